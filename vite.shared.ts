@@ -1,0 +1,25 @@
+import { fileURLToPath } from "node:url";
+
+const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+
+/** The rooms by the names that imports use; `tsconfig.json` lists the same for the type checker. */
+export const roomAliases = {
+  "@contracts": folder("./packages/integration/src/contracts"),
+  "@engine": folder("./web/engine"),
+  "@templates": folder("./web/templates"),
+  "@mockups": folder("./web/mockups"),
+  "@ui": folder("./web/ui"),
+  "@export": folder("./web/export"),
+  "@recorder": folder("./web/recorder"),
+  "@ai": folder("./web/ai"),
+  "@cloud": folder("./web/cloud"),
+  "@editor": folder("./web/editor"),
+  "@app": folder("./web/app"),
+  "@orvel": folder("./web/orvel"),
+};
+
+/** Shared memory and precise timers need an isolated page; `credentialless` still admits foreign pictures. */
+export const isolationHeaders = {
+  "Cross-Origin-Opener-Policy": "same-origin",
+  "Cross-Origin-Embedder-Policy": "credentialless",
+};

@@ -1,0 +1,64 @@
+import { playwright } from "@vitest/browser-playwright";
+import tailwindcss from "@tailwindcss/vite";
+import solid from "vite-plugin-solid";
+import { defineConfig } from "vitest/config";
+import { browserArguments, findChromium } from "./scripts/chromium.mjs";
+import { isolationHeaders, roomAliases } from "./vite.shared.ts";
+
+const shared = {
+  resolve: { alias: roomAliases },
+  server: { headers: isolationHeaders },
+  // Runs that go on side by side in one checkout each take a cache of their own.
+  cacheDir: process.env.VELK_CACHE ?? "node_modules/.vite",
+};
+const rooms = ["web", "packages", "src", "services", "cli", "scripts"];
+
+/**
+ * Three kinds of test, told apart by their names:
+ * `x.test.ts` runs in plain Node, `x.page.test.ts(x)` inside a real Chromium page, and `e2e/` drives the
+ * built application as a person would.
+ */
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        ...shared,
+        plugins: [solid({ ssr: false })],
+        test: {
+          name: "unit",
+          environment: "node",
+          include: rooms.map((room) => `${room}/**/*.test.ts`),
+          exclude: ["**/node_modules/**", "**/*.page.test.*"],
+        },
+      },
+      {
+        ...shared,
+        plugins: [solid(), tailwindcss()],
+        test: {
+          name: "page",
+          include: rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),
+          testTimeout: 20_000,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: true,
+            provider: playwright({
+              launchOptions: { executablePath: findChromium(), args: browserArguments },
+            }),
+            instances: [{ browser: "chromium", viewport: { width: 1280, height: 800 } }],
+          },
+        },
+      },
+      {
+        ...shared,
+        test: {
+          name: "e2e",
+          environment: "node",
+          include: ["e2e/**/*.test.ts"],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+});
