@@ -1,0 +1,68 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { extname, join } from "node:path";
+import { fileInside, sendFile } from "../ground/files";
+
+/** The pages keep everything in storage that belongs to this address, so it must stay the same. */
+export const PAGES_PORT = 4870;
+
+/** Shared memory and precise timers need an isolated page. */
+const ISOLATION = {
+  "Cross-Origin-Opener-Policy": "same-origin",
+  "Cross-Origin-Embedder-Policy": "credentialless",
+  "Cross-Origin-Resource-Policy": "same-origin",
+};
+
+export interface PageServer {
+  /** "http://localhost:4870" */
+  readonly origin: string;
+  close(): Promise<void>;
+}
+
+/** Serves the built pages to an ordinary browser on this machine. Port 0 takes any free one. */
+export async function servePages(folder: string, port: number = PAGES_PORT): Promise<PageServer> {
+  let origin = "";
+  const server = createServer(async (request, response) => {
+    const refuse = (status: number, headers = {}) => response.writeHead(status, headers).end();
+    if (request.method !== "GET" && request.method !== "HEAD") return refuse(405, { Allow: "GET, HEAD" });
+    const host = request.headers.host ?? "";
+    // A foreign name that leads to this machine must not read the pages with its own scripts.
+    if (host !== new URL(origin).host) {
+      const sameMachine = host === new URL(origin).host.replace("localhost", "127.0.0.1");
+      return sameMachine ? refuse(308, { Location: origin + request.url }) : refuse(403);
+    }
+    const path = (request.url ?? "/").split(/[?#]/, 1)[0]!;
+    const file = fileInside(folder, path);
+    if (!file) return refuse(400);
+    const headers = {
+      ...ISOLATION,
+      // The bundler names these files by their content.
+      "Cache-Control": path.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache",
+    };
+    if (await sendFile(request, response, path.endsWith("/") ? join(file, "index.html") : file, headers))
+      return;
+    // Addresses of the application's own routes name no file.
+    const isRoute = extname(path) === "" && (request.headers.accept ?? "").includes("text/html");
+    if (isRoute && (await sendFile(request, response, join(folder, "index.html"), headers))) return;
+    refuse(404, ISOLATION);
+  });
+  await new Promise<void>((listening, failed) => {
+    server.once("error", (error: NodeJS.ErrnoException) =>
+      failed(
+        error.code === "EADDRINUSE"
+          ? new Error(`Port ${port} is taken. Close the other program, or set VELK_PORT to another port.`)
+          : error,
+      ),
+    );
+    server.listen(port, "127.0.0.1", listening);
+  });
+  origin = `http://localhost:${(server.address() as AddressInfo).port}`;
+  return {
+    origin,
+    close: () =>
+      new Promise((closed) => {
+        server.close(() => closed());
+        server.closeAllConnections();
+      }),
+  };
+}

@@ -1,0 +1,19 @@
+import { defineConfig } from "vite";
+import { roomAliases } from "./vite.shared.ts";
+
+/** The desktop process as plain files for Node: `npx vite build --config vite.desktop.config.ts`. */
+export default defineConfig({
+  resolve: { alias: roomAliases },
+  cacheDir: process.env.VELK_CACHE ?? "node_modules/.vite",
+  publicDir: false,
+  build: {
+    ssr: true,
+    outDir: "dist/desktop",
+    emptyOutDir: true,
+    target: "node20",
+    rollupOptions: {
+      input: { main: "src/main/main.ts", serve: "src/main/serve.ts" },
+      output: { entryFileNames: "[name].js" },
+    },
+  },
+});
