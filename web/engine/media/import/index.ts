@@ -1,0 +1,2 @@
+export type { AssetRecord, AssetType, StoredFileHandle, TranscriptWord } from "@engine/media/source";
+export { extensionForMimeType, readAssetFile } from "@engine/media/source";

@@ -1,0 +1,66 @@
+/** A file as the project keeps it: the page's own handle, or one that reads through the desktop process. */
+export interface StoredFileHandle {
+  readonly kind: "file";
+  readonly name: string;
+  getFile(): Promise<File>;
+  createWritable?(options?: FileSystemCreateWritableOptions): Promise<FileSystemWritableFileStream>;
+  /** Forgets a file read before, so that the next `getFile` reads it again. */
+  invalidate?(): void;
+}
+
+export type AssetType = "IMAGE" | "VIDEO" | "AUDIO" | "SEQUENCE" | "TRANSCRIPT" | "SCRIPT";
+
+export interface TranscriptWord {
+  text: string;
+  /** Seconds. */
+  start: number;
+  end: number;
+}
+
+/** One media file of a project: a member of `world.assets` and a row of the project's "assets" store. */
+export interface AssetRecord {
+  id: string;
+  /** Import key: equal keys mean the same source. */
+  hash: string;
+  createdAt: string;
+  /** Milliseconds since the epoch, of the stored file. */
+  lastModified: number;
+  name: string;
+  mimeType: string;
+  /** Bytes of the stored file. */
+  size: number;
+  handle: StoredFileHandle;
+  generationId: string | null;
+  generationKey: string | null;
+  generationOutputIndex?: number | null;
+  folderId: string | null;
+  velkStarterFingerprint?: string;
+  type: AssetType;
+
+  /** Pictures, videos (as displayed) and sequences (their first frame). */
+  width?: number;
+  height?: number;
+  frameRate?: number;
+  bitRate?: number;
+  /** Seconds. */
+  duration?: number;
+  sampleRate?: number;
+  channels?: number;
+  /** The folder of frames of a SEQUENCE. */
+  directoryHandle?: FileSystemDirectoryHandle;
+
+  /** Present while the file is not available on this device. */
+  velkGap?: { reason: string; [detail: string]: unknown };
+  transcript?: TranscriptWord[];
+}
+
+/** The asset's file. Rejects when it can't be read on this device. */
+export async function readAssetFile(asset: Pick<AssetRecord, "handle" | "name">): Promise<File> {
+  if (!asset.handle) throw new Error(`The file of ${asset.name} is not on this device.`);
+  return asset.handle.getFile();
+}
+
+/** Drops what is held for a handle, so that its next reader sees the file as it is now. */
+export function forgetAssetFile(handle: StoredFileHandle | undefined): void {
+  handle?.invalidate?.();
+}

@@ -1,0 +1,47 @@
+import { registerProjectCacheReset } from "@engine/world/geometry";
+import { ALL_FORMATS, BlobSource, Input, type InputAudioTrack, type InputVideoTrack } from "mediabunny";
+import { type AssetRecord, readAssetFile } from "./asset";
+
+/** A media file of any container format. Whoever opens it disposes of it. */
+export function openMediaInput(file: Blob): Input {
+  return new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
+}
+
+// Readers of one file are shared by every layer that shows it; the page forgets them with the project.
+const videoTracks = new Map<string, Promise<InputVideoTrack | null>>();
+const audioTracks = new Map<string, Promise<InputAudioTrack | null>>();
+
+function remembered<T>(cache: Map<string, Promise<T | null>>, id: string, load: () => Promise<T | null>) {
+  const known = cache.get(id);
+  if (known) return known;
+  const loading = load().catch(() => {
+    if (cache.get(id) === loading) cache.delete(id);
+    return null;
+  });
+  cache.set(id, loading);
+  return loading;
+}
+
+/** The asset's primary video track, or null when there is none or the file can't be read. */
+export function loadPrimaryVideoTrack(asset: AssetRecord): Promise<InputVideoTrack | null> {
+  return remembered(videoTracks, asset.id, async () =>
+    openMediaInput(await readAssetFile(asset)).getPrimaryVideoTrack(),
+  );
+}
+
+export function loadPrimaryAudioTrack(asset: AssetRecord): Promise<InputAudioTrack | null> {
+  return remembered(audioTracks, asset.id, async () =>
+    openMediaInput(await readAssetFile(asset)).getPrimaryAudioTrack(),
+  );
+}
+
+/** For an asset whose file was replaced: the next reader opens the new one. */
+export function forgetMediaTracks(assetId: string): void {
+  videoTracks.delete(assetId);
+  audioTracks.delete(assetId);
+}
+
+registerProjectCacheReset(() => {
+  videoTracks.clear();
+  audioTracks.clear();
+});

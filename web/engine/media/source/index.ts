@@ -1,0 +1,3 @@
+export * from "./asset";
+export * from "./container";
+export * from "./types";
