@@ -1,0 +1,160 @@
+import { execFile } from "node:child_process";
+import { existsSync } from "node:fs";
+import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { join, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
+import { promisify } from "node:util";
+
+const run = promisify(execFile);
+const repository = fileURLToPath(new URL("..", import.meta.url));
+const folder = resolve(repository, ".cache/fixtures");
+
+/**
+ * Frames that carry their own number: sixteen upright bars, white for a set bit, the lowest bit on the left.
+ * A test reads a shown frame's number from sixteen pixels, whatever codec and size it went through.
+ */
+const numbered = (size, fps, seconds, bar = "") =>
+  `nullsrc=s=16x2:r=${fps}:d=${seconds},format=gray,geq=lum='255*mod(floor(N/pow(2,X)),2)',scale=${size}:flags=neighbor,format=yuv420p${bar}`;
+const lavfi = (graph) => ["-f", "lavfi", "-i", graph];
+const x264 = (keyEvery, ...more) => [
+  "-c:v",
+  "libx264",
+  "-preset",
+  "veryfast",
+  "-crf",
+  "28",
+  "-g",
+  `${keyEvery}`,
+  ...more,
+];
+const vp9 = (keyEvery) => [
+  "-c:v",
+  "libvpx-vp9",
+  "-deadline",
+  "realtime",
+  "-cpu-used",
+  "8",
+  "-crf",
+  "40",
+  "-b:v",
+  "0",
+  "-g",
+  `${keyEvery}`,
+];
+const tone = (hz, seconds) => lavfi(`sine=frequency=${hz}:sample_rate=48000:duration=${seconds}`);
+
+/** What makes each file: the arguments of ffmpeg before the output name, or a function that writes it. */
+const recipes = {
+  // 300 numbered frames at 30 a second.
+  "frames.webm": [...lavfi(numbered("320:180", 30, 10)), ...vp9(60)],
+  "frames.mp4": [...lavfi(numbered("320:180", 30, 10)), ...x264(90, "-bf", "3")],
+  // With sound, as a camera writes it.
+  "clip.mp4": [
+    ...lavfi(numbered("640:360", 25, 4)),
+    ...tone(440, 4),
+    ...x264(50),
+    "-c:a",
+    "aac",
+    "-shortest",
+  ],
+  // As screen recordings have it: a frame only when something changed.
+  "screen.mp4": [
+    ...lavfi(numbered("320:180", 60, 10)),
+    "-vf",
+    "select='lt(mod(n,120),20)+not(mod(n,47))'",
+    "-fps_mode",
+    "vfr",
+    ...x264(600),
+  ],
+  // Held upright by the camera: to be turned a quarter clockwise. Versions of ffmpeg differ in how they are told.
+  "rotated.mp4": async (output) => {
+    const bytes = await readFile(await fixture("frames.mp4"));
+    const matrix = bytes.indexOf("tkhd") + 44;
+    const quarterTurn = [0, 0x10000, 0, -0x10000, 0, 0, 0, 0, 0x40000000];
+    for (const [i, value] of quarterTurn.entries()) bytes.writeInt32BE(value, matrix + 4 * i);
+    await writeFile(output, bytes);
+  },
+  // Left half opaque red, right half clear.
+  "alpha.webm": [
+    ...lavfi(
+      "color=red:s=160x90:r=30:d=2,format=yuva420p,geq=lum='p(X,Y)':cb='cb(X,Y)':cr='cr(X,Y)':a='255*lt(X,W/2)'",
+    ),
+    "-c:v",
+    "libvpx-vp9",
+    "-pix_fmt",
+    "yuva420p",
+    "-deadline",
+    "realtime",
+    "-cpu-used",
+    "8",
+    "-auto-alt-ref",
+    "0",
+  ],
+  // An empty edit before the picture, as some recorders write it.
+  "edited.mp4": async (output) => {
+    const plain = await fixture("frames.mp4");
+    await run("ffmpeg", ["-y", "-v", "error", "-itsoffset", "2", "-i", plain, "-c", "copy", output]);
+  },
+  "tone.wav": [...tone(440, 4)],
+  "tone.webm": [...tone(440, 4), "-c:a", "libopus"],
+  "tone.mp3": [...tone(440, 4)],
+  "speech.m4a": [
+    ...lavfi("aevalsrc='sin(2*PI*220*t)*lt(mod(t,1),0.5)|sin(2*PI*330*t)*gt(mod(t,1),0.5)':s=44100:d=10"),
+    "-c:a",
+    "aac",
+  ],
+  "picture.png": [...lavfi("testsrc2=s=800x600:d=1:r=1"), "-frames:v", "1"],
+  "photo.jpg": [...lavfi("testsrc2=s=1000x800:d=1:r=1"), "-frames:v", "1"],
+  "huge.jpg": [
+    ...lavfi("testsrc2=s=1200x800:d=1:r=1"),
+    "-vf",
+    "scale=12000:8000:flags=neighbor",
+    "-frames:v",
+    "1",
+    "-q:v",
+    "4",
+  ],
+  "photo.heic": async (output) => run("heif-enc", [await fixture("photo.jpg"), "-o", output]),
+  // A download that broke off.
+  "cut.mp4": async (output) => {
+    const whole = await readFile(await fixture("clip.mp4"));
+    await writeFile(output, whole.subarray(0, whole.length / 2));
+  },
+  // Ten minutes of 1080p with sound, for trials by hand: not small, so no test asks for it.
+  "film.mp4": [
+    ...lavfi(numbered("1920:1080", 30, 600)),
+    ...tone(440, 600),
+    ...x264(250, "-preset", "ultrafast", "-bf", "2"),
+    "-c:a",
+    "aac",
+    "-shortest",
+  ],
+};
+
+/** The path of a media file by its name, made on first use and kept in `.cache/fixtures`. */
+export async function fixture(name) {
+  const recipe = recipes[name];
+  if (!recipe) throw new Error(`No fixture ${name}; there are ${Object.keys(recipes).join(", ")}`);
+  const path = join(folder, name);
+  if (existsSync(path)) return path;
+  await mkdir(folder, { recursive: true });
+  // Several runs may make the same file at once: each writes its own, the last name change wins.
+  const draft = join(folder, `${process.pid}-${Math.random().toString(36).slice(2)}-${name}`);
+  try {
+    if (typeof recipe === "function") await recipe(draft);
+    else await run("ffmpeg", ["-y", "-v", "error", ...recipe, draft]);
+    await rename(draft, path);
+  } finally {
+    await rm(draft, { force: true });
+  }
+  return path;
+}
+
+/** For tests inside a page: makes the file and answers the address at which the test server has it. */
+export async function fixtureAddress(_context, name) {
+  return `/${(await fixture(name)).slice(repository.length)}`;
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  for (const name of process.argv.slice(2)) console.log(await fixture(name));
+}
