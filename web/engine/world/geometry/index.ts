@@ -1,0 +1,7 @@
+export * from "./arc";
+export * from "./matrix";
+export * from "./measure";
+export * from "./path";
+export { PATH_COMMAND_PARAMETERS } from "./path-text";
+export * from "./project-caches";
+export * from "./segments";
