@@ -1,7 +1,7 @@
 import tailwindcss from "@tailwindcss/vite";
 import { defineConfig } from "vite";
 import solid from "vite-plugin-solid";
-import { isolationHeaders, roomAliases } from "./vite.shared.ts";
+import { isolationHeaders, roomAliases } from "./vite.shared.mjs";
 
 export default defineConfig({
   root: "web/app",

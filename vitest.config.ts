@@ -1,9 +1,9 @@
-import { playwright } from "@vitest/browser-playwright";
 import tailwindcss from "@tailwindcss/vite";
+import { playwright } from "@vitest/browser-playwright";
 import solid from "vite-plugin-solid";
 import { defineConfig } from "vitest/config";
 import { browserArguments, findChromium } from "./scripts/chromium.mjs";
-import { isolationHeaders, roomAliases } from "./vite.shared.ts";
+import { isolationHeaders, roomAliases } from "./vite.shared.mjs";
 
 const shared = {
   resolve: { alias: roomAliases },

@@ -1,6 +1,7 @@
 import { fileURLToPath } from "node:url";
 
-const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+/** @param {string} path */
+const folder = (path) => fileURLToPath(new URL(path, import.meta.url));
 
 /** The rooms by the names that imports use; `tsconfig.json` lists the same for the type checker. */
 export const roomAliases = {

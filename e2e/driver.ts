@@ -1,0 +1,180 @@
+import { mkdirSync, readFileSync } from "node:fs";
+import { basename } from "node:path";
+import { type Browser, type BrowserContext, chromium, type Locator, type Page } from "playwright-core";
+import { afterAll, test } from "vitest";
+import { browserArguments, findChromium } from "../scripts/chromium.mjs";
+import { type PageServer, servePages } from "../src/main/serve";
+
+const PICTURES = "out/e2e";
+
+/** A place on the page: a point in CSS pixels, or the middle of what a locator finds. */
+export type Place = { x: number; y: number } | Locator;
+export type Pixel = [red: number, green: number, blue: number, alpha: number];
+
+/** Someone at the built application: what they do with hand and keys, and what they see. */
+export class Person {
+  /** Errors that the page wrote to its console or threw; a road ends with none. */
+  readonly errors: string[] = [];
+
+  constructor(
+    readonly page: Page,
+    readonly origin: string,
+  ) {
+    page.on("console", (message) => message.type() === "error" && this.errors.push(message.text()));
+    page.on("pageerror", (error) => this.errors.push(error.message));
+  }
+
+  async open(path = "/") {
+    await this.page.goto(this.origin + path);
+  }
+
+  async press(place: Place, options: { count?: number; button?: "left" | "right"; holding?: string[] } = {}) {
+    const { x, y } = await this.find(place);
+    for (const key of options.holding ?? []) await this.page.keyboard.down(key);
+    await this.page.mouse.click(x, y, { clickCount: options.count ?? 1, button: options.button });
+    for (const key of options.holding ?? []) await this.page.keyboard.up(key);
+  }
+
+  /** Presses at the first place, moves over the others in small steps and lets go at the last. */
+  async drag(places: Place[], options: { steps?: number; holding?: string[] } = {}) {
+    const points = await Promise.all(places.map((place) => this.find(place)));
+    await this.page.mouse.move(points[0]!.x, points[0]!.y);
+    for (const key of options.holding ?? []) await this.page.keyboard.down(key);
+    await this.page.mouse.down();
+    for (const { x, y } of points.slice(1)) {
+      await this.page.mouse.move(x, y, { steps: options.steps ?? 8 });
+      // Gestures are handled once a frame; a hand is slower than that.
+      await this.frame();
+    }
+    await this.page.mouse.up();
+    for (const key of options.holding ?? []) await this.page.keyboard.up(key);
+    await this.frame();
+  }
+
+  async wheel(place: Place, dx: number, dy: number, holding: string[] = []) {
+    const { x, y } = await this.find(place);
+    await this.page.mouse.move(x, y);
+    for (const key of holding) await this.page.keyboard.down(key);
+    await this.page.mouse.wheel(dx, dy);
+    for (const key of holding) await this.page.keyboard.up(key);
+    await this.frame();
+  }
+
+  type(text: string) {
+    return this.page.keyboard.type(text);
+  }
+
+  /** Presses one combination after the other: `keys("Control+z", "Delete")`. */
+  async keys(...combinations: string[]) {
+    for (const combination of combinations) await this.page.keyboard.press(combination);
+    await this.frame();
+  }
+
+  /** Drops files from outside the browser. */
+  async dropFiles(place: Place, paths: string[], types: Record<string, string> = {}) {
+    const { x, y } = await this.find(place);
+    const files = paths.map((path) => ({
+      name: basename(path),
+      type: types[basename(path)] ?? "",
+      bytes: readFileSync(path).toString("base64"),
+    }));
+    await this.page.evaluate(
+      ([x, y, files]) => {
+        const data = new DataTransfer();
+        for (const { name, type, bytes } of files) {
+          const content = Uint8Array.from(atob(bytes), (letter) => letter.charCodeAt(0));
+          data.items.add(new File([content], name, { type }));
+        }
+        const target = document.elementFromPoint(x, y) ?? document.body;
+        for (const kind of ["dragenter", "dragover", "drop"]) {
+          const options = { bubbles: true, cancelable: true, clientX: x, clientY: y, dataTransfer: data };
+          target.dispatchEvent(new DragEvent(kind, options));
+        }
+      },
+      [x, y, files] as const,
+    );
+  }
+
+  /** The next frame has been drawn. */
+  async frame() {
+    await this.page.evaluate(
+      () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
+    );
+  }
+
+  /** What the canvas shows at a point of the page. */
+  async pixel(x: number, y: number): Promise<Pixel> {
+    return (await this.region(x, y, 1, 1)).slice(0, 4) as Pixel;
+  }
+
+  /** The canvas's bytes, four a backing pixel, in a rectangle of the page given in CSS pixels. */
+  region(x: number, y: number, width: number, height: number): Promise<number[]> {
+    return this.page.evaluate(
+      ([x, y, width, height]) => {
+        const canvas = document.elementsFromPoint(x, y).find((element) => element.tagName === "CANVAS");
+        if (!canvas) throw new Error(`No canvas at ${x}, ${y}`);
+        const box = canvas.getBoundingClientRect();
+        const scale = (canvas as HTMLCanvasElement).width / box.width;
+        const context = (canvas as HTMLCanvasElement).getContext("2d") as CanvasRenderingContext2D;
+        const left = Math.round((x - box.left) * scale);
+        const top = Math.round((y - box.top) * scale);
+        const columns = Math.max(1, Math.round(width * scale));
+        return [...context.getImageData(left, top, columns, Math.max(1, Math.round(height * scale))).data];
+      },
+      [x, y, width, height] as const,
+    );
+  }
+
+  /** Saves what the page looks like under `out/e2e` and gives the file's path. */
+  async screenshot(name: string) {
+    mkdirSync(PICTURES, { recursive: true });
+    const path = `${PICTURES}/${name.replace(/[^\w-]+/g, "-")}.png`;
+    await this.page.screenshot({ path });
+    return path;
+  }
+
+  private async find(place: Place): Promise<{ x: number; y: number }> {
+    if ("x" in place) return place;
+    const box = await place.boundingBox();
+    if (!box) throw new Error(`Not on the page: ${place}`);
+    return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  }
+}
+
+let server: Promise<PageServer> | undefined;
+let browser: Promise<Browser> | undefined;
+
+/** A fresh person with an empty profile. Close the context when done. */
+export async function meetPerson(options: Parameters<Browser["newContext"]>[0] = {}) {
+  server ??= servePages("dist/web", 0);
+  browser ??= chromium.launch({ executablePath: findChromium(), args: browserArguments });
+  const context: BrowserContext = await (await browser).newContext({
+    viewport: { width: 1280, height: 800 },
+    ...options,
+  });
+  const person = new Person(await context.newPage(), (await server).origin);
+  return { person, context };
+}
+
+/** A test that walks one road; if it fails, its message names a picture of what the person saw last. */
+export function road(name: string, walk: (person: Person) => Promise<void>, timeoutMs?: number) {
+  test(name, { timeout: timeoutMs }, async () => {
+    const { person, context } = await meetPerson();
+    try {
+      await walk(person);
+      if (person.errors.length > 0) throw new Error(`The console shows errors:\n${person.errors.join("\n")}`);
+    } catch (error) {
+      const picture = await person.screenshot(`failed ${name}`).catch(() => "no picture");
+      if (error instanceof Error) error.message += `\nSeen last: ${picture}`;
+      throw error;
+    } finally {
+      await context.close();
+    }
+  });
+}
+
+afterAll(async () => {
+  await (await browser)?.close();
+  await (await server)?.close();
+  browser = server = undefined;
+});

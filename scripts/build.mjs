@@ -1,0 +1,59 @@
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { preparePackages } from "./prepare.mjs";
+import { packageProgram, projectFolder, run } from "./run.mjs";
+
+const SOURCES = [
+  "web",
+  "packages",
+  "src",
+  "package-lock.json",
+  "vite.config.ts",
+  "vite.desktop.config.ts",
+  "vite.shared.mjs",
+];
+const STAMP = join(projectFolder, "dist", ".sources");
+
+/** One text that changes when any source file does; tests don't end up in the build and don't count. */
+function describeSources() {
+  const hash = createHash("sha256");
+  /** @param {string} path */
+  const add = (path) => {
+    const full = join(projectFolder, path);
+    if (!existsSync(full)) return;
+    const stats = statSync(full);
+    if (stats.isDirectory()) {
+      for (const name of readdirSync(full).sort()) add(`${path}/${name}`);
+    } else if (!/\.test\.tsx?$/.test(path)) {
+      hash.update(`${path} ${stats.size} ${stats.mtimeMs}\n`);
+    }
+  };
+  for (const source of SOURCES) add(source);
+  return hash.digest("hex");
+}
+
+/** Builds the pages and the desktop process unless the last build is of these very sources. */
+export async function build() {
+  const sources = describeSources();
+  if (existsSync(STAMP) && readFileSync(STAMP, "utf8") === sources) return;
+  console.log("Building …");
+  const builds = [["build", "--logLevel", "warn"]];
+  if (existsSync(join(projectFolder, "vite.desktop.config.ts"))) {
+    builds.push(["build", "--logLevel", "warn", "--config", "vite.desktop.config.ts"]);
+  }
+  const results = await Promise.all(
+    builds.map((args) => run(packageProgram("vite"), args, { quiet: true, env: { NODE_ENV: "production" } })),
+  );
+  for (const { code, output } of results) {
+    if (code !== 0) throw new Error(`The build failed:\n${output}`);
+  }
+  mkdirSync(join(projectFolder, "dist"), { recursive: true });
+  writeFileSync(STAMP, sources);
+}
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  await preparePackages();
+  await build();
+}
