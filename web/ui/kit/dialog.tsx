@@ -1,0 +1,129 @@
+import * as Kobalte from "@kobalte/core/dialog";
+import { type ComponentProps, type JSX, onCleanup, Show, splitProps } from "solid-js";
+import { Icon } from "../icons/icon";
+import { Button } from "./button";
+import { cn } from "./classes";
+import { holdFocusKeeper } from "./focus";
+import { part } from "./part";
+
+export function Dialog(props: Kobalte.DialogRootProps) {
+  return <Kobalte.Root data-slot="dialog" {...props} />;
+}
+
+export const DialogTrigger = Kobalte.Trigger;
+export const DialogPortal = Kobalte.Portal;
+export const DialogClose = Kobalte.CloseButton;
+
+/** The panel in the middle of the window, over a wash that dims the rest. */
+export function DialogContent(
+  props: ComponentProps<typeof Kobalte.Content<"div">> & { showCloseButton?: boolean; overlayClass?: string },
+) {
+  const [own, rest] = splitProps(props, ["class", "children", "showCloseButton", "overlayClass"]);
+  return (
+    <Kobalte.Portal>
+      <Kobalte.Overlay
+        class={cn(
+          "fixed inset-0 z-50 bg-black/50 data-[closed]:animate-leave data-[expanded]:animate-appear",
+          own.overlayClass,
+        )}
+      />
+      <div class="pointer-events-none fixed inset-0 z-50 grid place-items-center p-4">
+        <Kobalte.Content
+          data-slot="dialog-content"
+          {...rest}
+          class={cn(
+            "pointer-events-auto relative flex max-h-full w-full max-w-md flex-col gap-4 overflow-y-auto rounded-xl border border-border bg-background p-4 text-foreground shadow-panel outline-none data-[closed]:animate-leave data-[expanded]:animate-appear",
+            own.class,
+          )}
+        >
+          <FocusHold />
+          {own.children}
+          <Show when={own.showCloseButton !== false}>
+            <Kobalte.CloseButton
+              as={Button}
+              variant="ghost"
+              size="icon"
+              aria-label="Close"
+              class="absolute top-2 right-2 text-muted-foreground hover:text-foreground"
+            >
+              <Icon name="close-remove" />
+            </Kobalte.CloseButton>
+          </Show>
+        </Kobalte.Content>
+      </div>
+    </Kobalte.Portal>
+  );
+}
+
+/** Stands inside what is open, so that it holds the keeper exactly as long as that is mounted. */
+export function FocusHold() {
+  const release = holdFocusKeeper();
+  // The kit gives the focus back on its own in the next turn; the keeper only mends what it missed.
+  onCleanup(() => setTimeout(release, 0));
+  return null;
+}
+
+export function DialogHeader(props: ComponentProps<"div">) {
+  return <div {...props} class={cn("flex flex-col gap-1 text-center sm:text-left", props.class)} />;
+}
+
+export function DialogFooter(props: ComponentProps<"div">) {
+  return <div {...props} class={cn("flex flex-col-reverse gap-2 sm:flex-row sm:justify-end", props.class)} />;
+}
+
+export const DialogTitle = part(Kobalte.Title, "dialog-title", "font-medium text-base");
+export const DialogDescription = part(
+  Kobalte.Description,
+  "dialog-description",
+  "text-muted-foreground text-sm leading-[18px]",
+);
+
+/** Asks before something that matters. The cancelling button has the focus first. */
+export function ConfirmDialog(props: {
+  open: boolean;
+  onClose: () => void;
+  title: JSX.Element;
+  description?: JSX.Element;
+  /** A verb that says what happens: "Delete", not "OK". */
+  confirmLabel: string;
+  cancelLabel?: string;
+  destructive?: boolean;
+  busy?: boolean;
+  onConfirm: () => void;
+  children?: JSX.Element;
+}) {
+  let cancel!: HTMLButtonElement;
+  return (
+    <Dialog open={props.open} onOpenChange={(open) => !open && props.onClose()} preventScroll={false}>
+      <DialogContent
+        role="alertdialog"
+        class="w-77"
+        showCloseButton={false}
+        onOpenAutoFocus={(event) => {
+          event.preventDefault();
+          queueMicrotask(() => cancel.focus({ preventScroll: true }));
+        }}
+      >
+        <DialogHeader class="text-left">
+          <DialogTitle>{props.title}</DialogTitle>
+          <Show when={props.description}>
+            <DialogDescription>{props.description}</DialogDescription>
+          </Show>
+        </DialogHeader>
+        {props.children}
+        <DialogFooter class="flex-row justify-end">
+          <Button ref={cancel} variant="secondary" onClick={() => props.onClose()}>
+            {props.cancelLabel ?? "Cancel"}
+          </Button>
+          <Button
+            variant={props.destructive ? "destructive" : "default"}
+            disabled={props.busy}
+            onClick={() => props.onConfirm()}
+          >
+            {props.confirmLabel}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}

@@ -1,0 +1,85 @@
+import * as Kobalte from "@kobalte/core/separator";
+import { type ComponentProps, type JSX, onMount, splitProps } from "solid-js";
+import { Icon } from "../icons/icon";
+import { cn } from "./classes";
+
+export function Separator(props: Kobalte.SeparatorRootProps & { class?: string }) {
+  return (
+    <Kobalte.Root
+      data-slot="separator"
+      {...props}
+      class={cn(
+        "shrink-0 border-0 bg-border",
+        props.orientation === "vertical" ? "h-full w-px" : "h-px w-full",
+        props.class,
+      )}
+    />
+  );
+}
+
+/** Keys as they stand in menus and tooltips, such as ⌘K. */
+export function Shortcut(props: ComponentProps<"kbd">) {
+  return (
+    <kbd {...props} class={cn("font-sans text-2xs text-muted-foreground tracking-[.04em]", props.class)} />
+  );
+}
+
+/** A grey bar in the place of content that is on its way. */
+export function Skeleton(props: ComponentProps<"div">) {
+  return <div aria-hidden="true" {...props} class={cn("rounded-md bg-muted", props.class)} />;
+}
+
+export function Spinner(props: { class?: string; label?: string }) {
+  return (
+    <Icon
+      name="spinner-loader"
+      title={props.label}
+      class={cn("animate-turn motion-reduce:animate-none", props.class)}
+    />
+  );
+}
+
+/** `value` from 0 to 1; absent while nobody knows how long it takes. */
+export function ProgressBar(props: { value?: number; label: string; class?: string }) {
+  const percent = () => Math.round(Math.min(1, Math.max(0, props.value ?? 0)) * 100);
+  return (
+    <div
+      role="progressbar"
+      aria-label={props.label}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={props.value === undefined ? undefined : percent()}
+      class={cn("h-1 w-full overflow-hidden rounded-full bg-input", props.class)}
+    >
+      <div class="h-full rounded-full bg-ring" style={{ width: `${percent()}%` }} />
+    </div>
+  );
+}
+
+/** Scrolls its children; a line along the top edge says that something stands above. */
+export function ScrollArea(
+  props: ComponentProps<"div"> & { viewportRef?: (viewport: HTMLDivElement) => void; children?: JSX.Element },
+) {
+  const [own, rest] = splitProps(props, ["class", "children", "viewportRef"]);
+  let viewport!: HTMLDivElement;
+  let line!: HTMLDivElement;
+  const update = () => {
+    line.hidden = viewport.scrollTop <= 0;
+  };
+  onMount(update);
+  return (
+    <div {...rest} class={cn("relative min-h-0", own.class)}>
+      <div
+        ref={(element) => {
+          viewport = element;
+          own.viewportRef?.(element);
+        }}
+        class="h-full overflow-y-auto overflow-x-hidden"
+        onScroll={update}
+      >
+        {own.children}
+      </div>
+      <div ref={line} hidden class="pointer-events-none absolute inset-x-0 top-0 h-px bg-border" />
+    </div>
+  );
+}

@@ -1,0 +1,16 @@
+export * from "./button";
+export * from "./checkbox";
+export { cn } from "./classes";
+export * from "./dialog";
+export * from "./display";
+export { holdFocusKeeper, isFocusHeld } from "./focus";
+export * from "./menu";
+export * from "./popover";
+export * from "./radio";
+export * from "./select";
+export * from "./slider";
+export * from "./switch";
+export * from "./tabs";
+export * from "./text-field";
+export * from "./toast";
+export * from "./tooltip";

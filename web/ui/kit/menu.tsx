@@ -1,0 +1,277 @@
+import * as Context from "@kobalte/core/context-menu";
+import * as Dropdown from "@kobalte/core/dropdown-menu";
+import { type ComponentProps, createContext, type JSX, onCleanup, splitProps, useContext } from "solid-js";
+import { Icon } from "../icons/icon";
+import { cn } from "./classes";
+import { holdFocusKeeper } from "./focus";
+import { menuLook } from "./menu-look";
+import { part } from "./part";
+
+/**
+ * Takes the focus keeper while something is open. It is given back one turn after closing, when the menu has
+ * already returned the focus itself.
+ */
+function createOpenHold() {
+  let release: (() => void) | undefined;
+  const letGo = () => {
+    const pending = release;
+    release = undefined;
+    if (pending) setTimeout(pending, 0);
+  };
+  onCleanup(letGo);
+  return (open: boolean) => {
+    if (open) release ??= holdFocusKeeper();
+    else letGo();
+  };
+}
+
+const subTriggerRow = (children: JSX.Element) => (
+  <>
+    <span class="min-w-0 flex-1 truncate">{children}</span>
+    <Icon
+      name="chevron-right"
+      class="-mr-1.5 text-muted-foreground group-data-[expanded]/item:text-inherit group-data-[highlighted]/item:text-inherit"
+    />
+  </>
+);
+
+// ── Menus at the pointer ────────────────────────────────────────────────────
+
+/** Switches off every submenu of the menu inside it. */
+export const ContextMenuDisabled = createContext<() => boolean>(() => false);
+
+export function ContextMenu(props: Context.ContextMenuRootProps) {
+  const [own, rest] = splitProps(props, ["onOpenChange"]);
+  const hold = createOpenHold();
+  return (
+    <Context.Root
+      data-slot="context-menu"
+      {...rest}
+      onOpenChange={(open) => {
+        hold(open);
+        own.onOpenChange?.(open);
+      }}
+    />
+  );
+}
+
+export const ContextMenuTrigger = part(Context.Trigger, "context-menu-trigger", "");
+export const ContextMenuPortal = Context.Portal;
+
+export function ContextMenuContent(props: ComponentProps<typeof Context.Content<"div">>) {
+  return (
+    <Context.Portal>
+      <Context.Content
+        data-slot="context-menu-content"
+        {...props}
+        class={cn(menuLook.content, props.class)}
+      />
+    </Context.Portal>
+  );
+}
+
+type Danger = {
+  /** Written in the colour of deletion. */
+  danger?: boolean;
+};
+
+export const ContextMenuItem = part(
+  Context.Item as <T extends "div">(props: ComponentProps<typeof Context.Item<T>> & Danger) => JSX.Element,
+  "context-menu-item",
+  (props) => cn(menuLook.item, props.danger ? menuLook.danger : undefined),
+  ["danger"],
+);
+export const ContextMenuSeparator = part(Context.Separator, "context-menu-separator", menuLook.separator);
+export const ContextMenuGroup = Context.Group;
+export const ContextMenuLabel = part(Context.GroupLabel, "context-menu-label", menuLook.heading);
+export const ContextMenuRadioGroup = Context.RadioGroup;
+
+export function ContextMenuShortcut(props: ComponentProps<"span">) {
+  return <span data-slot="context-menu-shortcut" {...props} class={cn(menuLook.shortcut, props.class)} />;
+}
+
+export function ContextMenuSub(props: Context.ContextMenuSubProps) {
+  return <Context.Sub data-slot="context-menu-sub" gutter={4} {...props} />;
+}
+
+export function ContextMenuSubTrigger(
+  props: ComponentProps<typeof Context.SubTrigger<"div">> & { inset?: boolean },
+) {
+  const [own, rest] = splitProps(props, ["class", "children", "inset", "disabled"]);
+  const menuDisabled = useContext(ContextMenuDisabled);
+  return (
+    <Context.SubTrigger
+      data-slot="context-menu-sub-trigger"
+      data-inset={own.inset ? "" : undefined}
+      {...rest}
+      disabled={own.disabled || menuDisabled()}
+      class={cn(menuLook.item, own.inset && "pl-8", own.class)}
+    >
+      {subTriggerRow(own.children)}
+    </Context.SubTrigger>
+  );
+}
+
+export function ContextMenuSubContent(props: ComponentProps<typeof Context.SubContent<"div">>) {
+  return (
+    <Context.Portal>
+      <Context.SubContent
+        data-slot="context-menu-sub-content"
+        {...props}
+        class={cn(menuLook.content, props.class)}
+      />
+    </Context.Portal>
+  );
+}
+
+// ── Menus of a button ───────────────────────────────────────────────────────
+
+export function DropdownMenu(props: Dropdown.DropdownMenuRootProps) {
+  const [own, rest] = splitProps(props, ["onOpenChange"]);
+  const hold = createOpenHold();
+  return (
+    <Dropdown.Root
+      gutter={4}
+      placement="bottom-start"
+      {...rest}
+      onOpenChange={(open) => {
+        hold(open);
+        own.onOpenChange?.(open);
+      }}
+    />
+  );
+}
+
+export const DropdownMenuTrigger = part(Dropdown.Trigger, "dropdown-menu-trigger", "");
+export const DropdownMenuPortal = Dropdown.Portal;
+
+export function DropdownMenuContent(props: ComponentProps<typeof Dropdown.Content<"div">>) {
+  return (
+    <Dropdown.Portal>
+      <Dropdown.Content
+        data-slot="dropdown-menu-content"
+        {...props}
+        class={cn(menuLook.content, props.class)}
+      />
+    </Dropdown.Portal>
+  );
+}
+
+export const DropdownMenuItem = part(
+  Dropdown.Item as <T extends "div">(props: ComponentProps<typeof Dropdown.Item<T>> & Danger) => JSX.Element,
+  "dropdown-menu-item",
+  (props) => cn(menuLook.item, props.danger ? menuLook.danger : undefined),
+  ["danger"],
+);
+export const DropdownMenuSeparator = part(Dropdown.Separator, "dropdown-menu-separator", menuLook.separator);
+export const DropdownMenuGroup = Dropdown.Group;
+export const DropdownMenuLabel = part(Dropdown.GroupLabel, "dropdown-menu-label", menuLook.heading);
+export const DropdownMenuRadioGroup = Dropdown.RadioGroup;
+
+export function DropdownMenuShortcut(props: ComponentProps<"span">) {
+  return <span data-slot="dropdown-menu-shortcut" {...props} class={cn(menuLook.shortcut, props.class)} />;
+}
+
+export function DropdownMenuSub(props: Dropdown.DropdownMenuSubProps) {
+  return <Dropdown.Sub gutter={4} {...props} />;
+}
+
+/** `inset` lines the text up with items that carry a mark. */
+export function DropdownMenuSubTrigger(
+  props: ComponentProps<typeof Dropdown.SubTrigger<"div">> & { inset?: boolean },
+) {
+  const [own, rest] = splitProps(props, ["class", "children", "inset"]);
+  return (
+    <Dropdown.SubTrigger
+      data-slot="dropdown-menu-sub-trigger"
+      data-inset={own.inset ? "" : undefined}
+      {...rest}
+      class={cn(menuLook.item, own.inset && "pl-8", own.class)}
+    >
+      {subTriggerRow(own.children)}
+    </Dropdown.SubTrigger>
+  );
+}
+
+export function DropdownMenuSubContent(props: ComponentProps<typeof Dropdown.SubContent<"div">>) {
+  return (
+    <Dropdown.Portal>
+      <Dropdown.SubContent
+        data-slot="dropdown-menu-sub-content"
+        {...props}
+        class={cn(menuLook.content, props.class)}
+      />
+    </Dropdown.Portal>
+  );
+}
+
+const checkMark = <P,>(Indicator: P) => {
+  const Mark = Indicator as (props: { class: string; children: JSX.Element }) => JSX.Element;
+  return () => (
+    <Mark class="absolute left-0.5 flex">
+      <Icon name="confirm-check" class="text-muted-foreground group-data-[highlighted]/item:text-inherit" />
+    </Mark>
+  );
+};
+const DropdownCheck = checkMark(Dropdown.ItemIndicator);
+const ContextCheck = checkMark(Context.ItemIndicator);
+
+export function DropdownMenuCheckboxItem(props: ComponentProps<typeof Dropdown.CheckboxItem<"div">>) {
+  const [own, rest] = splitProps(props, ["class", "children"]);
+  return (
+    <Dropdown.CheckboxItem
+      data-slot="dropdown-menu-checkbox-item"
+      {...rest}
+      class={cn(menuLook.item, "pl-7", own.class)}
+    >
+      <DropdownCheck />
+      {own.children}
+    </Dropdown.CheckboxItem>
+  );
+}
+
+export function ContextMenuCheckboxItem(props: ComponentProps<typeof Context.CheckboxItem<"div">>) {
+  const [own, rest] = splitProps(props, ["class", "children"]);
+  return (
+    <Context.CheckboxItem
+      data-slot="context-menu-checkbox-item"
+      {...rest}
+      class={cn(menuLook.item, "pl-7", own.class)}
+    >
+      <ContextCheck />
+      {own.children}
+    </Context.CheckboxItem>
+  );
+}
+
+export function DropdownMenuRadioItem(props: ComponentProps<typeof Dropdown.RadioItem<"div">>) {
+  const [own, rest] = splitProps(props, ["class", "children"]);
+  return (
+    <Dropdown.RadioItem
+      data-slot="dropdown-menu-radio-item"
+      {...rest}
+      class={cn(menuLook.item, "pl-8 [&_svg:not([class*='size-'])]:size-4", own.class)}
+    >
+      <Dropdown.ItemIndicator class="absolute left-3 flex">
+        <span class="size-1.5 rounded-full bg-current" />
+      </Dropdown.ItemIndicator>
+      {own.children}
+    </Dropdown.RadioItem>
+  );
+}
+
+export function ContextMenuRadioItem(props: ComponentProps<typeof Context.RadioItem<"div">>) {
+  const [own, rest] = splitProps(props, ["class", "children"]);
+  return (
+    <Context.RadioItem
+      data-slot="context-menu-radio-item"
+      {...rest}
+      class={cn(menuLook.item, "pl-8", own.class)}
+    >
+      <Context.ItemIndicator class="absolute left-3 flex">
+        <span class="size-1.5 rounded-full bg-current" />
+      </Context.ItemIndicator>
+      {own.children}
+    </Context.RadioItem>
+  );
+}

@@ -1,0 +1,147 @@
+import * as Kobalte from "@kobalte/core/select";
+import { type ComponentProps, type JSX, Show, splitProps } from "solid-js";
+import { Icon, type IconName } from "../icons/icon";
+import { cn } from "./classes";
+import { fieldGround, fieldLine } from "./field-look";
+import { menuLook } from "./menu-look";
+import { part } from "./part";
+
+export const Select = part(Kobalte.Root, "select", "min-w-0");
+export const SelectPortal = Kobalte.Portal;
+export const SelectValue = part(Kobalte.Value, "select-value", "min-w-0 flex-1 truncate text-left");
+export const SelectSection = part(Kobalte.Section, "select-section", menuLook.heading);
+export const SelectLabel = part(
+  Kobalte.Label,
+  "select-label",
+  "select-none text-sm data-[disabled]:pointer-events-none data-[disabled]:opacity-50",
+);
+
+const triggerLook = cn(
+  fieldGround,
+  fieldLine,
+  "flex h-7 w-full min-w-0 items-center pl-2 text-xs data-[expanded]:bg-input-hover disabled:pointer-events-none disabled:opacity-50",
+);
+
+export function SelectTrigger(props: ComponentProps<typeof Kobalte.Trigger<"button">>) {
+  const [own, rest] = splitProps(props, ["class", "children"]);
+  return (
+    <Kobalte.Trigger data-slot="select-trigger" {...rest} class={cn(triggerLook, own.class)}>
+      {own.children}
+      <Kobalte.Icon class="flex shrink-0 text-muted-foreground">
+        <Icon name="chevron-down" />
+      </Kobalte.Icon>
+    </Kobalte.Trigger>
+  );
+}
+
+/** A trigger of three columns: an icon, the value, the arrow. */
+export function IconValueSelectTrigger(
+  props: ComponentProps<typeof Kobalte.Trigger<"button">> & { icon: JSX.Element; valueClass?: string },
+) {
+  const [own, rest] = splitProps(props, ["class", "icon", "valueClass", "children"]);
+  return (
+    <Kobalte.Trigger
+      data-slot="select-trigger"
+      {...rest}
+      class={cn(triggerLook, "grid grid-cols-[24px_minmax(0,1fr)_24px] px-0", own.class)}
+    >
+      <span class="grid size-6 place-items-center text-muted-foreground">{own.icon}</span>
+      <SelectValue class={own.valueClass}>{own.children as never}</SelectValue>
+      <Kobalte.Icon class="flex text-muted-foreground">
+        <Icon name="chevron-down" />
+      </Kobalte.Icon>
+    </Kobalte.Trigger>
+  );
+}
+
+export function SelectContent(props: ComponentProps<typeof Kobalte.Content<"div">>) {
+  const [own, rest] = splitProps(props, ["class", "children"]);
+  return (
+    <Kobalte.Portal>
+      <Kobalte.Content
+        data-slot="select-content"
+        {...rest}
+        class={cn(menuLook.content, "min-w-[var(--kb-popper-anchor-width)] p-0", own.class)}
+      >
+        {own.children}
+        <Kobalte.Listbox class="max-h-[min(320px,var(--kb-popper-content-available-height))] overflow-y-auto p-[3px] outline-none" />
+      </Kobalte.Content>
+    </Kobalte.Portal>
+  );
+}
+
+export function SelectItem(props: ComponentProps<typeof Kobalte.Item<"li">>) {
+  const [own, rest] = splitProps(props, ["class", "children"]);
+  return (
+    <Kobalte.Item data-slot="select-item" {...rest} class={cn(menuLook.item, "pl-7", own.class)}>
+      <Kobalte.ItemIndicator class="absolute left-0.5 flex">
+        <Icon name="confirm-check" class="text-muted-foreground group-data-[highlighted]/item:text-inherit" />
+      </Kobalte.ItemIndicator>
+      <Kobalte.ItemLabel class="flex min-w-0 flex-1 items-center gap-1 truncate">
+        {own.children}
+      </Kobalte.ItemLabel>
+    </Kobalte.Item>
+  );
+}
+
+export type Choice<V extends string | number> = {
+  value: V;
+  label: string;
+  icon?: IconName;
+  disabled?: boolean;
+};
+
+/**
+ * A whole select from a list of choices. With no choice of that value it shows `placeholder`, so "Mixed" is a matter
+ * of giving a value that is none of them. `onPreview` hears which choice the pointer or the arrow keys stand on, and
+ * null when the list closes.
+ */
+export function ChoiceSelect<V extends string | number>(props: {
+  value: V | null | undefined;
+  choices: readonly Choice<V>[];
+  onChange: (value: V) => void;
+  label: string;
+  icon?: IconName;
+  placeholder?: string;
+  disabled?: boolean;
+  class?: string;
+  onPreview?: (value: V | null) => void;
+  onOpenChange?: (open: boolean) => void;
+}) {
+  const chosen = () => props.choices.find((choice) => choice.value === props.value) ?? null;
+  return (
+    <Select<Choice<V>>
+      value={chosen()}
+      options={props.choices as Choice<V>[]}
+      optionValue="value"
+      optionTextValue="label"
+      optionDisabled="disabled"
+      onChange={(choice) => choice && choice.value !== props.value && props.onChange(choice.value)}
+      onOpenChange={(open) => {
+        if (!open) props.onPreview?.(null);
+        props.onOpenChange?.(open);
+      }}
+      placeholder={<span class="text-muted-foreground">{props.placeholder ?? "Mixed"}</span>}
+      disabled={props.disabled}
+      disallowEmptySelection
+      gutter={4}
+      class={cn("flex-1", props.class)}
+      itemComponent={(item) => (
+        <SelectItem
+          item={item.item}
+          onPointerEnter={() => props.onPreview?.(item.item.rawValue.value)}
+          onFocus={() => props.onPreview?.(item.item.rawValue.value)}
+        >
+          <Show when={item.item.rawValue.icon}>{(name) => <Icon name={name()} />}</Show>
+          {item.item.rawValue.label}
+        </SelectItem>
+      )}
+    >
+      <SelectTrigger aria-label={props.label} class={props.icon && "pl-0"}>
+        <Show when={props.icon}>{(name) => <Icon name={name()} class="text-muted-foreground" />}</Show>
+        <SelectValue<Choice<V>>>{(state) => state.selectedOption()?.label}</SelectValue>
+      </SelectTrigger>
+      <SelectContent />
+    </Select>
+  );
+}

@@ -1,0 +1,49 @@
+import { useColorMode } from "@kobalte/core/color-mode";
+import { Toaster as Region } from "solid-sonner";
+import { Icon } from "../icons/icon";
+import { buttonVariants } from "./button";
+import { cn } from "./classes";
+import { Spinner } from "./display";
+
+export { toast } from "solid-sonner";
+
+const action = cn(buttonVariants({ variant: "secondary" }), "order-last ml-2 self-center");
+
+/** Where the application's notices appear. One stands in each page. */
+export function Toaster() {
+  const { colorMode } = useColorMode();
+  return (
+    <Region
+      position="top-center"
+      theme={colorMode()}
+      closeButton
+      offset={{ top: 56 }}
+      gap={8}
+      icons={{
+        success: <Icon name="confirm-check" class="text-success" />,
+        info: <Icon name="info" class="text-muted-foreground" />,
+        warning: <Icon name="alert-warning" class="text-warning" />,
+        error: <Icon name="alert-warning" class="text-destructive-text" />,
+        loading: <Spinner class="text-muted-foreground" />,
+        close: <Icon name="close-remove-small" />,
+      }}
+      toastOptions={{
+        unstyled: true,
+        classes: {
+          toast:
+            "velk-toast flex w-[350px] items-start gap-1 rounded-xl border border-border bg-background py-[11px] pr-3 pl-3 text-foreground text-xs shadow-panel",
+          icon: "-my-[3px] -ml-1 shrink-0",
+          content: "min-w-0 flex-1 pt-px",
+          title: "font-medium text-sm",
+          description: "text-muted-foreground",
+          closeButton: cn(
+            buttonVariants({ variant: "ghost", size: "icon" }),
+            "-my-1.5 order-last -mr-1.5 h-6 text-muted-foreground",
+          ),
+          actionButton: action,
+          cancelButton: action,
+        },
+      }}
+    />
+  );
+}

@@ -1,0 +1,30 @@
+import * as Kobalte from "@kobalte/core/tooltip";
+import { type ComponentProps, Show, splitProps } from "solid-js";
+import { cn } from "./classes";
+import { Shortcut } from "./display";
+
+/** Shown after 600 ms; a second one right after the first shows at once. */
+export function Tooltip(props: Kobalte.TooltipRootProps) {
+  return <Kobalte.Root openDelay={600} closeDelay={0} gutter={4} {...props} />;
+}
+
+export const TooltipTrigger = Kobalte.Trigger;
+
+export function TooltipContent(props: ComponentProps<"div"> & { shortcut?: string }) {
+  const [own, rest] = splitProps(props, ["class", "children", "shortcut"]);
+  return (
+    <Kobalte.Portal>
+      <Kobalte.Content
+        data-slot="tooltip"
+        {...rest}
+        class={cn(
+          "z-[70] flex min-h-6 max-w-64 select-none items-center gap-2 rounded-md border border-border bg-popover px-2 py-[3px] text-popover-foreground text-xs shadow-panel",
+          own.class,
+        )}
+      >
+        {own.children}
+        <Show when={own.shortcut}>{(keys) => <Shortcut>{keys()}</Shortcut>}</Show>
+      </Kobalte.Content>
+    </Kobalte.Portal>
+  );
+}

@@ -1,0 +1,3 @@
+export { useColorMode } from "@kobalte/core/color-mode";
+export * from "./preference";
+export { ThemePreferenceProvider, useThemePreference } from "./provider";
