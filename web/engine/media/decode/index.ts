@@ -1,0 +1,15 @@
+export { FrameCacheAtlas } from "./atlas";
+export { VideoExportSource } from "./export";
+export {
+  FullFrameDecodeScheduler,
+  flattenFramesOnBlack,
+  notePlayback,
+  pickFullFrame,
+  pickFullFrames,
+  registerFullFrameSource,
+  releaseFullFrames,
+} from "./full-frames";
+export { KeyframeIndex } from "./keyframes";
+export { forgetKeyframes, VideoPreviewSource } from "./preview";
+export { VideoDecodeQueue } from "./queue";
+export { isMaybeTransparent, markMaybeTransparent } from "./transparency";

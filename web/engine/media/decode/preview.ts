@@ -1,0 +1,407 @@
+import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
+import { registerProjectCacheReset } from "@engine/world/geometry";
+import { type EncodedPacket, EncodedPacketSink } from "mediabunny";
+import { FrameCacheAtlas } from "./atlas";
+import { registerFullFrameSource, releaseFullFrames } from "./full-frames";
+import { KeyframeIndex } from "./keyframes";
+import { VideoDecodeQueue } from "./queue";
+import { decodeFullFrame } from "./still";
+import { markMaybeTransparent } from "./transparency";
+
+const IDLE_MS = 10_000;
+const SCRUB_WINDOW_MS = 250;
+/** Frames: a longer jump may show a key frame first, and is worth starting anew from one. */
+const JUMP_FRAMES = 24;
+const SETTLE_MS = 120;
+/** Frames that a fill towards the start runs past the first missing one. */
+const BACKWARD_EXTRA = 8;
+const NEAREST_TOLERANCE = 4;
+const MAX_TILE_PIXELS = 1280 * 720;
+const TILE_BUDGET = 768 * 432 * 81;
+/** Fewer missing frames wait for the next seek to ask for more. */
+const SHORT_FILL = 3;
+
+const keyframeIndexes = new Map<string, KeyframeIndex>();
+registerProjectCacheReset(() => keyframeIndexes.clear());
+
+/** For an asset whose file was replaced. */
+export const forgetKeyframes = (assetId: string): boolean => keyframeIndexes.delete(assetId);
+
+/**
+ * Shows a video at the playhead while a person edits. It keeps a window of small pictures around the current
+ * frame, answers fast scrubbing from key frames, and lets go of its decoder after ten quiet seconds.
+ *
+ * Every seek takes a new generation. Work runs one step after another on `seekLock` and looks after each
+ * await whether a later seek still has use for it.
+ */
+export class VideoPreviewSource {
+  errored = false;
+  firstPacketTimestamp = 0;
+  packetSink: EncodedPacketSink | null = null;
+  mode: "alive" | "idle" | "discarded" = "alive";
+  readonly initialized: Promise<void>;
+  readonly cache: FrameCacheAtlas;
+  readonly queue = new VideoDecodeQueue((picture, timestamp) => this.frameCallback(picture, timestamp));
+  /** What the renderer draws; it keeps its last picture when everything else is let go. */
+  readonly canvas = new OffscreenCanvas(0, 0);
+  readonly ctx = this.canvas.getContext("2d")!;
+  /** The frame last sought. */
+  currentFrame = -1;
+  /** The frame to show: the sought one, or a key frame near it while scrubbing. */
+  displayFrame = -1;
+  isDirty = true;
+  keyframes: KeyframeIndex | null = null;
+  readonly pendingScrub = new Set<number>();
+  lastFrameIndex = 0;
+  seekGeneration = 0;
+  seekLock: Promise<void> = Promise.resolve();
+  iterator: AsyncGenerator<EncodedPacket, void, unknown> | null = null;
+  idleTimer: ReturnType<typeof setTimeout> | undefined;
+  settleTimer: ReturnType<typeof setTimeout> | undefined;
+  lastSeekAt = Number.NEGATIVE_INFINITY;
+  /** The frame that left the decoder last since it started anew; earlier ones won't come any more. */
+  private lastOutput: number | null = null;
+  private readonly frameRate: number;
+
+  constructor(readonly asset: AssetRecord) {
+    this.frameRate = asset.frameRate || 30;
+    const pixels = Math.min((asset.width || 1280) * (asset.height || 720), MAX_TILE_PIXELS);
+    const count = Math.min(81, Math.max(30, Math.floor(TILE_BUDGET / pixels)));
+    this.cache = new FrameCacheAtlas({ pixels, count });
+    registerFullFrameSource(this.canvas, this);
+    this.initialized = this.initialize();
+  }
+
+  private async initialize() {
+    const { asset } = this;
+    try {
+      const track = await loadPrimaryVideoTrack(asset);
+      if (!track) throw new Error("Video track not found");
+      let keyframes = keyframeIndexes.get(asset.id);
+      if (!keyframes) {
+        keyframes = new KeyframeIndex(track);
+        keyframeIndexes.set(asset.id, keyframes);
+      }
+      this.keyframes = keyframes;
+      await this.queue.init(track);
+      if (this.queue.alpha) markMaybeTransparent(this.canvas);
+      this.cache.rotation = await track.getRotation();
+      this.cache.mirrored = await track.getFlip();
+      this.firstPacketTimestamp = Math.max(0, await track.getFirstTimestamp());
+      const duration = asset.duration || (await track.computeDuration());
+      this.lastFrameIndex = Math.max(0, Math.round(duration * this.frameRate) - 1);
+      if (this.mode === "discarded") return;
+      this.isDirty = true;
+      this.packetSink = new EncodedPacketSink(track);
+    } catch (error) {
+      console.error("Error initializing video decoder", error);
+      this.errored = true;
+    }
+  }
+
+  /** `time` counts frames of the document, of which `fps` make a second. */
+  seekTo(time: number, fps: number): void {
+    const frame = Math.min(Math.round((time / fps) * this.frameRate), this.lastFrameIndex);
+    if (!this.packetSink || frame === this.currentFrame || this.errored || this.mode === "discarded") return;
+    const previous = this.currentFrame;
+    const now = performance.now();
+    const scrubbing = now - this.lastSeekAt < SCRUB_WINDOW_MS && Math.abs(frame - previous) > JUMP_FRAMES;
+    this.lastSeekAt = now;
+    this.currentFrame = frame;
+    this.isDirty = true;
+    this.touch();
+    if (scrubbing && this.scrubTo(frame)) return;
+    this.exactSeekTo(frame, previous);
+  }
+
+  /** The current picture, or null before there is one. */
+  toBitmap(): OffscreenCanvas | null {
+    if (this.isDirty && this.displayFrame >= 0) {
+      const nearest = this.cache.findNearest(this.displayFrame, NEAREST_TOLERANCE);
+      const tile = nearest === null ? undefined : this.cache.findTile(nearest);
+      if (tile) {
+        const { canvas, ctx } = this;
+        if (canvas.width !== tile.width || canvas.height !== tile.height) {
+          canvas.width = tile.width;
+          canvas.height = tile.height;
+          ctx.imageSmoothingEnabled = false;
+        }
+        ctx.clearRect(0, 0, tile.width, tile.height);
+        const { x, y, width, height } = tile;
+        ctx.drawImage(this.cache.atlas, x, y, width, height, 0, 0, width, height);
+        this.isDirty = false;
+      }
+    }
+    return this.canvas.width === 0 || this.canvas.height === 0 ? null : this.canvas;
+  }
+
+  hintDisplayPixels(pixels: number): void {
+    this.cache.hintDisplayPixels(pixels);
+  }
+
+  velkPreviewState() {
+    return {
+      want: this.displayFrame,
+      near: this.cache.findNearest(this.displayFrame, NEAREST_TOLERANCE),
+      tiles: this.cache.velkTileCount(),
+      mode: this.mode,
+    };
+  }
+
+  velkFullFrameInfo(): { frame: number; width: number; height: number; tilePixels: number } | null {
+    if (this.errored || this.mode === "discarded" || !this.packetSink) return null;
+    return {
+      frame: this.currentFrame,
+      width: this.asset.width ?? 0,
+      height: this.asset.height ?? 0,
+      tilePixels: this.canvas.width * this.canvas.height,
+    };
+  }
+
+  velkDecodeFullFrame(frame: number, software: boolean): Promise<ImageBitmap | null> {
+    return decodeFullFrame(loadPrimaryVideoTrack(this.asset), {
+      seconds: this.framesToSeconds(frame) + 0.25 / this.frameRate,
+      acceptsTimestamp: (seconds) => {
+        const decoded = this.secondsToFrames(seconds);
+        return Math.abs(decoded - frame) <= 1 || this.cache.findNearest(frame, 0) === decoded;
+      },
+      software,
+    });
+  }
+
+  dispose(): void {
+    if (this.mode === "discarded") return;
+    this.mode = "discarded";
+    releaseFullFrames(this);
+    this.letGo();
+    this.canvas.width = 0;
+    this.canvas.height = 0;
+  }
+
+  private frameCallback(picture: VideoFrame | ImageBitmap, timestampUs: number) {
+    if (this.mode !== "alive") return;
+    const frame = this.secondsToFrames(timestampUs / 1e6);
+    // Recordings skip frames while nothing changes: the previous picture lasts until this one.
+    if (this.lastOutput !== null) this.cache.extend(this.lastOutput, frame - 1);
+    this.lastOutput = frame;
+    this.cache.insert(picture, frame);
+    this.isDirty = true;
+    if (this.pendingScrub.delete(frame)) this.displayFrame = frame;
+  }
+
+  private scrubTo(frame: number): boolean {
+    const key = this.keyframes?.floor(this.lookupSeconds(frame)) ?? null;
+    if (key === null) return false;
+    this.scheduleSettle();
+    const generation = ++this.seekGeneration;
+    const keyFrame = this.secondsToFrames(key);
+    if (this.cache.has(keyFrame)) {
+      this.displayFrame = keyFrame;
+    } else {
+      this.pendingScrub.add(keyFrame);
+      this.enqueue(() => this.decodeKeyframe(key, generation));
+    }
+    return true;
+  }
+
+  private async decodeKeyframe(seconds: number, generation: number) {
+    if (generation !== this.seekGeneration) return;
+    const packet = await this.packetSink!.getKeyPacket(seconds, { verifyKeyPackets: true });
+    if (generation !== this.seekGeneration || !packet) return;
+    this.closeIterator();
+    this.startDecoderAnew();
+    await this.queue.decode(packet);
+    // Decoders hold a frame back until later ones follow, and none does here.
+    await this.queue.drain();
+  }
+
+  private scheduleSettle() {
+    clearTimeout(this.settleTimer);
+    this.settleTimer = setTimeout(() => {
+      if (this.mode === "alive" && !this.errored) this.exactSeekTo(this.currentFrame, this.currentFrame);
+    }, SETTLE_MS);
+  }
+
+  private exactSeekTo(frame: number, previous: number) {
+    this.displayFrame = frame;
+    this.isDirty = true;
+    this.pendingScrub.clear();
+    const forward = !this.isBlockedFrame(frame) || frame >= previous;
+    const generation = ++this.seekGeneration;
+    const [left, right] = this.computeWindow(frame, forward);
+    this.cache.leftFrameIndex = left;
+    this.cache.rightFrameIndex = right;
+    this.enqueue(() => this.fillCache(frame, forward, generation));
+  }
+
+  /** One step after another; a failed one must not keep the next seek from running. */
+  private enqueue(step: () => Promise<void>) {
+    this.seekLock = this.seekLock.then(step).catch(() => this.closeIterator());
+  }
+
+  private framesToSeconds(frame: number): number {
+    return Math.max(this.firstPacketTimestamp, frame / this.frameRate + this.firstPacketTimestamp);
+  }
+
+  private secondsToFrames(seconds: number): number {
+    return Math.max(0, Math.round((seconds - this.firstPacketTimestamp) * this.frameRate));
+  }
+
+  /** Frames rarely lie exactly on the grid: the lookup reaches all that round to this one. */
+  private lookupSeconds(frame: number): number {
+    return this.framesToSeconds(frame) + 0.49 / this.frameRate;
+  }
+
+  private isBlockedFrame(frame: number): boolean {
+    if (this.cache.has(frame)) return true;
+    for (const timestamp of this.queue.inFlight) {
+      if (this.secondsToFrames(timestamp / 1e6) === frame) return true;
+    }
+    return false;
+  }
+
+  /** The frames to keep around one: two thirds lie in the direction of travel. */
+  private computeWindow(frame: number, forward: boolean): [number, number] {
+    const span = this.cache.config.count - 2;
+    const last = this.lastFrameIndex;
+    if (last <= span) return [0, last];
+    const ahead = Math.round((span * 2) / 3);
+    const start = frame - (forward ? span - ahead : ahead);
+    const left = Math.max(0, Math.min(start, last - span));
+    return [left, Math.min(last, left + span)];
+  }
+
+  /** What is missing of the window in the direction of travel, or null when it isn't worth a start. */
+  private missingRange(frame: number, forward: boolean): [number, number] | null {
+    const { leftFrameIndex: left, rightFrameIndex: right } = this.cache;
+    let edge = frame;
+    if (forward) {
+      while (edge <= right && this.isBlockedFrame(edge)) edge++;
+      // No later seek asks for more than the last frames, so they never wait.
+      const worthwhile = right - edge > SHORT_FILL || right === this.lastFrameIndex;
+      return edge <= right && worthwhile ? [edge, right] : null;
+    }
+    while (edge >= left && this.cache.has(edge)) edge--;
+    const worthwhile = edge - left > SHORT_FILL || left === 0;
+    return edge >= left && worthwhile ? [left, edge + BACKWARD_EXTRA] : null;
+  }
+
+  private async fillCache(
+    frame: number,
+    forward: boolean,
+    generation: number,
+    retried = false,
+  ): Promise<void> {
+    if (generation !== this.seekGeneration || this.mode !== "alive") return;
+    const range = this.missingRange(frame, forward);
+    if (!range) return;
+    const [from] = range;
+    let [, to] = range;
+    let wanted = generation;
+    /** Also true for a later seek that this fill serves on its way. */
+    const stillWanted = () => {
+      if (this.mode !== "alive") return false;
+      if (wanted === this.seekGeneration) return true;
+      const reach = forward ? from + this.cache.config.count : to;
+      if (this.pendingScrub.size > 0 || this.displayFrame < from || this.displayFrame > reach) return false;
+      wanted = this.seekGeneration;
+      if (forward) to = Math.max(to, this.cache.rightFrameIndex);
+      return true;
+    };
+
+    if (!(await this.canContinueTo(from, to))) {
+      const seconds = this.lookupSeconds(from);
+      const sink = this.packetSink!;
+      const options = { verifyKeyPackets: true };
+      const packet =
+        (await sink.getKeyPacket(this.keyframes?.floor(seconds) ?? seconds, options)) ??
+        (await sink.getFirstKeyPacket(options));
+      if (!packet || !stillWanted()) return;
+      this.closeIterator();
+      this.iterator = sink.packets(packet);
+      this.startDecoderAnew();
+    } else if (!stillWanted()) return;
+
+    const { iterator, queue } = this;
+    const { failures } = queue;
+    while (iterator) {
+      const { value: packet } = await iterator.next();
+      if (iterator !== this.iterator) return;
+      if (!packet) {
+        await this.finishTrack();
+        return;
+      }
+      await queue.decode(packet);
+      if (queue.failures !== failures) {
+        // The decoder broke down and another takes over; it needs a key frame to begin with.
+        this.closeIterator();
+        if (!retried && stillWanted()) return this.fillCache(frame, forward, this.seekGeneration, true);
+        return;
+      }
+      if (!stillWanted()) return;
+      if (to < this.lastFrameIndex && packet.timestamp >= this.framesToSeconds(to)) break;
+    }
+    if (!forward) {
+      // The way leads back, so nothing later would push the held frames out of the decoder.
+      this.closeIterator();
+      await queue.drain();
+    }
+  }
+
+  /** Whether reading on from the last packet is the shortest way to the frames. */
+  private async canContinueTo(from: number, to: number): Promise<boolean> {
+    const last = this.queue.lastSubmitted;
+    if (!this.iterator || !this.queue.isAlive || !last) return false;
+    if (last.timestamp >= this.framesToSeconds(to)) return false;
+    if (this.lastOutput !== null && from <= this.lastOutput) return false;
+    const jumpSeconds = JUMP_FRAMES / this.frameRate;
+    if (last.timestamp >= this.framesToSeconds(from) - jumpSeconds) return true;
+    const seconds = this.lookupSeconds(from);
+    const key =
+      this.keyframes?.floor(seconds) ??
+      (await this.packetSink!.getKeyPacket(seconds, { metadataOnly: true }))?.timestamp;
+    return key === undefined || key <= last.timestamp + jumpSeconds;
+  }
+
+  private async finishTrack() {
+    this.closeIterator();
+    await this.queue.drain();
+    if (this.mode === "alive" && this.lastOutput !== null) {
+      this.cache.extend(this.lastOutput, Math.max(this.lastFrameIndex, this.currentFrame));
+      this.isDirty = true;
+    }
+  }
+
+  private startDecoderAnew() {
+    this.lastOutput = null;
+    this.queue.reseed();
+  }
+
+  private closeIterator() {
+    void this.iterator?.return().catch(() => {});
+    this.iterator = null;
+  }
+
+  private touch() {
+    this.mode = "alive";
+    clearTimeout(this.idleTimer);
+    this.idleTimer = setTimeout(() => this.idle(), IDLE_MS);
+  }
+
+  private idle() {
+    if (this.mode !== "alive") return;
+    this.mode = "idle";
+    this.letGo();
+  }
+
+  private letGo() {
+    this.seekGeneration += 1;
+    clearTimeout(this.idleTimer);
+    clearTimeout(this.settleTimer);
+    this.pendingScrub.clear();
+    this.lastOutput = null;
+    this.cache.dispose();
+    this.queue.dispose();
+    this.closeIterator();
+  }
+}
