@@ -1,0 +1,36 @@
+const EXTENSIONS: Record<string, string> = {
+  "application/json": ".json",
+  "application/pdf": ".pdf",
+  "application/zip": ".zip",
+  "audio/aac": ".aac",
+  "audio/flac": ".flac",
+  "audio/mp4": ".m4a",
+  "audio/mpeg": ".mp3",
+  "audio/ogg": ".ogg",
+  "audio/wav": ".wav",
+  "audio/x-wav": ".wav",
+  "audio/webm": ".weba",
+  "font/otf": ".otf",
+  "font/ttf": ".ttf",
+  "font/woff": ".woff",
+  "font/woff2": ".woff2",
+  "image/avif": ".avif",
+  "image/gif": ".gif",
+  "image/heic": ".heic",
+  "image/jpeg": ".jpg",
+  "image/png": ".png",
+  "image/svg+xml": ".svg",
+  "image/webp": ".webp",
+  "text/csv": ".csv",
+  "text/html": ".html",
+  "text/markdown": ".md",
+  "text/plain": ".txt",
+  "video/mp4": ".mp4",
+  "video/quicktime": ".mov",
+  "video/webm": ".webm",
+  "video/x-matroska": ".mkv",
+};
+
+/** ".png" for "image/png"; "" for a type that names no usual extension. */
+export const extensionOfMediaType = (type: string): string =>
+  EXTENSIONS[type.split(";", 1)[0]!.trim().toLowerCase()] ?? "";
