@@ -1,0 +1,76 @@
+import type { RevealCaretStyle } from "@engine/world/core";
+import type { TextToken } from "../layout/token";
+
+export interface ClipBox {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+/** A turn out of the picture plane. Angles in degrees. */
+export interface GlyphTilt {
+  x: number;
+  y: number;
+  distance: number;
+  /** The eye that all layers of a perspective container share, in the text's own space. */
+  eye?: { x: number; y: number; distance: number } | null;
+  /** Depth of the pivot. */
+  z: number;
+  depth: number;
+}
+
+/** Moves, turns, scales and skews about a pivot. Angles in degrees. */
+export interface GlyphTransform {
+  px: number;
+  py: number;
+  dx: number;
+  dy: number;
+  scale: number;
+  rotation: number;
+  sx: number;
+  sy: number;
+  skewX: number;
+  skewY: number;
+  tilt?: GlyphTilt;
+}
+
+/** Neighbouring characters of a token that are drawn alike. */
+export interface AnimatedRun {
+  chars: string;
+  /** Where the run begins in the token's own text. */
+  from: number;
+  /** Its extent, from the token's x. */
+  x0: number;
+  width: number;
+  alpha: number;
+  blur: number;
+  transforms: readonly GlyphTransform[];
+  clips: readonly ClipBox[];
+  /** How far the first clip fades at its top and bottom. */
+  feather?: number;
+}
+
+export interface AnimatedToken {
+  chars: string;
+  runs: AnimatedRun[];
+}
+
+export interface TypingCaret {
+  x: number;
+  y: number;
+  height: number;
+  style: RevealCaretStyle;
+  token: TextToken;
+}
+
+/** How the characters of a text are shown at the moment. A token without an entry is drawn as it is. */
+export interface AnimatedTextState {
+  tokens: Map<TextToken, AnimatedToken>;
+  caret: TypingCaret | null;
+}
+
+export const NO_CLIPS: readonly ClipBox[] = [];
+
+export const isTokenHidden = (state: AnimatedTextState | null, token: TextToken): boolean =>
+  state?.tokens.get(token)?.runs.length === 0;

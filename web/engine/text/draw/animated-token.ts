@@ -1,0 +1,256 @@
+import type { AnimatedRun, AnimatedTextState, ClipBox, GlyphTransform } from "../animator/glyph-state";
+import type { TextSlice } from "../glyphs/outline-text";
+import type { TextContext } from "../glyphs/run-font";
+import type { TextToken } from "../layout/token";
+import {
+  type Box,
+  copyTextDrawState,
+  createTextCanvas,
+  drawTextViaRasterCache,
+  type RasterImage,
+  type TextCanvas,
+} from "./raster-cache";
+
+export type TextDrawMode = "fill" | "stroke" | "shadow";
+
+/** Draws a piece of a token's text in the current pass, on `target` when one is given. */
+export type DrawPiece = (
+  chars: string,
+  x: number,
+  y: number,
+  target: TextContext | null,
+  slice: TextSlice,
+) => void;
+
+/**
+ * Draws runs that are tilted in space, which a 2D canvas can't. The renderer of tilted layers registers one;
+ * without it such runs are drawn flat.
+ */
+export interface TextWarpBatch {
+  wants(context: TextContext, run: AnimatedRun): boolean;
+  /** Between `begin` and `end` tilted runs are gathered and drawn together. */
+  begin(): void;
+  end(context: TextContext): void;
+  /** Draws what was gathered so far. */
+  flush(context: TextContext): void;
+  /** Takes a run, or returns false. `drawFlat` is called when the run can't be drawn tilted after all. */
+  queue(
+    context: TextContext,
+    run: AnimatedRun,
+    box: Box,
+    drawInto: (target: TextContext) => void,
+    drawFlat: () => void,
+  ): boolean;
+}
+
+let warpBatch: TextWarpBatch | null = null;
+let batching = false;
+
+export function registerTextWarpBatch(batch: TextWarpBatch): void {
+  warpBatch = batch;
+}
+
+export function beginTextWarpBatch(): void {
+  batching = true;
+  warpBatch?.begin();
+}
+
+export function endTextWarpBatch(context: TextContext): void {
+  batching = false;
+  warpBatch?.end(context);
+}
+
+const LEAST_ALPHA = 5e-4;
+const LEAST_BLUR = 0.05;
+const MAX_FEATHERED_SIDE = 8192;
+const degrees = Math.PI / 180;
+
+export function applyGlyphTransform(context: TextContext, transform: GlyphTransform): void {
+  const { px, py, dx, dy, scale, rotation, sx, sy, skewX, skewY } = transform;
+  context.translate(px + dx, py + dy);
+  if (rotation !== 0) context.rotate(rotation * degrees);
+  if (scale * sx !== 1 || scale * sy !== 1) context.scale(scale * sx, scale * sy);
+  if (skewX !== 0 || skewY !== 0) {
+    context.transform(1, Math.tan(skewY * degrees), Math.tan(skewX * degrees), 1, 0, 0);
+  }
+  context.translate(-px, -py);
+}
+
+function clipTo(context: TextContext, { x, y, w, h }: ClipBox): void {
+  context.beginPath();
+  context.rect(x, y, Math.max(0, w), Math.max(0, h));
+  context.clip();
+}
+
+function addBlur(context: TextContext, blur: number): void {
+  if (blur <= LEAST_BLUR) return;
+  const before = context.filter && context.filter !== "none" ? `${context.filter} ` : "";
+  context.filter = `${before}blur(${blur.toFixed(2)}px)`;
+}
+
+/** Draws one laid-out word as its animation has it at the moment, with its baseline at `y`. */
+export function drawAnimatedTextToken(
+  context: TextContext,
+  state: AnimatedTextState | null,
+  token: TextToken,
+  y: number,
+  draw: DrawPiece,
+  mode: TextDrawMode = "fill",
+  noRasterCache = false,
+): void {
+  const animated = state?.tokens.get(token);
+  if (!animated) {
+    const { chars } = token;
+    draw(chars, token.x, y, null, { text: chars, from: 0, to: chars.length });
+    return;
+  }
+  for (const run of animated.runs) {
+    if (run.chars === "" || run.alpha <= LEAST_ALPHA) continue;
+    drawRun(context, run, token, y, draw, mode, noRasterCache);
+  }
+  if (!batching) warpBatch?.flush(context);
+}
+
+function drawRun(
+  context: TextContext,
+  run: AnimatedRun,
+  token: TextToken,
+  y: number,
+  draw: DrawPiece,
+  mode: TextDrawMode,
+  noRasterCache: boolean,
+): void {
+  const { chars, from, alpha, blur, transforms, clips, feather = 0 } = run;
+  const x = token.x + run.x0;
+  const room = token.height;
+  const box = { x: x - room, y: y - 1.25 * room, w: run.width + 2 * room, h: 3.5 * room };
+  const slice = { text: token.chars, from, to: from + chars.length };
+  const plain = alpha >= 1 && blur <= 0 && transforms.length === 0 && clips.length === 0;
+  const warped = warpBatch?.wants(context, run) ?? false;
+
+  let image: RasterImage | null = null;
+  if (!noRasterCache && !warped) {
+    const boost = transforms.reduce((most, { scale, sx, sy }) => Math.max(most, scale * sx, scale * sy), 1);
+    image = drawTextViaRasterCache(context, chars, x, y, box, boost, mode, (_, dx, dy, raster) =>
+      draw(chars, dx, dy, raster, slice),
+    );
+  }
+  const drawPlain = (target: TextContext) => {
+    if (image) target.drawImage(image.canvas, image.x, image.y, image.w, image.h);
+    else draw(chars, x, y, target === context ? null : target, slice);
+  };
+  if (plain) {
+    drawPlain(context);
+    return;
+  }
+  const drawTransformed = (target: TextContext) => {
+    for (const clip of clips) clipTo(target, clip);
+    for (const transform of transforms) applyGlyphTransform(target, transform);
+    addBlur(target, blur);
+    drawPlain(target);
+  };
+  const drawFlat = () => {
+    context.save();
+    if (alpha < 1) context.globalAlpha *= alpha;
+    drawTransformed(context);
+    context.restore();
+  };
+  if (warped && drawWarped(context, run, box, drawPlain, drawFlat)) return;
+  const window = clips[0];
+  if (feather > 0 && window && drawFeatheredRun(context, window, feather, alpha, drawTransformed)) {
+    return;
+  }
+  drawFlat();
+}
+
+function drawWarped(
+  context: TextContext,
+  run: AnimatedRun,
+  box: Box,
+  drawPlain: (target: TextContext) => void,
+  drawFlat: () => void,
+): boolean {
+  const batch = warpBatch!;
+  if (run.clips.length === 0 && run.blur <= LEAST_BLUR && !run.feather) {
+    return batch.queue(context, run, box, drawPlain, drawFlat);
+  }
+  // Clips and blur hold for this run alone, so it goes through the batch by itself.
+  batch.flush(context);
+  context.save();
+  for (const clip of run.clips) clipTo(context, clip);
+  addBlur(context, run.blur);
+  let drawn = true;
+  const queued = batch.queue(context, run, box, drawPlain, () => {
+    drawn = false;
+  });
+  if (queued) batch.flush(context);
+  context.restore();
+  return queued && drawn;
+}
+
+let scratch: TextCanvas | null = null;
+
+/** Draws a run inside a window that fades at its top and bottom, as rolling digits do. */
+export function drawFeatheredRun(
+  context: TextContext,
+  window: ClipBox,
+  feather: number,
+  alpha: number,
+  drawTransformed: (target: TextContext) => void,
+): boolean {
+  if (typeof context.getTransform !== "function") return false;
+  const transform = context.getTransform();
+  const corners = [
+    [window.x, window.y],
+    [window.x + window.w, window.y],
+    [window.x, window.y + window.h],
+    [window.x + window.w, window.y + window.h],
+  ].map(([x, y]) => transform.transformPoint({ x: x!, y: y! }));
+  const left = Math.floor(Math.min(...corners.map(({ x }) => x))) - 1;
+  const top = Math.floor(Math.min(...corners.map(({ y }) => y))) - 1;
+  const width = Math.ceil(Math.max(...corners.map(({ x }) => x))) + 1 - left;
+  const height = Math.ceil(Math.max(...corners.map(({ y }) => y))) + 1 - top;
+  if (!(width > 0 && height > 0) || Math.max(width, height) > MAX_FEATHERED_SIDE) return false;
+  scratch ??= createTextCanvas(width, height);
+  const target = scratch?.getContext("2d") as TextContext | null;
+  if (!scratch || !target) return false;
+  if (scratch.width < width) scratch.width = width;
+  if (scratch.height < height) scratch.height = height;
+
+  const { a, b, c, d, e, f } = transform;
+  target.save();
+  target.setTransform(1, 0, 0, 1, 0, 0);
+  target.clearRect(0, 0, width, height);
+  target.setTransform(a, b, c, d, e - left, f - top);
+  copyTextDrawState(context, target);
+  target.shadowColor = context.shadowColor;
+  target.shadowBlur = context.shadowBlur;
+  target.shadowOffsetX = context.shadowOffsetX;
+  target.shadowOffsetY = context.shadowOffsetY;
+  target.filter = context.filter;
+  target.save();
+  drawTransformed(target);
+  target.restore();
+
+  const fade = target.createLinearGradient(0, window.y, 0, window.y + window.h);
+  const edge = Math.min(0.5, feather / Math.max(1e-6, window.h));
+  fade.addColorStop(0, "transparent");
+  fade.addColorStop(edge, "black");
+  fade.addColorStop(1 - edge, "black");
+  fade.addColorStop(1, "transparent");
+  target.filter = "none";
+  target.shadowColor = "transparent";
+  target.globalCompositeOperation = "destination-in";
+  target.fillStyle = fade;
+  target.fillRect(window.x - 2, window.y, window.w + 4, window.h);
+  target.restore();
+
+  context.save();
+  context.setTransform(1, 0, 0, 1, 0, 0);
+  if (alpha < 1) context.globalAlpha *= alpha;
+  context.filter = "none";
+  context.shadowColor = "transparent";
+  context.drawImage(scratch, 0, 0, width, height, left, top, width, height);
+  context.restore();
+  return true;
+}

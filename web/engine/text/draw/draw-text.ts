@@ -1,0 +1,252 @@
+import { applyTextStrokeStyle, colorStyle, shadowBlurToCanvas } from "@engine/render/paint";
+import {
+  type EditorWorld,
+  hasComponent,
+  RevealCaretStyle,
+  TextDecoration,
+  TextPosition,
+} from "@engine/world/core";
+import type { SegmentSubpath } from "@engine/world/geometry";
+import { type AnimatedTextState, isTokenHidden, type TypingCaret } from "../animator/glyph-state";
+import { drawGlyphOutlines, extractGlyphSubpaths, hasTabularFigures } from "../glyphs/outline-text";
+import {
+  applyRunFont,
+  runFontSize,
+  runStyleValue,
+  type StyleRanges,
+  type TextContext,
+} from "../glyphs/run-font";
+import { hasTextPath, layoutText } from "../layout/layout";
+import { measurePlainText, tokenPrefixWidth } from "../layout/measure";
+import { type TextLines, type TextToken, textLinesOf } from "../layout/token";
+import {
+  beginTextWarpBatch,
+  type DrawPiece,
+  drawAnimatedTextToken,
+  endTextWarpBatch,
+  type TextDrawMode,
+} from "./animated-token";
+import { drawListMarkers } from "./markers";
+import { applyPaintBlend, createPaintStyles, isPaintVisible, paintColor, resolveRunPaints } from "./paints";
+import { mapTextOntoPath } from "./text-path";
+
+/** The animation of a text's characters. The text animator registers it; without it texts stand still. */
+export type TextAnimation = (
+  world: EditorWorld,
+  text: number,
+  lines: TextLines,
+  prefixWidth: (token: TextToken, length: number) => number,
+  measure: (token: TextToken, chars: string) => number,
+  tabularDigits: boolean,
+) => AnimatedTextState | null;
+
+/** Takes the outlines of texts whose vertices an effect shows. */
+export interface GlyphOutlineSink {
+  wants(world: EditorWorld, text: number): boolean;
+  take(world: EditorWorld, text: number, outlines: SegmentSubpath[]): void;
+}
+
+let textAnimation: TextAnimation = () => null;
+let outlineSink: GlyphOutlineSink | null = null;
+
+export function registerTextAnimation(animation: TextAnimation): void {
+  textAnimation = animation;
+}
+
+export function registerGlyphOutlineSink(sink: GlyphOutlineSink): void {
+  outlineSink = sink;
+}
+
+/** How far raised and lowered characters stand from the line, in the text's units. */
+function baselineShift(world: EditorWorld, text: number, ranges: StyleRanges): number {
+  const position = runStyleValue(world, text, ranges, "textPosition") ?? TextPosition.NORMAL;
+  if (position === TextPosition.NORMAL) return 0;
+  const size = runFontSize(world, text, ranges);
+  return position === TextPosition.SUPERSCRIPT ? -0.38 * size : 0.16 * size;
+}
+
+/** How the characters of a text stand now, after its animators and its path. */
+export function textStateOf(
+  world: EditorWorld,
+  text: number,
+  lines: TextLines,
+  context: TextContext,
+): AnimatedTextState | null {
+  const prefixWidth = (token: TextToken, length: number) => tokenPrefixWidth(world, text, token, length);
+  const measure = (token: TextToken, chars: string) => {
+    applyRunFont(context, world, text, token.ranges);
+    return measurePlainText(context, chars).width;
+  };
+  const first = lines[0]?.[0];
+  const tabular = first !== undefined && hasTabularFigures(world, text, first.ranges);
+  const state = textAnimation(world, text, lines, prefixWidth, measure, tabular);
+  return hasTextPath(world, text) ? mapTextOntoPath(world, text, lines, state, prefixWidth) : state;
+}
+
+export function layoutAndDrawText(world: EditorWorld, text: number): void {
+  if (!world.ctx) return;
+  layoutText(world, text);
+  drawText(world.ctx, world, text);
+}
+
+/** Draws a laid-out text with its shadows, strokes, fills, decorations and list markers. */
+export function drawText(context: TextContext, world: EditorWorld, text: number): void {
+  const lines = textLinesOf(world, text);
+  if (!lines?.some((line) => line.length > 0)) return;
+  context.save();
+  const state = textStateOf(world, text, lines, context);
+  for (const _ of textDrawing(context, world, text, lines, state)) {
+    // Each step draws one word.
+  }
+  context.restore();
+}
+
+/** Draws a text word by word: whoever has little time may stop between two words and go on later. */
+export function* textDrawing(
+  context: TextContext,
+  world: EditorWorld,
+  text: number,
+  lines: TextLines,
+  state: AnimatedTextState | null,
+): Generator<void, void> {
+  const { Appearance, Blur, InnerShadow, Offset } = world.components;
+  const tokens = lines.flat().filter((token) => !isTokenHidden(state, token));
+  const alpha = context.globalAlpha;
+  const operation = context.globalCompositeOperation;
+  const onPath = hasTextPath(world, text);
+  const styleOf = createPaintStyles(world, text, context);
+  context.textAlign = "left";
+
+  let fontRanges: StyleRanges | null = null;
+  const setFont = (ranges: StyleRanges) => {
+    if (ranges !== fontRanges) applyRunFont(context, world, text, ranges);
+    fontRanges = ranges;
+  };
+  const drawToken = (token: TextToken, mode: TextDrawMode, stroked: boolean) => {
+    const { ranges } = token;
+    const piece: DrawPiece = (chars, x, y, target, slice) => {
+      const canvas = target ?? context;
+      if (target) applyRunFont(target, world, text, ranges);
+      const outline = stroked ? "stroke" : "fill";
+      if (drawGlyphOutlines(canvas, world, text, ranges, chars, x, y, outline, slice)) return;
+      canvas.direction = token.rtl ? "rtl" : "ltr";
+      if (stroked) canvas.strokeText(chars, x, y);
+      else canvas.fillText(chars, x, y);
+    };
+    const y = token.y + baselineShift(world, text, ranges);
+    drawAnimatedTextToken(context, state, token, y, piece, mode, tokens.length > MANY_TOKENS);
+  };
+
+  beginTextWarpBatch();
+  const scale = world.camera.a * world.resolution;
+  for (const token of tokens) {
+    const shadows = resolveRunPaints(world, text, token.ranges, "shadows").filter(
+      (shadow) => isPaintVisible(world, shadow) && !hasComponent(world, shadow, InnerShadow),
+    );
+    if (shadows.length === 0) continue;
+    const stroked = resolveRunPaints(world, text, token.ranges, "strokes").length > 0;
+    setFont(token.ranges);
+    if (stroked) applyTextStrokeStyle(context, world, text);
+    for (const shadow of shadows) {
+      const color = colorStyle(paintColor(world, shadow));
+      context.shadowOffsetX = (Offset.x[shadow] ?? 0) * scale;
+      context.shadowOffsetY = (Offset.y[shadow] ?? 0) * scale;
+      context.shadowBlur = shadowBlurToCanvas(Blur[shadow] ?? 0) * scale;
+      context.shadowColor = color;
+      context.fillStyle = color;
+      context.strokeStyle = color;
+      context.globalAlpha = alpha * (Appearance.opacity[shadow] ?? 1);
+      drawToken(token, "shadow", stroked);
+    }
+    context.globalAlpha = alpha;
+    context.shadowColor = "transparent";
+    yield;
+  }
+  endTextWarpBatch(context);
+  context.shadowColor = "transparent";
+
+  beginTextWarpBatch();
+  for (const token of tokens) {
+    const strokes = resolveRunPaints(world, text, token.ranges, "strokes");
+    if (strokes.length === 0) continue;
+    setFont(token.ranges);
+    applyTextStrokeStyle(context, world, text);
+    for (const stroke of strokes) {
+      if (!isPaintVisible(world, stroke)) continue;
+      applyPaintBlend(world, stroke, context, alpha);
+      context.strokeStyle = styleOf(stroke);
+      drawToken(token, "stroke", true);
+      context.globalCompositeOperation = operation;
+    }
+    yield;
+  }
+  endTextWarpBatch(context);
+
+  beginTextWarpBatch();
+  for (const token of tokens) {
+    setFont(token.ranges);
+    for (const fill of resolveRunPaints(world, text, token.ranges, "fills")) {
+      if (!isPaintVisible(world, fill)) continue;
+      applyPaintBlend(world, fill, context, alpha);
+      context.fillStyle = styleOf(fill);
+      drawToken(token, "fill", false);
+      if (!onPath) drawTextDecoration(context, world, text, token);
+      context.globalCompositeOperation = operation;
+    }
+    yield;
+  }
+  endTextWarpBatch(context);
+  context.globalAlpha = alpha;
+
+  if (state?.caret) {
+    const { token } = state.caret;
+    const visible = (kind: "fills" | "strokes") =>
+      resolveRunPaints(world, text, token.ranges, kind).findLast((paint) => isPaintVisible(world, paint));
+    const paint = visible("fills") ?? visible("strokes");
+    if (paint !== undefined) {
+      applyPaintBlend(world, paint, context, alpha);
+      context.fillStyle = styleOf(paint);
+      drawTypingCaret(context, state.caret, runFontSize(world, text, []));
+      context.globalCompositeOperation = operation;
+      context.globalAlpha = alpha;
+    }
+  }
+  if (onPath) return;
+  drawListMarkers(context, world, text);
+  if (outlineSink?.wants(world, text)) {
+    const outlines = tokens.flatMap((token) => {
+      applyRunFont(context, world, text, token.ranges);
+      const y = token.y + baselineShift(world, text, token.ranges);
+      const { ranges, chars, x } = token;
+      return extractGlyphSubpaths(context, world, text, ranges, chars, x, y) ?? [];
+    });
+    outlineSink.take(world, text, outlines);
+  }
+}
+
+/** Long texts would push each other's words out of the cache of word pictures. */
+const MANY_TOKENS = 24;
+
+/** Draws the line under or through a word in the current fill style. */
+function drawTextDecoration(context: TextContext, world: EditorWorld, text: number, token: TextToken): void {
+  const { ranges, x, y, width } = token;
+  const decoration = runStyleValue(world, text, ranges, "textDecoration") ?? TextDecoration.NONE;
+  if (decoration === TextDecoration.NONE || width <= 0) return;
+  const size = runFontSize(world, text, ranges);
+  const thickness = Math.max(1, 0.06 * size);
+  const baseline =
+    y + baselineShift(world, text, ranges) + measurePlainText(context, "H").actualBoundingBoxDescent;
+  const top =
+    decoration === TextDecoration.UNDERLINE ? baseline + 0.08 * size : baseline - 0.28 * size - thickness / 2;
+  context.fillRect(x, top, width, thickness);
+}
+
+/** Draws the caret behind the last character that a typed text shows. */
+export function drawTypingCaret(context: TextContext, caret: TypingCaret, fontSize: number): void {
+  const { x, y, height, style } = caret;
+  if (style === RevealCaretStyle.BAR) {
+    context.fillRect(x + 0.04 * fontSize, y, Math.max(1, 0.07 * fontSize), height);
+  } else if (style === RevealCaretStyle.BLOCK) {
+    context.fillRect(x + 0.04 * fontSize, y, 0.55 * fontSize, height);
+  }
+}

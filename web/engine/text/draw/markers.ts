@@ -1,0 +1,64 @@
+import { colorStyle } from "@engine/render/paint";
+import { type EditorWorld, ListStyle, PaintKind } from "@engine/world/core";
+import { findWidestDigit } from "../animator/digits";
+import { drawGlyphOutlines } from "../glyphs/outline-text";
+import { applyRunFont, type StyleRanges, type TextContext } from "../glyphs/run-font";
+import { tabularMarkerWidth } from "../layout/lists";
+import { measurePlainText, TABULAR_FIGURES } from "../layout/measure";
+import { listLayoutOf, textLinesOf } from "../layout/token";
+import { isPaintVisible, paintColor } from "./paints";
+
+/** The colour of a paragraph's marker: its first visible solid fill, else the text's. */
+export function listMarkerColor(world: EditorWorld, text: number, ranges: StyleRanges): string {
+  const { Cache, Paint } = world.components;
+  for (const owner of [...ranges].reverse().concat(text)) {
+    const solid = Cache.fills[owner]?.find(
+      (fill) => isPaintVisible(world, fill) && Paint[fill] === PaintKind.SOLID,
+    );
+    if (solid !== undefined) return colorStyle(paintColor(world, solid)).toLowerCase();
+  }
+  return "#ffffff";
+}
+
+/** Draws the bullets and numbers in front of a laid-out text's list paragraphs. */
+export function drawListMarkers(context: TextContext, world: EditorWorld, text: number): void {
+  const lists = listLayoutOf(world, text);
+  if (!lists?.paragraphs.some(({ list }) => list)) return;
+  const lineParagraph = world.components.TextCache.lineParagraph[text] ?? [];
+  textLinesOf(world, text)?.forEach((line, index) => {
+    const paragraph = lineParagraph[index];
+    const list = lists.paragraphs[paragraph]?.list;
+    const token = line[0];
+    if (!list || !token || (index > 0 && lineParagraph[index - 1] === paragraph)) return;
+    const { marker, markerX, ranges } = list;
+    const numbered = list.style === ListStyle.NUMBER;
+    const end = token.line.offsetX + markerX;
+    applyRunFont(context, world, text, ranges);
+    context.fillStyle = listMarkerColor(world, text, ranges);
+    const width = measurePlainText(context, marker).width;
+    if (!lists.nested) {
+      context.fillText(marker, end - width, token.y);
+      return;
+    }
+    const x = numbered ? end - tabularMarkerWidth(world, text, ranges, marker) : end - width / 2;
+    const features = numbered ? TABULAR_FIGURES : null;
+    if (drawGlyphOutlines(context, world, text, ranges, marker, x, token.y, "fill", null, features)) {
+      return;
+    }
+    if (numbered) drawInCells(context, marker, x, token.y);
+    else context.fillText(marker, x, token.y);
+  });
+}
+
+/** Draws digits in cells of one width, so that the numbers of a list stand in columns. */
+function drawInCells(context: TextContext, marker: string, start: number, y: number): void {
+  const widthOf = (chars: string) => measurePlainText(context, chars).width;
+  const cell = widthOf(findWidestDigit(widthOf));
+  let x = start;
+  for (const char of marker) {
+    const width = widthOf(char);
+    const room = char >= "0" && char <= "9" ? cell : width;
+    context.fillText(char, x + (room - width) / 2, y);
+    x += room;
+  }
+}

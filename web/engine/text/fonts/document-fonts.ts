@@ -1,0 +1,68 @@
+/** The page's own set of font faces, which also tells when texts have to be measured again. */
+
+let generation = 0;
+const listeners = new Set<() => void>();
+const familyListeners = new Set<(family: string) => void>();
+
+/** A page's or a worker's font set; absent where no text can be drawn. */
+export const documentFonts = (): FontFaceSet | undefined =>
+  typeof document === "undefined" ? (globalThis as { fonts?: FontFaceSet }).fonts : document.fonts;
+
+function fontsChanged() {
+  generation++;
+  loadedFaces.clear();
+  for (const listener of listeners) listener();
+}
+
+documentFonts()?.addEventListener("loadingdone", fontsChanged);
+
+/** Goes up each time the page finished loading fonts. */
+export const fontLoadGeneration = (): number => generation;
+
+export function onFontsLoaded(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** Tells which family's faces have been registered, for menus that list its weights. */
+export function onFontFacesLoaded(listener: (family: string) => void): () => void {
+  familyListeners.add(listener);
+  return () => familyListeners.delete(listener);
+}
+
+export function announceFontFaces(family: string): void {
+  for (const listener of familyListeners) listener(family);
+}
+
+const GENERIC_FAMILIES = /^(serif|sans-serif|monospace|cursive|fantasy|system-ui|ui-[a-z-]+|math|emoji)$/;
+
+/** A family name as it stands in a CSS font text. */
+export const cssFamilyName = (family: string): string =>
+  GENERIC_FAMILIES.test(family) ? family : `"${family.replace(/["\\]/g, "\\$&")}"`;
+
+export const cssFontText = (family: string, weight: string, italic: boolean, size = 16): string =>
+  `${italic ? "italic " : ""}${weight || "400"} ${size}px ${cssFamilyName(family)}`;
+
+const loadedFaces = new Map<string, boolean>();
+
+function weightCovers(range: string, weight: number): boolean {
+  const [min, max] = range.replace("normal", "400").replace("bold", "700").split(" ").map(Number);
+  return max === undefined ? min === weight : weight >= min! && weight <= max;
+}
+
+/** Whether the page holds a loaded face of exactly this family, weight and slope. */
+export function isFontFaceLoaded(family: string, weight: string, italic: boolean): boolean {
+  const key = `${family}|${weight}|${italic}`;
+  const known = loadedFaces.get(key);
+  if (known !== undefined) return known;
+  let loaded = false;
+  for (const face of documentFonts() ?? []) {
+    loaded ||=
+      face.status === "loaded" &&
+      face.family.replace(/^["']|["']$/g, "") === family &&
+      (face.style !== "normal") === italic &&
+      weightCovers(face.weight, Number(weight) || 400);
+  }
+  loadedFaces.set(key, loaded);
+  return loaded;
+}

@@ -1,0 +1,94 @@
+export {
+  BUILT_IN_FONTS,
+  type CatalogueFont,
+  catalogFontFiles,
+  catalogFontFileUrl,
+  FONT_CATEGORIES,
+  type FontCategory,
+  isBuiltInFont,
+  listCatalogFonts,
+  outlineFontPath,
+  resolveAppAssetPath,
+  rewriteCssAppUrls,
+  toAppAssetPath,
+  type WebFontFace,
+} from "./catalogue";
+export {
+  FONT_WEIGHT_NAMES,
+  fontStyleKey,
+  googleFamilyWeightOptions,
+  localFamilyWeightOptions,
+  parseFontStyleKey,
+  snapshotFontStyleTokens,
+  takeFontRequestToken,
+  type WeightOption,
+} from "./choices";
+export {
+  cssFamilyName,
+  cssFontText,
+  fontLoadGeneration,
+  isFontFaceLoaded,
+  onFontFacesLoaded,
+  onFontsLoaded,
+} from "./document-fonts";
+export {
+  type FeatureSettings,
+  mergeFeatureTexts,
+  parseOpenTypeFeatures,
+  toggleOpenTypeFeature,
+  unsupportedOpenTypeFeatures,
+} from "./features";
+export {
+  readFontNameTable,
+  readOs2WeightAndSlope,
+  readVariableWeightAxis,
+  weightFromStyleName,
+  weightNumberFromStyleName,
+} from "./font-file";
+export {
+  fetchWebFontFaces,
+  type GoogleFont,
+  googleFamilySpec,
+  googleFontCatalog,
+  isFontServiceReachable,
+  loadGoogleFontCatalog,
+  loadGoogleFontFamily,
+  loadGoogleFontPreview,
+  onGoogleCatalogLoaded,
+} from "./google";
+export {
+  armLocalFontPrompt,
+  type InstalledFace,
+  type LocalFontFamily,
+  listLocalFontFamilies,
+  loadInstalledFamilyFaces,
+  onLocalFontPermission,
+  queryLocalFontPermission,
+  resetLocalFontCaches,
+} from "./installed";
+export {
+  type FontLibrary,
+  type LibraryFont,
+  loadAuthorisedFontFile,
+  loadCatalogFont,
+  loadFontFamily,
+  loadFontWithTimeout,
+  loadLibraryFonts,
+  loadWorldTextFonts,
+  requestFontFace,
+  restoreProjectFonts,
+  setFontLibrary,
+  setFontRecordWriter,
+} from "./loading";
+export {
+  getVariationInstance,
+  loadOutlineFont,
+  onOutlinesChanged,
+  outlineFacesOfFamily,
+  outlineGeneration,
+  type ResolvedFace,
+  resolveLocalFontFace,
+  setOutlineText,
+  whenOutlineFaceReady,
+} from "./outlines";
+export { layoutGlyphRun, type ShapedGlyph, type ShapedText } from "./shaping";

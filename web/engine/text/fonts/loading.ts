@@ -1,0 +1,225 @@
+import { type EditorWorld, type FontRecord, FontStyle } from "@engine/world/core";
+import {
+  BUILT_IN_FONTS,
+  catalogFontFileUrl,
+  coversBasicLatin,
+  isBuiltInFont,
+  loadCatalogueFaces,
+} from "./catalogue";
+import { cssFontText, documentFonts } from "./document-fonts";
+import { addWebFontFaces, loadGoogleFontFamily } from "./google";
+import { loadInstalledFamilyFaces, onLocalFontPermission } from "./installed";
+import { registerOutlineFace, whenOutlineFaceReady } from "./outlines";
+
+const FONT_TIMEOUT_MS = 8000;
+
+/** A font file in the media library of the person or their team. */
+export interface LibraryFont {
+  key: string;
+  family: string;
+  weight: number;
+  italic: boolean;
+}
+
+/** Where library fonts come from. The cloud client registers itself here; without it there are none. */
+export interface FontLibrary {
+  fontsOf(world: EditorWorld): readonly LibraryFont[];
+  signUrl(key: string): Promise<string | null | undefined>;
+}
+
+/** Writes a font record into the project's database. The store registers itself here. */
+export type FontRecordWriter = (world: EditorWorld, record: FontRecord) => void;
+
+let library: FontLibrary | null = null;
+let writeFontRecord: FontRecordWriter = () => {};
+
+export function setFontLibrary(source: FontLibrary | null): void {
+  library = source;
+  families.clear();
+}
+
+export function setFontRecordWriter(writer: FontRecordWriter): void {
+  writeFontRecord = writer;
+}
+
+const families = new Map<string, Promise<void>>();
+const catalogueLoads = new Map<string, Promise<void>>();
+const libraryFiles = new Map<string, Promise<void>>();
+
+onLocalFontPermission(() => families.clear());
+
+/** Adds a built-in family's faces to the page and waits for its Latin letters. */
+function loadBuiltInFamily(family: string): Promise<void> {
+  const known = catalogueLoads.get(family);
+  if (known) return known;
+  const load = async () => {
+    const described = await loadCatalogueFaces(family);
+    if (typeof FontFace === "undefined") return;
+    const faces = addWebFontFaces(family, described, "web");
+    const latin = faces.find((face) => face.style === "normal" && coversBasicLatin(face.unicodeRange));
+    await latin?.load();
+  };
+  const result = load();
+  catalogueLoads.set(family, result);
+  result.catch(() => catalogueLoads.delete(family));
+  return result;
+}
+
+/** Registers a built-in font with the project and loads its faces. */
+export async function loadCatalogFont(
+  world: EditorWorld,
+  family: string,
+  style: FontStyle = FontStyle.NORMAL,
+  weight?: string,
+): Promise<FontRecord> {
+  const font = BUILT_IN_FONTS[family] ?? BUILT_IN_FONTS.Inter!;
+  const name = isBuiltInFont(family) ? family : "Inter";
+  const source = `url(${catalogFontFileUrl(font, weight)})`;
+  const record: FontRecord = { source, family: name, weight, style };
+  const registered = world.fonts;
+  if (registered.some((known) => known.source === source && known.weight === weight)) {
+    await loadBuiltInFamily(name);
+    return record;
+  }
+  registered.push(record);
+  try {
+    await loadBuiltInFamily(name);
+  } catch (error) {
+    const index = registered.indexOf(record);
+    if (index >= 0) registered.splice(index, 1);
+    throw error;
+  }
+  writeFontRecord(world, record);
+  return record;
+}
+
+/** Takes the font records of a stored project. Their families load when a text asks for them. */
+export function restoreProjectFonts(world: EditorWorld, records: readonly FontRecord[]): void {
+  const registered = world.fonts;
+  for (const record of records) {
+    const known = (font: FontRecord) => font.source === record.source && font.weight === record.weight;
+    if (!registered.some(known)) registered.push(record);
+  }
+}
+
+/** Loads one font file of the media library. */
+export function loadAuthorisedFontFile(font: LibraryFont): Promise<void> {
+  const id = `library:${font.key}:${font.family}:${font.weight}:${font.italic}`;
+  const known = libraryFiles.get(id);
+  if (known) return known;
+  const load = async () => {
+    const url = await library?.signUrl(font.key);
+    if (!url) throw new Error(`not authorised for the font file ${font.key}`);
+    const { family, weight, italic } = font;
+    const face = new FontFace(family, `url(${JSON.stringify(url)})`, {
+      weight: String(weight),
+      style: italic ? "italic" : "normal",
+    });
+    documentFonts()?.add(await face.load());
+    registerOutlineFace({ id, family, weight, italic, url });
+  };
+  const result = load();
+  libraryFiles.set(id, result);
+  result.catch(() => libraryFiles.delete(id));
+  return result;
+}
+
+/** Registers and loads every library font of a world. A font that fails is told of and skipped. */
+export async function loadLibraryFonts(world: EditorWorld): Promise<void> {
+  const fonts = library?.fontsOf(world) ?? [];
+  const records = fonts.map((font) => ({
+    source: `library:${font.key}`,
+    family: font.family,
+    weight: String(font.weight),
+    style: font.italic ? FontStyle.ITALIC : FontStyle.NORMAL,
+  }));
+  restoreProjectFonts(world, records);
+  const results = await Promise.allSettled(fonts.map(loadAuthorisedFontFile));
+  results.forEach((result, index) => {
+    if (result.status === "fulfilled") return;
+    const { family, weight } = fonts[index];
+    console.warn(`[velk] library font "${family}" ${weight} failed to load — skipped`, result.reason);
+  });
+}
+
+async function loadLibraryFamily(world: EditorWorld, family: string): Promise<boolean> {
+  const fonts = library?.fontsOf(world).filter((font) => font.family === family) ?? [];
+  if (fonts.length === 0) return false;
+  await Promise.all(fonts.map(loadAuthorisedFontFile));
+  return true;
+}
+
+/** Makes a family's faces known to the page, from wherever it can be had. Never fails. */
+export function loadFontFamily(world: EditorWorld, family: string): Promise<void> {
+  const known = families.get(family);
+  if (known) return known;
+  const load = async () => {
+    if (isBuiltInFont(family)) {
+      await loadCatalogFont(world, family);
+      return;
+    }
+    if (await loadLibraryFamily(world, family).catch(() => false)) return;
+    if (await loadGoogleFontFamily(family).catch(() => false)) return;
+    await loadInstalledFamilyFaces(family, true);
+  };
+  const result = load().catch((error: unknown) => {
+    families.delete(family);
+    console.warn(`[velk] font "${family}" could not be loaded`, error);
+  });
+  families.set(family, result);
+  return result;
+}
+
+const requestedFaces = new Set<string>();
+
+/** Starts loading a face that a text is to be drawn in; the page tells when it has come. */
+export function requestFontFace(world: EditorWorld, family: string, weight: string, italic: boolean): void {
+  const font = cssFontText(family, weight, italic);
+  if (requestedFaces.has(font)) return;
+  requestedFaces.add(font);
+  void loadFontFamily(world, family)
+    .then(() => documentFonts()?.load(font, "Aa"))
+    .catch(() => requestedFaces.delete(font));
+}
+
+/**
+ * Waits until a text in this font can be measured and drawn, or for a fixed time at most. Never fails: the
+ * caller then goes on with a fallback face. `text` adds the scripts whose font files are needed too.
+ */
+export async function loadFontWithTimeout(
+  world: EditorWorld,
+  family: string,
+  weight: string,
+  italic: boolean,
+  text = "",
+): Promise<void> {
+  const work = async () => {
+    await loadFontFamily(world, family);
+    await documentFonts()?.load(cssFontText(family, weight, italic), `Aa${text}`);
+    await whenOutlineFaceReady(family, Number(weight) || 400, italic);
+  };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, FONT_TIMEOUT_MS);
+  });
+  await Promise.race([work().catch(() => {}), timeout]);
+  clearTimeout(timer);
+}
+
+/** Loads every font that the texts of a world use, with the scripts that they are written in. */
+export async function loadWorldTextFonts(world: EditorWorld): Promise<void> {
+  const { TextStyle, Chars } = world.components;
+  const letters = new Set<string>();
+  for (const chars of Chars) {
+    for (const letter of chars ?? "") letters.add(letter);
+  }
+  const fonts = new Map<string, [family: string, weight: string, italic: boolean]>();
+  TextStyle.fontFamily.forEach((family, eid) => {
+    if (!family) return;
+    const weight = String(TextStyle.fontWeight[eid] ?? "400");
+    const italic = TextStyle.fontStyle[eid] === FontStyle.ITALIC;
+    fonts.set(`${family}|${weight}|${italic}`, [family, weight, italic]);
+  });
+  const text = [...letters].join("");
+  await Promise.all([...fonts.values()].map((font) => loadFontWithTimeout(world, ...font, text)));
+}

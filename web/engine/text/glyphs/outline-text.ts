@@ -1,0 +1,322 @@
+import type { EditorWorld } from "@engine/world/core";
+import type { Point, SegmentSubpath } from "@engine/world/geometry";
+import type { Font, Glyph } from "fontkit";
+import { hasCounterAnimator } from "../animator/digits";
+import {
+  type FeatureSettings,
+  layoutGlyphRun,
+  mergeFeatureTexts,
+  parseOpenTypeFeatures,
+  type ResolvedFace,
+  resolveLocalFontFace,
+  type ShapedText,
+} from "../fonts";
+import { LruMap } from "../lru-map";
+import { resolveRunFont, type StyleRanges, type TextContext, textMeasureContext } from "./run-font";
+import { type ContourPoint, commandsToSubpaths, contourToSubpath } from "./subpaths";
+
+/**
+ * Text drawn from the outlines of the loaded font files. Every function here answers null or false while a
+ * run's face isn't there; its caller then draws and measures with the page's own text.
+ */
+
+export interface ShapingRun {
+  face: ResolvedFace;
+  size: number;
+  spacingPx: number;
+  tabular: boolean;
+  features: string;
+}
+
+/** The longer text that a drawn piece is a part of, so that shaping sees its neighbours. */
+export interface TextSlice {
+  text: string;
+  from: number;
+  to: number;
+}
+
+const SEPARATOR = "\u0001";
+const ITALIC_SHEAR = 0.25;
+
+const shapings = new LruMap<string, ShapedText>(8192);
+const runPaths = new LruMap<string, Path2D>(2048);
+const baselineShifts = new LruMap<string, number>(512);
+const glyphPaths = new WeakMap<Font, Map<number, Path2D | null>>();
+
+export function resolveShapingRun(
+  world: EditorWorld,
+  text: number,
+  ranges: StyleRanges,
+  extraFeatures?: FeatureSettings,
+): ShapingRun | null {
+  const { size, family, weight, italic, spacing, smallCaps } = resolveRunFont(world, text, ranges);
+  if (smallCaps || !(size > 0)) return null;
+  const face = resolveLocalFontFace(family, Number(weight) || 400, italic, size);
+  if (!face) return null;
+  const counts =
+    face.font.availableFeatures.includes("tnum") && hasCounterAnimator(world, text) ? '"tnum" 1' : "";
+  const { openType } = world.components.TextStyle;
+  const features = mergeFeatureTexts([
+    counts,
+    openType[text],
+    ...ranges.map((range) => openType[range]),
+    extraFeatures,
+  ]);
+  const tabular = features !== "" && parseOpenTypeFeatures(features).tnum === true;
+  return { face, size, spacingPx: spacing * size, tabular, features };
+}
+
+export function shapeRun(run: ShapingRun, text: string): ShapedText {
+  const { face, size, spacingPx, features } = run;
+  const key = [face.key, size, spacingPx, features, text].join(SEPARATOR);
+  let shaped = shapings.get(key);
+  if (!shaped) {
+    shaped = layoutGlyphRun(face.font, text, size, spacingPx, features || false);
+    shapings.set(key, shaped);
+  }
+  return shaped;
+}
+
+function getGlyphPath(font: Font, id: number): Path2D | null {
+  let paths = glyphPaths.get(font);
+  if (!paths) {
+    paths = new Map();
+    glyphPaths.set(font, paths);
+  }
+  const known = paths.get(id);
+  if (known !== undefined) return known;
+  let path: Path2D | null = null;
+  try {
+    const { commands } = font.getGlyph(id).path;
+    if (commands.length > 0) {
+      path = new Path2D();
+      for (const { command, args } of commands) {
+        (path[command] as (...numbers: number[]) => void)(...args);
+      }
+    }
+  } catch {
+    path = null;
+  }
+  paths.set(id, path);
+  return path;
+}
+
+const shearOf = ({ face }: ShapingRun): number => (face.fakeItalic ? ITALIC_SHEAR : 0);
+
+/** The outlines of the glyphs that stand for characters `from` to `to`, with the text's pen start at (x, y). */
+function buildRunPath(
+  run: ShapingRun,
+  shaped: ShapedText,
+  from: number,
+  to: number,
+  x: number,
+  y: number,
+): Path2D | null {
+  const { face, size, spacingPx, features } = run;
+  const parts = [face.key, size, spacingPx, features, shaped.text, from, to, x, y];
+  const key = parts.join(SEPARATOR);
+  const known = runPaths.get(key);
+  if (known) return known;
+  const scale = size / face.font.unitsPerEm;
+  const path = new Path2D();
+  let drawn = false;
+  for (const glyph of shaped.glyphs) {
+    if (glyph.from < from || glyph.from >= to) continue;
+    const outline = getGlyphPath(face.font, glyph.id);
+    if (!outline) continue;
+    drawn = true;
+    path.addPath(outline, {
+      a: scale,
+      b: 0,
+      c: shearOf(run) * scale,
+      d: -scale,
+      e: x + glyph.x + glyph.dx,
+      f: y + glyph.dy,
+    });
+  }
+  if (!drawn) return null;
+  runPaths.set(key, path);
+  return path;
+}
+
+/** How far the alphabetic baseline lies below the baseline that a context draws text at. */
+export function measureBaselineShift(context: TextContext): number | null {
+  const key = context.font + SEPARATOR + context.textBaseline;
+  const known = baselineShifts.get(key);
+  if (known !== undefined) return Number.isNaN(known) ? null : known;
+  const measure = textMeasureContext();
+  measure.save();
+  measure.font = context.font;
+  measure.textBaseline = "alphabetic";
+  const alphabetic = measure.measureText("H").fontBoundingBoxAscent;
+  measure.textBaseline = context.textBaseline;
+  const shift = alphabetic - measure.measureText("H").fontBoundingBoxAscent;
+  measure.restore();
+  baselineShifts.set(key, Number.isFinite(shift) ? shift : Number.NaN);
+  return Number.isFinite(shift) ? shift : null;
+}
+
+/** A heavier look for a face without bold: large text needs relatively less of it. */
+function fakeBoldWidth(size: number): number {
+  const large = Math.min(1, Math.max(0, (size - 9) / 27));
+  return size * (1 / 24 + large * (1 / 32 - 1 / 24));
+}
+
+/** Draws a string's outlines at (x, y) in the context's style; false when the caller has to draw it. */
+export function drawGlyphOutlines(
+  context: TextContext,
+  world: EditorWorld,
+  text: number,
+  ranges: StyleRanges,
+  chars: string,
+  x: number,
+  y: number,
+  mode: "fill" | "stroke",
+  slice?: TextSlice | null,
+  extraFeatures?: FeatureSettings,
+): boolean {
+  if (chars === "") return true;
+  if (typeof Path2D === "undefined") return false;
+  const run = resolveShapingRun(world, text, ranges, extraFeatures);
+  return run !== null && drawShapedText(context, run, chars, x, y, mode, slice);
+}
+
+function drawShapedText(
+  context: TextContext,
+  run: ShapingRun,
+  chars: string,
+  x: number,
+  y: number,
+  mode: "fill" | "stroke",
+  slice?: TextSlice | null,
+): boolean {
+  const shift = measureBaselineShift(context);
+  if (shift === null) return false;
+  const whole = slice && slice.text.slice(slice.from, slice.to) === chars ? slice : null;
+  const shaped = shapeRun(run, whole ? whole.text : chars);
+  if (!shaped.complete) return false;
+  const from = whole ? whole.from : 0;
+  const to = whole ? whole.to : chars.length;
+  const path = buildRunPath(run, shaped, from, to, x - shaped.charX[from], y + shift);
+  if (!path) return chars.trim() === "";
+  if (mode === "stroke") {
+    context.stroke(path);
+    return true;
+  }
+  context.fill(path);
+  if (run.face.fakeBold) {
+    const { lineWidth, strokeStyle, lineJoin } = context;
+    context.lineWidth = fakeBoldWidth(run.size);
+    context.strokeStyle = context.fillStyle;
+    context.lineJoin = "round";
+    context.stroke(path);
+    Object.assign(context, { lineWidth, strokeStyle, lineJoin });
+  }
+  return true;
+}
+
+/** A string's outlines as editable subpaths; null when its outlines can't be had. */
+export function extractGlyphSubpaths(
+  context: TextContext,
+  world: EditorWorld,
+  text: number,
+  ranges: StyleRanges,
+  chars: string,
+  x: number,
+  y: number,
+): SegmentSubpath[] | null {
+  if (chars === "") return [];
+  const run = resolveShapingRun(world, text, ranges);
+  const shift = run && measureBaselineShift(context);
+  if (!run || shift === null) return null;
+  const shaped = shapeRun(run, chars);
+  if (!shaped.complete) return null;
+  const { font } = run.face;
+  const scale = run.size / font.unitsPerEm;
+  const shear = shearOf(run) * scale;
+  return shaped.glyphs.flatMap((glyph) => {
+    const originX = x + glyph.x + glyph.dx;
+    const originY = y + shift + glyph.dy;
+    const map = (fontX: number, fontY: number): Point => ({
+      x: scale * fontX + shear * fontY + originX,
+      y: -scale * fontY + originY,
+    });
+    try {
+      const outline = font.getGlyph(glyph.id);
+      return (
+        contourSubpaths(outline, map, run.size * 0.002) ?? commandsToSubpaths(outline.path.commands, map)
+      );
+    } catch {
+      return [];
+    }
+  });
+}
+
+/** The parser's contours of a TrueType glyph. It has them under a private name, and not for other formats. */
+interface ContourGlyph {
+  _getContours?: () => (Point & { onCurve: boolean })[][];
+}
+
+function contourSubpaths(
+  glyph: Glyph,
+  map: (x: number, y: number) => Point,
+  tolerance: number,
+): SegmentSubpath[] | null {
+  const contours = (glyph as ContourGlyph)._getContours?.();
+  if (!contours) return null;
+  const subpaths: SegmentSubpath[] = [];
+  for (const contour of contours) {
+    const points = contour.map<ContourPoint>(({ x, y, onCurve }) => ({ ...map(x, y), onCurve }));
+    const subpath = contourToSubpath(points, tolerance);
+    if (!subpath) return null;
+    subpaths.push(subpath);
+  }
+  return subpaths;
+}
+
+/** Whether a run is drawn from outlines now. */
+export const isOutlineDrawnRun = (world: EditorWorld, text: number, ranges: StyleRanges): boolean =>
+  resolveShapingRun(world, text, ranges) !== null;
+
+export const hasTabularFigures = (world: EditorWorld, text: number, ranges: StyleRanges): boolean =>
+  resolveShapingRun(world, text, ranges)?.face.font.availableFeatures.includes("tnum") ?? false;
+
+/** x of every character boundary of a string, as its outlines are drawn. */
+export function glyphOutlineBoundaries(
+  world: EditorWorld,
+  text: number,
+  ranges: StyleRanges,
+  chars: string,
+  extraFeatures?: FeatureSettings,
+): readonly number[] | null {
+  const run = resolveShapingRun(world, text, ranges, extraFeatures);
+  const shaped = run && shapeRun(run, chars);
+  return shaped?.complete ? shaped.charX : null;
+}
+
+export const glyphOutlineWidth = (
+  world: EditorWorld,
+  text: number,
+  ranges: StyleRanges,
+  chars: string,
+  extraFeatures?: FeatureSettings,
+): number | null => glyphOutlineBoundaries(world, text, ranges, chars, extraFeatures)?.at(-1) ?? null;
+
+/** Height above and below the baseline as the font's file gives it. */
+export function runFontMetrics(
+  world: EditorWorld,
+  text: number,
+  ranges: StyleRanges,
+): { ascent: number; descent: number } | null {
+  const run = resolveShapingRun(world, text, ranges);
+  if (!run) return null;
+  const { ascent, descent, unitsPerEm } = run.face.font;
+  const scale = run.size / unitsPerEm;
+  return { ascent: ascent * scale, descent: Math.abs(descent) * scale };
+}
+
+export function runCapHeight(world: EditorWorld, text: number, ranges: StyleRanges): number | null {
+  const run = resolveShapingRun(world, text, ranges);
+  const height = run ? (run.face.font.capHeight * run.size) / run.face.font.unitsPerEm : 0;
+  return height > 0 ? height : null;
+}

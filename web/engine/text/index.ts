@@ -1,0 +1,93 @@
+import { provideServices } from "@engine/world/core";
+import { layoutText } from "./layout/layout";
+
+export { findWidestDigit, hasCounterAnimator } from "./animator/digits";
+export {
+  type AnimatedRun,
+  type AnimatedTextState,
+  type AnimatedToken,
+  type GlyphTilt,
+  type GlyphTransform,
+  isTokenHidden,
+  type TypingCaret,
+} from "./animator/glyph-state";
+export {
+  classifyNumberChars,
+  computeDigitRoll,
+  detectNumberFormat,
+  type NumberFormat,
+} from "./animator/numbers";
+export {
+  beginTextWarpBatch,
+  drawAnimatedTextToken,
+  endTextWarpBatch,
+  registerTextWarpBatch,
+  type TextWarpBatch,
+} from "./draw/animated-token";
+export {
+  drawText,
+  drawTypingCaret,
+  type GlyphOutlineSink,
+  layoutAndDrawText,
+  registerGlyphOutlineSink,
+} from "./draw/draw-text";
+export { drawListMarkers, listMarkerColor } from "./draw/markers";
+export { copyTextDrawState, drawTextViaRasterCache } from "./draw/raster-cache";
+export {
+  getTextPathMapper,
+  getTextPathWalker,
+  isNearTextPath,
+  mapTextOntoPath,
+  type TextPathMapper,
+  textPathHitSlack,
+} from "./draw/text-path";
+export * from "./fonts";
+export {
+  drawGlyphOutlines,
+  extractGlyphSubpaths,
+  glyphOutlineWidth,
+  hasTabularFigures,
+  isOutlineDrawnRun,
+  resolveShapingRun,
+  runCapHeight,
+  runFontMetrics,
+  type ShapingRun,
+  type TextSlice,
+} from "./glyphs/outline-text";
+export {
+  animatedTextStyleValue,
+  applyRunFont,
+  type RunFont,
+  resolveRunFont,
+  runFontSize,
+  type StyleRanges,
+  textMeasureContext,
+} from "./glyphs/run-font";
+export { contourToSubpath, fitCubicToQuadChain } from "./glyphs/subpaths";
+export { splitGraphemes } from "./graphemes";
+export {
+  type CaretLine,
+  caretLineAt,
+  charIndexAtX,
+  lineEndPosition,
+  listTextLines,
+  xOfCharIndex,
+} from "./layout/caret-lines";
+export {
+  hasTextPath,
+  layoutText,
+  lineHeightForDisplay,
+  measureAuthoredTextWidth,
+} from "./layout/layout";
+export { type ListLayout, layoutTextLists, listMarkerText } from "./layout/lists";
+export { kernedPrefixWidth, textFontGeneration, tokenPrefixWidth } from "./layout/measure";
+export {
+  shownText,
+  shownTextKey,
+  shownTextRanges,
+  splitTextRuns,
+  textRangeSpans,
+} from "./layout/runs";
+export { type TextLines, TextToken, textLinesOf } from "./layout/token";
+
+provideServices({ layoutText });

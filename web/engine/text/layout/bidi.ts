@@ -1,0 +1,58 @@
+import type { TextToken } from "./token";
+
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
+const STRONG = /[\p{L}\u200e\u200f]/u;
+
+export const hasRightToLeft = (text: string): boolean => RIGHT_TO_LEFT.test(text);
+
+type Direction = "ltr" | "rtl" | null;
+
+function directionOf(chars: string): Direction {
+  const strong = STRONG.exec(chars)?.[0];
+  if (strong === undefined) return null;
+  return RIGHT_TO_LEFT.test(strong) || strong === "\u200f" ? "rtl" : "ltr";
+}
+
+/** Reverses the stretches of `order` whose tokens satisfy `inside`. */
+function reverseStretches(order: TextToken[], inside: (token: TextToken) => boolean) {
+  for (let from = 0; from < order.length; from++) {
+    if (!inside(order[from])) continue;
+    let to = from;
+    while (to < order.length && inside(order[to])) to++;
+    order.splice(from, to - from, ...order.slice(from, to).reverse());
+    from = to;
+  }
+}
+
+/**
+ * Puts the words of a line in the order in which they are read. The page arranges the letters of one word by
+ * itself; words are placed one by one, so words that run right to left would stand in the wrong order.
+ */
+export function arrangeDirections(line: readonly TextToken[], paragraphRtl: boolean): void {
+  const directions = line.map((token) => directionOf(token.chars));
+  // A number or a dash between two words of one direction goes with them; elsewhere with the paragraph.
+  directions.forEach((direction, index) => {
+    if (direction) return;
+    const before = directions[index - 1] ?? (paragraphRtl ? "rtl" : "ltr");
+    const after = directions.slice(index + 1).find(Boolean) ?? (paragraphRtl ? "rtl" : "ltr");
+    directions[index] = before === after ? before : paragraphRtl ? "rtl" : "ltr";
+  });
+  line.forEach((token, index) => {
+    token.rtl = directions[index] === "rtl";
+  });
+  if (!line.some((token) => token.rtl)) return;
+  const order = [...line];
+  if (paragraphRtl) {
+    reverseStretches(order, (token) => !token.rtl);
+    order.reverse();
+  } else {
+    reverseStretches(order, (token) => token.rtl);
+  }
+  let x = line[0].offset;
+  for (const token of order) {
+    token.offset = x;
+    x += token.width;
+  }
+}
+
+export const isRightToLeftParagraph = (text: string): boolean => directionOf(text) === "rtl";

@@ -1,0 +1,126 @@
+import type { EditorWorld } from "@engine/world/core";
+import { runFontSize } from "../glyphs/run-font";
+import { splitGraphemes } from "../graphemes";
+import { tokenPrefixWidth } from "./measure";
+import { shownText } from "./runs";
+import { type TextToken, textLinesOf } from "./token";
+
+/** Where the caret can stand: the laid-out lines with the positions of the document's characters. */
+
+export interface CaretSpan {
+  token: TextToken;
+  start: number;
+  end: number;
+}
+
+export interface CaretLine {
+  index: number;
+  /** Character positions. A line feed at the end is not inside. */
+  start: number;
+  end: number;
+  hardBreak: boolean;
+  top: number;
+  bottom: number;
+  /** x of the first character, and x after the last visible one. */
+  x0: number;
+  x1: number;
+  spans: CaretSpan[];
+}
+
+/** Characters of a token's text that stand for the first `length` of the document's. */
+const shownLength = ({ chars, source }: TextToken, length: number): number =>
+  chars.length === source.length ? length : Math.round((length * chars.length) / Math.max(1, source.length));
+
+/** x of a position inside a token. */
+function xInToken(world: EditorWorld, text: number, span: CaretSpan, position: number): number {
+  const { token, start } = span;
+  const width = tokenPrefixWidth(world, text, token, shownLength(token, position - start));
+  return token.rtl ? token.x + token.width - width : token.x + width;
+}
+
+export function listTextLines(world: EditorWorld, text: number): CaretLine[] {
+  const chars = shownText(world, text);
+  const defaultHeight = 1.2 * runFontSize(world, text, []);
+  const tokenLines = textLinesOf(world, text);
+  if (!tokenLines?.length) {
+    const line = { index: 0, start: 0, end: chars.length, hardBreak: false, top: 0 };
+    return [{ ...line, bottom: defaultHeight, x0: 0, x1: 0, spans: [] }];
+  }
+  const lines: CaretLine[] = [];
+  let position = 0;
+  tokenLines.forEach((tokens, index) => {
+    const start = position;
+    const spans = tokens.map<CaretSpan>((token) => {
+      const from = position;
+      position = Math.min(chars.length, position + token.source.length);
+      return { token, start: from, end: position };
+    });
+    const end = position;
+    const hardBreak = chars[position] === "\n";
+    if (hardBreak) position++;
+    const before = lines.at(-1);
+    const height = before ? before.bottom - before.top : defaultHeight;
+    const placed = tokens[0]?.line;
+    const top = placed ? placed.offsetY : (before?.bottom ?? 0);
+    const bottom = top + (placed ? placed.height : height);
+    const last = spans.at(-1);
+    let x1 = last ? last.token.x + last.token.width : 0;
+    if (last?.token.chars.endsWith(" ")) x1 = xInToken(world, text, last, last.end - 1);
+    lines.push({ index, start, end, hardBreak, top, bottom, x0: tokens[0]?.x ?? 0, x1, spans });
+  });
+  const last = lines.at(-1);
+  if (last && last.end < chars.length && !last.hardBreak) last.end = chars.length;
+  return lines;
+}
+
+/** The line on which the caret stands at a position. */
+export function caretLineAt(lines: readonly CaretLine[], position: number): CaretLine {
+  return lines.findLast((line) => line.start <= position) ?? lines[0];
+}
+
+/** x of the caret at a position of a line. */
+export function xOfCharIndex(world: EditorWorld, text: number, line: CaretLine, position: number): number {
+  const span = line.spans.find(({ start, end }) => position >= start && position < end) ?? line.spans.at(-1);
+  if (!span) return line.x0;
+  return xInToken(world, text, span, Math.min(position, span.end));
+}
+
+/**
+ * The last position that is still shown on a line. Behind the space at which a line wraps, the caret would stand
+ * at the start of the next one.
+ */
+export function lineEndPosition(lines: readonly CaretLine[], line: CaretLine): number {
+  const wrapped = !line.hardBreak && line.index < lines.length - 1;
+  const endsWithSpace = line.spans.at(-1)?.token.chars.endsWith(" ");
+  return wrapped && endsWithSpace ? Math.max(line.start, line.end - 1) : line.end;
+}
+
+/** The position nearest to an x on a line. */
+export function charIndexAtX(
+  world: EditorWorld,
+  text: number,
+  lines: readonly CaretLine[],
+  lineIndex: number,
+  x: number,
+): number {
+  const line = lines[Math.min(lines.length - 1, Math.max(0, lineIndex))];
+  if (line.spans.length === 0) return line.start;
+  const rightToLeft = line.spans.some(({ token }) => token.rtl);
+  if (x <= line.x0 && !rightToLeft) return line.start;
+  const span = line.spans
+    .toSorted((a, b) => a.token.x - b.token.x)
+    .find(({ token }) => token.x + token.width > x);
+  if (!span) return lineEndPosition(lines, line);
+  const { token } = span;
+  const inside = token.rtl ? token.x + token.width - x : x - token.x;
+  let position = span.start;
+  let left = 0;
+  for (const cluster of splitGraphemes(token.source)) {
+    const next = position + cluster.length;
+    const right = tokenPrefixWidth(world, text, token, shownLength(token, next - span.start));
+    if ((left + right) / 2 > inside) return position;
+    position = next;
+    left = right;
+  }
+  return Math.min(position, lineEndPosition(lines, line));
+}
