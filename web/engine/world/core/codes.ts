@@ -23,7 +23,7 @@ export const PaintKind = {
 } as const;
 export type PaintKind = Code<typeof PaintKind>;
 
-export const ScaleMode = { FIT: 0, FILL: 1, COVER: 2, CROP: 3 } as const;
+export const ScaleMode = { FIT: 0, FILL: 1, COVER: 2, CROP: 3, NONE: 4 } as const;
 export type ScaleMode = Code<typeof ScaleMode>;
 
 export const BlendMode = {
@@ -58,7 +58,8 @@ export type StrokeAlign = Code<typeof StrokeAlign>;
 export const ConstraintMode = { MIN: 0, MAX: 1, CENTER: 2, STRETCH: 3, SCALE: 4 } as const;
 export type ConstraintMode = Code<typeof ConstraintMode>;
 
-export const MaskModeCode = { ALPHA: 0, LUMINANCE: 1 } as const;
+/** OUTLINE clips with the mask's shape, ALPHA with its drawn pixels. */
+export const MaskModeCode = { OUTLINE: 0, ALPHA: 1 } as const;
 export type MaskModeCode = Code<typeof MaskModeCode>;
 
 export const EffectType = {
@@ -181,3 +182,21 @@ export type CounterStyle = Code<typeof CounterStyle>;
 
 export const ScrambleSet = { MIXED: 0, LETTERS: 1, DIGITS: 2, SYMBOLS: 3, BLOCKS: 4, BINARY: 5 } as const;
 export type ScrambleSet = Code<typeof ScrambleSet>;
+
+/** The tools of the canvas: `world.selection.tool`. Never stored. */
+export const EditorTool = {
+  MOVE: 0,
+  HAND: 1,
+  SCALE: 2,
+  SCENE: 3,
+  RECT: 4,
+  LINE: 5,
+  ELLIPSE: 6,
+  POLYGON: 7,
+  PEN: 8,
+  PATH_EDIT: 9,
+  TEXT: 10,
+  TEXT_EDIT: 11,
+  CLIP_PATH: 12,
+} as const;
+export type EditorTool = Code<typeof EditorTool>;

@@ -1,3 +1,4 @@
+import type { PathGeometry } from "../geometry/path";
 import type {
   AnimationPhase,
   AnimationType,
@@ -55,7 +56,7 @@ export interface VectorPathValue {
 }
 export interface PathStartValue {
   first: number[];
-  reverse: number[];
+  reverse: boolean[];
 }
 export type LayoutGuideEntry = Record<string, unknown>;
 /** Values of the channels that a custom text transform animates. */
@@ -204,7 +205,7 @@ export function createComponentStores() {
       time: column<number>(),
       value: column<number>(),
       easing: column<string>(),
-      path: column<string | undefined>(),
+      path: column<PathGeometry | undefined>(),
     },
     Animation: {
       duration: column<number>(),
@@ -292,7 +293,7 @@ export function createComponentStores() {
       trimStart: column<number>(),
       trimEnd: column<number>(),
       trimOffset: column<number>(),
-      path: column<unknown>(),
+      path: column<PathGeometry | undefined>(),
     },
     Cache: {
       children: column<number[]>(),
@@ -334,7 +335,7 @@ export function createComponentStores() {
     AudioPlayback: {
       contextOffsetInSeconds: column<number>(),
       timelineOffsetInSeconds: column<number>(),
-      wasPlaying: column<boolean>(),
+      wasPlaying: column<number>(),
     },
 
     // Never stored: live objects of one entity. Their owners narrow the type where they read them.

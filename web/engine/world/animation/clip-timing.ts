@@ -1,0 +1,100 @@
+import { PaintKind } from "../core/codes";
+import { DEFAULT_CLIP_LENGTH } from "../core/create-entity";
+import { entitySubtree, hasComponent, isLayer, parentOf } from "../core/entities";
+import type { EditorWorld } from "../core/world";
+import { owningLayerOf } from "./channels";
+
+/** The end of a `Trim` that lasts as long as the parent does. Finite, as stored numbers are. */
+export const TRIM_TO_END = 1_000_000_000;
+
+const spansChildren = (world: EditorWorld, eid: number): boolean => {
+  const { Group, Scene, Sequential } = world.components;
+  return (
+    hasComponent(world, eid, Group) || hasComponent(world, eid, Scene) || hasComponent(world, eid, Sequential)
+  );
+};
+
+const lastsToEnd = (world: EditorWorld, eid: number): boolean => {
+  const { Trim } = world.components;
+  return hasComponent(world, eid, Trim) && Trim.end[eid] === TRIM_TO_END;
+};
+
+/** How long the media of a clip lasts, in frames of the world; null for a clip without any. */
+export function getClipMediaDurationFrames(world: EditorWorld, eid: number): number | null {
+  const { Audio, AssetId, Cache, Paint } = world.components;
+  const lengthOf = (holder: number, types: string[]) => {
+    const asset = world.assets.get(AssetId[holder]);
+    if (!asset || !types.includes(asset.type) || asset.duration === undefined) return null;
+    return Math.round(asset.duration * world.frameRate);
+  };
+  if (hasComponent(world, eid, Audio)) {
+    const length = lengthOf(eid, ["AUDIO", "VIDEO"]);
+    if (length !== null) return length;
+  }
+  for (const fill of Cache.fills[eid] ?? []) {
+    if (Paint[fill] !== PaintKind.VIDEO && Paint[fill] !== PaintKind.SEQUENCE) continue;
+    const length = lengthOf(fill, ["VIDEO", "SEQUENCE"]);
+    if (length !== null) return length;
+  }
+  return null;
+}
+
+/** Works out where a clip stands on the timeline of its root, from its own settings, parent and children. */
+export function computeClipTiming(world: EditorWorld, eid: number): void {
+  const { Computed, Cache, Delay, PlaybackRate, Trim } = world.components;
+  const parent = parentOf(world, eid);
+  const origin = parent === null ? 0 : (Computed.delay[parent] ?? 0);
+  const delay = origin + (hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0);
+  const rate = (hasComponent(world, eid, PlaybackRate) && PlaybackRate[eid]) || 1;
+
+  let start = delay;
+  let end = delay + DEFAULT_CLIP_LENGTH;
+  if (hasComponent(world, eid, Trim)) {
+    start = Math.round(delay + (Trim.start[eid] ?? 0) / rate);
+    if (!lastsToEnd(world, eid)) end = Math.round(delay + (Trim.end[eid] ?? 0) / rate);
+    else if (parent !== null) end = Math.max(start, Computed.end[parent] ?? end);
+  } else if (spansChildren(world, eid)) {
+    let first = Infinity;
+    let last = -Infinity;
+    for (const child of Cache.children[eid] ?? []) {
+      if (lastsToEnd(world, child)) continue;
+      first = Math.min(first, Computed.start[child] ?? delay);
+      last = Math.max(last, Computed.end[child] ?? delay);
+    }
+    if (first !== Infinity) [start, end] = [first, last];
+  } else {
+    const length = getClipMediaDurationFrames(world, eid);
+    if (length !== null) end = Math.round(delay + length / rate);
+  }
+  Computed.delay[eid] = delay;
+  Computed.start[eid] = start;
+  Computed.end[eid] = end;
+  Computed.duration[eid] = end - start;
+}
+
+/** Works out the timing of an entity's layer again, and of the containers around it as far as they change. */
+export function refreshContainerTiming(world: EditorWorld, eid: number): void {
+  if (world.suspended.rows) return;
+  const { Computed, Cache } = world.components;
+  let at = owningLayerOf(world, eid);
+  if (at !== null) computeClipTiming(world, at);
+  while (at !== null && (at = parentOf(world, at)) !== null) {
+    const { start: starts, end: ends } = Computed;
+    const [start, end] = [starts[at], ends[at]];
+    computeClipTiming(world, at);
+    if (starts[at] === start && ends[at] === end) return;
+    for (const child of Cache.children[at] ?? []) {
+      if (lastsToEnd(world, child)) computeClipTiming(world, child);
+    }
+  }
+}
+
+/** Works out the timing of everything below an entity, which moves along with it, and of the entity. */
+export function refreshSubtreeTiming(world: EditorWorld, eid: number): void {
+  if (world.suspended.rows) return;
+  const layers = entitySubtree(world, eid).filter((member) => isLayer(world, member));
+  // Downwards for the delays that add up, upwards for the containers that span their children.
+  for (const layer of layers) computeClipTiming(world, layer);
+  if (layers.length > 1) for (const layer of layers.toReversed()) computeClipTiming(world, layer);
+  for (const layer of layers) if (lastsToEnd(world, layer)) computeClipTiming(world, layer);
+}

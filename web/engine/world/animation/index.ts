@@ -1,0 +1,5 @@
+export * from "./channels";
+export * from "./clip-timing";
+export * from "./easing";
+export * from "./keyframes";
+export * from "./playback-clock";

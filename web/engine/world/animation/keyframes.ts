@@ -1,0 +1,225 @@
+import { PaintKind } from "../core/codes";
+import { createEntity } from "../core/create-entity";
+import { deleteEntity, hasComponent, parentOf, queryEntities } from "../core/entities";
+import { appendChild } from "../core/parenting";
+import { services } from "../core/services";
+import { setComponent } from "../core/set-component";
+import { ChildOf, noneOf } from "../core/store";
+import type { EditorWorld } from "../core/world";
+import {
+  findKeyframeTrack,
+  getChannelTable,
+  layerLocalFrame,
+  owningLayerOf,
+  trackKeyframes,
+} from "./channels";
+import { parseKeyframeEasing } from "./easing";
+
+/** Channels that are keyed in pairs: a keyframe of one moves with that of the other. */
+const LINKED_CHANNELS: Record<string, string> = {
+  "position.x": "position.y",
+  "position.y": "position.x",
+  "anchor.x": "anchor.y",
+  "anchor.y": "anchor.x",
+  "offset.x": "offset.y",
+  "offset.y": "offset.x",
+  "scale.x": "scale.y",
+  "scale.y": "scale.x",
+  "skew.x": "skew.y",
+  "skew.y": "skew.x",
+  width: "height",
+  height: "width",
+};
+
+export const linkedChannel = (channel: string): string | null => LINKED_CHANNELS[channel] ?? null;
+
+/** The value of a numeric channel at a time, from its keyframes in time order; null without any. */
+export function evaluateChannelKeyframes(
+  world: EditorWorld,
+  keyframes: readonly number[],
+  time: number,
+  channel: string,
+): number | null {
+  const { Keyframe } = world.components;
+  const last = keyframes.length - 1;
+  if (last < 0) return null;
+  if (last === 0 || time <= Keyframe.time[keyframes[0]]) return Keyframe.value[keyframes[0]];
+  if (time >= Keyframe.time[keyframes[last]]) return Keyframe.value[keyframes[last]];
+  for (let at = 0; at < last; at++) {
+    const from = keyframes[at];
+    const to = keyframes[at + 1];
+    const start = Keyframe.time[from];
+    const length = Keyframe.time[to] - start;
+    if (time < start || time > start + length || !(length > 0)) continue;
+    let progress = Math.min(1, Math.max(0, (time - start) / length));
+    // A text animator eases each of its units by itself.
+    if (channel !== "textAnimator.progress") {
+      progress = parseKeyframeEasing(Keyframe.easing[from] ?? "")?.(progress) ?? progress;
+    }
+    const a = Keyframe.value[from];
+    const b = Keyframe.value[to];
+    return channel === "color" || channel === "stop.color"
+      ? mixColors(a, b, progress)
+      : a + (b - a) * progress;
+  }
+  return Keyframe.value[keyframes[last]];
+}
+
+/** Mixes two 0xRRGGBB colours channel by channel. */
+export function mixColors(a: number, b: number, progress: number): number {
+  let mixed = 0;
+  for (const shift of [16, 8, 0]) {
+    const from = (a >> shift) & 255;
+    const value = Math.round(from + (((b >> shift) & 255) - from) * progress);
+    mixed |= Math.min(255, Math.max(0, value)) << shift;
+  }
+  return mixed;
+}
+
+/** The track that drives a channel of an entity, made when missing. */
+export function ensureKeyframeTrack(world: EditorWorld, eid: number, channel: string): number {
+  const known = findKeyframeTrack(world, eid, channel);
+  if (known !== null) return known;
+  const track = createEntity(world);
+  setComponent(world, track, world.components.KeyframeTrack, { property: channel });
+  appendChild(world, track, eid);
+  return track;
+}
+
+/**
+ * The easing for a keyframe about to be written at `time`, so that it continues the curve it joins. When it
+ * extends the track at its end, the last keyframe so far takes the easing of the one before it.
+ */
+export function resolveNewKeyframeEasing(
+  world: EditorWorld,
+  track: number,
+  time: number,
+  fallback: string,
+): string {
+  const { Keyframe } = world.components;
+  const keyframes = trackKeyframes(world, track).filter((keyframe) => Keyframe.time[keyframe] !== time);
+  const easingOf = (keyframe: number) => Keyframe.easing[keyframe] ?? fallback;
+  const before = keyframes.filter((keyframe) => Keyframe.time[keyframe] < time);
+  const newest = before.at(-1);
+  if (newest === undefined) return keyframes.length ? easingOf(keyframes[0]) : fallback;
+  const prior = before.at(-2);
+  if (before.length === keyframes.length && prior !== undefined) {
+    setComponent(world, newest, Keyframe, { easing: easingOf(prior) });
+  }
+  return easingOf(newest);
+}
+
+/** The number a channel stands at; null for texts and paths. */
+function channelValue(world: EditorWorld, eid: number, channel: string): number | null {
+  const entry = getChannelTable(world)[channel];
+  if (!entry) return null;
+  const authored = hasComponent(world, eid, entry.component) ? entry.authored[eid] : undefined;
+  const value = authored ?? entry.computed[eid] ?? 0;
+  return typeof value === "number" ? value : null;
+}
+
+function addKeyframe(
+  world: EditorWorld,
+  track: number,
+  key: { time: number; value: number; easing: string },
+) {
+  const keyframe = createEntity(world);
+  setComponent(world, keyframe, world.components.Keyframe, key);
+  appendChild(world, keyframe, track);
+  return keyframe;
+}
+
+const keyframeAt = (world: EditorWorld, track: number, frame: number): number | undefined =>
+  trackKeyframes(world, track).find((keyframe) => world.components.Keyframe.time[keyframe] === frame);
+
+/** Writes the value just set into the keyframe at the playhead, if the channel is animated. */
+export function recordAutoKeyframe(world: EditorWorld, eid: number, channel: string): void {
+  // What the history brings back, and unrecorded changes, are no edits to key.
+  if (world.suspended.autoKeyframes || world.suspended.rows || world.history.replaying) return;
+  if (channel === "path") return;
+  const track = findKeyframeTrack(world, eid, channel);
+  if (track === null) return;
+  const layer = owningLayerOf(world, eid);
+  if (layer === null) return;
+  const value = channelValue(world, eid, channel);
+  if (value === null) return;
+  const frame = layerLocalFrame(world, layer);
+  const existing = keyframeAt(world, track, frame);
+  if (existing !== undefined) {
+    setComponent(world, existing, world.components.Keyframe, { value });
+    return;
+  }
+  const easing = resolveNewKeyframeEasing(world, track, frame, "linear");
+  addKeyframe(world, track, { time: frame, value, easing });
+}
+
+/** The keyframe button of a property: removes the keyframe at the playhead, or adds one. */
+export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: string): void {
+  if (channel === "chars") return services.toggleTextKeyframe(world, eid);
+  if (channel === "path") return services.toggleKeyframeAtPlayhead(world, eid);
+  const layer = owningLayerOf(world, eid);
+  if (layer === null) return;
+  const frame = layerLocalFrame(world, layer);
+  const value = channelValue(world, eid, channel);
+  if (value === null) return;
+  const track = findKeyframeTrack(world, eid, channel);
+  const existing = track === null ? undefined : keyframeAt(world, track, frame);
+  if (track !== null && existing !== undefined) {
+    world.history.transaction("Remove keyframe", () => {
+      // Deleting the track takes its last keyframe along.
+      deleteEntity(world, trackKeyframes(world, track).length === 1 ? track : existing);
+    });
+    return;
+  }
+  world.history.transaction("Add keyframe", () => {
+    const target = ensureKeyframeTrack(world, eid, channel);
+    const easing = resolveNewKeyframeEasing(world, target, frame, "linear");
+    addKeyframe(world, target, { time: frame, value, easing });
+  });
+}
+
+export interface TrackKey {
+  time: number;
+  value: number;
+  easing?: string;
+}
+
+/** Puts `keys` in place of all keyframes of a channel; with an empty list the track goes. */
+export function replaceTrackKeyframes(
+  world: EditorWorld,
+  eid: number,
+  channel: string,
+  keys: readonly TrackKey[],
+): void {
+  const existing = findKeyframeTrack(world, eid, channel);
+  if (existing !== null) {
+    if (!keys.length) {
+      deleteEntity(world, existing);
+      return;
+    }
+    for (const keyframe of trackKeyframes(world, existing)) deleteEntity(world, keyframe);
+  }
+  if (!keys.length) return;
+  const track = existing ?? ensureKeyframeTrack(world, eid, channel);
+  for (const { time, value, easing = "" } of keys.toSorted((a, b) => a.time - b.time)) {
+    addKeyframe(world, track, { time, value, easing });
+  }
+}
+
+/** The keyframes that belong to the same moment of the same thing and so move together with this one. */
+export function findSiblingKeyframesAtTime(world: EditorWorld, keyframe: number): number[] {
+  const { KeyframeTrack, Keyframe, Paint, Deleted } = world.components;
+  const track = parentOf(world, keyframe);
+  if (track === null || !hasComponent(world, track, KeyframeTrack)) return [];
+  const holder = parentOf(world, track);
+  if (holder === null) return [];
+  const linked = linkedChannel(KeyframeTrack.property[track]);
+  if (linked === null && (!hasComponent(world, holder, Paint) || Paint[holder] === PaintKind.SHADER)) {
+    return [];
+  }
+  const frame = Math.round(Keyframe.time[keyframe]);
+  return queryEntities(world, [KeyframeTrack, noneOf(Deleted), ChildOf(holder)])
+    .filter((other) => other !== track && (linked === null || KeyframeTrack.property[other] === linked))
+    .flatMap((other) => trackKeyframes(world, other))
+    .filter((other) => Math.round(Keyframe.time[other]) === frame);
+}

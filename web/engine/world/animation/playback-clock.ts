@@ -1,0 +1,130 @@
+import { hasComponent, parentOf, queryEntities } from "../core/entities";
+import { ChildOf } from "../core/store";
+import type { EditorWorld } from "../core/world";
+
+/** Keeps a time that stands a rounding error below a frame from falling into the frame before. Seconds. */
+export const TIME_EPSILON = 1e-6;
+
+interface ResettableDecoder {
+  reset?(): void;
+}
+
+/** Advances the clock of a playing entity by one frame of the screen. */
+export function advancePlaybackClock(world: EditorWorld, eid: number): void {
+  // An offline render sets the times itself.
+  if (world.mode !== "realtime") return;
+  const { Playback, AudioPlayback, Computed } = world.components;
+  const looped = Playback.playing[eid] === 1 && advance(world, eid);
+  const playing = Playback.playing[eid] === 1 ? 1 : 0;
+  const wasPlaying = AudioPlayback.wasPlaying[eid] ?? 0;
+  if (playing && (!wasPlaying || looped)) {
+    AudioPlayback.contextOffsetInSeconds[eid] = world.audio.currentTime;
+    AudioPlayback.timelineOffsetInSeconds[eid] = Computed.localTimeInSeconds[eid] ?? 0;
+  } else if (!playing && wasPlaying) {
+    resetAudioDecoders(world, eid);
+  }
+  AudioPlayback.wasPlaying[eid] = playing;
+}
+
+/** Moves the clock on. Whether it wrapped around. */
+function advance(world: EditorWorld, eid: number): boolean {
+  const { Playback, Computed, Trim, Workarea } = world.components;
+  const fps = world.frameRate;
+  const speed = Playback.speed[eid] || 1;
+  const loops = (Playback.loop[eid] ?? 1) === 1;
+
+  let first = hasComponent(world, eid, Trim) ? (Computed.start[eid] ?? 0) : 0;
+  let last = Computed.end[eid] ?? first + (Computed.duration[eid] ?? 0);
+  if (hasComponent(world, eid, Workarea)) {
+    first = Workarea.start[eid] ?? first;
+    last = Workarea.end[eid] ?? last;
+  }
+  const start = first / fps;
+  const end = last / fps;
+
+  let seconds = (Computed.localTimeInSeconds[eid] ?? 0) + (world.timestamp.delta / 1000) * speed;
+  let looped = false;
+  if (seconds >= end && speed > 0) {
+    if (loops) {
+      seconds = end > start ? start + ((seconds - end) % (end - start)) : start;
+      looped = true;
+    } else {
+      Playback.playing[eid] = 0;
+    }
+  } else if (seconds < start && speed > 0) {
+    seconds = start;
+  } else if (seconds <= start && speed < 0) {
+    if (loops) {
+      seconds = end;
+      looped = true;
+    } else {
+      Playback.playing[eid] = 0;
+      seconds = start;
+    }
+  }
+  seconds = Math.max(start, Math.min(end, seconds));
+  Computed.localTimeInSeconds[eid] = seconds;
+  let frame = Math.floor(seconds * fps + TIME_EPSILON);
+  // A loop never shows its end, which is its start.
+  if (loops && frame >= last) frame = Math.max(Math.round(first), Math.round(last) - 1);
+  Computed.localTime[eid] = frame;
+  return looped;
+}
+
+function resetAudioDecoders(world: EditorWorld, eid: number): void {
+  const { AudioDecoder } = world.components;
+  const reset = (holder: number) => {
+    (AudioDecoder[holder] as ResettableDecoder | undefined)?.reset?.();
+    for (const child of queryEntities(world, [AudioDecoder, ChildOf(holder)])) reset(child);
+  };
+  reset(eid);
+}
+
+/** The frame of the nearest clock at or above an entity; 0 when there is none. */
+export function playbackClockFrame(world: EditorWorld, eid: number): number {
+  const { Playback, Computed } = world.components;
+  let at: number | null = eid;
+  while (at !== null && !hasComponent(world, at, Playback)) at = parentOf(world, at);
+  return at === null ? 0 : (Computed.localTime[at] ?? 0);
+}
+
+/** A frame's own, lower frame rate. */
+export function getSceneFps(world: EditorWorld, scene: number): number | null {
+  const { SceneFps } = world.components;
+  const fps = hasComponent(world, scene, SceneFps) ? SceneFps[scene] : 0;
+  return Number.isFinite(fps) && fps > 0 ? fps : null;
+}
+
+/** The frame that a scene with a lower frame rate of its own shows at `frame`. */
+export function stepToSceneFps(world: EditorWorld, scene: number, frame: number): number {
+  const fps = getSceneFps(world, scene);
+  const { frameRate } = world;
+  if (fps === null || !(frameRate > 0) || fps >= frameRate) return frame;
+  let held = (Math.floor((frame / frameRate + TIME_EPSILON) * fps) / fps) * frameRate;
+  if (Math.abs(held - Math.round(held)) < 1e-6) held = Math.round(held);
+  return Math.min(frame, held);
+}
+
+/** When a clip's transition into the next one runs, in root frames; it is centred on the cut. */
+export function getTransitionWindow(world: EditorWorld, clip: number, nextClip: number) {
+  const { Computed, Transition } = world.components;
+  const end = Computed.end[clip];
+  const cut = Math.max(Math.floor((end + Computed.start[nextClip]) / 2), end);
+  const half = (Transition.duration[clip] ?? 1) / 2;
+  return { start: cut - half, end: cut + half, midpointFrame: cut };
+}
+
+// Preview rates of templates
+
+export const PREVIEW_FPS_OPTIONS = [15, 24, 30, 60] as const;
+
+export function getPreviewFps(params: Record<string, unknown>): number {
+  const fps = Number(params.previewFps);
+  return Number.isFinite(fps) && fps > 0 ? fps : 30;
+}
+
+export const quantizeTimeToRate = (seconds: number, rate: number): number =>
+  Math.floor((seconds + TIME_EPSILON) * rate) / rate;
+
+export const clampPreviewFps = (value: number): number =>
+  Math.min(60, Math.max(1, Math.round(value * 100) / 100));

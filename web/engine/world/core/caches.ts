@@ -1,0 +1,144 @@
+import { refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
+import type { Column, Component, ComponentStores } from "./components";
+import { childrenInOrder, hasComponent, queryEntities, touchEntity } from "./entities";
+import { addStoreComponent, anyOf, ChildOf, noneOf, type QueryTerm, removeStoreComponent } from "./store";
+import type { EditorWorld } from "./world";
+
+type ListName = Exclude<keyof ComponentStores["Cache"], "keyframeTracks">;
+
+/** One derived list of a parent: which children it holds, and what a child has that concerns it. */
+interface DerivedList {
+  readonly name: ListName;
+  readonly concerns: readonly Component[];
+  readonly terms: readonly QueryTerm[];
+}
+const derivedLists = new WeakMap<ComponentStores, DerivedList[]>();
+
+function listsOf(components: ComponentStores): DerivedList[] {
+  const known = derivedLists.get(components);
+  if (known) return known;
+  const c = components;
+  const layer = [c.Geometry, c.Group, c.AdjustmentLayer];
+  const lists: DerivedList[] = [
+    { name: "children", concerns: layer, terms: [anyOf(...layer), noneOf(c.IsMask)] },
+    { name: "masks", concerns: [c.IsMask], terms: [c.Geometry, c.IsMask] },
+    { name: "keyframes", concerns: [c.Keyframe], terms: [c.Keyframe] },
+    { name: "animations", concerns: [c.Animation], terms: [c.Animation] },
+    { name: "fills", concerns: [c.Paint, c.Stroke], terms: [c.Paint, noneOf(c.Stroke)] },
+    { name: "strokes", concerns: [c.Stroke], terms: [c.Stroke] },
+    { name: "effects", concerns: [c.Effect], terms: [c.Effect, noneOf(c.Shadow)] },
+    { name: "shadows", concerns: [c.Shadow], terms: [c.Shadow, noneOf(c.Effect)] },
+    { name: "textRanges", concerns: [c.TextRange], terms: [c.TextRange] },
+  ];
+  derivedLists.set(components, lists);
+  return lists;
+}
+
+/** The components that decide in which derived lists of its parent an entity stands. */
+export const listedComponents = (components: ComponentStores): Component[] => [
+  ...new Set([...listsOf(components).flatMap((list) => list.concerns), components.KeyframeTrack]),
+];
+
+function rebuildList(world: EditorWorld, parent: number, { name, terms }: DerivedList): void {
+  const { Cache, Keyframe, Deleted } = world.components;
+  Cache[name][parent] =
+    name === "keyframes"
+      ? [...queryEntities(world, [...terms, noneOf(Deleted), ChildOf(parent)])].sort(
+          (a, b) => Keyframe.time[a] - Keyframe.time[b] || a - b,
+        )
+      : childrenInOrder(world, parent, terms);
+}
+
+/**
+ * Rebuilds the parent's lists in which the child stands, or, with `lost`, stood because of that component.
+ * With `normalise`, layers that share a stacking index get indices of their own.
+ */
+export function refreshParentCaches(
+  world: EditorWorld,
+  child: number,
+  parent: number | null,
+  normalise = true,
+  lost?: Component,
+): void {
+  if (parent === null || world.suspended.rows) return;
+  const { components } = world;
+  const has = (component: Component) => component === lost || hasComponent(world, child, component);
+  for (const list of listsOf(components)) {
+    if (!list.concerns.some(has)) continue;
+    const before = components.Cache[list.name][parent] ?? [];
+    rebuildList(world, parent, list);
+    if (list.name === "children" && normalise) normalizeChildOrder(world, parent, before);
+    if (list.name === "animations") resetComputedFromAuthored(world, parent);
+  }
+  if (has(components.KeyframeTrack)) {
+    refreshTrackCache(world, parent);
+    resetComputedFromAuthored(world, parent);
+  }
+}
+
+/** Rebuilds all lists derived from an entity's children. */
+export function rebuildCaches(world: EditorWorld, parent: number): void {
+  const lists = listsOf(world.components);
+  if (world.entities.children[parent]?.length) {
+    for (const list of lists) rebuildList(world, parent, list);
+  } else {
+    for (const { name } of lists) {
+      if (name !== "keyframes" || world.components.Cache.keyframes[parent]) {
+        world.components.Cache[name][parent] = [];
+      }
+    }
+  }
+}
+
+/**
+ * Gives every layer of a parent a stacking index of its own when two share one. Newer ones land in front.
+ * The renumbering belongs to the undo step that made it necessary.
+ */
+export function normalizeChildOrder(world: EditorWorld, parent: number, previous: readonly number[]): void {
+  // What an undo or redo brings back was in order.
+  if (world.history.restoring) return;
+  const { Cache, ItemIndex } = world.components;
+  const children = Cache.children[parent];
+  if (!children.some((eid, at) => at > 0 && (ItemIndex[eid] ?? 0) === (ItemIndex[children[at - 1]] ?? 0))) {
+    return;
+  }
+  const place = (eid: number) => (hasComponent(world, eid, ItemIndex) ? (ItemIndex[eid] ?? 0) : Infinity);
+  const before = new Map(previous.map((eid, at) => [eid, at]));
+  const now = new Map(children.map((eid, at) => [eid, at]));
+  const rank = (a: number, b: number) => (a === b ? 0 : a - b);
+  const ordered = [...children].sort(
+    (a, b) =>
+      rank(place(a), place(b)) ||
+      rank(before.get(a) ?? Infinity, before.get(b) ?? Infinity) ||
+      now.get(a)! - now.get(b)!,
+  );
+  const changes = ordered
+    .map((eid, index) => ({ eid, index, had: hasComponent(world, eid, ItemIndex), old: ItemIndex[eid] }))
+    .filter(({ index, had, old }) => !had || old !== index);
+
+  const show = () => {
+    if (Cache.children[parent]) rebuildChildren(world, parent);
+  };
+  world.history.push({
+    label: "Renumber layers",
+    execute() {
+      for (const { eid, index } of changes) {
+        addStoreComponent(world.entities, eid, ItemIndex);
+        ItemIndex[eid] = index;
+        touchEntity(world, eid);
+      }
+      show();
+    },
+    reverse() {
+      for (const { eid, had, old } of changes) {
+        if (!had) removeStoreComponent(world.entities, eid, ItemIndex);
+        (ItemIndex as Column<number | undefined>)[eid] = old;
+        touchEntity(world, eid);
+      }
+      show();
+    },
+  });
+}
+
+const rebuildChildren = (world: EditorWorld, parent: number): void =>
+  rebuildList(world, parent, listsOf(world.components)[0]);

@@ -1,0 +1,103 @@
+import { nanoid } from "nanoid";
+import { resetEntityColumns } from "./entities";
+import { addStoreComponent, addStoreEntity, removeStoreEntity } from "./store";
+import type { EditorWorld } from "./world";
+
+/** Frames of a clip whose length nothing else tells: one without media, or a container without children. */
+export const DEFAULT_CLIP_LENGTH = 150;
+
+const COMPUTED_DEFAULTS = {
+  positionX: 0,
+  positionY: 0,
+  offsetX: 0,
+  offsetY: 0,
+  originX: 0,
+  originY: 0,
+  rotation: 0,
+  scaleX: 1,
+  scaleY: 1,
+  skewX: 0,
+  skewY: 0,
+  opacity: 1,
+  color: 0,
+  blur: 0,
+  volume: 0,
+  value: 0,
+  strokeWidth: 1,
+  dash: 0,
+  dashGap: 0,
+  dashOffset: 0,
+  cornerRadius: 0,
+  cornerRadiusTopLeft: 0,
+  cornerRadiusTopRight: 0,
+  cornerRadiusBottomRight: 0,
+  cornerRadiusBottomLeft: 0,
+  stopOffset: 0,
+  stopColor: 0,
+  stopOpacity: 1,
+  width: 300,
+  height: 300,
+  start: 0,
+  localTime: 0,
+  localTimeInSeconds: 0,
+  visibility: 1,
+  end: DEFAULT_CLIP_LENGTH,
+  duration: DEFAULT_CLIP_LENGTH,
+  delay: 0,
+} as const;
+
+const CACHE_LISTS = [
+  "children",
+  "fills",
+  "shadows",
+  "strokes",
+  "effects",
+  "textRanges",
+  "masks",
+  "animations",
+  "keyframeTracks",
+] as const;
+
+/** A new entity, as one undoable change. A redo brings it back under the same id. */
+export function createEntity(world: EditorWorld): number {
+  const { history, entities, components, durableIds } = world;
+  let eid: number | undefined;
+  let durableId: string | undefined;
+
+  const execute = () => {
+    if (eid !== undefined) {
+      addStoreEntity(entities, eid);
+      attachDerived(world, eid);
+    } else {
+      // Steps that can still be redone will want their ids back. A recorded creation ends that branch.
+      eid = addStoreEntity(entities, history.replaying && history.canRedo ? "fresh" : undefined);
+      resetEntityColumns(world, eid);
+      attachDerived(world, eid);
+      const { Computed, Cache } = components;
+      for (const [field, value] of Object.entries(COMPUTED_DEFAULTS)) {
+        Computed[field as keyof typeof COMPUTED_DEFAULTS][eid] = value;
+      }
+      for (const list of CACHE_LISTS) Cache[list][eid] = [];
+      // Stored entities come with the id they are known by.
+      if (!world.suspended.rows) durableId = nanoid();
+    }
+    if (durableId) durableIds.set(eid, durableId);
+    return eid;
+  };
+
+  return history.push({
+    label: "creating new entity",
+    execute,
+    reverse() {
+      durableId = durableIds.get(eid!);
+      durableIds.delete(eid!);
+      removeStoreEntity(entities, eid!);
+      world.store.queue.scheduleDelete(world, eid!);
+    },
+  });
+}
+
+function attachDerived({ entities, components }: EditorWorld, eid: number): void {
+  addStoreComponent(entities, eid, components.Computed);
+  addStoreComponent(entities, eid, components.Cache);
+}

@@ -1,0 +1,346 @@
+import type { Column, Component, ComponentName, RecordStore, Tag } from "./components";
+import { services } from "./services";
+import { readSnapshot, writeSnapshot } from "./snapshot";
+import {
+  addStoreComponent,
+  ChildOf,
+  hasStoreComponent,
+  noneOf,
+  type QueryTerm,
+  queryStore,
+  removeStoreComponent,
+  storeEntityExists,
+} from "./store";
+import type { EditorWorld } from "./world";
+
+// Queries
+
+/**
+ * The entities that satisfy every term, ascending by id. Terms are components, `noneOf`, `anyOf` and `allOf`
+ * groups and `ChildOf` a parent. The list is a snapshot: it may be walked while the world changes, and it is
+ * the same object until an entity joins or leaves it.
+ */
+export function queryEntities(world: EditorWorld, terms: readonly QueryTerm[]): readonly number[];
+export function queryEntities(
+  world: EditorWorld,
+  terms: readonly QueryTerm[],
+  modifier: "buffer",
+): Uint32Array;
+export function queryEntities(
+  world: EditorWorld,
+  terms: readonly QueryTerm[],
+  modifier?: "buffer",
+): readonly number[] | Uint32Array {
+  const found = queryStore(world.entities, terms);
+  return modifier ? Uint32Array.from(found) : found;
+}
+
+export const hasComponent = (world: EditorWorld, eid: number, component: Component): boolean =>
+  hasStoreComponent(world.entities, eid, component);
+
+/** Whether the id names an entity of the world. A deleted one still exists, as undo brings it back. */
+export const entityExists = (world: EditorWorld, eid: number): boolean =>
+  storeEntityExists(world.entities, eid);
+
+export const parentOf = (world: EditorWorld, eid: number): number | null =>
+  world.entities.parents[eid] ?? null;
+
+/** Whether an entity is a layer, a group or an adjustment layer: what stands in the layer list. */
+export function isLayer(world: EditorWorld, eid: number): boolean {
+  const { Geometry, Group, AdjustmentLayer } = world.components;
+  return (
+    hasComponent(world, eid, Geometry) ||
+    hasComponent(world, eid, Group) ||
+    hasComponent(world, eid, AdjustmentLayer)
+  );
+}
+
+/** The entity and everything below it, parents first, deleted ones included. */
+export function entitySubtree(world: EditorWorld, eid: number): number[] {
+  const found = [eid];
+  for (let at = 0; at < found.length; at++) {
+    const children = world.entities.children[found[at]];
+    if (children) for (const child of children) found.push(child);
+  }
+  return found;
+}
+
+interface DepthOrder {
+  epoch: number;
+  depths: Map<number, number>;
+  /** Per query result, its members in order. */
+  sorted: WeakMap<readonly number[], readonly number[]>;
+}
+const depthOrders = new WeakMap<EditorWorld, DepthOrder>();
+
+/** The answer of a query with parents before their children. */
+export function queryInHierarchyOrder(
+  world: EditorWorld,
+  _relation: typeof ChildOf,
+  terms: readonly QueryTerm[],
+): readonly number[] {
+  const found = queryEntities(world, terms);
+  const epoch = world.entities.parentEpoch;
+  let order = depthOrders.get(world);
+  if (order?.epoch !== epoch) {
+    order = { epoch, depths: new Map(), sorted: new WeakMap() };
+    depthOrders.set(world, order);
+  }
+  const known = order.sorted.get(found);
+  if (known) return known;
+  const { depths } = order;
+  const sorted = found.toSorted((a, b) => depthOf(world, a, depths) - depthOf(world, b, depths) || a - b);
+  order.sorted.set(found, sorted);
+  return sorted;
+}
+
+function depthOf(world: EditorWorld, eid: number, depths: Map<number, number>): number {
+  const known = depths.get(eid);
+  if (known !== undefined) return known;
+  const chain: number[] = [];
+  const visited = new Set<number>();
+  let at: number | null = eid;
+  while (at !== null && !depths.has(at) && !visited.has(at)) {
+    visited.add(at);
+    chain.push(at);
+    at = parentOf(world, at);
+  }
+  let depth = at === null ? -1 : (depths.get(at) ?? -1);
+  for (const member of chain.reverse()) depths.set(member, ++depth);
+  return depth;
+}
+
+// Hooks
+
+type Hook = (eid: number, data: never) => void;
+type HookKind = "add" | "set" | "remove";
+export type HookTable = Record<HookKind, Map<Component, Hook[]>>;
+
+export const createHookTable = (): HookTable => ({ add: new Map(), set: new Map(), remove: new Map() });
+
+/**
+ * Runs `hook` whenever an entity gets ("add") or loses ("remove") the component, or its data is set. A
+ * component's set hook is what writes its columns. Returns the remover.
+ */
+export function onComponent<Data>(
+  world: EditorWorld,
+  kind: HookKind,
+  component: Component,
+  hook: (eid: number, data: Data) => void,
+): () => void {
+  const table = world.hooks[kind];
+  // A new list each time: a list that is being walked stays as it is.
+  table.set(component, [...(table.get(component) ?? []), hook as Hook]);
+  return () =>
+    void table.set(
+      component,
+      (table.get(component) ?? []).filter((other) => other !== hook),
+    );
+}
+
+export function fireComponentHooks(
+  world: EditorWorld,
+  kind: HookKind,
+  component: Component,
+  eid: number,
+  data?: unknown,
+): void {
+  const hooks = world.hooks[kind].get(component);
+  if (hooks) for (const hook of hooks) hook(eid, data as never);
+  if (world.watchedKeys.size) notifyWatchedKeyChange(world, eid, component);
+}
+
+/** Marks what is stored of an entity as changed. Every set hook ends with it. */
+export function touchEntity(world: EditorWorld, eid: number): void {
+  if (world.suspended.rows || !eid) return;
+  // A deleted entity has no stored row.
+  if (hasComponent(world, eid, world.components.Deleted)) return;
+  world.store.queue.scheduleWrite(world, eid);
+}
+
+/** Marks the camera and the background as changed. */
+export const saveWorldState = (world: EditorWorld): void => world.store.worldState.schedule(world);
+
+// Tags and removal
+
+/** Whether the entity did not have the component before. Its hooks run, nothing is recorded. */
+function attachNow(world: EditorWorld, eid: number, component: Component): boolean {
+  const isNew = addStoreComponent(world.entities, eid, component);
+  if (isNew) fireComponentHooks(world, "add", component, eid);
+  return isNew;
+}
+
+function detachNow(world: EditorWorld, eid: number, component: Component): void {
+  if (!hasComponent(world, eid, component)) return;
+  removeStoreComponent(world.entities, eid, component);
+  fireComponentHooks(world, "remove", component, eid);
+}
+
+/** Gives an entity a tag. Does nothing, and records nothing, when it has it. */
+export function attachComponent(world: EditorWorld, eid: number, tag: Component, recorded = true): void {
+  if (hasComponent(world, eid, tag)) return;
+  if (!recorded) {
+    world.history.untrack(() => void attachNow(world, eid, tag));
+    return;
+  }
+  world.history.push({
+    label: `adding component ${componentName(world, tag)} to entity ${eid}`,
+    execute: () => void attachNow(world, eid, tag),
+    reverse: () => detachNow(world, eid, tag),
+  });
+}
+
+/** Takes a component off an entity; undo brings it back with its data. */
+export function detachComponent(
+  world: EditorWorld,
+  eid: number,
+  component: Component,
+  recorded = true,
+): void {
+  if (!hasComponent(world, eid, component)) return;
+  if (!recorded) {
+    world.history.untrack(() => detachNow(world, eid, component));
+    return;
+  }
+  const before = readSnapshot(component, eid);
+  world.history.push({
+    label: `removing component ${componentName(world, component)} from entity ${eid}`,
+    execute: () => detachNow(world, eid, component),
+    reverse() {
+      writeSnapshot(component, eid, before);
+      attachNow(world, eid, component);
+      restoreData(world, eid, component, before);
+    },
+  });
+}
+
+/** Takes the component off every entity that has it. */
+export function detachEverywhere(world: EditorWorld, component: Component, recorded = true): void {
+  const found = queryEntities(world, [component]);
+  if (!found.length) return;
+  if (!recorded) {
+    for (const eid of found) detachComponent(world, eid, component, false);
+    return;
+  }
+  world.history.transaction(`removing component ${componentName(world, component)}`, () => {
+    for (const eid of found) detachComponent(world, eid, component);
+  });
+}
+
+/** Writes membership alone: no hooks, no undo step. For marks that change with every pointer move. */
+export const addTagRaw = (world: EditorWorld, eid: number, tag: Component): void =>
+  void addStoreComponent(world.entities, eid, tag);
+export const removeTagRaw = (world: EditorWorld, eid: number, tag: Component): void =>
+  removeStoreComponent(world.entities, eid, tag);
+
+/** Brings a component's data back to `before` through its set hooks, so that derived values follow. */
+export function restoreData(world: EditorWorld, eid: number, component: Component, before: unknown): void {
+  if (!world.hooks.set.has(component)) return;
+  writeSnapshot(component, eid, before);
+  fireComponentHooks(world, "set", component, eid, definedFields(before));
+  // A hook fills absent fields with their defaults; absent they were.
+  if (writeSnapshot(component, eid, before)) touchEntity(world, eid);
+}
+
+function definedFields(data: unknown): unknown {
+  if (data === null || typeof data !== "object" || Object.getPrototypeOf(data) !== Object.prototype) {
+    return data;
+  }
+  return Object.fromEntries(Object.entries(data).filter(([, value]) => value !== undefined));
+}
+
+/**
+ * Deletes an entity with everything below it, as one undoable change. The entities stay in the world with
+ * the tag `Deleted`; their stored rows go.
+ */
+export function deleteEntity(world: EditorWorld, eid: number): void {
+  const { Deleted } = world.components;
+  const living = entitySubtree(world, eid).filter((member) => !hasComponent(world, member, Deleted));
+  if (!living.length) return;
+  world.history.push({
+    label: `deleting entity ${eid}`,
+    execute() {
+      for (const member of living) attachNow(world, member, Deleted);
+    },
+    reverse() {
+      for (const member of living.toReversed()) detachNow(world, member, Deleted);
+    },
+  });
+}
+
+/**
+ * Queries for the children of one parent are answered from the parent's own list and leave nothing behind,
+ * so there is never a cached query to drop.
+ */
+export const pruneDeadTargetQueries = (_world: EditorWorld): number => 0;
+
+/** Clears every column of every component at one id, so that a reused id shows nothing of its past. */
+export function resetEntityColumns(world: EditorWorld, eid: number): void {
+  for (const store of Object.values(world.components) as Component[]) {
+    for (const column of columnsOf(store)) if (eid in column) column[eid] = undefined;
+  }
+}
+
+const columnsOf = (component: Component): Column<unknown>[] =>
+  Array.isArray(component)
+    ? [component]
+    : (component as Tag).tag === true
+      ? []
+      : Object.values(component as RecordStore);
+
+const names = new WeakMap<object, Map<Component, ComponentName>>();
+
+/** A component's key among the world's components. */
+export function componentName(world: EditorWorld, component: Component): string {
+  let known = names.get(world.components);
+  if (!known) {
+    known = new Map(
+      (Object.entries(world.components) as [ComponentName, Component][]).map(([name, store]) => [
+        store,
+        name,
+      ]),
+    );
+    names.set(world.components, known);
+  }
+  return known.get(component) ?? "unknown";
+}
+
+// Watched template keys
+
+const MAX_WATCHED_LEVELS = 32;
+
+/** Hears of changes to the entity with the key and to everything inside it; returns the remover. */
+export function watchKey(world: EditorWorld, key: string): () => void {
+  const { watchedKeys } = world;
+  watchedKeys.set(key, (watchedKeys.get(key) ?? 0) + 1);
+  return () => {
+    const left = (watchedKeys.get(key) ?? 1) - 1;
+    if (left) watchedKeys.set(key, left);
+    else watchedKeys.delete(key);
+  };
+}
+
+/** Tells the owners of watched keys that a component of an entity changed. */
+export function notifyWatchedKeyChange(world: EditorWorld, eid: number, component: Component): void {
+  if (!world.watchedKeys.size || world.mode !== "realtime") return;
+  const { Culled, Hidden, Selected, Hovering, Key } = world.components;
+  if (component === Culled || component === Hidden || component === Selected || component === Hovering)
+    return;
+  try {
+    let at: number | null = eid;
+    for (let level = 0; at !== null && level < MAX_WATCHED_LEVELS; level++) {
+      if (hasComponent(world, at, Key) && world.watchedKeys.has(Key[at])) services.keyChanged(world, Key[at]);
+      at = parentOf(world, at);
+    }
+  } catch {
+    // A listener's failure is no reason for the change to fail.
+  }
+}
+
+/** Live children with the given terms, in stacking order: the rearmost first. */
+export function childrenInOrder(world: EditorWorld, parent: number, terms: readonly QueryTerm[]): number[] {
+  const { Deleted, ItemIndex } = world.components;
+  return [...queryEntities(world, [...terms, noneOf(Deleted), ChildOf(parent)])].sort(
+    (a, b) => (ItemIndex[a] ?? 0) - (ItemIndex[b] ?? 0) || a - b,
+  );
+}

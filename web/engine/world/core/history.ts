@@ -1,0 +1,379 @@
+import { createSignal } from "solid-js";
+import { services } from "./services";
+
+/** One change that can be taken back. `execute` runs again on redo. */
+export interface HistoryCommand<T = unknown> {
+  label: string;
+  execute(): T;
+  reverse(): void;
+  /** Runs after every `execute` and every `reverse`. */
+  finalize?(): void;
+  /** Runs once, when the history forgets the command. */
+  dispose?(): void;
+}
+
+declare const stepSerial: unique symbol;
+/** Numbers the steps of one history. It goes on rising when old steps are dropped or undone. */
+export type StepSerial = number & { readonly [stepSerial]: true };
+
+/** What one undo takes back. It stays the same object for as long as the history keeps it. */
+export interface HistoryGroup {
+  readonly label: string;
+  readonly entries: HistoryCommand[];
+  readonly serial: StepSerial;
+}
+
+export type EditHistory = ReturnType<typeof createHistory>;
+
+/** Undo steps that one history keeps. */
+export const HISTORY_LIMIT = 100;
+
+/**
+ * The undo history of one world. Every recorded change of the document passes through `push`.
+ *
+ * There is one open transaction at most and all callers share it: whatever is pushed while it is open becomes
+ * part of its step. What belongs to whom is told by levels. `startTransaction` opens a level,
+ * `commitTransaction` hands the innermost level's changes to the one around it, `rollbackTransaction` takes
+ * back what was recorded since the innermost level began and leaves everything before it alone. The step is
+ * recorded when the outermost level ends.
+ */
+export function createHistory(limit = HISTORY_LIMIT) {
+  const undoStack: HistoryGroup[] = [];
+  const redoStack: HistoryGroup[] = [];
+  let open: { label: string; entries: HistoryCommand[] } | null = null;
+  /** For each open level, how many entries there were when it began. */
+  let levels: number[] = [];
+  let lastSerial = 0;
+  let replaying = false;
+  let untracked = false;
+  const beforeReplay = new Set<() => void>();
+  const afterReplay = new Set<() => void>();
+  let waiting: (() => void)[] = [];
+
+  const [version, setVersion] = createSignal(0);
+  const changed = () => void setVersion((count) => count + 1);
+
+  const forget = (groups: HistoryGroup[]) => {
+    for (const group of groups) for (const command of group.entries) command.dispose?.();
+  };
+
+  function record(label: string, entries: HistoryCommand[]): void {
+    undoStack.push({ label, entries, serial: ++lastSerial as StepSerial });
+    if (undoStack.length > limit) forget(undoStack.splice(0, undoStack.length - limit));
+    forget(redoStack.splice(0));
+  }
+
+  function closeIfOutermost(): void {
+    if (levels.length) return;
+    open = null;
+    const ready = waiting;
+    waiting = [];
+    for (const go of ready) go();
+  }
+
+  /** Runs with the replaying flag set: commands are applied, not recorded. */
+  function replay(work: () => void): void {
+    const before = replaying;
+    replaying = true;
+    try {
+      work();
+    } finally {
+      replaying = before;
+    }
+  }
+
+  function reverseFrom(entries: HistoryCommand[], first: number): void {
+    replay(() => {
+      while (entries.length > first) {
+        const command = entries.pop()!;
+        command.reverse();
+        command.finalize?.();
+      }
+    });
+  }
+
+  function notify(listeners: Set<() => void>, moment: string): void {
+    for (const listener of [...listeners]) {
+      try {
+        listener();
+      } catch (error) {
+        console.error(`[velk] ${moment}-replay listener failed`, error);
+      }
+    }
+  }
+
+  /**
+   * Applies the steps one after another. When one fails, those already applied are taken back, so that the
+   * group stays whole and in its place.
+   */
+  function applyAll(commands: HistoryCommand[], forward: boolean): void {
+    const run = (command: HistoryCommand, onwards: boolean) => {
+      if (onwards) command.execute();
+      else command.reverse();
+      command.finalize?.();
+    };
+    let done = 0;
+    try {
+      for (; done < commands.length; done++) run(commands[done], forward);
+    } catch (error) {
+      while (done-- > 0) {
+        try {
+          run(commands[done], !forward);
+        } catch (again) {
+          console.error("[velk] a step could not be restored", again);
+        }
+      }
+      throw error;
+    }
+  }
+
+  function step(from: HistoryGroup[], to: HistoryGroup[], forward: boolean): void {
+    // An older step must not be reversed underneath changes that are still being made.
+    const group = open ? undefined : from.at(-1);
+    if (!group) return;
+    services.recordUserAction(`${forward ? "redo" : "undo"} ${group.label}`);
+    notify(beforeReplay, "before");
+    from.pop();
+    try {
+      replay(() => applyAll(forward ? group.entries : group.entries.toReversed(), forward));
+      to.push(group);
+    } catch (error) {
+      from.push(group);
+      throw error;
+    } finally {
+      notify(afterReplay, "after");
+      changed();
+    }
+  }
+
+  function fold(first: number): void {
+    if (open || first < 0 || first === undoStack.length - 1) return;
+    const [target, ...later] = undoStack.splice(first);
+    for (const group of later) target.entries.push(...group.entries);
+    undoStack.push(target);
+    changed();
+  }
+
+  const newest = (stack: HistoryGroup[], count: number) => {
+    version();
+    return count > 0 ? stack.slice(-count) : [];
+  };
+
+  const history = {
+    /**
+     * Applies a command and records it: in the open transaction, else as a step of its own. Commands that it
+     * causes on the way, in component hooks, belong to the same step and stand behind it.
+     */
+    push<T>(command: HistoryCommand<T>): T {
+      if (replaying) {
+        const result = command.execute();
+        command.finalize?.();
+        return result;
+      }
+      const ownStep = !open;
+      open ??= { label: command.label, entries: [] };
+      const { entries } = open;
+      const at = entries.length;
+      levels.push(at);
+      let result: T;
+      try {
+        result = command.execute();
+        command.finalize?.();
+      } catch (error) {
+        reverseFrom(entries, at);
+        levels.pop();
+        closeIfOutermost();
+        throw error;
+      }
+      entries.splice(at, 0, command);
+      levels.pop();
+      if (ownStep && !levels.length) {
+        record(command.label, entries);
+        closeIfOutermost();
+        changed();
+      }
+      return result;
+    },
+
+    /** Changes made by `work` are applied and leave no undo step. */
+    untrack(work: () => void): void {
+      const before = untracked;
+      untracked = true;
+      try {
+        replay(work);
+      } finally {
+        untracked = before;
+      }
+    },
+
+    /** Opens a transaction, or one more level of the open one, whose label then stays. */
+    startTransaction(label: string): void {
+      open ??= { label, entries: [] };
+      levels.push(open.entries.length);
+    },
+
+    /** Ends the innermost level. The outermost one records the step, unless nothing was changed. */
+    commitTransaction(): void {
+      if (!open) return;
+      levels.pop();
+      if (levels.length) return;
+      const { label, entries } = open;
+      if (entries.length) {
+        services.recordUserAction(`edit ${label}`);
+        record(label, entries);
+      }
+      closeIfOutermost();
+      changed();
+    },
+
+    /** Ends the innermost level and takes back what was recorded since it began, and only that. */
+    rollbackTransaction(): void {
+      if (!open) return;
+      const first = levels.pop()!;
+      try {
+        reverseFrom(open.entries, first);
+      } finally {
+        const { label, entries } = open;
+        if (!levels.length && entries.length) record(label, entries);
+        closeIfOutermost();
+        changed();
+      }
+    },
+
+    /** Runs `work` as one step and returns its result. When it throws, its changes are taken back. */
+    transaction<T>(label: string, work: () => T): T {
+      history.startTransaction(label);
+      const level = levels.length;
+      let result: T;
+      try {
+        result = work();
+      } catch (error) {
+        // Levels that `work` left open end with it.
+        while (levels.length >= level) history.rollbackTransaction();
+        throw error;
+      }
+      history.commitTransaction();
+      return result;
+    },
+
+    /** Takes back the newest step. Does nothing while a transaction is open. */
+    undo: () => step(undoStack, redoStack, false),
+    /** Applies the step undone last again. Does nothing while a transaction is open. */
+    redo: () => step(redoStack, undoStack, true),
+
+    clear(): void {
+      const groups = [...undoStack.splice(0), ...redoStack.splice(0)];
+      levels = [];
+      forget(groups);
+      closeIfOutermost();
+      changed();
+    },
+
+    /** Forgets what could be redone: for changes that later redos would contradict. */
+    dropRedoBranch(): void {
+      if (!redoStack.length) return;
+      forget(redoStack.splice(0));
+      changed();
+    },
+
+    /**
+     * Makes one step of all steps newer than `serial`: note `newestSerial` before a piece of work, fold
+     * after it. A count of steps would not do: it stands still once the history is full.
+     */
+    velkFoldSince: (serial: StepSerial) => fold(undoStack.findIndex((group) => group.serial > serial)),
+    /** Adds all newer steps to the step numbered `serial`. */
+    velkFoldInto: (serial: StepSerial) => fold(undoStack.findIndex((group) => group.serial >= serial)),
+
+    /** Called before every undo and redo; returns its remover. */
+    velkOnReplaying(listener: () => void): () => void {
+      beforeReplay.add(listener);
+      return () => void beforeReplay.delete(listener);
+    },
+    /** Called after every undo and redo; returns its remover. */
+    velkOnReplayed(listener: () => void): () => void {
+      afterReplay.add(listener);
+      return () => void afterReplay.delete(listener);
+    },
+
+    /** Resolves as soon as no transaction is open. */
+    async whenFree(): Promise<void> {
+      while (open) await new Promise<void>((go) => waiting.push(go));
+    },
+
+    /** An undo, redo, rollback or unrecorded change is running. */
+    get replaying(): boolean {
+      return replaying;
+    },
+    /** An undo, redo or rollback is running. It brings back by itself what once followed from a change. */
+    get restoring(): boolean {
+      return replaying && !untracked;
+    },
+    /** Changes are being made without recording them. */
+    get untracked(): boolean {
+      return untracked;
+    },
+    /** The serial number of the newest step that can be undone; 0 without one. */
+    get newestSerial(): StepSerial {
+      return undoStack.at(-1)?.serial ?? (0 as StepSerial);
+    },
+
+    // Reactive
+    get canUndo(): boolean {
+      version();
+      return undoStack.length > 0;
+    },
+    get canRedo(): boolean {
+      version();
+      return redoStack.length > 0;
+    },
+    get undoCount(): number {
+      version();
+      return undoStack.length;
+    },
+    get redoCount(): number {
+      version();
+      return redoStack.length;
+    },
+    get undoLabels(): string[] {
+      version();
+      return undoStack.map((group) => group.label);
+    },
+    get isTransacting(): boolean {
+      version();
+      return open !== null;
+    },
+    /** The newest steps that can be undone, oldest first. */
+    velkUndoTop: (count: number): HistoryGroup[] => newest(undoStack, count),
+    velkRedoTop: (count: number): HistoryGroup[] => newest(redoStack, count),
+  };
+  return history;
+}
+
+const asyncQueues = new WeakMap<EditHistory, Promise<unknown>>();
+
+/**
+ * Runs an edit that waits for something as one undo step. It starts when earlier such edits have settled and
+ * nobody, such as a drag or a text being typed, holds a transaction. What a failing edit changed before it
+ * failed stays, as one step; the failure goes to the caller.
+ */
+export function runAsyncTransaction<T>(
+  history: EditHistory,
+  label: string,
+  edit: () => Promise<T>,
+): Promise<T> {
+  const run = async () => {
+    await history.whenFree();
+    history.startTransaction(label);
+    try {
+      return await edit();
+    } finally {
+      history.commitTransaction();
+    }
+  };
+  const result = (asyncQueues.get(history) ?? Promise.resolve()).then(run, run);
+  asyncQueues.set(
+    history,
+    result.catch(() => {}),
+  );
+  return result;
+}

@@ -1,0 +1,21 @@
+export { normalizeChildOrder, rebuildCaches, refreshParentCaches } from "./caches";
+export * from "./codes";
+export * from "./components";
+export { createEntity, DEFAULT_CLIP_LENGTH } from "./create-entity";
+export * from "./entities";
+export * from "./field-hooks";
+export * from "./history";
+export { registerWorldHooks } from "./hooks";
+export * from "./identity";
+export * from "./parenting";
+export {
+  createInertStore,
+  onWorldCreated,
+  provideServices,
+  services,
+  type WorldServices,
+} from "./services";
+export { setComponent } from "./set-component";
+export { allOf, anyOf, ChildOf, GroupTerm, noneOf, ParentTerm, type QueryTerm } from "./store";
+export { keepTextAlignment } from "./text-alignment";
+export * from "./world";

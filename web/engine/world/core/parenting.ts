@@ -1,0 +1,201 @@
+import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
+import { refreshParentCaches } from "./caches";
+import {
+  attachComponent,
+  childrenInOrder,
+  detachComponent,
+  detachEverywhere,
+  hasComponent,
+  isLayer,
+  parentOf,
+  queryEntities,
+  touchEntity,
+} from "./entities";
+import { services } from "./services";
+import { setComponent } from "./set-component";
+import { addStoreComponent, anyOf, ChildOf, noneOf, removeStoreComponent, setStoreParent } from "./store";
+import type { EditorWorld } from "./world";
+
+/** Brings up to date what follows from an entity's new place in the tree. */
+function moved(world: EditorWorld, eid: number, from: number | null, to: number | null): void {
+  refreshParentCaches(world, eid, from);
+  refreshParentCaches(world, eid, to);
+  if (isLayer(world, eid)) {
+    refreshSubtreeTiming(world, eid);
+    refreshContainerTiming(world, eid);
+    if (from !== null) refreshContainerTiming(world, from);
+    world.rebuildTimelineIndex();
+  }
+  touchEntity(world, eid);
+}
+
+/**
+ * Puts a top-level entity under a parent, as one undoable change. One without a stacking index is placed in
+ * front of the parent's children; one with an index keeps it.
+ */
+export function appendChild(world: EditorWorld, child: number, parent: number): void {
+  if (parentOf(world, child) !== null) throw new Error("Entity already has a parent");
+  if (child === parent) throw new Error("Cannot parent entity into itself");
+  for (let at: number | null = parent; at !== null; at = parentOf(world, at)) {
+    if (at === child) throw new Error("Cannot parent entity into its own subtree");
+  }
+  const { ItemIndex, Keyframe } = world.components;
+  // Keyframes stand in the order of their times.
+  const needsIndex =
+    !world.suspended.rows && !hasComponent(world, child, ItemIndex) && !hasComponent(world, child, Keyframe);
+  const index = needsIndex ? nextItemIndex(world, parent) : undefined;
+  world.history.push({
+    label: `appending child ${child} to parent ${parent}`,
+    execute() {
+      setStoreParent(world.entities, child, parent);
+      if (index !== undefined) {
+        addStoreComponent(world.entities, child, ItemIndex);
+        ItemIndex[child] = index;
+      }
+      moved(world, child, null, parent);
+    },
+    reverse() {
+      setStoreParent(world.entities, child, undefined);
+      if (index !== undefined) removeStoreComponent(world.entities, child, ItemIndex);
+      moved(world, child, parent, null);
+    },
+  });
+}
+
+function nextItemIndex(world: EditorWorld, parent: number): number {
+  const { ItemIndex, Deleted } = world.components;
+  let next = 0;
+  for (const sibling of queryEntities(world, [ItemIndex, noneOf(Deleted), ChildOf(parent)])) {
+    next = Math.max(next, (ItemIndex[sibling] ?? 0) + 1);
+  }
+  return next;
+}
+
+/** Takes an entity out of its parent, as one undoable change; it stands at the top level by its own index. */
+export function removeChild(world: EditorWorld, child: number, parent: number): void {
+  if (parentOf(world, child) !== parent) {
+    throw new Error("Entity is not a child of the specified parent");
+  }
+  const { ItemIndex } = world.components;
+  const index = hasComponent(world, child, ItemIndex) ? ItemIndex[child] : undefined;
+  world.history.push({
+    label: `removing child ${child} from parent ${parent}`,
+    execute() {
+      setStoreParent(world.entities, child, undefined);
+      moved(world, child, parent, null);
+    },
+    reverse() {
+      if (index !== undefined) {
+        addStoreComponent(world.entities, child, ItemIndex);
+        ItemIndex[child] = index;
+      }
+      setStoreParent(world.entities, child, parent);
+      moved(world, child, null, parent);
+    },
+  });
+}
+
+/**
+ * The live layers of a parent, or with null those at the top level, rearmost first. At the top level one
+ * that was never given a place stands in front.
+ */
+export function layersInOrder(world: EditorWorld, parent: number | null): number[] {
+  const { Geometry, Group, AdjustmentLayer, IsMask, Deleted, ItemIndex } = world.components;
+  const layer = anyOf(Geometry, Group, AdjustmentLayer);
+  if (parent !== null) return childrenInOrder(world, parent, [layer, noneOf(IsMask)]);
+  const place = (eid: number) => (hasComponent(world, eid, ItemIndex) ? (ItemIndex[eid] ?? 0) : Infinity);
+  return queryEntities(world, [layer, noneOf(Deleted), noneOf(ChildOf("*"))]).toSorted((a, b) => {
+    const [first, second] = [place(a), place(b)];
+    return first === second ? a - b : first - second;
+  });
+}
+
+/** Works out which layers the pointer can pick on the canvas. Never recorded. */
+export function refreshInteractive(world: EditorWorld): void {
+  const { Interactive, Sequential, Scene } = world.components;
+  const pickable = new Set<number>();
+  const visit = (eid: number, isRoot: boolean) => {
+    const children = layersInOrder(world, eid);
+    const isFrame = isRoot && hasComponent(world, eid, Scene) && children.length > 0;
+    if (!hasComponent(world, eid, Sequential) && !isFrame) {
+      pickable.add(eid);
+      if (!children.length || !services.passesPointerThrough(world, eid)) return;
+    }
+    for (const child of children) visit(child, false);
+  };
+  for (const root of layersInOrder(world, null)) visit(root, true);
+  for (const eid of queryEntities(world, [Interactive])) {
+    if (!pickable.has(eid)) detachComponent(world, eid, Interactive, false);
+  }
+  for (const eid of pickable) attachComponent(world, eid, Interactive, false);
+}
+
+/** Moves the selected layers among their siblings: to the front, to the back, or above `where` others. */
+export function reorderSelection(world: EditorWorld, where: "front" | "back" | number): void {
+  const { Selected, Geometry, Group, AdjustmentLayer, Scene, ItemIndex, Deleted } = world.components;
+  const selected = new Set(
+    queryEntities(world, [Selected, anyOf(Geometry, Group, AdjustmentLayer), noneOf(Deleted)]).filter(
+      (eid) => parentOf(world, eid) !== null || !hasComponent(world, eid, Scene),
+    ),
+  );
+  const parents = new Set([...selected].map((eid) => parentOf(world, eid)));
+  if (!parents.size) return;
+  world.history.transaction("Reorder", () => {
+    for (const parent of parents) {
+      const layers = layersInOrder(world, parent);
+      const moving = layers.filter((eid) => selected.has(eid));
+      const rest = layers.filter((eid) => !selected.has(eid));
+      const below =
+        where === "front"
+          ? rest.length
+          : where === "back"
+            ? 0
+            : Math.max(0, Math.min(rest.length, Math.trunc(where)));
+      const ordered = [...rest.slice(0, below), ...moving, ...rest.slice(below)];
+      if (ordered.every((eid, at) => eid === layers[at])) continue;
+      for (const [index, eid] of ordered.entries()) setComponent(world, eid, ItemIndex, index);
+    }
+  });
+}
+
+// Selection and the active frame
+
+const selectionListeners = new WeakMap<EditorWorld, Set<() => void>>();
+
+/** Hears of changes of the selection and of the active frame; returns the remover. */
+export function onSelectionChanged(world: EditorWorld, listener: () => void): () => void {
+  let listeners = selectionListeners.get(world);
+  if (!listeners) selectionListeners.set(world, (listeners = new Set()));
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** Tells panels and canvas that the selection changed. */
+export function notifySelectionChanged(world: EditorWorld): void {
+  for (const listener of selectionListeners.get(world) ?? []) listener();
+}
+
+/** Makes a frame the active one: the timeline shows it and playback drives it. */
+export function activateScene(world: EditorWorld, scene: number | null): void {
+  if (world.selection.scene === scene) return;
+  world.selection.scene = scene;
+  world.rebuildTimelineIndex();
+  notifySelectionChanged(world);
+}
+
+/** The frame that contains an entity; a frame at the top level contains itself. */
+export function sceneOf(world: EditorWorld, eid: number): number | null {
+  const { Scene } = world.components;
+  let scene: number | null = null;
+  for (let at: number | null = eid; at !== null; at = parentOf(world, at)) {
+    if (hasComponent(world, at, Scene)) scene = at;
+  }
+  return scene;
+}
+
+/** Selects one entity alone. Never recorded. */
+export function selectOnly(world: EditorWorld, eid: number): void {
+  detachEverywhere(world, world.components.Selected, false);
+  attachComponent(world, eid, world.components.Selected, false);
+  notifySelectionChanged(world);
+}

@@ -1,0 +1,52 @@
+import { hasComponent, onComponent, parentOf, queryEntities } from "./entities";
+import { activateScene, layersInOrder, selectOnly } from "./parenting";
+import { noneOf } from "./store";
+import type { EditorWorld } from "./world";
+
+const isUsable = (world: EditorWorld, scene: number): boolean => {
+  const { Scene, Geometry, Deleted } = world.components;
+  return (
+    hasComponent(world, scene, Scene) &&
+    hasComponent(world, scene, Geometry) &&
+    !hasComponent(world, scene, Deleted) &&
+    parentOf(world, scene) === null
+  );
+};
+
+/** After an undo or redo, shows the frame that came back with it, or another one when the active frame went. */
+export function followReplays(world: EditorWorld): void {
+  const { Scene, Deleted, Hidden, Selected } = world.components;
+  let before = new Set<number>();
+  let cameBack: number[] = [];
+  let replaying = false;
+
+  const collect = (eid: number) => {
+    if (replaying && hasComponent(world, eid, Scene)) cameBack.push(eid);
+  };
+  onComponent(world, "remove", Deleted, collect);
+  onComponent(world, "add", Scene, collect);
+
+  world.history.velkOnReplaying(() => {
+    before = new Set(
+      queryEntities(world, [Scene, noneOf(Deleted)]).filter((scene) => isUsable(world, scene)),
+    );
+    cameBack = [];
+    replaying = true;
+  });
+  world.history.velkOnReplayed(() => {
+    replaying = false;
+    const active = world.selection.scene;
+    const chosen = cameBack.findLast((scene) => !before.has(scene) && isUsable(world, scene));
+    if (chosen === undefined) {
+      if (active === null || isUsable(world, active)) return;
+      const first = layersInOrder(world, null).find(
+        (scene) => isUsable(world, scene) && !hasComponent(world, scene, Hidden),
+      );
+      activateScene(world, first ?? null);
+      return;
+    }
+    if (chosen === active) return;
+    activateScene(world, chosen);
+    if (!queryEntities(world, [Selected, noneOf(Deleted)]).length) selectOnly(world, chosen);
+  });
+}

@@ -1,0 +1,102 @@
+import type { EditorWorld, ProjectStore } from "./world";
+
+/**
+ * What the document needs of folders above it. Each owner hands in its functions when its module loads
+ * (`provideServices`); until then the stand-ins below keep a world usable, as in tests and offline renders.
+ */
+export interface WorldServices {
+  /** Lays a text out again and writes its `Computed` size. */
+  layoutText(world: EditorWorld, eid: number): void;
+  /** Updates the computed size of an entity from its `Size` and content. */
+  refreshComputedSize(world: EditorWorld, eid: number): void;
+  /** Closes the media decoders of an entity; they open again when it is shown. */
+  releaseDecoders(world: EditorWorld, eid: number): void;
+  /** The media of an entity's fill was exchanged. */
+  refreshMediaBinding(world: EditorWorld, eid: number): void;
+  /** The kind of a fill was set. */
+  paintChanged(world: EditorWorld, eid: number): void;
+  /** The used part of a clip was set. */
+  trimChanged(world: EditorWorld, eid: number): void;
+  /** Writes animated panel values that are still on their way, before playback starts. */
+  completeAnimatedWrites(world: EditorWorld): void;
+  /** A template program's file is in use by the world. */
+  scriptInUse(world: EditorWorld, scriptAssetId: string): void;
+  /** Adds a line to the trail of recent user actions. */
+  recordUserAction(text: string): void;
+  /** Whether the children of a layer can be picked on the canvas besides the layer itself. */
+  passesPointerThrough(world: EditorWorld, eid: number): boolean;
+  /** Tells that an entity with a watched template key, or something inside it, changed. */
+  keyChanged(world: EditorWorld, key: string): void;
+  /** Taken before a resize; what it returns runs after it. */
+  beforeResize(world: EditorWorld, eid: number): () => void;
+  /** Sets the pointer shape of the main canvas. */
+  setCanvasCursor(name: string, angle: number, colour: string): void;
+  /** The keyframe buttons of a text and of a path, which hold no numbers. */
+  toggleTextKeyframe(world: EditorWorld, eid: number): void;
+  toggleKeyframeAtPlayhead(world: EditorWorld, eid: number): void;
+  /** Reads the points of the first path effect into its present form, later and unrecorded. */
+  migratePathPoints(world: EditorWorld, eid: number, points: unknown): void;
+  /** The layer through which a template's frame draws. */
+  drawingSurfaceOf(world: EditorWorld, eid: number): number | null;
+  /** How a channel of a device's pose is shown in the timeline; null for other channels. */
+  poseChannel(channel: string): { partner?: string; hidden?: boolean } | null;
+  isZoomClipKey(key: string): boolean;
+  createProjectStore(projectId: string): ProjectStore;
+}
+
+const nothing = () => {};
+
+export const services: WorldServices = {
+  layoutText: nothing,
+  refreshComputedSize(world, eid) {
+    const { Size, Computed } = world.components;
+    if (Size.width[eid] !== undefined) Computed.width[eid] = Size.width[eid];
+    if (Size.height[eid] !== undefined) Computed.height[eid] = Size.height[eid];
+  },
+  releaseDecoders: nothing,
+  refreshMediaBinding: nothing,
+  paintChanged: nothing,
+  trimChanged: nothing,
+  completeAnimatedWrites: nothing,
+  scriptInUse: nothing,
+  recordUserAction: nothing,
+  passesPointerThrough: () => false,
+  keyChanged: nothing,
+  beforeResize: () => nothing,
+  setCanvasCursor: nothing,
+  toggleTextKeyframe: nothing,
+  toggleKeyframeAtPlayhead: nothing,
+  migratePathPoints: nothing,
+  drawingSurfaceOf: () => null,
+  poseChannel: () => null,
+  isZoomClipKey: () => false,
+  createProjectStore: () => createInertStore(),
+};
+
+export function provideServices(provided: Partial<WorldServices>): void {
+  Object.assign(services, provided);
+}
+
+/** A store that writes nothing: for offline worlds. */
+export function createInertStore(): ProjectStore {
+  return {
+    db: null,
+    queue: { scheduleWrite: nothing, scheduleDelete: nothing, flush: async () => {}, drain: async () => {} },
+    worldState: { schedule: nothing, flush: async () => {} },
+  };
+}
+
+type WorldSetup = (world: EditorWorld, projectId: string) => void;
+const setups: { first: WorldSetup[]; later: WorldSetup[] } = { first: [], later: [] };
+
+/**
+ * Runs `setup` for every world made from now on, before anything happens in it: the place to register hooks.
+ * "first" comes before the document's own hooks.
+ */
+export function onWorldCreated(setup: WorldSetup, order: "first" | "later" = "later"): void {
+  setups[order].push(setup);
+}
+
+export function runWorldSetups(world: EditorWorld, order: "first" | "later"): void {
+  for (const setup of setups[order]) setup(world, world.projectId);
+}

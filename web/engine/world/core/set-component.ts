@@ -1,0 +1,59 @@
+import type { Component, ComponentData } from "./components";
+import { componentName, fireComponentHooks, hasComponent, restoreData } from "./entities";
+import { copyPlain, readSnapshot, writeSnapshot } from "./snapshot";
+import { addStoreComponent, removeStoreComponent } from "./store";
+import type { EditorWorld } from "./world";
+
+/**
+ * Gives an entity a component with data, as one undoable change. The component's set hooks take the data:
+ * fields that it leaves out keep their value, or get their default when they have none.
+ */
+export function setComponent<C extends Component>(
+  world: EditorWorld,
+  eid: number,
+  component: C,
+  data: ComponentData<C>,
+  recorded = true,
+): void {
+  if (!world.hooks.set.has(component)) {
+    console.error(
+      `setComponent: no 'set' observer registered for component '${componentName(world, component)}' — data passed to setComponent will be dropped.`,
+    );
+  }
+  const had = hasComponent(world, eid, component);
+  const before = readSnapshot(component, eid);
+  // The caller may go on using its record; a redo sets what was meant now.
+  const given = copyPlain(data);
+
+  const reverse = () => {
+    if (had) {
+      restoreData(world, eid, component, before);
+      return;
+    }
+    writeSnapshot(component, eid, before);
+    if (!hasComponent(world, eid, component)) return;
+    removeStoreComponent(world.entities, eid, component);
+    fireComponentHooks(world, "remove", component, eid);
+  };
+  const execute = () => {
+    try {
+      addStoreComponent(world.entities, eid, component);
+      if (!had) fireComponentHooks(world, "add", component, eid);
+      fireComponentHooks(world, "set", component, eid, given);
+    } catch (error) {
+      // A hook refused: the history will not know of this change, so nothing of it may stay.
+      world.history.untrack(reverse);
+      throw error;
+    }
+  };
+
+  if (!recorded) {
+    world.history.untrack(execute);
+    return;
+  }
+  world.history.push({
+    label: `setting component ${componentName(world, component)} on entity ${eid}`,
+    execute,
+    reverse,
+  });
+}

@@ -1,0 +1,58 @@
+import type { Column, Component, RecordStore, Tag } from "./components";
+
+/**
+ * The data of one entity in one component, in the shape that the component's set hook takes. Fields that
+ * the entity does not have are there as undefined.
+ */
+export function readSnapshot(component: Component, eid: number): unknown {
+  if (Array.isArray(component)) return copyPlain(component[eid]);
+  if ((component as Tag).tag === true) return undefined;
+  const fields: Record<string, unknown> = {};
+  for (const name in component as RecordStore) {
+    fields[name] = copyPlain((component as RecordStore)[name][eid]);
+  }
+  return fields;
+}
+
+/** Puts a snapshot back into the columns. Whether that changed anything. */
+export function writeSnapshot(component: Component, eid: number, snapshot: unknown): boolean {
+  if (Array.isArray(component)) return writeCell(component, eid, snapshot);
+  if ((component as Tag).tag === true) return false;
+  let changed = false;
+  for (const name in component as RecordStore) {
+    const value = (snapshot as Record<string, unknown>)[name];
+    if (writeCell((component as RecordStore)[name], eid, value)) changed = true;
+  }
+  return changed;
+}
+
+function writeCell(column: Column<unknown>, eid: number, value: unknown): boolean {
+  if (samePlain(column[eid], value)) return false;
+  column[eid] = copyPlain(value);
+  return true;
+}
+
+/** A copy of lists and plain records, at any depth. Live objects stay themselves. */
+export function copyPlain<T>(value: T): T {
+  if (value === null || typeof value !== "object") return value;
+  if (Array.isArray(value)) return value.map(copyPlain) as T;
+  if (Object.getPrototypeOf(value) !== Object.prototype) return value;
+  // From entries, so that a foreign field named "__proto__" stays a field.
+  return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, copyPlain(field)])) as T;
+}
+
+function samePlain(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true;
+  if (a === null || b === null || typeof a !== "object" || typeof b !== "object") return false;
+  if (Array.isArray(a)) {
+    return Array.isArray(b) && a.length === b.length && a.every((item, at) => samePlain(item, b[at]));
+  }
+  if (Object.getPrototypeOf(a) !== Object.prototype || Array.isArray(b)) return false;
+  const names = Object.keys(a);
+  return (
+    names.length === Object.keys(b).length &&
+    names.every((name) =>
+      samePlain((a as Record<string, unknown>)[name], (b as Record<string, unknown>)[name]),
+    )
+  );
+}

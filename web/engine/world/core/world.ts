@@ -1,0 +1,194 @@
+import type { AssetRecord } from "@engine/media/source/asset";
+import { type Affine, identityAffine, type Point, type Quad } from "../geometry/matrix";
+import { createLiveMountRegistry, type LiveMountRegistry } from "../time/live-mounts";
+import { createTimelineIndex, type TimelineIndex } from "../time/timeline-index";
+import type { EditorTool } from "./codes";
+import { type ComponentStores, createComponentStores } from "./components";
+import { createHookTable, type HookTable } from "./entities";
+import { createHistory, type EditHistory } from "./history";
+import { registerWorldHooks } from "./hooks";
+import { runWorldSetups, services } from "./services";
+import { createEntityStore, type EntityStore } from "./store";
+
+export interface MediaFolder {
+  id: string;
+  name: string;
+  parentId: string | null;
+  createdAt: string;
+  velkOrder?: number;
+}
+
+export interface FontRecord {
+  source: string;
+  family: string;
+  weight?: string;
+  style?: number;
+}
+
+/** The part of a project's local store that the document writes to. */
+export interface ProjectStore {
+  /** The project's database, once it is open; null in worlds that store nothing. */
+  readonly db: unknown;
+  /** Call its members through the object each time: live editing wraps them. */
+  readonly queue: {
+    scheduleWrite(world: EditorWorld, eid: number): void;
+    scheduleDelete(world: EditorWorld, eid: number): void;
+    flush(): Promise<void>;
+    drain(): Promise<void>;
+  };
+  readonly worldState: {
+    schedule(world: EditorWorld): void;
+    flush(): Promise<void>;
+  };
+}
+
+export type HitTarget = { kind: "entity"; id: number } | { kind: "hud"; id: string; quad: Quad };
+
+/** A pointer event of the canvas, in canvas pixels, on its way to the region that was hit. */
+export interface GestureEvent {
+  type: string;
+  clientX: number;
+  clientY: number;
+  button: number;
+  shiftKey: boolean;
+  altKey: boolean;
+  metaKey: boolean;
+  ctrlKey: boolean;
+  target: HitTarget;
+}
+
+/** Where on the canvas a pointer event goes. Later regions lie on top. */
+export interface HitRegion {
+  target: HitTarget;
+  callback(world: EditorWorld, event: GestureEvent): void;
+}
+
+/** One open project. */
+export interface EditorWorld {
+  readonly projectId: string;
+  readonly components: ComponentStores;
+  readonly history: EditHistory;
+  readonly liveMounts: LiveMountRegistry;
+  /** `scene` is the active frame; set it with `activateScene`. */
+  readonly selection: { scene: number | null; tool: EditorTool };
+  /** The active frame as stored; the engine takes it once after the project is read in. */
+  restoredActiveScene: number | null;
+  mode: "realtime" | "offline-video" | "offline-audio";
+  /** World units to CSS pixels of the canvas. */
+  camera: Affine;
+  /** 0xRRGGBB */
+  background: number;
+  canvas: HTMLCanvasElement | null;
+  /** Backing pixels per CSS pixel. */
+  resolution: number;
+  ctx: CanvasRenderingContext2D | null;
+  readonly keys: Set<string>;
+  hitRegions: HitRegion[];
+  snapLines: { from: Point; to: Point }[];
+  hudMode: "idle" | "moving" | "marquee";
+  readonly pointer: {
+    state: "lifted" | "pressed";
+    button: number;
+    clientX: number;
+    clientY: number;
+    dragStartX: number;
+    dragStartY: number;
+  };
+  /** Milliseconds: of the current frame, and since the one before it. */
+  readonly timestamp: { now: number; delta: number };
+  frameRate: number;
+  fonts: FontRecord[];
+  readonly audio: AudioContext;
+  assets: Map<string, AssetRecord>;
+  folders: Map<string, MediaFolder>;
+  readonly store: ProjectStore;
+  /** Media that a frame still waits for. Offline renders await them; null while nobody collects. */
+  promises: Promise<unknown>[] | null;
+  /** The rows of the timeline. Reactive. */
+  readonly timelineIndex: () => TimelineIndex;
+  readonly rebuildTimelineIndex: () => void;
+  readonly cursor: { update(name: string, angle?: number, colour?: string): void };
+
+  /** Ids, membership and parents. Read and change them through this folder's operations. */
+  readonly entities: EntityStore;
+  readonly hooks: HookTable;
+  /** The ids by which entities are known outside this device. */
+  readonly durableIds: Map<number, string>;
+  /** Counts of who wants something left undone for now; see `suspend`. */
+  readonly suspended: Record<Upkeep, number>;
+  /** Template keys whose owners want to hear of changes. */
+  readonly watchedKeys: Map<string, number>;
+}
+
+/**
+ * Work that follows from changes: keyframes at the playhead, layout constraints, and writing rows with the
+ * lists, timing and timeline that are derived from children.
+ */
+export type Upkeep = "autoKeyframes" | "layout" | "rows";
+
+/** Runs `work` without the named upkeep. */
+export function suspend<T>(world: EditorWorld, upkeep: Upkeep[], work: () => T): T {
+  for (const kind of upkeep) world.suspended[kind]++;
+  try {
+    return work();
+  } finally {
+    for (const kind of upkeep) world.suspended[kind]--;
+  }
+}
+
+const DEFAULT_CANVAS_COLOUR = 0x1e1e1e;
+
+export function createEditorWorld(
+  projectId: string,
+  audio: AudioContext,
+  store: ProjectStore = services.createProjectStore(projectId),
+): EditorWorld {
+  let lastCursor = "";
+  const timeline = createTimelineIndex(() => world);
+  const world: EditorWorld = {
+    projectId,
+    components: createComponentStores(),
+    history: createHistory(),
+    liveMounts: createLiveMountRegistry(),
+    selection: { scene: null, tool: 0 },
+    restoredActiveScene: null,
+    mode: "realtime",
+    camera: identityAffine(),
+    background: DEFAULT_CANVAS_COLOUR,
+    canvas: null,
+    resolution: globalThis.devicePixelRatio || 1,
+    ctx: null,
+    keys: new Set(),
+    hitRegions: [],
+    snapLines: [],
+    hudMode: "idle",
+    pointer: { state: "lifted", button: 0, clientX: 0, clientY: 0, dragStartX: 0, dragStartY: 0 },
+    timestamp: { now: 0, delta: 0 },
+    frameRate: 30,
+    fonts: [],
+    audio,
+    assets: new Map(),
+    folders: new Map(),
+    store,
+    promises: null,
+    timelineIndex: timeline.read,
+    rebuildTimelineIndex: timeline.rebuild,
+    cursor: {
+      update(name, angle = 0, colour = "black") {
+        const cursor = `${name} ${angle} ${colour}`;
+        if (cursor === lastCursor) return;
+        services.setCanvasCursor(name, angle, colour);
+        lastCursor = cursor;
+      },
+    },
+    entities: createEntityStore(),
+    hooks: createHookTable(),
+    durableIds: new Map(),
+    suspended: { autoKeyframes: 0, layout: 0, rows: 0 },
+    watchedKeys: new Map(),
+  };
+  runWorldSetups(world, "first");
+  registerWorldHooks(world);
+  runWorldSetups(world, "later");
+  return world;
+}
