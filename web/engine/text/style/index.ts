@@ -1,0 +1,28 @@
+export {
+  applyTextStyle,
+  applyTextStyleToMany,
+  indentListParagraphs,
+  toggleBold,
+  toggledAtSelection,
+  toggleItalic,
+} from "./commands";
+export { TEXT_STYLE_KEYS, type TextStylePatch } from "./keys";
+export { rememberedTextStyle, rememberTextStyle, type TextStylePreset } from "./preset";
+export {
+  clearStyleOverrides,
+  colorFillOf,
+  listTextRanges,
+  shiftTextRanges,
+  styleAtPosition,
+  styleTextRange,
+  type TextRangeRef,
+} from "./ranges";
+export { captureTextScaleBase, scaleTextWithBox } from "./scale";
+export { type EditedText, editedSelection, setEditedText, type TextSelection } from "./selection";
+export {
+  summarizeKeyframeTextStyle,
+  summarizeListStyle,
+  summarizeSelectedTextStyle,
+  summarizeTextStyle,
+  type TextStyleSummary,
+} from "./summaries";
