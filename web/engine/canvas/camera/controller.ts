@@ -1,0 +1,228 @@
+import { EditorTool, type EditorWorld, saveWorldState } from "@engine/world/core";
+import { applyAffine, invertAffine } from "@engine/world/geometry";
+import { activeSceneRect, boundsOfEntities, type Rect, selectedLayers } from "./framing";
+import { endMiddlePan, startMiddlePan } from "./middle-pan";
+import { isPanMode } from "./pan-mode";
+import { clampCamera, isCameraLocked, takesAltWheel, takesWheel } from "./view-rules";
+
+const SMALLEST_ZOOM = 0.01;
+const LARGEST_ZOOM = 10;
+const WHEEL_UNIT_PX = [1, 16, 600];
+const LARGEST_WHEEL_ZOOM = 50;
+const FIT_MARGIN_PX = 80;
+const FRAME_MARGIN_PX = 96;
+
+const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
+const isSingular = ({ a, b, c, d }: EditorWorld["camera"]) => Math.abs(a * d - b * c) < 1e-12;
+const zoomLevel = ({ a, b }: EditorWorld["camera"]) => Math.hypot(a, b);
+
+/** Shows one frame whole, without coming nearer than the view already is. */
+export function zoomToFitFrame(world: EditorWorld, frame: number): void {
+  const box = (world.canvas as HTMLCanvasElement | null)?.getBoundingClientRect();
+  const { Position, Size } = world.components;
+  const width = Size.width[frame] ?? 0;
+  const height = Size.height[frame] ?? 0;
+  if (!box || !(box.width > 0 && box.height > 0 && width > 0 && height > 0)) return;
+  const fitting = Math.min(
+    (box.width - 2 * FRAME_MARGIN_PX) / width,
+    (box.height - 2 * FRAME_MARGIN_PX) / height,
+  );
+  const scale = Math.min(world.camera.a || 1, Math.max(0.02, fitting));
+  world.camera = {
+    a: scale,
+    b: 0,
+    c: 0,
+    d: scale,
+    e: box.width / 2 - ((Position.x[frame] ?? 0) + width / 2) * scale,
+    f: box.height / 2 - ((Position.y[frame] ?? 0) + height / 2) * scale,
+  };
+  saveWorldState(world);
+}
+
+/** Moves the view over the canvas: by wheel, pinch, drag and the framing commands. */
+export function createCameraController(world: EditorWorld) {
+  let canvas: HTMLCanvasElement | null = null;
+  let listening: AbortController | null = null;
+  let drag: { pointerId: number; x: number; y: number; e: number; f: number } | null = null;
+
+  const pointOnCanvas = (event: MouseEvent) => {
+    const box = canvas?.getBoundingClientRect();
+    return { x: event.clientX - (box?.left ?? 0), y: event.clientY - (box?.top ?? 0) };
+  };
+  const saveView = () => saveWorldState(world);
+
+  /** Scrolls the view by CSS pixels. */
+  function pan(dx: number, dy: number): void {
+    if (isCameraLocked(world) || isSingular(world.camera)) return;
+    world.camera.e -= dx;
+    world.camera.f -= dy;
+    clampCamera(world);
+  }
+
+  /** Scales about a CSS-pixel point of the canvas. */
+  function zoom(x: number, y: number, factor: number): void {
+    const { camera } = world;
+    if (isCameraLocked(world) || isSingular(camera)) return;
+    const held = applyAffine(invertAffine(camera), x, y);
+    const level = zoomLevel(camera);
+    const ratio = clamp(level * factor, SMALLEST_ZOOM, LARGEST_ZOOM) / level;
+    camera.a *= ratio;
+    camera.b *= ratio;
+    camera.c *= ratio;
+    camera.d *= ratio;
+    camera.e = x - camera.a * held.x - camera.c * held.y;
+    camera.f = y - camera.b * held.x - camera.d * held.y;
+    clampCamera(world);
+  }
+
+  function zoomBy(factor: number): void {
+    const box = canvas?.getBoundingClientRect();
+    if (!box) return;
+    zoom(box.width / 2, box.height / 2, factor);
+    saveView();
+  }
+
+  function resetZoom(): void {
+    const level = zoomLevel(world.camera);
+    if (level > 0) zoomBy(1 / level);
+  }
+
+  /** Frames a rectangle of the canvas, never nearer than 100 %. */
+  function centerRect(rect: Rect, marginPx = FIT_MARGIN_PX): void {
+    const box = canvas?.parentElement?.getBoundingClientRect();
+    if (!box || !(box.width > 0 && box.height > 0)) return;
+    const scale = Math.max(
+      SMALLEST_ZOOM,
+      Math.min((box.width - 2 * marginPx) / rect.width, (box.height - 2 * marginPx) / rect.height, 1),
+    );
+    world.camera = {
+      a: scale,
+      b: 0,
+      c: 0,
+      d: scale,
+      e: box.width / 2 - (rect.x + rect.width / 2) * scale,
+      f: box.height / 2 - (rect.y + rect.height / 2) * scale,
+    };
+    saveView();
+  }
+
+  function focusEntities(entities: readonly number[]): void {
+    const rect = boundsOfEntities(world, entities);
+    if (rect) centerRect(rect);
+  }
+
+  function fitToActiveScene(): void {
+    const rect = activeSceneRect(world);
+    if (rect) centerRect(rect);
+  }
+
+  function onWheel(event: WheelEvent): void {
+    const point = pointOnCanvas(event);
+    const devicePoint = { x: point.x * world.resolution, y: point.y * world.resolution };
+    // Also a locked view cancels the event, or the page behind it would scroll.
+    event.preventDefault();
+    if (takesWheel(world, devicePoint, event) || isCameraLocked(world)) return;
+    if (event.altKey && takesAltWheel(world, devicePoint, event)) return;
+    const unit = WHEEL_UNIT_PX[event.deltaMode] ?? 1;
+    if (event.ctrlKey || event.metaKey) {
+      const pinch = clamp(event.deltaY * unit, -LARGEST_WHEEL_ZOOM, LARGEST_WHEEL_ZOOM);
+      zoom(point.x, point.y, Math.exp(-pinch * 0.01));
+    } else if (event.shiftKey && event.deltaX === 0) {
+      pan(event.deltaY * unit, 0);
+    } else {
+      pan(event.deltaX * unit, event.deltaY * unit);
+    }
+    saveView();
+  }
+
+  function onPointerDown(event: PointerEvent): void {
+    if (!canvas || startMiddlePan(world, { pan, saveView }, event, canvas)) return;
+    if (!isPanMode(world) || isCameraLocked(world)) return;
+    try {
+      canvas.setPointerCapture(event.pointerId);
+    } catch {
+      // Without capture the drag still follows the pointer over the canvas.
+    }
+    const { e, f } = world.camera;
+    drag = { pointerId: event.pointerId, ...pointOnCanvas(event), e, f };
+  }
+
+  function onPointerMove(event: PointerEvent): void {
+    if (drag?.pointerId !== event.pointerId) return;
+    const point = pointOnCanvas(event);
+    world.camera.e = drag.e + point.x - drag.x;
+    world.camera.f = drag.f + point.y - drag.y;
+    clampCamera(world);
+  }
+
+  function onPointerEnd(event: PointerEvent): void {
+    if (drag?.pointerId !== event.pointerId) return;
+    drag = null;
+    saveView();
+  }
+
+  function onKeyUp(event: KeyboardEvent): void {
+    if (event.key === " ") drag = null;
+    if (world.selection.tool !== EditorTool.HAND) world.cursor.update("default");
+  }
+
+  function onBlur(): void {
+    if (!drag) return;
+    drag = null;
+    saveView();
+  }
+
+  function init(element: HTMLCanvasElement): void {
+    if (canvas) return;
+    canvas = element;
+    listening = new AbortController();
+    const options = { signal: listening.signal };
+    element.addEventListener("wheel", onWheel, { ...options, passive: false });
+    element.addEventListener("pointerdown", onPointerDown, options);
+    element.addEventListener("pointermove", onPointerMove, options);
+    element.addEventListener("pointerup", onPointerEnd, options);
+    element.addEventListener("pointercancel", onPointerEnd, options);
+    window.addEventListener("keyup", onKeyUp, options);
+    window.addEventListener("blur", onBlur, options);
+  }
+
+  function dispose(): void {
+    endMiddlePan();
+    drag = null;
+    listening?.abort();
+    listening = null;
+    canvas = null;
+  }
+
+  return {
+    init,
+    dispose,
+    pan,
+    zoom,
+    zoomBy,
+    resetZoom,
+    centerRect,
+    focusEntities,
+    fitToSelection: () => focusEntities(selectedLayers(world)),
+    fitToActiveScene,
+  };
+}
+
+export type CameraController = ReturnType<typeof createCameraController>;
+
+/** Hands a wheel turned over an element that covers the canvas to that canvas. */
+export function forwardWheelToCanvas(event: WheelEvent, overlay: Element): void {
+  const canvas = overlay.parentElement?.querySelector("canvas");
+  if (!canvas) return;
+  event.preventDefault();
+  const { deltaX, deltaY, deltaZ, deltaMode, clientX, clientY, screenX, screenY } = event;
+  const { ctrlKey, metaKey, shiftKey, altKey } = event;
+  canvas.dispatchEvent(
+    new WheelEvent("wheel", {
+      cancelable: true,
+      bubbles: false,
+      ...{ deltaX, deltaY, deltaZ, deltaMode, clientX, clientY, screenX, screenY },
+      ...{ ctrlKey, metaKey, shiftKey, altKey },
+    }),
+  );
+}

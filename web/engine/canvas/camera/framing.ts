@@ -1,0 +1,49 @@
+import { anyOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** The union of the entities' boxes in world units, or null when there is nothing to frame. */
+export function boundsOfEntities(world: EditorWorld, entities: readonly number[]): Rect | null {
+  const { camera, resolution } = world;
+  const { WorldBounds } = world.components;
+  if (camera.a === 0 || camera.d === 0) return null;
+  let minX = Number.POSITIVE_INFINITY;
+  let minY = Number.POSITIVE_INFINITY;
+  let maxX = Number.NEGATIVE_INFINITY;
+  let maxY = Number.NEGATIVE_INFINITY;
+  for (const eid of entities) {
+    if (WorldBounds.minX[eid] === undefined) continue;
+    minX = Math.min(minX, (WorldBounds.minX[eid] - camera.e * resolution) / (camera.a * resolution));
+    maxX = Math.max(maxX, (WorldBounds.maxX[eid] - camera.e * resolution) / (camera.a * resolution));
+    minY = Math.min(minY, (WorldBounds.minY[eid] - camera.f * resolution) / (camera.d * resolution));
+    maxY = Math.max(maxY, (WorldBounds.maxY[eid] - camera.f * resolution) / (camera.d * resolution));
+  }
+  const rect = { x: minX, y: minY, width: maxX - minX, height: maxY - minY };
+  return rect.width > 0 && rect.height > 0 ? rect : null;
+}
+
+export function selectedLayers(world: EditorWorld): readonly number[] {
+  const { Selected, Geometry, Group, Deleted } = world.components;
+  return queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]);
+}
+
+export function activeSceneRect(world: EditorWorld): Rect | null {
+  const { scene } = world.selection;
+  if (scene === null) return null;
+  const { Position, Computed } = world.components;
+  const width = Computed.width[scene] ?? 0;
+  const height = Computed.height[scene] ?? 0;
+  if (!(width > 0 && height > 0)) return null;
+  const placed = hasComponent(world, scene, Position);
+  return {
+    x: placed ? (Position.x[scene] ?? 0) : 0,
+    y: placed ? (Position.y[scene] ?? 0) : 0,
+    width,
+    height,
+  };
+}

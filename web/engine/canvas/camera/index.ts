@@ -1,0 +1,32 @@
+export {
+  type CameraController,
+  createCameraController,
+  forwardWheelToCanvas,
+  zoomToFitFrame,
+} from "./controller";
+export {
+  canvasToScreen,
+  cardToScreenQuad,
+  entityScreenQuad,
+  entityScreenTransform,
+  isTilted,
+  parentToLocalPoint,
+  projectPoint,
+  registerSpaceProjection,
+  type SpaceProjection,
+  screenToCanvasPoint,
+  screenToViewCanvasPoint,
+  type TemplateCard,
+  type ViewFit,
+} from "./coordinates";
+export { boundsOfEntities, type Rect, selectedLayers } from "./framing";
+export { isMiddlePanning, MIDDLE_BUTTON, startMiddlePan } from "./middle-pan";
+export { isPanMode } from "./pan-mode";
+export {
+  clampCamera,
+  isCameraLocked,
+  registerAltWheelTaker,
+  registerCameraClamp,
+  registerCameraLock,
+  registerWheelTaker,
+} from "./view-rules";

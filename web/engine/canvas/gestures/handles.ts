@@ -1,0 +1,51 @@
+import type { GestureEvent } from "@engine/canvas/input";
+import { EditorTool, type EditorWorld } from "@engine/world/core";
+import type { Affine } from "@engine/world/geometry";
+
+/** The way each handle pulls the box: -1 towards its start, 1 towards its end, 0 not at all. */
+const DIRECTIONS = {
+  tl: { x: -1, y: -1 },
+  tr: { x: 1, y: -1 },
+  bl: { x: -1, y: 1 },
+  br: { x: 1, y: 1 },
+  t: { x: 0, y: -1 },
+  r: { x: 1, y: 0 },
+  b: { x: 0, y: 1 },
+  l: { x: -1, y: 0 },
+} as const;
+export type Handle = keyof typeof DIRECTIONS;
+export const handleDirection = (handle: Handle) => DIRECTIONS[handle];
+
+export function handleOf(event: GestureEvent): Handle {
+  const { id } = event.target;
+  if (typeof id === "string" && Object.hasOwn(DIRECTIONS, id)) return id as Handle;
+  throw new Error(`Unknown handle ${id}`);
+}
+
+const ROTATE_CURSORS: Readonly<Record<string, string>> = {
+  rtl: "nwse-rotate",
+  rtr: "nesw-rotate",
+  rbr: "senw-rotate",
+  rbl: "swne-rotate",
+};
+
+const angleOf = (box: Affine) => Math.atan2(box.b, box.a);
+const isMirrored = ({ a, b, c, d }: Affine) => a * d - b * c < 0;
+
+function resizeCursor(handle: Handle, mirrored: boolean, scales: boolean): string {
+  const { x, y } = DIRECTIONS[handle];
+  if (x === 0) return "ns-resize";
+  if (y === 0) return "ew-resize";
+  // In a mirrored box the diagonals change places on screen.
+  const diagonal = x * y > 0 !== mirrored ? "nwse" : "nesw";
+  return scales ? `scale-${diagonal}` : `${diagonal}-resize`;
+}
+
+export function showResizeCursor(world: EditorWorld, handle: Handle, box: Affine): void {
+  const scales = world.selection.tool === EditorTool.SCALE;
+  world.cursor.update(resizeCursor(handle, isMirrored(box), scales), angleOf(box));
+}
+
+export function showRotateCursor(world: EditorWorld, region: string, box: Affine): void {
+  world.cursor.update(ROTATE_CURSORS[region] ?? "nwse-rotate", angleOf(box));
+}

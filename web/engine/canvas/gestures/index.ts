@@ -1,0 +1,40 @@
+import { registerDrawHooks } from "@engine/render/draw";
+import { handleSelectGesture } from "./layers";
+import { liftedLayer } from "./lift";
+import { handleCanvasGesture } from "./marquee";
+
+registerDrawHooks({
+  onLayerPointer: handleSelectGesture,
+  onCanvasPointer: handleCanvasGesture,
+  lifted: liftedLayer,
+});
+
+export { createDragWriter, type DragWriter } from "./drag-writer";
+export {
+  handleChipGesture,
+  handleSelectGesture,
+  handleTransportGesture,
+  registerLabelEditor,
+} from "./layers";
+export { deselectAll, handleCanvasGesture, marqueeQuad } from "./marquee";
+export { handleMoveGesture } from "./move";
+export { handleResizeGesture } from "./resize";
+export { handleRotateGesture } from "./rotate";
+export {
+  clearSecondarySelections,
+  type GestureServices,
+  type InnerDrag,
+  isPickedAsParent,
+  registerDeselect,
+  registerDoubleClick,
+  registerDrop,
+  registerGestureServices,
+  registerInnerDrag,
+  registerLift,
+  registerPickAsParent,
+  registerPin,
+  type TextResizing,
+} from "./rules";
+export { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
+export { childAtPoint, clickToSelectOne, enterGroup } from "./selection";
+export { beginGestureStep, registerEditSettler } from "./transaction";

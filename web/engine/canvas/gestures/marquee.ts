@@ -1,0 +1,96 @@
+import { entityScreenQuad } from "@engine/canvas/camera";
+import { type GestureEvent, VELK_DRAG_SLOP_PX } from "@engine/canvas/input";
+import { hitTestEntity } from "@engine/render/hit";
+import {
+  anyOf,
+  attachComponent,
+  ChildOf,
+  detachComponent,
+  detachEverywhere,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  notifySelectionChanged,
+  parentOf,
+  queryEntities,
+  refreshInteractive,
+} from "@engine/world/core";
+import { type Quad, quadsOverlap } from "@engine/world/geometry";
+import { clearSecondarySelections } from "./rules";
+import { pickedLayer } from "./selection";
+
+const pressedScenes = new WeakMap<EditorWorld, number | null>();
+
+function topLevelScenes(world: EditorWorld): readonly number[] {
+  const { Scene, Culled, Deleted, Hidden } = world.components;
+  return queryEntities(world, [Scene, noneOf(Culled, Deleted, Hidden, ChildOf("*"))]);
+}
+
+export function marqueeQuad({ pointer }: EditorWorld): Quad {
+  const { dragStartX: left, dragStartY: top, clientX: right, clientY: bottom } = pointer;
+  return [
+    { x: left, y: top },
+    { x: right, y: top },
+    { x: right, y: bottom },
+    { x: left, y: bottom },
+  ];
+}
+
+function topmostOf(world: EditorWorld, eid: number): number {
+  let top = eid;
+  for (let parent = parentOf(world, eid); parent !== null; parent = parentOf(world, parent)) top = parent;
+  return top;
+}
+
+function layersInMarquee(world: EditorWorld): Set<number> {
+  const { Interactive, Geometry, Group, Culled, Deleted, Scene } = world.components;
+  const marquee = marqueeQuad(world);
+  const touches = (eid: number) => quadsOverlap(entityScreenQuad(world, eid), marquee);
+  const outsideScenes = (pressedScenes.get(world) ?? null) === null;
+  const found = new Set(outsideScenes ? topLevelScenes(world).filter(touches) : []);
+  const layers = queryEntities(world, [Interactive, anyOf(Geometry, Group), noneOf(Culled, Deleted)]);
+  for (const eid of layers) {
+    if (found.has(eid) || !touches(eid)) continue;
+    // From the empty canvas a scene is taken whole.
+    if (outsideScenes && hasComponent(world, topmostOf(world, eid), Scene)) continue;
+    found.add(pickedLayer(world, eid));
+  }
+  return found;
+}
+
+function selectExactly(world: EditorWorld, wanted: ReadonlySet<number>): void {
+  const { Selected } = world.components;
+  for (const eid of queryEntities(world, [Selected]))
+    if (!wanted.has(eid)) detachComponent(world, eid, Selected, false);
+  for (const eid of wanted) attachComponent(world, eid, Selected, false);
+}
+
+/** Presses on the canvas below everything: drawing a marquee, and clicking to select nothing. */
+export function handleCanvasGesture(world: EditorWorld, event: GestureEvent): void {
+  const point = { x: event.clientX, y: event.clientY };
+  if (event.type === "dragstart") {
+    world.hudMode = "marquee";
+    const scene = topLevelScenes(world).find((eid) => hitTestEntity(world, eid, point));
+    pressedScenes.set(world, scene ?? null);
+  } else if (event.type === "drag" && world.hudMode === "marquee") {
+    selectExactly(world, layersInMarquee(world));
+    world.cursor.update("default");
+  } else if (event.type === "dragend") {
+    world.hudMode = "idle";
+    notifySelectionChanged(world);
+  } else if (event.type === "pointerup") {
+    const { dragStartX, dragStartY } = world.pointer;
+    if (Math.hypot(point.x - dragStartX, point.y - dragStartY) < VELK_DRAG_SLOP_PX) deselectAll(world);
+  }
+  if (world.pointer.state === "lifted") world.cursor.update("default");
+}
+
+export function deselectAll(world: EditorWorld): void {
+  const { Selected, Hovering } = world.components;
+  detachEverywhere(world, Selected, false);
+  detachEverywhere(world, Hovering, false);
+  clearSecondarySelections(world);
+  // Members of an entered group are picked as the group again.
+  refreshInteractive(world);
+  notifySelectionChanged(world);
+}

@@ -1,0 +1,200 @@
+import { selectedLayers } from "@engine/canvas/camera";
+import { type GestureEvent, VELK_DRAG_SLOP_SQ } from "@engine/canvas/input";
+import {
+  collectSnapTargets,
+  findNearestSnap,
+  measureSelectionBox,
+  quadSnapCandidates,
+  type SelectionBox,
+  SNAP_DISTANCE,
+  snapshotSelectionTransforms,
+  snapTargets,
+} from "@engine/canvas/snap";
+import { refreshTransforms, transformOrigin } from "@engine/transforms";
+import { detachComponent, type EditorWorld, entityExists, hasComponent, parentOf } from "@engine/world/core";
+import {
+  type Affine,
+  applyAffine,
+  multiplyAffine,
+  type Point,
+  transformedRectQuad,
+  translationAffine,
+} from "@engine/world/geometry";
+import { doubleClickLayer } from "./double-click";
+import { createDragWriter, type DragWriter } from "./drag-writer";
+import { setLift } from "./lift";
+import { draggedLayers, invertible, placeAnchor, snapshotOf } from "./placement";
+import { reparentDragged, scenesUnderPointer } from "./reparent";
+import { dragsInside, gestureServices, isLiftedByMoves, notifyDrop, pressInnerDrags } from "./rules";
+import { beginGestureStep } from "./transaction";
+
+interface MovedLayer {
+  eid: number;
+  /** Where its anchor was in the space of its parent, both as the drag began. */
+  anchorAt: Point;
+  /** Takes a vector of device pixels into that space. */
+  toParent: Affine;
+  /** From that space into the present parent's, once the layer changed hands. */
+  handover: Affine | null;
+}
+
+interface Move {
+  world: EditorWorld;
+  writer: DragWriter;
+  duplicates: boolean;
+  moved: boolean;
+  /** Something inside the layer was dragged instead. */
+  inside: boolean;
+  box: SelectionBox | null;
+  layers: MovedLayer[];
+}
+
+let move: Move | null = null;
+
+const withoutTranslation = (matrix: Affine): Affine => ({ ...matrix, e: 0, f: 0 });
+
+function travelled(world: EditorWorld, event: GestureEvent): number {
+  const { dragStartX, dragStartY } = world.pointer;
+  return (event.clientX - dragStartX) ** 2 + (event.clientY - dragStartY) ** 2;
+}
+
+function captureSelection(current: Move): void {
+  const { world } = current;
+  current.box = measureSelectionBox(world);
+  snapshotSelectionTransforms(world);
+  collectSnapTargets(world);
+  const toParent = new Map<number | null, Affine>();
+  current.layers = draggedLayers(world).flatMap((eid) => {
+    const snapshot = snapshotOf(eid);
+    if (!snapshot) return [];
+    const parent = parentOf(world, eid);
+    let inverse = toParent.get(parent);
+    if (!inverse) {
+      inverse = withoutTranslation(invertible(snapshot.parentTransform));
+      toParent.set(parent, inverse);
+    }
+    const anchor = transformOrigin(world, eid);
+    const anchorAt = applyAffine(snapshot.localTransform, anchor.x, anchor.y);
+    return [{ eid, anchorAt, toParent: inverse, handover: null }];
+  });
+}
+
+function start(world: EditorWorld, event: GestureEvent): void {
+  finish();
+  pressInnerDrags(world, event);
+  // A frame that a template fills moves as one, also when its content is selected with it.
+  for (const eid of selectedLayers(world)) {
+    const parent = parentOf(world, eid);
+    if (parent === null || !isLiftedByMoves(world, parent)) continue;
+    if (hasComponent(world, parent, world.components.Selected))
+      detachComponent(world, eid, world.components.Selected, false);
+  }
+  const duplicates = event.altKey ?? world.keys.has("alt");
+  if (!beginGestureStep(world, duplicates ? "Duplicate" : "Transform")) return;
+  move = {
+    world,
+    writer: createDragWriter(world),
+    duplicates,
+    moved: false,
+    inside: false,
+    box: null,
+    layers: [],
+  };
+  world.hudMode = "moving";
+  world.snapLines = [];
+  gestureServices.setDragTargetPose(world, selectedLayers(world)[0] ?? null);
+  captureSelection(move);
+}
+
+/** How far the pointer went, in device pixels on the plane of what is dragged. */
+function pointerTravel(world: EditorWorld, event: GestureEvent): Point {
+  const { dragStartX, dragStartY } = world.pointer;
+  const { mapPointThroughTargetPose: map } = gestureServices;
+  const now = map(world, "above-now", event.clientX, event.clientY);
+  const from = map(world, "above", dragStartX, dragStartY);
+  return { x: now.x - from.x, y: now.y - from.y };
+}
+
+/** Pulls the moved box into line with its neighbours and notes the guides. */
+function snapTravel(world: EditorWorld, box: SelectionBox, travel: Point): Point {
+  const moved = multiplyAffine(translationAffine(travel.x, travel.y), box.mat);
+  const sources = quadSnapCandidates(transformedRectQuad(moved, box.width, box.height));
+  const limit = SNAP_DISTANCE * world.resolution;
+  const x = findNearestSnap(sources.x, snapTargets.x, limit, "x");
+  const y = findNearestSnap(sources.y, snapTargets.y, limit, "y");
+  const offset = { x: x?.offset ?? 0, y: y?.offset ?? 0 };
+  for (const match of [x, y]) {
+    if (!match) continue;
+    const from = { x: match.sourcePoint.x + offset.x, y: match.sourcePoint.y + offset.y };
+    world.snapLines.push({ from, to: match.targetPoint });
+  }
+  return { x: travel.x + offset.x, y: travel.y + offset.y };
+}
+
+function step(current: Move, event: GestureEvent): void {
+  const { world, writer } = current;
+  if (dragsInside(world, event)) {
+    current.inside = true;
+    return;
+  }
+  if (!current.moved) {
+    if (travelled(world, event) <= VELK_DRAG_SLOP_SQ) return;
+    current.moved = true;
+    if (current.duplicates) {
+      gestureServices.duplicateInPlace(world);
+      for (const eid of selectedLayers(world)) refreshTransforms(world, eid);
+      captureSelection(current);
+    }
+  }
+  if (!current.box) return;
+  world.snapLines = [];
+  let travel = pointerTravel(world, event);
+  if (!world.keys.has("mod")) travel = snapTravel(world, current.box, travel);
+
+  const scenes = scenesUnderPointer(world, { x: event.clientX, y: event.clientY });
+  const shifts = new Map<Affine, Point>();
+  for (const layer of current.layers) {
+    const { eid, anchorAt, toParent } = layer;
+    if (!entityExists(world, eid) || hasComponent(world, eid, world.components.Deleted)) continue;
+    const handover = reparentDragged(world, eid, scenes);
+    if (handover) layer.handover = layer.handover ? multiplyAffine(handover, layer.handover) : handover;
+    let shift = shifts.get(toParent);
+    if (!shift) {
+      shift = applyAffine(toParent, travel.x, travel.y);
+      shifts.set(toParent, shift);
+    }
+    let at = { x: anchorAt.x + shift.x, y: anchorAt.y + shift.y };
+    if (layer.handover) at = applyAffine(layer.handover, at.x, at.y);
+    placeAnchor(world, writer, eid, at);
+  }
+}
+
+/** Closes the running move, whatever state it is in. */
+function finish(event?: GestureEvent): void {
+  if (!move) return;
+  const { world, writer, inside } = move;
+  move = null;
+  world.snapLines = [];
+  world.hudMode = "idle";
+  setLift(world, null);
+  gestureServices.setDragTargetPose(world, null);
+  try {
+    writer.finish();
+  } finally {
+    world.history.commitTransaction();
+  }
+  if (event && !inside && travelled(world, event) > VELK_DRAG_SLOP_SQ)
+    notifyDrop(world, scenesUnderPointer(world, { x: event.clientX, y: event.clientY }));
+}
+
+/** Dragging the selected layers, by one of them or by their frame. */
+export function handleMoveGesture(world: EditorWorld, event: GestureEvent): void {
+  if (event.type === "dragstart") start(world, event);
+  else if (event.type === "drag" && move?.world === world) step(move, event);
+  else if (event.type === "dragend") finish(event);
+  else if (event.type === "dblclick") {
+    const layers = selectedLayers(world);
+    if (layers.length === 1) doubleClickLayer(world, layers[0], event);
+  }
+  if (world.pointer.state === "lifted") world.cursor.update("default");
+}

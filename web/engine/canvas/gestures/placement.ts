@@ -1,0 +1,77 @@
+import { selectedLayers } from "@engine/canvas/camera";
+import { type TransformSnapshot, transformSnapshots } from "@engine/canvas/snap";
+import { entityOffset, transformOrigin } from "@engine/transforms";
+import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import {
+  type Affine,
+  type AffineParts,
+  decomposeAffine,
+  invertAffine,
+  multiplyAffine,
+  type Point,
+  scaleAffine,
+} from "@engine/world/geometry";
+import type { DragWriter } from "./drag-writer";
+
+export const twoDecimals = (value: number) => Math.round(value * 100) / 100;
+export const chain = (...matrices: Affine[]): Affine => matrices.reduce(multiplyAffine);
+
+export function invertible(matrix: Affine): Affine {
+  const inverse = invertAffine(matrix);
+  if (!Object.values(inverse).every(Number.isFinite)) throw new Error("Matrix must be invertible");
+  return inverse;
+}
+
+/** The selected layers that a drag acts on: what moves with a selected ancestor moves once. */
+export function draggedLayers(world: EditorWorld): number[] {
+  const selected = selectedLayers(world);
+  const chosen = new Set(selected);
+  return selected.filter((eid) => {
+    for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at))
+      if (chosen.has(at)) return false;
+    return true;
+  });
+}
+
+/** The mirroring in a layer's own matrix, by its flip or a negative scale. */
+export function mirroring(world: EditorWorld, eid: number): Affine {
+  const { Computed, Flip } = world.components;
+  const flips = hasComponent(world, eid, Flip);
+  const sign = (scale: number | undefined, flip: number | undefined) =>
+    (scale ?? 1) * (flips ? (flip ?? 1) : 1) < 0 ? -1 : 1;
+  return scaleAffine(sign(Computed.scaleX[eid], Flip.x[eid]), sign(Computed.scaleY[eid], Flip.y[eid]));
+}
+
+/**
+ * A layer's matrix after `change`, a map of the canvas (device pixels) onto itself, is applied to the layer
+ * as it was when the drag began.
+ */
+export function changedMatrix(
+  { parentTransform, localTransform }: TransformSnapshot,
+  change: Affine,
+): Affine {
+  return chain(invertible(parentTransform), change, parentTransform, localTransform);
+}
+
+/** The parts that rebuild the matrix together with the layer's own mirroring. */
+export const partsOf = (world: EditorWorld, eid: number, matrix: Affine): AffineParts =>
+  decomposeAffine(multiplyAffine(matrix, mirroring(world, eid)));
+
+/** Writes the position that puts a layer's anchor at a point of its parent's space. */
+export function placeAnchor(
+  world: EditorWorld,
+  writer: DragWriter,
+  eid: number,
+  at: Point,
+  anchor: Point = transformOrigin(world, eid),
+): void {
+  const { Position, AnchorPosition } = world.components;
+  const offset = entityOffset(world, eid);
+  const inside = hasComponent(world, eid, AnchorPosition) ? { x: 0, y: 0 } : anchor;
+  const x = Math.round(at.x - inside.x - offset.x);
+  const y = Math.round(at.y - inside.y - offset.y);
+  if (hasComponent(world, eid, Position) && Position.x[eid] === x && Position.y[eid] === y) return;
+  writer.set(eid, Position, { x, y });
+}
+
+export const snapshotOf = (eid: number): TransformSnapshot | undefined => transformSnapshots.get(eid);

@@ -1,0 +1,113 @@
+import type { GestureEvent } from "@engine/canvas/input";
+import { measureSelectionBox, type SelectionBox, snapshotSelectionTransforms } from "@engine/canvas/snap";
+import { transformOrigin } from "@engine/transforms";
+import type { EditorWorld } from "@engine/world/core";
+import {
+  type Affine,
+  applyAffine,
+  type Point,
+  rotationAffine,
+  translationAffine,
+} from "@engine/world/geometry";
+import { createDragWriter, type DragWriter } from "./drag-writer";
+import { showRotateCursor } from "./handles";
+import {
+  chain,
+  changedMatrix,
+  draggedLayers,
+  partsOf,
+  placeAnchor,
+  snapshotOf,
+  twoDecimals,
+} from "./placement";
+import { gestureServices } from "./rules";
+import { holdsShift } from "./selection";
+import { beginGestureStep } from "./transaction";
+
+const SHIFT_STEP_DEGREES = 15;
+
+interface Rotate {
+  world: EditorWorld;
+  writer: DragWriter;
+  box: SelectionBox | null;
+  layers: number[];
+  /** Device pixels. */
+  pivot: Point;
+}
+
+let rotate: Rotate | null = null;
+
+function start(world: EditorWorld): void {
+  finish();
+  if (!beginGestureStep(world, "Rotate")) return;
+  rotate = { world, writer: createDragWriter(world), box: null, layers: [], pivot: { x: 0, y: 0 } };
+  const layers = draggedLayers(world);
+  gestureServices.setDragTargetPose(world, layers[0] ?? null);
+  snapshotSelectionTransforms(world);
+  const box = measureSelectionBox(world);
+  if (!box) return;
+  rotate.box = box;
+  rotate.layers = layers;
+  rotate.pivot = pivotOf(world, layers, box);
+}
+
+/** One layer turns about its own pivot, several about the middle of their frame. */
+function pivotOf(world: EditorWorld, layers: readonly number[], box: SelectionBox): Point {
+  const snapshot = layers.length === 1 ? snapshotOf(layers[0]) : undefined;
+  if (!snapshot) return applyAffine(box.mat, box.width / 2, box.height / 2);
+  const origin = transformOrigin(world, layers[0]);
+  const inParent = applyAffine(snapshot.localTransform, origin.x, origin.y);
+  return applyAffine(snapshot.parentTransform, inParent.x, inParent.y);
+}
+
+const turnAbout = ({ x, y }: Point, degrees: number): Affine =>
+  chain(translationAffine(x, y), rotationAffine(degrees), translationAffine(-x, -y));
+
+function turnedDegrees({ world, pivot }: Rotate, event: GestureEvent): number {
+  const { mapPointThroughTargetPose: map } = gestureServices;
+  const now = map(world, "above-now", event.clientX, event.clientY);
+  const from = map(world, "above", world.pointer.dragStartX, world.pointer.dragStartY);
+  const angle = Math.atan2(now.y - pivot.y, now.x - pivot.x) - Math.atan2(from.y - pivot.y, from.x - pivot.x);
+  return (angle * 180) / Math.PI;
+}
+
+function step(current: Rotate, event: GestureEvent): void {
+  const { world, writer, pivot, layers } = current;
+  const degrees = turnedDegrees(current, event);
+  for (const eid of layers) {
+    const snapshot = snapshotOf(eid);
+    if (!snapshot) continue;
+    let matrix = changedMatrix(snapshot, turnAbout(pivot, degrees));
+    let { rotation } = partsOf(world, eid, matrix);
+    if (holdsShift(world, event)) {
+      const wanted = Math.round(rotation / SHIFT_STEP_DEGREES) * SHIFT_STEP_DEGREES;
+      matrix = changedMatrix(snapshot, turnAbout(pivot, degrees + wanted - rotation));
+      rotation = partsOf(world, eid, matrix).rotation;
+    }
+    const origin = transformOrigin(world, eid);
+    placeAnchor(world, writer, eid, applyAffine(matrix, origin.x, origin.y), origin);
+    writer.set(eid, world.components.Rotation, twoDecimals(rotation));
+  }
+}
+
+function finish(): void {
+  if (!rotate) return;
+  const { world, writer } = rotate;
+  rotate = null;
+  gestureServices.setDragTargetPose(world, null);
+  try {
+    writer.finish();
+  } finally {
+    world.history.commitTransaction();
+  }
+}
+
+/** Dragging just outside a corner of the selection's frame. */
+export function handleRotateGesture(world: EditorWorld, event: GestureEvent): void {
+  if (event.type === "dragstart") start(world);
+  else if (event.type === "drag" && rotate?.world === world) step(rotate, event);
+  else if (event.type === "dragend") finish();
+  const box = measureSelectionBox(world);
+  if (box && (rotate || world.pointer.state === "lifted"))
+    showRotateCursor(world, String(event.target.id), box.mat);
+}

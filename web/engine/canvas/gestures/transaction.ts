@@ -1,0 +1,20 @@
+import type { EditorWorld } from "@engine/world/core";
+
+const settlers = new Set<(world: EditorWorld) => void>();
+
+/** Called before a drag begins: whoever holds an edit open for the person, such as a text, ends it here. */
+export function registerEditSettler(settle: (world: EditorWorld) => void): () => void {
+  settlers.add(settle);
+  return () => settlers.delete(settle);
+}
+
+/**
+ * Opens the undo step of a drag. Answers false while another edit is still at work: its step and the drag's
+ * would become one, and neither could be undone alone.
+ */
+export function beginGestureStep(world: EditorWorld, label: string): boolean {
+  for (const settle of settlers) settle(world);
+  if (world.history.isTransacting) return false;
+  world.history.startTransaction(label);
+  return true;
+}

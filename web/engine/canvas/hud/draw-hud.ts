@@ -1,0 +1,23 @@
+import type { EditorWorld } from "@engine/world/core";
+import { drawLabels } from "./labels";
+import { drawAdjustmentTargets, drawHoverOutlines, drawMarquee, drawSnapLines } from "./outlines";
+import { registerHudPass, runHudPasses } from "./passes";
+import { drawSelection, drawSizeChip } from "./selection";
+
+registerHudPass("snapLines", drawSnapLines);
+registerHudPass("hoverOutlines", drawHoverOutlines);
+registerHudPass("adjustmentTargets", drawAdjustmentTargets);
+registerHudPass("labels", drawLabels);
+registerHudPass("selection", drawSelection);
+registerHudPass("sizeChip", drawSizeChip);
+registerHudPass("marquee", drawMarquee);
+
+/** Draws what the editor shows over the picture, and leaves the regions of its handles and chips. */
+export function drawHud(world: EditorWorld): void {
+  if (!world.ctx) return;
+  runHudPasses({
+    world,
+    context: world.ctx as CanvasRenderingContext2D,
+    resolution: world.resolution,
+  });
+}

@@ -1,0 +1,49 @@
+/** Shortening texts to a width, measuring each text only once per font. */
+
+const ELLIPSIS = "...";
+const widths = new Map<string, Map<string, number>>();
+
+// Until a font has loaded, its texts are measured in another one.
+if (typeof document !== "undefined") document.fonts?.addEventListener("loadingdone", () => widths.clear());
+
+export function measureText(context: CanvasRenderingContext2D, text: string, fontKey = context.font): number {
+  let known = widths.get(fontKey);
+  if (!known) {
+    known = new Map();
+    widths.set(fontKey, known);
+  }
+  let width = known.get(text);
+  if (width === undefined) {
+    width = context.measureText(text).width;
+    known.set(text, width);
+  }
+  return width;
+}
+
+/** The text, or its longest beginning with "..." that fits; null when nothing fits. */
+export function fitLabelText(
+  context: CanvasRenderingContext2D,
+  text: string,
+  maxWidth: number,
+  fontKey?: string,
+): { value: string; width: number } | null {
+  const width = measureText(context, text, fontKey);
+  if (width <= maxWidth) return { value: text, width };
+  const room = maxWidth - measureText(context, ELLIPSIS, fontKey);
+  if (room <= 0) return null;
+  let best = 0;
+  let low = 0;
+  let high = text.length;
+  while (low <= high) {
+    const middle = Math.floor((low + high) / 2);
+    if (measureText(context, text.slice(0, middle), fontKey) <= room) {
+      best = middle;
+      low = middle + 1;
+    } else {
+      high = middle - 1;
+    }
+  }
+  if (best === 0) return null;
+  const value = text.slice(0, best) + ELLIPSIS;
+  return { value, width: measureText(context, value, fontKey) };
+}

@@ -1,0 +1,166 @@
+import { entityScreenQuad, isTilted, projectPoint, selectedLayers } from "@engine/canvas/camera";
+import { handleMoveGesture, handleResizeGesture, handleRotateGesture } from "@engine/canvas/gestures";
+import { isExcludedFromCanvas, measureSelectionBox, type SelectionBox } from "@engine/canvas/snap";
+import type { EditorWorld, HitRegion } from "@engine/world/core";
+import { applyAffine, type Point, type Quad, transformedRectQuad } from "@engine/world/geometry";
+import { type HudFrame, isFocusedScene, selectionDisplay } from "./passes";
+import { ACCENT, addQuad, bottomEdge, FOCUS_COLOUR, pushHudRegion, rectQuad, roundPixels } from "./style";
+import { drawTransports } from "./transport";
+
+type FrameTaker = (world: EditorWorld, eid: number) => { id: string; callback: HitRegion["callback"] } | null;
+const frameTakers = new Set<FrameTaker>();
+
+/** Lets another gesture lie over the frame of one selected layer, such as turning a device. */
+export function registerFrameRegion(taker: FrameTaker): () => void {
+  frameTakers.add(taker);
+  return () => frameTakers.delete(taker);
+}
+
+const boxQuad = ({ mat, width, height }: SelectionBox): Quad => transformedRectQuad(mat, width, height);
+
+/** The frame around the selection, its handles, and the controls of clips that lie between the two. */
+export function drawSelection(frame: HudFrame): void {
+  const { world } = frame;
+  const display = selectionDisplay(world);
+  const box = display.frame ? measureSelectionBox(world) : null;
+  const layers = selectedLayers(world).filter((eid) => !isExcludedFromCanvas(world, eid));
+  if (box) {
+    const single = layers.length === 1 ? layers[0] : null;
+    drawFrame(frame, layers, box);
+    const quad = single !== null && isTilted(world, single) ? entityScreenQuad(world, single) : boxQuad(box);
+    pushHudRegion(world, "selection", quad, handleMoveGesture);
+    for (const taker of frameTakers) {
+      const region = single === null ? null : taker(world, single);
+      if (region) pushHudRegion(world, region.id, quad, region.callback);
+    }
+  }
+  drawTransports(frame);
+  if (box && display.handles) drawHandles(frame, layers, box);
+}
+
+function drawFrame(
+  { world, context, resolution }: HudFrame,
+  layers: readonly number[],
+  box: SelectionBox,
+): void {
+  context.beginPath();
+  let tilted = false;
+  for (const eid of layers) {
+    addQuad(context, entityScreenQuad(world, eid));
+    tilted ||= isTilted(world, eid);
+  }
+  if (!tilted && layers.length > 1) addQuad(context, boxQuad(box));
+  const focused = layers.length === 1 && isFocusedScene(world, layers[0]);
+  context.strokeStyle = focused ? FOCUS_COLOUR : ACCENT;
+  context.lineWidth = roundPixels(layers.length === 1 && !focused ? 2 : 1, resolution);
+  context.stroke();
+}
+
+function drawHandles(
+  { world, context, resolution }: HudFrame,
+  layers: readonly number[],
+  box: SelectionBox,
+): void {
+  const tilted = layers.filter((eid) => isTilted(world, eid));
+  const projected = layers.length === 1 && tilted.length === 1 ? layers[0] : null;
+  if (tilted.length > 0 && projected === null) return;
+  const { mat, width, height } = box;
+  /** Corner points as they are seen; null when one lies behind the viewer. */
+  const seen = (x: number, y: number): Point | null => {
+    const point = applyAffine(mat, x, y);
+    return projected === null ? point : projectPoint(world, projected, point);
+  };
+  const area = (x: number, y: number, w: number, h: number): Quad | null => {
+    if (projected === null) return rectQuad(mat, x, y, w, h);
+    const corners = [seen(x, y), seen(x + w, y), seen(x + w, y + h), seen(x, y + h)];
+    return corners.every((corner) => corner !== null) ? (corners as Quad) : null;
+  };
+  const push = (id: string, quad: Quad | null, callback: HitRegion["callback"]) => {
+    if (quad) pushHudRegion(world, id, quad, callback);
+  };
+
+  const reach = roundPixels(16, resolution);
+  push("rtl", area(-reach, -reach, reach, reach), handleRotateGesture);
+  push("rtr", area(width, -reach, reach, reach), handleRotateGesture);
+  push("rbr", area(width, height, reach, reach), handleRotateGesture);
+  push("rbl", area(-reach, height, reach, reach), handleRotateGesture);
+
+  const band = roundPixels(6, resolution);
+  const half = Math.round(band / 2);
+  push("l", area(-half, 0, band, height), handleResizeGesture);
+  push("t", area(0, -half, width, band), handleResizeGesture);
+  push("r", area(width - half, 0, band, height), handleResizeGesture);
+  push("b", area(0, height - half, width, band), handleResizeGesture);
+
+  const side = roundPixels(8, resolution);
+  context.beginPath();
+  const corners = { tl: [0, 0], tr: [width, 0], br: [width, height], bl: [0, height] } as const;
+  for (const [id, [x, y]] of Object.entries(corners)) {
+    if (projected === null) {
+      const quad = rectQuad(mat, x - side / 2, y - side / 2, side, side);
+      addQuad(context, quad);
+      push(id, quad, handleResizeGesture);
+      continue;
+    }
+    const centre = seen(x, y);
+    if (!centre) continue;
+    const left = Math.round(centre.x) - side / 2;
+    const top = Math.round(centre.y) - side / 2;
+    const quad = rectQuad({ a: 1, b: 0, c: 0, d: 1, e: left, f: top }, 0, 0, side, side);
+    addQuad(context, quad);
+    push(id, quad, handleResizeGesture);
+  }
+  context.fillStyle = "#FFFFFF";
+  context.fill();
+  context.strokeStyle = ACCENT;
+  context.lineWidth = roundPixels(1, resolution);
+  context.stroke();
+}
+
+const shortNumber = (value: number) => String(Math.round(value * 100) / 100);
+
+function chipPlace(world: EditorWorld, layers: readonly number[], box: SelectionBox) {
+  const { Computed } = world.components;
+  if (layers.length !== 1) {
+    const unit = Math.hypot(world.camera.a, world.camera.b) * world.resolution;
+    const anchor = applyAffine(box.mat, 0, box.height);
+    return { anchor, angle: 0, centre: box.width / 2, width: box.width / unit, height: box.height / unit };
+  }
+  const [eid] = layers;
+  const quad = entityScreenQuad(world, eid);
+  const size = {
+    width: (Computed.width[eid] ?? 0) * Math.abs(Computed.scaleX[eid] ?? 1),
+    height: (Computed.height[eid] ?? 0) * Math.abs(Computed.scaleY[eid] ?? 1),
+  };
+  if (isTilted(world, eid)) {
+    const xs = quad.map((corner) => corner.x);
+    const left = Math.min(...xs);
+    const anchor = { x: left, y: Math.max(...quad.map((corner) => corner.y)) };
+    return { anchor, angle: 0, centre: (Math.max(...xs) - left) / 2, ...size };
+  }
+  const { from, angle, length } = bottomEdge(quad);
+  return { anchor: from, angle, centre: length / 2, ...size };
+}
+
+export function drawSizeChip({ world, context, resolution }: HudFrame): void {
+  if (!selectionDisplay(world).sizeChip) return;
+  const box = measureSelectionBox(world);
+  if (!box) return;
+  const layers = selectedLayers(world).filter((eid) => !isExcludedFromCanvas(world, eid));
+  const { anchor, angle, centre, width, height } = chipPlace(world, layers, box);
+  context.translate(anchor.x, anchor.y);
+  context.rotate(angle);
+  context.scale(resolution, resolution);
+  context.translate(centre / resolution, 16);
+  context.font = "11px Inter, sans-serif";
+  context.textAlign = "center";
+  context.textBaseline = "middle";
+  const text = `${shortNumber(width)}x${shortNumber(height)}`;
+  const chipWidth = context.measureText(text).width + 8;
+  context.beginPath();
+  context.roundRect(-chipWidth / 2, -9, chipWidth, 16, 3);
+  context.fillStyle = ACCENT;
+  context.fill();
+  context.fillStyle = "#FFFFFF";
+  context.fillText(text, 0, -0.5);
+}

@@ -1,0 +1,142 @@
+import { entityScreenQuad } from "@engine/canvas/camera";
+import { handleTransportGesture } from "@engine/canvas/gestures";
+import { layoutVideoControls } from "@engine/render/paint";
+import {
+  anyOf,
+  ChildOf,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  PaintKind,
+  queryEntities,
+} from "@engine/world/core";
+import type { Affine } from "@engine/world/geometry";
+import { drawSpeakerGlyph, fillPauseGlyph, fillPlayGlyph } from "./glyphs";
+import { measureText } from "./label-text";
+import type { HudFrame } from "./passes";
+import { edgeFrame, pushHudRegion, rectQuad, topEdge, useFrame } from "./style";
+
+const TIME_FONT = "400 10px 'JetBrains Mono', ui-monospace, monospace";
+
+/** The size of a media layer in CSS pixels, and the frame that runs along its upper edge. */
+export function mediaFrame(world: EditorWorld, eid: number): { width: number; height: number; mat: Affine } {
+  const { resolution } = world;
+  const quad = entityScreenQuad(world, eid);
+  const top = topEdge(quad);
+  const others = quad.filter((corner) => corner !== top.from && corner !== top.to);
+  const height = Math.min(
+    ...others.map((corner) => Math.hypot(corner.x - top.from.x, corner.y - top.from.y)),
+  );
+  return { width: top.length / resolution, height: height / resolution, mat: edgeFrame(top, resolution, 0) };
+}
+
+function formatClipTime(seconds: number): string {
+  const whole = Math.floor(Math.max(0, seconds));
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, "0")}`;
+}
+
+function hasSound(world: EditorWorld, eid: number): boolean {
+  const { Audio, Cache, Paint } = world.components;
+  return (
+    hasComponent(world, eid, Audio) ||
+    (Cache.fills[eid] ?? []).some((fill) => Paint[fill] === PaintKind.VIDEO)
+  );
+}
+
+/** Play, seek and sound on the clips that lie on the canvas by themselves. */
+export function drawTransports(frame: HudFrame): void {
+  const { world } = frame;
+  const { Playback, Geometry, Group, Scene, Deleted, Culled, Hidden, Selected, Hovering } = world.components;
+  const clips = queryEntities(world, [
+    Playback,
+    anyOf(Geometry, Group),
+    noneOf(Scene, Deleted, Culled, Hidden, ChildOf("*")),
+  ]);
+  for (const eid of clips) {
+    // At rest a clip on the canvas shows its picture and nothing else.
+    const shown = hasComponent(world, eid, Selected) || hasComponent(world, eid, Hovering);
+    if (shown) drawTransport(frame, eid);
+  }
+}
+
+function drawTransport({ world, context }: HudFrame, eid: number): void {
+  const { Computed, Muted, Playback } = world.components;
+  const { width, height, mat } = mediaFrame(world, eid);
+  const frame = Computed.localTime[eid] ?? 0;
+  const label = formatClipTime(frame / (world.frameRate || 30));
+  context.font = TIME_FONT;
+  const layout = layoutVideoControls({
+    width,
+    height,
+    frame,
+    duration: Computed.duration[eid] ?? 0,
+    playing: Playback.playing[eid] === 1,
+    hasSound: hasSound(world, eid),
+    muted: hasComponent(world, eid, Muted),
+    labelWidth: measureText(context, label),
+  });
+  if (!layout) return;
+  const { button, transport } = layout;
+  context.save();
+  useFrame(context, mat);
+  if (transport) {
+    const { scrim } = transport;
+    const shade = context.createLinearGradient(0, scrim.y, 0, scrim.y + scrim.height);
+    shade.addColorStop(0, "rgba(0, 0, 0, 0)");
+    shade.addColorStop(0.5, "rgba(0, 0, 0, 0.25)");
+    shade.addColorStop(1, "rgba(0, 0, 0, 0.6)");
+    context.fillStyle = shade;
+    context.fillRect(0, scrim.y, width, scrim.height);
+  }
+  const { cx, cy, radius } = button;
+  context.beginPath();
+  context.arc(cx, cy, radius, 0, 2 * Math.PI);
+  context.fillStyle = "rgba(0, 0, 0, 0.5)";
+  context.fill();
+  context.fillStyle = "#FFFFFF";
+  context.strokeStyle = "#FFFFFF";
+  const glyph = radius * 1.4;
+  context.save();
+  context.translate(cx - glyph / 2, cy - glyph / 2);
+  (button.paused ? fillPlayGlyph : fillPauseGlyph)(context, glyph);
+  context.restore();
+  const buttonQuad = rectQuad(mat, cx - radius, cy - radius, 2 * radius, 2 * radius);
+  pushHudRegion(world, `clipplay:${eid}`, buttonQuad, handleTransportGesture);
+
+  if (transport) {
+    const { bar, hit, progress, sound } = transport;
+    context.beginPath();
+    context.roundRect(bar.x, bar.y, bar.width, bar.height, bar.height / 2);
+    context.fillStyle = "rgba(255, 255, 255, 0.25)";
+    context.fill();
+    context.beginPath();
+    context.roundRect(bar.x, bar.y, Math.max(bar.height, bar.width * progress), bar.height, bar.height / 2);
+    context.fillStyle = "#FFFFFF";
+    context.fill();
+    pushHudRegion(
+      world,
+      `clipseek:${eid}`,
+      rectQuad(mat, hit.x, hit.y, hit.width, hit.height),
+      handleTransportGesture,
+    );
+    if (transport.label) {
+      context.fillStyle = "rgba(255, 255, 255, 0.7)";
+      context.textAlign = "left";
+      context.textBaseline = "middle";
+      context.fillText(label, transport.label.x, transport.label.cy);
+    }
+    if (sound) {
+      context.fillStyle = "#FFFFFF";
+      context.translate(sound.glyph.x, sound.glyph.y);
+      drawSpeakerGlyph(context, sound.glyph.size, sound.muted);
+      const { x, y, width: hitWidth, height: hitHeight } = sound.hit;
+      pushHudRegion(
+        world,
+        `clipsound:${eid}`,
+        rectQuad(mat, x, y, hitWidth, hitHeight),
+        handleTransportGesture,
+      );
+    }
+  }
+  context.restore();
+}

@@ -1,0 +1,164 @@
+import { isPanMode } from "@engine/canvas/camera";
+import {
+  addTagRaw,
+  detachEverywhere,
+  type EditorWorld,
+  entityExists,
+  type HitRegion,
+  removeTagRaw,
+} from "@engine/world/core";
+import type { CanvasInputEvent, GestureType } from "./events";
+import { findTopHitRegion } from "./hit-regions";
+import { listenToCanvas, type QueuedInput } from "./listeners";
+
+/**
+ * Browser events are queued where they arrive and reach the document here, once a frame, so that gestures
+ * never run between two systems. One canvas of the page takes input: the one bound last.
+ */
+
+type DoubleClickTaker = (world: EditorWorld, point: { x: number; y: number }) => boolean;
+
+let binding: { world: EditorWorld; canvas: HTMLCanvasElement; projectId: string; stop: () => void } | null =
+  null;
+let queue: QueuedInput[] = [];
+let hovered: HitRegion | null = null;
+/** The region that was pressed, and the last event it heard of: its drag ends whatever happens. */
+let drag: { world: EditorWorld; region: HitRegion; last: CanvasInputEvent } | null = null;
+const emptyCanvasTakers = new Set<DoubleClickTaker>();
+
+/** Offers double clicks that hit nothing; a taker answers true when it used one. */
+export function registerEmptyCanvasDoubleClick(taker: DoubleClickTaker): () => void {
+  emptyCanvasTakers.add(taker);
+  return () => emptyCanvasTakers.delete(taker);
+}
+
+export function bindCanvasInput(world: EditorWorld): void {
+  const { canvas, projectId } = world;
+  if (!canvas) return;
+  if (binding?.world === world && binding.canvas === canvas && binding.projectId === projectId) return;
+  if (!(canvas instanceof HTMLCanvasElement)) throw new Error("Canvas must be an HTMLCanvasElement");
+  unbind();
+  binding = { world, canvas, projectId, stop: listenToCanvas(world, canvas, (input) => queue.push(input)) };
+}
+
+/** Ends a running gesture and stops listening, when the world's canvas goes away. */
+export function releaseCanvasInput(world: EditorWorld): void {
+  if (binding?.world === world) unbind();
+}
+
+function unbind(): void {
+  binding?.stop();
+  binding = null;
+  queue = [];
+  hovered = null;
+  endDrag();
+}
+
+const deliver = (world: EditorWorld, region: HitRegion, event: CanvasInputEvent, type: GestureType) =>
+  region.callback(world, { ...event, type, target: region.target });
+
+function mark(world: EditorWorld, region: HitRegion, tag: "Hovering" | "Dragging", on: boolean): void {
+  const { target } = region;
+  if (target.kind !== "entity" || !entityExists(world, target.id)) return;
+  (on ? addTagRaw : removeTagRaw)(world, target.id, world.components[tag]);
+}
+
+function startDrag(world: EditorWorld, region: HitRegion, event: CanvasInputEvent): void {
+  drag = { world, region, last: event };
+  mark(world, region, "Dragging", true);
+  deliver(world, region, event, "dragstart");
+}
+
+function endDrag(event?: CanvasInputEvent): void {
+  if (!drag) return;
+  const { world, region, last } = drag;
+  drag = null;
+  world.pointer.state = "lifted";
+  mark(world, region, "Dragging", false);
+  deliver(world, region, event ?? last, "dragend");
+}
+
+function hover(world: EditorWorld, region: HitRegion | null, event: CanvasInputEvent): void {
+  const left = hovered;
+  hovered = region;
+  if (left?.target.id === region?.target.id) return;
+  if (left) {
+    mark(world, left, "Hovering", false);
+    deliver(world, left, event, "pointerleave");
+  }
+  if (region) {
+    mark(world, region, "Hovering", true);
+    deliver(world, region, event, "pointerenter");
+  }
+}
+
+function follow(world: EditorWorld, event: CanvasInputEvent): void {
+  const { pointer } = world;
+  pointer.clientX = event.clientX;
+  pointer.clientY = event.clientY;
+  pointer.button = event.button;
+  if (event.type === "pointerdown") {
+    pointer.state = "pressed";
+    pointer.dragStartX = event.clientX;
+    pointer.dragStartY = event.clientY;
+  } else if (event.type === "pointerup") {
+    pointer.state = "lifted";
+  }
+}
+
+function dispatch(world: EditorWorld, input: QueuedInput, panning: boolean): void {
+  if (input.type === "cancel") {
+    world.pointer.state = "lifted";
+    endDrag();
+    return;
+  }
+  // A second press would strand the gesture of the first.
+  if (input.type === "pointerdown") endDrag();
+  follow(world, input);
+  if (panning) return;
+
+  const region = findTopHitRegion(world, input);
+  const point = { x: input.clientX, y: input.clientY };
+  if (input.type === "dblclick" && !region && [...emptyCanvasTakers].some((take) => take(world, point)))
+    return;
+  if (input.type === "pointermove") {
+    hover(world, region, input);
+    if (drag) {
+      drag.last = input;
+      deliver(world, drag.region, input, "drag");
+    }
+  } else if (input.type === "pointerdown" && region) {
+    startDrag(world, region, input);
+  } else if (input.type === "pointerup") {
+    endDrag(input);
+  }
+  if (region) deliver(world, region, input, input.type);
+}
+
+/** The frame's first system. Regions come from the previous frame's drawing and are used up here. */
+export function dispatchCanvasInput(world: EditorWorld): void {
+  bindCanvasInput(world);
+  if (binding?.world !== world) return;
+  const panning = isPanMode(world);
+  const inputs = queue;
+  queue = [];
+  let failure: { error: unknown } | null = null;
+  const attempt = (work: () => void) => {
+    try {
+      work();
+    } catch (error) {
+      // The rest of the queue may hold the release that ends the failing gesture.
+      failure ??= { error };
+    }
+  };
+  if (panning) attempt(() => endDrag());
+  for (const input of inputs) attempt(() => dispatch(world, input, panning));
+  if (panning) {
+    world.cursor.update(world.pointer.state === "pressed" ? "grabbing" : "grab");
+    detachEverywhere(world, world.components.Hovering, false);
+    detachEverywhere(world, world.components.Dragging, false);
+    hovered = null;
+  }
+  world.hitRegions.length = 0;
+  if (failure) throw (failure as { error: unknown }).error;
+}

@@ -1,0 +1,43 @@
+import { hitTestEntity } from "@engine/render/hit";
+import { type EditorWorld, entityExists, type HitRegion, hasComponent } from "@engine/world/core";
+import { type Point, pointInQuad } from "@engine/world/geometry";
+
+/** Answers true when a region that contains the point lets it through to what lies below. */
+export type PassThroughTest = (world: EditorWorld, region: HitRegion, index: number, point: Point) => boolean;
+
+const passThroughTests = new Set<PassThroughTest>();
+
+export function registerPassThrough(test: PassThroughTest): () => void {
+  passThroughTests.add(test);
+  return () => passThroughTests.delete(test);
+}
+
+function contains(world: EditorWorld, { target }: HitRegion, point: Point): boolean {
+  if (target.kind === "hud") return pointInQuad(point.x, point.y, target.quad);
+  const alive = entityExists(world, target.id) && !hasComponent(world, target.id, world.components.Deleted);
+  return alive && hitTestEntity(world, target.id, point);
+}
+
+/** The region drawn last among those that contain the point (device pixels). */
+export function findTopHitRegion(
+  world: EditorWorld,
+  event: { clientX: number; clientY: number },
+): HitRegion | null {
+  const point = { x: event.clientX, y: event.clientY };
+  for (let index = world.hitRegions.length - 1; index >= 0; index -= 1) {
+    const region = world.hitRegions[index];
+    if (!contains(world, region, point)) continue;
+    let passes = false;
+    for (const test of passThroughTests) passes ||= test(world, region, index, point);
+    if (!passes) return region;
+  }
+  return null;
+}
+
+/** The entity in a region id such as "label:12", or null when the id has another form. */
+export function parseHudRegionId(id: string, prefix: string): number | null {
+  if (!id.startsWith(`${prefix}:`)) return null;
+  const rest = id.slice(prefix.length + 1);
+  const eid = rest.trim() === "" ? Number.NaN : Number(rest);
+  return Number.isFinite(eid) ? eid : null;
+}

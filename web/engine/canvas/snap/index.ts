@@ -1,0 +1,21 @@
+export {
+  findNearestSnap,
+  pointSnapCandidates,
+  quadSnapCandidates,
+  SNAP_DISTANCE,
+  type SnapCandidate,
+  type SnapCandidates,
+  type SnapLine,
+  type SnapMatch,
+} from "./candidates";
+export {
+  isExcludedFromCanvas,
+  layerChildren,
+  measureSelectionBox,
+  registerCanvasExclusion,
+  type SelectionBox,
+  snapshotSelectionTransforms,
+  type TransformSnapshot,
+  transformSnapshots,
+} from "./selection-box";
+export { collectSnapTargets, registerGuideSnapTargets, type SnapTargets, snapTargets } from "./targets";

@@ -1,0 +1,122 @@
+import { entityScreenQuad, entityScreenTransform, selectedLayers } from "@engine/canvas/camera";
+import { readMatrix } from "@engine/transforms";
+import {
+  anyOf,
+  ChildOf,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+} from "@engine/world/core";
+import {
+  type Affine,
+  decomposeAffine,
+  multiplyAffine,
+  rotationAffine,
+  scaleAffine,
+  skewAffine,
+  translationAffine,
+} from "@engine/world/geometry";
+
+/** The frame around the selection: `mat` maps 0..width × 0..height to device pixels. */
+export interface SelectionBox {
+  mat: Affine;
+  width: number;
+  height: number;
+}
+
+/** Where a layer was when a drag began; every step of the drag starts from here. */
+export interface TransformSnapshot {
+  localTransform: Affine;
+  parentTransform: Affine;
+  width: number;
+  height: number;
+  scaleX: number;
+  scaleY: number;
+}
+
+const exclusions = new Set<(world: EditorWorld, eid: number) => boolean>();
+
+/** Layers that a feature keeps off the canvas for now have no frame, no outline and no picking either. */
+export function registerCanvasExclusion(test: (world: EditorWorld, eid: number) => boolean): () => void {
+  exclusions.add(test);
+  return () => exclusions.delete(test);
+}
+
+export function isExcludedFromCanvas(world: EditorWorld, eid: number): boolean {
+  for (const test of exclusions) if (test(world, eid)) return true;
+  return false;
+}
+
+export function measureSelectionBox(world: EditorWorld): SelectionBox | null {
+  const { Sequential } = world.components;
+  const layers = selectedLayers(world).filter(
+    (eid) => !hasComponent(world, eid, Sequential) && !isExcludedFromCanvas(world, eid),
+  );
+  if (layers.length === 0) return null;
+  return layers.length === 1 ? boxOfLayer(world, layers[0]) : boxAround(world, layers);
+}
+
+/** Keeps the layer's rotation, skew and mirroring; the amount of its scale goes into the size. */
+function boxOfLayer(world: EditorWorld, eid: number): SelectionBox {
+  const { Computed } = world.components;
+  const origin = translationAffine(Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0);
+  const parts = decomposeAffine(multiplyAffine(entityScreenTransform(world, eid), origin));
+  const unscaled = [
+    rotationAffine(parts.rotation),
+    skewAffine(parts.skewX, parts.skewY),
+    scaleAffine(Math.sign(parts.scaleX) || 1, Math.sign(parts.scaleY) || 1),
+  ];
+  return {
+    mat: unscaled.reduce(multiplyAffine, translationAffine(parts.x, parts.y)),
+    width: (Computed.width[eid] ?? 0) * Math.abs(parts.scaleX),
+    height: (Computed.height[eid] ?? 0) * Math.abs(parts.scaleY),
+  };
+}
+
+function boxAround(world: EditorWorld, layers: readonly number[]): SelectionBox {
+  let minX = Number.POSITIVE_INFINITY;
+  let minY = Number.POSITIVE_INFINITY;
+  let maxX = Number.NEGATIVE_INFINITY;
+  let maxY = Number.NEGATIVE_INFINITY;
+  for (const eid of layers) {
+    for (const { x, y } of entityScreenQuad(world, eid)) {
+      minX = Math.min(minX, x);
+      minY = Math.min(minY, y);
+      maxX = Math.max(maxX, x);
+      maxY = Math.max(maxY, y);
+    }
+  }
+  return { mat: translationAffine(minX, minY), width: maxX - minX, height: maxY - minY };
+}
+
+export const transformSnapshots = new Map<number, TransformSnapshot>();
+
+/** Notes where the selected layers are, and the members of selected groups with them. */
+export function snapshotSelectionTransforms(world: EditorWorld): void {
+  transformSnapshots.clear();
+  for (const eid of selectedLayers(world)) snapshotTransform(world, eid);
+}
+
+function snapshotTransform(world: EditorWorld, eid: number): void {
+  if (transformSnapshots.has(eid)) return;
+  const { Computed, Scale, Group, LocalTransform } = world.components;
+  const scaled = hasComponent(world, eid, Scale);
+  transformSnapshots.set(eid, {
+    localTransform: readMatrix(LocalTransform, eid),
+    parentTransform: entityScreenTransform(world, parentOf(world, eid)),
+    width: Computed.width[eid] ?? 0,
+    height: Computed.height[eid] ?? 0,
+    scaleX: scaled ? (Scale.x[eid] ?? 1) : 1,
+    scaleY: scaled ? (Scale.y[eid] ?? 1) : 1,
+  });
+  if (!hasComponent(world, eid, Group)) return;
+  for (const child of layerChildren(world, eid)) snapshotTransform(world, child);
+}
+
+/** The live layers directly inside a layer, masks among them. */
+export function layerChildren(world: EditorWorld, eid: number): readonly number[] {
+  const { Geometry, Group, Deleted } = world.components;
+  return queryEntities(world, [anyOf(Geometry, Group), noneOf(Deleted), ChildOf(eid)]);
+}

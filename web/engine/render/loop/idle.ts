@@ -1,0 +1,63 @@
+import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+
+/** An untouched editor ticks ten times a second; whatever the person or the world does wakes it. */
+
+const ACTIVE_FOR_MS = 1500;
+const RESTING_INTERVAL_MS = 100;
+const ACTIVITY_EVENTS = [
+  "pointerdown",
+  "pointermove",
+  "pointerup",
+  "wheel",
+  "keydown",
+  "keyup",
+  "input",
+  "dragover",
+  "drop",
+  "focus",
+];
+
+let lastActivity = Number.NEGATIVE_INFINITY;
+let listening = false;
+
+/** For work that wants the full frame rate without an event, such as a running preview. */
+export function markActivity(): void {
+  lastActivity = performance.now();
+}
+
+function listenForActivity(): void {
+  if (listening) return;
+  listening = true;
+  markActivity();
+  for (const type of ACTIVITY_EVENTS)
+    window.addEventListener(type, markActivity, { capture: true, passive: true });
+}
+
+function isPlaying(world: EditorWorld): boolean {
+  const { Playback, Deleted } = world.components;
+  return queryEntities(world, [Playback, noneOf(Deleted)]).some((eid) => Playback.playing[eid] === 1);
+}
+
+export function createIdleThrottle(world: EditorWorld) {
+  let lastTick = Number.NEGATIVE_INFINITY;
+  let undoCount = world.history.undoCount;
+  let resting = false;
+  return {
+    get resting() {
+      return resting;
+    },
+    /** Whether the frame at this time is to be skipped. */
+    skips(now: number): boolean {
+      if (world.mode !== "realtime") return false;
+      listenForActivity();
+      if (world.history.undoCount !== undoCount) {
+        undoCount = world.history.undoCount;
+        markActivity();
+      }
+      resting = now - lastActivity >= ACTIVE_FOR_MS && world.hudMode === "idle" && !isPlaying(world);
+      if (resting && now - lastTick < RESTING_INTERVAL_MS) return true;
+      lastTick = now;
+      return false;
+    },
+  };
+}

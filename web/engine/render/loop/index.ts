@@ -1,0 +1,50 @@
+export {
+  draftStep,
+  isDraftPlaybackActive,
+  isScenePlaying,
+  onPlaybackStopped,
+  quantizeFrame,
+  sourceParity,
+  updateDraftPlayback,
+} from "./draft-playback";
+export { createEngine, type EditorEngine } from "./engine";
+export { markActivity } from "./idle";
+export { type MotionEvaluation, registerMotionEvaluation } from "./motion-pass";
+export {
+  type PerfSnapshot,
+  type ProfileHotspot,
+  type SampledProfile,
+  summarizeProfileHotspots,
+  velkPerfCount,
+  velkPerfDraft,
+  velkPerfEnable,
+  velkPerfEnabled,
+  velkPerfFormat,
+  velkPerfFrame,
+  velkPerfHot,
+  velkPerfLongTask,
+  velkPerfNested,
+  velkPerfNestedMs,
+  velkPerfReset,
+  velkPerfResting,
+  velkPerfSnapshot,
+  velkPerfSystem,
+  velkPerfTick,
+} from "./profiler";
+export { clearProjectReady, markProjectReady, waitForProjectReady } from "./readiness";
+export {
+  type EngineServices,
+  type FrameSystem,
+  type FrameSystemName,
+  type PerformancePanel,
+  registerEngineServices,
+  registerFrameSystem,
+  runFrameSystem,
+} from "./registry";
+export { measuredZoom, overrideMeasureCamera, renderScale, supersampleFactor } from "./render-scale";
+export { guardEngineTick, installTickErrorReporter } from "./tick-error";
+
+/** Fills the frame's places with the engine's own systems, for whoever steps a world by hand. */
+export const loadFrameSystems = async (): Promise<void> => {
+  await import("./frame-systems");
+};

@@ -1,0 +1,52 @@
+import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+
+/** Groups and sequences have no size of their own: it follows from their parent or their children. */
+export function updateContainerSize(world: EditorWorld, eid: number): void {
+  const { Computed, Sequential, Group } = world.components;
+  const parent = hasComponent(world, eid, Sequential) ? parentOf(world, eid) : null;
+  if (parent !== null) {
+    Computed.width[eid] = Computed.width[parent] ?? 0;
+    Computed.height[eid] = Computed.height[parent] ?? 0;
+    Computed.originX[eid] = Computed.originX[parent] ?? 0;
+    Computed.originY[eid] = Computed.originY[parent] ?? 0;
+    return;
+  }
+  if (hasComponent(world, eid, Group)) sizeToChildren(world, eid);
+}
+
+function sizeToChildren(world: EditorWorld, eid: number): void {
+  const { Cache, Computed, Geometry, Group, Hidden, Deleted, LocalTransform } = world.components;
+  let minX = Number.POSITIVE_INFINITY;
+  let minY = Number.POSITIVE_INFINITY;
+  let maxX = Number.NEGATIVE_INFINITY;
+  let maxY = Number.NEGATIVE_INFINITY;
+  for (const list of [Cache.children[eid], Cache.masks[eid]]) {
+    for (const child of list ?? []) {
+      if (!hasComponent(world, child, Geometry) && !hasComponent(world, child, Group)) continue;
+      if (hasComponent(world, child, Hidden) || hasComponent(world, child, Deleted)) continue;
+      const a = LocalTransform.a[child] ?? 1;
+      const b = LocalTransform.b[child] ?? 0;
+      const c = LocalTransform.c[child] ?? 0;
+      const d = LocalTransform.d[child] ?? 1;
+      const left = Computed.originX[child] ?? 0;
+      const top = Computed.originY[child] ?? 0;
+      const width = Computed.width[child] ?? 0;
+      const height = Computed.height[child] ?? 0;
+      const x = a * left + c * top + (LocalTransform.e[child] ?? 0);
+      const y = b * left + d * top + (LocalTransform.f[child] ?? 0);
+      minX = Math.min(minX, x + Math.min(0, a * width) + Math.min(0, c * height));
+      maxX = Math.max(maxX, x + Math.max(0, a * width) + Math.max(0, c * height));
+      minY = Math.min(minY, y + Math.min(0, b * width) + Math.min(0, d * height));
+      maxY = Math.max(maxY, y + Math.max(0, b * width) + Math.max(0, d * height));
+    }
+  }
+  if (minX > maxX) {
+    Computed.width[eid] = 0;
+    Computed.height[eid] = 0;
+    return;
+  }
+  Computed.width[eid] = Math.max(0, maxX - minX);
+  Computed.height[eid] = Math.max(0, maxY - minY);
+  Computed.originX[eid] = minX;
+  Computed.originY[eid] = minY;
+}

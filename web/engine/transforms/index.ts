@@ -1,0 +1,18 @@
+export {
+  type AdjustmentLayers,
+  applyAdjustmentTransforms,
+  registerAdjustmentLayers,
+  type TransformPass,
+} from "./adjustment";
+export { updateContainerSize } from "./container";
+export { holdKeyVisible, registerProjectedVisibility, updateCulling } from "./culling";
+export {
+  entityOffset,
+  readMatrix,
+  transformOrigin,
+  updateLocalTransform,
+  updateWorldBounds,
+  updateWorldTransform,
+  writeMatrix,
+} from "./local";
+export { placeSubtree, refreshTransforms, settleSubtree } from "./tree";

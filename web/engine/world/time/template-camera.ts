@@ -1,0 +1,117 @@
+import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+
+/**
+ * A screen recording's frame can hold a camera layer that follows the recording's own time: while the
+ * recording is cut, slowed or held, so is the camera.
+ */
+
+const CAMERA_KEY = "velk-camera";
+
+export type TemplateParams = Readonly<Record<string, unknown>>;
+
+interface TrimSegment {
+  at: number;
+  in: number;
+  out: number;
+}
+
+interface SlotTrim extends Partial<Omit<TrimSegment, "at">> {
+  startAt?: number;
+  segments?: TrimSegment[];
+}
+
+/** Offered by the template room, which knows surfaces and slot trims. */
+export interface TemplateTiming {
+  drawingSurface(world: EditorWorld, host: number): number | null;
+  slotTrims(params: TemplateParams): readonly (SlotTrim | null)[];
+  /** Seconds into the source of the template's first video slot. */
+  videoSourceTime(params: TemplateParams, slot: number, time: number, clock: number): number;
+}
+
+let timing: TemplateTiming | null = null;
+const cameraParams = new Map<string, TemplateParams>();
+
+export function registerTemplateTiming(offered: TemplateTiming): void {
+  timing = offered;
+}
+
+/** Called by the recording family each time it draws the frame with this key. */
+export function registerTemplateCameraParams(key: string, params: TemplateParams): void {
+  cameraParams.set(key, params);
+}
+
+function followedRecording(world: EditorWorld, camera: number) {
+  const { Key, Computed } = world.components;
+  if (!timing || Key[camera] !== CAMERA_KEY || !hasComponent(world, camera, Key)) return null;
+  const host = parentOf(world, camera);
+  const params = host === null ? undefined : cameraParams.get(Key[host] ?? "");
+  if (host === null || !params) return null;
+  const trims = timing.slotTrims(params);
+  const surface = trims.length > 0 ? timing.drawingSurface(world, host) : null;
+  if (surface === null) return null;
+  const delay = Computed.delay[surface] ?? 0;
+  return {
+    timing,
+    params,
+    trim: trims[0],
+    delay,
+    start: Computed.start[surface] ?? delay,
+    end: Computed.end[surface] ?? Number.POSITIVE_INFINITY,
+  };
+}
+
+export function computeTemplateCameraTime(
+  world: EditorWorld,
+  camera: number,
+  rootFrame: number,
+): { localFrame: number; visible: boolean } | null {
+  const recording = followedRecording(world, camera);
+  if (!recording) return null;
+  const { Computed, Trim } = world.components;
+  const { params, delay } = recording;
+  const fps = world.frameRate || 30;
+  const clock = Math.max(0, rootFrame - delay) / fps;
+  let source = recording.timing.videoSourceTime(params, 0, clock, clock);
+  const { durationSec } = params;
+  if (typeof durationSec === "number" && Number.isFinite(durationSec) && durationSec > 0)
+    if (source >= durationSec) source %= durationSec;
+  const localFrame = Math.round(source * fps - ((Computed.delay[camera] ?? 0) - delay));
+  const trimmed = hasComponent(world, camera, Trim);
+  const duration = Computed.duration[camera] ?? 0;
+  const from = trimmed ? (Trim.start[camera] ?? 0) : 0;
+  const to = trimmed ? (Trim.end[camera] ?? duration) : duration;
+  const onSurface = recording.start <= rootFrame && rootFrame < recording.end;
+  return { localFrame, visible: onSurface && from <= localFrame && localFrame < to };
+}
+
+/** The stretches of the camera's clip, in root frames, during which the recording stands still. */
+export function listTemplateCameraHoldRanges(
+  world: EditorWorld,
+  camera: number,
+): { startFrame: number; endFrame: number }[] {
+  const recording = followedRecording(world, camera);
+  if (!recording) return [];
+  const { Computed } = world.components;
+  const { trim, delay } = recording;
+  const fps = world.frameRate || 30;
+  const playing: [from: number, to: number][] = trim?.segments?.map((segment) => [
+    delay + segment.at * fps,
+    delay + (segment.at + segment.out - segment.in) * fps,
+  ]) ?? [[delay + (trim?.startAt ?? 0) * fps, Number.POSITIVE_INFINITY]];
+
+  const cameraEnd = Computed.end[camera] ?? 0;
+  let at = Computed.start[camera] ?? 0;
+  const holds: [from: number, to: number][] = [];
+  for (const [from, to] of playing) {
+    if (at >= cameraEnd) break;
+    const start = Math.max(from, recording.start);
+    const end = Math.min(to, recording.end);
+    if (end <= start) continue;
+    if (start > at) holds.push([at, Math.min(start, cameraEnd)]);
+    at = Math.max(at, end);
+  }
+  if (at < cameraEnd) holds.push([at, cameraEnd]);
+  return holds
+    .filter(([from, to]) => to > from)
+    .map(([from, to]) => ({ startFrame: Math.round(from), endFrame: Math.round(to) }));
+}

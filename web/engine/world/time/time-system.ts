@@ -1,0 +1,142 @@
+import {
+  isDraftPlaybackActive,
+  updateDraftPlayback,
+  velkPerfDraft,
+  velkPerfEnabled,
+  velkPerfNested,
+} from "@engine/render/loop";
+import {
+  advancePlaybackClock,
+  getTransitionWindow,
+  playbackClockFrame,
+  stepToSceneFps,
+} from "@engine/world/animation";
+import {
+  anyOf,
+  ChildOf,
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+} from "@engine/world/core";
+import { computeTemplateCameraTime } from "./template-camera";
+
+/** The media behind the layers, offered by whoever decodes them. */
+export interface MediaSync {
+  /** Brings the decoders of a layer and everything below it to the present times. */
+  syncEntityMedia(world: EditorWorld, root: number, eid: number): void;
+}
+/** A layer's place in the audio graph. */
+interface AudioNodeControl {
+  sync(): void;
+  mute(): void;
+}
+
+let media: MediaSync | null = null;
+
+export function registerMediaSync(sync: MediaSync): void {
+  media = sync;
+}
+
+/**
+ * Playback's step of the frame: clocks, then every layer's local time and visibility, then its media.
+ * Everything later in the frame reads `Computed.localTime` and `Computed.visibility` as written here.
+ */
+export function runTimeSystem(world: EditorWorld): void {
+  updateDraftPlayback(world);
+  if (velkPerfEnabled()) velkPerfDraft(isDraftPlaybackActive(world));
+
+  const { Playback, Deleted } = world.components;
+  for (const clock of queryEntities(world, [Playback, noneOf(Deleted)])) advancePlaybackClock(world, clock);
+  for (const root of rootLayers(world)) {
+    updateLocalTimes(world, root, root);
+    media?.syncEntityMedia(world, root, root);
+  }
+  showTransitions(world);
+  syncAudioBuses(world);
+
+  const start = velkPerfEnabled() ? performance.now() : 0;
+  world.liveMounts.advance();
+  if (velkPerfEnabled()) velkPerfNested("templates", performance.now() - start);
+}
+
+/** Times and visibility alone, for renderers that drive the media themselves. */
+export function refreshLocalTimes(world: EditorWorld): void {
+  for (const root of rootLayers(world)) updateLocalTimes(world, root, root);
+}
+
+function rootLayers(world: EditorWorld): readonly number[] {
+  const { Geometry, Group, AdjustmentLayer, Deleted } = world.components;
+  return queryEntities(world, [anyOf(Geometry, Group, AdjustmentLayer), noneOf(Deleted, ChildOf("*"))]);
+}
+
+/** Writes the local time and the visibility of a layer and everything below it, on the root's clock. */
+export function updateLocalTimes(world: EditorWorld, root: number, eid: number): void {
+  const rootFrame = stepToSceneFps(world, root, world.components.Computed.localTime[root] ?? 0);
+  placeInTime(world, root, eid, rootFrame);
+}
+
+function placeInTime(world: EditorWorld, root: number, eid: number, rootFrame: number): void {
+  const { Computed, Dragging, PlaybackRate, Cache, Deleted } = world.components;
+  if (eid === root || hasComponent(world, eid, Dragging)) {
+    Computed.visibility[eid] = 1;
+  } else {
+    const rate = hasComponent(world, eid, PlaybackRate) ? (PlaybackRate[eid] ?? 1) : 1;
+    Computed.localTime[eid] = Math.round((rootFrame - (Computed.delay[eid] ?? 0)) * rate);
+    const start = Computed.start[eid] ?? 0;
+    const end = Computed.end[eid] ?? 0;
+    const rootEnd = Computed.end[root] ?? Computed.duration[root];
+    // A clip that reaches the root's end still shows on that last frame, or stopping there would empty the scene.
+    const visible = rootFrame >= start && (end === rootEnd ? rootFrame <= end : rootFrame < end);
+    Computed.visibility[eid] = visible ? 1 : 0;
+    const camera = computeTemplateCameraTime(world, eid, rootFrame);
+    if (camera) {
+      Computed.localTime[eid] = camera.localFrame;
+      Computed.visibility[eid] = camera.visible ? 1 : 0;
+    }
+  }
+  for (const list of [Cache.children[eid], Cache.masks[eid]])
+    for (const child of list ?? [])
+      if (!hasComponent(world, child, Deleted)) placeInTime(world, root, child, rootFrame);
+}
+
+/** Two clips of a sequence overlap while one passes into the other. */
+function showTransitions(world: EditorWorld): void {
+  const { Transition, Sequential, Computed, Cache, Deleted } = world.components;
+  for (const clip of queryEntities(world, [Transition, noneOf(Deleted)])) {
+    const parent = parentOf(world, clip);
+    if (parent === null || !hasComponent(world, parent, Sequential)) {
+      console.info("Removing transition due to non-sequential parent", clip);
+      detachComponent(world, clip, Transition, false);
+      continue;
+    }
+    const next = Cache.children[parent]?.find(
+      (sibling) =>
+        Computed.start[sibling] === Computed.end[clip] &&
+        sibling !== clip &&
+        !hasComponent(world, sibling, Deleted),
+    );
+    if (next === undefined) continue;
+    const { start, end } = getTransitionWindow(world, clip, next);
+    const frame = playbackClockFrame(world, clip);
+    if (frame < start || frame >= end) continue;
+    Computed.visibility[clip] = 1;
+    Computed.visibility[next] = 1;
+  }
+}
+
+/** Gains follow the volumes; while something is soloed, only its chain from the root down is heard. */
+function syncAudioBuses(world: EditorWorld): void {
+  const { AudioBus, Soloed, Deleted } = world.components;
+  const sounding = queryEntities(world, [AudioBus, noneOf(Deleted)]);
+  const audible = new Set<number>();
+  for (const eid of sounding) {
+    (AudioBus[eid] as AudioNodeControl).sync();
+    if (!hasComponent(world, eid, Soloed)) continue;
+    for (let link: number | null = eid; link !== null; link = parentOf(world, link)) audible.add(link);
+  }
+  if (audible.size === 0) return;
+  for (const eid of sounding) if (!audible.has(eid)) (AudioBus[eid] as AudioNodeControl).mute();
+}
