@@ -1,4 +1,4 @@
-import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { EditorTool, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 import { listTextRanges } from "./ranges";
 
 interface ScaleBase {
@@ -34,9 +34,10 @@ export function captureTextScaleBase(world: EditorWorld, texts: readonly number[
   bases.set(world, new Map(captured));
 }
 
-/** Scales a text with its box; false when no base was captured for it, so that its box alone is resized. */
+/** Scales a text with its box; false when it isn't scaled, so that its box alone is resized. */
 export function scaleTextWithBox(world: EditorWorld, text: number, width: number, height: number): boolean {
-  const base = bases.get(world)?.get(text);
+  const scaling = world.selection.tool === EditorTool.SCALE;
+  const base = scaling ? bases.get(world)?.get(text) : undefined;
   if (!base) return false;
   const { TextStyle, Size, Deleted } = world.components;
   const factor = Math.max(0.01, width / base.width);
