@@ -155,8 +155,12 @@ export function recordAutoKeyframe(world: EditorWorld, eid: number, channel: str
 
 /** The keyframe button of a property: removes the keyframe at the playhead, or adds one. */
 export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: string): void {
-  if (channel === "chars") return services.toggleTextKeyframe(world, eid);
-  if (channel === "path") return services.toggleKeyframeAtPlayhead(world, eid);
+  // Texts and paths are no numbers.
+  if (channel === "chars" || channel === "path") {
+    if (channel === "chars") services.toggleTextKeyframe(world, eid);
+    else services.toggleKeyframeAtPlayhead(world, eid);
+    return;
+  }
   const layer = owningLayerOf(world, eid);
   if (layer === null) return;
   const frame = layerLocalFrame(world, layer);

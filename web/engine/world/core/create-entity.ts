@@ -1,6 +1,6 @@
 import { nanoid } from "nanoid";
 import { resetEntityColumns } from "./entities";
-import { addStoreComponent, addStoreEntity, removeStoreEntity } from "./store";
+import { addStoreComponent, addStoreEntity, listStoreEntities, removeStoreEntity } from "./store";
 import type { EditorWorld } from "./world";
 
 /** Frames of a clip whose length nothing else tells: one without media, or a container without children. */
@@ -60,7 +60,7 @@ const CACHE_LISTS = [
 
 /** A new entity, as one undoable change. A redo brings it back under the same id. */
 export function createEntity(world: EditorWorld): number {
-  const { history, entities, components, durableIds } = world;
+  const { history, entities, durableIds } = world;
   let eid: number | undefined;
   let durableId: string | undefined;
 
@@ -71,13 +71,7 @@ export function createEntity(world: EditorWorld): number {
     } else {
       // Steps that can still be redone will want their ids back. A recorded creation ends that branch.
       eid = addStoreEntity(entities, history.replaying && history.canRedo ? "fresh" : undefined);
-      resetEntityColumns(world, eid);
-      attachDerived(world, eid);
-      const { Computed, Cache } = components;
-      for (const [field, value] of Object.entries(COMPUTED_DEFAULTS)) {
-        Computed[field as keyof typeof COMPUTED_DEFAULTS][eid] = value;
-      }
-      for (const list of CACHE_LISTS) Cache[list][eid] = [];
+      startColumns(world, eid);
       // Stored entities come with the id they are known by.
       if (!world.suspended.rows) durableId = nanoid();
     }
@@ -95,6 +89,29 @@ export function createEntity(world: EditorWorld): number {
       world.store.queue.scheduleDelete(world, eid!);
     },
   });
+}
+
+/** Brings back an entity of a stored project under its id. Not an edit: nothing is recorded or written. */
+export function restoreEntity(world: EditorWorld, eid: number, durableId?: string): void {
+  addStoreEntity(world.entities, eid);
+  startColumns(world, eid);
+  if (durableId) world.durableIds.set(eid, durableId);
+}
+
+/** Keeps an entity out of sight whose stored row could not be read. The row stays as it is. */
+export const hideUnreadableEntity = ({ entities, components }: EditorWorld, eid: number): void =>
+  void addStoreComponent(entities, eid, components.Deleted);
+
+export const hasEntities = ({ entities }: EditorWorld): boolean => listStoreEntities(entities).length > 0;
+
+function startColumns(world: EditorWorld, eid: number): void {
+  const { Computed, Cache } = world.components;
+  resetEntityColumns(world, eid);
+  attachDerived(world, eid);
+  for (const [field, value] of Object.entries(COMPUTED_DEFAULTS)) {
+    Computed[field as keyof typeof COMPUTED_DEFAULTS][eid] = value;
+  }
+  for (const list of CACHE_LISTS) Cache[list][eid] = [];
 }
 
 function attachDerived({ entities, components }: EditorWorld, eid: number): void {

@@ -153,9 +153,17 @@ export function fireComponentHooks(
 /** Marks what is stored of an entity as changed. Every set hook ends with it. */
 export function touchEntity(world: EditorWorld, eid: number): void {
   if (world.suspended.rows || !eid) return;
-  // A deleted entity has no stored row.
-  if (hasComponent(world, eid, world.components.Deleted)) return;
+  // A deleted entity has no stored row, and a layer that still waits for its content gets none yet: closing
+  // the project meanwhile would leave it empty for ever.
+  if (hasComponent(world, eid, world.components.Deleted) || isPlaceholder(world, eid)) return;
   world.store.queue.scheduleWrite(world, eid);
+}
+
+function isPlaceholder(world: EditorWorld, eid: number): boolean {
+  const { AssetId, Cache, Generating } = world.components;
+  return (
+    hasComponent(world, eid, Generating) && !hasComponent(world, eid, AssetId) && !Cache.fills[eid]?.length
+  );
 }
 
 /** Marks the camera and the background as changed. */

@@ -20,12 +20,12 @@ export interface FieldRule<T = unknown> {
 
 export interface HookOptions {
   /** Runs after the fields are written and before the entity is marked as changed. */
-  then?(eid: number): void;
+  after?(eid: number): void;
   /** False for marks of a gesture, which are not stored. */
   stored?: boolean;
 }
 
-const valueOf = (rule: FieldRule, eid: number, given: unknown, current: unknown): unknown => {
+const nextValue = (rule: FieldRule, eid: number, given: unknown, current: unknown): unknown => {
   const accepted = given === undefined ? undefined : rule.accept ? rule.accept(given) : copyPlain(given);
   if (accepted !== undefined) return accepted;
   if (current !== undefined) return current;
@@ -43,13 +43,13 @@ export function hookValue<T>(
   world: EditorWorld,
   column: Column<T>,
   rule: FieldRule<T>,
-  { then, stored = true }: HookOptions = {},
+  { after, stored = true }: HookOptions = {},
 ): void {
   onComponent(world, "set", column, (eid, given: unknown) => {
-    const value = valueOf(rule, eid, given, column[eid]) as T;
+    const value = nextValue(rule, eid, given, column[eid]) as T;
     column[eid] = value;
     show(world, rule, eid, value);
-    then?.(eid);
+    after?.(eid);
     if (stored) touchEntity(world, eid);
     if (rule.channel && given !== undefined) recordAutoKeyframe(world, eid, rule.channel);
   });
@@ -62,7 +62,7 @@ export function hookFields<C extends object>(
   world: EditorWorld,
   component: C,
   rules: RulesOf<C>,
-  { then, stored = true }: HookOptions = {},
+  { after, stored = true }: HookOptions = {},
 ): void {
   const columns = component as unknown as RecordStore;
   const entries = Object.entries(rules) as [string, FieldRule][];
@@ -72,11 +72,11 @@ export function hookFields<C extends object>(
     component as unknown as Component,
     (eid, data: Record<string, unknown> | undefined) => {
       for (const [name, rule] of entries) {
-        const value = valueOf(rule, eid, data?.[name], columns[name][eid]);
+        const value = nextValue(rule, eid, data?.[name], columns[name][eid]);
         columns[name][eid] = value;
         show(world, rule, eid, value);
       }
-      then?.(eid);
+      after?.(eid);
       if (stored) touchEntity(world, eid);
       for (const [name, rule] of entries) {
         if (rule.channel && data?.[name] !== undefined) recordAutoKeyframe(world, eid, rule.channel);
@@ -86,9 +86,9 @@ export function hookFields<C extends object>(
 }
 
 /** Marks an entity as changed when it gets or loses the component. */
-export function touchOnChange(world: EditorWorld, component: Component, then?: (eid: number) => void): void {
+export function touchOnChange(world: EditorWorld, component: Component, after?: (eid: number) => void): void {
   const hook = (eid: number) => {
-    then?.(eid);
+    after?.(eid);
     touchEntity(world, eid);
   };
   onComponent(world, "add", component, hook);

@@ -17,7 +17,7 @@ import {
   TextCase,
   TransitionType,
 } from "./codes";
-import type { Component, ComponentData, ComponentStores, VectorPathValue } from "./components";
+import type { ComponentData, ComponentStores, VectorPathValue } from "./components";
 import { DEFAULT_CLIP_LENGTH } from "./create-entity";
 import {
   attachComponent,
@@ -33,6 +33,7 @@ import { hookFields, hookValue, touchOnChange } from "./field-hooks";
 import { refreshInteractive } from "./parenting";
 import { followReplays } from "./reactivate-scene";
 import { services } from "./services";
+import { refreshComputedSize } from "./sizes";
 import { ChildOf, noneOf } from "./store";
 import { keepTextAlignment } from "./text-alignment";
 import type { EditorWorld } from "./world";
@@ -142,7 +143,7 @@ function registerStructure(world: EditorWorld): void {
     world,
     c.MountScript,
     { mountId: { or: "" }, scriptAssetId: { or: "" } },
-    { then: (eid) => services.scriptInUse(world, c.MountScript.scriptAssetId[eid]) },
+    { after: (eid) => services.scriptInUse(world, c.MountScript.scriptAssetId[eid]) },
   );
   hookFields(world, c.MountPath, { mountId: { or: "" }, path: { or: "" } });
   hookValue(
@@ -150,7 +151,7 @@ function registerStructure(world: EditorWorld): void {
     c.ItemIndex,
     { or: 0 },
     {
-      then(eid) {
+      after(eid) {
         refreshParentCaches(world, eid, parentOf(world, eid), false);
         world.rebuildTimelineIndex();
       },
@@ -175,6 +176,7 @@ function registerStructure(world: EditorWorld): void {
   touchOnChange(world, c.Expanded, () => world.rebuildTimelineIndex());
   hookValue(world, c.ClipHeight, { or: 40 });
   for (const tag of [c.Hidden, c.ClipsContent, c.AutoHeight, c.AnchorPosition]) touchOnChange(world, tag);
+  onComponent(world, "remove", c.Generating, (eid) => touchEntity(world, eid));
   onComponent(world, "add", c.AudioBus, () => world.rebuildTimelineIndex());
 }
 
@@ -203,7 +205,16 @@ function registerAppearance(world: EditorWorld): void {
     x: { or: 0, shows: "skewX", channel: "skew.x" },
     y: { or: 0, shows: "skewY", channel: "skew.y" },
   });
-  hookFields(world, c.Size, { width: { or: 300 }, height: { or: 300 } });
+  hookFields(
+    world,
+    c.Size,
+    { width: { or: 300 }, height: { or: 300 } },
+    {
+      after(eid) {
+        if (c.Geometry[eid] !== GeometryKind.TEXT) refreshComputedSize(world, eid);
+      },
+    },
+  );
   hookFields(world, c.Flip, { x: { or: 1 }, y: { or: 1 } });
   hookFields(world, c.Appearance, {
     opacity: { or: 1, shows: "opacity", channel: "opacity" },
@@ -245,7 +256,7 @@ function registerPaint(world: EditorWorld): void {
     c.Paint,
     { or: PaintKind.SOLID },
     {
-      then(eid) {
+      after(eid) {
         services.paintChanged(world, eid);
         refreshContainerTiming(world, eid);
       },
@@ -269,7 +280,7 @@ function registerPaint(world: EditorWorld): void {
     c.AssetId,
     { or: "" },
     {
-      then(eid) {
+      after(eid) {
         services.refreshMediaBinding(world, eid);
         refreshContainerTiming(world, eid);
       },
@@ -448,7 +459,7 @@ function registerTime(world: EditorWorld): void {
     c.Playback,
     { playing: { or: 0 }, loop: { or: 1 }, speed: { or: 1 } },
     {
-      then(eid) {
+      after(eid) {
         if (c.Playback.playing[eid] === 1) services.completeAnimatedWrites(world);
       },
     },
@@ -458,8 +469,8 @@ function registerTime(world: EditorWorld): void {
     refreshSubtreeTiming(world, eid);
     refreshContainerTiming(world, eid);
   };
-  hookValue(world, c.Delay, { or: 0 }, { then: timeMoved });
-  hookValue(world, c.PlaybackRate, { or: 1 }, { then: timeMoved });
+  hookValue(world, c.Delay, { or: 0 }, { after: timeMoved });
+  hookValue(world, c.PlaybackRate, { or: 1 }, { after: timeMoved });
   onComponent(world, "remove", c.Delay, timeMoved);
   onComponent(world, "remove", c.PlaybackRate, timeMoved);
   hookFields(
@@ -474,7 +485,7 @@ function registerTime(world: EditorWorld): void {
       },
     },
     {
-      then(eid) {
+      after(eid) {
         services.trimChanged(world, eid);
         refreshContainerTiming(world, eid);
       },
@@ -501,7 +512,7 @@ function registerTime(world: EditorWorld): void {
     world,
     c.Keyframe,
     { time: { or: 0 }, value: { or: 0 }, easing: { or: "linear" }, path: {} },
-    { then: (eid) => refreshParentCaches(world, eid, parentOf(world, eid), false) },
+    { after: (eid) => refreshParentCaches(world, eid, parentOf(world, eid), false) },
   );
   hookFields(world, c.Animation, {
     duration: { or: 0 },

@@ -1,7 +1,13 @@
 export { normalizeChildOrder, rebuildCaches, refreshParentCaches } from "./caches";
 export * from "./codes";
 export * from "./components";
-export { createEntity, DEFAULT_CLIP_LENGTH } from "./create-entity";
+export {
+  createEntity,
+  DEFAULT_CLIP_LENGTH,
+  hasEntities,
+  hideUnreadableEntity,
+  restoreEntity,
+} from "./create-entity";
 export * from "./entities";
 export * from "./field-hooks";
 export * from "./history";
@@ -16,6 +22,7 @@ export {
   type WorldServices,
 } from "./services";
 export { setComponent } from "./set-component";
+export { getRequestedSize, refreshComputedSize } from "./sizes";
 export { allOf, anyOf, ChildOf, GroupTerm, noneOf, ParentTerm, type QueryTerm } from "./store";
 export { keepTextAlignment } from "./text-alignment";
 export * from "./world";

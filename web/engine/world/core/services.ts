@@ -7,8 +7,6 @@ import type { EditorWorld, ProjectStore } from "./world";
 export interface WorldServices {
   /** Lays a text out again and writes its `Computed` size. */
   layoutText(world: EditorWorld, eid: number): void;
-  /** Updates the computed size of an entity from its `Size` and content. */
-  refreshComputedSize(world: EditorWorld, eid: number): void;
   /** Closes the media decoders of an entity; they open again when it is shown. */
   releaseDecoders(world: EditorWorld, eid: number): void;
   /** The media of an entity's fill was exchanged. */
@@ -48,11 +46,6 @@ const nothing = () => {};
 
 export const services: WorldServices = {
   layoutText: nothing,
-  refreshComputedSize(world, eid) {
-    const { Size, Computed } = world.components;
-    if (Size.width[eid] !== undefined) Computed.width[eid] = Size.width[eid];
-    if (Size.height[eid] !== undefined) Computed.height[eid] = Size.height[eid];
-  },
   releaseDecoders: nothing,
   refreshMediaBinding: nothing,
   paintChanged: nothing,

@@ -77,7 +77,7 @@ const baseOf = (store: EntityStore) => store.base as ecs.World;
 
 /**
  * A new entity: the most recently freed id, else the highest id ever used plus one. `want` asks for one free
- * id by number (an entity that comes back with a redo), or for an id that was never used.
+ * id by number (an entity that comes back with a redo or from storage), or for an id that was never used.
  */
 export function addStoreEntity(store: EntityStore, want?: number | "fresh"): number {
   if (want !== undefined) putNextInLine(store.ids, want === "fresh" ? appendId(store.ids) : want);
@@ -94,6 +94,11 @@ function appendId(ids: EntityStore["ids"]): number {
 }
 
 function putNextInLine(ids: EntityStore["ids"], id: number): void {
+  // Ids that are passed over stay taken for good: nothing lists them, so nothing hands them out.
+  if (id > ids.maxId) {
+    ids.maxId = id - 1;
+    appendId(ids);
+  }
   const at = ids.sparse[id];
   if (at === undefined || at < ids.aliveCount) throw new Error(`Entity id ${id} is not free`);
   const next = ids.dense[ids.aliveCount];

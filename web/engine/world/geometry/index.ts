@@ -4,4 +4,5 @@ export * from "./measure";
 export * from "./path";
 export { PATH_COMMAND_PARAMETERS } from "./path-text";
 export * from "./project-caches";
+export * from "./resize";
 export * from "./segments";

@@ -1,0 +1,27 @@
+import { GeometryKind } from "./codes";
+import { hasComponent } from "./entities";
+import { services } from "./services";
+import type { EditorWorld } from "./world";
+
+/** The size that an entity's `Size` asks for, in whole pixels; what it has now where that says nothing. */
+export function getRequestedSize(world: EditorWorld, eid: number): { width: number; height: number } {
+  const { Computed, Size } = world.components;
+  const has = hasComponent(world, eid, Size);
+  return {
+    width: Math.round((has ? Size.width[eid] : undefined) ?? Computed.width[eid] ?? 0),
+    height: Math.round((has ? Size.height[eid] : undefined) ?? Computed.height[eid] ?? 0),
+  };
+}
+
+/** Works out an entity's computed size. A text's comes from its layout, a group's from its content. */
+export function refreshComputedSize(world: EditorWorld, eid: number): void {
+  const { Computed, Geometry, Group } = world.components;
+  if (hasComponent(world, eid, Group)) return;
+  if (hasComponent(world, eid, Geometry) && Geometry[eid] === GeometryKind.TEXT) {
+    services.layoutText(world, eid);
+    return;
+  }
+  const { width, height } = getRequestedSize(world, eid);
+  Computed.width[eid] = width;
+  Computed.height[eid] = height;
+}

@@ -1,0 +1,56 @@
+import { expect, test } from "vitest";
+import { ConstraintMode, hasComponent } from "../core";
+import { createTestWorld } from "../core/testing";
+import { instantiateEntityRows } from "../rows";
+import { resizeEntity } from "./resize";
+
+/** A 200 × 100 frame with one child that is pinned as told. */
+function frameWith(horizontal: ConstraintMode, x: number, width: number, more: Record<string, unknown> = {}) {
+  const world = createTestWorld();
+  const created = instantiateEntityRows(world, [
+    { id: "1", eid: 1, Geometry: 0, Size: { width: 200, height: 100 } },
+    {
+      id: "2",
+      eid: 2,
+      Geometry: 0,
+      Position: { x, y: 10 },
+      Size: { width, height: 20 },
+      Constraint: { horizontal, vertical: ConstraintMode.MIN },
+      ChildOf: 1,
+      ...more,
+    },
+  ]);
+  world.history.clear();
+  return { world, frame: created.get(1)!, child: created.get(2)! };
+}
+
+test.each([
+  ["the left edge", ConstraintMode.MIN, 20, 40, [20, 40]],
+  ["the right edge", ConstraintMode.MAX, 150, 40, [250, 40]],
+  ["the centre", ConstraintMode.CENTER, 100, 40, [150, 40]],
+  ["both edges", ConstraintMode.STRETCH, 20, 50, [20, 150]],
+  ["the proportions", ConstraintMode.SCALE, 20, 40, [30, 60]],
+])("a child keeps to %s of its frame, and undo brings it back", (_name, mode, x, width, expected) => {
+  const { world, frame, child } = frameWith(mode, x, width);
+  const { Computed, Position, Size } = world.components;
+  const shown = () => [Position.x[child], Size.width[child]];
+  resizeEntity(world, frame, { width: 300 });
+  expect(shown()).toEqual(expected);
+  expect(world.history.undoLabels).toEqual(["Resize"]);
+  world.history.undo();
+  expect(shown()).toEqual([x, width]);
+  expect([Computed.width[frame], Computed.width[child]]).toEqual([200, width]);
+});
+
+test("keeps proportions in whole pixels, and gives a group no size", () => {
+  const { world, frame, child } = frameWith(ConstraintMode.MIN, 0, 40, {
+    KeepAspectRatio: { width: 2, height: 1 },
+  });
+  resizeEntity(world, child, { width: 301, height: 7 });
+  const { Group, Size } = world.components;
+  expect([Size.width[child], Size.height[child]]).toEqual([301, 151]);
+  const group = instantiateEntityRows(world, [{ id: "1", eid: 1, Group: {} }]).get(1)!;
+  resizeEntity(world, group, { width: 10 });
+  expect([hasComponent(world, group, Group), hasComponent(world, group, Size)]).toEqual([true, false]);
+  expect(frame).toBeGreaterThan(0);
+});

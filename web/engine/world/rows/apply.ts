@@ -1,0 +1,228 @@
+import { refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
+import { refreshSubtreeTiming } from "../animation/clip-timing";
+import { rebuildCaches } from "../core/caches";
+import type { Component, ComponentName, Tag } from "../core/components";
+import { createEntity } from "../core/create-entity";
+import {
+  attachComponent,
+  deleteEntity,
+  entityExists,
+  hasComponent,
+  isLayer,
+  parentOf,
+  touchEntity,
+} from "../core/entities";
+import { appendChild, refreshInteractive } from "../core/parenting";
+import { services } from "../core/services";
+import { setComponent } from "../core/set-component";
+import { refreshComputedSize } from "../core/sizes";
+import { type EditorWorld, suspend } from "../core/world";
+import { parseSvgPathData } from "../geometry/path";
+import { resizeEntity, snapshotConstraintSizes } from "../geometry/resize";
+import type { EntityRow } from "./serialize";
+
+type FieldValue = Record<string, unknown>;
+
+/** The order in which a row's fields are read. The parent comes last, when the entity is complete. */
+const READING_ORDER: ComponentName[] = [
+  "Geometry",
+  "Paint",
+  "Group",
+  "Scene",
+  "Audio",
+  "AdjustmentLayer",
+  "AdjustTargets",
+  "Effect",
+  "LayoutGuides",
+  "Shadow",
+  "InnerShadow",
+  "ShadowSpread",
+  "Stroke",
+  "Name",
+  "Key",
+  "MountScript",
+  "MountPath",
+  "ItemIndex",
+  "ClipHeight",
+  "Expanded",
+  "IsMask",
+  "MaskMode",
+  "SceneFps",
+  "Position",
+  "Offset",
+  "Rotation",
+  "Scale",
+  "UniformScale",
+  "Pivot",
+  "AnchorPosition",
+  "Anchor",
+  "Skew",
+  "Size",
+  "Flip",
+  "Appearance",
+  "CornerRadius",
+  "CornerSmoothing",
+  "MixedCornerRadius",
+  "Color",
+  "Blur",
+  "AssetId",
+  "ScaleMode",
+  "ImageCrop",
+  "VectorPath",
+  "PathTrim",
+  "PathStart",
+  "TextPath",
+  "Shader",
+  "Volume",
+  "PictureOff",
+  "TypeReel",
+  "Muted",
+  "ColorStop",
+  "StrokeStyle",
+  "Hidden",
+  "ClipsContent",
+  "AutoHeight",
+  "Sequential",
+  "Playback",
+  "Delay",
+  "PlaybackRate",
+  "Trim",
+  "Transition",
+  "Constraint",
+  "KeepAspectRatio",
+  "KeyframeTrack",
+  "Keyframe",
+  "EndAnchor",
+  "TextAnimator",
+  "Animation",
+  "Caption",
+  "Chars",
+  "TextRange",
+  "TextStyle",
+  "ExportSettings",
+];
+
+/** Letter spacing of rows from before it became a share of the font size was in pixels. */
+function readTextStyle(world: EditorWorld, style: FieldValue, parent: unknown): FieldValue {
+  const { letterSpacingUnit, ...fields } = style;
+  const spacing = fields.letterSpacing;
+  if (letterSpacingUnit === 1 || typeof spacing !== "number" || spacing === 0) return fields;
+  const fontSize =
+    (fields.fontSize as number | undefined) ??
+    (typeof parent === "number" ? world.components.TextStyle.fontSize[parent] : undefined) ??
+    16;
+  return { ...fields, letterSpacing: spacing / Math.max(1, fontSize) };
+}
+
+function readKeyframe(keyframe: FieldValue): FieldValue {
+  if (typeof keyframe.path !== "string") return keyframe;
+  return { ...keyframe, path: parseSvgPathData(keyframe.path).geometry };
+}
+
+/**
+ * Sets every field of a stored row, or of any part of one, on an entity, as recorded changes. Absent fields
+ * are left alone. It stops at the first field that fails.
+ */
+export function applyComponentRecord(world: EditorWorld, eid: number, record: Partial<EntityRow>): void {
+  const { components } = world;
+  for (const name of READING_ORDER) {
+    const value = record[name];
+    if (value === undefined) continue;
+    const component = components[name] as Component;
+    if ((component as Tag).tag === true) {
+      attachComponent(world, eid, component);
+    } else if (name === "Size" && !world.suspended.layout) {
+      resizeEntity(world, eid, { ...(value as object) });
+    } else if (name !== "Size" || !hasComponent(world, eid, components.Group)) {
+      let data = value;
+      if (name === "TextStyle") data = readTextStyle(world, value as FieldValue, record.ChildOf);
+      else if (name === "Keyframe") data = readKeyframe(value as FieldValue);
+      setComponent(world, eid, component, data as never);
+    }
+    if (name === "PathStart" && record.PathPoints !== undefined) {
+      services.migratePathPoints(world, eid, record.PathPoints);
+    }
+  }
+  if (record.ChildOf !== undefined && parentOf(world, eid) !== record.ChildOf) {
+    appendChild(world, eid, record.ChildOf);
+  }
+}
+
+/** The rows with parents before their children; otherwise in their order. */
+export function parentsFirst<Row extends Pick<EntityRow, "eid" | "ChildOf">>(rows: readonly Row[]): Row[] {
+  const byEid = new Map(rows.map((row) => [row.eid, row]));
+  const ordered = new Set<Row>();
+  for (const row of rows) {
+    const chain: Row[] = [];
+    for (let at: Row | undefined = row; at && !ordered.has(at) && !chain.includes(at); ) {
+      chain.push(at);
+      at = at.ChildOf === undefined ? undefined : byEid.get(at.ChildOf);
+    }
+    for (const member of chain.reverse()) ordered.add(member);
+  }
+  return [...ordered];
+}
+
+/**
+ * Runs `work`, which applies whole rows, without anything that reacts to edits: no keyframe is written, no
+ * layout moves or stretches a child, no row is stored. Follow it with `settleAppliedRows`.
+ */
+export const whileApplyingRows = <T>(world: EditorWorld, work: () => T): T =>
+  suspend(world, ["autoKeyframes", "layout", "rows"], work);
+
+/** Works out everything that is derived from rows just applied: lists, tracks, sizes and timing. */
+export function settleAppliedRows(world: EditorWorld, eids: Iterable<number>): void {
+  const { Deleted } = world.components;
+  const applied = new Set<number>();
+  for (const eid of eids) {
+    if (entityExists(world, eid) && !hasComponent(world, eid, Deleted)) applied.add(eid);
+  }
+  const parents = new Set(applied);
+  const roots: number[] = [];
+  for (const eid of applied) {
+    const parent = parentOf(world, eid);
+    if (parent !== null) parents.add(parent);
+    if (parent === null || !applied.has(parent)) roots.push(eid);
+  }
+  for (const parent of parents) rebuildCaches(world, parent);
+  for (const eid of parents) if (isLayer(world, eid)) refreshTrackCache(world, eid);
+  for (const eid of applied) {
+    resetComputedFromAuthored(world, eid);
+    refreshComputedSize(world, eid);
+  }
+  for (const root of roots) {
+    refreshSubtreeTiming(world, root);
+    snapshotConstraintSizes(world, root);
+  }
+  refreshInteractive(world);
+  world.rebuildTimelineIndex();
+}
+
+/**
+ * Makes a fresh entity for each row and answers which one stands for which row. Parents and adjustment
+ * targets among the rows are the new ones. A row that can't be read costs only itself.
+ */
+export function instantiateEntityRows(world: EditorWorld, rows: readonly EntityRow[]): Map<number, number> {
+  const created = new Map(rows.map((row) => [row.eid, createEntity(world)]));
+  whileApplyingRows(world, () => {
+    for (const row of parentsFirst(rows)) {
+      const eid = created.get(row.eid)!;
+      try {
+        if (!entityExists(world, eid)) throw new Error(`Entity ${row.eid} not found`);
+        const copy: EntityRow = { ...row };
+        if (copy.ChildOf !== undefined) copy.ChildOf = created.get(copy.ChildOf) ?? copy.ChildOf;
+        if (copy.AdjustTargets) {
+          const { eids = [] } = copy.AdjustTargets as { eids?: number[] };
+          copy.AdjustTargets = { eids: eids.flatMap((target) => created.get(target) ?? []) };
+        }
+        applyComponentRecord(world, eid, copy);
+      } catch (error) {
+        console.error(`[velk] entity ${row.eid} could not be read`, error);
+        deleteEntity(world, eid);
+      }
+    }
+  });
+  settleAppliedRows(world, created.values());
+  for (const eid of created.values()) touchEntity(world, eid);
+  return created;
+}
