@@ -1,0 +1,70 @@
+import { clearProjectReady, createEngine, type EditorEngine, markProjectReady } from "@engine/render/loop";
+import { clearProjectCaches } from "@engine/world/geometry";
+import { createContext, onCleanup, onMount, type ParentProps, useContext } from "solid-js";
+
+/** The element that the engine draws on; whoever renders the provider places it inside. */
+export const ENGINE_CANVAS_ID = "engine-canvas";
+
+const EngineContext = createContext<EditorEngine>();
+
+/** The engine of the open project, or undefined outside one. */
+export const useOptionalEngine = (): EditorEngine | undefined => useContext(EngineContext);
+
+export function useEngine(): EditorEngine {
+  const engine = useContext(EngineContext);
+  if (!engine) throw new Error("useEngine must be used within EngineProvider");
+  return engine;
+}
+
+/** Two frames let the page paint first; a hidden page has none. */
+const painted = () =>
+  new Promise<void>((resolve) => {
+    requestAnimationFrame(() => requestAnimationFrame(() => resolve()));
+    setTimeout(resolve, 50);
+  });
+
+interface EngineProviderProps {
+  projectId: string;
+  /** Runs once the project is on screen. */
+  onOpened?: (engine: EditorEngine) => void;
+  /** Runs before the engine goes, for a last picture of the canvas. */
+  onClosing?: (engine: EditorEngine) => void;
+}
+
+/** Opens a project: its engine lives as long as this component. `engine.initialized` tells when it is there. */
+export function EngineProvider(props: ParentProps<EngineProviderProps>) {
+  // Another project means another page.
+  const projectId = props.projectId;
+  const engine = createEngine(projectId);
+  const sizes = new ResizeObserver(() => engine.resize());
+  let closed = false;
+
+  async function open(): Promise<void> {
+    clearProjectCaches();
+    const canvas = document.getElementById(ENGINE_CANVAS_ID);
+    if (!(canvas instanceof HTMLCanvasElement)) throw new Error("Main canvas not found");
+    if (canvas.parentElement) sizes.observe(canvas.parentElement);
+    await painted();
+    if (closed) return;
+    try {
+      await engine.init(canvas);
+    } catch (error) {
+      console.error(`[velk/open] project ${projectId} failed to open`, error);
+      throw error;
+    }
+    if (closed) return;
+    markProjectReady(projectId);
+    props.onOpened?.(engine);
+  }
+
+  onMount(() => void open());
+  onCleanup(() => {
+    closed = true;
+    clearProjectReady(projectId);
+    if (engine.initialized) props.onClosing?.(engine);
+    sizes.disconnect();
+    engine.dispose();
+    clearProjectCaches();
+  });
+  return <EngineContext.Provider value={engine}>{props.children}</EngineContext.Provider>;
+}
