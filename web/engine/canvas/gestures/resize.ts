@@ -22,13 +22,13 @@ import {
   transformedRectQuad,
   translationAffine,
 } from "@engine/world/geometry";
+import { resizeEntity } from "@engine/world/geometry";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { type Handle, handleDirection, handleOf, showResizeCursor } from "./handles";
 import { chain, draggedLayers, invertible, partsOf, placeAnchor, snapshotOf, twoDecimals } from "./placement";
 import { gestureServices } from "./rules";
 import { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 import { holdsShift } from "./selection";
-import { resizeEntity } from "./size";
 import { beginGestureStep } from "./transaction";
 
 interface Resize {

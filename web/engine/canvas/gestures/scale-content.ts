@@ -11,8 +11,8 @@ import {
   suspend,
   TextMotion,
 } from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
 import type { DragWriter } from "./drag-writer";
-import { resizeEntity } from "./size";
 
 /**
  * The Scale tool enlarges a scene with everything measured in pixels inside it: places, sizes, type, radii,

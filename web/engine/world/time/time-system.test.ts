@@ -1,0 +1,128 @@
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  setComponent,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { beforeEach, expect, test, vi } from "vitest";
+import { formatCompactTimecode, formatTimecode, refreshLocalTimes, runTimeSystem } from ".";
+
+let world: EditorWorld;
+beforeEach(() => {
+  world = createTestWorld();
+});
+
+function clip(parent: number | null, delay: number, trim?: [start: number, end: number]): number {
+  const { Geometry, Delay, Trim, ItemIndex } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Geometry, GeometryKind.RECT);
+  if (parent !== null) appendChild(world, eid, parent);
+  setComponent(world, eid, Delay, delay);
+  if (trim) setComponent(world, eid, Trim, { start: trim[0], end: trim[1] });
+  setComponent(world, eid, ItemIndex, eid);
+  return eid;
+}
+
+function scene(length: number): number {
+  const eid = clip(null, 0, [0, length]);
+  attachComponent(world, eid, world.components.Scene);
+  return eid;
+}
+
+function at(root: number, frame: number, eid: number) {
+  const { Computed } = world.components;
+  Computed.localTime[root] = frame;
+  refreshLocalTimes(world);
+  return [Computed.localTime[eid], Computed.visibility[eid]];
+}
+
+test("a clip shows within its span; one that reaches the scene's end also on its last frame", () => {
+  const root = scene(100);
+  const early = clip(root, 10, [0, 20]);
+  const last = clip(root, 60, [0, 40]);
+  setComponent(world, early, world.components.PlaybackRate, 2);
+  expect(at(root, 9, early)).toEqual([-2, 0]);
+  expect(at(root, 15, early)).toEqual([10, 1]);
+  expect(at(root, 20, early)).toEqual([20, 0]);
+  expect(at(root, 100, last)).toEqual([40, 1]);
+  // Dragged on the timeline, a clip stays in sight.
+  attachComponent(world, early, world.components.Dragging, false);
+  expect(at(root, 90, early)[1]).toBe(1);
+});
+
+test("a looping scene runs on past its end and never shows its end frame", () => {
+  const root = scene(90);
+  const { Playback, Computed } = world.components;
+  setComponent(world, root, Playback, { playing: 1, loop: 1 });
+  Computed.localTime[root] = 89;
+  Computed.localTimeInSeconds[root] = 89 / 30;
+  world.timestamp.delta = 100;
+  runTimeSystem(world);
+  expect(Computed.localTime[root]).toBe(2);
+  expect(Playback.playing[root]).toBe(1);
+});
+
+test("two clips of a sequence show together while one passes into the other", () => {
+  const { Sequential, Group, Transition, Computed, Playback } = world.components;
+  const root = scene(200);
+  setComponent(world, root, Playback, { playing: 0 });
+  const sequence = createEntity(world);
+  attachComponent(world, sequence, Group);
+  attachComponent(world, sequence, Sequential);
+  appendChild(world, sequence, root);
+  const first = clip(sequence, 0, [0, 100]);
+  const second = clip(sequence, 100, [0, 100]);
+  setComponent(world, first, Transition, { duration: 10 });
+  const shown = (frame: number) => {
+    Computed.localTime[root] = frame;
+    runTimeSystem(world);
+    return [Computed.visibility[first], Computed.visibility[second]];
+  };
+  expect([94, 95, 104, 105].map(shown)).toEqual([
+    [1, 0],
+    [1, 1],
+    [1, 1],
+    [0, 1],
+  ]);
+
+  // Outside a sequence there is nothing to pass into.
+  const steps = world.history.undoCount;
+  const info = vi.spyOn(console, "info").mockImplementation(() => {});
+  setComponent(world, root, Transition, { duration: 10 }, false);
+  runTimeSystem(world);
+  info.mockRestore();
+  expect(hasComponent(world, root, Transition)).toBe(false);
+  expect(world.history.undoCount).toBe(steps);
+});
+
+test("soloing a clip silences everything outside its chain", () => {
+  const { Group, AudioBus, Soloed } = world.components;
+  const root = scene(100);
+  const group = createEntity(world);
+  attachComponent(world, group, Group);
+  appendChild(world, group, root);
+  const solo = clip(group, 0);
+  const sibling = clip(group, 0);
+  const heard = new Map<number, boolean>();
+  for (const eid of [root, group, solo, sibling]) {
+    attachComponent(world, eid, AudioBus, false);
+    AudioBus[eid] = { sync: () => heard.set(eid, true), mute: () => heard.set(eid, false) };
+  }
+  attachComponent(world, solo, Soloed, false);
+  runTimeSystem(world);
+  expect([root, group, solo, sibling].map((eid) => heard.get(eid))).toEqual([true, true, true, false]);
+});
+
+test.each([
+  [1.5, 30, "00:00:01:15", "01s15f"],
+  [0, 30, "00:00:00:00", "0f"],
+  [3725, 30, "01:02:05:00", "01h02m05s"],
+  [1, 29.97, "00:00:01:00", "01s"],
+])("%f s at %f fps is %s", (seconds, rate, whole, compact) => {
+  expect(formatTimecode(seconds, rate)).toBe(whole);
+  expect(formatCompactTimecode(seconds, rate)).toBe(compact);
+});
