@@ -1,0 +1,220 @@
+import { entityScreenQuad, entityScreenTransform } from "@engine/canvas/camera";
+import {
+  ACCENT,
+  addQuad,
+  type HudFrame,
+  pickLabelColour,
+  pushHudRegion,
+  roundPixels,
+} from "@engine/canvas/hud";
+import { colorStyle } from "@engine/render/paint";
+import {
+  type CaretLine,
+  getTextPathMapper,
+  hasTextPath,
+  listTextLines,
+  textPathHitSlack,
+  xOfCharIndex,
+} from "@engine/text";
+import { colorFillOf } from "@engine/text/style";
+import {
+  EditorTool,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  noneOf,
+  queryEntities,
+} from "@engine/world/core";
+import {
+  multiplyAffine,
+  pointInQuad,
+  type Quad,
+  transformedRectQuad,
+  translationAffine,
+} from "@engine/world/geometry";
+import { handleTextEditPointer, syncTextEditor } from "./edit";
+import { caretPlace, textScale, textToScreen } from "./geometry";
+import { type ActiveTextEdit, activeTextEdit, isTextEdited, selectionOf } from "./state";
+
+const BLINK_MS = 530;
+const SMALLEST_REGION = 24;
+const PATH_STEP = 2;
+const SELECTION_STYLE = "rgba(0, 140, 255, 0.4)";
+
+/** Texts with lines of their own to underline. Captions make theirs anew for every word. */
+const isUnderlined = (world: EditorWorld, eid: number): boolean =>
+  world.components.Geometry[eid] === GeometryKind.TEXT && !hasComponent(world, eid, world.components.Caption);
+
+/** y of a line's underline: just below the letters. */
+function underlineY(line: CaretLine): number {
+  const token = line.spans[0]?.token;
+  if (!token) return line.bottom;
+  const { alphabeticBaseline } = token.metrics;
+  return token.y - (Number.isFinite(alphabeticBaseline) ? alphabeticBaseline : 0) + 0.1 * token.height;
+}
+
+/** Underlines every line of a text. */
+export function drawTextUnderlines(
+  { world, context, resolution }: HudFrame,
+  text: number,
+  thick: boolean,
+): void {
+  const width = Math.round((thick ? 3 : 2) * resolution);
+  const scale = textScale(world, text);
+  const overhang = (2 * resolution) / scale;
+  const toScreen = textToScreen(world, text);
+  const onPath = getTextPathMapper(world, text) !== null;
+  const lines = listTextLines(world, text).slice(0, onPath ? 1 : undefined);
+  context.beginPath();
+  for (const line of lines) {
+    if (line.x1 <= line.x0) continue;
+    const from = line.x0 - overhang;
+    const to = line.x1 + overhang;
+    const y = underlineY(line) + width / 2 / scale;
+    const steps = onPath ? Math.max(1, Math.ceil((to - from) / PATH_STEP)) : 1;
+    for (let step = 0; step <= steps; step++) {
+      const point = toScreen(from + ((to - from) * step) / steps, y);
+      if (step === 0) context.moveTo(point.x, point.y);
+      else context.lineTo(point.x, point.y);
+    }
+  }
+  context.strokeStyle = ACCENT;
+  context.lineWidth = width;
+  context.stroke();
+}
+
+/** Underlines texts under the pointer, in place of the box that other layers get. */
+export function drawHoveredTexts(frame: HudFrame): void {
+  const { world } = frame;
+  const { Hovering, Selected, Geometry, Culled, Deleted } = world.components;
+  for (const eid of queryEntities(world, [Hovering, Geometry, noneOf(Culled, Deleted)])) {
+    if (!isUnderlined(world, eid) || isTextEdited(world, eid)) continue;
+    drawTextUnderlines(frame, eid, hasComponent(world, eid, Selected));
+  }
+}
+
+const pointerInside = (world: EditorWorld, quad: Quad): boolean =>
+  pointInQuad(world.pointer.clientX, world.pointer.clientY, quad);
+
+function drawSelectedTexts(frame: HudFrame): void {
+  const { world } = frame;
+  const { Selected, Geometry, Hovering, Culled, Deleted, Hidden } = world.components;
+  for (const eid of queryEntities(world, [Selected, Geometry, noneOf(Culled, Deleted, Hidden, Hovering)])) {
+    if (!isUnderlined(world, eid) || isTextEdited(world, eid)) continue;
+    drawTextUnderlines(frame, eid, pointerInside(world, entityScreenQuad(world, eid)));
+  }
+}
+
+let hoveredText: (world: EditorWorld) => number | null = () => null;
+
+/** The drawing tools tell which text a click would edit. */
+export function registerHoveredText(hovered: (world: EditorWorld) => number | null): void {
+  hoveredText = hovered;
+}
+
+function drawTextUnderTool({ world, context, resolution }: HudFrame): void {
+  const text = world.selection.tool === EditorTool.TEXT ? hoveredText(world) : null;
+  if (text === null || hasComponent(world, text, world.components.Hidden)) return;
+  const dash = Math.round(3 * resolution);
+  context.beginPath();
+  addQuad(context, entityScreenQuad(world, text));
+  context.setLineDash([dash, dash]);
+  context.strokeStyle = "rgba(0, 140, 255, 0.55)";
+  context.lineWidth = roundPixels(1, resolution);
+  context.stroke();
+  context.setLineDash([]);
+}
+
+/** The area over the edited text in which presses place the caret. */
+function editRegion(world: EditorWorld, text: number): Quad {
+  const { Computed } = world.components;
+  const smallest = (SMALLEST_REGION * world.resolution) / textScale(world, text);
+  const slack = hasTextPath(world, text) ? textPathHitSlack(world, text) : 0;
+  const width = Math.max(smallest, (Computed.width[text] ?? 0) + 2 * slack);
+  const height = Math.max(smallest, (Computed.height[text] ?? 0) + 2 * slack);
+  const matrix = multiplyAffine(entityScreenTransform(world, text), translationAffine(-slack, -slack));
+  return transformedRectQuad(matrix, width, height);
+}
+
+function caretColour(world: EditorWorld, text: number): string {
+  const fill = colorFillOf(world, text);
+  return fill === null
+    ? pickLabelColour(world.background, true)
+    : colorStyle(world.components.Color[fill] ?? 0xffffff);
+}
+
+function drawCaret({ world, context, resolution }: HudFrame, edit: ActiveTextEdit): void {
+  const { start, end, focus } = selectionOf(edit.ta);
+  if (start !== end) return;
+  if (Math.floor((performance.now() - edit.lastActivity) / BLINK_MS) % 2 === 1) return;
+  const { eid } = edit;
+  const place = caretPlace(world, eid, focus);
+  let { x } = place;
+  if (!getTextPathMapper(world, eid)) {
+    const margin = (3 * resolution) / textScale(world, eid);
+    const width = world.components.Computed.width[eid] ?? 0;
+    x = width > 2 * margin ? Math.min(width - margin, Math.max(margin, x)) : width / 2;
+  }
+  const toScreen = textToScreen(world, eid);
+  const top = toScreen(x, place.line.top);
+  const bottom = toScreen(x, place.line.bottom);
+  context.beginPath();
+  context.moveTo(top.x, top.y);
+  context.lineTo(bottom.x, bottom.y);
+  context.strokeStyle = caretColour(world, eid);
+  context.lineWidth = roundPixels(1, resolution);
+  context.stroke();
+}
+
+/** What the canvas shows of texts besides their letters: underlines, the caret and the region of an edit. */
+export function drawTextEditHud(frame: HudFrame): void {
+  const { world } = frame;
+  drawSelectedTexts(frame);
+  drawTextUnderTool(frame);
+  syncTextEditor(world);
+  const edit = activeTextEdit();
+  if (edit?.world !== world) return;
+  const region = editRegion(world, edit.eid);
+  pushHudRegion(world, `textedit:${edit.eid}`, region, handleTextEditPointer);
+  drawCaret(frame, edit);
+  if (pointerInside(world, region)) world.cursor.update("text");
+}
+
+/** Marks the selected characters of the edited text, in the text's own space and beneath its letters. */
+export function drawTextSelectionHighlight(world: EditorWorld, text: number): void {
+  const edit = activeTextEdit();
+  const { ctx } = world;
+  if (!ctx || edit?.world !== world || edit.eid !== text) return;
+  const { start, end } = selectionOf(edit.ta);
+  if (start === end) return;
+  const path = getTextPathMapper(world, text);
+  ctx.save();
+  ctx.fillStyle = SELECTION_STYLE;
+  for (const line of listTextLines(world, text).slice(0, path ? 1 : undefined)) {
+    const from = Math.max(start, line.start);
+    const to = Math.min(end, line.end);
+    const overBreak = line.hardBreak && start <= line.end && end > line.end;
+    if (to < from || (to === from && !overBreak)) continue;
+    const edges = [from, to].map((position) => xOfCharIndex(world, text, line, position));
+    const left = Math.min(...edges);
+    const right = Math.max(...edges) + (overBreak ? 0.35 * (line.bottom - line.top) : 0);
+    if (right <= left) continue;
+    if (!path) {
+      ctx.fillRect(left, line.top, right - left, line.bottom - line.top);
+      continue;
+    }
+    const steps = Math.max(1, Math.ceil((right - left) / PATH_STEP));
+    const xs = Array.from({ length: steps + 1 }, (_, step) => left + ((right - left) * step) / steps);
+    ctx.beginPath();
+    for (const x of xs) {
+      const point = path.toPath(x, line.top);
+      ctx.lineTo(point.x, point.y);
+    }
+    for (const x of xs.reverse()) {
+      const point = path.toPath(x, line.bottom);
+      ctx.lineTo(point.x, point.y);
+    }
+    ctx.fill();
+  }
+  ctx.restore();
+}

@@ -1,0 +1,340 @@
+import { charIndexAtX, listTextLines } from "@engine/text";
+import {
+  applyTextStyle,
+  indentListParagraphs,
+  rememberTextStyle,
+  setEditedText,
+  shiftTextRanges,
+  toggledAtSelection,
+} from "@engine/text/style";
+import {
+  activateScene,
+  deleteEntity,
+  detachEverywhere,
+  EditorTool,
+  type EditorWorld,
+  entityExists,
+  type GestureEvent,
+  hasComponent,
+  notifySelectionChanged,
+  sceneOf,
+  selectOnly,
+  setComponent,
+} from "@engine/world/core";
+import { paragraphAround, wordAround } from "./boundaries";
+import {
+  changeText,
+  closeChanges,
+  endTyping,
+  noteSelection,
+  redoTextChange,
+  undoTextChange,
+} from "./changes";
+import { caretPlace, charIndexAtPoint } from "./geometry";
+import { textKeyframes } from "./keyframes";
+import {
+  type ActiveTextEdit,
+  activeTextEdit,
+  rememberSelection,
+  select,
+  selectionOf,
+  setActiveTextEdit,
+} from "./state";
+
+/** Where the caret stands first: at a device-pixel point, behind the text, or with all of it selected. */
+export type TextEditPlacement = { x: number; y: number } | "end" | "all";
+
+const MULTI_CLICK_MS = 500;
+const MULTI_CLICK_REACH = 5;
+
+/**
+ * Starts editing a text on the canvas. The caller has opened the undo step of the edit: for a fresh text before
+ * creating it, so that leaving it empty takes back its creation too.
+ */
+export function beginTextEdit(
+  world: EditorWorld,
+  eid: number,
+  fresh: boolean,
+  placement: TextEditPlacement = "end",
+): void {
+  const running = activeTextEdit();
+  if (running) endTextEdit(running.world);
+  detachEverywhere(world, world.components.Hovering, false);
+  selectOnly(world, eid);
+  const scene = sceneOf(world, eid);
+  if (scene !== null) activateScene(world, scene);
+  world.selection.tool = EditorTool.TEXT_EDIT;
+  textKeyframes().begin(world, eid);
+  const ta = createTextEditArea(world, eid);
+  const edit: ActiveTextEdit = {
+    world,
+    eid,
+    ta,
+    fresh,
+    initialText: ta.value,
+    composing: false,
+    lastActivity: performance.now(),
+    goalX: null,
+    clicks: { t: 0, x: 0, y: 0, n: 0 },
+    dragAnchor: null,
+  };
+  setActiveTextEdit(edit);
+  setEditedText({ world, eid, selection: () => selectionOf(ta) });
+  if (placement === "all") select(edit, 0, ta.value.length);
+  else if (placement === "end") select(edit, ta.value.length);
+  else select(edit, charIndexAtPoint(world, eid, placement.x, placement.y));
+  ta.focus({ preventScroll: true });
+  notifySelectionChanged(world);
+}
+
+const editOf = (ta: EventTarget | null): ActiveTextEdit | null => {
+  const edit = activeTextEdit();
+  return edit?.ta === ta ? edit : null;
+};
+
+export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAreaElement {
+  const { Chars } = world.components;
+  const ta = document.createElement("textarea");
+  ta.value = Chars[eid] ?? "";
+  for (const [name, value] of Object.entries({
+    wrap: "off",
+    autocomplete: "off",
+    autocapitalize: "off",
+    autocorrect: "off",
+    spellcheck: "false",
+    "aria-label": "Text",
+  })) {
+    ta.setAttribute(name, value);
+  }
+  ta.tabIndex = -1;
+  // Input methods open their window beside the text area, so it stands at the text though nobody sees it.
+  ta.style.cssText =
+    "position:absolute;width:1px;height:1em;padding:0;border:0;outline:0;resize:none;overflow:hidden;opacity:0;pointer-events:none;font-size:16px;white-space:pre";
+
+  ta.addEventListener("beforeinput", (event) => {
+    const edit = editOf(ta);
+    if (!edit) return;
+    noteSelection(edit);
+    // The menu's undo and redo: the text area would bring back letters without their styles.
+    if (event.inputType === "historyUndo" || event.inputType === "historyRedo") {
+      event.preventDefault();
+      if (event.inputType === "historyUndo") undoTextChange(edit);
+      else redoTextChange(edit);
+    }
+  });
+  ta.addEventListener("input", (event) => {
+    const edit = editOf(ta);
+    if (!edit) return;
+    const text = ta.value;
+    const typing = !["insertFromPaste", "deleteByCut", "insertFromDrop"].includes(
+      (event as InputEvent).inputType,
+    );
+    const write = () => {
+      shiftTextRanges(world, eid, Chars[eid] ?? "", text);
+      setComponent(world, eid, Chars, text);
+    };
+    changeText(edit, write, typing);
+    edit.lastActivity = performance.now();
+  });
+  ta.addEventListener("compositionstart", () => {
+    const edit = editOf(ta);
+    if (edit) edit.composing = true;
+  });
+  ta.addEventListener("compositionend", () => {
+    const edit = editOf(ta);
+    if (edit) edit.composing = false;
+  });
+  ta.addEventListener("select", () => {
+    const edit = editOf(ta);
+    if (edit) edit.lastActivity = performance.now();
+  });
+  ta.addEventListener("keydown", handleTextEditKey);
+  ta.addEventListener("keyup", (event) => event.stopPropagation());
+  world.canvas?.parentElement?.append(ta);
+  return ta;
+}
+
+const isLetter = (event: KeyboardEvent, letter: string) =>
+  event.code ? event.code === `Key${letter.toUpperCase()}` : event.key.toLowerCase() === letter;
+
+export function handleTextEditKey(event: KeyboardEvent): void {
+  event.stopPropagation();
+  const edit = editOf(event.currentTarget);
+  if (!edit) return;
+  const { world, eid, ta } = edit;
+  const { key, altKey, shiftKey } = event;
+  const command = event.metaKey || event.ctrlKey;
+  edit.lastActivity = performance.now();
+
+  if (key === "Tab" && !command && !altKey && !edit.composing) {
+    const { start, end } = selectionOf(ta);
+    const direction = shiftKey ? -1 : 1;
+    let touched = false;
+    noteSelection(edit);
+    changeText(edit, () => {
+      touched = indentListParagraphs(world, eid, start, end, direction);
+    });
+    if (touched) {
+      event.preventDefault();
+      return;
+    }
+  }
+  // With Escape a person takes back what an input method suggests.
+  if (key === "Tab" || (key === "Escape" && !edit.composing)) {
+    event.preventDefault();
+    endTextEdit(world);
+    return;
+  }
+  const style = isLetter(event, "b") ? "bold" : isLetter(event, "i") ? "italic" : null;
+  if (command && !altKey && !shiftKey && style) {
+    event.preventDefault();
+    const patch = toggledAtSelection(world, eid, style);
+    noteSelection(edit);
+    changeText(edit, () => applyTextStyle(world, eid, patch));
+    return;
+  }
+  if (command && !altKey && (isLetter(event, "z") || (isLetter(event, "y") && event.ctrlKey))) {
+    event.preventDefault();
+    if (shiftKey || !isLetter(event, "z")) redoTextChange(edit);
+    else undoTextChange(edit);
+    return;
+  }
+  if ((key === "ArrowUp" || key === "ArrowDown") && !event.metaKey && !altKey && !edit.composing) {
+    event.preventDefault();
+    endTyping();
+    stepLine(edit, key === "ArrowUp" ? -1 : 1, shiftKey);
+    return;
+  }
+  edit.goalX = null;
+  if (/^(Arrow|Home|End|Page)/.test(key)) endTyping();
+}
+
+function stepLine(edit: ActiveTextEdit, direction: 1 | -1, extend: boolean): void {
+  const { world, eid, ta } = edit;
+  const { anchor, focus } = selectionOf(ta);
+  const lines = listTextLines(world, eid);
+  const { line, x } = caretPlace(world, eid, focus);
+  const target = line.index + direction;
+  let position = direction < 0 ? 0 : ta.value.length;
+  if (target >= 0 && target < lines.length) {
+    edit.goalX ??= x;
+    position = charIndexAtX(world, eid, lines, target, edit.goalX);
+  }
+  select(edit, extend ? anchor : position, position);
+}
+
+/** Presses and drags over the edited text: the caret, words by double click, paragraphs by triple click. */
+export function handleTextEditPointer(world: EditorWorld, event: GestureEvent): void {
+  const edit = activeTextEdit();
+  if (edit?.world !== world) return;
+  if (event.type === "dragstart") pressText(edit, event);
+  else if (event.type === "drag" && edit.dragAnchor) dragText(edit, edit.dragAnchor, event);
+  else if (event.type === "dragend") edit.dragAnchor = null;
+}
+
+function pressText(edit: ActiveTextEdit, { clientX: x, clientY: y, shiftKey }: GestureEvent): void {
+  const { world, eid, ta, clicks } = edit;
+  const position = charIndexAtPoint(world, eid, x, y);
+  const now = performance.now();
+  const near = Math.hypot(x - clicks.x, y - clicks.y) <= MULTI_CLICK_REACH * world.resolution;
+  const n = near && now - clicks.t <= MULTI_CLICK_MS ? clicks.n + 1 : 1;
+  edit.clicks = { t: now, x, y, n };
+  endTyping();
+  if (n === 1) {
+    const anchor = shiftKey ? selectionOf(ta).anchor : position;
+    select(edit, anchor, position);
+    edit.dragAnchor = [anchor, anchor];
+  } else {
+    const span = n === 2 ? wordAround(ta.value, position) : paragraphAround(ta.value, position);
+    select(edit, ...span);
+    edit.dragAnchor = span;
+  }
+  edit.goalX = null;
+  ta.focus({ preventScroll: true });
+}
+
+function dragText(edit: ActiveTextEdit, [start, end]: [number, number], event: GestureEvent): void {
+  const { world, eid, ta, clicks } = edit;
+  let position = charIndexAtPoint(world, eid, event.clientX, event.clientY);
+  if (clicks.n > 1) {
+    const around = clicks.n === 2 ? wordAround : paragraphAround;
+    if (position < start) [position] = around(ta.value, position);
+    else if (position > end) [, position] = around(ta.value, position - 1);
+  }
+  if (position < start) select(edit, end, position);
+  else if (position > end) select(edit, start, position);
+  else select(edit, start, end);
+}
+
+/** Keeps the text area at the text and in focus, and ends an edit whose text is no longer under edit. */
+export function syncTextEditor(world: EditorWorld): void {
+  const edit = activeTextEdit();
+  if (edit?.world !== world) return;
+  const { eid, ta } = edit;
+  const { Deleted, Selected, WorldTransform } = world.components;
+  const alive = entityExists(world, eid) && !hasComponent(world, eid, Deleted);
+  if (
+    !world.canvas?.isConnected ||
+    !alive ||
+    !hasComponent(world, eid, Selected) ||
+    world.selection.tool !== EditorTool.TEXT_EDIT
+  ) {
+    endTextEdit(world);
+    return;
+  }
+  ta.style.left = `${Math.round((WorldTransform.e[eid] ?? 0) / world.resolution)}px`;
+  ta.style.top = `${Math.round((WorldTransform.f[eid] ?? 0) / world.resolution)}px`;
+  const focused = document.activeElement;
+  const unclaimed: (Element | null | undefined)[] = [
+    null,
+    document.body,
+    world.canvas,
+    world.canvas.parentElement,
+  ];
+  if (unclaimed.includes(focused)) ta.focus({ preventScroll: true });
+}
+
+/** Called with every text whose edit ended with other words than it began with. */
+export type TextEdited = (world: EditorWorld, eid: number, text: string) => void;
+const editedListeners = new Set<TextEdited>();
+
+export function onTextEdited(listener: TextEdited): () => void {
+  editedListeners.add(listener);
+  return () => editedListeners.delete(listener);
+}
+
+export function endTextEdit(world: EditorWorld): void {
+  const edit = activeTextEdit();
+  if (edit?.world !== world) return;
+  const { eid, ta, fresh, initialText } = edit;
+  const { Chars, Deleted, Selected } = world.components;
+  rememberSelection(edit);
+  setActiveTextEdit(null);
+  setEditedText(null);
+  ta.remove();
+  closeChanges(world);
+
+  const exists = entityExists(world, eid) && !hasComponent(world, eid, Deleted);
+  const text = exists ? (Chars[eid] ?? "") : "";
+  if (exists && text === "" && !textKeyframes().hasKeyframes(world, eid)) {
+    textKeyframes().end(world, eid, false);
+    detachEverywhere(world, Selected, false);
+    if (fresh) {
+      world.history.rollbackTransaction();
+    } else {
+      deleteEntity(world, eid);
+      world.history.commitTransaction();
+    }
+  } else {
+    if (text !== "") {
+      if (fresh || text !== initialText) {
+        for (const listener of editedListeners) listener(world, eid, text);
+      }
+      rememberTextStyle(world, eid);
+    }
+    textKeyframes().end(world, eid, exists);
+    world.history.commitTransaction();
+  }
+  if (world.selection.tool === EditorTool.TEXT_EDIT) world.selection.tool = EditorTool.MOVE;
+  notifySelectionChanged(world);
+}

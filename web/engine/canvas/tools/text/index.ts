@@ -1,0 +1,45 @@
+import { registerDoubleClick, registerEditSettler, registerLabelEditor } from "@engine/canvas/gestures";
+import { registerHudPass, registerLabelFacts, registerSelectionDisplay } from "@engine/canvas/hud";
+import { registerDrawHooks } from "@engine/render/draw";
+import { GeometryKind, hasComponent } from "@engine/world/core";
+import { drawHoveredTexts, drawTextEditHud, drawTextSelectionHighlight } from "./display";
+import { beginTextEdit, endTextEdit } from "./edit";
+import { editLabel, labelInputOf } from "./label";
+import { activeTextEdit } from "./state";
+
+export { drawTextUnderlines, registerHoveredText } from "./display";
+export {
+  beginTextEdit,
+  endTextEdit,
+  onTextEdited,
+  syncTextEditor,
+  type TextEditPlacement,
+} from "./edit";
+export { charIndexAtPoint } from "./geometry";
+export { registerTextKeyframeEditing, type TextKeyframeEditing } from "./keyframes";
+export { editLabel } from "./label";
+export { type ActiveTextEdit, activeTextEdit, isTextEdited, lastTextSelection } from "./state";
+
+registerHudPass("hoverOutlines", drawHoveredTexts);
+registerHudPass("textEdit", drawTextEditHud);
+registerDrawHooks({ drawTextSelection: drawTextSelectionHighlight });
+registerLabelFacts({ nameInput: labelInputOf });
+registerLabelEditor(editLabel);
+registerEditSettler(endTextEdit);
+
+// While a text is edited its handles would take the presses at its edges.
+registerSelectionDisplay((world) => {
+  const edit = activeTextEdit();
+  if (edit?.world !== world) return null;
+  const empty = edit.fresh && edit.ta.value === "";
+  return { frame: !empty, handles: false, sizeChip: false };
+});
+
+registerDoubleClick((world, eid, event) => {
+  const { Geometry, Caption } = world.components;
+  if (!hasComponent(world, eid, Geometry) || Geometry[eid] !== GeometryKind.TEXT) return false;
+  if (hasComponent(world, eid, Caption) || world.history.isTransacting) return false;
+  world.history.startTransaction("Edit text");
+  beginTextEdit(world, eid, false, { x: event.clientX, y: event.clientY });
+  return true;
+});

@@ -1,0 +1,61 @@
+import { editedSelection, type TextSelection } from "@engine/text/style";
+import type { EditorWorld } from "@engine/world/core";
+
+/** The one text under edit on the canvas. */
+export interface ActiveTextEdit {
+  world: EditorWorld;
+  eid: number;
+  /** The hidden text area through which the keyboard, input methods and the clipboard work. */
+  ta: HTMLTextAreaElement;
+  /** The text was created for this edit; left empty, it leaves no trace. */
+  fresh: boolean;
+  initialText: string;
+  /** An input method is composing. */
+  composing: boolean;
+  /** When the person last typed or selected, by the page's clock in milliseconds. */
+  lastActivity: number;
+  /** The x that the caret keeps to while it steps through lines. */
+  goalX: number | null;
+  clicks: { t: number; x: number; y: number; n: number };
+  /** What a press selected; a drag extends it. */
+  dragAnchor: [start: number, end: number] | null;
+}
+
+/** What was selected when an edit ended. */
+export interface LastTextSelection {
+  world: EditorWorld;
+  eid: number;
+  start: number;
+  end: number;
+  at: number;
+}
+
+let active: ActiveTextEdit | null = null;
+let last: LastTextSelection | null = null;
+
+export const activeTextEdit = (): ActiveTextEdit | null => active;
+export const lastTextSelection = (): LastTextSelection | null => last;
+
+export function setActiveTextEdit(edit: ActiveTextEdit | null): void {
+  active = edit;
+}
+
+export function rememberSelection(edit: ActiveTextEdit): void {
+  const { start, end } = selectionOf(edit.ta);
+  last = start < end ? { world: edit.world, eid: edit.eid, start, end, at: performance.now() } : null;
+}
+
+export const isTextEdited = (world: EditorWorld, eid: number): boolean =>
+  editedSelection(world, eid) !== null;
+
+export function selectionOf(ta: HTMLTextAreaElement): TextSelection {
+  const { selectionStart: start, selectionEnd: end, selectionDirection } = ta;
+  const backward = selectionDirection === "backward";
+  return { start, end, anchor: backward ? end : start, focus: backward ? start : end };
+}
+
+export function select(edit: ActiveTextEdit, anchor: number, focus = anchor): void {
+  const direction = focus < anchor ? "backward" : "forward";
+  edit.ta.setSelectionRange(Math.min(anchor, focus), Math.max(anchor, focus), direction);
+  edit.lastActivity = performance.now();
+}
