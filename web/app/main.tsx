@@ -1,5 +1,10 @@
 import { render } from "solid-js/web";
-import "./page.css";
-import { App } from "./root/app";
+import "@ui/theme/theme.css";
+import { AppRoot } from "./root/app";
 
-render(() => <App />, document.getElementById("root") as HTMLElement);
+// The editor's own menus take the right button; the browser's would cover them.
+document.addEventListener("contextmenu", (event) => event.preventDefault());
+const { desktop } = globalThis as { desktop?: { platform: string } };
+if (desktop) document.documentElement.dataset.platform = desktop.platform;
+
+render(() => <AppRoot />, document.getElementById("root") as HTMLElement);

@@ -1,12 +1,55 @@
-import { Route, Router } from "@solidjs/router";
-import { lazy } from "solid-js";
+import { HashRouter, Navigate, Route, Router, useLocation } from "@solidjs/router";
+import { Toaster } from "@ui/kit";
+import { ThemePreferenceProvider } from "@ui/theme";
+import { type JSX, lazy, type ParentProps, Suspense } from "solid-js";
 
-const ProjectPage = lazy(() => import("../studio/project-page"));
+const DashboardHome = lazy(() => import("../dashboard/home-page"));
+const AllProjectsPage = lazy(() => import("../dashboard/project-grid"));
+const ProjectPageRoot = lazy(() => import("../studio/project-page"));
 
-export function App() {
+function Layout(props: ParentProps) {
   return (
-    <Router>
-      <Route path="/" component={ProjectPage} />
-    </Router>
+    <ThemePreferenceProvider>
+      <Suspense>{props.children}</Suspense>
+      <Toaster />
+    </ThemePreferenceProvider>
+  );
+}
+
+/** The pages by their paths. A page loads when it is first shown. */
+function routes(): JSX.Element {
+  return (
+    <>
+      <Route path="/" component={DashboardHome} />
+      <Route path="/home" component={ToDashboard} />
+      <Route path="/projects" component={AllProjectsPage} />
+      <Route path="/studio" component={ProjectPageRoot} />
+      <Route path="*404" component={NotFoundPage} />
+    </>
+  );
+}
+
+/** The desktop process serves one file, so its pages are told apart behind the "#". */
+export function AppRoot() {
+  return "desktop" in globalThis ? (
+    <HashRouter root={Layout}>{routes()}</HashRouter>
+  ) : (
+    <Router root={Layout}>{routes()}</Router>
+  );
+}
+
+function ToDashboard() {
+  return <Navigate href={`/${useLocation().search}`} />;
+}
+
+function NotFoundPage() {
+  return (
+    <main class="grid h-screen place-content-center justify-items-center gap-2 text-center">
+      <h1 class="font-medium text-2xl">404</h1>
+      <p class="text-muted-foreground text-sm">Nothing here.</p>
+      <a href="/" class="text-sm underline underline-offset-4">
+        Back home
+      </a>
+    </main>
   );
 }

@@ -90,11 +90,11 @@ function registerStructure(world: EditorWorld): void {
   }
 
   hookValue(world, c.Geometry, { or: GeometryKind.RECT });
-  for (const container of [c.Group, c.Scene, c.Audio]) {
-    touchOnChange(world, container);
-    onComponent(world, "add", container, (eid) => refreshContainerTiming(world, eid));
+  for (const tag of [c.Group, c.Scene, c.Audio, c.AdjustmentLayer]) touchOnChange(world, tag);
+  for (const kind of [c.Geometry, c.Group, c.Scene, c.Audio, c.AdjustmentLayer]) {
+    onComponent(world, "add", kind, (eid) => refreshContainerTiming(world, eid));
+    onComponent(world, "remove", kind, (eid) => refreshContainerTiming(world, eid));
   }
-  touchOnChange(world, c.AdjustmentLayer);
   hookFields(world, c.ExportSettings, {
     templateId: { or: null },
     format: { or: "mp4" },

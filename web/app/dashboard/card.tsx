@@ -1,0 +1,35 @@
+import { cn, Skeleton } from "@ui/kit";
+import { For, type JSX, Show } from "solid-js";
+
+/** The ground that every card's picture stands on. */
+export const pictureClass =
+  "flex aspect-[16/10] items-center justify-center overflow-hidden rounded-lg bg-canvas text-muted-foreground transition-shadow duration-leave";
+
+export function CardGrid(props: { children: JSX.Element; class?: string }) {
+  return (
+    <div class={cn("grid grid-cols-2 gap-x-4 gap-y-6 lg:grid-cols-4", props.class)}>{props.children}</div>
+  );
+}
+
+export function CardTitle(props: { children: JSX.Element }) {
+  return <span class="mt-2.5 block truncate font-medium text-sm">{props.children}</span>;
+}
+
+export function ProjectGridSkeleton(props: { count: number; label: string }) {
+  return (
+    <For each={Array(props.count).fill(0)}>
+      {(_, i) => (
+        <div>
+          <Show when={i() === 0}>
+            <span role="status" class="sr-only">
+              {props.label}
+            </span>
+          </Show>
+          <Skeleton class="aspect-[16/10] rounded-lg" />
+          <Skeleton class="mt-3 h-3 w-3/5" />
+          <Skeleton class="mt-2 h-2.5 w-1/3" />
+        </div>
+      )}
+    </For>
+  );
+}

@@ -1,0 +1,180 @@
+import { newProjectId } from "@engine/store";
+import { useNavigate } from "@solidjs/router";
+import { AppMark, Icon } from "@ui/icons";
+import { Button, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
+import { createResource, For, onCleanup, onMount, Show } from "solid-js";
+import { CardGrid, CardTitle, ProjectGridSkeleton, pictureClass } from "./card";
+import { HomeProjectCard } from "./home-project-card";
+import { dashboardLaunchers } from "./launchers";
+import { createProjectActions } from "./project-actions";
+import { dashboardProjectSource } from "./project-list";
+
+const RECENT_PROJECTS = 12;
+
+export const studioRoute = (projectId: string) => `/studio?project=${projectId}`;
+
+export default function DashboardHome() {
+  const navigate = useNavigate();
+  return (
+    <HomePage
+      firstName={null}
+      ownerId={null}
+      onNavigate={navigate}
+      onCreateProject={() => navigate(studioRoute(newProjectId()))}
+    />
+  );
+}
+
+export function HomePage(props: {
+  firstName: string | null;
+  ownerId: string | null;
+  onNavigate: (path: string) => void;
+  onCreateProject: () => void;
+}) {
+  const source = dashboardProjectSource;
+  let load: AbortController | undefined;
+  const [listing, { refetch }] = createResource(
+    () => ({ ownerId: props.ownerId }),
+    async ({ ownerId }) => {
+      load?.abort();
+      load = new AbortController();
+      return source.projects(ownerId, load.signal).catch(() => ({ projects: [], offline: true }));
+    },
+  );
+  const actions = createProjectActions(() => void refetch());
+  const isFirstLoad = () => listing.state === "pending" || listing.state === "unresolved";
+  const projects = () => listing.latest?.projects ?? [];
+  onMount(() => {
+    // Another tab may have changed the list meanwhile.
+    const refresh = () => document.visibilityState === "visible" && void refetch();
+    document.addEventListener("visibilitychange", refresh);
+    onCleanup(() => document.removeEventListener("visibilitychange", refresh));
+  });
+  onCleanup(() => load?.abort());
+
+  return (
+    <main class="mx-auto w-[min(1360px,100%-160px)] pt-10 pb-16 max-md:w-[calc(100%-32px)]">
+      <h1 class="font-medium text-2xl tracking-[-0.02em]">
+        {props.firstName ? `Welcome back, ${props.firstName}` : "Welcome back"}
+      </h1>
+      <Show when={dashboardLaunchers().length > 1}>
+        <nav aria-label="Apps" class="mt-6 flex gap-9">
+          <For each={dashboardLaunchers()}>
+            {(app) => (
+              <Tooltip>
+                <TooltipTrigger
+                  type="button"
+                  class="grid w-14 justify-center justify-items-center gap-2 whitespace-nowrap text-muted-foreground hover:text-foreground"
+                  onClick={() => props.onNavigate(app.link)}
+                >
+                  <AppMark app={app.id} />
+                  {app.name}
+                </TooltipTrigger>
+                <TooltipContent>{app.description}</TooltipContent>
+              </Tooltip>
+            )}
+          </For>
+        </nav>
+      </Show>
+      <section aria-label="Your work" class="mt-10">
+        <div class="mb-3 flex h-7 items-center justify-between">
+          <h2 class="font-medium text-base">Recent projects</h2>
+          <Show when={projects().length > 0}>
+            <Button variant="link" onClick={() => props.onNavigate("/projects")}>
+              All projects
+            </Button>
+          </Show>
+        </div>
+        <Show when={listing.latest?.offline}>
+          <OfflineNotice
+            showsProjects={projects().length > 0}
+            isLoading={listing.loading}
+            onRetry={() => void refetch()}
+          />
+        </Show>
+        <Show
+          when={isFirstLoad() || projects().length > 0}
+          fallback={
+            <DashboardEmptyState
+              unavailable={listing.latest?.offline ?? false}
+              onCreate={props.onCreateProject}
+            />
+          }
+        >
+          <CardGrid>
+            <NewProjectCard onCreate={props.onCreateProject} />
+            <Show
+              when={!isFirstLoad()}
+              fallback={<ProjectGridSkeleton count={3} label="Loading recent projects" />}
+            >
+              <For each={projects().slice(0, RECENT_PROJECTS - 1)}>
+                {(project) => (
+                  <HomeProjectCard
+                    project={project}
+                    ownerId={props.ownerId}
+                    source={source}
+                    actions={actions}
+                    onOpen={() => props.onNavigate(studioRoute(project.id))}
+                  />
+                )}
+              </For>
+            </Show>
+          </CardGrid>
+        </Show>
+        <actions.DeleteDialog />
+      </section>
+    </main>
+  );
+}
+
+export function NewProjectCard(props: { onCreate: () => void }) {
+  return (
+    <button type="button" class="group block rounded-lg text-left" onClick={() => props.onCreate()}>
+      <span
+        class={`${pictureClass} bg-muted group-hover:text-foreground group-hover:ring-1 group-hover:ring-border-input`}
+      >
+        <Icon name="plus-add" />
+      </span>
+      <CardTitle>New project</CardTitle>
+    </button>
+  );
+}
+
+function OfflineNotice(props: { showsProjects: boolean; isLoading: boolean; onRetry: () => void }) {
+  return (
+    <div role="status" class="mb-4 flex h-10 items-center gap-1 rounded-lg bg-muted pr-1.5 pl-2">
+      <Icon name="alert-warning" class="text-warning" />
+      <span class="flex-1">
+        {props.showsProjects
+          ? "Cloud projects are unavailable. Showing projects saved on this device."
+          : "Couldn’t load your projects. Try again when you’re connected."}
+      </span>
+      <Button variant="secondary" disabled={props.isLoading} onClick={() => props.onRetry()}>
+        Try again
+      </Button>
+    </div>
+  );
+}
+
+export function DashboardEmptyState(props: { unavailable: boolean; onCreate: () => void }) {
+  return (
+    <div class="grid justify-items-center pt-18 pb-22 text-center">
+      <div class="mb-7 grid aspect-video w-52 place-items-center bg-black text-[#5a5a5a] shadow-[0_0_0_16px_var(--color-canvas)]">
+        <Icon name="velk-logo" class="size-9 p-0" />
+      </div>
+      <h2 class="font-medium text-lg tracking-[-0.01em]">
+        {props.unavailable
+          ? "Your work will appear here when it’s available"
+          : "Make room for your next idea"}
+      </h2>
+      <p class="mt-1 mb-5 w-75 text-muted-foreground text-sm">
+        {props.unavailable
+          ? "You can still open Studio to find projects on this device."
+          : "Start a project in Studio. Your recent projects and their media will be right here."}
+      </p>
+      <Show when={!props.unavailable}>
+        <Button onClick={() => props.onCreate()}>Create a project</Button>
+      </Show>
+    </div>
+  );
+}

@@ -1,0 +1,71 @@
+import { deleteProject, duplicateProject, getProjectEntry, renameProject } from "@engine/store";
+import { ConfirmDialog, toast } from "@ui/kit";
+import { createSignal } from "solid-js";
+
+/**
+ * Renaming, duplicating and deleting from a list of projects: what every list does the same way. `reload` runs
+ * after each change.
+ */
+export function createProjectActions(reload: () => void) {
+  const [doomed, setDoomed] = createSignal<{ id: string; name: string } | null>(null);
+  const [renaming, setRenaming] = createSignal<string | null>(null);
+
+  async function isOnThisDevice(id: string): Promise<boolean> {
+    if (await getProjectEntry(id)) return true;
+    toast.info("Open this project once on this device first");
+    return false;
+  }
+
+  return {
+    renaming,
+    async startRename(id: string) {
+      if (await isOnThisDevice(id)) setRenaming(id);
+    },
+    async finishRename(id: string, name: string | null) {
+      setRenaming(null);
+      const text = name?.trim();
+      try {
+        if (text) await renameProject(id, text);
+      } catch {
+        toast.error("Couldn’t rename project");
+      }
+      reload();
+    },
+    async duplicate(id: string) {
+      if (!(await isOnThisDevice(id))) return;
+      try {
+        if (!(await duplicateProject(id))) throw new Error("The project is not on this device.");
+        reload();
+      } catch {
+        toast.error("Couldn’t duplicate project");
+      }
+    },
+    askDelete: (project: { id: string; name: string }) => setDoomed(project),
+    /** Stands once in each list. */
+    DeleteDialog() {
+      return (
+        <ConfirmDialog
+          open={doomed() !== null}
+          onClose={() => setDoomed(null)}
+          title={`Delete “${doomed()?.name ?? ""}”?`}
+          description="The project and its layers are deleted from this device. This can’t be undone."
+          confirmLabel="Delete"
+          destructive
+          onConfirm={async () => {
+            const project = doomed();
+            setDoomed(null);
+            if (!project) return;
+            try {
+              await deleteProject(project.id);
+            } catch {
+              toast.error("Couldn’t delete project");
+            }
+            reload();
+          }}
+        />
+      );
+    },
+  };
+}
+
+export type ProjectActions = ReturnType<typeof createProjectActions>;

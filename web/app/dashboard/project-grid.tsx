@@ -1,0 +1,262 @@
+import { createSettingSignal, pageSettings } from "@engine/settings";
+import { listRecentProjects, newProjectId, type ProjectRegistryEntry } from "@engine/store";
+import { useNavigate } from "@solidjs/router";
+import { Icon, type IconName } from "@ui/icons";
+import {
+  Button,
+  ChoiceSelect,
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuPortal,
+  ContextMenuSeparator,
+  ContextMenuTrigger,
+  cn,
+  Input,
+  TooltipIconButton,
+} from "@ui/kit";
+import { createMemo, createResource, createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
+import { CardGrid, ProjectGridSkeleton } from "./card";
+import { NewProjectCard, studioRoute } from "./home-page";
+import { HomeProjectCard } from "./home-project-card";
+import { createProjectActions, type ProjectActions } from "./project-actions";
+import { type DashboardProject, dashboardProjectSource, formatEditedAgo } from "./project-list";
+
+export const PROJECT_SORT_ORDERS = [
+  { id: "last-viewed", label: "Last viewed" },
+  { id: "alphabetical", label: "Alphabetical" },
+  { id: "date-created", label: "Date created" },
+] as const;
+type SortOrder = (typeof PROJECT_SORT_ORDERS)[number]["id"];
+
+const LISTED = 200;
+
+interface GridItem extends DashboardProject {
+  createdAt: string;
+}
+
+const compareItems: Record<SortOrder, (a: GridItem, b: GridItem) => number> = {
+  "last-viewed": (a, b) => Date.parse(b.lastActiveAt) - Date.parse(a.lastActiveAt),
+  alphabetical: (a, b) => a.name.localeCompare(b.name),
+  "date-created": (a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt),
+};
+
+async function loadItems(): Promise<GridItem[]> {
+  const [{ projects }, entries] = await Promise.all([
+    dashboardProjectSource.projects(null, new AbortController().signal),
+    listRecentProjects(LISTED),
+  ]);
+  const known = new Map<string, ProjectRegistryEntry>(entries.map((entry) => [entry.id, entry]));
+  return projects.map((project) => ({
+    ...project,
+    createdAt: known.get(project.id)?.createdAt ?? project.lastActiveAt,
+  }));
+}
+
+/** All projects, to search and to sort. */
+export default function AllProjectsPage() {
+  const navigate = useNavigate();
+  return (
+    <main class="mx-auto w-[min(1360px,100%-160px)] pt-6 pb-16 max-md:w-[calc(100%-32px)]">
+      <ProjectGrid title="All projects" viewToggle onBack={() => navigate("/")} />
+    </main>
+  );
+}
+
+export function ProjectGrid(props: {
+  title?: string;
+  limit?: number;
+  viewToggle?: boolean;
+  onBack?: () => void;
+}) {
+  const navigate = useNavigate();
+  const [items, { refetch }] = createResource(loadItems);
+  const actions = createProjectActions(() => void refetch());
+  const [query, setQuery] = createSignal("");
+  const [order, setOrder] = createSignal<SortOrder>("last-viewed");
+  const [view, setView] = createSettingSignal(
+    pageSettings().define<"grid" | "list">("projects.view", "grid"),
+  );
+  const shown = createMemo(() => {
+    const text = query().trim().toLowerCase();
+    const found = (items.latest ?? []).filter(({ name }) => name.toLowerCase().includes(text));
+    return found.sort(compareItems[order()]).slice(0, props.limit ?? LISTED);
+  });
+  const isLoading = () => items.state === "pending" || items.state === "unresolved";
+  const create = () => navigate(studioRoute(newProjectId()));
+  const open = (id: string) => navigate(studioRoute(id));
+
+  return (
+    <>
+      <ProjectSearchHeader
+        value={query()}
+        onChange={setQuery}
+        placeholder="Search in projects"
+        leading={
+          <Show when={props.onBack}>
+            <TooltipIconButton
+              icon="chevron-left"
+              label="Back to dashboard"
+              variant="ghost"
+              onClick={() => props.onBack?.()}
+            />
+          </Show>
+        }
+      />
+      <section aria-label={props.title ?? "Recent projects"} class="mt-8">
+        <div class="mb-4 flex h-7 items-center gap-2">
+          <h1 class="flex-1 font-medium text-lg">{props.title ?? "Recent projects"}</h1>
+          <ChoiceSelect
+            label="Sort projects"
+            value={order()}
+            choices={PROJECT_SORT_ORDERS.map(({ id, label }) => ({ value: id, label }))}
+            onChange={setOrder}
+          />
+          <Show when={props.viewToggle}>
+            <IconSegmentedToggle
+              label="View"
+              value={view()}
+              onChange={setView}
+              options={[
+                { value: "grid", icon: "view.grid", label: "Grid" },
+                { value: "list", icon: "view.list", label: "List" },
+              ]}
+            />
+          </Show>
+        </div>
+        <Switch>
+          <Match when={!isLoading() && query().trim() && shown().length === 0}>
+            <p class="py-16 text-center text-muted-foreground text-sm">
+              No project is called “{query().trim()}”.
+            </p>
+          </Match>
+          <Match when={view() === "list"}>
+            <ul class="grid">
+              <For each={shown()}>
+                {(item) => <ProjectListRow project={item} actions={actions} onOpen={() => open(item.id)} />}
+              </For>
+            </ul>
+          </Match>
+          <Match when={true}>
+            <CardGrid>
+              <NewProjectCard onCreate={create} />
+              <Show when={!isLoading()} fallback={<ProjectGridSkeleton count={7} label="Loading projects" />}>
+                <For each={shown()}>
+                  {(item) => (
+                    <HomeProjectCard
+                      project={item}
+                      ownerId={null}
+                      source={dashboardProjectSource}
+                      actions={actions}
+                      onOpen={() => open(item.id)}
+                    />
+                  )}
+                </For>
+              </Show>
+            </CardGrid>
+          </Match>
+        </Switch>
+        <actions.DeleteDialog />
+      </section>
+    </>
+  );
+}
+
+export function ProjectSearchHeader(props: {
+  value: string;
+  onChange: (text: string) => void;
+  placeholder: string;
+  leading?: JSX.Element;
+}) {
+  return (
+    <div class="flex items-center gap-2">
+      {props.leading}
+      <div class="relative w-80 max-w-full">
+        <Icon name="search" class="absolute top-0.5 left-1 text-muted-foreground" />
+        <Input
+          type="search"
+          class="pl-8"
+          value={props.value}
+          placeholder={props.placeholder}
+          aria-label={props.placeholder}
+          onInput={(event) => props.onChange(event.currentTarget.value)}
+          onKeyDown={(event) => event.stopPropagation()}
+        />
+      </div>
+    </div>
+  );
+}
+
+const day = (time: string) =>
+  new Date(time).toLocaleDateString(undefined, { day: "numeric", month: "short", year: "numeric" });
+
+function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onOpen: () => void }) {
+  return (
+    <ContextMenu modal={false}>
+      <ContextMenuTrigger as="li">
+        <button
+          type="button"
+          class="grid h-9 w-full grid-cols-[1fr_160px_160px] items-center rounded-md px-2 text-left hover:bg-accent"
+          onClick={() => props.onOpen()}
+        >
+          <span class="truncate font-medium">{props.project.name}</span>
+          <span class="text-muted-foreground">Created {day(props.project.createdAt)}</span>
+          <span class="text-muted-foreground">{formatEditedAgo(props.project.lastActiveAt)}</span>
+        </button>
+      </ContextMenuTrigger>
+      <ContextMenuPortal>
+        <ContextMenuContent class="w-43">
+          <ContextMenuItem onSelect={() => props.onOpen()}>Open</ContextMenuItem>
+          <ContextMenuItem onSelect={() => props.actions.duplicate(props.project.id)}>
+            Duplicate
+          </ContextMenuItem>
+          <ContextMenuSeparator />
+          <ContextMenuItem
+            class="text-destructive-text"
+            onSelect={() => props.actions.askDelete(props.project)}
+          >
+            Delete
+          </ContextMenuItem>
+        </ContextMenuContent>
+      </ContextMenuPortal>
+    </ContextMenu>
+  );
+}
+
+/** A choice between a few icons; the light under the chosen one slides. */
+export function IconSegmentedToggle<V extends string>(props: {
+  label: string;
+  options: { value: V; icon: IconName; label: string }[];
+  value: V;
+  onChange: (value: V) => void;
+}) {
+  const index = () =>
+    Math.max(
+      0,
+      props.options.findIndex(({ value }) => value === props.value),
+    );
+  return (
+    <div role="radiogroup" aria-label={props.label} class="relative flex rounded-md bg-input">
+      <span
+        aria-hidden="true"
+        class="absolute h-7 w-7 rounded-md bg-inset transition-transform duration-slide"
+        style={{ transform: `translateX(${index() * 28}px)` }}
+      />
+      <For each={props.options}>
+        {(option) => (
+          <Button
+            role="radio"
+            variant="link"
+            size="icon-square"
+            class={cn("relative", option.value === props.value && "text-foreground")}
+            aria-checked={option.value === props.value}
+            aria-label={option.label}
+            onClick={() => props.onChange(option.value)}
+          >
+            <Icon name={option.icon} />
+          </Button>
+        )}
+      </For>
+    </div>
+  );
+}

@@ -1,0 +1,175 @@
+import {
+  getProjectEntry,
+  getSyncState,
+  isProjectId,
+  listRecentProjects,
+  type ProjectRegistryEntry,
+  type ProjectSyncState,
+} from "@engine/store";
+
+/** The fields of a project in the cloud that lists show. */
+export interface CloudProjectRow {
+  id: string;
+  name: string;
+  updated_at: string;
+  provisional_since: string | null;
+  team_id?: string | null;
+}
+
+export interface DashboardProject {
+  id: string;
+  name: string;
+  lastActiveAt: string;
+  thumbnail?: Blob;
+  /** null for a project that lives on this device only. */
+  cloud: CloudProjectRow | null;
+}
+
+export interface ProjectListing {
+  projects: DashboardProject[];
+  /** The cloud could not be asked. */
+  offline: boolean;
+}
+
+/** Where every view of the dashboard reads projects from. The owner is null while nobody is signed in. */
+export interface DashboardProjectSource {
+  projects(ownerId: string | null, signal: AbortSignal): Promise<ProjectListing>;
+  thumbnail?(
+    ownerId: string | null,
+    project: DashboardProject,
+    signal: AbortSignal,
+  ): Promise<Blob | undefined>;
+}
+
+export interface ListLoadContext {
+  currentUserId(): string | null;
+  cloudProjects(signal: AbortSignal): Promise<CloudProjectRow[]>;
+  localProjects(): Promise<ProjectRegistryEntry[]>;
+  syncState(projectId: string): Promise<ProjectSyncState | undefined>;
+  cloudThumbnail?(ownerId: string, projectId: string): Promise<{ blob: Blob } | undefined>;
+  deletedHere?(projectId: string): boolean;
+}
+
+/** Stops a load that would show one person's projects to another. */
+function guardOwner(context: ListLoadContext, ownerId: string | null, signal: AbortSignal) {
+  signal.throwIfAborted();
+  if (context.currentUserId() !== ownerId) throw new Error("The signed-in account changed.");
+}
+
+const later = (a: string, b: string) => (Date.parse(a) > Date.parse(b) ? a : b);
+
+/** One list of the projects in the cloud and on this device, the most recently used first. */
+export async function useProjectList(
+  context: ListLoadContext,
+  ownerId: string | null,
+  signal: AbortSignal,
+): Promise<ProjectListing> {
+  guardOwner(context, ownerId, signal);
+  const [cloud, local] = await Promise.all([
+    ownerId === null
+      ? { rows: [], offline: false }
+      : context.cloudProjects(signal).then(
+          (rows) => ({ rows, offline: false }),
+          () => ({ rows: [], offline: true }),
+        ),
+    context.localProjects().catch(() => []),
+  ]);
+  guardOwner(context, ownerId, signal);
+  const states = new Map(
+    await Promise.all(
+      local.map(async ({ id }) => [id, await context.syncState(id).catch(() => undefined)] as const),
+    ),
+  );
+  guardOwner(context, ownerId, signal);
+  const localById = new Map(local.map((entry) => [entry.id, entry]));
+  const isMine = (state: ProjectSyncState | undefined) => (state?.userId ?? null) === ownerId;
+
+  const listed = await Promise.all(
+    cloud.rows
+      .filter((row) => isProjectId(row.id) && !row.provisional_since && !context.deletedHere?.(row.id))
+      .map(async (row): Promise<DashboardProject> => {
+        const state = states.get(row.id);
+        const entry = state?.userId && !isMine(state) ? undefined : localById.get(row.id);
+        const remote =
+          entry?.thumbnail || ownerId === null
+            ? undefined
+            : await context.cloudThumbnail?.(ownerId, row.id).catch(() => undefined);
+        return {
+          id: row.id,
+          name: (isMine(state) && state?.pendingName) || row.name,
+          lastActiveAt: entry ? later(entry.lastAccessedAt, row.updated_at) : row.updated_at,
+          thumbnail: entry?.thumbnail ?? remote?.blob,
+          cloud: row,
+        };
+      }),
+  );
+  guardOwner(context, ownerId, signal);
+  const known = new Set(cloud.rows.map(({ id }) => id));
+  for (const entry of local) {
+    const state = states.get(entry.id);
+    // A project that was in the cloud and no longer is was deleted on another device.
+    const isGone = !cloud.offline && ownerId !== null && (state?.syncedVersion ?? 0) > 0;
+    if (known.has(entry.id) || !isProjectId(entry.id) || !isMine(state) || isGone) continue;
+    listed.push({
+      id: entry.id,
+      name: state?.pendingName ?? entry.name,
+      lastActiveAt: entry.lastAccessedAt,
+      thumbnail: entry.thumbnail,
+      cloud: null,
+    });
+  }
+  listed.sort((a, b) => Date.parse(b.lastActiveAt) - Date.parse(a.lastActiveAt) || (a.id < b.id ? -1 : 1));
+  return { projects: listed, offline: cloud.offline };
+}
+
+/** The newest picture of a project, preferably this device's own. */
+export async function loadProjectThumbnail(
+  context: ListLoadContext,
+  ownerId: string | null,
+  project: DashboardProject,
+  signal: AbortSignal,
+): Promise<Blob | undefined> {
+  guardOwner(context, ownerId, signal);
+  const [entry, state] = await Promise.all([getProjectEntry(project.id), context.syncState(project.id)]);
+  guardOwner(context, ownerId, signal);
+  const belongsHere = (state?.userId ?? null) === ownerId;
+  if (!belongsHere && (state?.userId || !project.cloud)) return undefined;
+  if (entry?.thumbnail || !project.cloud || ownerId === null) return entry?.thumbnail;
+  const remote = await context.cloudThumbnail?.(ownerId, project.id);
+  guardOwner(context, ownerId, signal);
+  return remote?.blob;
+}
+
+const LISTED_LOCALLY = 200;
+
+/** Everything that this device knows by itself. The cloud joins in once a service is configured. */
+const deviceContext: ListLoadContext = {
+  currentUserId: () => null,
+  cloudProjects: async () => [],
+  localProjects: () => listRecentProjects(LISTED_LOCALLY),
+  syncState: getSyncState,
+};
+
+export const dashboardProjectSource: DashboardProjectSource = {
+  projects: (ownerId, signal) => useProjectList(deviceContext, ownerId, signal),
+  thumbnail: (ownerId, project, signal) => loadProjectThumbnail(deviceContext, ownerId, project, signal),
+};
+
+const UNITS: readonly [limit: number, size: number, name: string][] = [
+  [60, 1, "minute"],
+  [60 * 24, 60, "hour"],
+  [60 * 24 * 30, 60 * 24, "day"],
+];
+
+/** "Edited 4 minutes ago" */
+export function formatEditedAgo(time: string, now = Date.now()): string {
+  const at = Date.parse(time);
+  const minutes = Math.floor((now - at) / 60_000);
+  if (!at || minutes < 1) return "Edited just now";
+  const ago = (count: number, unit: string) => `Edited ${count} ${unit}${count === 1 ? "" : "s"} ago`;
+  const unit = UNITS.find(([limit]) => minutes < limit);
+  if (unit) return ago(Math.floor(minutes / unit[1]), unit[2]);
+  const days = Math.floor(minutes / (60 * 24));
+  const months = Math.floor(days / 30);
+  return months < 12 ? ago(months, "month") : ago(Math.max(1, Math.floor(days / 365)), "year");
+}

@@ -1,0 +1,67 @@
+import { createSettingSignal, pageSettings } from "@engine/settings";
+import { isTypingTarget } from "@engine/world/colour";
+import { type Accessor, createContext, onCleanup, onMount, type ParentProps, useContext } from "solid-js";
+
+export const TIMELINE_HEADER_HEIGHT = 36;
+export const MIN_TIMELINE_HEIGHT = 120;
+const DEFAULT_TIMELINE_HEIGHT = 300;
+
+export interface EditorLayoutState {
+  uiVisible: Accessor<boolean>;
+  timelineMinimized: Accessor<boolean>;
+  timelineHeight: Accessor<number>;
+  setTimelineHeight(height: number): void;
+  toggleUI(): void;
+  toggleTimeline(): void;
+}
+
+const LayoutContext = createContext<EditorLayoutState>();
+
+export function useLayout(): EditorLayoutState {
+  const layout = useContext(LayoutContext);
+  if (!layout) throw new Error("useLayout must be used within LayoutProvider");
+  return layout;
+}
+
+/** The keys that change the layout; menus show the same labels. */
+export const LAYOUT_SHORTCUTS = {
+  ui: { label: "⌘.", matches: (event: KeyboardEvent) => (event.metaKey || event.ctrlKey) && event.key === "." },
+  timeline: {
+    label: "⇧⌘.",
+    matches: (event: KeyboardEvent) =>
+      (event.metaKey || event.ctrlKey) && event.shiftKey && event.code === "Period",
+  },
+};
+
+/** Which panels stand around the canvas, and how tall the timeline is; kept over reloads. */
+export function LayoutProvider(props: ParentProps) {
+  const settings = pageSettings();
+  const [uiVisible, setUiVisible] = createSettingSignal(settings.define("layout.uiVisible", true));
+  const [timelineMinimized, setMinimized] = createSettingSignal(
+    settings.define("layout.timelineMinimized", false),
+  );
+  const [timelineHeight, setTimelineHeight] = createSettingSignal(
+    settings.define("layout.timelineHeight", DEFAULT_TIMELINE_HEIGHT),
+  );
+  const layout: EditorLayoutState = {
+    uiVisible,
+    timelineMinimized,
+    timelineHeight,
+    setTimelineHeight,
+    toggleUI: () => void setUiVisible((visible) => !visible),
+    toggleTimeline: () => void setMinimized((minimized) => !minimized),
+  };
+  onMount(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.repeat || isTypingTarget(event)) return;
+      const isTimeline = LAYOUT_SHORTCUTS.timeline.matches(event);
+      if (!isTimeline && !LAYOUT_SHORTCUTS.ui.matches(event)) return;
+      event.preventDefault();
+      if (isTimeline) layout.toggleTimeline();
+      else layout.toggleUI();
+    };
+    addEventListener("keydown", onKeyDown);
+    onCleanup(() => removeEventListener("keydown", onKeyDown));
+  });
+  return <LayoutContext.Provider value={layout}>{props.children}</LayoutContext.Provider>;
+}

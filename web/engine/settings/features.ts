@@ -1,0 +1,18 @@
+/**
+ * Features that this build leaves out. A key in the set switches its feature off; places that offer a feature
+ * ask here first.
+ */
+const switchedOff = new Set<string>([
+  "home.launcher-image",
+  "home.launcher-video",
+  "home.launcher-stock",
+  "home.launcher-orvel",
+  "home.launcher-library",
+  "home.launcher-recorder",
+  "home.media-library-tab",
+  "web.library-page",
+  "web.tool-rail",
+  "genai.tool-menu-generate",
+]);
+
+export const isFeatureOff = (key: string): boolean => switchedOff.has(key);

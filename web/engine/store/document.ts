@@ -1,0 +1,218 @@
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import {
+  bindDurableEntityIds,
+  type EntityIdentityIndex,
+  type FontRecord,
+  type MediaFolder,
+} from "@engine/world/core";
+import { type Affine, identityAffine } from "@engine/world/geometry";
+import type { EntityRow } from "@engine/world/rows";
+import {
+  openProjectDatabase,
+  PROJECT_DATABASE_VERSION,
+  PROJECT_STORES,
+  WORLD_ROW_ID,
+  type WorldRow,
+  writeTogether,
+} from "./project-database";
+import { type RemoteMapping, remoteMappingMatches } from "./sync-state";
+
+/** An asset record as it travels: nothing that only this device can open. */
+export type TravellingAsset = Omit<AssetRecord, "handle" | "directoryHandle" | "velkGap">;
+
+export interface DocumentAsset {
+  record: TravellingAsset;
+  remote?: { url: string; key: string; bytes?: number };
+  gap?: { reason: string };
+  inline?: { text: string };
+}
+
+/** The portable form of one project. */
+export interface ProjectDocument {
+  format: 1;
+  projectId: string;
+  idbVersion: number;
+  entities: EntityRow[];
+  entityIdentity: EntityIdentityIndex;
+  world: { camera: Affine; background: number };
+  folders: MediaFolder[];
+  fonts: FontRecord[];
+  assets: DocumentAsset[];
+}
+
+export interface DocumentSnapshot {
+  document: ProjectDocument;
+  json: string;
+  sha256: string;
+}
+
+/** One collation for everybody: the device's own would order the same project in other ways. */
+const { compare } = new Intl.Collator("en");
+const fontKey = (font: FontRecord) => `${font.source}|${font.weight ?? ""}`;
+
+/** These types are small and mean nothing outside their project: the document carries the whole file. */
+const TEXT_ASSETS = new Set(["SCRIPT", "TRANSCRIPT"]);
+
+function travellingForm(asset: AssetRecord): TravellingAsset {
+  const { handle: _handle, directoryHandle: _directory, velkGap: _gap, ...record } = asset;
+  return record;
+}
+
+async function describeAsset(asset: AssetRecord, mapping: RemoteMapping | undefined): Promise<DocumentAsset> {
+  const record = travellingForm(asset);
+  const knownGap = typeof asset.velkGap?.reason === "string" ? { reason: asset.velkGap.reason } : undefined;
+  if (mapping && (await remoteMappingMatches(asset, mapping))) {
+    const remote = {
+      url: mapping.url,
+      key: mapping.key,
+      bytes: mapping.cloudBytes ?? asset.size ?? mapping.bytes,
+    };
+    return knownGap ? { record, remote, gap: knownGap } : { record, remote };
+  }
+  if (TEXT_ASSETS.has(asset.type)) {
+    try {
+      return { record, inline: { text: await (await readAssetFile(asset)).text() } };
+    } catch {
+      return { record, gap: knownGap ?? { reason: "unreadable" } };
+    }
+  }
+  return {
+    record,
+    gap: asset.type === "SEQUENCE" ? { reason: "sequence" } : (knownGap ?? { reason: "pending" }),
+  };
+}
+
+export async function exportProjectDocument({
+  projectId,
+  assets,
+  remotes,
+}: {
+  projectId: string;
+  assets: readonly AssetRecord[];
+  remotes: ReadonlyMap<string, RemoteMapping>;
+}): Promise<DocumentSnapshot> {
+  const database = await openProjectDatabase(projectId);
+  const [rows, folders, fonts, world] = await Promise.all([
+    database.getAll("entities"),
+    database.getAll("folders"),
+    database.getAll("fonts"),
+    database.get("world", WORLD_ROW_ID),
+  ]);
+  rows.sort((a, b) => a.eid - b.eid);
+  const sortedAssets = [...assets].sort((a, b) => compare(a.id, b.id));
+  const { entities, index } = await bindDurableEntityIds(projectId, rows);
+  return snapshotProjectDocument({
+    format: 1,
+    projectId,
+    idbVersion: PROJECT_DATABASE_VERSION,
+    entities,
+    entityIdentity: index,
+    world: { camera: world?.camera ?? identityAffine(), background: world?.background ?? 0 },
+    folders: folders.sort((a, b) => compare(a.id, b.id)),
+    fonts: fonts.sort((a, b) => compare(fontKey(a), fontKey(b))),
+    assets: await Promise.all(sortedAssets.map((asset) => describeAsset(asset, remotes.get(asset.id)))),
+  });
+}
+
+/**
+ * Replaces the project's whole content with the document, in one transaction: a failed write leaves what was
+ * there. The local view and active scene stay. Assets without a handle on this device are left out.
+ */
+export async function importProjectDocument(
+  projectId: string,
+  document: ProjectDocument,
+  handles: ReadonlyMap<string, AssetRecord["handle"]>,
+): Promise<void> {
+  if (document.projectId !== projectId) {
+    throw new Error("Project document id does not match its destination");
+  }
+  const { entities, index } = await bindDurableEntityIds(
+    projectId,
+    document.entities,
+    document.entityIdentity,
+  );
+  document.entities = entities;
+  document.entityIdentity = index;
+  const database = await openProjectDatabase(projectId);
+  const current = await database.get("world", WORLD_ROW_ID);
+  const worldRow: WorldRow = {
+    id: WORLD_ROW_ID,
+    camera: current?.camera ?? document.world?.camera,
+    background: document.world?.background,
+  };
+  if (current && "activeScene" in current) worldRow.activeScene = current.activeScene;
+
+  await writeTogether(database, [...PROJECT_STORES], (transaction) => [
+    ...PROJECT_STORES.map((name) => transaction.objectStore(name).clear()),
+    ...entities.map((row) => transaction.objectStore("entities").put(row)),
+    ...(document.folders ?? []).map((folder) => transaction.objectStore("folders").put(folder)),
+    ...(document.fonts ?? []).map((font) => transaction.objectStore("fonts").put(font)),
+    ...(document.assets ?? []).flatMap(({ record, gap }) => {
+      const handle = handles.get(record.id);
+      if (!handle) return [];
+      // A foreign record must not bring a way to open files of this device along.
+      const asset = { ...travellingForm(record as AssetRecord), handle };
+      return transaction.objectStore("assets").put(gap ? { ...asset, velkGap: gap } : asset);
+    }),
+    transaction.objectStore("world").put(worldRow),
+  ]);
+}
+
+/** Reads a stored or received document's text. */
+export async function parseProjectDocument(json: string): Promise<ProjectDocument> {
+  const document: ProjectDocument | null = JSON.parse(json);
+  if (typeof document?.projectId !== "string" || !Array.isArray(document.entities)) {
+    throw new Error("Malformed project document");
+  }
+  const { entities, index } = await bindDurableEntityIds(
+    document.projectId,
+    document.entities,
+    document.entityIdentity,
+  );
+  return { ...document, entities, entityIdentity: index };
+}
+
+async function digest(text: string): Promise<string> {
+  const hash = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(text));
+  return [...new Uint8Array(hash)].map((byte) => byte.toString(16).padStart(2, "0")).join("");
+}
+
+/** JSON with every record's keys in code point order, so that equal content gives equal text. */
+function canonicalText(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map((item) => canonicalText(item ?? null)).join(",")}]`;
+  if (typeof value !== "object" || value === null) return JSON.stringify(value) ?? "null";
+  const fields = Object.entries(value).filter(([, field]) => field !== undefined);
+  fields.sort(([a], [b]) => (a < b ? -1 : 1));
+  return `{${fields.map(([key, field]) => `${JSON.stringify(key)}:${canonicalText(field)}`).join(",")}}`;
+}
+
+const sortedTexts = (items: readonly unknown[] = []) => items.map(canonicalText).sort();
+
+/** What makes two copies the same project: not the view, nor where on the web a file lies just now. */
+function identityText({ projectId, entities, world, folders, fonts, assets }: ProjectDocument): string {
+  const files = assets?.map(({ record, inline }) => ({ record, inline }));
+  return canonicalText([
+    projectId,
+    entities,
+    world?.background ?? 0,
+    sortedTexts(folders),
+    sortedTexts(fonts),
+    sortedTexts(files),
+  ]);
+}
+
+export async function snapshotProjectDocument(document: ProjectDocument): Promise<DocumentSnapshot> {
+  return { document, json: JSON.stringify(document), sha256: await digest(identityText(document)) };
+}
+
+/** Also recognises hashes that earlier versions took of the whole text, and of rows without durable ids. */
+export async function projectDocumentMatchesHash(
+  { document, json, sha256 }: DocumentSnapshot,
+  hash: string | null | undefined,
+): Promise<boolean> {
+  if (!hash) return false;
+  if (hash === sha256 || hash === (await digest(json))) return true;
+  const { entityIdentity: _, ...earlier } = document;
+  const entities = document.entities.map(({ velkEntityId: _id, ...row }) => row);
+  return hash === (await digest(JSON.stringify({ ...earlier, entities })));
+}

@@ -1,0 +1,70 @@
+import { deleteDB } from "idb";
+import {
+  closeProjectDatabase,
+  openProjectDatabase,
+  projectDatabaseName,
+  writeTogether,
+} from "./project-database";
+import { isProjectId, newProjectId, SCRATCH_PROJECT_ID } from "./project-ids";
+import { deleteProjectEntry, getProjectEntry, type ProjectRegistryEntry, putProjectEntry } from "./registry";
+import { claimProjectForAccount, getSyncState, listRemoteMappings, putRemoteMapping } from "./sync-state";
+
+type DeletionListener = (projectId: string) => void;
+const deletionListeners = new Set<DeletionListener>();
+/** Told when a person deletes a project here, so that its other copies can go as well. */
+export function onProjectDeleted(listener: DeletionListener): () => void {
+  deletionListeners.add(listener);
+  return () => deletionListeners.delete(listener);
+}
+
+/** Deletes a project with all that this device holds of it. Settles when its database is gone. */
+export async function deleteProject(id: string): Promise<void> {
+  if (!isProjectId(id)) return;
+  await deleteProjectEntry(id);
+  for (const listener of deletionListeners) listener(id);
+  // An open connection of this page would hold the deletion up; other tabs close theirs when told.
+  await closeProjectDatabase(id);
+  await deleteDB(projectDatabaseName(id));
+}
+
+const COPIED_STORES = ["entities", "assets", "folders", "fonts"] as const;
+
+/** A copy on this device under the same name with " (Copy)"; null when the project isn't registered. */
+export async function duplicateProject(id: string): Promise<ProjectRegistryEntry | null> {
+  const entry = await getProjectEntry(id);
+  if (!entry || id === SCRATCH_PROJECT_ID) return null;
+  const copyId = newProjectId();
+  const now = new Date().toISOString();
+  const source = await openProjectDatabase(id);
+  const rows = await Promise.all(COPIED_STORES.map((name) => source.getAll(name)));
+  await writeTogether(await openProjectDatabase(copyId), [...COPIED_STORES], (transaction) =>
+    COPIED_STORES.flatMap((name, i) =>
+      (rows[i] as never[]).map((row) => transaction.objectStore(name).put(row)),
+    ),
+  );
+  await carryBookkeeping(id, copyId);
+  const copy: ProjectRegistryEntry = {
+    id: copyId,
+    name: `${entry.name} (Copy)`,
+    createdAt: now,
+    lastAccessedAt: now,
+    ...(entry.thumbnail ? { thumbnail: entry.thumbnail } : {}),
+  };
+  await putProjectEntry(copy);
+  return copy;
+}
+
+async function carryBookkeeping(id: string, copyId: string) {
+  try {
+    const mappings = await listRemoteMappings(id);
+    await Promise.all([...mappings.values()].map((row) => putRemoteMapping({ ...row, projectId: copyId })));
+  } catch (error) {
+    console.warn("[velk/registry] could not carry media mappings to the duplicate", error);
+  }
+  try {
+    const userId = (await getSyncState(id))?.userId;
+    if (userId) await claimProjectForAccount(copyId, userId);
+  } catch (error) {
+    console.warn("[velk/registry] could not claim the duplicate for its account", error);
+  }
+}

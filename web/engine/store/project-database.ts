@@ -1,0 +1,160 @@
+import type { AssetRecord } from "@engine/media/source";
+import type { FontRecord, MediaFolder } from "@engine/world/core";
+import type { Affine } from "@engine/world/geometry";
+import type { EntityRow } from "@engine/world/rows";
+import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from "idb";
+import { upgradeEntityRows } from "./migrations";
+import { SCRATCH_PROJECT_ID } from "./project-ids";
+import { StorageError, toStorageError } from "./storage-error";
+
+export const PROJECT_DATABASE_VERSION = 8;
+export const WORLD_ROW_ID = "world";
+
+export interface WorldRow {
+  id: typeof WORLD_ROW_ID;
+  camera?: Affine;
+  background?: number;
+  activeScene?: number | null;
+}
+
+export interface ProjectSchema extends DBSchema {
+  entities: { key: string; value: EntityRow };
+  assets: { key: string; value: AssetRecord };
+  folders: { key: string; value: MediaFolder };
+  fonts: { key: string; value: FontRecord };
+  world: { key: string; value: WorldRow };
+}
+
+export type ProjectStoreName = "entities" | "assets" | "folders" | "fonts" | "world";
+export const PROJECT_STORES: readonly ProjectStoreName[] = [
+  "entities",
+  "assets",
+  "folders",
+  "fonts",
+  "world",
+];
+const keyPathOf = (store: ProjectStoreName) => (store === "fonts" ? "source" : "id");
+
+/** What the application uses of a project's database; the scratch project's stands in memory. */
+export type ProjectDatabase = Pick<
+  IDBPDatabase<ProjectSchema>,
+  "get" | "getAll" | "put" | "delete" | "transaction" | "close"
+>;
+
+export const projectDatabaseName = (projectId: string) => `db-v2-${projectId}`;
+
+const open = new Map<string, Promise<ProjectDatabase>>();
+/** Projects that another tab deleted: opening one again would bring it back, empty. */
+const deletedElsewhere = new Set<string>();
+
+/**
+ * The project's database, opened once a page. A connection that the browser ended, or that another tab needs
+ * closed, is forgotten, so that the next call opens a fresh one.
+ */
+export function openProjectDatabase(
+  projectId: string,
+  version = PROJECT_DATABASE_VERSION,
+): Promise<ProjectDatabase> {
+  const name = projectDatabaseName(projectId);
+  const inMemory = projectId === SCRATCH_PROJECT_ID;
+  const key = `${name}@${inMemory ? "memory" : version}`;
+  const known = open.get(key);
+  if (known) return known;
+  if (deletedElsewhere.has(projectId)) return Promise.reject(new StorageError("deleted"));
+  const forget = () => {
+    if (open.get(key) === opening) open.delete(key);
+  };
+  const opening: Promise<ProjectDatabase> = inMemory
+    ? Promise.resolve(createMemoryProjectDatabase())
+    : connect(projectId, name, version, forget);
+  open.set(key, opening);
+  opening.catch(forget);
+  return opening;
+}
+
+async function connect(projectId: string, name: string, version: number, forget: () => void) {
+  try {
+    return await openDB<ProjectSchema>(name, version, {
+      async upgrade(database, oldVersion, _newVersion, transaction) {
+        for (const store of PROJECT_STORES) {
+          if (!database.objectStoreNames.contains(store)) {
+            database.createObjectStore(store, { keyPath: keyPathOf(store) });
+          }
+        }
+        if (oldVersion > 0) await upgradeEntityRows(transaction.objectStore("entities"), oldVersion);
+      },
+      blocked() {
+        console.warn(`[velk] ${name} waits for another tab`, new StorageError("blocked").message);
+      },
+      blocking(_current, blockedVersion, event) {
+        forget();
+        (event.target as IDBDatabase).close();
+        if (blockedVersion === null) deletedElsewhere.add(projectId);
+      },
+      terminated: forget,
+    });
+  } catch (error) {
+    throw toStorageError(error);
+  }
+}
+
+/** Closes this page's connections to a project, so that its database can be deleted or replaced. */
+export async function closeProjectDatabase(projectId: string): Promise<void> {
+  const prefix = `${projectDatabaseName(projectId)}@`;
+  for (const [key, opening] of open) {
+    if (!key.startsWith(prefix)) continue;
+    open.delete(key);
+    (await opening.catch(() => null))?.close();
+  }
+}
+
+/** The scratch project's database: gone with the page. */
+export function createMemoryProjectDatabase(): ProjectDatabase {
+  const stores = new Map<string, Map<string, unknown>>(PROJECT_STORES.map((name) => [name, new Map()]));
+  const rows = (store: string) => stores.get(store) as Map<string, unknown>;
+  const put = async (store: ProjectStoreName, record: Record<string, unknown>) => {
+    const key = String(record[keyPathOf(store)]);
+    rows(store).set(key, record);
+    return key;
+  };
+  const remove = async (store: ProjectStoreName, key: string) => void rows(store).delete(key);
+  const memory = {
+    get: async (store: ProjectStoreName, key: string) => rows(store).get(key),
+    getAll: async (store: ProjectStoreName) => [...rows(store).values()],
+    put,
+    delete: remove,
+    transaction: () => ({
+      objectStore: (store: ProjectStoreName) => ({
+        put: (record: Record<string, unknown>) => put(store, record),
+        delete: (key: string) => remove(store, key),
+      }),
+      done: Promise.resolve(),
+      abort() {},
+    }),
+    close() {},
+  };
+  return memory as unknown as ProjectDatabase;
+}
+
+type WriteTransaction<Names extends ProjectStoreName[]> = IDBPTransaction<ProjectSchema, Names, "readwrite">;
+
+/** Runs requests that belong together: all of them are written, or none. */
+export async function writeTogether<Names extends ProjectStoreName[]>(
+  database: ProjectDatabase,
+  stores: Names,
+  request: (transaction: WriteTransaction<Names>) => Promise<unknown>[],
+): Promise<void> {
+  const transaction = database.transaction(stores, "readwrite") as WriteTransaction<Names>;
+  try {
+    await Promise.all([...request(transaction), transaction.done]);
+  } catch (error) {
+    // A request that could not even be made would let the others commit by themselves.
+    try {
+      transaction.abort();
+    } catch {
+      // It has ended already.
+    }
+    await transaction.done.catch(() => {});
+    throw error;
+  }
+}

@@ -1,0 +1,50 @@
+import { type EditorWorld, provideServices } from "@engine/world/core";
+import { openProjectDatabase, type ProjectDatabase } from "./project-database";
+import { WorldStateWriter, worldRowOf } from "./world-state-writer";
+import { WriteQueue } from "./write-queue";
+
+export interface ProjectStore {
+  readonly db: Promise<ProjectDatabase>;
+  readonly queue: WriteQueue;
+  readonly worldState: WorldStateWriter;
+}
+
+/** Stores that may hold unsaved work: a page that is left or hidden writes them at once. */
+const stores = new Set<WeakRef<ProjectStore>>();
+
+export function createProjectStore(projectId: string): ProjectStore {
+  const open = () => openProjectDatabase(projectId);
+  const store: ProjectStore = {
+    get db() {
+      return open();
+    },
+    queue: new WriteQueue(projectId, open),
+    worldState: new WorldStateWriter(open),
+  };
+  stores.add(new WeakRef(store));
+  return store;
+}
+
+/** All that the project holds is on disk, its view included. Rejects when it can't be written. */
+export async function saveProjectNow(world: EditorWorld): Promise<void> {
+  await world.store.queue.drain();
+  const database = (await world.store.db) as ProjectDatabase | null;
+  await database?.put("world", worldRowOf(world));
+}
+
+function flushAll() {
+  for (const reference of stores) {
+    const store = reference.deref();
+    if (store) {
+      void store.queue.flush();
+      void store.worldState.flush();
+    } else stores.delete(reference);
+  }
+}
+
+if (typeof document !== "undefined") {
+  document.addEventListener("visibilitychange", () => document.visibilityState === "hidden" && flushAll());
+  addEventListener("pagehide", flushAll);
+}
+
+provideServices({ createProjectStore });

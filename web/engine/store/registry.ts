@@ -1,0 +1,229 @@
+import { type DBSchema, type IDBPDatabase, openDB } from "idb";
+import { createSignal } from "solid-js";
+import { generateProjectName, getDefaultProjectName } from "./names";
+import { isProjectId, newProjectId } from "./project-ids";
+import { announceThumbnailChange } from "./thumbnail-changes";
+
+export interface ProjectRegistryEntry {
+  id: string;
+  name: string;
+  /** ISO times. */
+  createdAt: string;
+  lastAccessedAt: string;
+  thumbnail?: Blob;
+  /** Durable id of the scene that the thumbnail shows, when the person chose one. */
+  velkThumbnailScene?: string;
+  velkThumbnailAt?: string;
+  /** The cloud time of the copy that equals the thumbnail. */
+  velkThumbnailCloudAt?: string;
+}
+
+interface MediaDirectory {
+  id: string;
+  name: string;
+  lastAccessedAt: string;
+  handle: FileSystemDirectoryHandle;
+}
+
+interface RegistrySchema extends DBSchema {
+  directories: {
+    key: string;
+    value: MediaDirectory;
+    indexes: { "by-name": string; "by-last-accessed": string };
+  };
+  projects: {
+    key: string;
+    value: ProjectRegistryEntry;
+    indexes: { "by-name": string; "by-last-accessed": string };
+  };
+}
+
+const DATABASE = "global-db";
+
+let opening: Promise<IDBPDatabase<RegistrySchema>> | undefined;
+
+function openRegistry(): Promise<IDBPDatabase<RegistrySchema>> {
+  const forget = () => {
+    opening = undefined;
+  };
+  opening ??= openDB<RegistrySchema>(DATABASE, 1, {
+    upgrade(database) {
+      for (const name of ["directories", "projects"] as const) {
+        if (database.objectStoreNames.contains(name)) continue;
+        const store = database.createObjectStore(name, { keyPath: "id" });
+        store.createIndex("by-name", "name");
+        store.createIndex("by-last-accessed", "lastAccessedAt");
+      }
+    },
+    blocking(_current, _blocked, event) {
+      forget();
+      (event.target as IDBDatabase).close();
+    },
+    terminated: forget,
+  });
+  opening.catch(forget);
+  return opening;
+}
+
+const [revision, setRevision] = createSignal(0);
+/** Grows with every change that this page makes to the list of projects. Reactive. */
+export const projectRegistryRevision = revision;
+const changed = () => setRevision((count) => count + 1);
+
+const now = () => new Date().toISOString();
+
+/** Reads an entry and writes what `change` makes of it in one transaction; null leaves it alone. */
+async function updateEntry(
+  id: string,
+  change: (entry: ProjectRegistryEntry | undefined) => ProjectRegistryEntry | null,
+): Promise<ProjectRegistryEntry | null> {
+  if (!isProjectId(id) || beingDeleted.has(id)) return null;
+  const transaction = (await openRegistry()).transaction("projects", "readwrite");
+  const next = change(await transaction.store.get(id));
+  if (next) await transaction.store.put(next);
+  await transaction.done;
+  if (next) changed();
+  return next;
+}
+
+/** Only these fields of an entry outlive a rewrite. */
+function entryFrom(
+  entry: ProjectRegistryEntry | undefined,
+  fields: Pick<ProjectRegistryEntry, "id" | "name">,
+): ProjectRegistryEntry {
+  const next: ProjectRegistryEntry = {
+    ...fields,
+    createdAt: entry?.createdAt ?? now(),
+    lastAccessedAt: now(),
+  };
+  for (const key of ["thumbnail", "velkThumbnailScene", "velkThumbnailAt", "velkThumbnailCloudAt"] as const) {
+    if (entry?.[key] !== undefined) Object.assign(next, { [key]: entry[key] });
+  }
+  return next;
+}
+
+/** Marks the project as opened now; an unknown one is registered only with `create`. */
+export async function touchProject(id: string, create = false): Promise<void> {
+  await updateEntry(id, (entry) =>
+    entry || create ? entryFrom(entry, { id, name: entry?.name ?? getDefaultProjectName(id) }) : null,
+  );
+}
+
+export async function createProject(name?: string): Promise<ProjectRegistryEntry> {
+  const id = newProjectId();
+  const entry = entryFrom(undefined, { id, name: name?.trim() || generateProjectName() });
+  await putProjectEntry(entry);
+  return entry;
+}
+
+export async function putProjectEntry(entry: ProjectRegistryEntry): Promise<void> {
+  await (await openRegistry()).put("projects", entry);
+  changed();
+}
+
+export async function getProjectEntry(id: string): Promise<ProjectRegistryEntry | null> {
+  if (!isProjectId(id)) return null;
+  return (await (await openRegistry()).get("projects", id)) ?? null;
+}
+
+export async function getProjectName(id: string): Promise<string> {
+  return (await getProjectEntry(id))?.name ?? getDefaultProjectName(id);
+}
+
+type RenameListener = (id: string, name: string) => void;
+const renameListeners = new Set<RenameListener>();
+/** Told of the renames of registered projects, which other copies of the project have to learn. */
+export function onProjectRenamed(listener: RenameListener): () => void {
+  renameListeners.add(listener);
+  return () => renameListeners.delete(listener);
+}
+
+export async function renameProject(id: string, name: string): Promise<void> {
+  let wasRegistered = false;
+  await updateEntry(id, (entry) => {
+    wasRegistered = entry !== undefined;
+    return entryFrom(entry, { id, name });
+  });
+  if (wasRegistered) for (const listener of renameListeners) listener(id, name);
+}
+
+/** The most recently opened first. */
+export async function listRecentProjects(limit = 10): Promise<ProjectRegistryEntry[]> {
+  const index = (await openRegistry()).transaction("projects").store.index("by-last-accessed");
+  const entries: ProjectRegistryEntry[] = [];
+  for (
+    let cursor = await index.openCursor(null, "prev");
+    cursor && entries.length < limit;
+    cursor = await cursor.continue()
+  ) {
+    entries.push(cursor.value);
+  }
+  return entries;
+}
+
+/** `cloudTime` names the cloud copy that this very picture came from. */
+export async function setProjectThumbnail(id: string, thumbnail: Blob, cloudTime?: string): Promise<void> {
+  const entry = await updateEntry(id, (entry) => {
+    if (!entry) return null;
+    const { velkThumbnailCloudAt: _, ...rest } = entry;
+    const cloud = cloudTime ? { velkThumbnailCloudAt: cloudTime } : {};
+    return { ...rest, thumbnail, velkThumbnailAt: cloudTime ?? now(), ...cloud };
+  });
+  if (entry) announceThumbnailChange(id);
+}
+
+export async function markThumbnailInCloud(id: string, takenAt: string, cloudTime: string): Promise<void> {
+  await updateEntry(id, (entry) =>
+    entry?.thumbnail && entry.velkThumbnailAt === takenAt
+      ? { ...entry, velkThumbnailCloudAt: cloudTime }
+      : null,
+  );
+}
+
+export async function setThumbnailScene(id: string, scene?: string): Promise<void> {
+  await updateEntry(id, (entry) => {
+    if (!entry) return null;
+    const { velkThumbnailScene: _, ...rest } = entry;
+    return scene ? { ...rest, velkThumbnailScene: scene } : rest;
+  });
+}
+
+export async function getProjectThumbnail(id: string): Promise<Blob | null> {
+  return (await getProjectEntry(id))?.thumbnail ?? null;
+}
+
+/** Projects on their way out: a late save, thumbnail or rename must not register them again. */
+const beingDeleted = new Set<string>();
+export const isProjectBeingDeleted = (id: string) => beingDeleted.has(id);
+
+export async function deleteProjectEntry(id: string): Promise<void> {
+  beingDeleted.add(id);
+  await (await openRegistry()).delete("projects", id);
+  changed();
+}
+
+/** The folder chosen last for media files; without one, the page's private file system. */
+export async function getMediaRootDirectory(): Promise<FileSystemDirectoryHandle> {
+  const index = (await openRegistry()).transaction("directories").store.index("by-last-accessed");
+  const newest = await index.openCursor(null, "prev");
+  return newest?.value.handle ?? navigator.storage.getDirectory();
+}
+
+/**
+ * For reconciling: runs `operation` on the registry if this device has one, and answers `fallback` when it
+ * hasn't or when the operation fails.
+ */
+export async function withProjectRegistry<T>(
+  operation: (database: IDBPDatabase<RegistrySchema>) => Promise<T>,
+  fallback: T,
+): Promise<T> {
+  try {
+    const known = await indexedDB.databases();
+    if (!known.some(({ name }) => name === DATABASE)) return fallback;
+    const database = await openRegistry();
+    return database.objectStoreNames.contains("projects") ? await operation(database) : fallback;
+  } catch (error) {
+    console.warn("[velk/cloud] project registry unavailable", error);
+    return fallback;
+  }
+}

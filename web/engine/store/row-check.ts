@@ -1,0 +1,77 @@
+import type { Component, ComponentStores, RecordStore, Tag } from "@engine/world/core";
+import type { EntityRow } from "@engine/world/rows";
+
+/** Stored columns that don't hold numbers, by what they hold. */
+const OTHER_KINDS: Record<string, "text" | "boolean" | "list" | "record"> = {
+  Name: "text",
+  Key: "text",
+  AssetId: "text",
+  Chars: "text",
+  "MountScript.mountId": "text",
+  "MountScript.scriptAssetId": "text",
+  "MountPath.mountId": "text",
+  "MountPath.path": "text",
+  "ExportSettings.templateId": "text",
+  "ExportSettings.format": "text",
+  "ExportSettings.videoCodec": "text",
+  "ExportSettings.audioCodec": "text",
+  "ExportSettings.videoEnabled": "boolean",
+  "ExportSettings.audioEnabled": "boolean",
+  "Shader.code": "text",
+  "Shader.uniforms": "record",
+  "TextStyle.fontFamily": "text",
+  "TextStyle.fontWeight": "text",
+  "TextStyle.openType": "record",
+  "KeyframeTrack.property": "text",
+  "Keyframe.easing": "text",
+  "Keyframe.path": "text",
+  "AdjustTargets.eids": "list",
+  "LayoutGuides.entries": "list",
+  "StrokeStyle.dash": "list",
+  "StrokeStyle.sides": "list",
+  "Caption.colors": "list",
+  ImageCrop: "list",
+  VectorPath: "record",
+  PathStart: "record",
+  "TextPath.path": "record",
+  "TextAnimator.channels": "record",
+};
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+function holds(kind: (typeof OTHER_KINDS)[string] | undefined, value: unknown): boolean {
+  // A stored null says that the field is not set.
+  if (value === null || value === undefined) return true;
+  if (kind === "text") return typeof value === "string";
+  if (kind === "boolean") return typeof value === "boolean";
+  if (kind === "list") return Array.isArray(value);
+  if (kind === "record") return isRecord(value);
+  return typeof value === "number" ? Number.isFinite(value) : typeof value === "boolean";
+}
+
+/** Whether a stored row names itself: its key is its entity id as text. */
+export function isEntityRow(row: unknown): row is EntityRow {
+  if (!isRecord(row)) return false;
+  return Number.isSafeInteger(row.eid) && (row.eid as number) > 0 && row.id === String(row.eid);
+}
+
+/** Throws, naming the field, when a row holds something that its component can't take. */
+export function checkRowFields(components: ComponentStores, row: EntityRow): void {
+  for (const [name, value] of Object.entries(row)) {
+    if (!Object.hasOwn(components, name)) continue;
+    const store = components[name as keyof ComponentStores] as Component;
+    if ((store as Tag).tag === true) continue;
+    if (Array.isArray(store)) {
+      if (!holds(OTHER_KINDS[name], value)) throw new Error(`${name} holds ${JSON.stringify(value)}`);
+      continue;
+    }
+    if (!isRecord(value)) throw new Error(`${name} is no record`);
+    for (const field of Object.keys(store as RecordStore)) {
+      const given = Object.hasOwn(value, field) ? value[field] : undefined;
+      if (!holds(OTHER_KINDS[`${name}.${field}`], given)) {
+        throw new Error(`${name}.${field} holds ${JSON.stringify(given)}`);
+      }
+    }
+  }
+}

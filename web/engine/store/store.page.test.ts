@@ -1,0 +1,191 @@
+import {
+  appendChild,
+  createEditorWorld,
+  createEntity,
+  deleteEntity,
+  type EditorWorld,
+  entityExists,
+  GeometryKind,
+  hasComponent,
+  parentOf,
+  setComponent,
+} from "@engine/world/core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import {
+  closeProjectDatabase,
+  createProject,
+  deleteProject,
+  getProjectEntry,
+  importProjectDocument,
+  openProjectDatabase,
+  type ProjectDatabase,
+  parseProjectDocument,
+  projectDatabaseName,
+  restoreWorld,
+  saveProblemOf,
+  saveProjectNow,
+  touchProject,
+} from ".";
+import { exportProjectDocument } from "./document";
+
+const audio = new AudioContext();
+let projectId: string;
+const openWorld = () => createEditorWorld(projectId, audio);
+
+beforeEach(async () => {
+  projectId = (await createProject("Test")).id;
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await deleteProject(projectId);
+});
+
+function addRectangle(world: EditorWorld, x = 10): number {
+  return world.history.transaction("Add", () => {
+    const eid = createEntity(world);
+    setComponent(world, eid, world.components.Geometry, GeometryKind.RECT);
+    setComponent(world, eid, world.components.Position, { x, y: 20 });
+    setComponent(world, eid, world.components.Size, { width: 40, height: 30 });
+    return eid;
+  });
+}
+
+async function reopen(): Promise<EditorWorld> {
+  await closeProjectDatabase(projectId);
+  const world = openWorld();
+  await restoreWorld(world);
+  return world;
+}
+
+const storedRows = async () =>
+  JSON.stringify(await (await openProjectDatabase(projectId)).getAll("entities"));
+
+test("a project comes back as it was left, with nothing to undo, and opening it writes nothing", async () => {
+  const world = openWorld();
+  const eid = addRectangle(world);
+  await saveProjectNow(world);
+  const rows = await storedRows();
+
+  const again = await reopen();
+  expect(again.components.Position.x[eid]).toBe(10);
+  expect(again.components.Computed.width[eid]).toBe(40);
+  expect(again.history.canUndo).toBe(false);
+  await saveProjectNow(again);
+  expect(await storedRows()).toBe(rows);
+});
+
+test("a deleted group is gone with its children after reopening", async () => {
+  const world = openWorld();
+  const group = createEntity(world);
+  setComponent(world, group, world.components.Geometry, GeometryKind.RECT);
+  for (const x of [1, 2]) appendChild(world, addRectangle(world, x), group);
+  await saveProjectNow(world);
+  deleteEntity(world, group);
+  await saveProjectNow(world);
+  expect(await storedRows()).toBe("[]");
+});
+
+test("ids that a project once used are not handed out again", async () => {
+  const world = openWorld();
+  const [first, second, third] = [1, 2, 3].map((x) => addRectangle(world, x));
+  deleteEntity(world, second as number);
+  await saveProjectNow(world);
+  const again = await reopen();
+  expect([first, second, third].map((eid) => entityExists(again, eid as number))).toEqual([
+    true,
+    false,
+    true,
+  ]);
+  expect(createEntity(again)).toBe((third as number) + 1);
+});
+
+test("an edit that is still going on is not written by half", async () => {
+  const world = openWorld();
+  const eid = addRectangle(world);
+  await saveProjectNow(world);
+  const rows = await storedRows();
+  world.history.startTransaction("Move");
+  setComponent(world, eid, world.components.Position, { x: 500 });
+  await Promise.resolve();
+  await world.store.queue.flush();
+  expect(await storedRows()).toBe(rows);
+  world.history.commitTransaction();
+  await world.store.queue.flush();
+  expect(await storedRows()).toContain('"x":500');
+});
+
+test("a write that fails is told at once, tried again, and loses nothing", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const world = openWorld();
+  const database = (await world.store.db) as ProjectDatabase;
+  const put = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  addRectangle(world);
+  await expect(world.store.queue.drain()).rejects.toThrow("out of space");
+  expect(saveProblemOf(projectId)?.problem).toBe("full");
+  put.mockRestore();
+  await expect.poll(() => saveProblemOf(projectId), { timeout: 5000 }).toBeNull();
+  expect(await database.getAll("entities")).toHaveLength(1);
+});
+
+const damages: [name: string, damage: (row: Record<string, unknown>) => void, stays: boolean][] = [
+  ["cut text in place of a record", (row) => (row.Position = "{x:"), false],
+  ["a number that is none", (row) => (row.Size = { width: "wide", height: 4 }), false],
+  ["a foreign id", (row) => (row.eid = "__proto__"), false],
+  ["a parent circle", (row) => (row.ChildOf = row.eid), true],
+  ["a parent that is missing", (row) => (row.ChildOf = 4000), true],
+  ["an unknown component", (row) => (row.Later = { any: "thing" }), true],
+];
+test.each(damages)("%s costs at most its own layer", async (_name, damage, stays) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const world = openWorld();
+  const [damaged, good] = [addRectangle(world, 1), addRectangle(world, 2)];
+  await saveProjectNow(world);
+  const database = await openProjectDatabase(projectId);
+  const row = (await database.get("entities", String(damaged))) as Record<string, unknown>;
+  damage(row);
+  await database.put("entities", row as never);
+  const stored = await storedRows();
+
+  const again = await reopen();
+  const isShown = (eid: number) =>
+    entityExists(again, eid) && !hasComponent(again, eid, again.components.Deleted);
+  expect([isShown(damaged), isShown(good)]).toEqual([stays, true]);
+  expect(parentOf(again, damaged)).toBeNull();
+  await saveProjectNow(again);
+  expect(await storedRows()).toBe(stored);
+});
+
+test("a project can be deleted while it is open, and a late save doesn't bring it back", async () => {
+  const world = openWorld();
+  addRectangle(world);
+  await saveProjectNow(world);
+  await deleteProject(projectId);
+  await touchProject(projectId, true);
+  expect(await getProjectEntry(projectId)).toBeNull();
+  const names = (await indexedDB.databases()).map(({ name }) => name);
+  expect(names).not.toContain(projectDatabaseName(projectId));
+});
+
+test("a document replaces a project's content as a whole or not at all", async () => {
+  const world = openWorld();
+  addRectangle(world);
+  await saveProjectNow(world);
+  const source = { projectId, assets: [], remotes: new Map() };
+  const snapshot = await exportProjectDocument(source);
+  expect((await exportProjectDocument(source)).sha256).toBe(snapshot.sha256);
+
+  addRectangle(world, 99);
+  await saveProjectNow(world);
+  const before = await storedRows();
+  const put = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementationOnce(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  const document = await parseProjectDocument(snapshot.json);
+  await expect(importProjectDocument(projectId, document, new Map())).rejects.toThrow();
+  put.mockRestore();
+  expect(await storedRows()).toBe(before);
+  await importProjectDocument(projectId, document, new Map());
+  expect(JSON.parse(await storedRows())).toHaveLength(1);
+});

@@ -1,0 +1,173 @@
+import type { AssetRecord } from "@engine/media/source";
+import type { DBSchema } from "idb";
+import { shareDatabase } from "./tolerant-database";
+
+/** What this device remembers of a project's copy in the cloud. */
+export interface ProjectSyncState {
+  projectId: string;
+  /** 0 until the project was first saved to the cloud. */
+  syncedVersion: number;
+  syncedHash: string;
+  syncedContent?: { entities: number; assets: number; folders: number };
+  syncedAt: string;
+  /** The account that owns the project on this device. */
+  userId?: string;
+  adoptVersion?: number;
+  /** A rename that the cloud hasn't heard of yet. */
+  pendingName?: string;
+  restore?: unknown;
+}
+
+/** Which object in the cloud holds an asset's file. */
+export interface RemoteMapping {
+  projectId: string;
+  assetId: string;
+  url: string;
+  key: string;
+  sourceHash: string;
+  cloudBytes?: number;
+  bytes: number;
+  sourceModified: number;
+}
+
+export interface LocalBackup {
+  id: string;
+  projectId: string;
+  takenAt: string;
+  reason: string;
+  body: Uint8Array | string;
+  sha256: string;
+  entities: number;
+}
+
+interface SyncSchema extends DBSchema {
+  sync: { key: string; value: ProjectSyncState };
+  remotes: { key: string; value: RemoteMapping & { id: string }; indexes: { "by-project": string } };
+}
+
+export interface CloudBase {
+  projectId: string;
+  version: number;
+  sha256: string;
+  body: Uint8Array | string;
+}
+
+interface BaseSchema extends DBSchema {
+  bases: { key: string; value: CloudBase };
+  edits: { key: string; value: { projectId: string; [field: string]: unknown } };
+  backups: { key: string; value: LocalBackup; indexes: { "by-project": string } };
+}
+
+export const openSyncDatabase = shareDatabase<SyncSchema>({
+  name: "velk-cloud-sync",
+  version: 1,
+  requiredStores: ["sync", "remotes"],
+  upgrade(database) {
+    if (!database.objectStoreNames.contains("sync")) {
+      database.createObjectStore("sync", { keyPath: "projectId" });
+    }
+    if (!database.objectStoreNames.contains("remotes")) {
+      database.createObjectStore("remotes", { keyPath: "id" }).createIndex("by-project", "projectId");
+    }
+  },
+});
+
+export const openBaseDatabase = shareDatabase<BaseSchema>({
+  name: "velk-cloud-base",
+  version: 1,
+  requiredStores: ["bases", "edits", "backups"],
+  upgrade(database) {
+    for (const name of ["bases", "edits"] as const) {
+      if (!database.objectStoreNames.contains(name)) {
+        database.createObjectStore(name, { keyPath: "projectId" });
+      }
+    }
+    if (!database.objectStoreNames.contains("backups")) {
+      database.createObjectStore("backups", { keyPath: "id" }).createIndex("by-project", "projectId");
+    }
+  },
+});
+
+export async function getSyncState(projectId: string): Promise<ProjectSyncState | undefined> {
+  return (await openSyncDatabase()).get("sync", projectId);
+}
+
+export async function putSyncState(state: ProjectSyncState): Promise<void> {
+  await (await openSyncDatabase()).put("sync", state);
+}
+
+/** Binds the project to an account on this device; refused when it belongs to another one. */
+export async function claimProjectForAccount(projectId: string, userId?: string): Promise<void> {
+  const transaction = (await openSyncDatabase()).transaction("sync", "readwrite");
+  const state = await transaction.store.get(projectId);
+  if (state?.userId && state.userId !== userId) {
+    await transaction.done;
+    throw new Error("This project belongs to another account.");
+  }
+  const fresh = { projectId, syncedVersion: 0, syncedHash: "", syncedAt: new Date().toISOString() };
+  const { userId: _, ...rest } = { ...fresh, ...state };
+  await transaction.store.put(userId ? { ...rest, userId } : rest);
+  await transaction.done;
+}
+
+const mappingId = (projectId: string, assetId: string) => `${projectId}:${assetId}`;
+
+export async function getRemoteMapping(
+  projectId: string,
+  assetId: string,
+): Promise<RemoteMapping | undefined> {
+  return (await openSyncDatabase()).get("remotes", mappingId(projectId, assetId));
+}
+
+export async function putRemoteMapping(mapping: RemoteMapping): Promise<RemoteMapping> {
+  const id = mappingId(mapping.projectId, mapping.assetId);
+  await (await openSyncDatabase()).put("remotes", { ...mapping, id });
+  return mapping;
+}
+
+export async function listRemoteMappings(projectId: string): Promise<Map<string, RemoteMapping>> {
+  const rows = await (await openSyncDatabase()).getAllFromIndex("remotes", "by-project", projectId);
+  return new Map(rows.map((row) => [row.assetId, row]));
+}
+
+/** Whether the object in the cloud still is the asset's present file. */
+export async function remoteMappingMatches(
+  asset: Pick<AssetRecord, "hash" | "size" | "lastModified">,
+  mapping: RemoteMapping,
+): Promise<boolean> {
+  return (
+    mapping.sourceHash === asset.hash &&
+    mapping.bytes === asset.size &&
+    mapping.sourceModified === asset.lastModified
+  );
+}
+
+/** Forgets what was synced, for a project that is deleted. */
+export async function clearProjectSyncState(projectId: string): Promise<void> {
+  const transaction = (await openSyncDatabase()).transaction(["sync", "remotes"], "readwrite");
+  const remotes = transaction.objectStore("remotes");
+  const ids = await remotes.index("by-project").getAllKeys(projectId);
+  await Promise.all([
+    transaction.objectStore("sync").delete(projectId),
+    ...ids.map((id) => remotes.delete(id)),
+    transaction.done,
+  ]);
+}
+
+const BACKUPS_KEPT = 5;
+
+/** Keeps a copy of a document that is about to be replaced. A failure is logged and stops nothing. */
+export async function keepLocalBackup(backup: Omit<LocalBackup, "id">): Promise<void> {
+  try {
+    const transaction = (await openBaseDatabase()).transaction("backups", "readwrite");
+    const known = await transaction.store.index("by-project").getAll(backup.projectId);
+    known.sort((a, b) => (a.takenAt < b.takenAt ? 1 : -1));
+    if (known[0]?.sha256 !== backup.sha256) {
+      await transaction.store.put({ ...backup, id: `${backup.projectId}:${backup.takenAt}` });
+      await Promise.all(known.slice(BACKUPS_KEPT - 1).map(({ id }) => transaction.store.delete(id)));
+    }
+    await transaction.done;
+  } catch (error) {
+    console.warn("[velk/cloud] could not keep a local backup", error);
+  }
+}

@@ -1,0 +1,228 @@
+import fc from "fast-check";
+import { expect, test } from "vitest";
+import { toggleChannelKeyframe, trackKeyframes } from "../animation";
+import { resizeEntity } from "../geometry/resize";
+import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "../rows";
+import {
+  appendChild,
+  attachComponent,
+  createEditorWorld,
+  createEntity,
+  createInertStore,
+  deleteEntity,
+  detachComponent,
+  detachEverywhere,
+  type EditorWorld,
+  hasComponent,
+  isLayer,
+  noneOf,
+  parentOf,
+  queryEntities,
+  removeChild,
+  reorderSelection,
+  setComponent,
+} from ".";
+
+/** A world whose store keeps rows as a project's database would. */
+function storedWorld() {
+  const rows = new Map<number, EntityRow>();
+  const store = createInertStore();
+  store.queue.scheduleWrite = (world, eid) => void rows.set(eid, serializeEntityRow(world, eid));
+  store.queue.scheduleDelete = (_world, eid) => void rows.delete(eid);
+  const world = createEditorWorld("test", { currentTime: 0 } as AudioContext, store);
+  return { world, rows };
+}
+
+const liveEntities = (world: EditorWorld) => queryEntities(world, [noneOf(world.components.Deleted)]);
+
+/** All that undo has to bring back: what is stored, and the lists that drawing reads. */
+function pictureOf(world: EditorWorld) {
+  const { Cache, Computed, Group, Size } = world.components;
+  return liveEntities(world).map((eid) => ({
+    row: serializeEntityRow(world, eid),
+    lists: Object.entries(Cache).map(([name, column]) => [name, column[eid]?.length ? column[eid] : []]),
+    timing: isLayer(world, eid) && [Computed.delay[eid], Computed.start[eid], Computed.end[eid]],
+    // A group is as large as its content, which the transforms work out.
+    size: hasComponent(world, eid, Size) && !hasComponent(world, eid, Group) && [Computed.width[eid], Computed.height[eid]],
+  }));
+}
+
+function startWorld(world: EditorWorld): void {
+  const shape = { Geometry: 0, Size: { width: 100, height: 50 } };
+  instantiateEntityRows(world, [
+    { id: "1", eid: 1, ...shape, Scene: {}, Name: "Frame", Position: { x: 0, y: 0 } },
+    { id: "2", eid: 2, ...shape, ItemIndex: 0, ChildOf: 1, Constraint: { horizontal: 3, vertical: 4 } },
+    { id: "3", eid: 3, ...shape, ItemIndex: 1, ChildOf: 1, Position: { x: 9, y: 9 } },
+    { id: "4", eid: 4, Group: {}, ItemIndex: 2, ChildOf: 1 },
+    { id: "5", eid: 5, ...shape, ItemIndex: 0, ChildOf: 4 },
+    { id: "6", eid: 6, Paint: 0, Color: 0xff0000, ItemIndex: 0, ChildOf: 2 },
+  ]);
+}
+
+interface Edit {
+  kind: string;
+  a: number;
+  b: number;
+  n: number;
+}
+
+const CHANNELS = ["position.x", "opacity", "color", "width"];
+
+/** One action of a person. `a` and `b` pick entities, `n` is whatever the action needs a number for. */
+function perform(world: EditorWorld, { kind, a, b, n }: Edit): void {
+  const c = world.components;
+  const live = liveEntities(world);
+  if (!live.length && kind !== "create") return;
+  const [first, second] = [live[a % live.length], live[b % live.length]];
+  const edits: Record<string, () => void> = {
+    create() {
+      const eid = createEntity(world);
+      setComponent(world, eid, c.Geometry, 0);
+      setComponent(world, eid, c.Position, { x: n });
+      if (live.length && b % 2) appendChild(world, eid, first);
+      if (n % 2) setComponent(world, eid, c.ItemIndex, n % 4);
+    },
+    move: () => setComponent(world, first, c.Position, { [n % 2 ? "x" : "y"]: n }),
+    name: () => setComponent(world, first, c.Name, `${n}`),
+    stroke: () => setComponent(world, first, c.StrokeStyle, n % 2 ? { dash: [n % 5, 2] } : { dashGap: n % 3 }),
+    style: () => setComponent(world, first, c.TextStyle, n % 2 ? { fontSize: n } : { openType: { liga: n % 3 } }),
+    delay: () => setComponent(world, first, c.Delay, n),
+    trim: () => setComponent(world, first, c.Trim, { start: n }),
+    paint: () => setComponent(world, first, c.Paint, n % 3),
+    index: () => setComponent(world, first, c.ItemIndex, n % 5),
+    mask: () => (n % 2 ? attachComponent : detachComponent)(world, first, c.IsMask),
+    hide: () => (n % 2 ? attachComponent : detachComponent)(world, first, c.Hidden),
+    group: () => attachComponent(world, first, c.Group),
+    sequence: () => (n % 3 ? attachComponent : detachComponent)(world, first, c.Sequential),
+    strip: () => detachComponent(world, first, [c.Position, c.Size, c.Trim, c.StrokeStyle, c.Delay][n % 5]),
+    parent() {
+      const parent = parentOf(world, first);
+      if (parent !== null) removeChild(world, first, parent);
+      appendChild(world, first, second);
+    },
+    unparent() {
+      const parent = parentOf(world, first);
+      if (parent !== null) removeChild(world, first, parent);
+    },
+    reorder() {
+      detachEverywhere(world, c.Selected, false);
+      attachComponent(world, first, c.Selected, false);
+      attachComponent(world, second, c.Selected, false);
+      reorderSelection(world, n % 3 === 0 ? "front" : n % 3 === 1 ? "back" : n % 4);
+    },
+    resize: () => resizeEntity(world, first, n % 2 ? { width: n } : { height: n }),
+    key() {
+      c.Computed.localTime[first] = b % 30;
+      toggleChannelKeyframe(world, first, CHANNELS[n % CHANNELS.length]);
+    },
+    retime() {
+      const track = queryEntities(world, [c.KeyframeTrack, noneOf(c.Deleted)])[0];
+      const key = track === undefined ? undefined : trackKeyframes(world, track)[0];
+      if (key !== undefined) setComponent(world, key, c.Keyframe, { time: n });
+    },
+    delete: () => deleteEntity(world, first),
+    copy: () =>
+      void instantiateEntityRows(
+        world,
+        [first, second].filter((eid, at) => !at || eid !== first).map((eid) => serializeEntityRow(world, eid)),
+      ),
+  };
+  edits[kind]();
+}
+
+const KINDS = [
+  "create",
+  "move",
+  "name",
+  "stroke",
+  "style",
+  "delay",
+  "trim",
+  "paint",
+  "index",
+  "mask",
+  "hide",
+  "group",
+  "sequence",
+  "strip",
+  "parent",
+  "unparent",
+  "reorder",
+  "resize",
+  "key",
+  "retime",
+  "delete",
+  "copy",
+];
+
+const edit = fc.record({
+  kind: fc.constantFrom(...KINDS),
+  a: fc.nat(50),
+  b: fc.nat(50),
+  n: fc.integer({ min: 1, max: 60 }),
+});
+/** Edits of one action. With `fails` the last of them throws; with `inner` they are a part that fails alone. */
+const action = fc.record({
+  edits: fc.array(edit, { minLength: 1, maxLength: 3 }),
+  fails: fc.boolean(),
+  inner: fc.boolean(),
+  undo: fc.nat(9),
+});
+
+// More runs, as once in a while by hand: RUNS=500 EDITS=100 npx vitest run --project unit undo.test
+const numRuns = Number(process.env.RUNS ?? 25);
+const maxLength = Number(process.env.EDITS ?? 25);
+
+test("undoing everything gives the world from before, redoing everything the one from after", () => {
+  fc.assert(
+    fc.property(fc.array(action, { maxLength, size: "max" }), (actions) => {
+      const { world, rows } = storedWorld();
+      const { history } = world;
+      startWorld(world);
+      history.clear();
+      const before = pictureOf(world);
+
+      const attempt = (work: () => void) => {
+        try {
+          work();
+        } catch (error) {
+          // Refused parents are part of the game.
+          if (!/^(planned|Cannot parent|Entity)/.test((error as Error).message)) throw error;
+        }
+      };
+      const sorted = () => [...rows.values()].sort((a, b) => a.eid - b.eid);
+      const live = () => liveEntities(world).map((eid) => serializeEntityRow(world, eid));
+      for (const { edits, fails, inner, undo } of actions) {
+        const run = () => {
+          for (const each of edits) perform(world, each);
+          if (fails) throw new Error("planned");
+        };
+        const untouched = fails && !inner ? pictureOf(world) : null;
+        attempt(() =>
+          history.transaction("Action", () => {
+            if (!inner) return run();
+            setComponent(world, 1, world.components.Name, `${undo}`);
+            attempt(() => history.transaction("Part", run));
+          }),
+        );
+        if (untouched) expect(pictureOf(world)).toEqual(untouched);
+        if (undo === 0) history.undo();
+        if (undo === 1) {
+          history.undo();
+          history.redo();
+        }
+        expect(sorted()).toEqual(live());
+      }
+
+      const after = pictureOf(world);
+      while (history.canUndo) history.undo();
+      expect(pictureOf(world)).toEqual(before);
+      expect(sorted()).toEqual(live());
+      while (history.canRedo) history.redo();
+      expect(sorted()).toEqual(live());
+      if (!actions.some(({ undo }) => undo === 0)) expect(pictureOf(world)).toEqual(after);
+      expect(hasComponent(world, 1, world.components.Computed)).toBe(true);
+    }),
+    { numRuns, seed: Number(process.env.SEED ?? 7) },
+  );
+}, 600_000);
