@@ -1,0 +1,11 @@
+import { provideServices } from "@engine/world/core";
+import { toggleKeyframeAtPlayhead } from "./path-keyframes";
+
+provideServices({ toggleKeyframeAtPlayhead });
+
+export {
+  interpolatePathKeyframes,
+  readCurrentPath,
+  setPathKeyframe,
+  toggleKeyframeAtPlayhead,
+} from "./path-keyframes";

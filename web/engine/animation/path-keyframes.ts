@@ -1,0 +1,110 @@
+import { vectorPathGeometry } from "@engine/render/shape";
+import {
+  ensureKeyframeTrack,
+  findKeyframeTrack,
+  layerLocalFrame,
+  owningLayerOf,
+  parseKeyframeEasing,
+  resolveNewKeyframeEasing,
+  trackKeyframes,
+} from "@engine/world/animation";
+import {
+  appendChild,
+  createEntity,
+  deleteEntity,
+  type EditorWorld,
+  hasComponent,
+  setComponent,
+} from "@engine/world/core";
+import { interpolateVectorPaths, type PathGeometry } from "@engine/world/geometry";
+
+const CHANNEL = "path";
+
+/** The path that a layer shows now: that of its keyframes, else its own. */
+export function readCurrentPath(world: EditorWorld, eid: number): PathGeometry | null {
+  const { Computed, VectorPath } = world.components;
+  if (Computed.path[eid]) return Computed.path[eid];
+  return hasComponent(world, eid, VectorPath) ? vectorPathGeometry(VectorPath[eid]) : null;
+}
+
+function addPathKeyframe(world: EditorWorld, track: number, time: number, path: PathGeometry): void {
+  const easing = resolveNewKeyframeEasing(world, track, time, "linear");
+  const keyframe = createEntity(world);
+  setComponent(world, keyframe, world.components.Keyframe, { time, value: 0, easing, path });
+  appendChild(world, keyframe, track);
+}
+
+const keyframeAt = (world: EditorWorld, track: number, frame: number) =>
+  trackKeyframes(world, track).find((keyframe) => world.components.Keyframe.time[keyframe] === frame);
+
+/** Stores a path in the keyframe at the playhead. A layer whose path is not animated stays so. */
+export function setPathKeyframe(world: EditorWorld, eid: number, path: PathGeometry): void {
+  const track = findKeyframeTrack(world, eid, CHANNEL);
+  const layer = owningLayerOf(world, eid);
+  if (track === null || layer === null) return;
+  const frame = layerLocalFrame(world, layer);
+  const existing = keyframeAt(world, track, frame);
+  if (existing === undefined) addPathKeyframe(world, track, frame, path);
+  else setComponent(world, existing, world.components.Keyframe, { path });
+}
+
+/** The keyframe button of a path. */
+export function toggleKeyframeAtPlayhead(world: EditorWorld, eid: number): void {
+  const layer = owningLayerOf(world, eid);
+  if (layer === null) return;
+  const frame = layerLocalFrame(world, layer);
+  const track = findKeyframeTrack(world, eid, CHANNEL);
+  const existing = track === null ? undefined : keyframeAt(world, track, frame);
+  if (track !== null && existing !== undefined) {
+    world.history.transaction("Remove keyframe", () => {
+      // Deleting the track takes its last keyframe along.
+      deleteEntity(world, trackKeyframes(world, track).length === 1 ? track : existing);
+    });
+    return;
+  }
+  const path = readCurrentPath(world, eid);
+  if (!path) return;
+  world.history.transaction("Add keyframe", () =>
+    addPathKeyframe(world, ensureKeyframeTrack(world, eid, CHANNEL), frame, path),
+  );
+}
+
+/** The last blend from each path. While time stands still the same record comes back, and is not parsed again. */
+const blends = new WeakMap<PathGeometry, { to: PathGeometry; progress: number; blend: PathGeometry }>();
+
+function blendPaths(from: PathGeometry, to: PathGeometry, progress: number): PathGeometry {
+  const last = blends.get(from);
+  if (last?.to === to && last.progress === progress) return last.blend;
+  const blend = interpolateVectorPaths(from, to, progress);
+  blends.set(from, { to, progress, blend });
+  return blend;
+}
+
+/** Sets the layer's path for a frame from its keyframes, which must be in the order of time. */
+export function interpolatePathKeyframes(
+  world: EditorWorld,
+  eid: number,
+  keyframes: readonly number[],
+  frame: number,
+): void {
+  const { Computed, Keyframe } = world.components;
+  const keys = keyframes.filter((keyframe) => Keyframe.path[keyframe]);
+  if (!keys.length) return;
+  const path = (keyframe: number) => Keyframe.path[keyframe]!;
+  const time = (keyframe: number) => Keyframe.time[keyframe];
+  const last = keys[keys.length - 1];
+  if (frame <= time(keys[0])) {
+    Computed.path[eid] = path(keys[0]);
+    return;
+  }
+  Computed.path[eid] = path(last);
+  if (frame >= time(last)) return;
+  for (let i = 1; i < keys.length; i++) {
+    const [a, b] = [keys[i - 1], keys[i]];
+    if (time(a) > frame || frame > time(b) || time(b) <= time(a)) continue;
+    const progress = (frame - time(a)) / (time(b) - time(a));
+    const ease = parseKeyframeEasing(Keyframe.easing[a] ?? "");
+    Computed.path[eid] = blendPaths(path(a), path(b), ease ? ease(progress) : progress);
+    return;
+  }
+}

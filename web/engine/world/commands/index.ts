@@ -1,0 +1,1 @@
+export { uniqueLayerName } from "./layer-names";
