@@ -91,6 +91,8 @@ function registerStructure(world: EditorWorld): void {
 
   hookValue(world, c.Geometry, { or: GeometryKind.RECT });
   for (const tag of [c.Group, c.Scene, c.Audio, c.AdjustmentLayer]) touchOnChange(world, tag);
+  // No longer as large as its content.
+  onComponent(world, "remove", c.Group, (eid) => refreshComputedSize(world, eid));
   for (const kind of [c.Geometry, c.Group, c.Scene, c.Audio, c.AdjustmentLayer]) {
     onComponent(world, "add", kind, (eid) => refreshContainerTiming(world, eid));
     onComponent(world, "remove", kind, (eid) => refreshContainerTiming(world, eid));

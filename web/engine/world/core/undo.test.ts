@@ -43,7 +43,8 @@ function pictureOf(world: EditorWorld) {
     lists: Object.entries(Cache).map(([name, column]) => [name, column[eid]?.length ? column[eid] : []]),
     timing: isLayer(world, eid) && [Computed.delay[eid], Computed.start[eid], Computed.end[eid]],
     // A group is as large as its content, which the transforms work out.
-    size: hasComponent(world, eid, Size) && !hasComponent(world, eid, Group) && [Computed.width[eid], Computed.height[eid]],
+    size: hasComponent(world, eid, Size) &&
+      !hasComponent(world, eid, Group) && [Computed.width[eid], Computed.height[eid]],
   }));
 }
 
@@ -84,8 +85,10 @@ function perform(world: EditorWorld, { kind, a, b, n }: Edit): void {
     },
     move: () => setComponent(world, first, c.Position, { [n % 2 ? "x" : "y"]: n }),
     name: () => setComponent(world, first, c.Name, `${n}`),
-    stroke: () => setComponent(world, first, c.StrokeStyle, n % 2 ? { dash: [n % 5, 2] } : { dashGap: n % 3 }),
-    style: () => setComponent(world, first, c.TextStyle, n % 2 ? { fontSize: n } : { openType: { liga: n % 3 } }),
+    stroke: () =>
+      setComponent(world, first, c.StrokeStyle, n % 2 ? { dash: [n % 5, 2] } : { dashGap: n % 3 }),
+    style: () =>
+      setComponent(world, first, c.TextStyle, n % 2 ? { fontSize: n } : { openType: { liga: n % 3 } }),
     delay: () => setComponent(world, first, c.Delay, n),
     trim: () => setComponent(world, first, c.Trim, { start: n }),
     paint: () => setComponent(world, first, c.Paint, n % 3),
@@ -124,7 +127,9 @@ function perform(world: EditorWorld, { kind, a, b, n }: Edit): void {
     copy: () =>
       void instantiateEntityRows(
         world,
-        [first, second].filter((eid, at) => !at || eid !== first).map((eid) => serializeEntityRow(world, eid)),
+        [first, second]
+          .filter((eid, at) => !at || eid !== first)
+          .map((eid) => serializeEntityRow(world, eid)),
       ),
   };
   edits[kind]();
