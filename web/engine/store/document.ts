@@ -142,20 +142,20 @@ export async function importProjectDocument(
   };
   if (current && "activeScene" in current) worldRow.activeScene = current.activeScene;
 
-  await writeTogether(database, [...PROJECT_STORES], (transaction) => [
-    ...PROJECT_STORES.map((name) => transaction.objectStore(name).clear()),
-    ...entities.map((row) => transaction.objectStore("entities").put(row)),
-    ...(document.folders ?? []).map((folder) => transaction.objectStore("folders").put(folder)),
-    ...(document.fonts ?? []).map((font) => transaction.objectStore("fonts").put(font)),
-    ...(document.assets ?? []).flatMap(({ record, gap }) => {
+  await writeTogether(database, [...PROJECT_STORES], function* (transaction) {
+    for (const name of PROJECT_STORES) yield transaction.objectStore(name).clear();
+    for (const row of entities) yield transaction.objectStore("entities").put(row);
+    for (const folder of document.folders ?? []) yield transaction.objectStore("folders").put(folder);
+    for (const font of document.fonts ?? []) yield transaction.objectStore("fonts").put(font);
+    for (const { record, gap } of document.assets ?? []) {
       const handle = handles.get(record.id);
-      if (!handle) return [];
+      if (!handle) continue;
       // A foreign record must not bring a way to open files of this device along.
       const asset = { ...travellingForm(record as AssetRecord), handle };
-      return transaction.objectStore("assets").put(gap ? { ...asset, velkGap: gap } : asset);
-    }),
-    transaction.objectStore("world").put(worldRow),
-  ]);
+      yield transaction.objectStore("assets").put(gap ? { ...asset, velkGap: gap } : asset);
+    }
+    yield transaction.objectStore("world").put(worldRow);
+  });
 }
 
 /** Reads a stored or received document's text. */

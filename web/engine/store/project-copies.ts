@@ -37,11 +37,11 @@ export async function duplicateProject(id: string): Promise<ProjectRegistryEntry
   const now = new Date().toISOString();
   const source = await openProjectDatabase(id);
   const rows = await Promise.all(COPIED_STORES.map((name) => source.getAll(name)));
-  await writeTogether(await openProjectDatabase(copyId), [...COPIED_STORES], (transaction) =>
-    COPIED_STORES.flatMap((name, i) =>
-      (rows[i] as never[]).map((row) => transaction.objectStore(name).put(row)),
-    ),
-  );
+  await writeTogether(await openProjectDatabase(copyId), [...COPIED_STORES], function* (transaction) {
+    for (const [i, name] of COPIED_STORES.entries()) {
+      for (const row of rows[i] as never[]) yield transaction.objectStore(name).put(row);
+    }
+  });
   await carryBookkeeping(id, copyId);
   const copy: ProjectRegistryEntry = {
     id: copyId,

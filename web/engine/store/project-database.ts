@@ -138,15 +138,25 @@ export function createMemoryProjectDatabase(): ProjectDatabase {
 
 type WriteTransaction<Names extends ProjectStoreName[]> = IDBPTransaction<ProjectSchema, Names, "readwrite">;
 
-/** Runs requests that belong together: all of them are written, or none. */
+/**
+ * Runs requests that belong together: all of them are written, or none. `request` yields each as it makes it,
+ * so that those made before a failure are known.
+ */
 export async function writeTogether<Names extends ProjectStoreName[]>(
   database: ProjectDatabase,
   stores: Names,
-  request: (transaction: WriteTransaction<Names>) => Promise<unknown>[],
+  request: (transaction: WriteTransaction<Names>) => Iterable<Promise<unknown>>,
 ): Promise<void> {
   const transaction = database.transaction(stores, "readwrite") as WriteTransaction<Names>;
+  const pending: Promise<unknown>[] = [transaction.done];
+  const ignore = () => {};
+  transaction.done.catch(ignore);
   try {
-    await Promise.all([...request(transaction), transaction.done]);
+    for (const made of request(transaction)) {
+      made.catch(ignore);
+      pending.push(made);
+    }
+    await Promise.all(pending);
   } catch (error) {
     // A request that could not even be made would let the others commit by themselves.
     try {

@@ -116,12 +116,10 @@ export class WriteQueue {
     this.puts.clear();
     this.deletes.clear();
     try {
-      await writeTogether(await this.db, ["entities"], (transaction) => {
+      await writeTogether(await this.db, ["entities"], function* (transaction) {
         const store = transaction.objectStore("entities");
-        return [
-          ...[...rows.values()].map((row) => store.put(row)),
-          ...[...deletes].map((id) => store.delete(id)),
-        ];
+        for (const row of rows.values()) yield store.put(row);
+        for (const id of deletes) yield store.delete(id);
       });
       this.#failures = 0;
       reportSaved(this.projectId);
