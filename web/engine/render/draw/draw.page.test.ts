@@ -1,0 +1,230 @@
+import { hitTestEntity } from "@engine/render/hit";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  EffectType,
+  GeometryKind,
+  PaintKind,
+  StrokeAlign,
+  setComponent,
+  TransitionType,
+} from "@engine/world/core";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { drawEntity, registerDrawHooks, registerDrawPass } from "./index";
+import { addShape, createStage, type Stage } from "./stage";
+
+const RED = 0xff0000;
+const BLUE = 0x0000ff;
+const red = [255, 0, 0, 255];
+const blue = [0, 0, 255, 255];
+const black = [0, 0, 0, 255];
+const white = [255, 255, 255, 255];
+
+let stage: Stage;
+let world: EditorWorld;
+beforeEach(async () => {
+  stage = await createStage();
+  world = stage.world;
+});
+
+describe("a frame", () => {
+  it("shows shapes where they stand, on the background", () => {
+    addShape(world, { x: 50, y: 50, fill: RED });
+    stage.draw();
+    expect(stage.pixel(100, 100)).toEqual(red);
+    expect(stage.pixel(40, 40)).toEqual(white);
+    expect(world.hitRegions.map(({ target }) => target.id)).toEqual(["canvas", 1]);
+  });
+
+  it("stays transparent in films", () => {
+    world.mode = "offline-video";
+    addShape(world, { x: 50, y: 50, fill: RED });
+    stage.draw();
+    expect(stage.pixel(40, 40)).toEqual([0, 0, 0, 0]);
+    expect(world.hitRegions.map(({ target }) => target.id)).toEqual([1]);
+  });
+
+  it("follows the camera and the stacking order", () => {
+    const under = addShape(world, { x: 10, y: 10, width: 40, height: 40, fill: RED });
+    const over = addShape(world, { x: 30, y: 10, width: 40, height: 40, fill: BLUE });
+    world.camera = { a: 2, b: 0, c: 0, d: 2, e: 5, f: 0 };
+    stage.draw();
+    expect(stage.pixel(30, 30)).toEqual(red);
+    expect(stage.pixel(80, 60)).toEqual(blue);
+    setComponent(world, under, world.components.ItemIndex, 2);
+    setComponent(world, over, world.components.ItemIndex, 1);
+    stage.draw();
+    expect(stage.pixel(80, 60)).toEqual(red);
+  });
+
+  it("leaves out a layer that throws, tells once and draws the others", () => {
+    const errors = vi.spyOn(console, "error").mockImplementation(() => {});
+    const frame = addShape(world, { fill: RED });
+    const broken = addShape(world, { width: 20, height: 20, fill: BLUE, parent: frame });
+    addShape(world, { x: 60, y: 60, width: 20, height: 20, fill: BLUE, parent: frame });
+    const surface = createEntity(world);
+    setComponent(world, surface, world.components.Paint, PaintKind.SURFACE);
+    appendChild(world, surface, broken);
+    attachComponent(world, surface, world.components.SurfaceHost, false);
+    world.components.SurfaceHost[surface] = {
+      draw(ctx: CanvasRenderingContext2D) {
+        ctx.save();
+        throw new Error("broken template");
+      },
+    };
+    stage.draw();
+    stage.draw();
+    expect(stage.pixel(70, 70)).toEqual(blue);
+    expect(stage.pixel(90, 90)).toEqual(red);
+    expect(errors).toHaveBeenCalledTimes(1);
+    errors.mockRestore();
+    world.mode = "offline-video";
+    expect(() => stage.draw()).toThrow("broken template");
+  });
+});
+
+describe("frames that cut off their contents", () => {
+  it("neither show nor offer what lies outside", () => {
+    const frame = addShape(world, { x: 20, y: 20, width: 80, height: 80, fill: RED });
+    attachComponent(world, frame, world.components.ClipsContent);
+    const child = addShape(world, { x: 60, y: 60, width: 60, height: 60, fill: BLUE, parent: frame });
+    stage.draw();
+    expect(stage.pixel(90, 90)).toEqual(blue);
+    expect(stage.pixel(110, 110)).toEqual(white);
+    expect(hitTestEntity(world, child, { x: 90, y: 90 })).toBe(true);
+    expect(hitTestEntity(world, child, { x: 110, y: 110 })).toBe(false);
+  });
+
+  it("cut along their shape also when strokes were drawn before", () => {
+    const frame = addShape(world, {
+      kind: GeometryKind.ELLIPSE,
+      x: 0,
+      y: 0,
+      fill: RED,
+      stroke: { width: 6, align: StrokeAlign.INSIDE },
+    });
+    attachComponent(world, frame, world.components.ClipsContent);
+    addShape(world, { x: 0, y: 0, width: 50, height: 50, fill: BLUE, parent: frame });
+    stage.draw();
+    expect(stage.pixel(5, 5)).toEqual(white);
+    expect(stage.pixel(40, 40)).toEqual(blue);
+  });
+});
+
+describe("masks", () => {
+  it("cut the layer that holds them", () => {
+    const shape = addShape(world, { x: 20, y: 20, fill: RED });
+    const mask = addShape(world, { x: 10, y: 10, width: 30, height: 30, parent: shape });
+    attachComponent(world, mask, world.components.IsMask);
+    stage.draw();
+    expect(stage.pixel(45, 45)).toEqual(red);
+    expect(stage.pixel(80, 80)).toEqual(white);
+  });
+});
+
+describe("transitions", () => {
+  const cut = (type: TransitionType, duration = 20) => {
+    const { components } = world;
+    const frame = addShape(world, { fill: 0xffffff });
+    const first = addShape(world, { fill: RED, parent: frame });
+    const second = addShape(world, { fill: BLUE, parent: frame });
+    setComponent(world, first, components.Transition, { type, duration });
+    // The clock has set these: the cut lies at frame 50.
+    const { Computed } = components;
+    Computed.start[first] = 0;
+    Computed.end[first] = 50;
+    Computed.start[second] = 50;
+    Computed.end[second] = 100;
+    Computed.visibility[first] = Computed.visibility[second] = 1;
+    return (frameTime: number) => {
+      Computed.localTime[frame] = frameTime;
+      stage.draw();
+    };
+  };
+
+  it("mixes both clips, also when the frame is drawn again without a step in time", () => {
+    const showAt = cut(TransitionType.DISSOLVE);
+    showAt(50);
+    const mixed = stage.pixel(50, 50);
+    expect(mixed[0]).toBeGreaterThan(100);
+    expect(mixed[2]).toBeGreaterThan(100);
+    stage.canvas.width = 150;
+    showAt(50);
+    expect(stage.pixel(50, 50)).toEqual(mixed);
+  });
+
+  it("slides and fades", () => {
+    cut(TransitionType.SLIDE_FROM_RIGHT)(50);
+    expect(stage.pixel(20, 50)).toEqual(red);
+    expect(stage.pixel(30, 50)).toEqual(blue);
+  });
+
+  it("is black half-way through a fade to black", () => {
+    cut(TransitionType.FADE_TO_BLACK)(50);
+    expect(stage.pixel(50, 50)).toEqual(black);
+  });
+});
+
+describe("passes", () => {
+  it("draw a layer in another way, and the layer itself once they let it through", () => {
+    const shape = addShape(world, { x: 0, y: 0, width: 20, height: 20, fill: RED });
+    let isInside = false;
+    registerDrawPass("repeat", {
+      appliesTo: (_world, eid) => eid === shape && !isInside,
+      draw(passed, eid, draw) {
+        isInside = true;
+        draw(passed, eid);
+        passed.ctx!.save();
+        passed.ctx!.translate(100, 0);
+        draw(passed, eid);
+        passed.ctx!.restore();
+        isInside = false;
+        return true;
+      },
+    });
+    stage.draw();
+    expect([stage.pixel(10, 10), stage.pixel(110, 10), stage.pixel(60, 10)]).toEqual([red, red, white]);
+    registerDrawPass("repeat", { appliesTo: () => false, draw: () => false });
+  });
+});
+
+describe("the layer that a move lifts", () => {
+  it("is drawn above everything without regions of its own", () => {
+    const lifted = addShape(world, { x: 0, y: 0, width: 50, height: 50, fill: RED });
+    addShape(world, { x: 0, y: 0, width: 50, height: 50, fill: BLUE });
+    world.hudMode = "moving";
+    const parentMatrix = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
+    registerDrawHooks({ lifted: () => ({ eid: lifted, parentMatrix, clip: null }) });
+    stage.draw();
+    registerDrawHooks({ lifted: () => null });
+    expect(stage.pixel(25, 25)).toEqual(red);
+    expect(world.hitRegions).toHaveLength(3);
+  });
+});
+
+describe("a filter", () => {
+  it("blurs by the same part of the layer at every zoom", () => {
+    const shape = addShape(world, { x: 20, y: 20, width: 40, height: 40, fill: 0 });
+    const blur = createEntity(world);
+    setComponent(world, blur, world.components.Effect, { type: EffectType.LAYER_BLUR, value: 10 });
+    appendChild(world, blur, shape);
+    const greyAt = (zoom: number) => {
+      world.camera = { a: zoom, b: 0, c: 0, d: zoom, e: 0, f: 0 };
+      stage.draw();
+      return stage.pixel(17 * zoom, 40 * zoom)[0];
+    };
+    const once = greyAt(1);
+    expect(once).toBeLessThan(250);
+    expect(Math.abs(greyAt(3) - once)).toBeLessThan(25);
+  });
+});
+
+it("draws one entity alone into the current space", () => {
+  const shape = addShape(world, { x: 10, y: 10, width: 20, height: 20, fill: RED });
+  stage.draw();
+  world.ctx!.setTransform(1, 0, 0, 1, 100, 0);
+  drawEntity(world, shape);
+  expect(stage.pixel(120, 20)).toEqual(red);
+});

@@ -1,0 +1,203 @@
+import { getCaptionDecoder } from "@engine/render/media";
+import {
+  adjustments,
+  BLEND_OPERATIONS,
+  blendModeOf,
+  buildLayerFilter,
+  deferSurfaceRun,
+  drawInnerShadows,
+  flushSurfaceRun,
+  outlineOf,
+  traceEntityOutline,
+} from "@engine/render/paint";
+import { drawPathVisualizerOverlays } from "@engine/render/shape";
+import { layoutAndDrawText, layoutText } from "@engine/text";
+import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
+import { drawByPass, drawHooks } from "./hooks";
+import { pushLayerRegion } from "./regions";
+import { drawShapeEntity } from "./shape";
+import { drawClipTransition } from "./transition";
+
+/**
+ * Passes swap the world's context, camera and matrices around a drawing. So each function here reads them from
+ * the world when it starts, and hands nothing of them to another layer's drawing.
+ */
+
+/** Draws one layer with all it holds. The context must be in the space of the layer's parent. */
+export function drawEntity(world: EditorWorld, eid: number): void {
+  const { Caption, Computed, Culled, Geometry, Hidden, Hovering, Interactive, IsMask, Selected } =
+    world.components;
+  if (Computed.visibility[eid] === 0) {
+    // The tools outline a text that the playhead has left.
+    const isText = hasComponent(world, eid, Geometry) && Geometry[eid] === GeometryKind.TEXT;
+    if (isText && !hasComponent(world, eid, Caption)) {
+      if (hasComponent(world, eid, Selected) || hasComponent(world, eid, Hovering)) layoutText(world, eid);
+    }
+    return;
+  }
+  if (hasComponent(world, eid, Culled) || drawHooks.isExcluded(world, eid)) return;
+  if (hasComponent(world, eid, Interactive)) pushLayerRegion(world, eid);
+  if (hasComponent(world, eid, Hidden) || drawHooks.isDrawnByTemplate(world, eid)) return;
+  if (hasComponent(world, eid, IsMask) && !drawHooks.isDrawnAsMask(eid)) return;
+  if (drawByPass(world, eid, drawEntity)) return;
+
+  const ctx = world.ctx!;
+  const { a, b, c, d, e, f } = world.components.LocalTransform;
+  ctx.save();
+  try {
+    ctx.transform(a[eid] ?? 1, b[eid] ?? 0, c[eid] ?? 0, d[eid] ?? 1, e[eid] ?? 0, f[eid] ?? 0);
+    clipToMasks(world, eid);
+    const opacity = (Computed.opacity[eid] ?? 1) * adjustments.opacityOf(world, eid);
+    if (opacity !== 1) ctx.globalAlpha *= opacity;
+    const blendMode = blendModeOf(world, eid);
+    if (blendMode) ctx.globalCompositeOperation = BLEND_OPERATIONS[blendMode];
+    const filter = buildLayerFilter(world, eid, world.camera.a * world.resolution);
+    if (filter) ctx.filter = filter;
+
+    const covered = drawHooks.childrenUnderSurface(world, eid);
+    if (covered) deferSurfaceRun(eid, () => drawCoveredChildren(world, eid, covered));
+    drawOwnContent(world, eid);
+    drawChildren(world, eid, covered);
+  } finally {
+    ctx.restore();
+  }
+}
+
+const isShape = (world: EditorWorld, eid: number) => {
+  const { Geometry } = world.components;
+  return hasComponent(world, eid, Geometry) && Geometry[eid] !== GeometryKind.TEXT;
+};
+
+/** Shape masks are plain clips; all others need a pass that composites pictures. */
+function clipToMasks(world: EditorWorld, eid: number): void {
+  const { Cache, Computed, LocalTransform, MaskMode } = world.components;
+  const masks = Cache.masks[eid];
+  if (!masks?.length) return;
+  const ctx = world.ctx!;
+  const { a, b, c, d, e, f } = LocalTransform;
+  for (const mask of masks) {
+    if (Computed.visibility[mask] === 0 || MaskMode[mask] === 1) continue;
+    const outline = isShape(world, mask) ? outlineOf(world, mask) : null;
+    if (!outline) continue;
+    // A traced path stays where it is when the transformation goes back.
+    ctx.save();
+    ctx.transform(a[mask], b[mask], c[mask], d[mask], e[mask], f[mask]);
+    traceEntityOutline(world, mask);
+    ctx.restore();
+    ctx.clip(outline.rule);
+  }
+}
+
+function drawOwnContent(world: EditorWorld, eid: number): void {
+  const { Caption, Computed, Geometry } = world.components;
+  const isCaption = hasComponent(world, eid, Caption);
+  if (!isCaption && !hasComponent(world, eid, Geometry)) return;
+  const ctx = world.ctx!;
+  const alpha = ctx.globalAlpha;
+  const contentAlpha = drawHooks.contentAlpha(world, eid);
+  if (contentAlpha !== 1) ctx.globalAlpha = alpha * contentAlpha;
+  if (isCaption) {
+    getCaptionDecoder(world, eid)?.draw(world, eid);
+  } else if (Geometry[eid] === GeometryKind.TEXT) {
+    drawHooks.drawTextSelection(world, eid);
+    layoutAndDrawText(world, eid);
+    ctx.globalAlpha = alpha;
+    drawPathVisualizerOverlays(world, eid, ctx);
+  } else {
+    drawShapeEntity(world, eid);
+    ctx.globalAlpha = alpha;
+    drawPathVisualizerOverlays(world, eid, ctx);
+    flushSurfaceRun(eid);
+    if (hasSurface(world, eid)) {
+      traceEntityOutline(world, eid);
+      drawHooks.drawOverSurface(ctx, Computed.width[eid] ?? 0, Computed.height[eid] ?? 0, world, eid);
+    }
+  }
+  ctx.globalAlpha = alpha;
+}
+
+function hasSurface(world: EditorWorld, eid: number): boolean {
+  const { Cache, Paint } = world.components;
+  const fills = Cache.fills[eid];
+  if (fills) for (const fill of fills) if (Paint[fill] === PaintKind.SURFACE) return true;
+  return false;
+}
+
+/** Clips to the layer's shape, when it has one. Between `save` and `restore`. */
+function clipToContainer(world: EditorWorld, eid: number): void {
+  const outline = isShape(world, eid) ? outlineOf(world, eid) : null;
+  if (outline) world.ctx!.clip(outline.path, outline.rule);
+}
+
+function drawCoveredChildren(world: EditorWorld, eid: number, covered: readonly number[]): void {
+  const ctx = world.ctx!;
+  ctx.save();
+  try {
+    if (hasComponent(world, eid, world.components.ClipsContent)) clipToContainer(world, eid);
+    drawSiblings(world, covered);
+  } finally {
+    ctx.restore();
+  }
+}
+
+function drawChildren(world: EditorWorld, eid: number, covered: readonly number[] | null): void {
+  const { Cache, ClipsContent, Transition } = world.components;
+  const children = Cache.children[eid];
+  if (!children?.length) return;
+  const ctx = world.ctx!;
+  const clips = hasComponent(world, eid, ClipsContent);
+  if (clips) {
+    ctx.save();
+    clipToContainer(world, eid);
+  }
+  try {
+    const sorted = drawHooks.beginDepthSortedGroup(world, eid);
+    try {
+      let drawn: Set<number> | null = covered?.length ? new Set(covered) : null;
+      drawSiblings(world, children, (_world, child) => {
+        if (drawn?.has(child)) return true;
+        if (!hasComponent(world, child, Transition)) return false;
+        drawHooks.flushCompositeBatch();
+        const next = drawClipTransition(world, eid, child, drawEntity);
+        if (next !== null) drawn = new Set(drawn).add(next);
+        return next !== null;
+      });
+    } finally {
+      if (sorted) drawHooks.endDepthSortedGroup();
+    }
+    drawHooks.flushCompositeBatch(ctx);
+    if (isShape(world, eid)) drawInnerShadows(world, eid);
+  } finally {
+    if (clips) ctx.restore();
+  }
+}
+
+/**
+ * Draws layers that share a parent, the first one lowest. `drawOtherwise` may take a layer over. One that
+ * throws is left out and the others are drawn, but only on screen: a film must not lose a layer in silence.
+ */
+export function drawSiblings(
+  world: EditorWorld,
+  eids: readonly number[],
+  drawOtherwise?: (world: EditorWorld, eid: number) => boolean,
+): void {
+  for (const eid of eids) {
+    try {
+      if (!drawOtherwise?.(world, eid)) drawEntity(world, eid);
+    } catch (error) {
+      if (world.mode !== "realtime") throw error;
+      reportOnce(world, eid, error);
+    }
+  }
+}
+
+const reported = new WeakMap<EditorWorld, Set<string>>();
+
+function reportOnce(world: EditorWorld, eid: number, error: unknown): void {
+  const known = reported.get(world) ?? new Set();
+  reported.set(world, known);
+  const fault = `${eid} ${error}`;
+  if (known.has(fault)) return;
+  known.add(fault);
+  console.error(`[velk] layer ${eid} could not be drawn and was left out`, error);
+}

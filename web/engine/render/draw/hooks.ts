@@ -1,0 +1,111 @@
+import type { DrawContext } from "@engine/render/paint";
+import type { EditorWorld, GestureEvent } from "@engine/world/core";
+import type { Affine, Quad } from "@engine/world/geometry";
+
+/** Where other features take part in drawing. Each registers what it adds; the renderer knows none of them. */
+
+/** Draws one entity with all it holds, in the space that the world's context is in. */
+export type DrawEntity = (world: EditorWorld, eid: number) => void;
+
+/**
+ * Another way to draw a layer: copies of it, a tilted picture of it, its picture behind a mask or through
+ * effects. A pass may call `draw` for the layer itself; until that call returns, its own `appliesTo` must answer
+ * false for the layer. What it changes in the world, it puts back, also when drawing throws.
+ */
+export interface DrawPass {
+  /** Asked for every layer of every frame: answer from what is at hand. */
+  appliesTo(world: EditorWorld, eid: number): boolean;
+  /** Returns false when the layer is to be drawn as usual after all. */
+  draw(world: EditorWorld, eid: number, draw: DrawEntity): boolean;
+}
+
+const PASS_ORDER = ["repeat", "layer3d", "mask", "effects"] as const;
+export type DrawPassName = (typeof PASS_ORDER)[number];
+
+const passes = new Map<DrawPassName, DrawPass>();
+let passesInOrder: DrawPass[] = [];
+
+export function registerDrawPass(name: DrawPassName, pass: DrawPass): void {
+  passes.set(name, pass);
+  passesInOrder = PASS_ORDER.flatMap((slot) => passes.get(slot) ?? []);
+}
+
+export function anyPassApplies(world: EditorWorld, eid: number): boolean {
+  for (const pass of passesInOrder) if (pass.appliesTo(world, eid)) return true;
+  return false;
+}
+
+export function drawByPass(world: EditorWorld, eid: number, draw: DrawEntity): boolean {
+  for (const pass of passesInOrder) {
+    if (pass.appliesTo(world, eid) && pass.draw(world, eid, draw)) return true;
+  }
+  return false;
+}
+
+type PointerHandler = (world: EditorWorld, event: GestureEvent) => void;
+
+/** The layer that a running move draws above everything else. */
+export interface LiftedLayer {
+  eid: number;
+  /** The space of the layer's parent, in canvas pixels. */
+  parentMatrix: Affine;
+  /** The container to which the layer is clipped. */
+  clip: { eid: number; quad: Quad } | null;
+}
+
+export interface DrawHooks {
+  /** What a press on a layer does, and one on the canvas where no layer is. */
+  onLayerPointer: PointerHandler;
+  onCanvasPointer: PointerHandler;
+  /** Neither drawn nor picked, nor outlined by the tools. */
+  isExcluded(world: EditorWorld, eid: number): boolean;
+  /** Picked but not drawn: its template paints it. */
+  isDrawnByTemplate(world: EditorWorld, eid: number): boolean;
+  /** While a mask is drawn as the mask it is. */
+  isDrawnAsMask(eid: number): boolean;
+  /** The children that a layer's surface fill covers; null when it has no such fill. */
+  childrenUnderSurface(world: EditorWorld, eid: number): readonly number[] | null;
+  /** What a template draws over its surface. */
+  drawOverSurface(ctx: DrawContext, width: number, height: number, world: EditorWorld, eid: number): void;
+  /** Fades a layer's own content but not its children. */
+  contentAlpha(world: EditorWorld, eid: number): number;
+  drawTextSelection(world: EditorWorld, eid: number): void;
+  /** A still picture that stands for a top-level frame while a template drives its time. */
+  frozenImage(world: EditorWorld, eid: number): CanvasImageSource | null;
+  frozenImageDrawn(world: EditorWorld, eid: number, onPointer: PointerHandler): void;
+  lifted(world: EditorWorld): LiftedLayer | null;
+  /** Called around the drawing of the lifted layer. */
+  beginLiftOverlay(world: EditorWorld): void;
+  endLiftOverlay(world: EditorWorld): void;
+  /** Opens a group whose members are drawn by their depth; false when the container keeps none. */
+  beginDepthSortedGroup(world: EditorWorld, eid: number): boolean;
+  endDepthSortedGroup(): void;
+  /** Puts tilted layers that are collected for one drawing on the canvas now. */
+  flushCompositeBatch(ctx?: DrawContext): void;
+}
+
+const nothing = () => {};
+
+export const drawHooks: DrawHooks = {
+  onLayerPointer: nothing,
+  onCanvasPointer: nothing,
+  isExcluded: () => false,
+  isDrawnByTemplate: () => false,
+  isDrawnAsMask: () => false,
+  childrenUnderSurface: () => null,
+  drawOverSurface: nothing,
+  contentAlpha: () => 1,
+  drawTextSelection: nothing,
+  frozenImage: () => null,
+  frozenImageDrawn: nothing,
+  lifted: () => null,
+  beginLiftOverlay: nothing,
+  endLiftOverlay: nothing,
+  beginDepthSortedGroup: () => false,
+  endDepthSortedGroup: nothing,
+  flushCompositeBatch: nothing,
+};
+
+export function registerDrawHooks(hooks: Partial<DrawHooks>): void {
+  Object.assign(drawHooks, hooks);
+}

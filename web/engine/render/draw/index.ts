@@ -1,0 +1,12 @@
+export { traceEntityOutline } from "@engine/render/paint";
+export { drawEntity } from "./entity";
+export {
+  type DrawEntity,
+  type DrawHooks,
+  type DrawPass,
+  type DrawPassName,
+  type LiftedLayer,
+  registerDrawHooks,
+  registerDrawPass,
+} from "./hooks";
+export { renderWorld } from "./world";

@@ -1,0 +1,33 @@
+import type { EditorWorld, HitRegion } from "@engine/world/core";
+import { drawHooks } from "./hooks";
+
+type Pointer = HitRegion["callback"];
+
+// The regions ask for the handlers at the press: they may be registered after the first frame.
+const onLayerPointer: Pointer = (world, event) => drawHooks.onLayerPointer(world, event);
+const onCanvasPointer: Pointer = (world, event) => drawHooks.onCanvasPointer(world, event);
+
+const regions = new WeakMap<EditorWorld, HitRegion[]>();
+
+/** The layer's region never changes, so one record serves every frame. */
+export function pushLayerRegion(world: EditorWorld, eid: number): void {
+  let known = regions.get(world);
+  if (!known) regions.set(world, (known = []));
+  world.hitRegions.push((known[eid] ??= { target: { kind: "entity", id: eid }, callback: onLayerPointer }));
+}
+
+export function pushCanvasRegion(world: EditorWorld, width: number, height: number): void {
+  world.hitRegions.push({
+    target: {
+      kind: "hud",
+      id: "canvas",
+      quad: [
+        { x: 0, y: 0 },
+        { x: width, y: 0 },
+        { x: width, y: height },
+        { x: 0, y: height },
+      ],
+    },
+    callback: onCanvasPointer,
+  });
+}

@@ -1,0 +1,107 @@
+import { colorStyle } from "@engine/render/paint";
+import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+import { drawEntity, drawSiblings } from "./entity";
+import { drawHooks } from "./hooks";
+import { pushCanvasRegion, pushLayerRegion } from "./regions";
+
+/** Draws the whole frame on the world's context and leaves the regions that the next pointer events go to. */
+export function renderWorld(world: EditorWorld): void {
+  const { ctx, camera, resolution } = world;
+  if (!ctx) return;
+  const { width, height } = ctx.canvas;
+  ctx.setTransform(1, 0, 0, 1, 0, 0);
+  ctx.clearRect(0, 0, width, height);
+  if (world.mode === "realtime") {
+    ctx.fillStyle = colorStyle(world.background);
+    ctx.fillRect(0, 0, width, height);
+    pushCanvasRegion(world, width, height);
+  }
+  ctx.setTransform(
+    camera.a * resolution,
+    camera.b * resolution,
+    camera.c * resolution,
+    camera.d * resolution,
+    camera.e * resolution,
+    camera.f * resolution,
+  );
+  drawSiblings(world, topLevelLayers(world), drawFrozen);
+  drawHooks.flushCompositeBatch();
+  if (world.mode === "realtime" && world.hudMode === "moving") drawLiftedLayer(world);
+}
+
+const topLevelOrders = new WeakMap<EditorWorld, { found: readonly number[]; ordered: readonly number[] }>();
+
+/** The layers on the canvas itself, the rearmost first. One that was never given a place stands in front. */
+function topLevelLayers(world: EditorWorld): readonly number[] {
+  const { Deleted, Geometry, Group, ItemIndex } = world.components;
+  const found = queryEntities(world, [anyOf(Geometry, Group), noneOf(Deleted), noneOf(ChildOf("*"))]);
+  const place = (eid: number) => (hasComponent(world, eid, ItemIndex) ? (ItemIndex[eid] ?? 0) : Infinity);
+  const byPlace = (a: number, b: number) => {
+    const first = place(a);
+    const second = place(b);
+    return first === second ? a - b : first - second;
+  };
+  // Places change without a notice, but rarely: looking is much cheaper than sorting.
+  const known = topLevelOrders.get(world);
+  if (known?.found === found && isInOrder(known.ordered, byPlace)) return known.ordered;
+  const ordered = [...found].sort(byPlace);
+  topLevelOrders.set(world, { found, ordered });
+  return ordered;
+}
+
+function isInOrder(eids: readonly number[], compare: (a: number, b: number) => number): boolean {
+  for (let i = 1; i < eids.length; i++) if (compare(eids[i - 1], eids[i]) > 0) return false;
+  return true;
+}
+
+/** A frame whose time a template drives shows a still picture meanwhile. */
+function drawFrozen(world: EditorWorld, eid: number): boolean {
+  const image = drawHooks.frozenImage(world, eid);
+  if (!image) return false;
+  const { Computed, Hidden, Interactive, LocalTransform: local } = world.components;
+  if (Computed.visibility[eid] === 0 || hasComponent(world, eid, Hidden)) return false;
+  const ctx = world.ctx!;
+  drawHooks.flushCompositeBatch();
+  if (hasComponent(world, eid, Interactive)) pushLayerRegion(world, eid);
+  ctx.save();
+  try {
+    ctx.transform(local.a[eid], local.b[eid], local.c[eid], local.d[eid], local.e[eid], local.f[eid]);
+    ctx.drawImage(image, 0, 0, Computed.width[eid], Computed.height[eid]);
+  } finally {
+    ctx.restore();
+  }
+  drawHooks.frozenImageDrawn(world, eid, drawHooks.onLayerPointer);
+  return true;
+}
+
+/** A layer that is carried out of its frame is drawn once more, over everything. */
+function drawLiftedLayer(world: EditorWorld): void {
+  const lifted = drawHooks.lifted(world);
+  if (!lifted) return;
+  const { Computed, Deleted, Hidden } = world.components;
+  const { eid, parentMatrix: m, clip } = lifted;
+  if (hasComponent(world, eid, Deleted) || hasComponent(world, eid, Hidden)) return;
+  if (Computed.visibility[eid] === 0) return;
+  const ctx = world.ctx!;
+  const regions = world.hitRegions;
+  ctx.save();
+  try {
+    if (clip && !hasComponent(world, clip.eid, Deleted)) {
+      ctx.setTransform(1, 0, 0, 1, 0, 0);
+      ctx.beginPath();
+      for (const { x, y } of clip.quad) ctx.lineTo(x, y);
+      ctx.clip();
+    }
+    ctx.setTransform(m.a, m.b, m.c, m.d, m.e, m.f);
+    world.hitRegions = [];
+    drawHooks.beginLiftOverlay(world);
+    try {
+      drawEntity(world, eid);
+    } finally {
+      drawHooks.endLiftOverlay(world);
+    }
+  } finally {
+    world.hitRegions = regions;
+    ctx.restore();
+  }
+}

@@ -1,0 +1,143 @@
+import { outlineOf } from "@engine/render/paint";
+import { hasTextPath, isNearTextPath, textPathHitSlack } from "@engine/text";
+import {
+  ChildOf,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+} from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
+
+/** Canvas pixels across which the line of a path can be picked. */
+const LINE_REACH = 8;
+const MAX_ANCESTORS = 64;
+
+type Unproject = (world: EditorWorld, eid: number, point: Point) => Point;
+let unproject: Unproject = (_world, _eid, point) => point;
+
+/** For whoever tilts layers in space: brings a point of the canvas into the flat space of a layer. */
+export function registerUnprojection(map: Unproject): void {
+  unproject = map;
+}
+
+/** Whether a point in canvas pixels lies on the layer. Most layers are ruled out by their bounds alone. */
+export function hitTestEntity(world: EditorWorld, eid: number, point: Point): boolean {
+  const { Computed, Geometry, WorldBounds: bounds, WorldTransform } = world.components;
+  const { x, y } = unproject(world, eid, point);
+  const kind = hasComponent(world, eid, Geometry) ? Geometry[eid] : undefined;
+  const isPath = kind === GeometryKind.PATH;
+  const followsPath = kind === GeometryKind.TEXT && hasTextPath(world, eid);
+  const scale = isPath
+    ? Math.max(1e-6, Math.hypot(WorldTransform.a[eid] ?? 1, WorldTransform.b[eid] ?? 0))
+    : 1;
+  const slack = isPath ? pathHitSlack(world, eid, scale) : followsPath ? textPathHitSlack(world, eid) : 0;
+  const reach = slack * scale;
+  if (x < bounds.minX[eid] - reach || x > bounds.maxX[eid] + reach) return false;
+  if (y < bounds.minY[eid] - reach || y > bounds.maxY[eid] + reach) return false;
+
+  const local = toBox(world, eid, x, y);
+  const width = Computed.width[eid] ?? 0;
+  const height = Computed.height[eid] ?? 0;
+  if (!local || !isWithin(local, width, height, slack)) return false;
+  if (kind === GeometryKind.ELLIPSE && width > 0 && height > 0) {
+    if ((local.x / (width / 2) - 1) ** 2 + (local.y / (height / 2) - 1) ** 2 > 1) return false;
+  }
+  if (isPath && !hitTestVectorPath(world, eid, local.x, local.y, scale)) return false;
+  if (followsPath && !isNearTextPath(world, eid, local.x, local.y)) return false;
+  return isInsideClippingAncestors(world, eid, point);
+}
+
+/** The point relative to the corner of the layer's box, in its own units; null for a layer without an area. */
+function toBox(world: EditorWorld, eid: number, x: number, y: number): Point | null {
+  const { Computed, WorldTransform: m } = world.components;
+  const a = m.a[eid] ?? 1;
+  const b = m.b[eid] ?? 0;
+  const c = m.c[eid] ?? 0;
+  const d = m.d[eid] ?? 1;
+  const determinant = a * d - b * c;
+  if (!determinant) return null;
+  const dx = x - (m.e[eid] ?? 0);
+  const dy = y - (m.f[eid] ?? 0);
+  return {
+    x: (d * dx - c * dy) / determinant - (Computed.originX[eid] ?? 0),
+    y: (a * dy - b * dx) / determinant - (Computed.originY[eid] ?? 0),
+  };
+}
+
+const isWithin = ({ x, y }: Point, width: number, height: number, slack: number) =>
+  x >= -slack && x <= width + slack && y >= -slack && y <= height + slack;
+
+export function isPointInEntityBox(world: EditorWorld, eid: number, { x, y }: Point): boolean {
+  const { Computed } = world.components;
+  const local = toBox(world, eid, x, y);
+  return local !== null && isWithin(local, Computed.width[eid] ?? 0, Computed.height[eid] ?? 0, 0);
+}
+
+function hasVisiblePaint(world: EditorWorld, paints: readonly number[] | undefined): boolean {
+  if (paints)
+    for (const paint of paints) if (!hasComponent(world, paint, world.components.Hidden)) return true;
+  return false;
+}
+
+/** How far a path's line reaches beyond its box: its mitres, and half the width that a pointer needs. */
+function pathHitSlack(world: EditorWorld, eid: number, scale: number): number {
+  const { Cache, Computed, StrokeStyle } = world.components;
+  const width = Cache.strokes[eid]?.length ? (Computed.strokeWidth[eid] ?? 1) : 0;
+  return width * Math.max(1, (StrokeStyle.miterLimit[eid] ?? 3) / 2) + LINE_REACH / scale;
+}
+
+let probe: OffscreenCanvasRenderingContext2D | null | undefined;
+
+function hitTestVectorPath(world: EditorWorld, eid: number, x: number, y: number, scale: number): boolean {
+  if (typeof OffscreenCanvas === "undefined") return true;
+  const { Cache, Computed } = world.components;
+  const outline = outlineOf(world, eid);
+  if (probe === undefined) probe = new OffscreenCanvas(1, 1).getContext("2d");
+  if (!outline || !probe) return true;
+  if (hasVisiblePaint(world, Cache.fills[eid]) && probe.isPointInPath(outline.path, x, y)) return true;
+  const width = hasVisiblePaint(world, Cache.strokes[eid]) ? (Computed.strokeWidth[eid] ?? 1) : 0;
+  probe.lineWidth = Math.max(width, LINE_REACH / scale);
+  probe.lineJoin = "round";
+  probe.lineCap = "round";
+  return probe.isPointInStroke(outline.path, x, y);
+}
+
+/** Whether every frame around the layer that cuts off its contents shows this point of the canvas. */
+function isInsideClippingAncestors(world: EditorWorld, eid: number, point: Point): boolean {
+  const { ClipsContent } = world.components;
+  let ancestor = parentOf(world, eid);
+  for (let level = 0; ancestor !== null && level < MAX_ANCESTORS; level++) {
+    if (
+      hasComponent(world, ancestor, ClipsContent) &&
+      !isPointInEntityBox(world, ancestor, unproject(world, ancestor, point))
+    ) {
+      return false;
+    }
+    ancestor = parentOf(world, ancestor);
+  }
+  return true;
+}
+
+/** The top-level frame under a point in world units. */
+export function findRootShapeAt(world: EditorWorld, x: number, y: number): number | null {
+  const { Computed, Culled, Deleted, Hidden, LocalTransform: m, Scene } = world.components;
+  const scenes = queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))]);
+  for (const scene of scenes) {
+    if (hasComponent(world, scene, Culled) || hasComponent(world, scene, Hidden)) continue;
+    const acrossX = (m.a[scene] ?? 1) * (Computed.width[scene] ?? 0);
+    const acrossY = (m.b[scene] ?? 0) * (Computed.width[scene] ?? 0);
+    const downX = (m.c[scene] ?? 0) * (Computed.height[scene] ?? 0);
+    const downY = (m.d[scene] ?? 1) * (Computed.height[scene] ?? 0);
+    const dx = x - (m.e[scene] ?? 0);
+    const dy = y - (m.f[scene] ?? 0);
+    if (dx < Math.min(0, acrossX) + Math.min(0, downX) || dx > Math.max(0, acrossX) + Math.max(0, downX))
+      continue;
+    if (dy < Math.min(0, acrossY) + Math.min(0, downY) || dy > Math.max(0, acrossY) + Math.max(0, downY))
+      continue;
+    return scene;
+  }
+  return null;
+}

@@ -1,0 +1,51 @@
+import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
+import { attachComponent, type EditorWorld, GeometryKind, setComponent } from "@engine/world/core";
+import { beforeEach, expect, it } from "vitest";
+import { findRootShapeAt, hitTestEntity } from "./index";
+
+let stage: Stage;
+let world: EditorWorld;
+beforeEach(async () => {
+  stage = await createStage();
+  world = stage.world;
+});
+
+it("finds an ellipse inside its curve only", () => {
+  const ellipse = addShape(world, { kind: GeometryKind.ELLIPSE, width: 100, height: 50, fill: 0 });
+  stage.draw();
+  expect(hitTestEntity(world, ellipse, { x: 5, y: 5 })).toBe(false);
+  expect(hitTestEntity(world, ellipse, { x: 50, y: 25 })).toBe(true);
+});
+
+it("finds turned shapes by their own sides", () => {
+  const square = addShape(world, { x: 50, y: 50, width: 60, height: 60, fill: 0 });
+  setComponent(world, square, world.components.Rotation, 45);
+  stage.draw();
+  expect(hitTestEntity(world, square, { x: 52, y: 52 })).toBe(false);
+  expect(hitTestEntity(world, square, { x: 80, y: 40 })).toBe(true);
+});
+
+it.each([1, 0.25])("finds an open line within a few pixels at zoom %d", (zoom) => {
+  const line = addShape(world, { kind: GeometryKind.PATH, stroke: { width: 1 } });
+  setComponent(world, line, world.components.VectorPath, {
+    paths: [{ d: "M0 100 L0 0 L100 0" }],
+    w: 100,
+    h: 100,
+  });
+  world.camera = { a: zoom, b: 0, c: 0, d: zoom, e: 50, f: 50 };
+  stage.draw();
+  expect(hitTestEntity(world, line, { x: 47, y: 60 })).toBe(true);
+  expect(hitTestEntity(world, line, { x: 42, y: 60 })).toBe(false);
+  expect(hitTestEntity(world, line, { x: 50 + 50 * zoom, y: 50 + 50 * zoom })).toBe(false);
+});
+
+it("finds the top-level frame under a point of the world", () => {
+  const frame = addShape(world, { x: 100, y: 100 });
+  addShape(world, { x: 0, y: 0, width: 50, height: 50 });
+  attachComponent(world, frame, world.components.Scene);
+  stage.draw();
+  expect(findRootShapeAt(world, 200, 200)).toBe(frame);
+  expect(findRootShapeAt(world, 20, 20)).toBeNull();
+  attachComponent(world, frame, world.components.Hidden);
+  expect(findRootShapeAt(world, 150, 150)).toBeNull();
+});

@@ -1,0 +1,1 @@
+export { findRootShapeAt, hitTestEntity, isPointInEntityBox, registerUnprojection } from "./hit-test";

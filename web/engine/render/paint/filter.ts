@@ -1,0 +1,92 @@
+import { type EditorWorld, EffectType, hasComponent } from "@engine/world/core";
+import { FILTER_BLUR } from "./style";
+
+const NEUTRAL = 0.0001;
+const NO_EFFECTS: readonly number[] = [];
+
+/** What adjustment layers add to the layers they target. */
+export interface Adjustments {
+  /** The layer's own effects, followed by those of the adjustment layers on it. */
+  effectsOf(world: EditorWorld, eid: number): readonly number[];
+  /** The factor that adjustment layers put on the layer's opacity. */
+  opacityOf(world: EditorWorld, eid: number): number;
+}
+
+const unadjusted: Adjustments = {
+  effectsOf: (world, eid) => world.components.Cache.effects[eid] ?? NO_EFFECTS,
+  opacityOf: () => 1,
+};
+export let adjustments: Adjustments = unadjusted;
+
+/** For whoever keeps adjustment layers; without it a layer has only its own effects. */
+export function registerAdjustments(provided: Adjustments): void {
+  adjustments = provided;
+}
+
+const clamped = (value: number) => Math.min(1, Math.max(0, value));
+
+/**
+ * One function of a canvas filter; null for effects that change nothing or are no filters. Canvas filters
+ * follow no transformation: `scale` gives the device pixels of one unit.
+ */
+export function effectFilterFunction(world: EditorWorld, effect: number, scale = 1): string | null {
+  const { Computed, Effect, Hidden } = world.components;
+  if (hasComponent(world, effect, Hidden)) return null;
+  const value = Computed.value[effect] ?? 0;
+  const reducing = (name: string) => {
+    const amount = clamped(value);
+    return Math.abs(amount - 1) <= NEUTRAL ? null : `${name}(${amount})`;
+  };
+  const adding = (name: string) => {
+    const amount = clamped(value);
+    return amount <= NEUTRAL ? null : `${name}(${amount})`;
+  };
+  switch (Effect.type[effect]) {
+    case EffectType.LAYER_BLUR:
+      return value <= NEUTRAL ? null : `blur(${value * FILTER_BLUR * scale}px)`;
+    case EffectType.BRIGHTNESS:
+      return reducing("brightness");
+    case EffectType.CONTRAST:
+      return reducing("contrast");
+    case EffectType.SATURATE:
+      return reducing("saturate");
+    case EffectType.GRAYSCALE:
+      return adding("grayscale");
+    case EffectType.INVERT:
+      return adding("invert");
+    case EffectType.SEPIA:
+      return adding("sepia");
+    case EffectType.HUE_ROTATION:
+      return Math.abs(value) <= NEUTRAL ? null : `hue-rotate(${value}deg)`;
+    default:
+      return null;
+  }
+}
+
+/** The canvas filter of a layer with all it holds, or null. */
+export function buildLayerFilter(world: EditorWorld, eid: number, scale = 1): string | null {
+  const blur = world.components.Computed.blur[eid] ?? 0;
+  const effects = adjustments.effectsOf(world, eid);
+  if (!(blur > NEUTRAL) && effects.length === 0) return null;
+  const functions: string[] = [];
+  if (blur > NEUTRAL) functions.push(`blur(${blur * scale}px)`);
+  for (const effect of effects) {
+    const text = effectFilterFunction(world, effect, scale);
+    if (text) functions.push(text);
+  }
+  return functions.length ? functions.join(" ") : null;
+}
+
+/** How far the layer blurs what lies beneath it, in units of a canvas filter. */
+export function backdropBlurOf(world: EditorWorld, eid: number): number {
+  const { Cache, Computed, Effect, Hidden } = world.components;
+  const effects = Cache.effects[eid];
+  if (!effects) return 0;
+  for (let i = effects.length - 1; i >= 0; i--) {
+    const effect = effects[i];
+    if (Effect.type[effect] === EffectType.BACKGROUND_BLUR && !hasComponent(world, effect, Hidden)) {
+      return Math.max(0, Computed.value[effect] ?? 0) * FILTER_BLUR;
+    }
+  }
+  return 0;
+}

@@ -1,0 +1,71 @@
+export { type CapturedBackdrop, captureBlurredBackdrop, paintCapturedBackdrop } from "./backdrop";
+export {
+  type FillCrop,
+  type FillCropView,
+  fillCropFromFit,
+  fillCropMatrix,
+  fillCropToView,
+  isValidFillCrop,
+  resetFillCrop,
+  rotateFillCrop,
+  viewCropToFill,
+} from "./crop";
+export {
+  CROP_SCALE_MAX,
+  CROP_SCALE_MIN,
+  clampCropOffset,
+  cropAspectRatio,
+  type SlotCrop,
+  type SourceRect,
+  slotCropRect,
+} from "./crop-window";
+export { normalizeCssColor } from "./css-colour";
+export { blendModeOf, drawFills, type PaintHost } from "./fills";
+export {
+  type Adjustments,
+  adjustments,
+  backdropBlurOf,
+  buildLayerFilter,
+  effectFilterFunction,
+  registerAdjustments,
+} from "./filter";
+export { fitImageRect, type Rect } from "./fit";
+export {
+  addGradientStops,
+  angularGradientStrokeStyle,
+  buildAngularGradient,
+  buildLinearGradient,
+  buildRadialGradient,
+  gradientPlacement,
+  paintStyle,
+} from "./gradient";
+export { FAILED_MEDIA_COLOR, type Picture, registerFullFrames, shaderSourceRect } from "./media-fill";
+export { type CanvasShadow, drawClippedShadow, drawOffsetShadow, type TracePath } from "./offset-shadow";
+export { type Outline, outlineOf, traceEntityOutline, traceInset } from "./outline";
+export { startOutlineAt } from "./path-start";
+export {
+  registerShaderFills,
+  type ShaderFillHost,
+  type ShaderFills,
+  shaderSourceOf,
+  upscaleImageForShader,
+} from "./shader-fill";
+export { drawDropShadows, drawInnerShadows } from "./shadows";
+export { applyTextStrokeStyle, drawStrokes } from "./strokes";
+export {
+  BLEND_OPERATIONS,
+  canvasScaleOf,
+  colorStyle,
+  type DrawContext,
+  FILTER_BLUR,
+  shadowBlurToCanvas,
+} from "./style";
+export { deferSurfaceRun, flushSurfaceRun } from "./surface-run";
+export { getTintedImage } from "./tint";
+export {
+  type ControlRect,
+  layoutVideoControls,
+  type VideoControlsLayout,
+  type VideoControlsState,
+} from "./video-controls";
+export { registerWaveformPeaks } from "./waveform-fill";

@@ -1,0 +1,152 @@
+import { ensureVideoDecoder, getImageDecoder, getSequenceDecoder } from "@engine/render/media";
+import { type EditorWorld, hasComponent, PaintKind, ScaleMode } from "@engine/world/core";
+import type { Affine } from "@engine/world/geometry";
+import { fillCropMatrix, isValidFillCrop } from "./crop";
+import { fitImageRect, type Rect } from "./fit";
+import type { Outline } from "./outline";
+import type { DrawContext } from "./style";
+import { getTintedImage } from "./tint";
+
+/** A decoded picture that knows its own size. */
+export type Picture = (ImageBitmap | HTMLImageElement | HTMLCanvasElement | OffscreenCanvas) & {
+  width: number;
+  height: number;
+};
+
+/** Fills a shape whose file can't be decoded. */
+export const FAILED_MEDIA_COLOR = "#5C2828";
+
+type FullFrames = (mode: EditorWorld["mode"], frame: Picture, displayPixels: number) => Picture;
+let fullFrameOf: FullFrames = (_mode, frame) => frame;
+
+/** For the service that decodes a paused video's frame at full size: it may answer a finer picture. */
+export function registerFullFrames(find: FullFrames): void {
+  fullFrameOf = find;
+}
+
+/** The picture's place by its crop; null when it is placed by its fit mode. */
+export function cropMatrixOf(
+  world: EditorWorld,
+  paint: number,
+  width: number,
+  height: number,
+  picture: Picture,
+): Affine | null {
+  const { ImageCrop, ScaleMode: mode } = world.components;
+  if (mode[paint] !== ScaleMode.CROP || !hasComponent(world, paint, ImageCrop)) return null;
+  const crop = ImageCrop[paint];
+  return isValidFillCrop(crop) ? fillCropMatrix(crop, width, height, picture.width, picture.height) : null;
+}
+
+/** The picture's rectangle in the layer's box as a shader samples it. A turned picture has none, it covers. */
+export function shaderSourceRect(
+  world: EditorWorld,
+  paint: number,
+  width: number,
+  height: number,
+  picture: Picture,
+): Rect {
+  const crop = cropMatrixOf(world, paint, width, height, picture);
+  if (!crop)
+    return fitImageRect(
+      world.components.ScaleMode[paint] ?? ScaleMode.FIT,
+      picture.width,
+      picture.height,
+      width,
+      height,
+    );
+  return crop.b === 0 && crop.a > 0 && crop.d > 0
+    ? [crop.e, crop.f, crop.a * picture.width, crop.d * picture.height]
+    : fitImageRect(ScaleMode.COVER, picture.width, picture.height, width, height);
+}
+
+/** Recolours a picture drawn in one colour; null leaves the picture as it is. */
+function tintOf(world: EditorWorld, fill: number): number | null {
+  const { AssetId, Color, Computed } = world.components;
+  if (!hasComponent(world, fill, Color)) return null;
+  const asset = world.assets.get(AssetId[fill]);
+  return asset?.mimeType === "image/svg+xml" ? (Computed.color[fill] ?? Color[fill]) : null;
+}
+
+export function drawPictureFill(
+  world: EditorWorld,
+  ctx: DrawContext,
+  eid: number,
+  fill: number,
+  outline: Outline,
+): void {
+  const { Computed, Paint, WorldTransform } = world.components;
+  const width = Computed.width[eid] ?? 0;
+  const height = Computed.height[eid] ?? 0;
+  let picture: Picture | null = null;
+  let failed = false;
+  let quality: ImageSmoothingQuality | null = null;
+  let tint: number | null = null;
+
+  if (Paint[fill] === PaintKind.IMAGE) {
+    const decoder = getImageDecoder(world, fill)?.decoder;
+    picture = (decoder?.getBitmap(width, height) as Picture | null | undefined) ?? null;
+    failed = decoder?.failed === true;
+    tint = tintOf(world, fill);
+    // The lowest quality reads single pixels of a photo shown small, which then flickers when it moves.
+    quality = "medium";
+  } else if (Paint[fill] === PaintKind.VIDEO) {
+    const decoder = ensureVideoDecoder(world, fill);
+    const scale = Math.hypot(WorldTransform.a[eid] ?? 1, WorldTransform.b[eid] ?? 0);
+    const pixels = width * scale * height * scale;
+    if (world.mode === "realtime" && decoder && "hintDisplayPixels" in decoder) {
+      decoder.hintDisplayPixels(pixels);
+    }
+    const frame = (decoder?.toBitmap() as Picture | null | undefined) ?? null;
+    failed = decoder?.errored === true;
+    picture = frame && world.mode === "realtime" ? fullFrameOf(world.mode, frame, pixels) : frame;
+    if (picture !== frame) quality = "high";
+  } else {
+    const decoder = getSequenceDecoder(world, fill);
+    picture = (decoder?.toBitmap() as Picture | null | undefined) ?? null;
+    failed = decoder?.errored === true;
+  }
+
+  if (picture) {
+    drawPicture(world, ctx, fill, outline, picture, width, height, tint, quality);
+  } else if (failed) {
+    ctx.fillStyle = FAILED_MEDIA_COLOR;
+    ctx.fill(outline.path, outline.rule);
+  }
+}
+
+function drawPicture(
+  world: EditorWorld,
+  ctx: DrawContext,
+  fill: number,
+  outline: Outline,
+  picture: Picture,
+  width: number,
+  height: number,
+  tint: number | null,
+  quality: ImageSmoothingQuality | null,
+): void {
+  if (!(picture.width > 0) || !(picture.height > 0)) return;
+  ctx.save();
+  ctx.clip(outline.path, outline.rule);
+  if (quality) ctx.imageSmoothingQuality = quality;
+  const crop = cropMatrixOf(world, fill, width, height, picture);
+  const [x, y, shownWidth, shownHeight] = crop
+    ? [0, 0, picture.width, picture.height]
+    : fitImageRect(
+        world.components.ScaleMode[fill] ?? ScaleMode.FIT,
+        picture.width,
+        picture.height,
+        width,
+        height,
+      );
+  let source: Picture = picture;
+  if (tint !== null) {
+    const across = crop ? Math.hypot(crop.a, crop.b) : 1;
+    const down = crop ? Math.hypot(crop.c, crop.d) : 1;
+    source = getTintedImage(ctx, picture, tint, shownWidth * across, shownHeight * down) ?? picture;
+  }
+  if (crop) ctx.transform(crop.a, crop.b, crop.c, crop.d, crop.e, crop.f);
+  ctx.drawImage(source, x, y, shownWidth, shownHeight);
+  ctx.restore();
+}

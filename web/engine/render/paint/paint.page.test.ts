@@ -1,0 +1,235 @@
+import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  EffectType,
+  GeometryKind,
+  PaintKind,
+  StrokeAlign,
+  setComponent,
+} from "@engine/world/core";
+import { beforeEach, describe, expect, it } from "vitest";
+import {
+  buildLayerFilter,
+  captureBlurredBackdrop,
+  getTintedImage,
+  normalizeCssColor,
+  registerShaderFills,
+  type ShaderFillHost,
+} from "./index";
+
+const RED = 0xff0000;
+const red = [255, 0, 0, 255];
+const black = [0, 0, 0, 255];
+const white = [255, 255, 255, 255];
+
+let stage: Stage;
+let world: EditorWorld;
+beforeEach(async () => {
+  stage = await createStage();
+  world = stage.world;
+});
+
+const child = (parent: number, prepare: (eid: number) => void): number => {
+  const eid = createEntity(world);
+  prepare(eid);
+  appendChild(world, eid, parent);
+  return eid;
+};
+
+describe("strokes", () => {
+  const sample = (stroke: { align?: number; width: number }, kind?: GeometryKind) => {
+    addShape(world, { x: 50, y: 50, fill: RED, stroke, kind });
+    stage.draw();
+    return [stage.pixel(45, 100), stage.pixel(55, 100)];
+  };
+
+  it.each([
+    ["outside", StrokeAlign.OUTSIDE, 10, [black, red]],
+    ["inside", StrokeAlign.INSIDE, 10, [white, black]],
+    ["centred", StrokeAlign.CENTER, 14, [black, black]],
+  ])("lie %s", (_name, align, width, pixels) => {
+    expect(sample({ align, width })).toEqual(pixels);
+  });
+
+  it.each([
+    ["outside", StrokeAlign.OUTSIDE, [black, red]],
+    ["inside", StrokeAlign.INSIDE, [white, black]],
+  ])("of free-form shapes lie %s too", (_name, align, pixels) => {
+    const shape = addShape(world, {
+      x: 50,
+      y: 50,
+      fill: RED,
+      stroke: { align, width: 10 },
+      kind: GeometryKind.PATH,
+    });
+    setComponent(world, shape, world.components.VectorPath, {
+      paths: [{ d: "M0 0 L10 0 L10 10 L0 10 Z" }],
+      w: 10,
+      h: 10,
+    });
+    stage.draw();
+    expect([stage.pixel(45, 100), stage.pixel(55, 100)]).toEqual(pixels);
+  });
+
+  it("may have another width on each side", () => {
+    const shape = addShape(world, { x: 50, y: 50, fill: RED, stroke: { align: StrokeAlign.INSIDE } });
+    setComponent(world, shape, world.components.StrokeStyle, { sides: [0, 10, 0, 10] });
+    stage.draw();
+    expect([stage.pixel(55, 100), stage.pixel(145, 100), stage.pixel(100, 55)]).toEqual([black, black, red]);
+  });
+
+  it("show only the trimmed part of the outline", () => {
+    const shape = addShape(world, { x: 50, y: 50, fill: RED, stroke: { width: 10 } });
+    setComponent(world, shape, world.components.PathTrim, { start: 0, end: 0.5 });
+    stage.draw();
+    expect([stage.pixel(100, 52), stage.pixel(147, 100)]).toEqual([black, black]);
+    expect([stage.pixel(100, 147), stage.pixel(52, 100)]).toEqual([red, red]);
+  });
+});
+
+describe("gradients", () => {
+  const gradient = (kind: PaintKind, width = 200) => {
+    const shape = addShape(world, { x: 0, y: 0, width, height: 200 });
+    const paint = child(shape, (eid) => setComponent(world, eid, world.components.Paint, kind));
+    for (const [offset, color] of [
+      [0, 0xff0000],
+      [1, 0x0000ff],
+    ]) {
+      child(paint, (eid) => setComponent(world, eid, world.components.ColorStop, { offset, color }));
+    }
+    stage.draw();
+  };
+
+  it("run from edge to edge", () => {
+    gradient(PaintKind.LINEAR_GRADIENT);
+    expect(stage.pixel(2, 100)[0]).toBeGreaterThan(245);
+    expect(stage.pixel(197, 100)[2]).toBeGreaterThan(245);
+  });
+
+  it("run from the centre outward", () => {
+    gradient(PaintKind.RADIAL_GRADIENT);
+    expect(stage.pixel(100, 100)[0]).toBeGreaterThan(245);
+    expect(stage.pixel(100, 3)[2]).toBeGreaterThan(240);
+  });
+
+  it("run around the centre, squeezed with the box", () => {
+    gradient(PaintKind.ANGULAR_GRADIENT, 100);
+    // An eighth of the turn lies on the diagonal of the box, whatever its shape.
+    expect(stage.pixel(75, 150)[2] / 255).toBeCloseTo(0.125, 1);
+    expect(stage.pixel(75, 50)[2] / 255).toBeCloseTo(0.875, 1);
+  });
+
+  it("colour strokes", () => {
+    const shape = addShape(world, { x: 20, y: 20, stroke: { width: 20 } });
+    const stroke = world.components.Cache.strokes[shape][0];
+    setComponent(world, stroke, world.components.Paint, PaintKind.ANGULAR_GRADIENT);
+    child(stroke, (eid) => setComponent(world, eid, world.components.ColorStop, { color: RED }));
+    stage.draw();
+    expect(stage.pixel(20, 70)).toEqual(red);
+    expect(stage.pixel(70, 70)).toEqual(white);
+  });
+});
+
+describe("shadows", () => {
+  const shadow = (parent: number, inner: boolean, offsetX: number, spread?: number) =>
+    child(parent, (eid) => {
+      const { Color, InnerShadow, Offset, Shadow, ShadowSpread } = world.components;
+      attachComponent(world, eid, Shadow);
+      if (inner) attachComponent(world, eid, InnerShadow);
+      setComponent(world, eid, Color, 0);
+      setComponent(world, eid, Offset, { x: offsetX, y: 0 });
+      if (spread !== undefined) setComponent(world, eid, ShadowSpread, spread);
+    });
+
+  it("fall beside the shape, and grow by their spread", () => {
+    const shape = addShape(world, { x: 40, y: 40, width: 60, height: 60, fill: RED });
+    shadow(shape, false, 20);
+    stage.draw();
+    expect([stage.pixel(110, 70), stage.pixel(110, 35), stage.pixel(70, 70)]).toEqual([black, white, red]);
+    shadow(shape, false, 0, 10);
+    stage.draw();
+    expect([stage.pixel(70, 35), stage.pixel(35, 70), stage.pixel(70, 25)]).toEqual([black, black, white]);
+  });
+
+  it("fall inside the shape and not beside it", () => {
+    const shape = addShape(world, { x: 40, y: 40, width: 60, height: 60, fill: RED });
+    shadow(shape, true, 10);
+    stage.draw();
+    expect([stage.pixel(45, 70), stage.pixel(60, 70), stage.pixel(105, 70)]).toEqual([black, red, white]);
+  });
+});
+
+describe("filters", () => {
+  it("list what changes the layer", () => {
+    const shape = addShape(world, { fill: RED });
+    const effect = (type: EffectType, value: number) =>
+      child(shape, (eid) => setComponent(world, eid, world.components.Effect, { type, value }));
+    setComponent(world, shape, world.components.Blur, 3);
+    effect(EffectType.BRIGHTNESS, 1.5);
+    const sepia = effect(EffectType.SEPIA, 1);
+    expect(buildLayerFilter(world, shape)).toBe("blur(3px) sepia(1)");
+    attachComponent(world, sepia, world.components.Hidden);
+    effect(EffectType.BRIGHTNESS, 0.5);
+    expect(buildLayerFilter(world, shape, 2)).toBe("blur(6px) brightness(0.5)");
+  });
+
+  it("blur what lies beneath a layer, only inside it", () => {
+    addShape(world, { x: 0, y: 0, width: 100, height: 200, fill: 0 });
+    const glass = addShape(world, { x: 50, y: 50, width: 100, height: 100 });
+    child(glass, (eid) =>
+      setComponent(world, eid, world.components.Effect, { type: EffectType.BACKGROUND_BLUR, value: 20 }),
+    );
+    stage.draw();
+    expect(stage.pixel(102, 100)[0]).toBeLessThan(240);
+    expect(stage.pixel(98, 100)[0]).toBeGreaterThan(15);
+    expect([stage.pixel(98, 20), stage.pixel(102, 20)]).toEqual([black, white]);
+    expect(captureBlurredBackdrop(world.ctx!, 0, 10, 4)).toBeNull();
+  });
+});
+
+describe("shader fills", () => {
+  const host = (ready: boolean): ShaderFillHost => ({
+    ready,
+    draw(ctx, width, height) {
+      ctx.fillStyle = "red";
+      ctx.fillRect(0, 0, width, height);
+    },
+  });
+
+  it.each([
+    [true, red],
+    [false, white],
+  ])("draw inside the shape once their program is ready: %s", (ready, color) => {
+    const shape = addShape(world, { x: 50, y: 50, kind: GeometryKind.ELLIPSE });
+    child(shape, (eid) => setComponent(world, eid, world.components.Paint, PaintKind.SHADER));
+    registerShaderFills({ hostOf: () => host(ready), uniformsOf: () => ({}) });
+    stage.draw();
+    expect(stage.pixel(100, 100)).toEqual(color);
+    expect(stage.pixel(52, 52)).toEqual(white);
+  });
+});
+
+it("recolours a picture once for each colour and size", () => {
+  const picture = new OffscreenCanvas(10, 10);
+  picture.getContext("2d")!.fillRect(0, 0, 5, 10);
+  const ctx = world.ctx!;
+  const tinted = getTintedImage(ctx, picture, RED, 40, 40)!;
+  expect([...tinted.getContext("2d")!.getImageData(5, 5, 1, 1).data]).toEqual(red);
+  expect([...tinted.getContext("2d")!.getImageData(60, 5, 1, 1).data]).toEqual([0, 0, 0, 0]);
+  tinted.getContext("2d")!.clearRect(0, 0, 64, 64);
+  expect(getTintedImage(ctx, picture, RED, 40, 40)).toBe(tinted);
+  expect([...tinted.getContext("2d")!.getImageData(5, 5, 1, 1).data]).toEqual([0, 0, 0, 0]);
+  expect(getTintedImage(ctx, picture, RED, 1e6, 10)!.width).toBe(2048);
+  expect(getTintedImage(ctx, picture, RED, 0, 10)).toBeNull();
+});
+
+it.each([
+  [" Red ", "#ff0000"],
+  ["rgb(0 0 255 / 50%)", "rgba(0, 0, 255, 0.5)"],
+  ["currentColor", null],
+  ["url(#a)", null],
+  ["nonsense", null],
+])("reads the colour %j as %j", (text, colour) => expect(normalizeCssColor(text)).toBe(colour));

@@ -1,0 +1,33 @@
+import type { PathStartValue } from "@engine/world/core";
+import { type PathSegment, reverseSegmentSubpath, type SegmentSubpath } from "@engine/world/geometry";
+
+const TOUCHING = 1e-6;
+
+/** Lets a closed outline begin at another of its vertices. */
+function startSubpathAt({ x, y, segs }: SegmentSubpath, vertex: number): SegmentSubpath {
+  const last = segs[segs.length - 1];
+  // The closing line is listed from here on: it may now lie anywhere.
+  const around: PathSegment[] =
+    Math.hypot(last.x - x, last.y - y) > TOUCHING ? [...segs, { k: "L", x, y }] : segs;
+  const first = ((Math.round(vertex) % around.length) + around.length) % around.length;
+  const start = first ? around[first - 1] : { x, y };
+  return { x: start.x, y: start.y, segs: [...around.slice(first), ...around.slice(0, first)], closed: true };
+}
+
+/**
+ * The outline as trimming sees it: each closed subpath begins at its chosen vertex, and a reversed one runs
+ * backwards from there. The choices stand in the order of the subpaths.
+ */
+export function startOutlineAt(
+  subpaths: SegmentSubpath[],
+  start: PathStartValue | undefined,
+): SegmentSubpath[] {
+  if (!start) return subpaths;
+  return subpaths.map((subpath, i) => {
+    const first = start.first[i] ?? 0;
+    const reverse = Boolean(start.reverse[i]);
+    if (!first && !reverse) return subpath;
+    const started = subpath.closed && subpath.segs.length ? startSubpathAt(subpath, first) : subpath;
+    return reverse ? reverseSegmentSubpath(started) : started;
+  });
+}

@@ -1,0 +1,140 @@
+import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
+import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
+import type { Rect } from "./fit";
+import { type Picture, shaderSourceRect } from "./media-fill";
+import type { Outline } from "./outline";
+import type { DrawContext } from "./style";
+
+/** A program that draws a fill, over the picture of the fill beneath it when there is one. */
+export interface ShaderFillHost {
+  readonly ready: boolean;
+  draw(
+    ctx: DrawContext,
+    width: number,
+    height: number,
+    source: CanvasImageSource | null,
+    sourceWidth: number,
+    sourceHeight: number,
+    sourceRect: Rect,
+    seconds: number,
+    uniforms: Record<string, unknown>,
+  ): unknown;
+}
+
+export interface ShaderFills {
+  hostOf(world: EditorWorld, paint: number): ShaderFillHost | null;
+  uniformsOf(world: EditorWorld, owner: number, paint: number): Record<string, unknown>;
+}
+
+let shaders: ShaderFills | null = null;
+
+/** For whoever runs shader programs; without it shader fills draw nothing and pictures draw themselves. */
+export function registerShaderFills(fills: ShaderFills): void {
+  shaders = fills;
+}
+
+const LARGEST_UPSCALE = 4096;
+const upscaled = new WeakMap<HTMLImageElement, HTMLCanvasElement>();
+
+/** A vector picture is drawn as finely as it is shown before a shader samples it. */
+export function upscaleImageForShader(
+  image: HTMLImageElement,
+  width: number,
+  height: number,
+): HTMLCanvasElement | null {
+  const { naturalWidth: ownWidth, naturalHeight: ownHeight } = image;
+  if (typeof document === "undefined" || !(ownWidth > 0) || !(ownHeight > 0)) return null;
+  const scale = Math.min(
+    Math.max(1, width / ownWidth, height / ownHeight),
+    LARGEST_UPSCALE / Math.max(ownWidth, ownHeight),
+  );
+  const across = Math.max(1, Math.round(ownWidth * scale));
+  const down = Math.max(1, Math.round(ownHeight * scale));
+  const canvas = upscaled.get(image) ?? document.createElement("canvas");
+  if (upscaled.has(image) && canvas.width >= across && canvas.height >= down) return canvas;
+  canvas.width = across;
+  canvas.height = down;
+  const ctx = canvas.getContext("2d");
+  if (!ctx) return null;
+  ctx.drawImage(image, 0, 0, across, down);
+  upscaled.set(image, canvas);
+  return canvas;
+}
+
+/** The picture of an image or video fill for the shader above it; null while there is none. */
+export function shaderSourceOf(
+  world: EditorWorld,
+  paint: number,
+  width: number,
+  height: number,
+): { source: Picture; width: number; height: number } | null {
+  const kind = world.components.Paint[paint];
+  let source: Picture | null = null;
+  if (kind === PaintKind.IMAGE) {
+    source = (getImageDecoder(world, paint)?.decoder.getBitmap(width, height) as Picture | null) ?? null;
+    if (typeof HTMLImageElement !== "undefined" && source instanceof HTMLImageElement) {
+      source = upscaleImageForShader(source, width, height) ?? source;
+    }
+  } else if (kind === PaintKind.VIDEO) {
+    source = (ensureVideoDecoder(world, paint)?.toBitmap() as Picture | null) ?? null;
+  }
+  return source && { source, width: source.width, height: source.height };
+}
+
+const isPicture = (world: EditorWorld, paint: number) =>
+  world.components.Paint[paint] === PaintKind.IMAGE || world.components.Paint[paint] === PaintKind.VIDEO;
+
+/** A picture right beneath a working shader shows only through it. */
+export function isConsumedByNextShader(
+  world: EditorWorld,
+  eid: number,
+  fills: readonly number[],
+  index: number,
+): boolean {
+  const next = fills[index + 1];
+  if (!shaders || next === undefined || !isPicture(world, fills[index])) return false;
+  const { Computed, Hidden, Paint } = world.components;
+  return (
+    Paint[next] === PaintKind.SHADER &&
+    !hasComponent(world, next, Hidden) &&
+    shaders.hostOf(world, next)?.ready === true &&
+    shaderSourceOf(world, fills[index], Computed.width[eid] ?? 0, Computed.height[eid] ?? 0) !== null
+  );
+}
+
+export function drawShaderFill(
+  world: EditorWorld,
+  ctx: DrawContext,
+  eid: number,
+  fills: readonly number[],
+  index: number,
+  outline: Outline,
+): void {
+  const paint = fills[index];
+  const host = shaders?.hostOf(world, paint);
+  if (!shaders || !host?.ready) return;
+  const { Computed, Hidden } = world.components;
+  const width = Computed.width[eid] ?? 0;
+  const height = Computed.height[eid] ?? 0;
+  const below = fills[index - 1];
+  const samples = below !== undefined && isPicture(world, below) && !hasComponent(world, below, Hidden);
+  const picture = samples ? shaderSourceOf(world, below, width, height) : null;
+  if (samples && !picture) return;
+  ctx.save();
+  try {
+    ctx.clip(outline.path, outline.rule);
+    host.draw(
+      ctx,
+      width,
+      height,
+      picture?.source ?? null,
+      picture?.width ?? 1,
+      picture?.height ?? 1,
+      picture ? shaderSourceRect(world, below, width, height, picture.source) : [0, 0, width, height],
+      (Computed.localTime[eid] ?? 0) / (world.frameRate || 30),
+      shaders.uniformsOf(world, eid, paint),
+    );
+  } finally {
+    ctx.restore();
+  }
+}

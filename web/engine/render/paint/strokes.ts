@@ -1,0 +1,257 @@
+import {
+  buildShapeOutline,
+  type Corners,
+  cornerRadiiOf,
+  cornerSmoothingOf,
+  dashedSideBorders,
+  insetRoundedBox,
+  type SideBorderPiece,
+  type Sides,
+  strokeBorderBoxes,
+  traceDashedShapeOutline,
+  traceRoundedBox,
+  traceSegmentSubpaths,
+} from "@engine/render/shape";
+import {
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  StrokeAlign,
+  StrokeCap,
+  StrokeJoin,
+} from "@engine/world/core";
+import { type TrimWindow, trimAndDashPath } from "@engine/world/geometry";
+import { blendModeOf } from "./fills";
+import { paintStyle } from "./gradient";
+import { type Outline, outlineOf } from "./outline";
+import { startOutlineAt } from "./path-start";
+import { BLEND_OPERATIONS, type DrawContext } from "./style";
+
+const JOINS: Record<number, CanvasLineJoin> = {
+  [StrokeJoin.MITER]: "miter",
+  [StrokeJoin.ROUND]: "round",
+  [StrokeJoin.BEVEL]: "bevel",
+};
+const CAPS: Record<number, CanvasLineCap> = {
+  [StrokeCap.BUTT]: "butt",
+  [StrokeCap.ROUND]: "round",
+  [StrokeCap.SQUARE]: "square",
+};
+const FULL = 1e-6;
+
+function applyLineStyle(ctx: DrawContext, world: EditorWorld, eid: number, width: number): void {
+  const { StrokeStyle } = world.components;
+  ctx.lineWidth = width;
+  ctx.lineJoin = JOINS[StrokeStyle.join[eid] ?? StrokeJoin.MITER];
+  ctx.lineCap = CAPS[StrokeStyle.cap[eid] ?? StrokeCap.BUTT];
+  ctx.miterLimit = StrokeStyle.miterLimit[eid] ?? 3;
+}
+
+/** The line settings of a text's strokes. Texts know neither alignment nor dashes. */
+export function applyTextStrokeStyle(ctx: DrawContext, world: EditorWorld, eid: number): void {
+  applyLineStyle(ctx, world, eid, world.components.StrokeStyle.width[eid] ?? 1);
+}
+
+/** A list of up to two lengths follows the animated dash and gap; a longer one is a pattern of its own. */
+function dashPatternOf(world: EditorWorld, eid: number): readonly number[] | null {
+  const { Computed, StrokeStyle } = world.components;
+  const dash = StrokeStyle.dash[eid];
+  if (!dash) return null;
+  const pattern = dash.length > 2 ? dash : [Computed.dash[eid] ?? 0, Computed.dashGap[eid] ?? 0];
+  return pattern.some((length) => length > 0) ? pattern.map((length) => Math.max(0, length || 0)) : null;
+}
+
+function trimWindowOf(world: EditorWorld, eid: number): TrimWindow | null {
+  const { Computed } = world.components;
+  const start = Computed.trimStart[eid] ?? 0;
+  const end = Computed.trimEnd[eid] ?? 1;
+  return start > FULL || end < 1 - FULL ? { start, end, offset: Computed.trimOffset[eid] ?? 0 } : null;
+}
+
+/**
+ * What all strokes of a layer share. Without a path, the context's current path is stroked; a ring is filled
+ * instead, and pieces are stroked one by one, each with its own width and dashes.
+ */
+interface StrokeGeometry {
+  path?: Path2D;
+  ring?: boolean;
+  pieces?: SideBorderPiece[];
+}
+
+/** Draws the layer's strokes, the first one lowest. */
+export function drawStrokes(world: EditorWorld, eid: number): void {
+  const { Cache, Computed, Hidden } = world.components;
+  const strokes = Cache.strokes[eid];
+  const outline = strokes?.length ? outlineOf(world, eid) : null;
+  if (!outline || strokes.every((stroke) => hasComponent(world, stroke, Hidden))) return;
+  const ctx = world.ctx!;
+  ctx.save();
+  try {
+    applyLineStyle(ctx, world, eid, Computed.strokeWidth[eid] ?? 1);
+    const geometry = buildStrokeGeometry(world, ctx, eid, outline);
+    for (const stroke of strokes) {
+      if (hasComponent(world, stroke, Hidden)) continue;
+      const alpha = ctx.globalAlpha;
+      const operation = ctx.globalCompositeOperation;
+      const opacity = Computed.opacity[stroke] ?? 1;
+      const blendMode = blendModeOf(world, stroke);
+      if (opacity !== 1) ctx.globalAlpha = alpha * opacity;
+      if (blendMode) ctx.globalCompositeOperation = BLEND_OPERATIONS[blendMode];
+      const style = paintStyle(world, stroke, ctx, Computed.width[eid] ?? 0, Computed.height[eid] ?? 0);
+      strokeGeometry(ctx, geometry, style, Computed.dashOffset[eid] ?? 0);
+      if (opacity !== 1) ctx.globalAlpha = alpha;
+      if (blendMode) ctx.globalCompositeOperation = operation;
+    }
+  } finally {
+    ctx.restore();
+  }
+}
+
+function strokeGeometry(
+  ctx: DrawContext,
+  { path, ring, pieces }: StrokeGeometry,
+  style: string | CanvasGradient | CanvasPattern,
+  dashOffset: number,
+): void {
+  if (ring) {
+    ctx.fillStyle = style;
+    ctx.fill("evenodd");
+    return;
+  }
+  ctx.strokeStyle = style;
+  if (path) ctx.stroke(path);
+  else if (!pieces) ctx.stroke();
+  else {
+    for (const { seg, width, dash } of pieces) {
+      ctx.beginPath();
+      if (seg.kind === "line") {
+        ctx.moveTo(seg.x0, seg.y0);
+        ctx.lineTo(seg.x1, seg.y1);
+      } else {
+        ctx.ellipse(seg.cx, seg.cy, seg.rx, seg.ry, 0, seg.a0, seg.a1);
+      }
+      ctx.lineWidth = width;
+      ctx.setLineDash(dash);
+      ctx.lineDashOffset = dashOffset;
+      ctx.stroke();
+    }
+  }
+}
+
+function buildStrokeGeometry(
+  world: EditorWorld,
+  ctx: DrawContext,
+  eid: number,
+  outline: Outline,
+): StrokeGeometry {
+  const { Computed, Geometry, StrokeStyle } = world.components;
+  const kind = Geometry[eid];
+  const align = StrokeStyle.align[eid] ?? StrokeAlign.CENTER;
+  const width = Computed.width[eid] ?? 0;
+  const height = Computed.height[eid] ?? 0;
+  const lineWidth = Computed.strokeWidth[eid] ?? 1;
+  const dash = dashPatternOf(world, eid);
+  const trim = trimWindowOf(world, eid);
+  const dashOffset = Computed.dashOffset[eid] ?? 0;
+  const sides = kind === GeometryKind.RECT ? StrokeStyle.sides[eid] : undefined;
+
+  if (kind === GeometryKind.PATH) {
+    if (align !== StrokeAlign.CENTER) {
+      clipToStrokeSide(ctx, outline, align, width, height, lineWidth);
+      // The clip leaves only the half on the chosen side.
+      ctx.lineWidth = lineWidth * 2;
+    }
+    if (!trim && !dash) return { path: outline.path };
+    tracePartialOutline(world, ctx, eid, 0, trim, dash);
+    return {};
+  }
+
+  if (trim && !sides) {
+    tracePartialOutline(world, ctx, eid, insetOf(align, lineWidth), trim, dash);
+    return {};
+  }
+
+  const radii = kind === GeometryKind.RECT ? cornerRadiiOf(world, eid) : ([0, 0, 0, 0] as Corners);
+  const smoothing = kind === GeometryKind.RECT ? cornerSmoothingOf(world, eid) : 0;
+  if (sides) {
+    const widths = sides as unknown as Sides;
+    if (dash) return { pieces: dashedSideBorders(width, height, radii, widths, align, dash) };
+    const { outer, inner } = strokeBorderBoxes(width, height, radii, widths, align);
+    ctx.beginPath();
+    traceRoundedBox(ctx, outer, smoothing);
+    if (inner) traceRoundedBox(ctx, inner, smoothing);
+    return { ring: true };
+  }
+  if (align === StrokeAlign.CENTER && !dash) return { path: outline.path };
+
+  const inset = insetOf(align, lineWidth);
+  ctx.beginPath();
+  if (kind === GeometryKind.ELLIPSE) {
+    const cx = width / 2;
+    const cy = height / 2;
+    const rx = Math.max(0, cx - inset);
+    const ry = Math.max(0, cy - inset);
+    if (dash) applyFittedDash(ctx, { kind: "ellipse", cx, cy, rx, ry }, dash, dashOffset);
+    else {
+      ctx.ellipse(cx, cy, rx, ry, 0, 0, 2 * Math.PI);
+      ctx.closePath();
+    }
+  } else {
+    const box = insetRoundedBox(width, height, radii, inset);
+    if (dash) applyFittedDash(ctx, { kind: "box", box, smoothing }, dash, dashOffset);
+    else traceRoundedBox(ctx, box, smoothing);
+  }
+  return {};
+}
+
+function insetOf(align: number, lineWidth: number): number {
+  if (align === StrokeAlign.CENTER) return 0;
+  return align === StrokeAlign.INSIDE ? lineWidth / 2 : -lineWidth / 2;
+}
+
+function applyFittedDash(
+  ctx: DrawContext,
+  shape: Parameters<typeof traceDashedShapeOutline>[1],
+  pattern: readonly number[],
+  dashOffset: number,
+): void {
+  const { dash, offset } = traceDashedShapeOutline(ctx, shape, pattern);
+  ctx.setLineDash(dash);
+  ctx.lineDashOffset = offset + dashOffset;
+}
+
+function clipToStrokeSide(
+  ctx: DrawContext,
+  outline: Outline,
+  align: number,
+  width: number,
+  height: number,
+  lineWidth: number,
+): void {
+  if (align === StrokeAlign.INSIDE) {
+    ctx.clip(outline.path, outline.rule);
+    return;
+  }
+  const reach = 2 * lineWidth + 2;
+  const outside = new Path2D(outline.path);
+  outside.rect(-reach, -reach, width + 2 * reach, height + 2 * reach);
+  ctx.clip(outside, "evenodd");
+}
+
+/** What trimming and dashes leave of the outline. */
+function tracePartialOutline(
+  world: EditorWorld,
+  ctx: DrawContext,
+  eid: number,
+  inset: number,
+  trim: TrimWindow | null,
+  dash: readonly number[] | null,
+): void {
+  const { Computed, PathStart, PathTrim } = world.components;
+  const dashOffset = Computed.dashOffset[eid] ?? 0;
+  const outline = startOutlineAt(buildShapeOutline(world, eid, inset) ?? [], PathStart[eid]);
+  // Each subpath may be trimmed by itself instead of all as one line.
+  const lines = trim && PathTrim.mode[eid] === 1 ? outline.map((subpath) => [subpath]) : [outline];
+  ctx.beginPath();
+  for (const line of lines) traceSegmentSubpaths(ctx, trimAndDashPath(line, trim, dash, dashOffset));
+}

@@ -1,0 +1,17 @@
+/**
+ * Some of a layer's children belong beneath its surface fill. Their drawing waits here until that fill is
+ * reached, or until the layer's own drawing ends without one.
+ */
+let pending: { eid: number; run: () => void } | null = null;
+
+export function deferSurfaceRun(eid: number, run: () => void): void {
+  pending = { eid, run };
+}
+
+/** Draws the waiting children of the layer, if it has any. */
+export function flushSurfaceRun(eid: number): void {
+  if (pending?.eid !== eid) return;
+  const { run } = pending;
+  pending = null;
+  run();
+}
