@@ -1,4 +1,19 @@
 import { createSignal, For, type JSX } from "solid-js";
+import {
+  ColorField,
+  ColorPicker,
+  JoinedFields,
+  KeyMark,
+  type KeyState,
+  LabelledRow,
+  NumberField,
+  PanelSection,
+  PickerRow,
+  SearchField,
+  SegmentedToggle,
+  SliderField,
+  StepperButtons,
+} from "../controls";
 import { APP_COLORS, AppInk, type AppKey, AppMark, Icon, LivingMark } from "../icons";
 import { type VelkTheme, writeThemePreference } from "../theme";
 import {
@@ -18,6 +33,7 @@ import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
   DropdownMenuContent,
+  DropdownMenuGroup,
   DropdownMenuItem,
   DropdownMenuLabel,
   DropdownMenuSeparator,
@@ -75,6 +91,122 @@ const LOOKS: NonNullable<ButtonVariants["variant"]>[] = [
   "link",
   "destructive",
 ];
+
+const X = () => <Icon name="prop-x-position" />;
+const Y = () => <Icon name="prop-y-position" />;
+const FakeKey = (props: { state: KeyState }) => (
+  <span class="grid size-6 place-items-center">
+    <KeyMark state={props.state} />
+  </span>
+);
+
+function Panel() {
+  const [x, setX] = createSignal(1096);
+  const [angle, setAngle] = createSignal(-90);
+  const [opacity, setOpacity] = createSignal(62);
+  const [color, setColor] = createSignal("#E85736");
+  const [alpha, setAlpha] = createSignal(0.8);
+  const [mode, setMode] = createSignal("video");
+  const [query, setQuery] = createSignal("");
+  return (
+    <>
+      <section class="bg-background">
+        <PanelSection title="Transform" actions={<TooltipIconButton icon="plus-add" label="Add" />}>
+          <LabelledRow label="Position">
+            <JoinedFields>
+              <NumberField
+                aria-label="X"
+                icon={<X />}
+                sliderEnabled
+                value={x()}
+                onNumber={setX}
+                keyframe={<FakeKey state="free" />}
+              />
+              <NumberField
+                aria-label="Y"
+                icon={<Y />}
+                sliderEnabled
+                value={229}
+                onNumber={() => {}}
+                keyframe={<FakeKey state="keyed" />}
+              />
+            </JoinedFields>
+          </LabelledRow>
+          <LabelledRow label="Rotate">
+            <NumberField
+              aria-label="Rotation"
+              icon={<Icon name="rotate-angle" />}
+              value={angle()}
+              unit="°"
+              sliderEnabled
+              limitEvents
+              autoSelect
+              onNumber={setAngle}
+              keyframe={<FakeKey state="active" />}
+            />
+            <TooltipIconButton icon="rotate-90" label="Rotate 90°" />
+            <TooltipIconButton icon="flip-horizontal" label="Flip horizontally" />
+          </LabelledRow>
+          <LabelledRow label="Mixed">
+            <NumberField aria-label="Radius" placeholder="Mixed" icon={<Icon name="corner-radius-all" />} />
+          </LabelledRow>
+          <LabelledRow label="Disabled">
+            <NumberField aria-label="Radius" value={0} disabled icon={<Icon name="corner-radius-all" />} />
+          </LabelledRow>
+        </PanelSection>
+        <PanelSection title="Appearance">
+          <LabelledRow label="Opacity">
+            <SliderField
+              label="Opacity"
+              value={opacity()}
+              onChange={setOpacity}
+              format={(value) => `${value}%`}
+              resetTo={100}
+              detents={[50]}
+              keyframe={<FakeKey state="keyed" />}
+            />
+          </LabelledRow>
+          <ColorField
+            label="Solid"
+            value={color()}
+            onChange={setColor}
+            opacity={alpha()}
+            onOpacityChange={setAlpha}
+          />
+          <PickerRow label="FX" value="Layer Blur" icon={<Icon name="fx" />}>
+            <TooltipIconButton icon="close-remove-small" label="Remove effect" />
+          </PickerRow>
+          <LabelledRow label="Mode">
+            <SegmentedToggle
+              items={[
+                { value: "video", label: "Video" },
+                { value: "image", label: "Image" },
+              ]}
+              value={mode}
+              onChange={setMode}
+            />
+          </LabelledRow>
+          <LabelledRow label="Copies">
+            <StepperButtons onDecrement={() => {}} onIncrement={() => {}} class="flex-1" />
+          </LabelledRow>
+        </PanelSection>
+        <PanelSection title="Shadow" actions={<TooltipIconButton icon="plus-add" label="Add shadow" />} />
+      </section>
+      <div class="flex flex-col gap-4">
+        <div class="rounded-xl border p-3 shadow-panel">
+          <ColorPicker
+            color={0xe85736}
+            opacity={0.8}
+            onColorChange={() => {}}
+            onOpacityChange={() => {}}
+            documentColors={[0xfff4e0, 0xffd9a0, 0xe85736, 0x6c2c5a, 0x232447, 0x0c0d18]}
+          />
+        </div>
+        <SearchField value={query()} onValue={setQuery} placeholder="Search" />
+      </div>
+    </>
+  );
+}
 
 /** Every piece of the kit on one page, for looking at. */
 export function KitGallery() {
@@ -183,16 +315,19 @@ export function KitGallery() {
         </Tabs>
       </Block>
 
+      <Panel />
       <Block title="What floats" wide>
         <div class="flex flex-wrap gap-2">
           <DropdownMenu>
             <DropdownMenuTrigger class="rounded-md bg-secondary px-3 py-1.5">Menu</DropdownMenuTrigger>
             <DropdownMenuContent>
-              <DropdownMenuLabel>View</DropdownMenuLabel>
-              <DropdownMenuCheckboxItem checked={view()} onChange={setView}>
-                Grid view
-              </DropdownMenuCheckboxItem>
-              <DropdownMenuCheckboxItem>List view</DropdownMenuCheckboxItem>
+              <DropdownMenuGroup>
+                <DropdownMenuLabel>View</DropdownMenuLabel>
+                <DropdownMenuCheckboxItem checked={view()} onChange={setView}>
+                  Grid view
+                </DropdownMenuCheckboxItem>
+                <DropdownMenuCheckboxItem>List view</DropdownMenuCheckboxItem>
+              </DropdownMenuGroup>
               <DropdownMenuSeparator />
               <DropdownMenuItem>
                 Import from computer...<DropdownMenuShortcut>⌘I</DropdownMenuShortcut>

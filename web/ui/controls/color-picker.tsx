@@ -1,0 +1,566 @@
+import {
+  colorIntToHex,
+  colorIntToRgb,
+  hslToRgb,
+  hsvToRgb,
+  parseColorValue,
+  type Rgb,
+  rgbToColorInt,
+  rgbToHsl,
+  rgbToHsv,
+} from "@engine/world/colour";
+import { createEffect, createSignal, For, type JSX, on, onCleanup, onMount, Show, untrack } from "solid-js";
+import { Icon } from "../icons/icon";
+import { TooltipIconButton } from "../kit/button";
+import { cn } from "../kit/classes";
+import { ChoiceSelect } from "../kit/select";
+import { Input } from "../kit/text-field";
+import { toast } from "../kit/toast";
+import { clampTo } from "./arithmetic";
+import { ColorSwatch, checkerboardStyle } from "./color-swatch";
+import { useDocumentColors } from "./document-colors";
+import { holdEyedropperKey } from "./eyedropper-key";
+import { KeyframeToggle } from "./keyframe-toggle";
+import { type DragPoint, usePointerDrag } from "./pointer-drag";
+import { savedPaintsStore } from "./saved-paints";
+
+type Notation = "Hex" | "HSL" | "RGB";
+const NOTATIONS = (["Hex", "HSL", "RGB"] as const).map((value) => ({ value, label: value }));
+
+export type ColorPickerProps = {
+  /** 0xRRGGBB */
+  color: number;
+  opacity: number;
+  onColorChange: (color: number) => void;
+  onOpacityChange: (opacity: number) => void;
+  /** A drag begins; the label names its undo step. */
+  onBeginChange?: (label: string) => void;
+  onEndChange?: () => void;
+  /** The entity whose "color" and "opacity" can be keyed. */
+  keyframeTarget?: number;
+  withoutOpacity?: boolean;
+  /** Stands in place of the document's colours. */
+  palette?: JSX.Element;
+  /** Null shows none; without it the picker gathers them itself. */
+  documentColors?: readonly number[] | null;
+};
+
+const rounded = ({ r, g, b }: Rgb): Rgb => ({ r: Math.round(r), g: Math.round(g), b: Math.round(b) });
+const colorOf = ({ r, g, b }: Rgb) => rgbToColorInt(r, g, b);
+const twoPlaces = (value: number) => Math.round(clampTo(value, 0, 1) * 100) / 100;
+
+/** The four ways the picker shows one colour. Grey has no hue of its own, so the one given stays. */
+function describe(color: number, keptHue: number) {
+  const rgb = colorIntToRgb(color);
+  const hsl = rgbToHsl(rgb.r, rgb.g, rgb.b);
+  const hsv = rgbToHsv(rgb.r, rgb.g, rgb.b);
+  const hue = hsv.s === 0 || hsv.v === 0 ? keptHue : hsv.h;
+  return {
+    color,
+    hex: colorIntToHex(color).slice(1),
+    rgb,
+    hsl: hsl.s === 0 ? { ...hsl, h: hue } : hsl,
+    hsv: { ...hsv, h: hue },
+  };
+}
+
+/** The same from a place in the square and on the hue strip, which are finer than the colour they give. */
+function describeHsv(h: number, s: number, v: number) {
+  const rgb = rounded(hsvToRgb(h, s, v));
+  const color = colorOf(rgb);
+  return {
+    color,
+    hex: colorIntToHex(color).slice(1),
+    rgb,
+    hsl: { ...rgbToHsl(rgb.r, rgb.g, rgb.b), h },
+    hsv: { h, s, v },
+  };
+}
+
+const Thumb = (props: { style: JSX.CSSProperties }) => (
+  <span
+    class="pointer-events-none absolute -m-[7px] size-3.5 rounded-full border-2 border-white shadow-[0_0_0_1px_#0000004d,inset_0_0_0_1px_#0000004d]"
+    style={props.style}
+  />
+);
+
+const ARROWS: Record<string, [number, number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowDown: [0, -1],
+  ArrowUp: [0, 1],
+};
+
+/**
+ * Arrow keys as a drag: it begins with the first press and ends when the key is let go, so that holding one down
+ * is one undo step.
+ */
+function arrowDrag(begin: () => void, move: (x: number, y: number) => void, end: () => void) {
+  let moving = false;
+  const finish = () => {
+    if (moving) end();
+    moving = false;
+  };
+  onCleanup(finish);
+  return {
+    onKeyDown(event: KeyboardEvent) {
+      const arrow = ARROWS[event.key];
+      if (!arrow) return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (!moving) begin();
+      moving = true;
+      const pace = event.shiftKey ? 10 : 1;
+      move(arrow[0] * pace, arrow[1] * pace);
+    },
+    onKeyUp: finish,
+    onBlur: finish,
+  };
+}
+
+function Strip(props: {
+  label: string;
+  value: number;
+  valueText: string;
+  background: JSX.CSSProperties;
+  thumb: string;
+  /** One press of an arrow key, as a share of the strip. */
+  grain: number;
+  undoLabel: string;
+  onChange: (fraction: number) => void;
+  onBegin?: (label: string) => void;
+  onEnd?: () => void;
+}) {
+  let strip!: HTMLDivElement;
+  const apply = ({ x }: DragPoint) => {
+    const box = strip.getBoundingClientRect();
+    if (box.width) props.onChange(clampTo((x - box.left) / box.width, 0, 1));
+  };
+  const drag = usePointerDrag({
+    onDragStart: (point) => {
+      props.onBegin?.(props.undoLabel);
+      apply(point);
+    },
+    onDragMove: apply,
+    onDragEnd: (point, event) => {
+      if (event.type === "pointerup") apply(point);
+      props.onEnd?.();
+    },
+  });
+  const keys = arrowDrag(
+    () => props.onBegin?.(props.undoLabel),
+    (x, y) => props.onChange(clampTo(props.value + (x + y) * props.grain, 0, 1)),
+    () => props.onEnd?.(),
+  );
+  return (
+    <div
+      ref={strip}
+      role="slider"
+      tabIndex={0}
+      aria-label={props.label}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={Math.round(props.value * 100)}
+      aria-valuetext={props.valueText}
+      class="relative h-3 min-w-0 flex-1 touch-none rounded-full"
+      style={props.background}
+      onPointerDown={drag.onPointerDown}
+      onKeyDown={keys.onKeyDown}
+      onKeyUp={keys.onKeyUp}
+      onBlur={keys.onBlur}
+    >
+      <Thumb style={{ left: `${props.value * 100}%`, top: "50%", background: props.thumb }} />
+    </div>
+  );
+}
+
+/** Enter commits and leaves, Escape puts back and leaves; leaving by other means does neither. */
+function commitKeys(commit: () => void, reset: () => void) {
+  return (event: KeyboardEvent & { currentTarget: HTMLInputElement }) => {
+    if (event.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
+    event.stopPropagation();
+    if (event.key === "Enter") commit();
+    else reset();
+    event.currentTarget.blur();
+  };
+}
+
+const joined = "rounded-none first:rounded-l-md last:rounded-r-md";
+
+export function ColorChannelInput(props: {
+  label: string;
+  value: number;
+  min: number;
+  max: number;
+  onInput: (value: number) => void;
+  onCommit: () => void;
+  onReset: () => void;
+}) {
+  return (
+    <Input
+      aria-label={props.label}
+      inputMode="numeric"
+      min={props.min}
+      max={props.max}
+      class={cn(joined, "px-1.5")}
+      value={props.value}
+      onFocus={(event) => event.currentTarget.select()}
+      onInput={(event) => {
+        const value = Number(event.currentTarget.value.trim() || Number.NaN);
+        if (Number.isFinite(value)) props.onInput(value);
+      }}
+      onKeyDown={commitKeys(
+        () => props.onCommit(),
+        () => props.onReset(),
+      )}
+    />
+  );
+}
+
+type ChannelsProps<T> = { value: T; onInput: (value: T) => void; onCommit: () => void; onReset: () => void };
+
+function Channels<T extends Record<string, number>>(
+  props: ChannelsProps<T> & { channels: readonly { key: keyof T & string; label: string; max: number }[] },
+) {
+  return (
+    <For each={props.channels}>
+      {(channel) => (
+        <ColorChannelInput
+          label={channel.label}
+          value={props.value[channel.key]}
+          min={0}
+          max={channel.max}
+          onInput={(value) => props.onInput({ ...props.value, [channel.key]: value })}
+          onCommit={props.onCommit}
+          onReset={props.onReset}
+        />
+      )}
+    </For>
+  );
+}
+
+export const HslInputs = (props: ChannelsProps<{ h: number; s: number; l: number }>) => (
+  <Channels
+    {...props}
+    channels={[
+      { key: "h", label: "Hue", max: 360 },
+      { key: "s", label: "Saturation", max: 100 },
+      { key: "l", label: "Lightness", max: 100 },
+    ]}
+  />
+);
+
+export const RgbInputs = (props: ChannelsProps<{ r: number; g: number; b: number }>) => (
+  <Channels
+    {...props}
+    channels={[
+      { key: "r", label: "Red", max: 255 },
+      { key: "g", label: "Green", max: 255 },
+      { key: "b", label: "Blue", max: 255 },
+    ]}
+  />
+);
+
+type EyeDropperApi = new () => { open(): Promise<{ sRGBHex: string }> };
+const eyeDropper = () => (globalThis as { EyeDropper?: EyeDropperApi }).EyeDropper;
+
+/** The full picker: a square of saturation and brightness, hue, opacity, typed values, and colours at hand. */
+export function ColorPicker(props: ColorPickerProps) {
+  const [state, setState] = createSignal(describe(props.color, 0));
+  const [notation, setNotation] = createSignal<Notation>("Hex");
+  const [typedOpacity, setTypedOpacity] = createSignal(clampTo(props.opacity, 0, 1));
+  const [picking, setPicking] = createSignal(false);
+  let area!: HTMLDivElement;
+  let inArea = false;
+
+  const follow = () => setState((before) => describe(props.color, before.hsv.h));
+  createEffect(
+    on(
+      () => props.color,
+      (color) => {
+        // What comes back from the document is rounded; it must not move the thumbs under the pointer.
+        if (!inArea && color !== untrack(state).color) follow();
+      },
+    ),
+  );
+  createEffect(() => setTypedOpacity(clampTo(props.opacity, 0, 1)));
+
+  const show = (h: number, s: number, v: number) => {
+    const next = describeHsv(h, s, v);
+    setState(next);
+    props.onColorChange(next.color);
+  };
+  const setOpacity = (value: number) => props.onOpacityChange(twoPlaces(value));
+
+  const applyPoint = ({ x, y }: DragPoint) => {
+    const box = area.getBoundingClientRect();
+    if (!box.width || !box.height) return;
+    show(
+      state().hsv.h,
+      clampTo((x - box.left) / box.width, 0, 1) * 100,
+      (1 - clampTo((y - box.top) / box.height, 0, 1)) * 100,
+    );
+  };
+  const beginArea = () => {
+    props.onBeginChange?.("Update saturation");
+    inArea = true;
+  };
+  const endArea = () => {
+    inArea = false;
+    props.onEndChange?.();
+  };
+  const areaDrag = usePointerDrag({
+    onDragStart: (point) => {
+      beginArea();
+      applyPoint(point);
+    },
+    onDragMove: applyPoint,
+    onDragEnd: (point, event) => {
+      if (event.type === "pointerup") applyPoint(point);
+      endArea();
+    },
+  });
+  const areaKeys = arrowDrag(
+    beginArea,
+    (x, y) => {
+      const { h, s, v } = state().hsv;
+      show(h, clampTo(s + x, 0, 100), clampTo(v + y, 0, 100));
+    },
+    endArea,
+  );
+
+  const commit = (color: number | null, hue = state().hsv.h) => {
+    if (color === null) return follow();
+    setState(describe(color, hue));
+    props.onColorChange(color);
+  };
+  const commitHsl = () => {
+    const { h, s, l } = state().hsl;
+    const hue = ((h % 360) + 360) % 360;
+    commit(colorOf(hslToRgb(hue, s, l)), hue);
+  };
+
+  const pickFromScreen = async () => {
+    const Api = eyeDropper();
+    if (!Api || picking()) return;
+    setPicking(true);
+    try {
+      const color = parseColorValue((await new Api().open()).sRGBHex);
+      if (color === null) throw new Error("The eyedropper gave no colour");
+      props.onColorChange(color);
+    } catch (error) {
+      console.warn("[velk] picking a colour from the screen failed", error);
+      toast.error("Couldn’t pick a color from the screen");
+    } finally {
+      setPicking(false);
+    }
+  };
+  onMount(() => onCleanup(holdEyedropperKey(() => void pickFromScreen())));
+
+  const css = () => colorIntToHex(state().color);
+  return (
+    <div data-slot="color-picker" class="flex flex-col gap-2">
+      <div
+        ref={area}
+        role="slider"
+        tabIndex={0}
+        aria-label="Saturation and brightness"
+        aria-valuenow={Math.round(state().hsv.s)}
+        aria-valuetext={`Saturation ${Math.round(state().hsv.s)}%, brightness ${Math.round(state().hsv.v)}%`}
+        class="relative h-38 touch-none rounded-md"
+        style={{
+          background: `linear-gradient(#0000, #000), linear-gradient(90deg, #fff, #fff0), hsl(${state().hsl.h}, 100%, 50%)`,
+        }}
+        onPointerDown={areaDrag.onPointerDown}
+        onKeyDown={areaKeys.onKeyDown}
+        onKeyUp={areaKeys.onKeyUp}
+        onBlur={areaKeys.onBlur}
+      >
+        <Thumb
+          style={{
+            left: `${state().hsv.s}%`,
+            top: `${100 - state().hsv.v}%`,
+            background: `hsl(${state().hsl.h}, ${state().hsl.s}%, ${state().hsl.l}%)`,
+          }}
+        />
+      </div>
+
+      <div class="flex items-center gap-2">
+        <TooltipIconButton
+          icon="eyedropper"
+          label="Pick color from screen (I)"
+          disabled={picking() || !eyeDropper()}
+          onClick={pickFromScreen}
+        />
+        <div class="flex min-w-0 flex-1 flex-col gap-2">
+          <div class="flex items-center gap-1">
+            <Show when={props.keyframeTarget !== undefined}>
+              <KeyframeToggle target={props.keyframeTarget!} property="color" class="-my-2" />
+            </Show>
+            <Strip
+              label="Hue"
+              value={state().hsv.h / 360}
+              valueText={`${Math.round(state().hsv.h)}°`}
+              background={{ background: "linear-gradient(90deg, red, #ff0, #0f0, #0ff, #00f, #f0f, red)" }}
+              thumb={`hsl(${state().hsv.h}, 100%, 50%)`}
+              grain={1 / 360}
+              undoLabel="Update hue"
+              onBegin={props.onBeginChange}
+              onEnd={props.onEndChange}
+              onChange={(at) => show(Math.round(at * 360), state().hsv.s, state().hsv.v)}
+            />
+          </div>
+          <Show when={!props.withoutOpacity}>
+            <div class="flex items-center gap-1">
+              <Show when={props.keyframeTarget !== undefined}>
+                <KeyframeToggle target={props.keyframeTarget!} property="opacity" class="-my-2" />
+              </Show>
+              <div class="min-w-0 flex-1 rounded-full" style={checkerboardStyle(6)}>
+                <Strip
+                  label="Opacity"
+                  value={clampTo(props.opacity, 0, 1)}
+                  valueText={`${Math.round(props.opacity * 100)}%`}
+                  background={{ background: `linear-gradient(90deg, ${css()}00, ${css()})` }}
+                  thumb={`color-mix(in srgb, ${css()} ${typedOpacity() * 100}%, transparent)`}
+                  grain={0.01}
+                  undoLabel="Update opacity"
+                  onBegin={props.onBeginChange}
+                  onEnd={props.onEndChange}
+                  onChange={setOpacity}
+                />
+              </div>
+            </div>
+          </Show>
+        </div>
+      </div>
+
+      <div class="flex gap-2">
+        <ChoiceSelect
+          label="Notation"
+          class="w-16 flex-none"
+          value={notation()}
+          choices={NOTATIONS}
+          onChange={setNotation}
+        />
+        <div class="flex min-w-0 flex-1 gap-px">
+          <Show when={notation() === "Hex"}>
+            <Input
+              aria-label="Hex"
+              spellcheck={false}
+              class={joined}
+              value={state().hex}
+              onFocus={(event) => event.currentTarget.select()}
+              onInput={(event) => {
+                const hex = event.currentTarget.value;
+                setState((before) => ({ ...before, hex }));
+              }}
+              onKeyDown={commitKeys(() => commit(parseColorValue(state().hex)), follow)}
+            />
+          </Show>
+          <Show when={notation() === "HSL"}>
+            <HslInputs
+              value={state().hsl}
+              onInput={(hsl) => setState((before) => ({ ...before, hsl }))}
+              onCommit={commitHsl}
+              onReset={follow}
+            />
+          </Show>
+          <Show when={notation() === "RGB"}>
+            <RgbInputs
+              value={state().rgb}
+              onInput={(rgb) => setState((before) => ({ ...before, rgb }))}
+              onCommit={() => commit(colorOf(state().rgb))}
+              onReset={follow}
+            />
+          </Show>
+          <Show when={!props.withoutOpacity}>
+            <Input
+              aria-label="Opacity in percent"
+              inputMode="numeric"
+              class={cn(joined, "w-13 flex-none")}
+              value={`${Math.round(typedOpacity() * 100)}%`}
+              onFocus={(event) => event.currentTarget.select()}
+              onInput={(event) => {
+                const percent = Number(event.currentTarget.value.replace("%", "").trim() || Number.NaN);
+                if (Number.isFinite(percent)) setTypedOpacity(clampTo(percent / 100, 0, 1));
+              }}
+              onKeyDown={commitKeys(
+                () => setOpacity(typedOpacity()),
+                () => setTypedOpacity(clampTo(props.opacity, 0, 1)),
+              )}
+            />
+          </Show>
+        </div>
+      </div>
+
+      {props.palette ?? <DocumentColors colors={props.documentColors} onPick={props.onColorChange} />}
+      <SavedColorsRow color={state().color} onPick={props.onColorChange} />
+    </div>
+  );
+}
+
+const Chip = (props: { color: number; onPick: (color: number) => void }) => (
+  <button
+    type="button"
+    aria-label={colorIntToHex(props.color)}
+    title={colorIntToHex(props.color)}
+    class="rounded-sm"
+    onClick={() => props.onPick(props.color)}
+  >
+    <ColorSwatch color={props.color} class="size-5 rounded-sm" />
+  </button>
+);
+
+function DocumentColors(props: {
+  colors: readonly number[] | null | undefined;
+  onPick: (color: number) => void;
+}) {
+  const own = useDocumentColors(() => props.colors === undefined);
+  const colors = () => (props.colors === undefined ? own() : (props.colors ?? []));
+  return (
+    <Show when={colors().length}>
+      <span class="text-muted-foreground">In this project</span>
+      <div class="flex flex-wrap gap-1.5">
+        <For each={colors()}>{(color) => <Chip color={color} onPick={props.onPick} />}</For>
+      </div>
+    </Show>
+  );
+}
+
+export function SavedColorsRow(props: { color: number; onPick: (color: number) => void }) {
+  return (
+    <>
+      <div class="flex h-6 items-center justify-between text-muted-foreground">
+        Saved
+        <TooltipIconButton
+          icon="plus-add"
+          label="Save current color"
+          class="-mr-1 h-6"
+          onClick={() => savedPaintsStore.addColor(colorIntToHex(props.color))}
+        />
+      </div>
+      <Show
+        when={savedPaintsStore.colors().length}
+        fallback={<p class="text-muted-foreground">Colors you save are here in every project.</p>}
+      >
+        <div class="flex flex-wrap gap-1.5">
+          <For each={savedPaintsStore.colors()}>
+            {(text) => (
+              <span class="group/saved relative flex">
+                <Chip color={parseColorValue(text) ?? 0} onPick={props.onPick} />
+                <button
+                  type="button"
+                  aria-label={`Remove ${text}`}
+                  class="absolute -top-1.5 -right-1.5 size-3.5 rounded-full bg-popover text-muted-foreground opacity-0 shadow-lift hover:text-foreground focus-visible:opacity-100 group-hover/saved:opacity-100"
+                  onClick={() => savedPaintsStore.removeColor(text)}
+                >
+                  <Icon name="close-remove-small" class="size-3.5" />
+                </button>
+              </span>
+            )}
+          </For>
+        </div>
+      </Show>
+    </>
+  );
+}

@@ -1,0 +1,59 @@
+import type { JSX } from "solid-js";
+
+/** Calls a handler in either of the shapes that elements take: a function, or one with its first argument. */
+export function callHandler<T, E extends Event>(
+  handler: JSX.EventHandlerUnion<T, E> | undefined,
+  event: E & { currentTarget: T; target: Element },
+) {
+  if (typeof handler === "function") (handler as (event: E) => void)(event);
+  else if (handler) handler[0](handler[1], event);
+}
+
+const DOUBLE_PRESS_MS = 350;
+const DOUBLE_PRESS_PX = 6;
+
+/** Answers whether a press follows the one before it closely enough to make a double press. */
+export function createDoublePressTest() {
+  let before: { time: number; x: number; y: number } | null = null;
+  return {
+    test(event: PointerEvent) {
+      const last = before;
+      before = { time: event.timeStamp, x: event.clientX, y: event.clientY };
+      return (
+        last !== null &&
+        event.timeStamp - last.time < DOUBLE_PRESS_MS &&
+        Math.hypot(event.clientX - last.x, event.clientY - last.y) < DOUBLE_PRESS_PX
+      );
+    },
+    /** The next press starts anew. */
+    forget() {
+      before = null;
+    },
+  };
+}
+
+/** Calls back on the second of two quick presses at one place, except in text inputs. */
+export function createDoubleClickHandler(callback: (event: PointerEvent) => void) {
+  const presses = createDoublePressTest();
+  return (event: PointerEvent) => {
+    if (!presses.test(event)) return;
+    const target = event.target;
+    const inText =
+      target instanceof HTMLTextAreaElement ||
+      (target instanceof HTMLInputElement && !NOT_TEXT.has(target.type)) ||
+      (target instanceof HTMLElement && target.isContentEditable);
+    if (!inText) callback(event);
+  };
+}
+
+const NOT_TEXT = new Set([
+  "button",
+  "checkbox",
+  "color",
+  "file",
+  "image",
+  "radio",
+  "range",
+  "reset",
+  "submit",
+]);

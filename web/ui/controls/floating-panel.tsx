@@ -1,0 +1,205 @@
+import {
+  type Accessor,
+  type ComponentProps,
+  createContext,
+  createEffect,
+  createSignal,
+  type JSX,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+  splitProps,
+  useContext,
+} from "solid-js";
+import { cn } from "../kit/classes";
+import { Separator } from "../kit/display";
+import { clampTo } from "./arithmetic";
+import { registerFloatingPanel } from "./floating-registry";
+
+const MARGIN = 8;
+const DEFAULT_WIDTH = 264;
+const DEFAULT_OFFSET = 8;
+const HEADER = '[data-slot="floating-inspector-header"]';
+const NOT_A_HANDLE = 'button, a, input, select, textarea, [role="button"], [data-no-drag="true"]';
+
+type Enclosing = { top: Accessor<number>; setHandle: (handle: HTMLElement) => () => void };
+const EnclosingPanel = createContext<Enclosing>();
+
+/** The farthest place that keeps `size` inside the window; what is larger than the window keeps its start. */
+const inside = (at: number, size: number, room: number) =>
+  clampTo(at, MARGIN, Math.max(MARGIN, room - size - MARGIN));
+const numberOr = (value: unknown, otherwise: number) => Math.max(0, Number(value) || otherwise);
+
+export type FloatingPanelProps = Omit<ComponentProps<"div">, "children"> & {
+  /** The panel opens to the left of this element. */
+  anchorRef: HTMLElement | undefined | (() => HTMLElement | undefined);
+  width?: number;
+  offset?: number;
+  open?: boolean | (() => boolean);
+  children?: JSX.Element;
+};
+
+/** A panel beside the inspector that can be dragged by its header. Opening one closes those it doesn't stand in. */
+export function FloatingPanel(props: FloatingPanelProps) {
+  const open = () => (typeof props.open === "function" ? props.open() : (props.open ?? true));
+  return (
+    <Show when={open()}>
+      <OpenPanel {...props} />
+    </Show>
+  );
+}
+
+function OpenPanel(props: FloatingPanelProps) {
+  const [own, rest] = splitProps(props, [
+    "anchorRef",
+    "width",
+    "offset",
+    "open",
+    "children",
+    "class",
+    "style",
+    "ref",
+  ]);
+  const enclosing = useContext(EnclosingPanel);
+  const [place, setPlace] = createSignal({ left: MARGIN, top: MARGIN });
+  const anchor = () => (typeof own.anchorRef === "function" ? own.anchorRef() : own.anchorRef);
+  const width = () => numberOr(own.width, DEFAULT_WIDTH);
+  const offset = () => numberOr(own.offset, DEFAULT_OFFSET);
+  let panel!: HTMLDivElement;
+  let handle: HTMLElement | undefined;
+  let endDrag: (() => void) | undefined;
+
+  const moveTo = (left: number, top: number) =>
+    setPlace({
+      left: inside(left, panel.offsetWidth, window.innerWidth),
+      top: inside(top, panel.offsetHeight, window.innerHeight),
+    });
+
+  const placeBesideAnchor = () => {
+    const box = anchor()?.getBoundingClientRect();
+    if (!box || !panel.isConnected) return;
+    setPlace({
+      left: inside(box.left - width() - offset(), width(), window.innerWidth),
+      top: inside(enclosing?.top() ?? box.top, panel.offsetHeight, window.innerHeight),
+    });
+  };
+
+  const onHandlePress = (press: PointerEvent) => {
+    if (press.button !== 0 || endDrag || (press.target as Element).closest(NOT_A_HANDLE)) return;
+    const grip = press.currentTarget as HTMLElement;
+    const box = panel.getBoundingClientRect();
+    const grab = { x: press.clientX - box.left, y: press.clientY - box.top };
+    const listeners = new AbortController();
+    const options = { signal: listeners.signal };
+    grip.setPointerCapture(press.pointerId);
+    press.preventDefault();
+    endDrag = () => {
+      endDrag = undefined;
+      listeners.abort();
+    };
+    const release = (event: PointerEvent) => event.pointerId === press.pointerId && endDrag?.();
+    window.addEventListener(
+      "pointermove",
+      (event) => {
+        if (event.pointerId === press.pointerId) moveTo(event.clientX - grab.x, event.clientY - grab.y);
+      },
+      options,
+    );
+    window.addEventListener("pointerup", release, options);
+    window.addEventListener("pointercancel", release, options);
+  };
+
+  const setHandle = (element: HTMLElement) => {
+    handle?.removeEventListener("pointerdown", onHandlePress);
+    handle = element;
+    element.addEventListener("pointerdown", onHandlePress);
+    return () => {
+      element.removeEventListener("pointerdown", onHandlePress);
+      if (handle === element) handle = undefined;
+    };
+  };
+
+  onMount(() => {
+    const unregister = registerFloatingPanel(panel, anchor);
+    if (!handle) {
+      const header = panel.querySelector<HTMLElement>(HEADER);
+      if (header) setHandle(header);
+    }
+    const keepInside = () => moveTo(place().left, place().top);
+    window.addEventListener("resize", keepInside);
+    const sizes = typeof ResizeObserver === "undefined" ? null : new ResizeObserver(keepInside);
+    sizes?.observe(panel);
+    onCleanup(() => {
+      unregister();
+      window.removeEventListener("resize", keepInside);
+      sizes?.disconnect();
+      endDrag?.();
+      handle?.removeEventListener("pointerdown", onHandlePress);
+    });
+  });
+  createEffect(on([anchor, width, offset], () => queueMicrotask(placeBesideAnchor)));
+
+  return (
+    <EnclosingPanel.Provider value={{ top: () => place().top, setHandle }}>
+      <div
+        {...rest}
+        ref={(element) => {
+          panel = element;
+          if (typeof own.ref === "function") (own.ref as (element: HTMLDivElement) => void)(element);
+        }}
+        data-slot="floating-inspector"
+        class={cn(
+          "fixed z-50 flex max-h-[calc(100vh-16px)] flex-col overflow-hidden rounded-xl border border-border bg-background text-foreground shadow-panel",
+          own.class,
+        )}
+        style={{
+          ...(typeof own.style === "object" ? own.style : {}),
+          left: `${place().left}px`,
+          top: `${place().top}px`,
+          width: `${width()}px`,
+        }}
+      >
+        {own.children}
+      </div>
+    </EnclosingPanel.Provider>
+  );
+}
+
+/** Holds the title and a button named "Close…"; the panel is dragged by it. */
+export function FloatingPanelHeader(props: ComponentProps<"div">) {
+  const enclosing = useContext(EnclosingPanel);
+  let header!: HTMLDivElement;
+  onMount(() => {
+    const release = enclosing?.setHandle(header);
+    if (release) onCleanup(release);
+  });
+  return (
+    <div
+      {...props}
+      ref={header}
+      data-slot="floating-inspector-header"
+      class={cn("flex h-11 shrink-0 cursor-grab items-center pr-2 pl-3 font-medium text-base", props.class)}
+    />
+  );
+}
+
+export function FloatingPanelTitle(props: ComponentProps<"div">) {
+  return (
+    <div {...props} data-slot="floating-inspector-title" class={cn("min-w-0 flex-1 truncate", props.class)} />
+  );
+}
+
+export function FloatingPanelContent(props: ComponentProps<"div">) {
+  return (
+    <div
+      {...props}
+      data-slot="floating-inspector-content"
+      class={cn("flex min-h-0 flex-col gap-2 overflow-y-auto p-3", props.class)}
+    />
+  );
+}
+
+export const FloatingPanelSeparator = (props: { class?: string }) => (
+  <Separator class={cn("mx-2 w-auto", props.class)} />
+);

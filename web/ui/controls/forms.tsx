@@ -1,0 +1,83 @@
+import { createUniqueId, type JSX } from "solid-js";
+import { Icon } from "../icons/icon";
+import { Button } from "../kit/button";
+import { cn } from "../kit/classes";
+import { Dialog, DialogContent, DialogTitle } from "../kit/dialog";
+import { fieldGround } from "../kit/field-look";
+
+/** A box to search in. Typing stays in it; only Escape reaches what stands around. */
+export function SearchField(props: {
+  value: string;
+  onValue: (text: string) => void;
+  placeholder: string;
+  class?: string;
+}) {
+  return (
+    <div
+      class={cn(
+        fieldGround,
+        "flex h-7 min-w-0 items-center has-[:focus-visible]:outline has-[:focus-visible]:-outline-offset-1 has-[:focus-visible]:outline-ring",
+        props.class,
+      )}
+    >
+      <Icon name="search" class="text-muted-foreground" />
+      <input
+        type="text"
+        autocomplete="off"
+        spellcheck={false}
+        aria-label={props.placeholder}
+        placeholder={props.placeholder}
+        value={props.value}
+        class="h-full min-w-0 flex-1 bg-transparent pr-2 outline-none"
+        onInput={(event) => props.onValue(event.currentTarget.value)}
+        on:keydown={(event) => {
+          if (event.key !== "Escape") event.stopPropagation();
+        }}
+      />
+    </div>
+  );
+}
+
+/** A small dialog with a form. Its first text field that can be used has the focus. */
+export function FormDialog(props: {
+  open: boolean;
+  onClose: () => void;
+  title: JSX.Element;
+  children?: JSX.Element;
+  footer?: JSX.Element;
+}) {
+  const id = createUniqueId();
+  return (
+    <Dialog open={props.open} onOpenChange={(open) => !open && props.onClose()} preventScroll={false}>
+      <DialogContent
+        id={id}
+        showCloseButton={false}
+        class="max-h-11/12 w-77 max-w-11/12 gap-0 p-0"
+        onOpenAutoFocus={(event) => {
+          event.preventDefault();
+          queueMicrotask(() => {
+            const first = document
+              .getElementById(id)
+              ?.querySelector<HTMLElement>('[data-slot="text-field-input"]:not(:disabled)');
+            first?.focus({ preventScroll: true });
+          });
+        }}
+      >
+        <header class="flex h-11 shrink-0 items-center pr-2 pl-4">
+          <DialogTitle class="min-w-0 flex-1 truncate">{props.title}</DialogTitle>
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label="Close"
+            class="text-muted-foreground hover:text-foreground"
+            onClick={() => props.onClose()}
+          >
+            <Icon name="close-remove" />
+          </Button>
+        </header>
+        {props.children}
+        {props.footer}
+      </DialogContent>
+    </Dialog>
+  );
+}

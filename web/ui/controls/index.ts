@@ -1,0 +1,40 @@
+// Fields of a panel are those of the kit.
+export {
+  Checkbox,
+  CheckboxControl,
+  CheckboxInput,
+  CheckboxLabel,
+} from "../kit/checkbox";
+export {
+  DropdownMenuCheckboxItem,
+  DropdownMenuRadioItem,
+  DropdownMenuSubTrigger,
+} from "../kit/menu";
+export { TextField, TextFieldInput, TextFieldLabel } from "../kit/text-field";
+export { useAltKeyHeld } from "./alt-key";
+export { evaluateArithmetic, formatToStep, parseSliderText } from "./arithmetic";
+export { ColorField, type ColorFieldProps, FloatingPanelClose } from "./color-field";
+export {
+  ColorChannelInput,
+  ColorPicker,
+  type ColorPickerProps,
+  HslInputs,
+  RgbInputs,
+  SavedColorsRow,
+} from "./color-picker";
+export { ColorSwatch, checkerboardStyle } from "./color-swatch";
+export { DocumentContext, useDocument } from "./document";
+export { documentColors } from "./document-colors";
+export { createDoubleClickHandler } from "./events";
+export { FillColorPicker } from "./fill-color-picker";
+export * from "./floating-panel";
+export * from "./forms";
+export { KeyframeToggle, KeyMark, type KeyState, readKeyState } from "./keyframe-toggle";
+export { NumberField, type NumberFieldProps } from "./number-field";
+export { PaintField, type PaintFieldProps } from "./paint-field";
+export { type DragPoint, usePointerDrag } from "./pointer-drag";
+export * from "./rows";
+export * from "./saved-paints";
+export * from "./settings";
+export { SliderField, type SliderFieldProps } from "./slider-field";
+export { useSliderTransaction, useTypingStep } from "./undo-step";

@@ -1,0 +1,223 @@
+import { type ComponentProps, children, createSignal, type JSX, onCleanup, Show, splitProps } from "solid-js";
+import { cn } from "../kit/classes";
+import { fieldGround } from "../kit/field-look";
+import { useAltKeyHeld } from "./alt-key";
+import { clampTo, evaluateArithmetic, readLeadingNumber, roundToPlacesOf, roundToStep } from "./arithmetic";
+import { callHandler } from "./events";
+import { useSliderTransaction, useTypingStep } from "./undo-step";
+
+const STEPS_PER_PIXEL = 3;
+
+export type NumberFieldProps = Omit<ComponentProps<"input">, "value" | "min" | "max" | "step"> & {
+  value?: number | string | null;
+  /** Receives every committed number. Without it the field is a plain text input. */
+  onNumber?: (value: number) => void;
+  step?: number;
+  min?: number;
+  max?: number;
+  /** Stands behind the number: "°", " s". */
+  unit?: string;
+  /** Writes "+" before positive numbers. */
+  showSign?: boolean;
+  icon?: JSX.Element;
+  /** The icon can be dragged sideways to change the value. */
+  sliderEnabled?: boolean;
+  /** Focusing selects the whole text. */
+  autoSelect?: boolean;
+  /** An empty text commits nothing instead of 0. */
+  skipEmpty?: boolean;
+  /** Commits on leaving only, not with every letter. */
+  limitEvents?: boolean;
+  /** The key beside the value. */
+  keyframe?: JSX.Element;
+  /** Receives the text behind a typed number when it is not the field's unit. */
+  onUnitChange?: (unit: string) => void;
+  inputClassName?: string;
+};
+
+/** A text input for numbers and arithmetic. It can be stepped with the arrow keys and scrubbed by dragging. */
+export function NumberField(props: NumberFieldProps) {
+  const [own, rest] = splitProps(props, [
+    "value",
+    "onNumber",
+    "step",
+    "min",
+    "max",
+    "unit",
+    "showSign",
+    "icon",
+    "sliderEnabled",
+    "autoSelect",
+    "skipEmpty",
+    "limitEvents",
+    "keyframe",
+    "onUnitChange",
+    "inputClassName",
+    "class",
+    "onInput",
+    "onChange",
+    "onFocus",
+    "onKeyDown",
+    "onPointerDown",
+  ]);
+  /** What is being typed; null while the field shows its value. */
+  const [typed, setTyped] = createSignal<string | null>(null);
+  const altHeld = useAltKeyHeld();
+  const drag = useSliderTransaction();
+  const typing = useTypingStep();
+  let cancelled = false;
+  let stopScrub: (() => void) | undefined;
+  onCleanup(() => stopScrub?.());
+
+  const icon = children(() => own.icon);
+  const keyframe = children(() => own.keyframe);
+
+  const shown = () => {
+    let text = own.value === null || own.value === undefined ? "" : String(own.value);
+    if (own.showSign && !/^[+-]/.test(text) && Number(text) > 0) text = `+${text}`;
+    return own.unit && text && !text.endsWith(own.unit) ? text + own.unit : text;
+  };
+
+  const commit = (text: string) => {
+    if (!own.onNumber) return;
+    const trimmed = text.trim();
+    if (!trimmed && own.skipEmpty) return;
+    const value = trimmed ? (evaluateArithmetic(trimmed, own.unit) ?? readLeadingNumber(trimmed)) : 0;
+    if (value === null) return;
+    if (own.step !== undefined && !(own.step > 0)) throw new Error("Step must be greater than 0");
+    own.onNumber(clampTo(own.step ? roundToStep(value, own.step) : value, own.min, own.max));
+  };
+
+  const onInput: JSX.EventHandler<HTMLInputElement, InputEvent> = (event) => {
+    cancelled = false;
+    setTyped(event.currentTarget.value);
+    callHandler(own.onInput as JSX.EventHandlerUnion<HTMLInputElement, InputEvent>, event);
+    if (!own.limitEvents) typing.write(() => commit(event.currentTarget.value));
+  };
+
+  const onChange: JSX.EventHandler<HTMLInputElement, Event> = (event) => {
+    if (cancelled) return;
+    const text = event.currentTarget.value;
+    callHandler(own.onChange as JSX.EventHandlerUnion<HTMLInputElement, Event>, event);
+    if (own.onUnitChange) {
+      const unit = text
+        .trim()
+        .replace(/^[+\-−]?[\d.]*/, "")
+        .trim();
+      if (unit !== (own.unit ?? "").trim()) own.onUnitChange(unit);
+    }
+    typing.write(() => commit(text));
+    typing.end();
+    setTyped(null);
+    // The value may read as before, and then nothing else puts it back in place of the typed text.
+    event.currentTarget.value = shown();
+  };
+
+  /** Arrow keys and scrubbing keep the digits that they don't touch: 1.2 and a step of 0.5 give 1.7. */
+  const offer = (value: number, increment: number) => {
+    own.onNumber?.(clampTo(roundToPlacesOf(value, increment), own.min, own.max));
+    setTyped(null);
+  };
+
+  const onKeyDown: JSX.EventHandler<HTMLInputElement, KeyboardEvent> = (event) => {
+    callHandler(own.onKeyDown as JSX.EventHandlerUnion<HTMLInputElement, KeyboardEvent>, event);
+    if (event.defaultPrevented || event.isComposing) return;
+    if (event.key === "Enter") event.currentTarget.blur();
+    if (event.key === "Escape" && typed() !== null) {
+      cancelled = true;
+      setTyped(null);
+      typing.end();
+      event.currentTarget.value = shown();
+      event.currentTarget.blur();
+    }
+    if (!own.onNumber || (event.key !== "ArrowUp" && event.key !== "ArrowDown")) return;
+    event.preventDefault();
+    const text = /^[+\-−]?[\d.]*/.exec(event.currentTarget.value.trim())?.[0] ?? "";
+    const increment = (own.step ?? 1) * (event.shiftKey ? 10 : 1);
+    const start = readLeadingNumber(text) ?? 0;
+    if (!event.repeat) typing.end();
+    typing.write(() => offer(start + (event.key === "ArrowUp" ? increment : -increment), increment));
+  };
+
+  const startScrub = (press: PointerEvent) => {
+    if (!own.onNumber || press.button !== 0 || rest.disabled) return;
+    press.preventDefault();
+    const start = readLeadingNumber(typed() ?? String(own.value ?? "")) ?? 0;
+    const listeners = new AbortController();
+    const options = { signal: listeners.signal };
+    stopScrub?.();
+    drag.begin();
+    stopScrub = () => {
+      stopScrub = undefined;
+      listeners.abort();
+      drag.end();
+    };
+    const ends = (event: PointerEvent) => event.pointerId === press.pointerId && stopScrub?.();
+    document.addEventListener(
+      "pointermove",
+      (event) => {
+        if (event.pointerId !== press.pointerId) return;
+        const rate = (own.step ?? 1) * (event.shiftKey ? 10 : 1);
+        offer(start + (event.clientX - press.clientX) * rate * STEPS_PER_PIXEL, rate);
+      },
+      options,
+    );
+    document.addEventListener("pointerup", ends, options);
+    document.addEventListener("pointercancel", ends, options);
+  };
+
+  return (
+    <div
+      data-slot="text-field"
+      class={cn(
+        fieldGround,
+        "relative flex h-7 min-w-0 flex-1 items-center overflow-hidden has-[input:disabled]:opacity-50 has-[input:focus-visible]:outline has-[input[aria-invalid=true]]:outline has-[input:focus-visible]:-outline-offset-1 has-[input[aria-invalid=true]]:-outline-offset-1 has-[input:focus-visible]:outline-ring has-[input[aria-invalid=true]]:outline-destructive-text",
+        own.class,
+      )}
+    >
+      <Show when={icon()}>
+        <span
+          class={cn(
+            "absolute inset-y-0 left-0 z-10 grid w-6 touch-none place-items-center text-muted-foreground",
+            own.sliderEnabled && own.onNumber ? "cursor-ew-resize" : "pointer-events-none",
+          )}
+          onPointerDown={(event) => own.sliderEnabled && startScrub(event)}
+        >
+          {icon()}
+        </span>
+      </Show>
+      <input
+        type="text"
+        autocomplete="off"
+        spellcheck={false}
+        {...rest}
+        data-slot="text-field-input"
+        value={typed() ?? shown()}
+        class={cn(
+          "h-full w-full min-w-0 bg-transparent px-2 text-xs outline-none placeholder:text-muted-foreground",
+          icon() && "pl-6",
+          keyframe() && "pr-6",
+          own.onNumber && altHeld() && "cursor-ew-resize",
+          own.inputClassName,
+        )}
+        onInput={onInput}
+        onChange={onChange}
+        onKeyDown={onKeyDown}
+        onFocus={(event) => {
+          cancelled = false;
+          if (own.autoSelect) event.currentTarget.select();
+          callHandler(own.onFocus as JSX.EventHandlerUnion<HTMLInputElement, FocusEvent>, event);
+        }}
+        onPointerDown={(event) => {
+          callHandler(own.onPointerDown as JSX.EventHandlerUnion<HTMLInputElement, PointerEvent>, event);
+          if (event.altKey && !event.defaultPrevented) startScrub(event);
+        }}
+      />
+      <Show when={keyframe()}>
+        <span data-keyframe-slot="" class="absolute inset-y-0 right-0 grid h-7 w-6 place-items-center">
+          {keyframe()}
+        </span>
+      </Show>
+    </div>
+  );
+}

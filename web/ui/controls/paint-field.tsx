@@ -1,0 +1,191 @@
+import { colorIntToHex, parseColorValue } from "@engine/world/colour";
+import { createEffect, createSignal, type JSX, onCleanup, Show } from "solid-js";
+import { cn } from "../kit/classes";
+import { fieldGround } from "../kit/field-look";
+import { clampTo } from "./arithmetic";
+import { ColorSwatch } from "./color-swatch";
+
+const SCRUB_PX = 3;
+
+export type PaintFieldProps = {
+  /** 0xRRGGBB */
+  color: number;
+  /** Absent when the paint has none. */
+  opacity?: number;
+  label?: string;
+  keyframe?: JSX.Element;
+  onChangeColor: (color: number) => void;
+  onChangeOpacity?: (opacity: number) => void;
+  /** These two always come in pairs, so they may open and commit a transaction. */
+  onStartTransaction?: () => void;
+  onEndTransaction?: () => void;
+  /** A press on the swatch. */
+  onClick?: (event: MouseEvent) => void;
+  /** Stands in place of the swatch's colour, such as a gradient's picture. */
+  swatch?: JSX.Element;
+  class?: string;
+};
+
+/** A colour in one line: swatch, hex text, and an opacity that can be scrubbed anywhere on the field. */
+export function PaintField(props: PaintFieldProps) {
+  const hex = () => colorIntToHex(props.color).slice(1);
+  const hasOpacity = () => props.opacity !== undefined && props.opacity !== null;
+  const percent = () => Math.round((props.opacity ?? 1) * 100);
+  const [scrubbing, setScrubbing] = createSignal(false);
+  let field!: HTMLDivElement;
+  let stop: (() => void) | undefined;
+  onCleanup(() => stop?.());
+
+  const onPointerDown = (press: PointerEvent) => {
+    const target = press.target as HTMLElement;
+    if (press.button !== 0 || stop || target.closest("button, [data-keyframe-slot]")) return;
+    const input = target instanceof HTMLInputElement ? target : null;
+    // A press into a text that is being edited places the caret.
+    if (input && input === document.activeElement) return;
+    press.preventDefault();
+    if (!hasOpacity()) {
+      focusWhole(input);
+      return;
+    }
+    const listeners = new AbortController();
+    const options = { signal: listeners.signal };
+    field.setPointerCapture(press.pointerId);
+    stop = () => {
+      stop = undefined;
+      listeners.abort();
+      if (!scrubbing()) return;
+      setScrubbing(false);
+      props.onEndTransaction?.();
+    };
+    const release = (event: PointerEvent) => {
+      if (event.pointerId !== press.pointerId) return;
+      const pressed = !scrubbing() && event.type === "pointerup";
+      stop?.();
+      if (pressed) focusWhole(input);
+    };
+    window.addEventListener(
+      "pointermove",
+      (event) => {
+        if (event.pointerId !== press.pointerId) return;
+        if (!scrubbing()) {
+          if (Math.abs(event.clientX - press.clientX) < SCRUB_PX) return;
+          setScrubbing(true);
+          props.onStartTransaction?.();
+        }
+        const box = field.getBoundingClientRect();
+        if (box.width) props.onChangeOpacity?.(clampTo((event.clientX - box.left) / box.width, 0, 1));
+      },
+      options,
+    );
+    window.addEventListener("pointerup", release, options);
+    window.addEventListener("pointercancel", release, options);
+    field.addEventListener("lostpointercapture", release, options);
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its inputs and buttons do all of this by keyboard
+    <div
+      ref={field}
+      data-slot="paint-field"
+      class={cn(
+        fieldGround,
+        "relative isolate flex h-7 min-w-0 flex-1 touch-none items-center overflow-hidden has-[input:focus]:outline has-[input:focus]:-outline-offset-1 has-[input:focus]:outline-ring",
+        props.class,
+      )}
+      onPointerDown={onPointerDown}
+      // The press has decided about the focus already; the mouse event after it would place it anew.
+      onMouseDown={(event) => {
+        const target = event.target as HTMLElement;
+        if (target !== document.activeElement && !target.closest("button")) event.preventDefault();
+      }}
+    >
+      <Show when={hasOpacity()}>
+        <div
+          class="absolute inset-y-0 left-0 -z-10 rounded-r-xs bg-input-fill"
+          style={{ width: `${percent()}%` }}
+        >
+          <i
+            class={cn(
+              "absolute top-2 right-0 h-3 w-0.5 rounded-full bg-foreground/70",
+              !scrubbing() && "hidden",
+            )}
+          />
+        </div>
+      </Show>
+      <button
+        type="button"
+        aria-label={`Edit ${props.label ?? "color"}`}
+        class="mx-1.5 rounded-xs"
+        onClick={(event) => props.onClick?.(event)}
+      >
+        {props.swatch ?? <ColorSwatch color={props.color} opacity={props.opacity ?? 1} />}
+      </button>
+      <PaintText
+        label={props.label ?? "Color"}
+        text={hex()}
+        class="flex-1"
+        onCommit={(text) => {
+          const color = parseColorValue(text);
+          if (color !== null && color !== props.color) props.onChangeColor(color);
+        }}
+      />
+      <Show when={hasOpacity()}>
+        <PaintText
+          label="Opacity"
+          text={`${percent()}%`}
+          class={cn("w-10 text-right", !props.keyframe && "mr-2")}
+          onCommit={(text) => {
+            const value = Number(text.replace("%", "").trim() || Number.NaN);
+            const next = clampTo(Math.round(value), 0, 100);
+            if (Number.isFinite(value) && next !== percent()) props.onChangeOpacity?.(next / 100);
+          }}
+        />
+        <Show when={props.keyframe}>
+          <span data-keyframe-slot="" class="grid h-7 w-6 place-items-center">
+            {props.keyframe}
+          </span>
+        </Show>
+      </Show>
+    </div>
+  );
+}
+
+function focusWhole(input: HTMLInputElement | null) {
+  input?.focus();
+  input?.select();
+}
+
+/** Commits when it is left, except by Escape, and then shows the value that came of it. */
+function PaintText(props: { label: string; text: string; class?: string; onCommit: (text: string) => void }) {
+  const [typed, setTyped] = createSignal<string | null>(null);
+  let cancelled = false;
+  createEffect(() => {
+    void props.text;
+    setTyped(null);
+  });
+  return (
+    <input
+      type="text"
+      autocomplete="off"
+      spellcheck={false}
+      aria-label={props.label}
+      value={typed() ?? props.text}
+      class={cn("h-full min-w-0 bg-transparent outline-none", props.class)}
+      onInput={(event) => setTyped(event.currentTarget.value)}
+      onKeyDown={(event) => {
+        if (event.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
+        cancelled = event.key === "Escape";
+        if (cancelled) event.stopPropagation();
+        event.currentTarget.blur();
+      }}
+      onFocus={() => {
+        cancelled = false;
+      }}
+      onBlur={() => {
+        const text = typed();
+        if (!cancelled && text !== null) props.onCommit(text);
+        setTyped(null);
+      }}
+    />
+  );
+}
