@@ -1,13 +1,16 @@
+import { registerPassThrough } from "@engine/canvas/input";
 import { registerDrawHooks } from "@engine/render/draw";
 import { handleSelectGesture } from "./layers";
 import { liftedLayer } from "./lift";
 import { handleCanvasGesture } from "./marquee";
+import { passesSelectionFrame } from "./selection-zone";
 
 registerDrawHooks({
   onLayerPointer: handleSelectGesture,
   onCanvasPointer: handleCanvasGesture,
   lifted: liftedLayer,
 });
+registerPassThrough(passesSelectionFrame);
 
 export { createDragWriter, type DragWriter } from "./drag-writer";
 export {

@@ -18,11 +18,11 @@ import {
   applyAffine,
   multiplyAffine,
   type Point,
+  resizeEntity,
   scaleAffine,
   transformedRectQuad,
   translationAffine,
 } from "@engine/world/geometry";
-import { resizeEntity } from "@engine/world/geometry";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { type Handle, handleDirection, handleOf, showResizeCursor } from "./handles";
 import { chain, draggedLayers, invertible, partsOf, placeAnchor, snapshotOf, twoDecimals } from "./placement";

@@ -1,7 +1,8 @@
 import { drawHud } from "@engine/canvas/hud";
 import { dispatchCanvasInput } from "@engine/canvas/input";
 import { renderWorld } from "@engine/render/draw";
-import { runTimeSystem } from "@engine/world/time";
+import { syncEntityMedia } from "@engine/render/media";
+import { registerMediaSync, runTimeSystem } from "@engine/world/time";
 import { runMotionSystem } from "./motion-pass";
 import { type FrameSystem, type FrameSystemName, frameSystem, registerFrameSystem } from "./registry";
 import { measureTexts } from "./text-pass";
@@ -18,5 +19,6 @@ const BUILT_IN: Partial<Record<FrameSystemName, FrameSystem>> = {
   hud: drawHud,
 };
 
+registerMediaSync({ syncEntityMedia });
 for (const [name, system] of Object.entries(BUILT_IN))
   if (!frameSystem(name as FrameSystemName)) registerFrameSystem(name as FrameSystemName, system);

@@ -1,0 +1,237 @@
+import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { attachComponent, EditorTool, hasComponent, queryEntities, setComponent } from "@engine/world/core";
+import { afterEach, beforeEach, expect, test } from "vitest";
+
+let test_: CanvasTest;
+beforeEach(async () => {
+  test_ = await createCanvasTest();
+});
+afterEach(() => test_.dispose());
+
+const positionOf = (eid: number) => {
+  const { x, y } = test_.world.components.Position;
+  return [x[eid], y[eid]];
+};
+const sizeOf = (eid: number) => {
+  const { width, height } = test_.world.components.Size;
+  return [width[eid], height[eid]];
+};
+const selection = () => queryEntities(test_.world, [test_.world.components.Selected]);
+const steps = () => test_.world.history.undoLabels;
+
+function select(...layers: number[]) {
+  for (const eid of layers) attachComponent(test_.world, eid, test_.world.components.Selected, false);
+  test_.frame();
+}
+
+test("dragging a layer is one step; less than a few pixels is none", () => {
+  const { world, drag, frame } = test_;
+  const eid = addBox(world, [100, 100, 200, 100]);
+  frame();
+  drag([150, 150], [153, 152]);
+  expect(positionOf(eid)).toEqual([100, 100]);
+  expect(steps()).toEqual([]);
+  drag([150, 150], [180, 162]);
+  expect(positionOf(eid)).toEqual([130, 112]);
+  expect(steps()).toEqual(["Transform"]);
+  expect(selection()).toEqual([eid]);
+  world.history.undo();
+  expect(positionOf(eid)).toEqual([100, 100]);
+  world.history.redo();
+  expect(positionOf(eid)).toEqual([130, 112]);
+});
+
+test("a moved layer snaps to its neighbour, unless the command key is held", () => {
+  const { world, pointer, frame, key } = test_;
+  addBox(world, [0, 0, 100, 100]);
+  const moved = addBox(world, [300, 240, 100, 100]);
+  frame();
+  for (const held of [false, true]) {
+    if (held) key("keydown", "Meta");
+    pointer("pointerdown", 350, 290);
+    frame();
+    pointer("pointermove", 154, 290);
+    frame();
+    expect(positionOf(moved)[0]).toBe(held ? 104 : 100);
+    expect(world.snapLines).toHaveLength(held ? 0 : 1);
+    pointer("pointerup", 154, 290);
+    frame();
+    if (held) key("keyup", "Meta");
+    world.history.undo();
+    frame();
+  }
+});
+
+test("taking hold of the view in the middle of a drag ends the drag", () => {
+  const { world, pointer, frame, key } = test_;
+  const eid = addBox(world, [100, 100, 200, 100]);
+  frame();
+  const events: (() => void)[] = [
+    () => pointer("pointerdown", 150, 150),
+    () => pointer("pointermove", 180, 150),
+    () => key("keydown", " "),
+    () => pointer("pointerup", 180, 150),
+    () => key("keyup", " "),
+    () => pointer("pointermove", 300, 300, { buttons: 0 }),
+  ];
+  for (const event of events) {
+    event();
+    frame();
+  }
+  expect(positionOf(eid)).toEqual([130, 100]);
+  expect(world.history.isTransacting).toBe(false);
+  expect(steps()).toEqual(["Transform"]);
+  world.history.undo();
+  expect(positionOf(eid)).toEqual([100, 100]);
+});
+
+test("handles resize: both ways with Alt, in proportion with Shift, and a line stays a line", () => {
+  const { world, drag, frame } = test_;
+  const box = addBox(world, [100, 100, 200, 100]);
+  select(box);
+  drag([300, 130], [320, 130], { altKey: true });
+  expect([positionOf(box), sizeOf(box)]).toEqual([
+    [80, 100],
+    [240, 100],
+  ]);
+  world.history.undo();
+  frame();
+  drag([300, 200], [400, 230], { shiftKey: true });
+  expect(sizeOf(box)[0] / sizeOf(box)[1]).toBeCloseTo(2, 1);
+  world.history.undo();
+  frame();
+  // Past the opposite edge a layer stops at one pixel.
+  drag([100, 150], [700, 150]);
+  expect([positionOf(box), sizeOf(box)]).toEqual([
+    [299, 100],
+    [1, 100],
+  ]);
+  world.history.undo();
+  expect(sizeOf(box)).toEqual([200, 100]);
+
+  world.history.untrack(() => setComponent(world, box, world.components.Size, { width: 300, height: 0 }));
+  frame();
+  drag([400, 100], [450, 100]);
+  expect([positionOf(box), sizeOf(box)]).toEqual([
+    [100, 100],
+    [350, 0],
+  ]);
+});
+
+test("a rotated layer keeps its opposite corner while it is resized", () => {
+  const { world, drag } = test_;
+  const box = addBox(world, [300, 200, 200, 100]);
+  setComponent(world, box, world.components.Rotation, 90, false);
+  select(box);
+  // Turned about its middle (400, 250) it covers x 350 to 450 and y 150 to 350; its right edge lies below.
+  drag([380, 350], [380, 400]);
+  expect(sizeOf(box)).toEqual([250, 100]);
+  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  expect([minX, minY, maxX, maxY].map((side) => Math.round(side[box]))).toEqual([350, 150, 450, 400]);
+});
+
+test("dragging outside a corner turns the layer; Shift lands on steps of 15 degrees", () => {
+  const { world, drag } = test_;
+  const box = addBox(world, [300, 200, 200, 100]);
+  setComponent(world, box, world.components.Rotation, 7, false);
+  select(box);
+  const corner = (degrees: number): [number, number] => {
+    const angle = (degrees * Math.PI) / 180;
+    return [400 + 122 * Math.cos(angle), 250 + 122 * Math.sin(angle)];
+  };
+  const start = (Math.atan2(50, 100) * 180) / Math.PI + 7;
+  drag(corner(start), corner(start + 40), { shiftKey: true });
+  expect(world.components.Rotation[box]).toBe(45);
+  expect(steps().at(-1)).toBe("Rotate");
+});
+
+test("a marquee from the empty canvas takes scenes whole, one inside a scene its layers", () => {
+  const { world, drag, click, frame } = test_;
+  const scene = addBox(world, [100, 100, 300, 300], { scene: true, fill: 0xffffff });
+  const inside = addBox(world, [20, 20, 50, 50], { parent: scene });
+  const outside = addBox(world, [450, 100, 50, 50]);
+  frame();
+  drag([50, 50], [470, 200]);
+  expect(selection()).toEqual([scene, outside]);
+  click(700, 500);
+  drag([350, 350], [130, 130]);
+  expect(selection()).toEqual([inside]);
+  click(700, 500);
+  expect(selection()).toEqual([]);
+  expect(steps()).toEqual([]);
+});
+
+test("a layer dragged out of its scene and into another goes along without a jump", () => {
+  const { world, drag, frame } = test_;
+  const first = addBox(world, [0, 50, 200, 200], { scene: true });
+  const second = addBox(world, [400, 50, 200, 200], { scene: true });
+  const layer = addBox(world, [50, 50, 60, 60], { parent: first, fill: 0x00ff00 });
+  frame();
+  const parents = () => world.entities.parents[layer];
+  drag([70, 120], [320, 123]);
+  expect(parents()).toBeUndefined();
+  expect(positionOf(layer)).toEqual([300, 103]);
+  drag([320, 123], [470, 133]);
+  expect(parents()).toBe(second);
+  expect(positionOf(layer)).toEqual([50, 63]);
+  expect(world.selection.scene).toBe(second);
+  world.history.undo();
+  world.history.undo();
+  expect([parents(), ...positionOf(layer)]).toEqual([first, 50, 50]);
+});
+
+test("a layer inside a selected scene can be picked, the scene's empty ground moves it", () => {
+  const { world, drag, click, frame } = test_;
+  const scene = addBox(world, [100, 100, 300, 300], { scene: true });
+  const inside = addBox(world, [20, 20, 50, 50], { parent: scene });
+  select(scene);
+  drag([300, 300], [310, 320]);
+  expect(positionOf(scene)).toEqual([110, 120]);
+  click(150, 160);
+  expect(selection()).toEqual([inside]);
+  // What covers a selected layer does not keep it from being dragged.
+  const cover = addBox(world, [130, 140, 50, 50]);
+  frame();
+  drag([150, 160], [160, 175]);
+  expect([positionOf(inside), positionOf(cover)]).toEqual([
+    [30, 35],
+    [130, 140],
+  ]);
+});
+
+test("a click picks one of several, a secondary click keeps them all", () => {
+  const { world, click, frame } = test_;
+  const first = addBox(world, [100, 100, 50, 50]);
+  const second = addBox(world, [200, 100, 50, 50]);
+  frame();
+  click(120, 120);
+  click(220, 120, { shiftKey: true });
+  expect(selection()).toEqual([first, second]);
+  click(120, 120, { button: 2, buttons: 2 });
+  expect(selection()).toEqual([first, second]);
+  test_.pointer("pointerdown", 120, 120);
+  frame();
+  test_.pointer("pointerup", 120, 120);
+  frame();
+  expect(selection()).toHaveLength(1);
+});
+
+test("the Scale tool enlarges a scene with everything in it", () => {
+  const { world, drag } = test_;
+  const { CornerRadius } = world.components;
+  const scene = addBox(world, [100, 100, 200, 200], { scene: true });
+  const inside = addBox(world, [20, 40, 60, 60], { parent: scene });
+  setComponent(world, inside, CornerRadius, 8, false);
+  world.selection.tool = EditorTool.SCALE;
+  select(scene);
+  drag([300, 300], [500, 500]);
+  expect([sizeOf(scene), sizeOf(inside), positionOf(inside), CornerRadius[inside]]).toEqual([
+    [400, 400],
+    [120, 120],
+    [40, 80],
+    16,
+  ]);
+  world.history.undo();
+  expect([sizeOf(inside), positionOf(inside), CornerRadius[inside]]).toEqual([[60, 60], [20, 40], 8]);
+  expect(hasComponent(world, scene, world.components.Selected)).toBe(true);
+});
