@@ -1,0 +1,294 @@
+import { readCurrentPath } from "@engine/animation";
+import { selectedLayers } from "@engine/canvas/camera";
+import { beginGestureStep, createDragWriter, type DragWriter } from "@engine/canvas/gestures";
+import { type HudFrame, pushHudRegion } from "@engine/canvas/hud";
+import { type GestureEvent, VELK_DRAG_SLOP_SQ } from "@engine/canvas/input";
+import { outlineOf } from "@engine/render/paint";
+import {
+  EditorTool,
+  type EditorWorld,
+  entityExists,
+  hasComponent,
+  type StepSerial,
+  selectOnly,
+} from "@engine/world/core";
+import {
+  applyAffine,
+  deletePathVertex,
+  findNearestPathPoint,
+  insertPathVertex,
+  invertAffine,
+  type PathGeometry,
+  type Point,
+  pointOnPath,
+  vertexCount,
+} from "@engine/world/geometry";
+import { boxToScreen, fitPathBox, hasVectorPath, pathToScreen, writeLayerPath } from "./layer-path";
+import {
+  drawAnchor,
+  drawHandle,
+  drawHoverPreview,
+  followHover,
+  HIT_SIZE,
+  isHoveringPath,
+  strokeOutline,
+} from "./look";
+import { isWithin, pointerOf, pushWholeCanvas, squareAround } from "./regions";
+import { setTrimEditTarget } from "./stroke-start";
+import {
+  anchorOf,
+  editSubpath,
+  movePathPart,
+  neighboursOf,
+  type PathPart,
+  toggleSmoothVertex,
+  type VertexPart,
+  vertexPart,
+} from "./vertices";
+
+interface HeldPart extends PathPart {
+  /** The path and the pointer (in path coordinates) as the drag began: every step is made from them. */
+  start: PathGeometry;
+  origin: Point;
+  writer: DragWriter;
+}
+
+interface PathEdit {
+  world: EditorWorld;
+  eid: number;
+  selected: { subpath: number; vertex: number } | null;
+  held: HeldPart | null;
+  /** The newest undo step that this edit made. */
+  lastStep: StepSerial | null;
+}
+
+let edit: PathEdit | null = null;
+
+const isLive = (world: EditorWorld, eid: number) =>
+  entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
+
+export const isPathEditing = (world: EditorWorld): boolean => world.selection.tool === EditorTool.PATH_EDIT;
+
+/** The running edit, while its layer is there and selected. */
+function activeEdit(world: EditorWorld): PathEdit | null {
+  if (!edit || edit.world !== world || !isPathEditing(world) || !isLive(world, edit.eid)) return null;
+  if (!hasComponent(world, edit.eid, world.components.Selected) || !hasVectorPath(world, edit.eid))
+    return null;
+  return edit;
+}
+
+/** The single selected layer whose outline could be edited. */
+export function pathEditCandidate(world: EditorWorld): number | null {
+  const selected = selectedLayers(world);
+  return selected.length === 1 && hasVectorPath(world, selected[0]) ? selected[0] : null;
+}
+
+export function enterPathEdit(world: EditorWorld, eid: number): void {
+  if (!hasVectorPath(world, eid)) return;
+  exitPathEdit(world);
+  const selected = selectedLayers(world);
+  if (selected.length !== 1 || selected[0] !== eid) selectOnly(world, eid);
+  setTrimEditTarget(null);
+  edit = { world, eid, selected: null, held: null, lastStep: null };
+  world.selection.tool = EditorTool.PATH_EDIT;
+}
+
+/** Ends the edit and brings the layer's box around the changed outline. */
+export function exitPathEdit(world: EditorWorld): void {
+  const ended = edit?.world === world ? edit : null;
+  if (ended) releaseHeld(ended);
+  if (ended) edit = null;
+  if (isPathEditing(world)) world.selection.tool = EditorTool.MOVE;
+  if (!ended || !isLive(world, ended.eid)) return;
+  const { history } = world;
+  // Nothing moves on screen, so it would be an undo that shows nothing: it joins the last change.
+  const joins = ended.lastStep !== null && history.newestSerial === ended.lastStep;
+  fitPathBox(world, ended.eid);
+  if (joins) history.velkFoldInto(ended.lastStep!);
+}
+
+function releaseHeld(current: PathEdit): void {
+  if (!current.held) return;
+  const { writer } = current.held;
+  current.held = null;
+  try {
+    writer.finish();
+  } finally {
+    current.world.history.commitTransaction();
+    current.lastStep = current.world.history.newestSerial;
+  }
+}
+
+/** One change of the outline as a step of its own. */
+function changePath(current: PathEdit, label: string, path: PathGeometry): void {
+  const { world, eid } = current;
+  world.history.transaction(label, () => writeLayerPath(world, eid, path));
+  current.lastStep = world.history.newestSerial;
+}
+
+export function deleteSelectedPathVertex(world: EditorWorld): boolean {
+  const current = activeEdit(world);
+  const path = current && readCurrentPath(world, current.eid);
+  if (!current?.selected || !path) return false;
+  const { subpath: index, vertex } = current.selected;
+  current.selected = null;
+  const subpath = path.subpaths[index];
+  const rest = subpath && deletePathVertex(subpath, vertex);
+  if (rest && rest !== subpath)
+    changePath(
+      current,
+      "Delete vertex",
+      editSubpath(path, index, () => rest),
+    );
+  return true;
+}
+
+export function drawPathEditHud({ world, context, resolution }: HudFrame): void {
+  if (edit?.world !== world) {
+    // A tool left over from another project has nothing to work on.
+    if (isPathEditing(world)) world.selection.tool = EditorTool.MOVE;
+    return;
+  }
+  if (world.selection.tool === EditorTool.HAND) return;
+  const current = activeEdit(world);
+  const path = current && readCurrentPath(world, current.eid);
+  if (!current || !path) {
+    exitPathEdit(world);
+    return;
+  }
+  const matrix = pathToScreen(world, current.eid);
+  const toScreen = ({ x, y }: Point) => applyAffine(matrix, x, y);
+  pushWholeCanvas(world, "path-edit", handlePathEditGesture);
+  strokeOutline(context, path, matrix, resolution);
+
+  const drawn: Point[] = [];
+  const place = (part: VertexPart, subpath: number, vertex: number, at: Point) => {
+    drawn.push(at);
+    const id = `${part}:${subpath}:${vertex}`;
+    pushHudRegion(world, id, squareAround(at, HIT_SIZE * resolution), handlePathEditGesture);
+  };
+
+  const { selected } = current;
+  const chosen = selected && path.subpaths[selected.subpath];
+  if (selected && chosen && selected.vertex < vertexCount(chosen)) {
+    const [previous, next] = neighboursOf(chosen, selected.vertex);
+    const handles: [VertexPart, number | null][] = [
+      ["out", previous],
+      ["in", next],
+      ["in", selected.vertex],
+      ["out", selected.vertex],
+    ];
+    for (const [part, vertex] of handles) {
+      const handle = vertex === null ? null : vertexPart(chosen, vertex, part);
+      if (vertex === null || !handle) continue;
+      const anchor = toScreen(anchorOf(chosen, vertex));
+      const at = toScreen(handle);
+      if (Math.hypot(at.x - anchor.x, at.y - anchor.y) <= 0.5 * resolution) continue;
+      drawHandle(context, anchor, at, resolution);
+      place(part, selected.subpath, vertex, at);
+    }
+  }
+  path.subpaths.forEach((subpath, index) => {
+    for (let vertex = 0; vertex < vertexCount(subpath); vertex++) {
+      const at = toScreen(anchorOf(subpath, vertex));
+      drawAnchor(context, at, selected?.subpath === index && selected.vertex === vertex, resolution);
+      place("anchor", index, vertex, at);
+    }
+  });
+
+  world.cursor.update("default");
+  const pointer = pointerOf(world);
+  if (!isHoveringPath() || world.pointer.state !== "lifted") return;
+  if (drawn.some((at) => isWithin(at, pointer, (HIT_SIZE / 2) * resolution))) return;
+  const nearest = nearestOnScreen(world, current.eid, path, pointer);
+  if (nearest) drawHoverPreview(context, nearest.at, resolution);
+}
+
+/** The place of the outline that a pointer is on. */
+function nearestOnScreen(world: EditorWorld, eid: number, path: PathGeometry, pointer: Point) {
+  const matrix = pathToScreen(world, eid);
+  const local = applyAffine(invertAffine(matrix), pointer.x, pointer.y);
+  const found = findNearestPathPoint(path, local.x, local.y);
+  if (!found) return null;
+  const point = pointOnPath(path, found.subpath, found.segment, found.t);
+  const at = applyAffine(matrix, point.x, point.y);
+  const isNear = Math.hypot(at.x - pointer.x, at.y - pointer.y) <= 6 * (world.resolution || 1);
+  return isNear ? { ...found, at } : null;
+}
+
+function isInsideFill(world: EditorWorld, eid: number, pointer: Point): boolean {
+  const outline = outlineOf(world, eid);
+  const { ctx } = world;
+  if (!outline || !ctx) return false;
+  const local = applyAffine(invertAffine(boxToScreen(world, eid)), pointer.x, pointer.y);
+  ctx.save();
+  ctx.resetTransform();
+  const isInside = ctx.isPointInPath(outline.path, local.x, local.y, outline.rule);
+  ctx.restore();
+  return isInside;
+}
+
+const PARTS: readonly VertexPart[] = ["anchor", "in", "out"];
+
+/** What a region's id names: a part of a vertex, or nothing for the surface around them. */
+function parsePart(event: GestureEvent): PathPart | null {
+  const [part, subpath, vertex] = String(event.target.id).split(":");
+  const known = PARTS.find((name) => name === part);
+  return known ? { part: known, subpath: Number(subpath), vertex: Number(vertex) } : null;
+}
+
+function handlePathEditGesture(world: EditorWorld, event: GestureEvent): void {
+  followHover(event.type);
+  const current = activeEdit(world);
+  const path = current && readCurrentPath(world, current.eid);
+  if (!current || !path) return;
+  const part = parsePart(event);
+  if (event.type === "dragstart" && part) grab(current, path, part, event);
+  else if (event.type === "drag") drag(current, event);
+  else if (event.type === "dragend") releaseHeld(current);
+  else if (event.type === "dblclick" && part?.part === "anchor")
+    changePath(current, "Toggle smooth vertex", toggleSmoothVertex(path, part.subpath, part.vertex));
+  else if (event.type === "click" && !part) clickSurface(current, path, event);
+}
+
+function toPath({ world, eid }: PathEdit, event: GestureEvent): Point {
+  return applyAffine(invertAffine(pathToScreen(world, eid)), event.clientX, event.clientY);
+}
+
+function grab(current: PathEdit, path: PathGeometry, part: PathPart, event: GestureEvent): void {
+  releaseHeld(current);
+  // A handle belongs to a neighbour as often as to the selected vertex, which stays selected.
+  if (part.part === "anchor") current.selected = { subpath: part.subpath, vertex: part.vertex };
+  const origin = toPath(current, event);
+  if (!Number.isFinite(origin.x + origin.y) || !beginGestureStep(current.world, "Edit path")) return;
+  current.held = { ...part, start: path, origin, writer: createDragWriter(current.world) };
+}
+
+function drag(current: PathEdit, event: GestureEvent): void {
+  const { world, eid, held } = current;
+  if (!held) return;
+  const { x, y } = toPath(current, event);
+  const breaksMirror = event.altKey ?? world.keys.has("alt");
+  const moved = movePathPart(held.start, held, x - held.origin.x, y - held.origin.y, breaksMirror);
+  writeLayerPath(world, eid, moved, (value) => held.writer.set(eid, world.components.VectorPath, value));
+}
+
+/** A click beside the vertices: adds one on the line, lets go of the selected one inside, ends the edit outside. */
+function clickSurface(current: PathEdit, path: PathGeometry, event: GestureEvent): void {
+  const { world, eid } = current;
+  const { dragStartX, dragStartY } = world.pointer;
+  // The end of a drag that began on a vertex is no click on what lies there.
+  if ((event.clientX - dragStartX) ** 2 + (event.clientY - dragStartY) ** 2 > VELK_DRAG_SLOP_SQ) return;
+  const pointer = { x: event.clientX, y: event.clientY };
+  const nearest = nearestOnScreen(world, eid, path, pointer);
+  if (nearest) {
+    const { subpath: index, segment, t } = nearest;
+    changePath(
+      current,
+      "Add vertex",
+      editSubpath(path, index, (subpath) => insertPathVertex(subpath, segment, t)),
+    );
+    current.selected = { subpath: index, vertex: segment + 1 };
+  } else if (isInsideFill(world, eid, pointer)) current.selected = null;
+  else exitPathEdit(world);
+}

@@ -1,0 +1,32 @@
+import { registerDoubleClick } from "@engine/canvas/gestures";
+import { registerHudPass, registerSelectionDisplay } from "@engine/canvas/hud";
+import { drawPathEditHud, enterPathEdit, isPathEditing } from "./edit";
+import { hasVectorPath } from "./layer-path";
+import { drawPenHud } from "./pen";
+import { drawPathStartHud } from "./stroke-start";
+
+registerHudPass("pathStarts", drawPathStartHud);
+registerHudPass("pen", drawPenHud);
+registerHudPass("pathEdit", drawPathEditHud);
+
+// The outline's own vertices take the place of the box and its handles.
+registerSelectionDisplay((world) =>
+  isPathEditing(world) ? { frame: false, handles: false, sizeChip: false } : null,
+);
+
+registerDoubleClick((world, eid) => {
+  if (!hasVectorPath(world, eid)) return false;
+  enterPathEdit(world, eid);
+  return true;
+});
+
+export {
+  deleteSelectedPathVertex,
+  drawPathEditHud,
+  enterPathEdit,
+  exitPathEdit,
+  isPathEditing,
+  pathEditCandidate,
+} from "./edit";
+export { finishPenPath, isPenDrawing } from "./pen";
+export { drawPathStartHud, getTrimEditTarget, reversePathDirection, setTrimEditTarget } from "./stroke-start";

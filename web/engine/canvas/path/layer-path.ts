@@ -1,0 +1,144 @@
+import { setPathKeyframe } from "@engine/animation";
+import { entityScreenTransform } from "@engine/canvas/camera";
+import { vectorPathGeometry, vectorPathScale } from "@engine/render/shape";
+import { readMatrix, transformOrigin } from "@engine/transforms";
+import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
+import {
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  setComponent,
+  type VectorPathValue,
+} from "@engine/world/core";
+import {
+  type Affine,
+  type Bounds,
+  compoundPathEntries,
+  getVectorPathBounds,
+  multiplyAffine,
+  type PathGeometry,
+  resizeEntity,
+  scaleAffine,
+  transformVectorPath,
+  translationAffine,
+} from "@engine/world/geometry";
+
+export function hasVectorPath(world: EditorWorld, eid: number): boolean {
+  const { Geometry, VectorPath } = world.components;
+  return Geometry[eid] === GeometryKind.PATH && hasComponent(world, eid, VectorPath);
+}
+
+function pathScale(world: EditorWorld, eid: number) {
+  const { Computed, VectorPath } = world.components;
+  return vectorPathScale(VectorPath[eid], Computed.width[eid], Computed.height[eid]);
+}
+
+/** From the layer's box, whose corner is the origin of its outline, to device pixels. */
+export function boxToScreen(world: EditorWorld, eid: number): Affine {
+  const { Computed } = world.components;
+  return multiplyAffine(
+    entityScreenTransform(world, eid),
+    translationAffine(Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0),
+  );
+}
+
+/** From the coordinates of the layer's path to device pixels. */
+export function pathToScreen(world: EditorWorld, eid: number): Affine {
+  const { sx, sy } = pathScale(world, eid);
+  return multiplyAffine(boxToScreen(world, eid), scaleAffine(sx, sy));
+}
+
+/**
+ * Makes an edited path the layer's: in the keyframe at the playhead where the path is animated, and in the
+ * layer itself. A regular polygon whose vertices were moved is none any more.
+ */
+export function writeLayerPath(
+  world: EditorWorld,
+  eid: number,
+  path: PathGeometry,
+  write?: (value: VectorPathValue) => void,
+): void {
+  const { VectorPath } = world.components;
+  const { paths, w, h } = VectorPath[eid];
+  setPathKeyframe(world, eid, path);
+  const value = { paths: compoundPathEntries({ paths }, path), w, h };
+  if (write) write(value);
+  else setComponent(world, eid, VectorPath, value);
+}
+
+const BOX_CHANNELS = [
+  "position.x",
+  "position.y",
+  "width",
+  "height",
+  "rotation",
+  "scale",
+  "scale.x",
+  "scale.y",
+];
+const round2 = (value: number) => Math.round(value * 100) / 100;
+
+/** Brings the layer's box around its edited path; nothing moves on screen. */
+export function fitPathBox(world: EditorWorld, eid: number): void {
+  const { AnchorPosition, Computed, KeepAspectRatio, Keyframe, LocalTransform, Position, VectorPath } =
+    world.components;
+  if (!hasVectorPath(world, eid)) return;
+  // An animated box belongs to its keyframes.
+  if (BOX_CHANNELS.some((channel) => findKeyframeTrack(world, eid, channel) !== null)) return;
+
+  const value = VectorPath[eid];
+  const { sx, sy } = pathScale(world, eid);
+  const track = findKeyframeTrack(world, eid, "path");
+  const keyframes = track === null ? [] : trackKeyframes(world, track).filter((key) => Keyframe.path[key]);
+  const inBox = (path: PathGeometry) => transformVectorPath(path, sx, sy, 0, 0);
+  const base = inBox(vectorPathGeometry(value));
+  const keyed = keyframes.map((keyframe) => ({ keyframe, path: inBox(Keyframe.path[keyframe]!) }));
+  const bounds = [base, ...keyed.map(({ path }) => path)].map(getVectorPathBounds).reduce<Bounds | null>(
+    (all, own) =>
+      all && own
+        ? {
+            minX: Math.min(all.minX, own.minX),
+            minY: Math.min(all.minY, own.minY),
+            maxX: Math.max(all.maxX, own.maxX),
+            maxY: Math.max(all.maxY, own.maxY),
+          }
+        : (all ?? own),
+    null,
+  );
+  if (!bounds) return;
+
+  const { minX: left, minY: top } = bounds;
+  const width = Math.max(1, Math.ceil(bounds.maxX - left - 0.005));
+  const height = Math.max(1, Math.ceil(bounds.maxY - top - 0.005));
+  const oldWidth = Computed.width[eid] ?? 0;
+  const oldHeight = Computed.height[eid] ?? 0;
+  const isFitted = [left, top, width - oldWidth, height - oldHeight].every((gap) => Math.abs(gap) < 0.005);
+  if (isFitted && sx === 1 && sy === 1) return;
+
+  const before = transformOrigin(world, eid);
+  const after = transformOrigin(world, eid, width, height);
+  const originX = after.x - before.x;
+  const originY = after.y - before.y;
+  const { a, b, c, d } = readMatrix(LocalTransform, eid);
+  const shiftX = left + originX;
+  const shiftY = top + originY;
+  // Where the position is that of the anchor, the anchor's own move is already in it.
+  const places = hasComponent(world, eid, AnchorPosition) ? 0 : 1;
+  const x = round2((Position.x[eid] ?? 0) - places * originX + a * shiftX + c * shiftY);
+  const y = round2((Position.y[eid] ?? 0) - places * originY + b * shiftX + d * shiftY);
+
+  world.history.transaction("Fit path box", () => {
+    const fitted = (path: PathGeometry) => transformVectorPath(path, 1, 1, -left, -top);
+    setComponent(world, eid, VectorPath, {
+      ...value,
+      paths: compoundPathEntries(value, fitted(base)),
+      w: width,
+      h: height,
+    });
+    for (const { keyframe, path } of keyed) setComponent(world, keyframe, Keyframe, { path: fitted(path) });
+    if (hasComponent(world, eid, KeepAspectRatio))
+      setComponent(world, eid, KeepAspectRatio, { width, height });
+    resizeEntity(world, eid, { width, height });
+    setComponent(world, eid, Position, { x, y });
+  });
+}
