@@ -12,10 +12,13 @@ const folder = resolve(repository, ".cache/fixtures");
 /**
  * Frames that carry their own number: sixteen upright bars, white for a set bit, the lowest bit on the left.
  * A test reads a shown frame's number from sixteen pixels, whatever codec and size it went through.
+ * @param {string} size @param {number} fps @param {number} seconds
  */
-const numbered = (size, fps, seconds, bar = "") =>
-  `nullsrc=s=16x2:r=${fps}:d=${seconds},format=gray,geq=lum='255*mod(floor(N/pow(2,X)),2)',scale=${size}:flags=neighbor,format=yuv420p${bar}`;
+const numbered = (size, fps, seconds) =>
+  `nullsrc=s=16x2:r=${fps}:d=${seconds},format=gray,geq=lum='255*mod(floor(N/pow(2,X)),2)',scale=${size}:flags=neighbor,setsar=1,format=yuv420p`;
+/** @param {string} graph */
 const lavfi = (graph) => ["-f", "lavfi", "-i", graph];
+/** @param {number} keyEvery @param {string[]} more */
 const x264 = (keyEvery, ...more) => [
   "-c:v",
   "libx264",
@@ -27,6 +30,7 @@ const x264 = (keyEvery, ...more) => [
   `${keyEvery}`,
   ...more,
 ];
+/** @param {number} keyEvery */
 const vp9 = (keyEvery) => [
   "-c:v",
   "libvpx-vp9",
@@ -41,9 +45,13 @@ const vp9 = (keyEvery) => [
   "-g",
   `${keyEvery}`,
 ];
+/** @param {number} hz @param {number} seconds */
 const tone = (hz, seconds) => lavfi(`sine=frequency=${hz}:sample_rate=48000:duration=${seconds}`);
 
-/** What makes each file: the arguments of ffmpeg before the output name, or a function that writes it. */
+/**
+ * What makes each file: the arguments of ffmpeg before the output name, or a function that writes it.
+ * @type {Record<string, string[] | ((output: string) => Promise<unknown>)>}
+ */
 const recipes = {
   // 300 numbered frames at 30 a second.
   "frames.webm": [...lavfi(numbered("320:180", 30, 10)), ...vp9(60)],
@@ -120,6 +128,12 @@ const recipes = {
     const whole = await readFile(await fixture("clip.mp4"));
     await writeFile(output, whole.subarray(0, whole.length / 2));
   },
+  // Ten minutes of stereo with chords and noise, for measurements.
+  "music.wav": [
+    ...lavfi(
+      "aevalsrc='0.2*sin(2*PI*220*t)+0.2*sin(2*PI*277*t)*gt(mod(t,2),1)+0.1*(random(0)-0.5)|0.2*sin(2*PI*330*t)+0.2*sin(2*PI*392*t)*lt(mod(t,3),1)+0.1*(random(1)-0.5)':s=48000:d=600",
+    ),
+  ],
   // Ten minutes of 1080p with sound, for trials by hand: not small, so no test asks for it.
   "film.mp4": [
     ...lavfi(numbered("1920:1080", 30, 600)),
@@ -131,7 +145,10 @@ const recipes = {
   ],
 };
 
-/** The path of a media file by its name, made on first use and kept in `.cache/fixtures`. */
+/**
+ * The path of a media file by its name, made on first use and kept in `.cache/fixtures`.
+ * @param {string} name @returns {Promise<string>}
+ */
 export async function fixture(name) {
   const recipe = recipes[name];
   if (!recipe) throw new Error(`No fixture ${name}; there are ${Object.keys(recipes).join(", ")}`);
@@ -150,7 +167,10 @@ export async function fixture(name) {
   return path;
 }
 
-/** For tests inside a page: makes the file and answers the address at which the test server has it. */
+/**
+ * For tests inside a page: makes the file and answers the address at which the test server has it.
+ * @param {unknown} _context @param {string} name
+ */
 export async function fixtureAddress(_context, name) {
   return `/${(await fixture(name)).slice(repository.length)}`;
 }

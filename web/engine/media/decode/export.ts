@@ -1,18 +1,20 @@
 import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
-import { CanvasSink, type Input, type InputVideoTrack, type WrappedCanvas } from "mediabunny";
+import { type Input, type InputVideoTrack, type VideoSample, VideoSampleSink } from "mediabunny";
 import { markMaybeTransparent } from "./transparency";
 
-/** Gives every frame of a video exactly, at its full size, one after another: for films and stills. */
+/** Gives every frame of a video exactly, at its full size: for films and stills. */
 export class VideoExportSource {
   errored = false;
   readonly initialized: Promise<void>;
+  readonly canvas = new OffscreenCanvas(0, 0);
+  private readonly context = this.canvas.getContext("2d")!;
   input: Input | null = null;
   track: InputVideoTrack | null = null;
-  canvasSink: CanvasSink | null = null;
-  iterator: AsyncGenerator<WrappedCanvas, void, unknown> | null = null;
-  currentCanvas: WrappedCanvas | null = null;
+  iterator: AsyncGenerator<VideoSample, void, unknown> | null = null;
+  /** The frame on the canvas; −1 before there is one. */
+  currentFrame = -1;
   /** Read ahead: its turn comes once the sought frame reaches it. */
-  private next: WrappedCanvas | null = null;
+  private next: VideoSample | null = null;
   firstTimestamp = 0;
   software = false;
   alpha = false;
@@ -29,11 +31,14 @@ export class VideoExportSource {
       const file = await readAssetFile(this.asset);
       if (this.disposed) return;
       this.input = openMediaInput(file);
-      this.track = await this.input.getPrimaryVideoTrack();
-      if (!this.track) throw new Error("Video track not found");
-      this.firstTimestamp = Math.max(0, await this.track.getFirstTimestamp());
-      this.alpha = await this.track.canBeTransparent();
-      this.openSink();
+      const track = await this.input.getPrimaryVideoTrack();
+      if (!track) throw new Error("Video track not found");
+      this.firstTimestamp = Math.max(0, await track.getFirstTimestamp());
+      this.alpha = await track.canBeTransparent();
+      if (this.alpha) markMaybeTransparent(this.canvas);
+      this.canvas.width = await track.getDisplayWidth();
+      this.canvas.height = await track.getDisplayHeight();
+      this.track = track;
     } catch (error) {
       if (this.disposed) return;
       console.error("Error initializing video exporter", error);
@@ -41,22 +46,12 @@ export class VideoExportSource {
     }
   }
 
-  private openSink() {
-    this.canvasSink = new CanvasSink(this.track!, {
-      // The shown canvas and the one read ahead.
-      poolSize: 2,
-      alpha: this.alpha,
-      decoderOptions: this.software ? { hardwareAcceleration: "prefer-software" } : {},
-    });
-  }
-
   /** Settles once the frame is there. `time` counts frames of the document, of which `fps` make a second. */
   async seekTo(time: number, fps: number): Promise<void> {
     await this.initialized;
     if (this.errored || this.disposed) return;
-    const frame = Math.round((time / fps) * this.frameRate);
     try {
-      await this.readTo(frame);
+      await this.readTo(Math.round((time / fps) * this.frameRate));
     } catch (error) {
       this.closeIterator();
       if (this.disposed) return;
@@ -70,35 +65,49 @@ export class VideoExportSource {
         error,
       );
       this.software = true;
-      this.openSink();
-      this.currentCanvas = null;
+      this.currentFrame = -1;
       await this.seekTo(time, fps);
     }
   }
 
   /** A frame lasts until the next one begins, however long that takes in an irregular recording. */
   private async readTo(frame: number) {
-    const current = this.currentCanvas ? this.secondsToFrames(this.currentCanvas.timestamp) : -1;
-    if (this.currentCanvas && frame === current) return;
-    if (!this.iterator || frame < current) {
+    if (frame === this.currentFrame) return;
+    if (!this.iterator || frame < this.currentFrame) {
       this.closeIterator();
-      this.currentCanvas = null;
-      this.iterator = this.canvasSink!.canvases(this.framesToSeconds(frame) + 0.49 / this.frameRate);
+      this.currentFrame = -1;
+      const sink = new VideoSampleSink(
+        this.track!,
+        this.software ? { hardwareAcceleration: "prefer-software" } : {},
+      );
+      this.iterator = sink.samples(this.framesToSeconds(frame) + 0.49 / this.frameRate);
     }
-    while (this.iterator) {
-      this.next ??= (await this.iterator.next()).value ?? null;
-      if (!this.next) return;
-      if (this.currentCanvas && this.secondsToFrames(this.next.timestamp) > frame) return;
-      this.currentCanvas = this.next;
-      this.next = null;
-      if (this.secondsToFrames(this.currentCanvas.timestamp) >= frame) return;
+    let found: VideoSample | null = null;
+    try {
+      while (true) {
+        this.next ??= (await this.iterator.next()).value ?? null;
+        const { next } = this;
+        if (!next) break;
+        const reached = this.secondsToFrames(next.timestamp);
+        if (reached > frame && (found || this.currentFrame >= 0)) break;
+        found?.close();
+        found = next;
+        this.next = null;
+        if (reached >= frame) break;
+      }
+      if (!found) return;
+      const { width, height } = this.canvas;
+      this.context.clearRect(0, 0, width, height);
+      found.draw(this.context, 0, 0, width, height);
+      this.currentFrame = this.secondsToFrames(found.timestamp);
+    } finally {
+      found?.close();
     }
   }
 
-  toBitmap(): HTMLCanvasElement | OffscreenCanvas | null {
-    const canvas = this.currentCanvas?.canvas ?? null;
-    if (canvas && this.alpha) markMaybeTransparent(canvas);
-    return canvas;
+  /** The frame last sought, or null before there is one. */
+  toBitmap(): OffscreenCanvas | null {
+    return this.currentFrame >= 0 ? this.canvas : null;
   }
 
   /** Export steps from frame to frame: there is nothing to let go between them. */
@@ -108,6 +117,8 @@ export class VideoExportSource {
     this.disposed = true;
     this.closeIterator();
     this.input?.dispose();
+    this.canvas.width = 0;
+    this.canvas.height = 0;
   }
 
   framesToSeconds(frame: number): number {
@@ -121,6 +132,7 @@ export class VideoExportSource {
   private closeIterator() {
     void this.iterator?.return().catch(() => {});
     this.iterator = null;
+    this.next?.close();
     this.next = null;
   }
 }

@@ -184,9 +184,23 @@ export class VideoPreviewSource {
     // Recordings skip frames while nothing changes: the previous picture lasts until this one.
     if (this.lastOutput !== null) this.cache.extend(this.lastOutput, frame - 1);
     this.lastOutput = frame;
+    if (this.lastsUntil(picture, frame) < this.cache.leftFrameIndex && !this.pendingScrub.has(frame)) return;
     this.cache.insert(picture, frame);
     this.isDirty = true;
     if (this.pendingScrub.delete(frame)) this.displayFrame = frame;
+  }
+
+  /**
+   * The last frame for which this picture can stand, rather too late than too early. It tells the many frames
+   * between a key frame and the window from one that lasts into it.
+   */
+  private lastsUntil(picture: VideoFrame | ImageBitmap, frame: number): number {
+    let next = Number.POSITIVE_INFINITY;
+    for (const timestamp of this.queue.inFlight) next = Math.min(next, timestamp);
+    const duration = "duration" in picture ? picture.duration : null;
+    if (next === Number.POSITIVE_INFINITY && duration === null) return next;
+    const after = next === Number.POSITIVE_INFINITY ? frame : this.secondsToFrames(next / 1e6);
+    return Math.max(after, frame + Math.ceil(((duration ?? 0) / 1e6) * this.frameRate)) - 1;
   }
 
   private scrubTo(frame: number): boolean {

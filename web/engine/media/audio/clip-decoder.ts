@@ -1,0 +1,327 @@
+import { type AssetRecord, loadPrimaryAudioTrack, loadPrimaryVideoTrack } from "@engine/media/source";
+import { attachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
+import { AudioBufferSink, type InputAudioTrack, type WrappedAudioBuffer } from "mediabunny";
+import { TimeStretcher } from "./stretcher";
+
+/** Sounds this short are decoded once and then played from memory. */
+const WHOLE_LIMIT_SECONDS = 30;
+const LOOKAHEAD_SECONDS = 0.5;
+const SLICE_SECONDS = 0.25;
+/** A jump in a whole sound that is heard as one. */
+const WHOLE_JUMP_SECONDS = 0.05;
+/** A playhead this far past what was read starts the stream anew. */
+const STREAM_JUMP_SECONDS = 1;
+/** Containers round the times of their packets; only longer holes are silence. */
+const GAP_SECONDS = 0.01;
+
+export interface AudioBus {
+  readonly context: BaseAudioContext;
+  readonly input: AudioNode;
+}
+
+/** What to play, in seconds. `relativeFrom`, `relativeTo` and the trims count the file's own time. */
+export interface PlaybackWindow {
+  relativeFrom: number;
+  relativeTo: number;
+  trimStart: number;
+  trimEnd: number;
+  playbackRate: number;
+  currentTime: number;
+  /** When the clip's time 0 falls on the audio context's clock. */
+  relativeDelay: number;
+}
+
+/**
+ * Plays the sound of one clip, scheduled a little ahead of the playhead on the audio context's own clock.
+ * Call `playTo` in every frame that plays and `reset` when it stops.
+ */
+export class AudioClipDecoder {
+  readonly assetId: string;
+  ready = false;
+  audioTrack: InputAudioTrack | null = null;
+  sink: AudioBufferSink | null = null;
+  readonly audioNodes = new Set<AudioBufferSourceNode>();
+  iterator: AsyncGenerator<WrappedAudioBuffer, void, unknown> | null = null;
+  firstBuffer: WrappedAudioBuffer | null = null;
+  lastBuffer: WrappedAudioBuffer | null = null;
+  stretcher: TimeStretcher | null = null;
+  whole: AudioBuffer | null = null;
+  wholeRequested = false;
+  wholeNext: number | null = null;
+  wholeAnchor = Number.NaN;
+
+  /** The file time that the clip's time 0 shows: that of a film's first picture. */
+  private mediaStart = 0;
+  private mutex: Promise<void> = Promise.resolve();
+  /** Grows with each reset: work begun before one schedules nothing after it. */
+  private generation = 0;
+  private newestWindow: PlaybackWindow | null = null;
+  private streamFrom = 0;
+  private streamRate = 1;
+  /** A loop's jump back and a moved clip show here: the clip's time 0 falls elsewhere. */
+  private streamAnchor = Number.NaN;
+  private streamEnded = false;
+  /** Samples handed to the stretcher and scheduled since the stream began: times are counted, not summed up. */
+  private samplesIn = 0;
+  private samplesOut = 0;
+
+  constructor(readonly asset: AssetRecord) {
+    this.assetId = asset.id;
+  }
+
+  async init(): Promise<void> {
+    const { asset } = this;
+    this.audioTrack = await loadPrimaryAudioTrack(asset);
+    if (!this.audioTrack) throw new Error("Audio track not found");
+    asset.channels ||= await this.audioTrack.getNumberOfChannels();
+    asset.sampleRate ||= await this.audioTrack.getSampleRate();
+    if (asset.type === "VIDEO") {
+      const picture = await loadPrimaryVideoTrack(asset);
+      this.mediaStart = Math.max(0, (await picture?.getFirstTimestamp()) ?? 0);
+    }
+    this.sink = new AudioBufferSink(this.audioTrack);
+    this.ready = true;
+  }
+
+  /** Schedules the sound up to the window's end. Calls run one after another. */
+  playTo(bus: AudioBus, window: PlaybackWindow): Promise<void> {
+    const { generation } = this;
+    this.newestWindow = window;
+    const played = this.mutex.then(async () => {
+      // While one call was decoding, later frames asked for more: the last covers them all.
+      if (generation !== this.generation || window !== this.newestWindow || !this.sink) return;
+      this.prime(bus.context);
+      if (this.whole && window.playbackRate === 1) this.playWhole(bus, window);
+      else await this.playStream(bus, window);
+    });
+    this.mutex = played.catch(() => {});
+    return played;
+  }
+
+  reset(): void {
+    // Called in every frame in which the clip is silent.
+    if (!this.newestWindow) return;
+    this.generation += 1;
+    this.newestWindow = null;
+    this.wholeNext = null;
+    this.wholeAnchor = Number.NaN;
+    this.stopNodes();
+    this.closeStream();
+  }
+
+  dispose(): void {
+    this.reset();
+    this.whole = null;
+  }
+
+  /** Starts decoding a short sound whole, once. */
+  prime(context: BaseAudioContext): void {
+    if (this.wholeRequested || !this.wantsWhole()) return;
+    this.wholeRequested = true;
+    decodeWhole(this.asset, context).then(
+      (whole) => {
+        this.whole = whole;
+      },
+      (error) => console.warn("Error decoding sound", error), // It goes on streaming.
+    );
+  }
+
+  private wantsWhole(): boolean {
+    return (
+      this.asset.type === "AUDIO" && (this.asset.duration ?? Number.POSITIVE_INFINITY) <= WHOLE_LIMIT_SECONDS
+    );
+  }
+
+  private async playStream(bus: AudioBus, window: PlaybackWindow) {
+    const { generation } = this;
+    const { relativeFrom, relativeTo, playbackRate, relativeDelay } = window;
+    const behind = this.lastBuffer?.timestamp ?? this.streamFrom;
+    if (
+      !this.iterator ||
+      playbackRate !== this.streamRate ||
+      relativeDelay !== this.streamAnchor ||
+      relativeFrom < this.streamFrom ||
+      (relativeFrom > behind + STREAM_JUMP_SECONDS && !this.streamEnded)
+    ) {
+      this.stopNodes();
+      this.closeStream();
+      this.iterator = this.sink!.buffers(relativeFrom + this.mediaStart);
+      this.streamFrom = relativeFrom;
+      this.streamRate = playbackRate;
+      this.streamAnchor = relativeDelay;
+    }
+    const { iterator } = this;
+    while (iterator && !this.streamEnded && (this.lastBuffer?.timestamp ?? -1) < relativeTo) {
+      const { value } = await iterator.next();
+      if (generation !== this.generation) return;
+      if (!value) {
+        this.streamEnded = true;
+        this.renderData(bus, window, this.stretcher?.finalize() ?? null);
+        return;
+      }
+      const { buffer } = value;
+      const read = { ...value, timestamp: value.timestamp - this.mediaStart };
+      this.stretcher ??= new TimeStretcher(buffer.numberOfChannels, buffer.sampleRate, 1 / playbackRate);
+      this.firstBuffer ??= read;
+      this.fillGap(bus, window, read);
+      this.lastBuffer = read;
+      const channels = Array.from({ length: buffer.numberOfChannels }, (_, c) => buffer.getChannelData(c));
+      this.samplesIn += buffer.length;
+      this.renderData(bus, window, this.stretcher.append(channels));
+    }
+  }
+
+  /** Where the file has no sound for a while, silence keeps what follows at its time. */
+  private fillGap(bus: AudioBus, window: PlaybackWindow, { buffer, timestamp }: WrappedAudioBuffer) {
+    const due = Math.round((timestamp - this.firstBuffer!.timestamp) * buffer.sampleRate);
+    const missing = due - this.samplesIn;
+    if (missing < GAP_SECONDS * buffer.sampleRate) return;
+    const silence = new Float32Array(missing);
+    this.samplesIn += missing;
+    const channels = Array.from({ length: buffer.numberOfChannels }, () => silence);
+    this.renderData(bus, window, this.stretcher!.append(channels));
+  }
+
+  private renderData(bus: AudioBus, window: PlaybackWindow, chunk: Float32Array[] | null) {
+    const length = chunk?.[0]?.length;
+    if (!chunk || !length) return;
+    const { sampleRate } = this.stretcher!;
+    const { playbackRate } = window;
+    const at = this.firstBuffer!.timestamp / playbackRate + this.samplesOut / sampleRate;
+    this.samplesOut += length;
+    const buffer = bus.context.createBuffer(chunk.length, length, sampleRate);
+    for (const [channel, samples] of chunk.entries()) {
+      buffer.copyToChannel(samples as Float32Array<ArrayBuffer>, channel);
+    }
+    const from = Math.max(at, window.trimStart / playbackRate);
+    const to = Math.min(at + length / sampleRate, window.trimEnd / playbackRate);
+    this.schedule(bus, buffer, window.relativeDelay + from, from - at, to - from);
+  }
+
+  /** Plays a part of a buffer; what should have begun already starts now, without its late part. */
+  private schedule(bus: AudioBus, buffer: AudioBuffer, start: number, offset: number, length: number) {
+    const late = Math.max(0, bus.context.currentTime - start);
+    if (length - late <= 0) return;
+    const node = bus.context.createBufferSource();
+    node.buffer = buffer;
+    node.connect(bus.input);
+    node.onended = () => {
+      this.audioNodes.delete(node);
+      node.disconnect();
+    };
+    this.audioNodes.add(node);
+    // Half a sample later, no rounding can open a hole between two neighbours.
+    node.start(start + late + 0.5 / buffer.sampleRate, offset + late, length - late);
+  }
+
+  private playWhole(bus: AudioBus, window: PlaybackWindow) {
+    const whole = this.whole!;
+    const { relativeFrom, relativeDelay, trimStart, trimEnd } = window;
+    if (this.iterator) {
+      this.closeStream();
+      this.stopNodes();
+      this.wholeNext = null;
+    }
+    if (
+      this.wholeNext === null ||
+      relativeDelay !== this.wholeAnchor ||
+      relativeFrom > this.wholeNext + WHOLE_JUMP_SECONDS ||
+      relativeFrom < this.wholeNext - LOOKAHEAD_SECONDS - SLICE_SECONDS
+    ) {
+      this.stopNodes();
+      this.wholeNext = Math.max(0, relativeFrom);
+      this.wholeAnchor = relativeDelay;
+    }
+    const horizon = Math.min(relativeFrom + LOOKAHEAD_SECONDS, whole.duration, trimEnd);
+    for (let next = this.wholeNext; next < horizon; next = this.wholeNext) {
+      this.wholeNext = Math.min(next + SLICE_SECONDS, horizon);
+      const from = Math.max(next, trimStart);
+      this.schedule(bus, whole, relativeDelay + from, from, this.wholeNext - from);
+    }
+  }
+
+  private stopNodes() {
+    for (const node of this.audioNodes) {
+      node.onended = null;
+      try {
+        node.stop();
+      } catch {
+        // It was never started.
+      }
+      node.disconnect();
+    }
+    this.audioNodes.clear();
+  }
+
+  private closeStream() {
+    void this.iterator?.return().catch(() => {});
+    this.iterator = null;
+    this.firstBuffer = null;
+    this.lastBuffer = null;
+    this.stretcher = null;
+    this.streamEnded = false;
+    this.samplesIn = 0;
+    this.samplesOut = 0;
+  }
+}
+
+/** The file's sound in one buffer at the context's rate, each part at its own time. */
+async function decodeWhole(asset: AssetRecord, context: BaseAudioContext): Promise<AudioBuffer | null> {
+  const track = await loadPrimaryAudioTrack(asset);
+  if (!track) return null;
+  const parts: WrappedAudioBuffer[] = [];
+  for await (const part of new AudioBufferSink(track).buffers()) parts.push(part);
+  const last = parts.at(-1);
+  if (!last) return null;
+  const { sampleRate, numberOfChannels } = last.buffer;
+  const length = Math.round(last.timestamp * sampleRate) + last.buffer.length;
+  const whole = new AudioBuffer({ length, sampleRate, numberOfChannels });
+  // Neighbours join without a hole even where the container rounded their times.
+  let end = 0;
+  for (const { buffer, timestamp } of parts) {
+    const due = Math.round(timestamp * sampleRate);
+    const at = Math.abs(due - end) < GAP_SECONDS * sampleRate ? end : due;
+    const skipped = Math.max(0, -at);
+    for (let channel = 0; channel < Math.min(numberOfChannels, buffer.numberOfChannels); channel++) {
+      const samples = buffer.getChannelData(channel);
+      const room = length - Math.max(0, at);
+      if (skipped < samples.length && room > 0) {
+        whole.copyToChannel(samples.subarray(skipped, skipped + room), channel, Math.max(0, at));
+      }
+    }
+    end = at + buffer.length;
+  }
+  if (sampleRate === context.sampleRate) return whole;
+  // Slices converted one by one would click where they meet.
+  const frames = Math.ceil(whole.duration * context.sampleRate);
+  const converter = new OfflineAudioContext(numberOfChannels, frames, context.sampleRate);
+  const source = new AudioBufferSourceNode(converter, { buffer: whole });
+  source.connect(converter.destination);
+  source.start();
+  return converter.startRendering();
+}
+
+/** The sound of a clip or of a film's fill; null when it has none. */
+export function getAudioDecoder(
+  world: EditorWorld,
+  eid: number,
+): { decoder: AudioClipDecoder; initPromise: Promise<void> | null } | null {
+  const { AssetId, AudioDecoder } = world.components;
+  if (!hasComponent(world, eid, AssetId) || !AssetId[eid]) return null;
+  const asset = world.assets.get(AssetId[eid]);
+  const current = AudioDecoder[eid] as AudioClipDecoder | null | undefined;
+  if (asset && current?.assetId === asset.id) return { decoder: current, initPromise: null };
+  if (current) {
+    current.dispose();
+    AudioDecoder[eid] = null;
+  }
+  if (!asset || (asset.type !== "AUDIO" && !(asset.type === "VIDEO" && asset.channels))) return null;
+  attachComponent(world, eid, AudioDecoder, false);
+  const decoder = new AudioClipDecoder(asset);
+  AudioDecoder[eid] = decoder;
+  decoder.prime(world.audio);
+  const initPromise = decoder.init();
+  // Only offline renderers wait for it; in the editor a clip without readable sound is silent.
+  initPromise.catch((error) => console.error("Error initializing audio decoder", error));
+  return { decoder, initPromise };
+}

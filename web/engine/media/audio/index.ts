@@ -1,0 +1,2 @@
+export { type AudioBus, AudioClipDecoder, getAudioDecoder, type PlaybackWindow } from "./clip-decoder";
+export { TimeStretcher } from "./stretcher";

@@ -1,0 +1,118 @@
+import { afterEach, describe, expect, test, vi } from "vitest";
+import { fixtureAsset, paintedNumber, pixelAt } from "../testing/fixtures";
+import { VideoExportSource } from "./export";
+import { VideoPreviewSource } from "./preview";
+
+const film = { width: 320, height: 180, frameRate: 30, duration: 10 };
+const open: { dispose(): void }[] = [];
+
+async function preview(name: string, fields = {}) {
+  const source = new VideoPreviewSource(await fixtureAsset(name, { ...film, ...fields }));
+  open.push(source);
+  await source.initialized;
+  return source;
+}
+
+afterEach(() => {
+  for (const source of open.splice(0)) source.dispose();
+});
+
+const shows = (source: VideoPreviewSource, frame: number) =>
+  vi.waitFor(() => expect(paintedNumber(source.toBitmap())).toBe(frame), { timeout: 8000, interval: 30 });
+
+describe("the picture at the playhead", () => {
+  test.each(["frames.webm", "frames.mp4"])(
+    "of %s is the frame sought, wherever the playhead goes",
+    async (name) => {
+      const source = await preview(name);
+      for (const frame of [150, 151, 149, 299, 298, 0, 40, 12, 200]) {
+        source.seekTo(frame, 30);
+        await shows(source, frame);
+      }
+    },
+  );
+
+  test("follows playback without gaps", async () => {
+    const source = await preview("frames.mp4");
+    source.seekTo(60, 30);
+    await shows(source, 60);
+    const seen: (number | null)[] = [];
+    for (let frame = 61; frame < 160; frame++) {
+      source.seekTo(frame, 30);
+      await new Promise((done) => setTimeout(done, 8));
+      seen.push(paintedNumber(source.toBitmap()));
+    }
+    const late = seen.filter((shown, i) => Math.abs((shown ?? -99) - (61 + i)) > 2);
+    expect(late).toEqual([]);
+  });
+
+  test("is a key frame while scrubbing and the exact one after the pointer rests", async () => {
+    const source = await preview("frames.mp4");
+    source.seekTo(10, 30);
+    await shows(source, 10);
+    // Back and forth behind the key frame at 180, never resting.
+    const scrubbing = setInterval(() => source.seekTo(source.currentFrame === 220 ? 190 : 220, 30), 40);
+    try {
+      await shows(source, 180);
+    } finally {
+      clearInterval(scrubbing);
+    }
+    await shows(source, source.currentFrame);
+  });
+
+  test("of a recording that skips unchanged frames is the last one before the playhead", async () => {
+    const source = await preview("screen.mp4", { frameRate: 60 });
+    const recorded = Array.from({ length: 600 }, (_, n) => n).filter((n) => n % 120 < 20 || n % 47 === 0);
+    for (const frame of [10, 100, 93, 500, 230, 19, 599]) {
+      source.seekTo(frame, 60);
+      await shows(source, recorded.findLast((n) => n <= frame)!);
+    }
+  });
+});
+
+test("a film filmed upright stands upright", async () => {
+  const source = await preview("rotated.mp4", { width: 180, height: 320 });
+  source.seekTo(1, 30);
+  await vi.waitFor(() => expect(source.toBitmap()?.height).toBe(320));
+  // Bit 0 was on the left and is now at the top.
+  expect(pixelAt(source.toBitmap()!, 0.5, 0.02)[0]).toBeGreaterThan(127);
+  expect(pixelAt(source.toBitmap()!, 0.02, 0.5)[0]).toBeLessThan(127);
+});
+
+test("transparent parts stay transparent", async () => {
+  const source = await preview("alpha.webm", { width: 160, height: 90, duration: 2 });
+  source.seekTo(20, 30);
+  await vi.waitFor(() => expect(source.toBitmap()).not.toBeNull());
+  const [red, , , opaque] = pixelAt(source.toBitmap()!, 0.25, 0.5);
+  expect(red).toBeGreaterThan(200);
+  expect(opaque).toBeGreaterThan(250);
+  expect(pixelAt(source.toBitmap()!, 0.75, 0.5)[3]).toBeLessThan(5);
+});
+
+test("ten quiet seconds free the decoder and keep the picture", async () => {
+  const source = await preview("frames.webm");
+  source.seekTo(33, 30);
+  await shows(source, 33);
+  vi.useFakeTimers();
+  try {
+    source.seekTo(34, 30);
+    vi.advanceTimersByTime(10_000);
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(source.mode).toBe("idle");
+  expect(source.cache.atlas.width).toBe(0);
+  expect(source.queue.decoder).toBeNull();
+  expect(paintedNumber(source.toBitmap())).toBe(33);
+  source.seekTo(50, 30);
+  await shows(source, 50);
+});
+
+test("export gives each frame exactly, forwards and back", async () => {
+  const source = new VideoExportSource(await fixtureAsset("frames.mp4", film));
+  open.push(source);
+  for (const frame of [0, 1, 2, 50, 49, 299]) {
+    await source.seekTo(frame, 30);
+    expect(paintedNumber(source.toBitmap())).toBe(frame);
+  }
+});

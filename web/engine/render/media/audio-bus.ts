@@ -1,0 +1,76 @@
+import { attachComponent, type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+
+/** The sound of one entity and all within it: a gain that feeds the parent's. */
+export class EntityAudioNode {
+  readonly gain: GainNode;
+  input: AudioNode;
+
+  constructor(
+    readonly context: BaseAudioContext,
+    readonly eid: number,
+    readonly world: EditorWorld,
+  ) {
+    this.gain = context.createGain();
+    this.input = this.gain;
+  }
+
+  getGain(): GainNode {
+    return this.gain;
+  }
+
+  /** The gain factor for the entity's volume, which counts in decibels. */
+  getVolume(): number {
+    const { Computed, Muted } = this.world.components;
+    const decibels = Computed.volume[this.eid] ?? 0;
+    if (hasComponent(this.world, this.eid, Muted) || decibels === Number.NEGATIVE_INFINITY) return 0;
+    return 10 ** (decibels / 20);
+  }
+
+  sync(): void {
+    this.gain.gain.value = this.getVolume();
+  }
+
+  mute(): void {
+    this.gain.gain.value = 0;
+  }
+
+  connect(destination: AudioNode): void {
+    this.gain.connect(destination);
+  }
+
+  disconnect(): void {
+    try {
+      this.gain.disconnect();
+    } catch {
+      // It was not connected.
+    }
+    this.input = this.gain;
+  }
+}
+
+/** The entity's ancestors from the root down, the entity last. */
+export function rootToEntityChain(world: EditorWorld, eid: number): number[] {
+  const chain: number[] = [];
+  for (let at: number | null = eid; at !== null; at = parentOf(world, at)) chain.unshift(at);
+  return chain;
+}
+
+/** The entity's bus, with those of its ancestors made as needed. */
+export function getEntityAudioBus(world: EditorWorld, eid: number): EntityAudioNode {
+  const { AudioBus } = world.components;
+  const own = AudioBus[eid] as EntityAudioNode | undefined;
+  if (own) return own;
+  let destination: AudioNode = world.audio.destination;
+  for (const link of rootToEntityChain(world, eid)) {
+    let bus = AudioBus[link] as EntityAudioNode | undefined;
+    if (!bus) {
+      bus = new EntityAudioNode(world.audio, link, world);
+      bus.sync();
+      attachComponent(world, link, AudioBus, false);
+      AudioBus[link] = bus;
+      bus.connect(destination);
+    }
+    destination = bus.input;
+  }
+  return AudioBus[eid] as EntityAudioNode;
+}

@@ -1,0 +1,43 @@
+import type { AssetRecord } from "@engine/media/source";
+import { type CaptionType, type EditorWorld, hasComponent } from "@engine/world/core";
+import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
+
+/** Writes the words spoken at a time into a caption layer, and draws what its style adds. */
+export interface CaptionStyleDecoder {
+  readonly type: CaptionType;
+  readonly asset: AssetRecord;
+  readonly ready: boolean;
+  applyStyles(world: EditorWorld, eid: number): void;
+  seekTo(world: EditorWorld, eid: number, seconds: number): void;
+  draw(world: EditorWorld, eid: number): void;
+  dispose(): void;
+}
+
+type CreateCaptionDecoder = (type: CaptionType, asset: AssetRecord) => CaptionStyleDecoder | null;
+let createCaptionDecoder: CreateCaptionDecoder = () => null;
+
+/** For the folder that knows the caption styles; without it caption layers show their own text. */
+export function registerCaptionStyles(create: CreateCaptionDecoder): void {
+  createCaptionDecoder = create;
+}
+
+export function getCaptionDecoder(world: EditorWorld, eid: number): CaptionStyleDecoder | null {
+  const asset = assetOf(world, eid);
+  if (asset === undefined) return null;
+  if (!asset) {
+    dropDecoder(world, eid, "CaptionDecoder");
+    return null;
+  }
+  const { Caption, TextStyle } = world.components;
+  const type = Caption.type[eid] ?? 0;
+  const current = heldDecoder<CaptionStyleDecoder>(world, eid, "CaptionDecoder");
+  if (current?.type === type && current.asset.id === asset.id) return current;
+  const restyled = current !== null && current.type !== type;
+  dropDecoder(world, eid, "CaptionDecoder");
+  const decoder = createCaptionDecoder(type, asset);
+  if (!decoder) return null;
+  holdDecoder(world, eid, "CaptionDecoder", decoder);
+  // A layer that was styled by hand keeps its style when a project is read in.
+  if (restyled || !hasComponent(world, eid, TextStyle)) decoder.applyStyles(world, eid);
+  return decoder;
+}

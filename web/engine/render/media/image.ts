@@ -1,0 +1,184 @@
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import type { EditorWorld } from "@engine/world/core";
+import { decodeImageWithFallback } from "./image-decode";
+import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
+
+export interface ImageDecoder {
+  readonly assetId: string;
+  readonly ready: boolean;
+  readonly failed: boolean;
+  init(): Promise<void>;
+  /** The size is that of the box to fill; pictures come as they are. */
+  getBitmap(width: number, height: number): ImageBitmap | HTMLImageElement | null;
+  dispose(): void;
+}
+
+class BitmapImageDecoder implements ImageDecoder {
+  failed = false;
+  bitmap: ImageBitmap | null = null;
+  disposed = false;
+
+  constructor(readonly asset: AssetRecord) {}
+
+  get assetId(): string {
+    return this.asset.id;
+  }
+
+  get ready(): boolean {
+    return this.bitmap !== null;
+  }
+
+  async init(): Promise<void> {
+    if (this.disposed) return;
+    try {
+      const bitmap = await decodeImageWithFallback(this.asset);
+      if (this.disposed) bitmap.close();
+      else this.bitmap = bitmap;
+    } catch (error) {
+      console.error("Error decoding image", error);
+      this.failed = true;
+    }
+  }
+
+  getBitmap(): ImageBitmap | null {
+    return this.bitmap;
+  }
+
+  dispose(): void {
+    this.disposed = true;
+    this.bitmap?.close();
+    this.bitmap = null;
+  }
+}
+
+/** Drawings stay drawings, so that they are sharp at any size. */
+class SvgImageDecoder implements ImageDecoder {
+  failed = false;
+  element: HTMLImageElement | null = null;
+  disposed = false;
+
+  constructor(readonly asset: AssetRecord) {}
+
+  get assetId(): string {
+    return this.asset.id;
+  }
+
+  get ready(): boolean {
+    return this.element !== null;
+  }
+
+  async init(): Promise<void> {
+    if (this.disposed) return;
+    try {
+      const bytes = new Uint8Array(await (await readAssetFile(this.asset)).arrayBuffer());
+      const element = new Image();
+      // An object address would taint the canvas when the drawing embeds foreign content.
+      element.src = `data:image/svg+xml;base64,${base64(bytes)}`;
+      await element.decode();
+      if (this.disposed) return;
+      element.width = this.asset.width ?? element.naturalWidth;
+      element.height = this.asset.height ?? element.naturalHeight;
+      this.element = element;
+    } catch (error) {
+      console.error("Error decoding image", error);
+      this.failed = true;
+    }
+  }
+
+  getBitmap(): HTMLImageElement | null {
+    return this.element;
+  }
+
+  dispose(): void {
+    this.disposed = true;
+    this.element = null;
+  }
+}
+
+function base64(bytes: Uint8Array): string {
+  let text = "";
+  for (let at = 0; at < bytes.length; at += 0x8000) {
+    text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
+  }
+  return btoa(text);
+}
+
+interface SharedEntry {
+  decoder: ImageDecoder;
+  initPromise: Promise<void>;
+  refs: number;
+}
+
+/** One decoded picture for every asset of a world, however many layers paint it. */
+const sharedByWorld = new WeakMap<EditorWorld, Map<string, SharedEntry>>();
+
+class SharedImageDecoderHandle implements ImageDecoder {
+  released = false;
+
+  constructor(
+    readonly entry: SharedEntry,
+    readonly table: Map<string, SharedEntry>,
+  ) {}
+
+  get assetId(): string {
+    return this.entry.decoder.assetId;
+  }
+
+  get ready(): boolean {
+    return this.entry.decoder.ready;
+  }
+
+  get failed(): boolean {
+    return this.entry.decoder.failed;
+  }
+
+  init(): Promise<void> {
+    return this.entry.initPromise;
+  }
+
+  getBitmap(width: number, height: number): ImageBitmap | HTMLImageElement | null {
+    return this.entry.decoder.getBitmap(width, height);
+  }
+
+  dispose(): void {
+    if (this.released) return;
+    this.released = true;
+    this.entry.refs -= 1;
+    if (this.entry.refs > 0) return;
+    if (this.table.get(this.assetId) === this.entry) this.table.delete(this.assetId);
+    this.entry.decoder.dispose();
+  }
+}
+
+/** The picture of a fill. `initPromise` is there when its decoding has just begun for this fill. */
+export function getImageDecoder(
+  world: EditorWorld,
+  eid: number,
+): { decoder: ImageDecoder; initPromise: Promise<void> | null } | null {
+  const asset = assetOf(world, eid);
+  if (asset === undefined) return null;
+  if (asset?.type !== "IMAGE") {
+    dropDecoder(world, eid, "ImageDecoder");
+    return null;
+  }
+  const current = heldDecoder<ImageDecoder>(world, eid, "ImageDecoder");
+  if (current?.assetId === asset.id) return { decoder: current, initPromise: null };
+  dropDecoder(world, eid, "ImageDecoder");
+
+  let table = sharedByWorld.get(world);
+  if (!table) {
+    table = new Map();
+    sharedByWorld.set(world, table);
+  }
+  let entry = table.get(asset.id);
+  if (!entry) {
+    const decoder =
+      asset.mimeType === "image/svg+xml" ? new SvgImageDecoder(asset) : new BitmapImageDecoder(asset);
+    entry = { decoder, initPromise: decoder.init(), refs: 0 };
+    table.set(asset.id, entry);
+  }
+  entry.refs += 1;
+  const handle = new SharedImageDecoderHandle(entry, table);
+  holdDecoder(world, eid, "ImageDecoder", handle);
+  return { decoder: handle, initPromise: entry.initPromise };
+}

@@ -1,0 +1,49 @@
+import { getAudioDecoder } from "@engine/media/audio";
+import { forgetKeyframes } from "@engine/media/decode";
+import { forgetAssetFile, forgetMediaTracks } from "@engine/media/source";
+import { type EditorWorld, hasComponent, provideServices, queryEntities } from "@engine/world/core";
+import { getCaptionDecoder } from "./caption";
+import { getImageDecoder } from "./image";
+import { getSequenceDecoder } from "./sequence";
+import { type DecoderSlot, dropDecoder, heldDecoder } from "./slots";
+import { ensureVideoDecoder } from "./video";
+
+const SLOTS: Record<DecoderSlot, (world: EditorWorld, eid: number) => unknown> = {
+  ImageDecoder: getImageDecoder,
+  VideoDecoder: ensureVideoDecoder,
+  SequenceDecoder: getSequenceDecoder,
+  CaptionDecoder: getCaptionDecoder,
+  AudioDecoder: getAudioDecoder,
+};
+const slots = Object.keys(SLOTS) as DecoderSlot[];
+
+/** Closes the decoders of a layer and its fills; they open again when it is shown. */
+export function releaseDecoders(world: EditorWorld, eid: number): void {
+  const { Cache, Deleted } = world.components;
+  for (const holder of [eid, ...(Cache.fills[eid] ?? [])]) {
+    for (const slot of slots) {
+      // A sound clip is heard wherever the canvas is scrolled to.
+      if (slot === "AudioDecoder" && holder === eid && !hasComponent(world, eid, Deleted)) continue;
+      dropDecoder(world, holder, slot);
+    }
+  }
+}
+
+/** Gives the decoders an entity holds up when its media was exchanged or went away. */
+export function refreshMediaBinding(world: EditorWorld, eid: number): void {
+  for (const slot of slots) if (heldDecoder(world, eid, slot)) SLOTS[slot](world, eid);
+}
+
+/** Drops all that was decoded of an asset, for one whose file changed. */
+export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
+  forgetAssetFile(world.assets.get(assetId)?.handle);
+  forgetMediaTracks(assetId);
+  forgetKeyframes(assetId);
+  const { AssetId } = world.components;
+  for (const eid of queryEntities(world, [AssetId])) {
+    if (AssetId[eid] !== assetId) continue;
+    for (const slot of slots) dropDecoder(world, eid, slot);
+  }
+}
+
+provideServices({ releaseDecoders, refreshMediaBinding });

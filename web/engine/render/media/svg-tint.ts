@@ -1,0 +1,66 @@
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import type { EditorWorld } from "@engine/world/core";
+import { assetOf } from "./slots";
+
+export interface SvgTint {
+  /** Drawn in one colour, so that another can take its place. */
+  tintable: boolean;
+  color: string;
+}
+
+const NOT_TINTABLE: SvgTint = { tintable: false, color: "#000000" };
+const MAX_BYTES = 2_000_000;
+const NO_PAINT = new Set(["", "none", "transparent", "inherit", "initial", "unset", "context-fill"]);
+const finished = new Map<string, SvgTint>();
+const underWay = new Map<string, Promise<SvgTint>>();
+
+/** Whether the picture of a fill is a drawing of one colour, and which. Never rejects. */
+export function detectSvgTint(world: EditorWorld, eid: number): Promise<SvgTint> {
+  const asset = assetOf(world, eid);
+  if (asset?.mimeType !== "image/svg+xml") return Promise.resolve(NOT_TINTABLE);
+  const known = finished.get(asset.id);
+  if (known) return Promise.resolve(known);
+  let detection = underWay.get(asset.id);
+  if (!detection) {
+    detection = detect(asset)
+      .catch(() => NOT_TINTABLE)
+      .then((tint) => {
+        finished.set(asset.id, tint);
+        underWay.delete(asset.id);
+        return tint;
+      });
+    underWay.set(asset.id, detection);
+  }
+  return detection;
+}
+
+async function detect(asset: AssetRecord): Promise<SvgTint> {
+  const file = await readAssetFile(asset);
+  if (file.size > MAX_BYTES) return NOT_TINTABLE;
+  const colors = paintedColors(await file.text());
+  return colors && colors.size <= 1 ? { tintable: true, color: [...colors][0] ?? "#000000" } : NOT_TINTABLE;
+}
+
+/** The colours that a drawing names; null when it paints with more than plain colours. */
+export function paintedColors(svg: string): Set<string> | null {
+  const page = new DOMParser().parseFromString(svg, "image/svg+xml");
+  if (
+    page.querySelector("parsererror, image, linearGradient, radialGradient, pattern, foreignObject, filter")
+  ) {
+    return null;
+  }
+  const colors = new Set<string>();
+  const note = (value: string | null) => {
+    const color = (value ?? "").trim().toLowerCase();
+    if (!NO_PAINT.has(color) && !color.startsWith("url("))
+      colors.add(color === "currentcolor" ? "#000000" : color);
+  };
+  const declarations = /(?:^|[\s;{])(?:fill|stroke|color|stop-color)\s*:\s*([^;}!]+)/gi;
+  for (const element of page.querySelectorAll("*")) {
+    note(element.getAttribute("fill"));
+    note(element.getAttribute("stroke"));
+    const styles = element.tagName === "style" ? element.textContent : element.getAttribute("style");
+    for (const [, value] of (styles ?? "").matchAll(declarations)) note(value!);
+  }
+  return colors;
+}

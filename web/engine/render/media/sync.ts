@@ -1,0 +1,258 @@
+import { getAudioDecoder } from "@engine/media/audio";
+import {
+  ChildOf,
+  type EditorWorld,
+  EffectType,
+  hasComponent,
+  isLayer,
+  noneOf,
+  PaintKind,
+  queryEntities,
+} from "@engine/world/core";
+import { getEntityAudioBus } from "./audio-bus";
+import { getCaptionDecoder } from "./caption";
+import { getImageDecoder } from "./image";
+import { getSequenceDecoder } from "./sequence";
+import { heldDecoder } from "./slots";
+import { ensureVideoDecoder } from "./video";
+
+/** Frames around a clip in which its decoders are kept ready. */
+const NEAR_FRAMES = 15;
+/** Before a loop's end the first picture after the jump back is made ready. */
+const LOOP_PREROLL_FRAMES = 60;
+/** Frames of sound that are scheduled ahead. */
+const AUDIO_AHEAD_FRAMES = 15;
+
+const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
+
+interface Host {
+  whenReady?(seconds?: number): Promise<unknown> | null | undefined;
+}
+
+/** Notes work under way for offline renderers, which wait for it; the editor goes on without. */
+function pend(world: EditorWorld, work: Promise<unknown> | null | undefined): void {
+  if (work) world.promises?.push(work);
+}
+
+/** Fills that are shown, in drawing order. */
+function liveFills(world: EditorWorld, eid: number): readonly number[] {
+  const { Paint, Deleted, Hidden } = world.components;
+  return queryEntities(world, [Paint, noneOf(Deleted, Hidden), ChildOf(eid)]);
+}
+
+/** The range of source frames that a clip uses. */
+function sourceRange(world: EditorWorld, clip: number): [number, number] {
+  const { Trim, Computed } = world.components;
+  const duration = Computed.duration[clip] ?? 0;
+  return hasComponent(world, clip, Trim)
+    ? [Trim.start[clip] ?? 0, Trim.end[clip] ?? duration]
+    : [0, duration];
+}
+
+/** Whether the clip is shown, or in the editor will be in a moment. */
+function isDue(world: EditorWorld, root: number, clip: number): boolean {
+  const { Computed } = world.components;
+  if (Computed.visibility[clip] === 1) return true;
+  if (world.mode !== "realtime") return false;
+  const frame = Computed.localTime[root] ?? 0;
+  return (
+    frame >= (Computed.start[clip] ?? 0) - NEAR_FRAMES && frame < (Computed.end[clip] ?? 0) + NEAR_FRAMES
+  );
+}
+
+/** Brings the media of an entity and all within it to the playhead. Runs in every frame and waits for nothing. */
+export function syncEntityMedia(world: EditorWorld, root: number, eid: number, allowAudio = true): void {
+  const { Hidden, Culled, Caption, Audio, Computed, Paint, HtmlHost, ShaderHost, Deleted } = world.components;
+  const hidden = hasComponent(world, eid, Hidden) || hasComponent(world, eid, Culled);
+  const active = !hidden && world.mode !== "offline-audio";
+  let videoFill: number | null = null;
+  if (!hidden) {
+    for (const fill of liveFills(world, eid)) {
+      const kind = Paint[fill];
+      if (kind === PaintKind.VIDEO) videoFill = fill;
+      if (!active) continue;
+      if (kind === PaintKind.VIDEO) syncVideoFill(world, root, eid, fill);
+      else if (kind === PaintKind.SEQUENCE) syncSequenceFill(world, root, eid, fill);
+      else if (kind === PaintKind.IMAGE) pendImage(world, fill);
+      else if (kind === PaintKind.HTML) {
+        if (world.mode !== "realtime" && Computed.visibility[eid] === 1) {
+          pend(
+            world,
+            (HtmlHost[fill] as Host | undefined)?.whenReady?.(Computed.localTimeInSeconds[root] ?? 0),
+          );
+        }
+      } else if (kind === PaintKind.SHADER) {
+        pend(world, (ShaderHost[fill] as Host | undefined)?.whenReady?.());
+      }
+    }
+  }
+  if (active) {
+    collectShaderEffectReadiness(world, eid);
+    if (hasComponent(world, eid, Caption)) {
+      const seconds = (Computed.localTime[eid] ?? 0) / world.frameRate;
+      getCaptionDecoder(world, eid)?.seekTo(world, eid, seconds);
+    }
+  }
+  if (videoFill !== null || hasComponent(world, eid, Audio)) {
+    syncEntityAudio(world, root, eid, videoFill, allowAudio);
+  }
+  const audible = allowAudio && Computed.visibility[eid] !== 0;
+  for (const child of queryEntities(world, [noneOf(Deleted, Hidden), ChildOf(eid)])) {
+    if (isLayer(world, child)) syncEntityMedia(world, root, child, audible);
+  }
+}
+
+export function syncVideoFill(world: EditorWorld, root: number, clip: number, fill: number): void {
+  const decoder = ensureVideoDecoder(world, fill);
+  if (!decoder) return;
+  const { Computed, Playback, PlaybackRate, Trim } = world.components;
+  const [trimStart, trimEnd] = sourceRange(world, clip);
+  const rootStart = hasComponent(world, root, Trim) ? (Computed.start[root] ?? 0) : 0;
+  const rootEnd = Computed.end[root] ?? Computed.duration[root] ?? 0;
+  const wraps = Playback.loop[root] === 1 || Playback.playing[root] !== 1;
+  if (
+    world.mode === "realtime" &&
+    wraps &&
+    Computed.visibility[clip] !== 1 &&
+    rootEnd > rootStart &&
+    (Computed.start[clip] ?? 0) <= rootStart &&
+    rootStart < (Computed.end[clip] ?? 0) &&
+    (Computed.localTime[root] ?? 0) >= rootEnd - LOOP_PREROLL_FRAMES
+  ) {
+    const rate = hasComponent(world, clip, PlaybackRate) ? (PlaybackRate[clip] ?? 1) : 1;
+    const frame = Math.round((rootStart - (Computed.delay[clip] ?? 0)) * rate);
+    pend(world, decoder.seekTo(clamp(frame, trimStart, trimEnd), world.frameRate) ?? null);
+  } else if (isDue(world, root, clip)) {
+    const frame = clamp(Computed.localTime[clip] ?? 0, trimStart, trimEnd);
+    pend(world, decoder.seekTo(frame, world.frameRate) ?? null);
+  }
+}
+
+export function syncSequenceFill(world: EditorWorld, root: number, clip: number, fill: number): void {
+  const decoder = getSequenceDecoder(world, fill, world.mode === "realtime");
+  if (!decoder || !isDue(world, root, clip)) return;
+  const [trimStart, trimEnd] = sourceRange(world, clip);
+  const frame = clamp(world.components.Computed.localTime[clip] ?? 0, trimStart, trimEnd);
+  pend(world, decoder.seekTo(frame, world.frameRate));
+}
+
+export function syncEntityAudio(
+  world: EditorWorld,
+  root: number,
+  clip: number,
+  videoFill: number | null,
+  allowAudio: boolean,
+): void {
+  const { Muted, Computed, Trim, PlaybackRate, AudioPlayback, Playback } = world.components;
+  if (hasComponent(world, clip, Muted)) return;
+  const record = getAudioDecoder(world, videoFill ?? clip);
+  if (!record) return;
+  const { decoder, initPromise } = record;
+  if (!decoder.ready) {
+    pend(world, initPromise);
+    return;
+  }
+  if (!allowAudio || Computed.visibility[clip] !== 1 || Playback.playing[root] !== 1) {
+    decoder.reset();
+    return;
+  }
+  const fps = world.frameRate;
+  const clipFrame = Computed.localTime[clip] ?? 0;
+  const trimmed = hasComponent(world, clip, Trim);
+  const offset =
+    (AudioPlayback.contextOffsetInSeconds[root] ?? 0) - (AudioPlayback.timelineOffsetInSeconds[root] ?? 0);
+  const played = decoder.playTo(getEntityAudioBus(world, clip), {
+    relativeFrom: clipFrame / fps,
+    relativeTo: (clipFrame + AUDIO_AHEAD_FRAMES) / fps,
+    trimStart: (trimmed ? (Trim.start[clip] ?? 0) : 0) / fps,
+    trimEnd: ((trimmed ? Trim.end[clip] : undefined) ?? Computed.duration[clip] ?? 0) / fps,
+    playbackRate: hasComponent(world, clip, PlaybackRate) ? (PlaybackRate[clip] ?? 1) : 1,
+    currentTime: (Computed.localTime[root] ?? 0) / fps,
+    relativeDelay: (Computed.delay[clip] ?? 0) / fps + offset,
+  });
+  pend(world, played);
+}
+
+/** Silences an entity and the sounding layers within it; they start again with the next frame that plays. */
+export function resetAudioDecoders(world: EditorWorld, eid: number): void {
+  const { AudioDecoder, Deleted } = world.components;
+  heldDecoder<{ reset(): void }>(world, eid, "AudioDecoder")?.reset();
+  for (const child of queryEntities(world, [noneOf(Deleted), ChildOf(eid)])) {
+    if (hasComponent(world, child, AudioDecoder) || isLayer(world, child)) resetAudioDecoders(world, child);
+  }
+}
+
+type AdjustmentHosts = (world: EditorWorld, eid: number) => Iterable<Host>;
+let adjustmentHosts: AdjustmentHosts = () => [];
+
+/** For whoever keeps the shader hosts that adjustment layers put on other layers. */
+export function registerAdjustmentHosts(find: AdjustmentHosts): void {
+  adjustmentHosts = find;
+}
+
+export function collectShaderEffectReadiness(world: EditorWorld, eid: number): void {
+  const { Cache, Effect, Hidden, ShaderHost } = world.components;
+  for (const effect of Cache.effects[eid] ?? []) {
+    if (Effect.type[effect] !== EffectType.SHADER || hasComponent(world, effect, Hidden)) continue;
+    pend(world, (ShaderHost[effect] as Host | undefined)?.whenReady?.());
+  }
+  for (const host of adjustmentHosts(world, eid)) pend(world, host.whenReady?.());
+}
+
+function pendImage(world: EditorWorld, fill: number) {
+  const image = getImageDecoder(world, fill);
+  if (image && !image.decoder.ready && !image.decoder.failed) {
+    pend(world, image.initPromise ?? image.decoder.init());
+  }
+}
+
+/** Every shown fill below the roots, with the layer that has it. */
+function* shownFills(world: EditorWorld, roots: readonly number[]): Generator<[number, number]> {
+  const { Deleted, Hidden } = world.components;
+  for (const eid of roots) {
+    if (hasComponent(world, eid, Hidden)) continue;
+    for (const fill of liveFills(world, eid)) yield [eid, fill];
+    const children = queryEntities(world, [noneOf(Deleted, Hidden), ChildOf(eid)]);
+    yield* shownFills(
+      world,
+      children.filter((child) => isLayer(world, child)),
+    );
+  }
+}
+
+/** For offline renderers: starts what the frame needs, visible or not, and notes it in `world.promises`. */
+export function prepareMediaForFrame(world: EditorWorld, roots: readonly number[]): void {
+  const { Paint, Computed } = world.components;
+  for (const [eid, fill] of shownFills(world, roots)) {
+    if (Paint[fill] === PaintKind.IMAGE) {
+      pendImage(world, fill);
+    } else if (Paint[fill] === PaintKind.VIDEO) {
+      const frame = clamp(Computed.localTime[eid] ?? 0, 0, Math.max(0, Computed.duration[eid] ?? 0));
+      pend(world, ensureVideoDecoder(world, fill)?.seekTo(frame, world.frameRate) ?? null);
+    }
+  }
+}
+
+/** The names of pictures that can't be drawn yet, or not at all. */
+export function listPendingImageDecodes(world: EditorWorld, roots: readonly number[]): string[] {
+  const { Paint, AssetId } = world.components;
+  const pending: string[] = [];
+  for (const [, fill] of shownFills(world, roots)) {
+    const decoder = Paint[fill] === PaintKind.IMAGE ? getImageDecoder(world, fill)?.decoder : null;
+    if (!decoder || decoder.ready) continue;
+    const name = world.assets.get(AssetId[fill]!)?.name ?? AssetId[fill] ?? "?";
+    pending.push(decoder.failed ? `${name} (failed)` : name);
+  }
+  return pending;
+}
+
+export function countVideosWithoutFrame(world: EditorWorld, roots: readonly number[]): number {
+  const { Paint, Computed } = world.components;
+  let count = 0;
+  for (const [eid, fill] of shownFills(world, roots)) {
+    if (Paint[fill] !== PaintKind.VIDEO || Computed.visibility[eid] !== 1) continue;
+    const decoder = ensureVideoDecoder(world, fill);
+    if (decoder && !decoder.errored && !decoder.toBitmap()) count += 1;
+  }
+  return count;
+}

@@ -1,0 +1,21 @@
+import { VideoExportSource, VideoPreviewSource } from "@engine/media/decode";
+import type { EditorWorld } from "@engine/world/core";
+import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
+
+export type VideoSource = VideoPreviewSource | VideoExportSource;
+
+/** The decoder of a video fill: a light one in the editor, an exact one for films and stills. */
+export function ensureVideoDecoder(world: EditorWorld, eid: number): VideoSource | null {
+  const asset = assetOf(world, eid);
+  if (asset === undefined) return null;
+  if (asset?.type !== "VIDEO") {
+    dropDecoder(world, eid, "VideoDecoder");
+    return null;
+  }
+  const current = heldDecoder<VideoSource>(world, eid, "VideoDecoder");
+  if (current?.asset.id === asset.id) return current;
+  dropDecoder(world, eid, "VideoDecoder");
+  const source = world.mode === "realtime" ? new VideoPreviewSource(asset) : new VideoExportSource(asset);
+  holdDecoder(world, eid, "VideoDecoder", source);
+  return source;
+}
