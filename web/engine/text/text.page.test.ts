@@ -1,5 +1,12 @@
 import { createStage, type Stage } from "@engine/render/draw/stage";
-import { appendChild, createEntity, type EditorWorld, GeometryKind, PaintKind, setComponent } from "@engine/world/core";
+import {
+  appendChild,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
 import { beforeEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { layoutText, loadFontWithTimeout, textLinesOf } from "./index";
@@ -8,7 +15,7 @@ let stage: Stage;
 let world: EditorWorld;
 
 beforeEach(async () => {
-  stage = await createStage(700,500);
+  stage = await createStage(700, 500);
   world = stage.world;
 });
 
@@ -17,7 +24,12 @@ test("x", async () => {
   const text = createEntity(world);
   setComponent(world, text, world.components.Geometry, GeometryKind.TEXT);
   setComponent(world, text, world.components.Chars, "Hello office\nWorld AVATAR שלום עולם ok 日本");
-  setComponent(world, text, world.components.TextStyle, { fontFamily: "Inter", fontSize: 40, listStyle: 2, textDecoration: 1 });
+  setComponent(world, text, world.components.TextStyle, {
+    fontFamily: "Inter",
+    fontSize: 40,
+    listStyle: 2,
+    textDecoration: 1,
+  });
   setComponent(world, text, world.components.Position, { x: 20, y: 20 });
   const fill = createEntity(world);
   setComponent(world, fill, world.components.Paint, PaintKind.SOLID);

@@ -8,7 +8,14 @@ import {
 } from "@engine/world/core";
 import type { SegmentSubpath } from "@engine/world/geometry";
 import { type AnimatedTextState, isTokenHidden, type TypingCaret } from "../animator/glyph-state";
-import { drawGlyphOutlines, extractGlyphSubpaths, hasTabularFigures } from "../glyphs/outline-text";
+import {
+  extractGlyphSubpaths,
+  hasTabularFigures,
+  type OutlinedText,
+  outlineText,
+  paintOutlinedText,
+  shapingRunOf,
+} from "../glyphs/outline-text";
 import {
   applyRunFont,
   runFontSize,
@@ -28,6 +35,8 @@ import {
 } from "./animated-token";
 import { drawListMarkers } from "./markers";
 import { applyPaintBlend, createPaintStyles, isPaintVisible, paintColor, resolveRunPaints } from "./paints";
+import { drawTextPicture } from "./picture";
+import type { Box } from "./raster-cache";
 import { mapTextOntoPath } from "./text-path";
 
 /** The animation of a text's characters. The text animator registers it; without it texts stand still. */
@@ -95,10 +104,28 @@ export function drawText(context: TextContext, world: EditorWorld, text: number)
   if (!lines?.some((line) => line.length > 0)) return;
   context.save();
   const state = textStateOf(world, text, lines, context);
+  const still = state === null && !outlineSink?.wants(world, text);
+  if (still && drawTextPicture(context, world, text, lines)) {
+    context.restore();
+    return;
+  }
   for (const _ of textDrawing(context, world, text, lines, state)) {
     // Each step draws one word.
   }
   context.restore();
+}
+
+const touches = (token: TextToken, { x, y, w, h }: Box): boolean =>
+  token.x - token.height < x + w &&
+  token.x + token.width + token.height > x &&
+  token.line.offsetY - token.height < y + h &&
+  token.line.offsetY + 2 * token.height > y;
+
+export interface TextDrawingOptions {
+  /** Words outside it are left out. */
+  area?: Box | null;
+  /** Lets the page draw the letters of long texts: much faster, but in steps of whole pixels when they move. */
+  quick?: boolean;
 }
 
 /** Draws a text word by word: whoever has little time may stop between two words and go on later. */
@@ -108,9 +135,12 @@ export function* textDrawing(
   text: number,
   lines: TextLines,
   state: AnimatedTextState | null,
+  { area = null, quick = false }: TextDrawingOptions = {},
 ): Generator<void, void> {
   const { Appearance, Blur, InnerShadow, Offset } = world.components;
-  const tokens = lines.flat().filter((token) => !isTokenHidden(state, token));
+  const tokens = lines
+    .flat()
+    .filter((token) => !isTokenHidden(state, token) && (!area || touches(token, area)));
   const alpha = context.globalAlpha;
   const operation = context.globalCompositeOperation;
   const onPath = hasTextPath(world, text);
@@ -124,16 +154,29 @@ export function* textDrawing(
   };
   const drawToken = (token: TextToken, mode: TextDrawMode, stroked: boolean) => {
     const { ranges } = token;
-    const piece: DrawPiece = (chars, x, y, target, slice) => {
+    const outline = stroked ? "stroke" : "fill";
+    const y = token.y + baselineShift(world, text, ranges);
+    const plain = quick && tokens.length > LONG_TEXT && isPlainRun(world, text, ranges);
+    if (!state?.tokens.has(token)) {
+      const outlined = plain ? null : tokenOutline(context, world, text, token, y);
+      if (outlined) {
+        paintOutlinedText(context, outlined, outline);
+        return;
+      }
+    }
+    const piece: DrawPiece = (chars, x, pieceY, target, slice) => {
       const canvas = target ?? context;
       if (target) applyRunFont(target, world, text, ranges);
-      const outline = stroked ? "stroke" : "fill";
-      if (drawGlyphOutlines(canvas, world, text, ranges, chars, x, y, outline, slice)) return;
+      const run = plain ? null : shapingRunOf(world, text, ranges);
+      const outlined = outlineText(canvas, run, chars, x, pieceY, slice);
+      if (outlined) {
+        paintOutlinedText(canvas, outlined, outline);
+        return;
+      }
       canvas.direction = token.rtl ? "rtl" : "ltr";
-      if (stroked) canvas.strokeText(chars, x, y);
-      else canvas.fillText(chars, x, y);
+      if (stroked) canvas.strokeText(chars, x, pieceY);
+      else canvas.fillText(chars, x, pieceY);
     };
-    const y = token.y + baselineShift(world, text, ranges);
     drawAnimatedTextToken(context, state, token, y, piece, mode, tokens.length > MANY_TOKENS);
   };
 
@@ -222,6 +265,32 @@ export function* textDrawing(
     });
     outlineSink.take(world, text, outlines);
   }
+}
+
+const tokenOutlines = new WeakMap<TextToken, OutlinedText>();
+
+/** The outlines of a word that stands still, made once for each layout. */
+function tokenOutline(
+  context: TextContext,
+  world: EditorWorld,
+  text: number,
+  token: TextToken,
+  y: number,
+): OutlinedText | null {
+  const known = tokenOutlines.get(token);
+  if (known) return known;
+  const run = shapingRunOf(world, text, token.ranges);
+  const outlined = outlineText(context, run, token.chars, token.x, y);
+  if (outlined) tokenOutlines.set(token, outlined);
+  return outlined;
+}
+
+const LONG_TEXT = 100;
+
+/** Whether the page draws a run as its outlines show it. */
+function isPlainRun(world: EditorWorld, text: number, ranges: StyleRanges): boolean {
+  const run = shapingRunOf(world, text, ranges);
+  return !run || (run.features === "" && !run.face.fakeBold && !run.face.fakeItalic);
 }
 
 /** Long texts would push each other's words out of the cache of word pictures. */

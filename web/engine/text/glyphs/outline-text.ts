@@ -6,6 +6,8 @@ import {
   type FeatureSettings,
   layoutGlyphRun,
   mergeFeatureTexts,
+  onFontsLoaded,
+  outlineGeneration,
   parseOpenTypeFeatures,
   type ResolvedFace,
   resolveLocalFontFace,
@@ -21,6 +23,8 @@ import { type ContourPoint, commandsToSubpaths, contourToSubpath } from "./subpa
  */
 
 export interface ShapingRun {
+  /** Tells runs apart that shape or draw a text differently. */
+  key: string;
   face: ResolvedFace;
   size: number;
   spacingPx: number;
@@ -43,6 +47,11 @@ const runPaths = new LruMap<string, Path2D>(2048);
 const baselineShifts = new LruMap<string, number>(512);
 const glyphPaths = new WeakMap<Font, Map<number, Path2D | null>>();
 
+// A layout makes a list of ranges for each of its runs, so the list stands for the run until the next layout.
+const runs = new WeakMap<StyleRanges, { text: number; generation: number; run: ShapingRun | null }>();
+
+onFontsLoaded(() => baselineShifts.clear());
+
 export function resolveShapingRun(
   world: EditorWorld,
   text: number,
@@ -63,15 +72,26 @@ export function resolveShapingRun(
     extraFeatures,
   ]);
   const tabular = features !== "" && parseOpenTypeFeatures(features).tnum === true;
-  return { face, size, spacingPx: spacing * size, tabular, features };
+  const spacingPx = spacing * size;
+  const key = [face.key, size, spacingPx, features].join(SEPARATOR);
+  return { key, face, size, spacingPx, tabular, features };
+}
+
+/** The shaping of a laid-out run, worked out once for each layout. */
+export function shapingRunOf(world: EditorWorld, text: number, ranges: StyleRanges): ShapingRun | null {
+  const generation = outlineGeneration();
+  const known = runs.get(ranges);
+  if (known?.text === text && known.generation === generation) return known.run;
+  const run = resolveShapingRun(world, text, ranges);
+  runs.set(ranges, { text, generation, run });
+  return run;
 }
 
 export function shapeRun(run: ShapingRun, text: string): ShapedText {
-  const { face, size, spacingPx, features } = run;
-  const key = [face.key, size, spacingPx, features, text].join(SEPARATOR);
+  const key = run.key + SEPARATOR + text;
   let shaped = shapings.get(key);
   if (!shaped) {
-    shaped = layoutGlyphRun(face.font, text, size, spacingPx, features || false);
+    shaped = layoutGlyphRun(run.face.font, text, run.size, run.spacingPx, run.features || false);
     shapings.set(key, shaped);
   }
   return shaped;
@@ -112,9 +132,8 @@ function buildRunPath(
   x: number,
   y: number,
 ): Path2D | null {
-  const { face, size, spacingPx, features } = run;
-  const parts = [face.key, size, spacingPx, features, shaped.text, from, to, x, y];
-  const key = parts.join(SEPARATOR);
+  const { face, size } = run;
+  const key = [run.key, shaped.text, from, to, x, y].join(SEPARATOR);
   const known = runPaths.get(key);
   if (known) return known;
   const scale = size / face.font.unitsPerEm;
@@ -162,6 +181,58 @@ function fakeBoldWidth(size: number): number {
   return size * (1 / 24 + large * (1 / 32 - 1 / 24));
 }
 
+/** A string's outlines, ready to be painted. `path` is null where there is nothing to see. */
+export interface OutlinedText {
+  path: Path2D | null;
+  /** Width of the line around the letters that makes them look bold; 0 for a face that is what it should be. */
+  boldWidth: number;
+}
+
+/**
+ * A string's outlines at (x, y) for a context whose font is set; null when the caller has to draw the string as
+ * text.
+ */
+export function outlineText(
+  context: TextContext,
+  run: ShapingRun | null,
+  chars: string,
+  x: number,
+  y: number,
+  slice?: TextSlice | null,
+): OutlinedText | null {
+  if (chars.trim() === "") return { path: null, boldWidth: 0 };
+  if (!run || typeof Path2D === "undefined") return null;
+  const shift = measureBaselineShift(context);
+  if (shift === null) return null;
+  const whole = slice && slice.text.slice(slice.from, slice.to) === chars ? slice : null;
+  const shaped = shapeRun(run, whole ? whole.text : chars);
+  if (!shaped.complete) return null;
+  const from = whole ? whole.from : 0;
+  const to = whole ? whole.to : chars.length;
+  const path = buildRunPath(run, shaped, from, to, x - shaped.charX[from], y + shift);
+  return path && { path, boldWidth: run.face.fakeBold ? fakeBoldWidth(run.size) : 0 };
+}
+
+export function paintOutlinedText(
+  context: TextContext,
+  { path, boldWidth }: OutlinedText,
+  mode: "fill" | "stroke",
+): void {
+  if (!path) return;
+  if (mode === "stroke") {
+    context.stroke(path);
+    return;
+  }
+  context.fill(path);
+  if (boldWidth === 0) return;
+  const { lineWidth, strokeStyle, lineJoin } = context;
+  context.lineWidth = boldWidth;
+  context.strokeStyle = context.fillStyle;
+  context.lineJoin = "round";
+  context.stroke(path);
+  Object.assign(context, { lineWidth, strokeStyle, lineJoin });
+}
+
 /** Draws a string's outlines at (x, y) in the context's style; false when the caller has to draw it. */
 export function drawGlyphOutlines(
   context: TextContext,
@@ -175,44 +246,10 @@ export function drawGlyphOutlines(
   slice?: TextSlice | null,
   extraFeatures?: FeatureSettings,
 ): boolean {
-  if (chars === "") return true;
-  if (typeof Path2D === "undefined") return false;
   const run = resolveShapingRun(world, text, ranges, extraFeatures);
-  return run !== null && drawShapedText(context, run, chars, x, y, mode, slice);
-}
-
-function drawShapedText(
-  context: TextContext,
-  run: ShapingRun,
-  chars: string,
-  x: number,
-  y: number,
-  mode: "fill" | "stroke",
-  slice?: TextSlice | null,
-): boolean {
-  const shift = measureBaselineShift(context);
-  if (shift === null) return false;
-  const whole = slice && slice.text.slice(slice.from, slice.to) === chars ? slice : null;
-  const shaped = shapeRun(run, whole ? whole.text : chars);
-  if (!shaped.complete) return false;
-  const from = whole ? whole.from : 0;
-  const to = whole ? whole.to : chars.length;
-  const path = buildRunPath(run, shaped, from, to, x - shaped.charX[from], y + shift);
-  if (!path) return chars.trim() === "";
-  if (mode === "stroke") {
-    context.stroke(path);
-    return true;
-  }
-  context.fill(path);
-  if (run.face.fakeBold) {
-    const { lineWidth, strokeStyle, lineJoin } = context;
-    context.lineWidth = fakeBoldWidth(run.size);
-    context.strokeStyle = context.fillStyle;
-    context.lineJoin = "round";
-    context.stroke(path);
-    Object.assign(context, { lineWidth, strokeStyle, lineJoin });
-  }
-  return true;
+  const outlined = outlineText(context, run, chars, x, y, slice);
+  if (outlined) paintOutlinedText(context, outlined, mode);
+  return outlined !== null;
 }
 
 /** A string's outlines as editable subpaths; null when its outlines can't be had. */
@@ -289,7 +326,9 @@ export function glyphOutlineBoundaries(
   chars: string,
   extraFeatures?: FeatureSettings,
 ): readonly number[] | null {
-  const run = resolveShapingRun(world, text, ranges, extraFeatures);
+  const run = extraFeatures
+    ? resolveShapingRun(world, text, ranges, extraFeatures)
+    : shapingRunOf(world, text, ranges);
   const shaped = run && shapeRun(run, chars);
   return shaped?.complete ? shaped.charX : null;
 }

@@ -28,7 +28,11 @@ function reverseStretches(order: TextToken[], inside: (token: TextToken) => bool
  * Puts the words of a line in the order in which they are read. The page arranges the letters of one word by
  * itself; words are placed one by one, so words that run right to left would stand in the wrong order.
  */
-export function arrangeDirections(line: readonly TextToken[], paragraphRtl: boolean): void {
+export function arrangeDirections(
+  line: readonly TextToken[],
+  paragraphRtl: boolean,
+  spaceBehind: (token: TextToken) => number,
+): void {
   const directions = line.map((token) => directionOf(token.chars));
   // A number or a dash between two words of one direction goes with them; elsewhere with the paragraph.
   directions.forEach((direction, index) => {
@@ -52,6 +56,17 @@ export function arrangeDirections(line: readonly TextToken[], paragraphRtl: bool
   for (const token of order) {
     token.offset = x;
     x += token.width;
+  }
+  // The space behind words that run against the paragraph belongs to the paragraph: it follows all of them.
+  let stretch: TextToken[] = [];
+  for (const [index, token] of line.entries()) {
+    if (token.rtl === paragraphRtl) continue;
+    stretch.push(token);
+    const next = line[index + 1];
+    if (next && next.rtl !== paragraphRtl) continue;
+    const shift = spaceBehind(token) * (paragraphRtl ? 1 : -1);
+    for (const member of stretch) member.offset += shift;
+    stretch = [];
   }
 }
 

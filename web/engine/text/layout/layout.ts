@@ -5,7 +5,7 @@ import { animatedTextStyleValue, runFontSize } from "../glyphs/run-font";
 import { splitGraphemes } from "../graphemes";
 import { arrangeDirections, hasRightToLeft, isRightToLeftParagraph } from "./bidi";
 import { type ListLayout, layoutTextLists } from "./lists";
-import { applyTextCase, openRunMeasure, runTextCase, textFontGeneration } from "./measure";
+import { applyTextCase, openRunMeasure, runTextCase, textFontGeneration, tokenPrefixWidth } from "./measure";
 import { shownText, shownTextKey, splitTextRuns, textRangeSpans } from "./runs";
 import { listLayoutOf, type PlacedLine, type TextLines, TextToken, textLinesOf } from "./token";
 
@@ -276,8 +276,10 @@ function arrangeLines(world: EditorWorld, text: number): void {
   const chars = shownText(world, text);
   if (!hasRightToLeft(chars)) return;
   const paragraphs = chars.split("\n").map(isRightToLeftParagraph);
+  const spaceBehind = (token: TextToken) =>
+    token.width - tokenPrefixWidth(world, text, token, token.chars.trimEnd().length);
   lines.forEach((line, index) => {
-    arrangeDirections(line, paragraphs[lineParagraph[index]] ?? false);
+    arrangeDirections(line, paragraphs[lineParagraph[index]] ?? false, spaceBehind);
   });
 }
 

@@ -1,0 +1,291 @@
+import {
+  ChildOf,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  PaintKind,
+  queryEntities,
+} from "@engine/world/core";
+import type { StyleRanges, TextContext } from "../glyphs/run-font";
+import type { TextLines } from "../layout/token";
+import { textDrawing } from "./draw-text";
+import { type Box, createTextCanvas, type TextCanvas } from "./raster-cache";
+
+/**
+ * Pictures of texts that stand still. Letters are costly to draw, and a page of them is drawn anew in every frame
+ * of a pan or zoom. While the view moves, a text shows the picture it has, stretched where need be. When the view
+ * comes to rest, a sharp one is drawn, a little in each frame. Films always draw the letters themselves.
+ */
+interface Picture extends Box {
+  canvas: TextCanvas;
+  /** Canvas pixels for one unit of the text. */
+  scaleX: number;
+  scaleY: number;
+}
+
+interface Shown {
+  look: readonly unknown[];
+  /** All of the text. */
+  whole: Picture | null;
+  /** What the view shows of it, pixel for pixel. */
+  sharp: Picture | null;
+  /** The next sharp picture, while it is being drawn. */
+  coming: { picture: Picture; steps: Generator<void, void> } | null;
+  view: readonly number[];
+}
+
+const FRAME_BUDGET_MS = 4;
+const WHOLE_PIXELS = 1_500_000;
+const MAX_SHARP_PIXELS = 12_000_000;
+const KEPT_PIXELS = 64_000_000;
+/** How far beyond the view a sharp picture reaches, so that a short pan stays on it. */
+const MARGIN_PIXELS = 128;
+
+const shownTexts = new WeakMap<EditorWorld, Map<number, Shown>>();
+let budget = { frame: -1, left: 0 };
+
+/** Everything that a still text's look depends on besides its layout; null when it can't be a picture. */
+function lookOf(world: EditorWorld, text: number, lines: TextLines): unknown[] | null {
+  const { Appearance, Blur, Cache, ColorStop, Computed, Deleted, Hidden, InnerShadow, Offset, Paint } =
+    world.components;
+  const { StrokeStyle, TextStyle } = world.components;
+  const look: unknown[] = [lines, Computed.width[text], Computed.height[text]];
+  look.push(StrokeStyle.width[text], StrokeStyle.join[text], StrokeStyle.cap[text]);
+  const owners = new Set<number>([text]);
+  let ranges: StyleRanges | null = null;
+  for (const line of lines) {
+    for (const token of line) {
+      if (token.ranges !== ranges) for (const range of token.ranges) owners.add(range);
+      ranges = token.ranges;
+    }
+  }
+  for (const owner of owners) {
+    look.push(owner, TextStyle.textDecoration[owner], TextStyle.textPosition[owner]);
+    for (const paints of [Cache.fills[owner], Cache.strokes[owner], Cache.shadows[owner]]) {
+      look.push("|");
+      for (const paint of paints ?? []) {
+        if (Appearance.blendMode[paint]) return null;
+        look.push(paint, Paint[paint], Computed.color[paint], Appearance.opacity[paint]);
+        look.push(hasComponent(world, paint, Hidden), hasComponent(world, paint, InnerShadow));
+        look.push(Offset.x[paint], Offset.y[paint], Blur[paint]);
+        if ((Paint[paint] ?? PaintKind.SOLID) === PaintKind.SOLID) continue;
+        look.push(Computed.positionX[paint], Computed.positionY[paint], Computed.rotation[paint]);
+        look.push(Computed.scaleX[paint], Computed.scaleY[paint]);
+        for (const stop of queryEntities(world, [ChildOf(paint), ColorStop, noneOf(Deleted)])) {
+          look.push(Computed.stopOffset[stop], Computed.stopColor[stop], Computed.stopOpacity[stop]);
+        }
+      }
+    }
+  }
+  return look;
+}
+
+const same = (a: readonly unknown[], b: readonly unknown[]): boolean =>
+  a.length === b.length && a.every((value, index) => Object.is(value, b[index]));
+
+/** The area that a text may ink, with its shadows, strokes and list markers. */
+function inkBox(world: EditorWorld, text: number, lines: TextLines): Box {
+  const { Blur, Cache, Offset, StrokeStyle } = world.components;
+  let left = Number.POSITIVE_INFINITY;
+  let right = Number.NEGATIVE_INFINITY;
+  let bottom = Number.NEGATIVE_INFINITY;
+  let tallest = 0;
+  for (const line of lines) {
+    for (const token of line) {
+      left = Math.min(left, token.x);
+      right = Math.max(right, token.x + token.width);
+      bottom = Math.max(bottom, token.line.offsetY + token.line.height);
+      tallest = Math.max(tallest, token.height);
+    }
+  }
+  const top = lines[0]?.[0]?.line.offsetY ?? 0;
+  const owners = [text, ...(Cache.textRanges[text] ?? [])];
+  const shadows = owners.flatMap((owner) => Cache.shadows[owner] ?? []);
+  const reach = shadows.reduce(
+    (most, shadow) =>
+      Math.max(
+        most,
+        2 * (Blur[shadow] ?? 0) + Math.max(Math.abs(Offset.x[shadow] ?? 0), Math.abs(Offset.y[shadow] ?? 0)),
+      ),
+    0,
+  );
+  const room = tallest + reach + (StrokeStyle.width[text] ?? 0);
+  // Markers stand in front of the line.
+  const front = Math.min(left, 0) - room - 2 * tallest;
+  return { x: front, y: top - room, w: right + room - front, h: bottom + room - (top - room) };
+}
+
+function startPicture(
+  context: TextContext,
+  world: EditorWorld,
+  text: number,
+  lines: TextLines,
+  area: Box,
+  scaleX: number,
+  scaleY: number,
+): Shown["coming"] {
+  const width = Math.ceil(area.w * scaleX);
+  const height = Math.ceil(area.h * scaleY);
+  if (!(width > 0 && height > 0)) return null;
+  const canvas = createTextCanvas(width, height);
+  const target = canvas?.getContext("2d") as TextContext | null;
+  if (!canvas || !target) return null;
+  target.setTransform(scaleX, 0, 0, scaleY, -area.x * scaleX, -area.y * scaleY);
+  target.textRendering = context.textRendering;
+  const picture = { canvas, scaleX, scaleY, x: area.x, y: area.y, w: width / scaleX, h: height / scaleY };
+  return { picture, steps: textDrawing(target, world, text, lines, null, { area: picture, quick: true }) };
+}
+
+function finish(coming: Shown["coming"]): Picture | null {
+  if (!coming) return null;
+  for (const _ of coming.steps) {
+    // Each step draws one word.
+  }
+  return coming.picture;
+}
+
+const contains = (outer: Box, inner: Box): boolean =>
+  inner.x >= outer.x - 1e-3 &&
+  inner.y >= outer.y - 1e-3 &&
+  inner.x + inner.w <= outer.x + outer.w + 1e-3 &&
+  inner.y + inner.h <= outer.y + outer.h + 1e-3;
+
+function intersect(a: Box, b: Box): Box | null {
+  const x = Math.max(a.x, b.x);
+  const y = Math.max(a.y, b.y);
+  const w = Math.min(a.x + a.w, b.x + b.w) - x;
+  const h = Math.min(a.y + a.h, b.y + b.h) - y;
+  return w > 0 && h > 0 ? { x, y, w, h } : null;
+}
+
+/** Draws a still text from its picture; false when its letters have to be drawn. */
+export function drawTextPicture(
+  context: TextContext,
+  world: EditorWorld,
+  text: number,
+  lines: TextLines,
+): boolean {
+  if (world.mode !== "realtime" || context.canvas !== world.canvas) return false;
+  if (context.globalAlpha < 1 || context.globalCompositeOperation !== "source-over") return false;
+  if (context.filter && context.filter !== "none") return false;
+  const { a, b, c, d, e, f } = context.getTransform();
+  if (Math.abs(b) > 1e-6 || Math.abs(c) > 1e-6 || !(a > 0 && d > 0)) return false;
+  const look = lookOf(world, text, lines);
+  if (!look) return false;
+
+  const texts = shownTexts.get(world) ?? new Map<number, Shown>();
+  shownTexts.set(world, texts);
+  let shown = texts.get(text);
+  if (!shown || !same(shown.look, look)) {
+    shown = { look, whole: null, sharp: null, coming: null, view: [] };
+  }
+  // The texts drawn last stand last, so that the others give way first.
+  texts.delete(text);
+  texts.set(text, shown);
+
+  const view = [a, d, e, f];
+  const moving = shown.view.length > 0 && !same(shown.view, view);
+  shown.view = view;
+  const { width, height } = context.canvas;
+  const ink = inkBox(world, text, lines);
+  const visible = intersect(ink, { x: -e / a, y: -f / d, w: width / a, h: height / d });
+  if (!visible) return true;
+
+  const isSharp = (picture: Picture): boolean => {
+    const offset = picture.x * a + e;
+    const below = picture.y * d + f;
+    return (
+      picture.scaleX === a &&
+      picture.scaleY === d &&
+      Math.abs(offset - Math.round(offset)) < 0.02 &&
+      Math.abs(below - Math.round(below)) < 0.02 &&
+      contains(picture, visible)
+    );
+  };
+  if (!shown.sharp || !isSharp(shown.sharp)) {
+    if (moving) shown.coming = null;
+    else if (!shown.coming || !isSharp(shown.coming.picture)) {
+      const margin = { x: MARGIN_PIXELS / a, y: MARGIN_PIXELS / d };
+      const around = {
+        x: visible.x - margin.x,
+        y: visible.y - margin.y,
+        w: visible.w + 2 * margin.x,
+        h: visible.h + 2 * margin.y,
+      };
+      const area = intersect(ink, around)!;
+      // Letters lie on the same part of a pixel as if they were drawn directly.
+      const x = (Math.floor(area.x * a + e) - e) / a;
+      const y = (Math.floor(area.y * d + f) - f) / d;
+      const box = { x, y, w: area.w + area.x - x + 1 / a, h: area.h + area.y - y + 1 / d };
+      if (box.w * a * box.h * d > MAX_SHARP_PIXELS) return false;
+      shown.coming = startPicture(context, world, text, lines, box, a, d);
+    }
+    // A text shown for the first time is drawn at once where all of it is in view.
+    if (!shown.whole && shown.coming && contains(shown.coming.picture, ink)) {
+      shown.sharp = finish(shown.coming);
+      shown.coming = null;
+    } else advance(world, shown);
+    if (shown.sharp && contains(shown.sharp, ink)) shown.whole = shown.sharp;
+  }
+
+  let picture = shown.sharp && contains(shown.sharp, visible) ? shown.sharp : null;
+  if (!picture || picture.scaleX < a / 2 || picture.scaleX > a * 3) {
+    if (!shown.whole) {
+      const scale = Math.min(a, Math.sqrt(WHOLE_PIXELS / (ink.w * ink.h)));
+      shown.whole = finish(startPicture(context, world, text, lines, ink, scale, (scale * d) / a));
+    }
+    const { whole } = shown;
+    if (
+      whole &&
+      (!picture || Math.abs(Math.log(whole.scaleX / a)) < Math.abs(Math.log(picture.scaleX / a)))
+    ) {
+      picture = whole;
+    }
+  }
+  if (!picture) return false;
+  // Far into a text few words are in view: they are drawn themselves sooner than shown blurred.
+  if (picture.scaleX < a / 3) return false;
+  blit(context, picture, a, d, e, f);
+  forgetOldPictures(texts);
+  return true;
+}
+
+/** Goes on drawing the next sharp picture for as long as the frame allows. */
+function advance(world: EditorWorld, shown: Shown): void {
+  const { coming } = shown;
+  if (!coming) return;
+  if (budget.frame !== world.timestamp.now) budget = { frame: world.timestamp.now, left: FRAME_BUDGET_MS };
+  const start = performance.now();
+  while (performance.now() - start < budget.left) {
+    if (!coming.steps.next().done) continue;
+    shown.sharp = coming.picture;
+    shown.coming = null;
+    break;
+  }
+  budget.left -= performance.now() - start;
+}
+
+function blit(context: TextContext, picture: Picture, a: number, d: number, e: number, f: number): void {
+  const exact = picture.scaleX === a && picture.scaleY === d;
+  const x = picture.x * a + e;
+  const y = picture.y * d + f;
+  context.save();
+  context.setTransform(1, 0, 0, 1, 0, 0);
+  if (exact) context.drawImage(picture.canvas, Math.round(x), Math.round(y));
+  else context.drawImage(picture.canvas, x, y, picture.w * a, picture.h * d);
+  context.restore();
+}
+
+const pixelsOf = (picture: Picture | null): number =>
+  picture ? picture.canvas.width * picture.canvas.height : 0;
+
+function forgetOldPictures(texts: Map<number, Shown>): void {
+  let kept = 0;
+  const pixels = ({ whole, sharp }: Shown) => pixelsOf(whole) + (sharp === whole ? 0 : pixelsOf(sharp));
+  for (const shown of texts.values()) kept += pixels(shown);
+  for (const [text, shown] of texts) {
+    if (kept <= KEPT_PIXELS) return;
+    kept -= pixels(shown);
+    texts.delete(text);
+  }
+}
