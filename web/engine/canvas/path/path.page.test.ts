@@ -5,11 +5,14 @@ import { readCurrentPath, toggleKeyframeAtPlayhead } from "@engine/animation";
 import { selectedLayers } from "@engine/canvas/camera";
 import { buildShapeOutline } from "@engine/render/shape";
 import {
+  appendChild,
   createEntity,
   EditorTool,
   GeometryKind,
+  PaintKind,
   parentOf,
   queryEntities,
+  refreshInteractive,
   selectOnly,
   setComponent,
 } from "@engine/world/core";
@@ -49,7 +52,7 @@ function drawnPath() {
 /** A path layer at (100, 100), outside the history, and selected. */
 function addPath(d: string, width: number, height: number, rotation = 0): number {
   const { world } = page;
-  const { Geometry, Position, Rotation, VectorPath, Paint } = world.components;
+  const { Geometry, Position, Rotation, VectorPath, Paint, Color } = world.components;
   let eid = 0;
   world.history.untrack(() => {
     eid = createEntity(world);
@@ -58,8 +61,12 @@ function addPath(d: string, width: number, height: number, rotation = 0): number
     setComponent(world, eid, Rotation, rotation);
     resizeEntity(world, eid, { width, height });
     setComponent(world, eid, VectorPath, { paths: [{ d }], w: width, h: height });
-    void Paint;
+    const fill = createEntity(world);
+    setComponent(world, fill, Paint, PaintKind.SOLID);
+    setComponent(world, fill, Color, 0xff0000);
+    appendChild(world, fill, eid);
   });
+  refreshInteractive(world);
   selectOnly(world, eid);
   page.frame();
   return eid;
@@ -80,5 +87,139 @@ test("presses of the pen make one closed layer in one step", () => {
   expect([...world.ctx!.getImageData(150, 101, 1, 1).data]).toEqual([0xe0, 0xe0, 0xe0, 255]);
   world.history.undo();
   expect(world.history.canUndo).toBe(false);
-  expect(drawnPath().eid).toBeUndefined();
+  expect(queryEntities(world, [world.components.Geometry])).toEqual([]);
+});
+
+test("a drag pulls out handles; panning with Space keeps the drawing", () => {
+  const { world } = page;
+  usePen();
+  press([100, 100]);
+  page.drag([200, 100], [220, 140]);
+  page.key("keydown", " ");
+  world.selection.tool = EditorTool.HAND;
+  page.drag([300, 300], [340, 300]);
+  page.key("keyup", " ");
+  world.selection.tool = EditorTool.PEN;
+  page.frame();
+  expect(isPenDrawing(world)).toBe(true);
+  press([300, 100]);
+  finishPenPath(world, false);
+  // The view moved by 40 pixels meanwhile.
+  expect(drawnPath().d).toBe("M0 18 C0 18 80 -22 100 18 C120 58 160 18 160 18");
+});
+
+test("another tool finishes the drawing; a single vertex leaves nothing", () => {
+  const { world } = page;
+  usePen();
+  press([100.5, 100], [150, 130]);
+  world.selection.tool = EditorTool.TEXT;
+  page.frame();
+  expect(drawnPath()).toMatchObject({ d: "M0.5 0 L50 30", at: [100, 100], size: [50, 30] });
+  expect(world.selection.tool).toBe(EditorTool.TEXT);
+  usePen();
+  press([300, 300]);
+  finishPenPath(world, false);
+  expect(world.history.undoLabels).toEqual(["Draw path"]);
+});
+
+test("a path begun over a frame becomes its child", () => {
+  const { world } = page;
+  const scene = addBox(world, [50, 40, 300, 300], { scene: true });
+  page.frame();
+  usePen();
+  press([100, 100], [150, 130]);
+  finishPenPath(world, false);
+  expect(drawnPath()).toMatchObject({ at: [50, 60], size: [50, 30] });
+  expect(parentOf(world, drawnPath().eid)).toBe(scene);
+});
+
+test("a moved corner refits the box, and the drawing stays where it is", () => {
+  const { world } = page;
+  const eid = addPath("M0 0 L100 0 L100 80 L0 80 Z", 100, 80, 30);
+  const { WorldTransform, Size } = world.components;
+  const corners = () =>
+    buildShapeOutline(world, eid)!.flatMap(({ x, y, segs }) =>
+      [{ x, y }, ...segs].map((point) => {
+        const { a, b, c, d, e, f } = WorldTransform;
+        return [
+          a[eid] * point.x + c[eid] * point.y + e[eid],
+          b[eid] * point.x + d[eid] * point.y + f[eid],
+        ] as [number, number];
+      }),
+    );
+  const corner = corners()[0];
+  page.doubleClick(150, 140);
+  expect(world.selection.tool).toBe(EditorTool.PATH_EDIT);
+  page.frame();
+  page.drag(corner, [corner[0] - 40, corner[1] - 25]);
+  const edited = corners();
+  expect(edited[0][0]).toBeCloseTo(corner[0] - 40, 1);
+  exitPathEdit(world);
+  page.frame();
+  expect(Size.width[eid]).toBeGreaterThan(100);
+  corners().forEach(([x, y], i) => {
+    expect(Math.hypot(x - edited[i][0], y - edited[i][1])).toBeLessThan(0.02);
+  });
+  // What fits the box is no step that a person would see.
+  expect(world.history.undoLabels).toEqual(["Edit path"]);
+  world.history.undo();
+  expect([shown(eid), Size.width[eid]]).toEqual(["M0 0 L100 0 L100 80 L0 80 Z", 100]);
+});
+
+test("vertices are added, smoothed and deleted; a click outside ends the edit", () => {
+  const { world } = page;
+  const eid = addPath("M0 0 L100 0 L100 80 Z", 100, 80);
+  const outside = addBox(world, [400, 300, 50, 50]);
+  page.doubleClick(170, 120);
+  press([150, 101]);
+  expect(shown(eid)).toBe("M0 0 L50 0 L100 0 L100 80 Z");
+  page.doubleClick(150, 100);
+  expect(shown(eid)).toBe("M0 0 C0 0 25 0 50 0 C75 0 100 0 100 0 L100 80 Z");
+  // The handle of a smooth vertex turns its opposite; with Alt it does not.
+  page.drag([175, 100], [150, 150]);
+  expect(shown(eid)).toBe("M0 0 C0 0 50 -25 50 0 C50 50 100 0 100 0 L100 80 Z");
+  page.drag([150, 150], [175, 100], { altKey: true });
+  expect(shown(eid)).toBe("M0 0 C0 0 50 -25 50 0 C75 0 100 0 100 0 L100 80 Z");
+  expect(deleteSelectedPathVertex(world)).toBe(true);
+  expect(deleteSelectedPathVertex(world)).toBe(false);
+  expect(shown(eid)).toBe("M0 0 L100 0 L100 80 Z");
+  press([425, 325]);
+  expect(world.selection.tool).toBe(EditorTool.MOVE);
+  expect(selectedLayers(world)).toEqual([eid]);
+  expect(outside).toBeGreaterThan(0);
+  expect(world.history.undoLabels).toEqual([
+    "Add vertex",
+    "Toggle smooth vertex",
+    "Edit path",
+    "Edit path",
+    "Delete vertex",
+  ]);
+});
+
+test("editing an animated path writes the keyframe at the playhead", () => {
+  const { world } = page;
+  const eid = addPath("M0 0 L100 0 L100 80 Z", 100, 80);
+  toggleKeyframeAtPlayhead(world, eid);
+  page.doubleClick(170, 120);
+  page.drag([200, 100], [210.25, 90]);
+  const { Keyframe } = world.components;
+  const [keyframe] = queryEntities(world, [Keyframe]);
+  expect(serializeVectorPath(Keyframe.path[keyframe]!, 6)).toBe("M0 0 L110.25 -10 L100 80 Z");
+});
+
+test("a vertex becomes the first point, the arrow turns the stroke round", () => {
+  const { world } = page;
+  const eid = addBox(world, [100, 100, 200, 100]);
+  selectOnly(world, eid);
+  setTrimEditTarget(eid);
+  page.frame();
+  const { PathStart } = world.components;
+  press([300, 200]);
+  expect(PathStart[eid]).toEqual({ first: [2], reverse: [false] });
+  // From there the stroke runs to the left.
+  press([285, 200]);
+  expect(PathStart[eid]).toEqual({ first: [2], reverse: [true] });
+  press([300, 185]);
+  expect(PathStart[eid]).toEqual({ first: [2], reverse: [false] });
+  expect(world.history.undoLabels).toEqual(["Set first point", "Reverse path", "Reverse path"]);
 });
