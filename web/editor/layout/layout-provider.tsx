@@ -25,7 +25,10 @@ export function useLayout(): EditorLayoutState {
 
 /** The keys that change the layout; menus show the same labels. */
 export const LAYOUT_SHORTCUTS = {
-  ui: { label: "⌘.", matches: (event: KeyboardEvent) => (event.metaKey || event.ctrlKey) && event.key === "." },
+  ui: {
+    label: "⌘.",
+    matches: (event: KeyboardEvent) => (event.metaKey || event.ctrlKey) && event.key === ".",
+  },
   timeline: {
     label: "⇧⌘.",
     matches: (event: KeyboardEvent) =>

@@ -1,0 +1,99 @@
+import { ENGINE_CANVAS_ID } from "@editor/engine-provider";
+import { MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
+import { TooltipIconButton } from "@ui/kit";
+import { createSignal, onCleanup, Show } from "solid-js";
+import { ProjectHeaderBar } from "./project-header-bar";
+
+const HEADROOM = 200;
+
+/** The canvas with its panels: media on the left, properties on the right, the timeline below. */
+export function EditorLayout() {
+  const layout = useLayout();
+  const columns = () => (layout.uiVisible() ? "264px 1px minmax(0, 1fr) 1px 264px" : "minmax(0, 1fr)");
+  const timelineRow = () => (layout.timelineMinimized() ? TIMELINE_HEADER_HEIGHT : layout.timelineHeight());
+  const rows = () => (layout.uiVisible() ? `minmax(0, 1fr) 1px ${timelineRow()}px` : "minmax(0, 1fr)");
+  return (
+    <div
+      class="grid h-screen w-screen overflow-hidden bg-seam"
+      style={{ "grid-template-columns": columns(), "grid-template-rows": rows() }}
+    >
+      <main
+        aria-label="Canvas"
+        class="relative min-h-0 min-w-0 overflow-hidden bg-canvas"
+        style={layout.uiVisible() ? { "grid-row": "1", "grid-column": "3" } : undefined}
+      >
+        <canvas id={ENGINE_CANVAS_ID} tabIndex={-1} class="absolute inset-0 size-full outline-none" />
+      </main>
+      <Show when={layout.uiVisible()} fallback={<FloatingEditorHeader />}>
+        <aside
+          aria-label="Project"
+          class="flex min-h-0 flex-col bg-background"
+          style="grid-row: 1; grid-column: 1"
+        >
+          <ProjectHeaderBar />
+        </aside>
+        <aside
+          aria-label="Properties"
+          class="min-h-0 bg-background"
+          style="grid-row: 1 / 4; grid-column: 5"
+        />
+        <TimelineResizeHandle />
+        <section aria-label="Layers" class="min-h-0 bg-timeline" style="grid-row: 3; grid-column: 1" />
+        <section aria-label="Timeline" class="min-h-0 bg-timeline" style="grid-row: 3; grid-column: 3" />
+      </Show>
+    </div>
+  );
+}
+
+/** Lies over the line above the timeline. */
+function TimelineResizeHandle() {
+  const layout = useLayout();
+  const [isDragging, setIsDragging] = createSignal(false);
+  let release = () => {};
+  onCleanup(() => release());
+
+  function start(event: PointerEvent) {
+    event.preventDefault();
+    event.stopPropagation();
+    const fromY = event.clientY;
+    const fromHeight = layout.timelineHeight();
+    setIsDragging(true);
+    const move = ({ clientY }: PointerEvent) => {
+      const highest = Math.max(MIN_TIMELINE_HEIGHT, innerHeight - HEADROOM - 1);
+      const height = Math.min(highest, fromHeight + fromY - clientY);
+      layout.setTimelineHeight(Math.max(MIN_TIMELINE_HEIGHT, height));
+    };
+    release = () => {
+      setIsDragging(false);
+      document.removeEventListener("pointermove", move);
+      document.removeEventListener("pointerup", release);
+      document.removeEventListener("pointercancel", release);
+    };
+    document.addEventListener("pointermove", move);
+    document.addEventListener("pointerup", release);
+    document.addEventListener("pointercancel", release);
+  }
+
+  return (
+    <div class="relative" style="grid-row: 2; grid-column: 1 / 4">
+      <Show when={!layout.timelineMinimized()}>
+        <div
+          class="group absolute inset-x-0 -top-px z-10 flex h-[3px] cursor-ns-resize items-center"
+          onPointerDown={start}
+        >
+          <span class="h-px w-full group-hover:bg-ring" classList={{ "bg-ring": isDragging() }} />
+        </div>
+      </Show>
+    </div>
+  );
+}
+
+/** What stays when the panels are hidden. */
+function FloatingEditorHeader() {
+  const layout = useLayout();
+  return (
+    <div class="fixed top-4 left-4 z-20 flex h-10 items-center rounded-xl border bg-background px-2 shadow-panel">
+      <TooltipIconButton icon="sidebar" label="Show panels" shortcut="⌘." onClick={layout.toggleUI} />
+    </div>
+  );
+}

@@ -1,0 +1,27 @@
+import { useEngine } from "@editor/engine-provider";
+import { saveProblemOf } from "@engine/store";
+import { toast } from "@ui/kit";
+import { createEffect } from "solid-js";
+
+const NOTICE = "velk-save-problem";
+
+/** Says at once when changes aren't reaching the disk, and when they do again. */
+export function SaveProblemNotice() {
+  const { world } = useEngine();
+  let isShown = false;
+  createEffect(() => {
+    const problem = saveProblemOf(world.projectId);
+    if (problem) {
+      isShown = true;
+      toast.error("Not saved", {
+        id: NOTICE,
+        description: problem.message,
+        duration: Number.POSITIVE_INFINITY,
+      });
+    } else if (isShown) {
+      isShown = false;
+      toast.success("Saved", { id: NOTICE, description: undefined, duration: 3000 });
+    }
+  });
+  return null;
+}
