@@ -1,0 +1,151 @@
+import { entityScreenTransform, isPanMode, selectedLayers } from "@engine/canvas/camera";
+import { entityOffset, transformOrigin } from "@engine/transforms";
+import {
+  appendChild,
+  attachComponent,
+  detachComponent,
+  EditorTool,
+  type EditorWorld,
+  entityExists,
+  GeometryKind,
+  hasComponent,
+  isLayer,
+  PaintKind,
+  parentOf,
+  removeChild,
+  selectOnly,
+  setComponent,
+} from "@engine/world/core";
+import {
+  decomposeAffine,
+  invertAffine,
+  multiplyAffine,
+  resizeEntity,
+  scaleAffine,
+  translationAffine,
+} from "@engine/world/geometry";
+import { createSignal } from "solid-js";
+import { MASK_MODE_CLIP } from "./masked-pass";
+
+/** The layer for which clip paths are being picked. One for the page; reactive. */
+const [picking, setPicking] = createSignal<{ world: EditorWorld; eid: number } | null>(null);
+
+/** The layer that the picked shapes will clip, while it can be clipped. */
+export function clipPathTarget(world: EditorWorld): number | null {
+  const target = picking();
+  if (target?.world !== world || !entityExists(world, target.eid)) return null;
+  const { AdjustmentLayer, Deleted } = world.components;
+  const { eid } = target;
+  if (!isLayer(world, eid) || hasComponent(world, eid, AdjustmentLayer)) return null;
+  return hasComponent(world, eid, Deleted) ? null : eid;
+}
+
+export function startClipPathPicking(world: EditorWorld, eid: number): void {
+  world.selection.tool = EditorTool.CLIP_PATH;
+  setPicking({ world, eid });
+}
+
+/** Ends the picking, also when nothing was picked, and selects the layer it was for. */
+export function finishClipPathPicking(world: EditorWorld): void {
+  const target = clipPathTarget(world);
+  setPicking(null);
+  if (target !== null) selectOnly(world, target);
+  if (world.selection.tool === EditorTool.CLIP_PATH) world.selection.tool = EditorTool.MOVE;
+}
+
+/** Another tool ends the picking; panning in between does not. */
+export function watchClipPathTool(world: EditorWorld): void {
+  if (picking()?.world !== world || world.selection.tool === EditorTool.CLIP_PATH || isPanMode(world)) return;
+  finishClipPathPicking(world);
+}
+
+export function ancestorsOf(world: EditorWorld, eid: number): number[] {
+  const ancestors: number[] = [];
+  for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at)) ancestors.push(at);
+  return ancestors;
+}
+
+const PICTURES: readonly number[] = [PaintKind.IMAGE, PaintKind.VIDEO, PaintKind.SEQUENCE];
+const SHAPES: readonly number[] = [GeometryKind.RECT, GeometryKind.ELLIPSE, GeometryKind.PATH];
+
+export function mayBecomeClipPath(world: EditorWorld, target: number, eid: number): boolean {
+  const { Cache, Deleted, Geometry, IsMask, Paint, Scene } = world.components;
+  if (eid === target || !hasComponent(world, eid, Geometry) || !SHAPES.includes(Geometry[eid])) return false;
+  if ([Deleted, IsMask, Scene].some((tag) => hasComponent(world, eid, tag))) return false;
+  if (Cache.fills[eid]?.some((fill) => PICTURES.includes(Paint[fill]))) return false;
+  return !ancestorsOf(world, target).includes(eid);
+}
+
+export function pickedClipShapes(world: EditorWorld): number[] {
+  const target = clipPathTarget(world);
+  return target === null ? [] : selectedLayers(world).filter((eid) => mayBecomeClipPath(world, target, eid));
+}
+
+/** Makes the picked shapes clip the target; they stay where they are on screen. */
+export function addClipPath(world: EditorWorld): void {
+  const target = clipPathTarget(world);
+  const shapes = pickedClipShapes(world);
+  if (target === null || !shapes.length) return;
+  const { Expanded, IsMask, MaskMode } = world.components;
+  world.history.transaction("Add clip path", () => {
+    for (const shape of shapes) {
+      const place = placeWithin(world, target, shape);
+      const parent = parentOf(world, shape);
+      if (parent !== null) removeChild(world, shape, parent);
+      appendChild(world, shape, target);
+      attachComponent(world, shape, IsMask);
+      setComponent(world, shape, MaskMode, MASK_MODE_CLIP);
+      place();
+    }
+    attachComponent(world, target, Expanded);
+  });
+  finishClipPathPicking(world);
+}
+
+/** Measures where a shape lies as seen from a layer; the result writes that place and size. */
+function placeWithin(world: EditorWorld, target: number, shape: number): () => void {
+  const { AnchorPosition, Computed, Flip, Position, Rotation } = world.components;
+  const flips = hasComponent(world, shape, Flip);
+  const scaleX = (Computed.scaleX[shape] ?? 1) * (flips ? (Flip.x[shape] ?? 1) : 1);
+  const scaleY = (Computed.scaleY[shape] ?? 1) * (flips ? (Flip.y[shape] ?? 1) : 1);
+  const anchor = transformOrigin(world, shape);
+  // The shape keeps its own mirroring, which must not come back as a turn.
+  const parts = decomposeAffine(
+    [
+      invertAffine(entityScreenTransform(world, target)),
+      entityScreenTransform(world, shape),
+      translationAffine(anchor.x, anchor.y),
+      scaleAffine(scaleX < 0 ? -1 : 1, scaleY < 0 ? -1 : 1),
+    ].reduce(multiplyAffine),
+  );
+  const oldWidth = Computed.width[shape] ?? 0;
+  const oldHeight = Computed.height[shape] ?? 0;
+  const width = Math.round(scaleX ? oldWidth * Math.abs(parts.scaleX / scaleX) : oldWidth);
+  const height = Math.round(scaleY ? oldHeight * Math.abs(parts.scaleY / scaleY) : oldHeight);
+
+  return () => {
+    if (![parts.x, parts.y, width, height].every(Number.isFinite)) return;
+    if (width !== Math.round(oldWidth) || height !== Math.round(oldHeight))
+      resizeEntity(world, shape, { width, height });
+    const offset = entityOffset(world, shape);
+    const inside = hasComponent(world, shape, AnchorPosition)
+      ? { x: 0, y: 0 }
+      : transformOrigin(world, shape, width, height);
+    setComponent(world, shape, Position, {
+      x: Math.round(parts.x - inside.x - offset.x),
+      y: Math.round(parts.y - inside.y - offset.y),
+    });
+    const rotation = Math.round(parts.rotation * 100) / 100;
+    if (rotation !== Math.round((Computed.rotation[shape] ?? 0) * 100) / 100)
+      setComponent(world, shape, Rotation, rotation);
+  };
+}
+
+/** The mask stops masking and stays as an ordinary layer. */
+export function releaseMask(world: EditorWorld, mask: number): void {
+  const { IsMask, MaskMode } = world.components;
+  world.history.transaction("Release mask", () => {
+    detachComponent(world, mask, IsMask);
+    if (hasComponent(world, mask, MaskMode)) detachComponent(world, mask, MaskMode);
+  });
+}
