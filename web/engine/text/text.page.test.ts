@@ -1,42 +1,205 @@
 import { createStage, type Stage } from "@engine/render/draw/stage";
+import { createEntity, type EditorWorld, setComponent, TextAlign, TextBaseline } from "@engine/world/core";
+import { beforeAll, beforeEach, describe, expect, test } from "vitest";
 import {
-  appendChild,
-  createEntity,
-  type EditorWorld,
-  GeometryKind,
-  PaintKind,
-  setComponent,
-} from "@engine/world/core";
-import { beforeEach, expect, test } from "vitest";
-import { page } from "vitest/browser";
-import { layoutText, loadFontWithTimeout, textLinesOf } from "./index";
+  charIndexAtX,
+  getTextPathMapper,
+  layoutText,
+  listTextLines,
+  loadFontWithTimeout,
+  outlineFacesOfFamily,
+  textLinesOf,
+  xOfCharIndex,
+} from "./index";
+import { styleTextRange } from "./style";
+import { addText } from "./testing";
 
 let stage: Stage;
 let world: EditorWorld;
 
+beforeAll(async () => {
+  const { world } = await createStage();
+  await loadFontWithTimeout(world, "Inter", "400", false);
+});
 beforeEach(async () => {
-  stage = await createStage(700, 500);
+  stage = await createStage(600, 300);
   world = stage.world;
 });
 
-test("x", async () => {
-  await loadFontWithTimeout(world, "Inter", "400", false);
-  const text = createEntity(world);
-  setComponent(world, text, world.components.Geometry, GeometryKind.TEXT);
-  setComponent(world, text, world.components.Chars, "Hello office\nWorld AVATAR שלום עולם ok 日本");
-  setComponent(world, text, world.components.TextStyle, {
-    fontFamily: "Inter",
-    fontSize: 40,
-    listStyle: 2,
-    textDecoration: 1,
+const linesOf = (text: number) => {
+  layoutText(world, text);
+  return textLinesOf(world, text)!;
+};
+const wordsOf = (text: number) => linesOf(text).map((line) => line.map((token) => token.chars));
+const heightOf = (text: number) => world.components.Computed.height[text];
+
+/** Columns and rows of the canvas that hold ink of a colour. */
+function inkOf(matches: (r: number, g: number, b: number) => boolean = (r) => r < 128) {
+  const { width, height } = stage.canvas;
+  const { data } = world.ctx!.getImageData(0, 0, width, height);
+  const found = { left: width, right: -1, top: height, bottom: -1, count: 0 };
+  for (let at = 0; at < data.length; at += 4) {
+    if (data[at + 3] < 128 || !matches(data[at], data[at + 1], data[at + 2])) continue;
+    const x = (at / 4) % width;
+    const y = Math.floor(at / 4 / width);
+    found.left = Math.min(found.left, x);
+    found.right = Math.max(found.right, x);
+    found.top = Math.min(found.top, y);
+    found.bottom = Math.max(found.bottom, y);
+    found.count++;
+  }
+  return found;
+}
+
+describe("lines", () => {
+  test("a box breaks behind a space, inside a long word and at line feeds", () => {
+    expect(wordsOf(addText(world, "ab cd", { box: { width: 70, height: 100 } }))).toEqual([["ab "], ["cd"]]);
+    const pieces = wordsOf(addText(world, "mmmmmmmm", { box: { width: 100, height: 100 } })).flat();
+    expect(pieces.length).toBeGreaterThan(2);
+    expect(pieces.join("")).toBe("mmmmmmmm");
+    expect(wordsOf(addText(world, "👩‍👩‍👧👩‍👩‍👧", { box: { width: 10, height: 100 } }))).toEqual([
+      ["👩‍👩‍👧"],
+      ["👩‍👩‍👧"],
+    ]);
+    expect(wordsOf(addText(world, "one\n"))).toEqual([["one"], [""]]);
   });
-  setComponent(world, text, world.components.Position, { x: 20, y: 20 });
-  const fill = createEntity(world);
-  setComponent(world, fill, world.components.Paint, PaintKind.SOLID);
-  setComponent(world, fill, world.components.Color, 0x102030);
-  appendChild(world, fill, text);
-  stage.draw();
-  document.body.append(stage.canvas);
-  await page.screenshot({ path: "/tmp/velk/text1.png" });
-  expect(1).toBe(1);
+
+  test("leading stretches all lines but the last", () => {
+    const natural = linesOf(addText(world, "a"))[0][0].height;
+    const relative = addText(world, "a\nb\nc", { leading: 1.5 });
+    const absolute = addText(world, "a\nb\nc", { leading: 1.2, lineHeightUnit: 1, paragraphSpacing: 5 });
+    layoutText(world, relative);
+    layoutText(world, absolute);
+    expect(heightOf(relative)).toBe(Math.ceil(4 * natural));
+    expect(heightOf(absolute)).toBe(3 * 48 + 2 * 5);
+  });
+
+  test("alignment", () => {
+    const chars = "one two three four";
+    const box = { width: 200, height: 100 };
+    const edge = (textAlign: TextAlign) => {
+      const [first] = linesOf(addText(world, chars, { textAlign, box }));
+      const last = first.at(-1)!;
+      return { left: first[0].x, right: last.x + last.width };
+    };
+    const left = edge(TextAlign.LEFT);
+    const centre = edge(TextAlign.CENTER);
+    expect(left.left).toBe(0);
+    expect(Math.abs(centre.left - (200 - centre.right))).toBeLessThan(2);
+    expect(edge(TextAlign.RIGHT).right).toBeCloseTo(200, -1);
+    // The space at which the line wraps hangs over the edge.
+    expect(edge(TextAlign.JUSTIFY).right).toBeGreaterThan(200);
+  });
+
+  test("a centred text that grows keeps its centre, and one undo brings back both", () => {
+    const { Chars, Computed, Position } = world.components;
+    const text = addText(world, "Short", { x: 100, textAlign: TextAlign.CENTER });
+    layoutText(world, text);
+    const centre = () => Position.x[text] + Computed.width[text] / 2;
+    const before = centre();
+    setComponent(world, text, Chars, "Quite a bit longer");
+    expect(Math.abs(centre() - before)).toBeLessThanOrEqual(0.5);
+    world.history.undo();
+    layoutText(world, text);
+    expect([Chars[text], Position.x[text]]).toEqual(["Short", 100]);
+    expect(centre()).toBe(before);
+  });
+
+  test("words that run right to left stand in their reading order", () => {
+    const [line] = linesOf(addText(world, "a שלום עולם b"));
+    const order = line.toSorted((a, b) => a.offset - b.offset).map((token) => token.chars.trim());
+    expect(order).toEqual(["a", "עולם", "שלום", "b"]);
+  });
+});
+
+test("the caret finds back to the place it was put at", () => {
+  const text = addText(world, "AVATAR office\n\nend", { box: { width: 200, height: 200 } });
+  layoutText(world, text);
+  const lines = listTextLines(world, text);
+  expect(lines.map(({ start, end, hardBreak }) => [start, end, hardBreak])).toEqual([
+    [0, 7, false],
+    [7, 13, true],
+    [14, 14, true],
+    [15, 18, false],
+  ]);
+  for (const line of lines) {
+    const last = line.hardBreak || line.index === 3 ? line.end : line.end - 1;
+    for (let position = line.start; position <= last; position++) {
+      const x = xOfCharIndex(world, text, line, position);
+      expect(charIndexAtX(world, text, lines, line.index, x)).toBe(position);
+    }
+  }
+});
+
+describe("on the canvas", () => {
+  test("a range has its own colour", () => {
+    const text = addText(world, "HHHH", { x: 20, y: 20, color: 0x0000ff });
+    styleTextRange(world, text, 2, 4, { color: 0xff0000 });
+    stage.draw();
+    const blue = inkOf((r, _, b) => b > 200 && r < 50);
+    const red = inkOf((r, _, b) => r > 200 && b < 50);
+    expect(blue.count).toBeGreaterThan(100);
+    expect(red.count).toBeGreaterThan(100);
+    expect(red.left).toBeGreaterThan(blue.right);
+  });
+
+  test("numbers stand right-aligned before the paragraphs of a list", () => {
+    const text = addText(world, "H\nH\nH", { x: 20, y: 20, listStyle: 2 });
+    stage.draw();
+    const [line] = linesOf(text);
+    const { paragraphs } = world.components.TextCache.listLayout[text] as {
+      paragraphs: { list: { marker: string; markerX: number } }[];
+    };
+    expect(paragraphs.map(({ list }) => list.marker)).toEqual(["1.", "2.", "3."]);
+    const ink = inkOf();
+    expect(ink.left).toBeLessThan(20 + line[0].x - 20);
+    expect(paragraphs[0].list.markerX).toBeLessThan(line[0].x);
+  });
+
+  test("films draw the letters where the canvas shows them", () => {
+    addText(world, "Sphinx of black quartz", { x: 20.3, y: 20.6 });
+    stage.draw();
+    const shown = inkOf();
+    world.mode = "offline-video";
+    stage.draw();
+    const film = inkOf();
+    expect(film.right - film.left).toBeGreaterThan(300);
+    for (const side of ["left", "right", "top", "bottom"] as const) {
+      expect(Math.abs(film[side] - shown[side])).toBeLessThanOrEqual(1);
+    }
+  });
+
+  test("only the glyphs that fit stand on an open path", () => {
+    const text = addText(world, "HHHHHHHHHH", { x: 20, y: 100, textBaseline: TextBaseline.ALPHABETIC });
+    const path = { paths: [{ d: "M0 0 L100 0" }], w: 100, h: 1 };
+    setComponent(world, text, world.components.Size, { width: 100, height: 1 });
+    setComponent(world, text, world.components.TextPath, { path });
+    stage.draw();
+    const ink = inkOf();
+    expect(ink.left).toBeGreaterThanOrEqual(20);
+    expect(ink.right).toBeLessThanOrEqual(120);
+    expect(ink.bottom).toBeLessThanOrEqual(101);
+    const mapper = getTextPathMapper(world, text)!;
+    const there = mapper.toPath(30, -5);
+    expect(mapper.toFlat(there.x, there.y)).toMatchObject({
+      x: expect.closeTo(30, 1),
+      y: expect.closeTo(-5, 1),
+    });
+  });
+
+  test("a family that nobody has is drawn in another face", async () => {
+    const family = "No Such Family";
+    await loadFontWithTimeout(world, family, "400", false);
+    expect(outlineFacesOfFamily(family)).toBeNull();
+    addText(world, "HHH", { x: 20, y: 20, fontFamily: family });
+    stage.draw();
+    expect(inkOf().count).toBeGreaterThan(100);
+  });
+});
+
+test("an entity without characters has the height of a line", () => {
+  const text = createEntity(world);
+  setComponent(world, text, world.components.Chars, "");
+  layoutText(world, text);
+  expect(heightOf(text)).toBeGreaterThan(10);
 });

@@ -1,3 +1,4 @@
+import { findKeyframeTrack } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, TextAlign, TextBaseline } from "@engine/world/core";
 import { hasCounterAnimator } from "../animator/digits";
 import { runFontMetrics } from "../glyphs/outline-text";
@@ -16,12 +17,19 @@ const DESIGN_TOOL = 2;
 export const hasTextPath = (world: EditorWorld, text: number): boolean =>
   hasComponent(world, text, world.components.TextPath) && Boolean(world.components.TextPath.path[text]);
 
-function wrapWidth(world: EditorWorld, text: number): number {
-  const { Size, Computed } = world.components;
-  if (!hasComponent(world, text, Size) || hasTextPath(world, text)) return Number.POSITIVE_INFINITY;
-  const width = Size.width[text];
-  return Number.isFinite(width) ? width! : (Computed.width[text] ?? Number.POSITIVE_INFINITY);
+/** The side of the box that a text is laid out in: as stored, or as its keyframes have it. */
+function boxSide(world: EditorWorld, text: number, side: "width" | "height"): number {
+  const { Cache, Computed, Size } = world.components;
+  const animated =
+    (Cache.keyframeTracks[text]?.length ?? 0) > 0 && findKeyframeTrack(world, text, side) !== null;
+  const stored = Size[side][text];
+  return animated || !Number.isFinite(stored) ? (Computed[side][text] ?? 0) : stored;
 }
+
+const wrapWidth = (world: EditorWorld, text: number): number =>
+  hasComponent(world, text, world.components.Size) && !hasTextPath(world, text)
+    ? boxSide(world, text, "width")
+    : Number.POSITIVE_INFINITY;
 
 /** The longest beginning of a text, in whole characters, that fits; at least one. */
 function fittingPrefix(text: string, room: number, measure: (chars: string) => number): string {
@@ -215,12 +223,15 @@ export function placeTextLines(world: EditorWorld, text: number): void {
   }
 
   const sized = hasComponent(world, text, Size);
-  if (!sized || !Computed.width[text] || !Computed.height[text]) {
+  const box = sized && { width: boxSide(world, text, "width"), height: boxSide(world, text, "height") };
+  const grows = hasComponent(world, text, AutoHeight);
+  if (box && box.width > 0 && (grows || box.height > 0)) {
+    Computed.width[text] = box.width;
+    Computed.height[text] = grows ? Math.ceil(height) : box.height;
+  } else {
     const steady = !sized && shownTextKey(world, text) !== null;
     const width = steady ? measureAuthoredTextWidth(world, text) : Math.max(...lines.map(lineWidth));
     Computed.width[text] = Math.ceil(width);
-    Computed.height[text] = Math.ceil(height);
-  } else if (hasComponent(world, text, AutoHeight)) {
     Computed.height[text] = Math.ceil(height);
   }
   const boxWidth = Computed.width[text];
@@ -324,7 +335,8 @@ function layoutInputs(world: EditorWorld, text: number): unknown[] {
     animatedTextStyleValue(world, text, "letterSpacing"),
     animatedTextStyleValue(world, text, "leading"),
     wrapWidth(world, text),
-    hasComponent(world, text, Size) && hasComponent(world, text, AutoHeight),
+    hasComponent(world, text, Size) && boxSide(world, text, "height"),
+    hasComponent(world, text, AutoHeight),
     hasCounterAnimator(world, text),
   ];
   const spans = textRangeSpans(world, text, Number.POSITIVE_INFINITY);
