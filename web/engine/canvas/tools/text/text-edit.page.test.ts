@@ -1,0 +1,140 @@
+import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { loadFontWithTimeout, textLinesOf } from "@engine/text";
+import { listTextRanges, styleAtPosition } from "@engine/text/style";
+import { addText } from "@engine/text/testing";
+import { EditorTool, type EditorWorld, hasComponent } from "@engine/world/core";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { activeTextEdit, beginTextEdit, endTextEdit } from "./index";
+
+let canvas: CanvasTest;
+let world: EditorWorld;
+
+beforeEach(async () => {
+  canvas = await createCanvasTest();
+  world = canvas.world;
+  await loadFontWithTimeout(world, "Inter", "400", false);
+});
+afterEach(() => {
+  endTextEdit(world);
+  canvas.dispose();
+});
+
+const charsOf = (text: number) => world.components.Chars[text];
+const area = () => activeTextEdit()!.ta;
+
+function startEdit(text: number, fresh = false) {
+  world.history.startTransaction("Edit text");
+  beginTextEdit(world, text, fresh, "end");
+  canvas.frame();
+}
+
+describe("typing", () => {
+  test("writes into the layer, and the whole edit is one step", async () => {
+    const text = addText(world, "Hi", { x: 50, y: 50 });
+    startEdit(text);
+    await userEvent.keyboard(" there{Enter}you");
+    expect(charsOf(text)).toBe("Hi there\nyou");
+    canvas.frame();
+    expect(textLinesOf(world, text)).toHaveLength(2);
+    await userEvent.keyboard("{Escape}");
+    expect(activeTextEdit()).toBeNull();
+    expect(world.selection.tool).toBe(EditorTool.MOVE);
+    expect(world.history.undoCount).toBe(1);
+    world.history.undo();
+    expect(charsOf(text)).toBe("Hi");
+  });
+
+  test("can be undone and redone inside the edit, with its styles", async () => {
+    const text = addText(world, "one two", { x: 50, y: 50 });
+    startEdit(text);
+    area().setSelectionRange(4, 7);
+    await userEvent.keyboard("{Control>}b{/Control}");
+    expect(styleAtPosition(world, text, 5).fontWeight).toBe("700");
+    await userEvent.keyboard("{Delete}");
+    expect(charsOf(text)).toBe("one ");
+    await userEvent.keyboard("{Control>}z{/Control}");
+    expect(charsOf(text)).toBe("one two");
+    expect(styleAtPosition(world, text, 5).fontWeight).toBe("700");
+    await userEvent.keyboard("{Control>}z{/Control}");
+    expect(styleAtPosition(world, text, 5).fontWeight).toBe("400");
+    await userEvent.keyboard("{Control>}{Shift>}z{/Shift}{/Control}{Control>}{Shift>}z{/Shift}{/Control}");
+    expect(charsOf(text)).toBe("one ");
+    endTextEdit(world);
+    expect(world.history.undoCount).toBe(1);
+    world.history.undo();
+    expect(charsOf(text)).toBe("one two");
+    expect(listTextRanges(world, text)).toEqual([]);
+  });
+
+  test("a text left empty is gone, a fresh one without a trace", async () => {
+    const text = addText(world, "x", { x: 50, y: 50 });
+    startEdit(text);
+    await userEvent.keyboard("{Backspace}{Escape}");
+    expect(hasComponent(world, text, world.components.Deleted)).toBe(true);
+    expect(world.history.undoCount).toBe(1);
+    world.history.undo();
+    expect(charsOf(text)).toBe("x");
+  });
+
+  test("Tab moves list items in and out, and ends the edit elsewhere", async () => {
+    const text = addText(world, "one\ntwo", { x: 50, y: 50, listStyle: 1 });
+    startEdit(text);
+    await userEvent.keyboard("{Tab}{Tab}{Shift>}{Tab}{/Shift}");
+    expect([0, 4].map((at) => styleAtPosition(world, text, at).listLevel)).toEqual([1, 2]);
+    const plain = addText(world, "plain", { x: 50, y: 250 });
+    endTextEdit(world);
+    startEdit(plain);
+    await userEvent.keyboard("{Tab}");
+    expect(activeTextEdit()).toBeNull();
+  });
+
+  test("an input method's text arrives once", () => {
+    const text = addText(world, "", { x: 50, y: 50 });
+    startEdit(text);
+    const ta = area();
+    ta.dispatchEvent(new CompositionEvent("compositionstart"));
+    for (const value of ["に", "にほ", "にほん", "日本"]) {
+      ta.value = value;
+      ta.dispatchEvent(new InputEvent("input", { inputType: "insertCompositionText" }));
+    }
+    ta.dispatchEvent(new CompositionEvent("compositionend"));
+    expect(charsOf(text)).toBe("日本");
+    ta.dispatchEvent(new KeyboardEvent("keydown", { key: "z", code: "KeyZ", ctrlKey: true }));
+    expect(charsOf(text)).toBe("");
+    ta.value = "x";
+    ta.dispatchEvent(new InputEvent("input", { inputType: "insertText" }));
+  });
+});
+
+describe("the pointer", () => {
+  test("a double click opens a text at the word that was clicked", () => {
+    const text = addText(world, "first second", { x: 50, y: 50 });
+    canvas.frame();
+    canvas.doubleClick(60, 70);
+    expect(activeTextEdit()?.eid).toBe(text);
+    expect(area().selectionStart).toBeLessThan(3);
+    canvas.frame();
+    // Presses now place the caret; two select a word.
+    canvas.click(250, 70);
+    const { selectionStart } = area();
+    expect(selectionStart).toBeGreaterThan(6);
+    canvas.click(250, 70);
+    expect(area().value.slice(area().selectionStart, area().selectionEnd)).toBe("second");
+    canvas.click(600, 500);
+    canvas.frame();
+    expect(activeTextEdit()).toBeNull();
+  });
+
+  test("arrows keep to their column over a short line", async () => {
+    const text = addText(world, "mmmmmmmm\nm\nmmmmmmmm", { x: 50, y: 50 });
+    startEdit(text);
+    area().setSelectionRange(5, 5);
+    await userEvent.keyboard("{ArrowDown}");
+    expect(area().selectionStart).toBe(10);
+    await userEvent.keyboard("{ArrowDown}");
+    expect(area().selectionStart).toBe(16);
+    await userEvent.keyboard("{ArrowUp}{ArrowUp}{ArrowUp}");
+    expect(area().selectionStart).toBe(0);
+  });
+});
