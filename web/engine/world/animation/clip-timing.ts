@@ -42,7 +42,8 @@ export function getClipMediaDurationFrames(world: EditorWorld, eid: number): num
 /** Works out where a clip stands on the timeline of its root, from its own settings, parent and children. */
 export function computeClipTiming(world: EditorWorld, eid: number): void {
   const { Computed, Cache, Delay, PlaybackRate, Trim } = world.components;
-  const parent = parentOf(world, eid);
+  const above = parentOf(world, eid);
+  const parent = above === null ? null : owningLayerOf(world, above);
   const origin = parent === null ? 0 : (Computed.delay[parent] ?? 0);
   const delay = origin + (hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0);
   const rate = (hasComponent(world, eid, PlaybackRate) && PlaybackRate[eid]) || 1;

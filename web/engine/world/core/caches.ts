@@ -1,6 +1,6 @@
 import { refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
 import type { Column, Component, ComponentStores } from "./components";
-import { childrenInOrder, hasComponent, queryEntities, touchEntity } from "./entities";
+import { childrenInOrder, hasComponent, isLayer, queryEntities, touchEntity } from "./entities";
 import { addStoreComponent, anyOf, ChildOf, noneOf, type QueryTerm, removeStoreComponent } from "./store";
 import type { EditorWorld } from "./world";
 
@@ -73,6 +73,9 @@ export function refreshParentCaches(
   if (has(components.KeyframeTrack)) {
     refreshTrackCache(world, parent);
     resetComputedFromAuthored(world, parent);
+  } else if (world.entities.children[child]?.length && !isLayer(world, child)) {
+    // A fill or an effect comes and goes with its tracks.
+    refreshTrackCache(world, parent);
   }
 }
 

@@ -131,7 +131,8 @@ function registerStructure(world: EditorWorld): void {
   onComponent(world, "add", c.Selected, (eid) => showWaveforms(eid, true));
   onComponent(world, "remove", c.Selected, (eid) => showWaveforms(eid, false));
 
-  touchOnChange(world, c.IsMask);
+  // A mask does not count for the length of what it masks.
+  touchOnChange(world, c.IsMask, (eid) => refreshContainerTiming(world, eid));
   hookValue(world, c.MaskMode, { or: 0, accept: (mode) => (mode === 1 ? 1 : 0) });
   hookValue(world, c.SceneFps, {
     accept: (fps) => (isFiniteNumber(fps) && fps > 0 ? fps : undefined),
@@ -172,6 +173,7 @@ function registerStructure(world: EditorWorld): void {
     touchEntity(world, eid);
   });
   onComponent(world, "remove", c.Sequential, (eid) => {
+    refreshContainerTiming(world, eid);
     refreshInteractive(world);
     touchEntity(world, eid);
   });

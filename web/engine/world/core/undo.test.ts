@@ -73,14 +73,16 @@ const CHANNELS = ["position.x", "opacity", "color", "width"];
 function perform(world: EditorWorld, { kind, a, b, n }: Edit): void {
   const c = world.components;
   const live = liveEntities(world);
-  if (!live.length && kind !== "create") return;
+  if (!live.some((eid) => isLayer(world, eid))) return;
+  const layers = live.filter((eid) => isLayer(world, eid));
   const [first, second] = [live[a % live.length], live[b % live.length]];
+  const [layer, other] = [layers[a % layers.length], layers[b % layers.length]];
   const edits: Record<string, () => void> = {
     create() {
       const eid = createEntity(world);
       setComponent(world, eid, c.Geometry, 0);
       setComponent(world, eid, c.Position, { x: n });
-      if (live.length && b % 2) appendChild(world, eid, first);
+      if (b % 2) appendChild(world, eid, layer);
       if (n % 2) setComponent(world, eid, c.ItemIndex, n % 4);
     },
     move: () => setComponent(world, first, c.Position, { [n % 2 ? "x" : "y"]: n }),
@@ -93,15 +95,15 @@ function perform(world: EditorWorld, { kind, a, b, n }: Edit): void {
     trim: () => setComponent(world, first, c.Trim, { start: n }),
     paint: () => setComponent(world, first, c.Paint, n % 3),
     index: () => setComponent(world, first, c.ItemIndex, n % 5),
-    mask: () => (n % 2 ? attachComponent : detachComponent)(world, first, c.IsMask),
+    mask: () => (n % 2 ? attachComponent : detachComponent)(world, layer, c.IsMask),
     hide: () => (n % 2 ? attachComponent : detachComponent)(world, first, c.Hidden),
-    group: () => attachComponent(world, first, c.Group),
-    sequence: () => (n % 3 ? attachComponent : detachComponent)(world, first, c.Sequential),
+    group: () => attachComponent(world, layer, c.Group),
+    sequence: () => (n % 3 ? attachComponent : detachComponent)(world, layer, c.Sequential),
     strip: () => detachComponent(world, first, [c.Position, c.Size, c.Trim, c.StrokeStyle, c.Delay][n % 5]),
     parent() {
       const parent = parentOf(world, first);
       if (parent !== null) removeChild(world, first, parent);
-      appendChild(world, first, second);
+      appendChild(world, first, other);
     },
     unparent() {
       const parent = parentOf(world, first);
@@ -109,8 +111,8 @@ function perform(world: EditorWorld, { kind, a, b, n }: Edit): void {
     },
     reorder() {
       detachEverywhere(world, c.Selected, false);
-      attachComponent(world, first, c.Selected, false);
-      attachComponent(world, second, c.Selected, false);
+      attachComponent(world, layer, c.Selected, false);
+      attachComponent(world, other, c.Selected, false);
       reorderSelection(world, n % 3 === 0 ? "front" : n % 3 === 1 ? "back" : n % 4);
     },
     resize: () => resizeEntity(world, first, n % 2 ? { width: n } : { height: n }),
