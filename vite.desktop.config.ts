@@ -1,5 +1,5 @@
 import { defineConfig } from "vite";
-import { roomAliases } from "./vite.shared.ts";
+import { roomAliases } from "./vite.shared.mjs";
 
 /** The desktop process as plain files for Node: `npx vite build --config vite.desktop.config.ts`. */
 export default defineConfig({

@@ -1,0 +1,123 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { accessSync, constants, existsSync } from "node:fs";
+import { delimiter, join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { DevTools } from "./devtools";
+
+const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "chrome"];
+
+/** The browser's path: the setting VELK_CHROMIUM, else the first Chromium on the path. */
+export function findChromium(env: NodeJS.ProcessEnv = process.env): string | undefined {
+  if (env.VELK_CHROMIUM) return env.VELK_CHROMIUM;
+  for (const name of NAMES) {
+    for (const folder of (env.PATH ?? "").split(delimiter)) {
+      try {
+        accessSync(join(folder, name), constants.X_OK);
+        return join(folder, name);
+      } catch {
+        // Not here; the next folder may have it.
+      }
+    }
+  }
+  return undefined;
+}
+
+const QUIET = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-component-update",
+  "--disable-background-networking",
+  "--disable-sync",
+  "--disable-breakpad",
+  "--disable-session-crashed-bubble",
+  "--hide-crash-restore-bubble",
+  "--noerrdialogs",
+  "--password-store=basic",
+  "--use-mock-keychain",
+  "--autoplay-policy=no-user-gesture-required",
+  // A page kept whole after leaving it would keep its bridge.
+  "--disable-features=BackForwardCache",
+];
+
+/** WebGL2 and WebGPU for machines without a graphics card. */
+const SOFTWARE_GRAPHICS = [
+  "--use-angle=swiftshader",
+  "--enable-unsafe-swiftshader",
+  "--enable-unsafe-webgpu",
+  "--use-webgpu-adapter=swiftshader",
+];
+
+const hasGraphicsCard = () => process.platform !== "linux" || existsSync("/dev/dri");
+
+/** The engine heeds only the last switch of a name, so the lists of features are joined. */
+export function joinSwitches(switches: readonly string[]): string[] {
+  const lists = new Map<string, string[]>();
+  const others: string[] = [];
+  for (const text of switches) {
+    const match = /^(--(?:enable|disable)-(?:blink-)?features)=(.*)$/.exec(text);
+    if (!match) others.push(text);
+    else lists.set(match[1]!, [...(lists.get(match[1]!) ?? []), match[2]!]);
+  }
+  return [...others, ...[...lists].map(([name, features]) => `${name}=${features.join(",")}`)];
+}
+
+export interface BrowserLook {
+  /** Holds everything that the pages store. Two browsers cannot share one. */
+  profileFolder: string;
+  /** A window on the person's display; else the pages are drawn unseen. */
+  windowed: boolean;
+  size: { width: number; height: number };
+  switches: readonly string[];
+}
+
+export interface Browser {
+  readonly devtools: DevTools;
+  readonly exited: Promise<void>;
+  kill(): void;
+}
+
+export async function startBrowser({
+  profileFolder,
+  windowed,
+  size,
+  switches,
+}: BrowserLook): Promise<Browser> {
+  const binary = findChromium();
+  if (!binary) {
+    throw new Error("No Chromium was found. Install it, or name its program in the setting VELK_CHROMIUM.");
+  }
+  const graphics = windowed && hasGraphicsCard() ? ["--enable-unsafe-swiftshader"] : SOFTWARE_GRAPHICS;
+  const shape = windowed
+    ? [...(process.env.VELK_WINDOW === "plain" ? [] : ["--kiosk"]), "about:blank"]
+    : ["--headless=new"];
+  const child: ChildProcess = spawn(
+    binary,
+    [
+      "--remote-debugging-pipe",
+      `--user-data-dir=${profileFolder}`,
+      `--window-size=${size.width},${size.height}`,
+      // The engine refuses to sandbox its pages when root runs it.
+      ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+      ...joinSwitches([...QUIET, ...graphics, ...switches]),
+      ...shape,
+    ],
+    { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
+  );
+  let complaint = "";
+  child.stderr!.on("data", (text) => (complaint = (complaint + text).slice(-2000)));
+  const devtools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const exited = new Promise<void>((done) => {
+    const end = (reason: string) => {
+      devtools.end(reason);
+      done();
+    };
+    child.once("error", (error) => end(`Chromium could not be started: ${error.message}`));
+    child.once("exit", () => end("the browser has ended"));
+  });
+  try {
+    await devtools.browser.send("Browser.getVersion");
+  } catch (error) {
+    throw new Error(`${(error as Error).message}\n${complaint}`.trim());
+  }
+  return { devtools, exited, kill: () => child.kill("SIGKILL") };
+}

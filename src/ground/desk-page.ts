@@ -1,0 +1,256 @@
+import { timingSafeEqual } from "node:crypto";
+import { existsSync } from "node:fs";
+import { readdir } from "node:fs/promises";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { homedir } from "node:os";
+import { dirname, isAbsolute, join, resolve } from "node:path";
+import type { Desk } from "./desk";
+import type { Pane } from "./pane";
+
+interface Surroundings {
+  name: string;
+  panes: readonly Pane[];
+}
+
+/** What the desk page may ask for; tests send the same. */
+type Action =
+  | { do: "answer"; id?: string; answer: unknown }
+  | { do: "choose"; where: "menu" | "tray"; path: string[] }
+  | { do: "press"; keys: string }
+  | { do: "notification"; id: string; how: "press" | "end" }
+  | { do: "window"; act: "show" | "minimise" | "fullscreen" | "close" };
+
+const MAX_ACTION_BYTES = 100_000;
+
+/** Answers the desk page, its state, its actions and, for its file dialogs, what a folder holds. */
+export function serveDesk(key: string, desk: Desk, around: () => Surroundings) {
+  return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const url = new URL(request.url ?? "/", "http://127.0.0.1");
+    const given = url.searchParams.get("key") ?? "";
+    const send = (status: number, type: string, body: string) =>
+      response
+        .writeHead(status, {
+          "Content-Type": type,
+          "Cache-Control": "no-store",
+          "Referrer-Policy": "no-referrer",
+        })
+        .end(body);
+    if (given.length !== key.length || !timingSafeEqual(Buffer.from(given), Buffer.from(key))) {
+      return void send(403, "text/plain", "");
+    }
+    const json = (value: unknown) => void send(200, "application/json", JSON.stringify(value));
+    if (request.method === "POST" && url.pathname === "/~desk/act") {
+      const action = await readAction(request);
+      return action ? json(act(desk, around(), action)) : void send(400, "text/plain", "");
+    }
+    if (request.method !== "GET") return void send(405, "text/plain", "");
+    if (url.pathname === "/~desk") return void send(200, "text/html; charset=utf-8", PAGE);
+    if (url.pathname === "/~desk/state") return json(stateOf(desk, around()));
+    if (url.pathname === "/~desk/folder") return json(await listFolder(url.searchParams.get("path") ?? ""));
+    send(404, "text/plain", "");
+  };
+}
+
+const stateOf = (desk: Desk, { name, panes }: Surroundings) => ({
+  name,
+  ...desk.state(),
+  window: panes[0] && {
+    visible: panes[0].visible,
+    fullscreen: panes[0].fullscreen,
+    progress: panes[0].progress,
+  },
+});
+
+async function readAction(request: IncomingMessage): Promise<Action | null> {
+  let text = "";
+  for await (const piece of request) {
+    text += piece;
+    if (text.length > MAX_ACTION_BYTES) return null;
+  }
+  try {
+    const action: unknown = JSON.parse(text);
+    return action && typeof action === "object" && "do" in action ? (action as Action) : null;
+  } catch {
+    return null;
+  }
+}
+
+function act(desk: Desk, { panes }: Surroundings, action: Action): boolean {
+  const [pane] = panes;
+  switch (action.do) {
+    case "answer":
+      return desk.answer(action.answer, action.id);
+    case "choose":
+      return desk.choose(action.where, action.path);
+    case "press":
+      return desk.press(action.keys);
+    case "notification":
+      return desk.pressNotification(action.id, action.how);
+    case "window":
+      if (!pane) return false;
+      if (action.act === "fullscreen") pane.setFullscreen(!pane.fullscreen);
+      else if (action.act === "close") pane.close();
+      else if (action.act === "minimise") pane.minimise();
+      else pane.show();
+      return true;
+    default:
+      return false;
+  }
+}
+
+async function listFolder(wanted: string) {
+  const videos = ["Videos", "Movies", "Downloads"].map((name) => join(homedir(), name)).find(existsSync);
+  const path = isAbsolute(wanted) ? resolve(wanted) : (videos ?? homedir());
+  const entries = await readdir(path, { withFileTypes: true }).catch(() => []);
+  const names = (folders: boolean) =>
+    entries
+      .filter((entry) => entry.isDirectory() === folders && !entry.name.startsWith("."))
+      .map((entry) => entry.name)
+      .sort((one, other) => one.localeCompare(other));
+  return { path, parent: dirname(path), folders: names(true), files: names(false) };
+}
+
+/** One page without a build of its own. All texts reach it as text, never as markup. */
+const PAGE = /* html */ `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>Velk desk</title>
+<style>
+  :root { color-scheme: light dark; font: 14px/1.5 Inter, system-ui, sans-serif; }
+  body { margin: 0; background: light-dark(#f4f4f5, #121212); color: light-dark(#18181b, #ececec); }
+  main { max-width: 560px; margin: 8vh auto; padding: 0 16px; }
+  section { background: light-dark(#fff, #1e1e1e); border: 1px solid light-dark(#ddd, #333); border-radius: 12px;
+    padding: 16px 20px; margin-bottom: 16px; }
+  h1 { font-size: 16px; margin: 0 0 8px; } h2 { font-size: 13px; margin: 12px 0 4px; opacity: .7; font-weight: 600; }
+  p { margin: 4px 0; white-space: pre-wrap; overflow-wrap: anywhere; }
+  button, input { font: inherit; border-radius: 8px; border: 1px solid light-dark(#ccc, #444); padding: 6px 12px;
+    background: light-dark(#fafafa, #2a2a2a); color: inherit; }
+  button { cursor: pointer; } button:hover { border-color: #7c8cff; } button:disabled { opacity: .5; cursor: default; }
+  button:focus-visible, input:focus-visible { outline: 2px solid #7c8cff; outline-offset: 1px; }
+  button.main { background: #5b6cff; border-color: #5b6cff; color: #fff; }
+  input { width: 100%; box-sizing: border-box; }
+  .row { display: flex; gap: 8px; justify-content: flex-end; margin-top: 12px; flex-wrap: wrap; }
+  .list { max-height: 38vh; overflow: auto; display: grid; gap: 2px; margin: 8px 0; }
+  .list button { text-align: start; border-color: transparent; background: none; }
+  .list button[aria-pressed=true] { background: #5b6cff; color: #fff; }
+</style>
+<main></main>
+<script type="module">
+const key = new URLSearchParams(location.search).get("key");
+const dialogOnly = new URLSearchParams(location.search).has("dialog");
+const ask = async (path, more = "", init) => (await fetch("/~desk/" + path + "?key=" + key + more, init)).json();
+const act = (action) => ask("act", "", { method: "POST", body: JSON.stringify(action) }).then(refresh);
+const make = (tag, props = {}, ...children) => {
+  const element = Object.assign(document.createElement(tag), props);
+  element.append(...children);
+  return element;
+};
+const button = (text, onclick, props = {}) => make("button", { textContent: text, onclick, type: "button", ...props });
+const main = document.querySelector("main");
+
+async function fileDialog(question) {
+  const answer = (value) => act({ do: "answer", id: question.id, answer: value });
+  const box = make("section");
+  const title = { save: "Save as", folder: question.title, files: question.many ? "Choose files" : "Choose a file" };
+  const chosen = new Set();
+  let name = question.name ?? "";
+  let asksReplace = false;
+  const ending = question.filter?.extensions[0];
+  async function draw(path) {
+    const folder = await ask("folder", "&path=" + encodeURIComponent(path));
+    const at = (entry) => (folder.path.endsWith("/") ? folder.path : folder.path + "/") + entry;
+    const list = make("div", { className: "list" });
+    if (folder.parent !== folder.path) list.append(button("↑ Up", () => draw(folder.parent)));
+    for (const entry of folder.folders) list.append(button("📁 " + entry, () => draw(at(entry))));
+    if (question.kind === "files") {
+      for (const entry of folder.files) {
+        const file = at(entry);
+        const row = button(entry, () => {
+          if (!question.many) chosen.clear();
+          if (!chosen.delete(file)) chosen.add(file);
+          draw(folder.path);
+        });
+        row.ariaPressed = String(chosen.has(file));
+        list.append(row);
+      }
+    }
+    const field = make("input", { value: name, ariaLabel: "File name" });
+    field.oninput = () => { name = field.value; asksReplace = false; };
+    const finish = async () => {
+      if (question.kind === "folder") return answer(folder.path);
+      if (question.kind === "files") return chosen.size ? answer([...chosen]) : undefined;
+      let file = name.trim();
+      if (!file || /[\\/]/.test(file)) return field.focus();
+      if (ending && !question.filter.extensions.some((one) => file.toLowerCase().endsWith("." + one))) file += "." + ending;
+      if (folder.files.includes(file) && !asksReplace) {
+        asksReplace = true;
+        name = file;
+        return draw(folder.path);
+      }
+      answer(at(file));
+    };
+    field.onkeydown = (event) => event.key === "Enter" && finish();
+    const label = { save: asksReplace ? "Replace" : "Save", folder: question.button, files: "Open" }[question.kind];
+    box.replaceChildren(
+      make("h1", { textContent: title[question.kind] }),
+      make("p", { textContent: folder.path }),
+      list,
+      ...(question.kind === "save" ? [field] : []),
+      ...(asksReplace ? [make("p", { textContent: "“" + name + "” already exists. Do you want to replace it?" })] : []),
+      make("div", { className: "row" }, button("Cancel", () => answer(null)), button(label, finish, { className: "main" })),
+    );
+    if (question.kind === "save") field.focus();
+  }
+  await draw("");
+  return box;
+}
+
+function messageDialog(question) {
+  const buttons = question.buttons.map((text, place) =>
+    button(text, () => act({ do: "answer", id: question.id, answer: place }), place ? {} : { className: "main" }));
+  return make("section", { role: "alertdialog" },
+    make("h1", { textContent: question.message }),
+    make("p", { textContent: question.detail ?? "" }),
+    make("div", { className: "row" }, ...buttons.reverse()));
+}
+
+const menuButtons = (where, items, path = []) =>
+  (items ?? []).flatMap((item) => {
+    if (item.separator || item.role) return [];
+    const here = [...path, item.id ?? item.label];
+    if (item.items) return [make("h2", { textContent: item.label }), ...menuButtons(where, item.items, here)];
+    const text = item.label + (item.keys ? "  (" + item.keys + ")" : "");
+    return [button(text, () => act({ do: "choose", where, path: here }), { disabled: item.enabled === false })];
+  });
+
+let shown = "";
+async function refresh() {
+  const state = await ask("state");
+  const text = JSON.stringify(state);
+  if (text === shown) return;
+  shown = text;
+  const parts = await Promise.all(state.questions.map((one) => (one.kind === "message" ? messageDialog(one) : fileDialog(one))));
+  if (!dialogOnly) {
+    const section = (title, ...children) => parts.push(make("section", {}, make("h1", { textContent: title }), ...children));
+    const line = (text) => make("p", { textContent: text });
+    const windowAct = (text, what) => button(text, () => act({ do: "window", act: what }));
+    section(state.name,
+      ...(state.window?.progress != null ? [make("progress", { value: state.window.progress })] : []),
+      make("div", { className: "row" }, windowAct("Show", "show"), windowAct("Minimise", "minimise"),
+        windowAct("Full screen", "fullscreen"), windowAct("Close window", "close")));
+    if (state.menu) section("Menu", make("div", { className: "list" }, ...menuButtons("menu", state.menu)));
+    if (state.tray) section(state.tray.hint, make("div", { className: "list" }, ...menuButtons("tray", state.tray.menu)));
+    if (state.notifications.length) section("Notifications", ...state.notifications.map((one) =>
+      make("div", {}, make("h2", { textContent: one.title }), line(one.body), make("div", { className: "row" },
+        button("Dismiss", () => act({ do: "notification", id: one.id, how: "end" })),
+        button("Open", () => act({ do: "notification", id: one.id, how: "press" }))))));
+    if (state.keys.length) section("Global keys", ...state.keys.map((one) => button(one, () => act({ do: "press", keys: one }))));
+    if (state.downloads.length) section("Downloads", ...state.downloads.map(line));
+  }
+  main.replaceChildren(...parts);
+}
+refresh();
+setInterval(refresh, 500);
+</script>
+</html>`;

@@ -1,0 +1,151 @@
+import { randomBytes } from "node:crypto";
+import { join } from "node:path";
+import { createByteRoads } from "./byte-road";
+import { Desk, type Outside } from "./desk";
+import { serveDesk } from "./desk-page";
+import { type Facts, systemDataFolder } from "./facts";
+import { Life } from "./life";
+import { recordOnly, systemOutside } from "./outside";
+import { startPageServer } from "./page-server";
+import type { PageView, Size } from "./page-view";
+import { Pane, type PaneLook } from "./pane";
+import { type Signal, signalSource } from "./signal";
+import { Store } from "./store";
+
+export interface GroundOptions {
+  facts: Omit<Facts, "appDataFolder" | "dataFolder" | "logsFolder"> & { appDataFolder?: string };
+  /** A window on the person's display; else everything is drawn unseen. */
+  windowed: boolean;
+  /** By default the system's own programs open things for a person, and nothing does without a display. */
+  outside?: Outside;
+  size?: Size;
+  exit?: (status: number) => void;
+}
+
+/** Everything that the desktop process needs of the system and of the page engine. */
+export interface Ground {
+  readonly facts: Facts;
+  readonly life: Life;
+  readonly desk: Desk;
+  /** Shows the desk to a person; whoever has the address can act on it. */
+  readonly deskAddress: string;
+  /** Read when a store's browser starts. */
+  readonly engine: { switches: string[]; agentText: string };
+  /** Folders and files that pages may load, and other addresses that stand for some. */
+  readonly disk: { readonly open: Set<string>; redirect: ((address: string) => string | null) | null };
+  /** Sets the name and the data folder; before anything reads them. */
+  identify(as: { name: string; dataFolder: string }): void;
+  /** The same object for the same name; pages of one store share their storage. */
+  store(name?: string): Store;
+  openPane(look: PaneLook): Pane;
+  readonly panes: readonly Pane[];
+  readonly onPaneFocused: Signal;
+  /** Ends the browsers and the server. */
+  end(): Promise<void>;
+}
+
+export async function startGround(options: GroundOptions): Promise<Ground> {
+  const appDataFolder = options.facts.appDataFolder ?? systemDataFolder();
+  const facts: Facts = { ...options.facts, appDataFolder, dataFolder: "", logsFolder: "" };
+  const setDataFolder = (folder: string) => {
+    facts.dataFolder = folder;
+    facts.logsFolder = join(folder, "logs");
+  };
+  setDataFolder(join(appDataFolder, facts.name));
+
+  const pageServer = await startPageServer();
+  const roads = createByteRoads(pageServer.port);
+  pageServer.onUpgrade = roads.upgrade;
+  const desk = new Desk(options.outside ?? (options.windowed ? systemOutside : recordOnly));
+  const engine = { switches: [] as string[], agentText: "" };
+  const stores = new Map<string, Store>();
+  const panes: Pane[] = [];
+  const paneFocused = signalSource();
+
+  const end = async () => {
+    await Promise.all([...stores.values()].map((store) => store.end()));
+    pageServer.close();
+  };
+  const life = new Life(() => facts.dataFolder, end, options.exit ?? process.exit);
+
+  const store = (name = "main") => {
+    const present = stores.get(name);
+    if (present) return present;
+    const made = new Store({
+      get profileFolder() {
+        return join(facts.dataFolder, "stores", name.replace(/[^\w-]/g, "_"));
+      },
+      downloadsFolder: facts.downloadsFolder,
+      windowed: options.windowed,
+      size: options.size ?? { width: 1200, height: 800 },
+      switches: () => [...engine.switches, `--host-resolver-rules=${pageServer.resolverRule}`],
+      agentText: () => engine.agentText,
+      roadAddress: roads.addressFor,
+      askFiles: (many) => desk.askFiles(many),
+      onDownload: (path) => desk.noteDownload(path),
+    });
+    // A person who closes the browser's own window has closed ours.
+    made.onEnded(() => {
+      if (options.windowed && made === stores.get("main")) for (const pane of [...panes]) pane.destroy();
+    });
+    stores.set(name, made);
+    return made;
+  };
+
+  const deskKey = randomBytes(16).toString("hex");
+  const deskAddress = `http://127.0.0.1:${pageServer.port}/~desk?key=${deskKey}`;
+  pageServer.onOwnRequest = serveDesk(deskKey, desk, () => ({ name: facts.name, panes }));
+  if (options.windowed) showQuestions(desk, () => panes.find((pane) => !pane.gone), store, deskAddress);
+
+  return {
+    facts,
+    life,
+    desk,
+    deskAddress,
+    engine,
+    disk: pageServer,
+    panes,
+    onPaneFocused: paneFocused.on,
+    identify(as) {
+      facts.name = as.name;
+      setDataFolder(join(appDataFolder, as.dataFolder));
+    },
+    store,
+    openPane(look) {
+      const pane = new Pane(look, options.windowed, () => {});
+      panes.push(pane);
+      pane.onFocused(() => paneFocused.tell());
+      pane.onClosed(() => {
+        panes.splice(panes.indexOf(pane), 1);
+        if (!panes.length) life.noPanesLeft();
+      });
+      return pane;
+    },
+    end,
+  };
+}
+
+/** A dialog comes to the person: the desk page covers the window until every question has its answer. */
+function showQuestions(desk: Desk, pane: () => Pane | undefined, store: () => Store, address: string) {
+  let shown: PageView | null = null;
+  desk.onChange(() => {
+    if (desk.openQuestions.length && !shown) {
+      const view = store().openView({});
+      shown = view;
+      view.onGone(() => {
+        if (shown === view) shown = null;
+        // The person closed the dialog itself.
+        while (desk.openQuestions.length && desk.answer(null));
+      });
+      view
+        .open(`${address}&dialog`)
+        .then(() => view.bringToFront())
+        .catch(() => {});
+    } else if (!desk.openQuestions.length && shown) {
+      const view = shown;
+      shown = null;
+      pane()?.top?.bringToFront();
+      view.leave("force");
+    }
+  });
+}

@@ -1,0 +1,43 @@
+import { execFile, spawn } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import type { Outside } from "./desk";
+
+const OPENERS: Partial<Record<NodeJS.Platform, string>> = { darwin: "open", win32: "explorer.exe" };
+
+function open(what: string) {
+  // The system's own opener; nothing passes through a shell.
+  spawn(OPENERS[process.platform] ?? "xdg-open", [what], { stdio: "ignore", detached: true })
+    .on("error", (error) => console.warn("[ground] could not open", what, error.message))
+    .unref();
+}
+
+export const systemOutside: Outside = { openAddress: open, openPath: open };
+export const recordOnly: Outside = { openAddress() {}, openPath() {} };
+
+/** Has a Linux desktop start `command` with links of the scheme. Other systems learn it when an app is installed. */
+export function registerLinkScheme(scheme: string, name: string, command: readonly string[]): void {
+  if (process.platform !== "linux") return;
+  const quote = (part: string) => `"${part.replace(/([\\"`$])/g, "\\$1").replaceAll("%", "%%")}"`;
+  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local", "share"), "applications");
+  const entry = `${scheme}-links.desktop`;
+  try {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(
+      join(folder, entry),
+      [
+        "[Desktop Entry]",
+        "Type=Application",
+        `Name=${name}`,
+        `Exec=${command.map(quote).join(" ")} %u`,
+        "NoDisplay=true",
+        `MimeType=x-scheme-handler/${scheme};`,
+        "",
+      ].join("\n"),
+    );
+    execFile("xdg-mime", ["default", entry, `x-scheme-handler/${scheme}`], () => {});
+  } catch (error) {
+    console.warn("[ground] links will not open the application:", (error as Error).message);
+  }
+}

@@ -1,0 +1,326 @@
+/**
+ * The functions of this file run inside pages, as texts: they may use nothing but their own arguments and what
+ * every page has.
+ *
+ * Bytes leave and reach a page's own world directly on a socket, because each crossing between worlds copies
+ * them; the message that crosses holds a ticket in their place.
+ */
+
+export interface Crossing {
+  /** The secret names of the events by which the two worlds of a document speak. */
+  toBridge: string;
+  toPage: string;
+}
+
+export type ToBridge = { hello: true } | { road: true } | { fn: number; args: unknown[] };
+
+export type ToPage =
+  | { expose: string; members: Record<string, unknown> }
+  | { run: number; args: unknown[] }
+  | { road: string }
+  | { result: unknown }
+  | { error: string };
+
+/** In the page's own world, before its scripts: builds what the bridge script exposes. */
+export function pageRuntime({ toBridge, toPage }: Crossing) {
+  // The page may replace any of these later.
+  const { freeze, entries, fromEntries, getPrototypeOf, defineProperty, prototype } = Object;
+  const SocketType = WebSocket;
+  const EventType = CustomEvent;
+  const fire = dispatchEvent.bind(window);
+  const say = (detail: ToBridge) => fire(new EventType(toBridge, { detail }));
+
+  let socket: WebSocket | null = null;
+  let roadAsked = false;
+  let unsent: (string | ArrayBufferView<ArrayBuffer>)[] = [];
+  const arrived = new Map<number, Uint8Array>();
+  const awaited = new Map<number, (bytes: Uint8Array) => void>();
+
+  const askRoad = () => {
+    if (roadAsked) return;
+    roadAsked = true;
+    say({ road: true });
+  };
+  const openRoad = (address: string) => {
+    roadAsked = true;
+    const opening = new SocketType(address);
+    opening.binaryType = "arraybuffer";
+    let ticket = 0;
+    opening.onopen = () => {
+      socket = opening;
+      for (const part of unsent) opening.send(part);
+      unsent = [];
+    };
+    opening.onmessage = ({ data }) => {
+      if (typeof data === "string") {
+        ticket = Number(data);
+        return;
+      }
+      const bytes = new Uint8Array(data);
+      const take = awaited.get(ticket);
+      awaited.delete(ticket);
+      if (take) take(bytes);
+      else arrived.set(ticket, bytes);
+    };
+    opening.onclose = () => {
+      socket = null;
+      roadAsked = false;
+    };
+  };
+  const post = (part: string | ArrayBufferView<ArrayBuffer>) => {
+    if (socket) {
+      socket.send(part);
+      return;
+    }
+    // The caller may reuse its buffer before the road is open.
+    unsent.push(
+      typeof part === "string" ? part : new Uint8Array(part.buffer, part.byteOffset, part.byteLength).slice(),
+    );
+    askRoad();
+  };
+
+  let lastTicket = 0;
+  /** The same data with tickets in place of its byte arrays. */
+  const pack = (value: unknown): unknown => {
+    if (value instanceof ArrayBuffer) return pack(new Uint8Array(value));
+    if (ArrayBuffer.isView(value)) {
+      post(String(++lastTicket));
+      post(value as ArrayBufferView<ArrayBuffer>);
+      return { $ticket: lastTicket };
+    }
+    if (Array.isArray(value)) return value.map(pack);
+    if (value && typeof value === "object" && getPrototypeOf(value) === prototype) {
+      return fromEntries(entries(value).map(([key, part]) => [key, pack(part)]));
+    }
+    return value;
+  };
+  /** Puts the byte arrays back; a promise only while some are still on their way. */
+  const unpack = (value: unknown): unknown => {
+    const late: Promise<void>[] = [];
+    const fill = (holder: Record<string, unknown>, key: string) => {
+      const part = holder[key] as { $ticket?: number } | null;
+      if (!part || typeof part !== "object" || part instanceof Uint8Array) return;
+      const ticket = part.$ticket;
+      if (typeof ticket !== "number") {
+        for (const inner of Object.keys(part)) fill(part as Record<string, unknown>, inner);
+        return;
+      }
+      const bytes = arrived.get(ticket);
+      arrived.delete(ticket);
+      if (bytes) holder[key] = bytes;
+      else {
+        late.push(
+          new Promise((done) =>
+            awaited.set(ticket, (found) => {
+              holder[key] = found;
+              done();
+            }),
+          ),
+        );
+      }
+    };
+    const whole = { value };
+    fill(whole, "value");
+    return late.length ? Promise.all(late).then(() => whole.value) : whole.value;
+  };
+
+  const callbacks = new Map<number, (...args: unknown[]) => void>();
+  let lastCallback = 0;
+  let answer: ToPage | null = null;
+  const stub =
+    (fn: number) =>
+    (...args: unknown[]): unknown => {
+      answer = null;
+      say({
+        fn,
+        args: args.map((argument) => {
+          if (typeof argument !== "function") return pack(argument);
+          callbacks.set(++lastCallback, argument as () => void);
+          return { $callback: lastCallback };
+        }),
+      });
+      // The other world has answered before the event's dispatch returns.
+      const given = answer as ToPage | null;
+      answer = null;
+      if (given && "error" in given) throw new Error(given.error);
+      return given && "result" in given ? real(given.result) : undefined;
+    };
+  const real = (value: unknown) => {
+    const fn = (value as { $fn?: number } | null)?.$fn;
+    return typeof fn === "number" ? stub(fn) : value;
+  };
+
+  addEventListener(
+    toPage,
+    (event) => {
+      event.stopImmediatePropagation();
+      const told = (event as CustomEvent<ToPage>).detail;
+      if ("expose" in told) {
+        if (told.expose in window) return;
+        defineProperty(window, told.expose, {
+          value: freeze(fromEntries(entries(told.members).map(([key, member]) => [key, real(member)]))),
+          enumerable: true,
+        });
+      } else if ("run" in told) {
+        const run = callbacks.get(told.run);
+        const args = unpack(told.args);
+        if (args instanceof Promise) args.then((filled) => run?.(...(filled as unknown[])));
+        else run?.(...(args as unknown[]));
+      } else if ("road" in told) openRoad(told.road);
+      else answer = told;
+    },
+    true,
+  );
+  say({ hello: true });
+}
+
+export interface KeyPress {
+  /** In lower case. */
+  key: string;
+  ctrl: boolean;
+  meta: boolean;
+  alt: boolean;
+  shift: boolean;
+}
+
+/** What a bridge script works with. Byte arrays pass through it as tickets. */
+export interface BridgeGround {
+  platform: string;
+  /** The extra start arguments that the page view was opened with. */
+  args: readonly string[];
+  send(wire: string, data?: unknown): void;
+  on(wire: string, hear: (data: unknown) => void): () => void;
+  /** Gives the page an object of plain values and functions under a global name. */
+  expose(name: string, members: Record<string, unknown>): void;
+  /** The path of a file that was chosen in this document; "" when unknown. */
+  pathOf(file: File): string;
+}
+
+/** What the process tells a document. */
+export type ToDocument =
+  | { wire: string; data?: unknown }
+  | { road: string }
+  | { files: { key: string; path: string }[] }
+  | { keys: KeyPress[] };
+
+/** What a document tells the process. */
+export type FromDocument =
+  | { wire: string; data?: unknown }
+  | { want: "road" }
+  | { key: KeyPress }
+  | { focus: boolean }
+  | { failed: string };
+
+/** In the isolated world of every document, before anything else. */
+export function bridgeRuntime(
+  { toBridge, toPage }: Crossing,
+  start: { platform: string; args: readonly string[] },
+  script: ((ground: BridgeGround) => void) | null,
+) {
+  const world = globalThis as unknown as {
+    __ground?: (text: string) => void;
+    __fromProcess(text: string): void;
+  };
+  const call = world.__ground!;
+  delete world.__ground;
+  const tell = (message: FromDocument) => call(JSON.stringify(message));
+  const say = (detail: ToPage) => dispatchEvent(new CustomEvent(toPage, { detail }));
+
+  const heard = new Map<string, Set<(data: unknown) => void>>();
+  const paths = new Map<string, string>();
+  let claimed: KeyPress[] = [];
+
+  world.__fromProcess = (text) => {
+    const told: ToDocument = JSON.parse(text);
+    if ("wire" in told) for (const hear of [...(heard.get(told.wire) ?? [])]) hear(told.data);
+    else if ("road" in told) say(told);
+    else if ("keys" in told) claimed = told.keys;
+    else {
+      for (const { key, path } of told.files) {
+        // Two files that look the same: better no path than the wrong one.
+        paths.set(key, (paths.get(key) ?? path) === path ? path : "");
+      }
+    }
+  };
+
+  const functions = new Map<number, (...args: unknown[]) => unknown>();
+  const wrap = (value: unknown) => {
+    if (typeof value !== "function") return value;
+    functions.set(functions.size + 1, value as () => unknown);
+    return { $fn: functions.size };
+  };
+  const exposed: ToPage[] = [];
+  addEventListener(
+    toBridge,
+    (event) => {
+      event.stopImmediatePropagation();
+      const asked = (event as CustomEvent<ToBridge>).detail;
+      if ("hello" in asked) {
+        for (const entry of exposed) say(entry);
+        return;
+      }
+      if ("road" in asked) {
+        tell({ want: "road" });
+        return;
+      }
+      const args = asked.args.map((argument) => {
+        const run = (argument as { $callback?: number } | null)?.$callback;
+        return typeof run === "number" ? (...given: unknown[]) => say({ run, args: given }) : argument;
+      });
+      try {
+        say({ result: wrap(functions.get(asked.fn)?.(...args)) });
+      } catch (error) {
+        say({ error: String((error as Error)?.message ?? error) });
+      }
+    },
+    true,
+  );
+
+  if (top === window) {
+    addEventListener(
+      "keydown",
+      (event) => {
+        if (event.isComposing) return;
+        const press: KeyPress = {
+          key: event.key.toLowerCase(),
+          ctrl: event.ctrlKey,
+          meta: event.metaKey,
+          alt: event.altKey,
+          shift: event.shiftKey,
+        };
+        const same = (other: KeyPress) =>
+          (Object.keys(press) as (keyof KeyPress)[]).every((part) => other[part] === press[part]);
+        if (!claimed.some(same)) return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        tell({ key: press });
+      },
+      true,
+    );
+    addEventListener("focus", (event) => event.target === window && tell({ focus: true }), true);
+    addEventListener("blur", (event) => event.target === window && tell({ focus: false }), true);
+  }
+
+  try {
+    script?.({
+      ...start,
+      send: (wire, data) => tell({ wire, data }),
+      on(wire, hear) {
+        const listeners = heard.get(wire) ?? new Set();
+        heard.set(wire, listeners.add(hear));
+        return () => listeners.delete(hear);
+      },
+      expose(name, members) {
+        const entry: ToPage = {
+          expose: name,
+          members: Object.fromEntries(Object.entries(members).map(([key, member]) => [key, wrap(member)])),
+        };
+        exposed.push(entry);
+        say(entry);
+      },
+      pathOf: (file) => paths.get(`${file.name}|${file.size}|${file.lastModified}`) ?? "",
+    });
+  } catch (error) {
+    tell({ failed: String((error as Error)?.message ?? error) });
+  }
+}

@@ -1,0 +1,90 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { sep } from "node:path";
+import type { Duplex } from "node:stream";
+import { fileURLToPath } from "node:url";
+import { sendFile } from "./files";
+
+/**
+ * Packaged pages keep their file addresses in this process and have one web origin in the browser, because file
+ * pages get no shared memory, module workers or private files:
+ * `file:///opt/velk/web/index.html#/a` is `http://disk.velk.localhost/opt/velk/web/index.html#/a`.
+ * The browser finds that name on this server's port, so the origin and its storage outlive a change of port.
+ */
+const DISK_HOST = "disk.velk.localhost";
+export const DISK_ORIGIN = `http://${DISK_HOST}`;
+
+export const toBrowserAddress = (address: string): string =>
+  address.startsWith("file:///") ? DISK_ORIGIN + address.slice("file://".length) : address;
+
+export const toFileAddress = (address: string): string =>
+  address === DISK_ORIGIN || address.startsWith(`${DISK_ORIGIN}/`)
+    ? `file://${address.slice(DISK_ORIGIN.length)}`
+    : address;
+
+const HEADERS = {
+  "Cross-Origin-Opener-Policy": "same-origin",
+  "Cross-Origin-Embedder-Policy": "credentialless",
+  "Cross-Origin-Resource-Policy": "same-origin",
+  "Cache-Control": "no-cache",
+};
+
+export interface PageServer {
+  readonly port: number;
+  /** Leads the browser from the pages' name to this server. */
+  readonly resolverRule: string;
+  /** Folders and single files that pages may load; all else does not exist for them. */
+  readonly open: Set<string>;
+  /** Another file address that stands for the requested one. */
+  redirect: ((address: string) => string | null) | null;
+  /** Requests to the loopback address itself. */
+  onOwnRequest: ((request: IncomingMessage, response: ServerResponse) => void) | null;
+  onUpgrade: ((request: IncomingMessage, socket: Duplex, head: Buffer) => void) | null;
+  close(): void;
+}
+
+export async function startPageServer(): Promise<PageServer> {
+  const open = new Set<string>();
+  const isOpen = (file: string) =>
+    [...open].some((entry) => file === entry || file.startsWith(entry.endsWith(sep) ? entry : entry + sep));
+
+  const server: Server = createServer(async (request, response) => {
+    const refuse = (status: number) => response.writeHead(status, HEADERS).end();
+    if (request.headers.host === `127.0.0.1:${pages.port}` && pages.onOwnRequest) {
+      return pages.onOwnRequest(request, response);
+    }
+    // Another name that leads to this port is some web page's trick.
+    if (request.headers.host !== DISK_HOST) return refuse(403);
+    if (request.method !== "GET" && request.method !== "HEAD") return refuse(405);
+    let file: string;
+    try {
+      const address = `file://${new URL(request.url ?? "/", DISK_ORIGIN).pathname}`;
+      file = fileURLToPath(pages.redirect?.(address) ?? address);
+    } catch {
+      return refuse(400);
+    }
+    if (!isOpen(file) || !(await sendFile(request, response, file, HEADERS))) refuse(404);
+  });
+  server.on("upgrade", (request, socket, head) => {
+    if (pages.onUpgrade) pages.onUpgrade(request, socket, head);
+    else socket.destroy();
+  });
+  await new Promise<void>((listening, failed) => {
+    server.once("error", failed);
+    server.listen(0, "127.0.0.1", listening);
+  });
+  const { port } = server.address() as AddressInfo;
+  const pages: PageServer = {
+    port,
+    resolverRule: `MAP ${DISK_HOST}:80 127.0.0.1:${port}`,
+    open,
+    redirect: null,
+    onOwnRequest: null,
+    onUpgrade: null,
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+  return pages;
+}

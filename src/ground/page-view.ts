@@ -1,0 +1,556 @@
+import { randomBytes } from "node:crypto";
+import { statSync } from "node:fs";
+import { basename } from "node:path";
+import { ByteRoad } from "./byte-road";
+import type { Session } from "./devtools";
+import {
+  bridgeRuntime,
+  type Crossing,
+  type FromDocument,
+  type KeyPress,
+  pageRuntime,
+  type ToDocument,
+} from "./page-runtime";
+import { toBrowserAddress, toFileAddress } from "./page-server";
+import { signalSource } from "./signal";
+import type { Store } from "./store";
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+interface Colour {
+  r: number;
+  g: number;
+  b: number;
+}
+
+export interface ViewLook {
+  /** Behind pages that paint none; white by default. */
+  background?: Colour;
+  /** A function's text, `(ground) => …`, that runs isolated in each of the view's documents before the page. */
+  bridgeScript?: string;
+  /** Seen by the bridge script. */
+  startArgs?: readonly string[];
+}
+
+export interface ProcessGone {
+  reason: "crashed" | "killed" | "memory" | "clean";
+  exitCode: number;
+}
+
+export interface ConsoleMessage {
+  level: "debug" | "info" | "warning" | "error";
+  text: string;
+  /** The script's address; "" when unknown. */
+  source: string;
+  line: number;
+}
+
+/** Who sent a message. The browser itself says which frame it was, so a page cannot pretend. */
+export interface Sender {
+  view: PageView;
+  mainFrame: boolean;
+  /** What the view's main frame shows. */
+  address: string;
+  /** Reaches the very document that sent the message, or nobody. */
+  answer(wire: string, data?: unknown): void;
+}
+
+interface FrameDocument {
+  context: number;
+  mainFrame: boolean;
+  road: ByteRoad;
+}
+
+const LEVELS: Record<string, ConsoleMessage["level"]> = {
+  debug: "debug",
+  warning: "warning",
+  error: "error",
+  assert: "error",
+};
+const GONE_REASONS: Record<string, ProcessGone["reason"]> = {
+  killed: "killed",
+  oom: "memory",
+  normal: "clean",
+};
+const BRIDGE_WORLD = "velk-bridge";
+/** Beyond this a page's own request to go elsewhere no longer explains its leaving. */
+const NAVIGATION_REASON_MS = 2000;
+
+let lastId = 0;
+
+/** One page with a process, a bridge and a life of its own. */
+export class PageView {
+  /** Never 0; the same through reloads and crashes. */
+  readonly id = ++lastId;
+  /** With its fragment; files have file addresses. */
+  address = "";
+  gone = false;
+  crashed = false;
+  loading = false;
+
+  /** Asked before the main frame goes to another document; a refused page stays as it was. */
+  mayGo: ((to: { address: string; redirect: boolean }) => boolean) | null = null;
+
+  private readonly sources = {
+    newDocument: signalSource(),
+    moved: signalSource<string>(),
+    movedWithin: signalSource<string>(),
+    loaded: signalSource(),
+    loadFailed: signalSource<string>(),
+    refused: signalSource<string>(),
+    wantsPane: signalSource<string>(),
+    processGone: signalSource<ProcessGone>(),
+    stays: signalSource(),
+    gone: signalSource(),
+    key: signalSource<KeyPress>(),
+    focus: signalSource<boolean>(),
+    closeWanted: signalSource(),
+    resized: signalSource(),
+    console: signalSource<ConsoleMessage>(),
+    bridgeFailed: signalSource<{ message: string; script: string }>(),
+  };
+  /** The main frame starts a document; neither a refused one nor a move inside the present one counts. */
+  readonly onNewDocument = this.sources.newDocument.on;
+  readonly onMoved = this.sources.moved.on;
+  readonly onMovedWithin = this.sources.movedWithin.on;
+  readonly onLoaded = this.sources.loaded.on;
+  readonly onLoadFailed = this.sources.loadFailed.on;
+  /** The address that `mayGo` refused. */
+  readonly onRefused = this.sources.refused.on;
+  /** The page asked for a window of its own at this address; it never gets one. */
+  readonly onWantsPane = this.sources.wantsPane.on;
+  readonly onProcessGone = this.sources.processGone.on;
+  /** The page refused to close. */
+  readonly onStays = this.sources.stays.on;
+  readonly onGone = this.sources.gone.on;
+  /** A claimed key, which the page has not seen. */
+  readonly onKey = this.sources.key.on;
+  readonly onFocus = this.sources.focus.on;
+  /** A person closes the browser's own window, and this page refused. */
+  readonly onCloseWanted = this.sources.closeWanted.on;
+  readonly onResized = this.sources.resized.on;
+  readonly onConsole = this.sources.console.on;
+  readonly onBridgeFailed = this.sources.bridgeFailed.on;
+
+  private session!: Session;
+  private targetId = "";
+  private mainFrame = "";
+  private readonly documents = new Map<number, FrameDocument>();
+  private document: FrameDocument | null = null;
+  private claimed: readonly KeyPress[] = [];
+  /** The document that the main frame may be about to start. */
+  private starting: string | null = null;
+  private opening: string | null = null;
+  private leaving: "ask" | "force" | null = null;
+  private navigationWantedAt = 0;
+  private size: Size | null = null;
+  private readonly prepared: Promise<void>;
+
+  /** Made by `Store.openView`. */
+  constructor(
+    readonly store: Store,
+    private readonly look: ViewLook,
+    attach: (view: PageView) => Promise<{ session: Session; targetId: string }>,
+  ) {
+    this.prepared = attach(this).then(({ session, targetId }) => {
+      this.session = session;
+      this.targetId = targetId;
+    });
+    this.prepared.catch((error: Error) => {
+      console.error("[ground] a page view could not be made:", error.message);
+      this.end();
+    });
+  }
+
+  /** Resolves when the page has loaded; fails when it could not. */
+  async open(address: string): Promise<void> {
+    await this.prepared;
+    const wanted = toBrowserAddress(address);
+    const samePage = toBrowserAddress(this.address).split("#", 1)[0] === wanted.split("#", 1)[0];
+    this.opening = new URL(wanted).href.split("#", 1)[0]!;
+    this.navigationWantedAt = Date.now();
+    const finished = samePage ? Promise.resolve() : this.nextLoad();
+    finished.catch(() => {});
+    try {
+      const { errorText } = await this.session.send("Page.navigate", { url: wanted });
+      if (errorText) throw new Error(errorText);
+      await finished;
+    } catch (error) {
+      this.sources.loadFailed.tell((error as Error).message);
+      throw error;
+    } finally {
+      this.opening = null;
+    }
+  }
+
+  /** Works on a crashed view as well. */
+  async reload(): Promise<void> {
+    await this.prepared;
+    const finished = this.nextLoad();
+    finished.catch(() => {});
+    this.crashed = false;
+    this.navigationWantedAt = Date.now();
+    await this.session.send("Page.reload");
+    await finished;
+  }
+
+  /** Then comes `onGone`, or `onStays` where the page was asked and refuses. */
+  async leave(how: "ask" | "force"): Promise<void> {
+    await this.prepared.catch(() => {});
+    if (this.gone) return;
+    this.leaving = how;
+    try {
+      if (how === "force") await this.store.send("Target.closeTarget", { targetId: this.targetId });
+      else {
+        // The engine ignores a refusal from a page that nobody has touched.
+        await this.session.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+        await this.session.send("Page.close");
+      }
+    } catch {
+      // It went meanwhile.
+    }
+  }
+
+  /** To the main frame's document; false when nobody is there. */
+  tell(wire: string, data?: unknown): boolean {
+    if (this.gone || !this.document) return false;
+    this.tellDocument(this.document, wire, data);
+    return true;
+  }
+
+  /** These keys come to `onKey` and never reach the page. */
+  claimKeys(keys: readonly KeyPress[]): void {
+    this.claimed = keys;
+    if (this.document) this.say(this.document, { keys: [...keys] });
+  }
+
+  /** A command of the engine's debugging protocol to this page. */
+  async protocol(method: string, params?: Record<string, unknown>): Promise<unknown> {
+    await this.prepared;
+    return this.session.send(method, params);
+  }
+
+  /** The visible area as a PNG, at one pixel a point. */
+  async picture(): Promise<{ png: Uint8Array; size: Size }> {
+    await this.prepared;
+    if (!this.painting) await this.setPainting(true, false);
+    // The engine takes its picture from the next frame, and a page at rest paints none.
+    let blue = this.background.b;
+    const nudge = setInterval(() => {
+      blue ^= 1;
+      this.setBackground({ ...this.background, b: blue });
+    }, 30);
+    try {
+      const { data } = await this.session.send("Page.captureScreenshot", { format: "png" });
+      const png = Buffer.from(data, "base64");
+      return { png, size: { width: png.readUInt32BE(16), height: png.readUInt32BE(20) } };
+    } finally {
+      clearInterval(nudge);
+      this.setBackground(this.background);
+      if (!this.painting) await this.setPainting(false, false);
+    }
+  }
+
+  async toggleInspector(): Promise<void> {
+    await this.prepared;
+    await this.store.send("Target.openDevTools", { targetId: this.targetId });
+  }
+
+  // ---- For the window that shows the view
+
+  private painting = false;
+
+  /** "Painting" makes the page visible to itself; `front` also brings it before the others. */
+  async setPainting(on: boolean, remember = true): Promise<void> {
+    if (remember) this.painting = on;
+    await this.prepared.catch(() => {});
+    if (this.gone) return;
+    await this.session.send("Emulation.setFocusEmulationEnabled", { enabled: on }).catch(() => {});
+  }
+
+  async bringToFront(): Promise<void> {
+    await this.prepared.catch(() => {});
+    if (!this.gone)
+      await this.store.send("Target.activateTarget", { targetId: this.targetId }).catch(() => {});
+  }
+
+  async setSize(size: Size): Promise<void> {
+    if (this.size?.width === size.width && this.size.height === size.height) return;
+    this.size = size;
+    await this.prepared.catch(() => {});
+    if (this.gone) return;
+    const metrics = { ...size, deviceScaleFactor: 1, mobile: false };
+    await this.session.send("Emulation.setDeviceMetricsOverride", metrics).catch(() => {});
+  }
+
+  /** The browser's own window that holds the view. */
+  async windowId(): Promise<number | null> {
+    await this.prepared.catch(() => {});
+    if (this.gone) return null;
+    const found = await this.store
+      .send("Browser.getWindowForTarget", { targetId: this.targetId })
+      .catch(() => null);
+    return found?.windowId ?? null;
+  }
+
+  // ---- For the store
+
+  /** Everything that must stand before the page's first document. */
+  async prepare(session: Session): Promise<void> {
+    this.session = session;
+    this.listen(session);
+    const crossing: Crossing = {
+      toBridge: randomBytes(12).toString("hex"),
+      toPage: randomBytes(12).toString("hex"),
+    };
+    const start = { platform: process.platform, args: this.look.startArgs ?? [] };
+    const bridge = `(${bridgeRuntime})(${JSON.stringify(crossing)}, ${JSON.stringify(start)}, ${this.look.bridgeScript ?? "null"})`;
+    await Promise.all([
+      session.send("Page.enable"),
+      session.send("Runtime.enable"),
+      this.setBackground(this.background),
+      session.send("Runtime.addBinding", { name: "__ground", executionContextName: BRIDGE_WORLD }),
+      session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
+      session.send("Page.addScriptToEvaluateOnNewDocument", { worldName: BRIDGE_WORLD, source: bridge }),
+      session.send("Page.addScriptToEvaluateOnNewDocument", {
+        source: `(${pageRuntime})(${JSON.stringify(crossing)})`,
+      }),
+      session.send("Fetch.enable", {
+        patterns: [{ urlPattern: "*", resourceType: "Document", requestStage: "Request" }],
+      }),
+    ]);
+    this.mainFrame = (await session.send("Page.getFrameTree")).frameTree.frame.id;
+  }
+
+  crash(status: string, exitCode: number): void {
+    this.crashed = true;
+    this.loading = false;
+    this.sources.processGone.tell({ reason: GONE_REASONS[status] ?? "crashed", exitCode });
+  }
+
+  asksForPane(address: string): void {
+    this.sources.wantsPane.tell(toFileAddress(address));
+  }
+
+  end(): void {
+    if (this.gone) return;
+    this.gone = true;
+    this.dropDocuments();
+    this.sources.gone.tell();
+  }
+
+  // ---- Inner working
+
+  private get background(): Colour {
+    return this.look.background ?? { r: 255, g: 255, b: 255 };
+  }
+
+  private async setBackground(color: Colour) {
+    await this.session.send("Emulation.setDefaultBackgroundColorOverride", { color }).catch(() => {});
+  }
+
+  private nextLoad(): Promise<void> {
+    return new Promise((loaded, failed) => {
+      const stops = [
+        this.onLoaded(() => settle(loaded)),
+        this.onGone(() => settle(() => failed(new Error("The page has gone.")))),
+        this.onProcessGone(() => settle(() => failed(new Error("The page has crashed.")))),
+        this.onLoadFailed((reason) => settle(() => failed(new Error(reason)))),
+      ];
+      const settle = (end: () => void) => {
+        for (const stop of stops) stop();
+        end();
+      };
+    });
+  }
+
+  private listen(session: Session) {
+    session.on("Runtime.executionContextCreated", ({ context }) => {
+      if (context.name !== BRIDGE_WORLD) return;
+      const document: FrameDocument = {
+        context: context.id,
+        mainFrame: context.auxData.frameId === this.mainFrame,
+        road: new ByteRoad(() => this.offerRoad(document)),
+      };
+      this.documents.set(context.id, document);
+      if (!document.mainFrame) return;
+      this.document = document;
+      if (this.claimed.length) this.say(document, { keys: [...this.claimed] });
+    });
+    session.on("Runtime.executionContextDestroyed", (told) => this.dropDocument(told.executionContextId));
+    session.on("Runtime.executionContextsCleared", () => this.dropDocuments());
+    session.on("Runtime.bindingCalled", (told) => {
+      const document = this.documents.get(told.executionContextId);
+      if (document && told.name === "__ground") this.hear(document, told.payload);
+    });
+    session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }) => {
+      const frame = stackTrace?.callFrames[0];
+      const texts = args.map((part: { value?: unknown; description?: string }) =>
+        typeof part.value === "object" ? JSON.stringify(part.value) : String(part.value ?? part.description),
+      );
+      this.sources.console.tell({
+        level: LEVELS[type] ?? "info",
+        text: texts.join(" "),
+        source: frame ? toFileAddress(frame.url) : "",
+        line: frame ? frame.lineNumber + 1 : 0,
+      });
+    });
+    session.on("Runtime.exceptionThrown", ({ exceptionDetails: fault }) => {
+      this.sources.console.tell({
+        level: "error",
+        text: fault.exception?.description ?? fault.text,
+        source: toFileAddress(fault.url ?? ""),
+        line: fault.lineNumber + 1,
+      });
+    });
+    session.on("Page.frameRequestedNavigation", (told) => {
+      if (told.frameId === this.mainFrame) this.navigationWantedAt = Date.now();
+    });
+    session.on("Page.frameStartedNavigating", (told) => {
+      // The start may still be refused, or be a link to the mail program.
+      const isMain = told.frameId === this.mainFrame;
+      if (isMain && !/sameDocument/i.test(told.navigationType)) this.starting = told.url;
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.parentId) return;
+      this.begin();
+      this.mainFrame = frame.id;
+      this.address = toFileAddress(frame.url + (frame.urlFragment ?? ""));
+      this.sources.moved.tell(this.address);
+    });
+    session.on("Page.navigatedWithinDocument", (told) => {
+      if (told.frameId !== this.mainFrame) return;
+      this.address = toFileAddress(told.url);
+      this.sources.movedWithin.tell(this.address);
+    });
+    session.on("Page.loadEventFired", () => {
+      this.loading = false;
+      this.sources.loaded.tell();
+    });
+    session.on("Page.frameResized", () => this.sources.resized.tell());
+    session.on("Page.javascriptDialogOpening", ({ type }) => this.answerDialog(type));
+    session.on("Page.fileChooserOpened", (told) => this.chooseFiles(told));
+    session.on("Fetch.requestPaused", (told) => this.judgeRequest(told));
+  }
+
+  /** The main frame really starts the document that it announced. */
+  private begin() {
+    if (this.starting === null) return;
+    this.starting = null;
+    this.loading = true;
+    this.sources.newDocument.tell();
+  }
+
+  private async judgeRequest(told: {
+    requestId: string;
+    frameId: string;
+    redirectedRequestId?: string;
+    request: { url: string; urlFragment?: string };
+  }) {
+    const isMain = told.frameId === this.mainFrame;
+    const address = toFileAddress(told.request.url + (told.request.urlFragment ?? ""));
+    const redirect = told.redirectedRequestId !== undefined;
+    const asked = !redirect && this.opening === told.request.url;
+    if (isMain && !asked && this.mayGo && !this.mayGo({ address, redirect })) {
+      this.starting = null;
+      await this.session
+        .send("Fetch.failRequest", { requestId: told.requestId, errorReason: "Aborted" })
+        .catch(() => {});
+      this.sources.refused.tell(address);
+      return;
+    }
+    if (isMain) this.begin();
+    await this.store.applyPermissions(address, this.address);
+    await this.session.send("Fetch.continueRequest", { requestId: told.requestId }).catch(() => {});
+  }
+
+  /** A page dialog that nobody answers would hang its page for ever. */
+  private answerDialog(type: string) {
+    let accept = type !== "beforeunload";
+    if (type === "beforeunload") {
+      const isNavigation = Date.now() - this.navigationWantedAt < NAVIGATION_REASON_MS;
+      if (this.leaving === "ask") this.sources.stays.tell();
+      else if (this.leaving === "force" || isNavigation) accept = true;
+      else this.sources.closeWanted.tell();
+      if (this.leaving === "ask") this.leaving = null;
+    }
+    this.session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
+  }
+
+  private async chooseFiles({ mode, backendNodeId }: { mode: string; backendNodeId?: number }) {
+    const document = this.document;
+    const paths = await this.store.askFiles(mode === "selectMultiple");
+    // Without an input the page used a picker of its own, which the engine has answered with a cancel.
+    if (!backendNodeId || !document) return;
+    const files = paths.map((path) => {
+      const { size, mtimeMs } = statSync(path);
+      return { key: `${basename(path)}|${size}|${Math.floor(mtimeMs)}`, path };
+    });
+    // The paths must be known before the page hears of its files.
+    await this.say(document, { files });
+    if (paths.length) {
+      await this.session.send("DOM.setFileInputFiles", { backendNodeId, files: paths }).catch(() => {});
+    } else {
+      const { object } = await this.session.send("DOM.resolveNode", { backendNodeId }).catch(() => ({}));
+      if (!object) return;
+      await this.session
+        .send("Runtime.callFunctionOn", {
+          objectId: object.objectId,
+          functionDeclaration: "function () { this.dispatchEvent(new Event('cancel', { bubbles: true })); }",
+        })
+        .catch(() => {});
+    }
+  }
+
+  private async hear(document: FrameDocument, text: string) {
+    const told: FromDocument = JSON.parse(text);
+    if ("want" in told) return this.offerRoad(document);
+    if ("key" in told) return this.sources.key.tell(told.key);
+    if ("focus" in told) return this.sources.focus.tell(told.focus);
+    if ("failed" in told) {
+      return this.sources.bridgeFailed.tell({ message: told.failed, script: BRIDGE_WORLD });
+    }
+    const data = document.road.unpack(told.data);
+    this.store.hear(told.wire, data instanceof Promise ? await data : data, {
+      view: this,
+      mainFrame: document.mainFrame,
+      address: this.address,
+      answer: (wire, answer) => this.tellDocument(document, wire, answer),
+    });
+  }
+
+  private tellDocument(document: FrameDocument, wire: string, data: unknown) {
+    if (!this.gone && this.documents.has(document.context)) {
+      this.say(document, { wire, data: document.road.pack(data) });
+    }
+  }
+
+  private offerRoad(document: FrameDocument) {
+    this.say(document, { road: this.store.roadAddress(document.road) });
+  }
+
+  private async say(document: FrameDocument, message: ToDocument) {
+    await this.session
+      .send("Runtime.evaluate", {
+        expression: `__fromProcess(${JSON.stringify(JSON.stringify(message))})`,
+        contextId: document.context,
+        silent: true,
+      })
+      .catch(() => {});
+  }
+
+  private dropDocument(context: number) {
+    const document = this.documents.get(context);
+    if (!document) return;
+    this.documents.delete(context);
+    document.road.close();
+    if (this.document === document) this.document = null;
+  }
+
+  private dropDocuments() {
+    for (const context of [...this.documents.keys()]) this.dropDocument(context);
+  }
+}

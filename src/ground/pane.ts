@@ -1,0 +1,213 @@
+import type { PageView, Size } from "./page-view";
+import { signalSource } from "./signal";
+
+export interface Hold {
+  /** Keeps what was asked for from happening now. */
+  hold(): void;
+}
+
+/** Asks every listener; false when one of them holds it back. */
+export function passes(ask: (hold: Hold) => void): boolean {
+  let held = false;
+  ask({
+    hold: () => {
+      held = true;
+    },
+  });
+  return !held;
+}
+
+export interface PaneLook {
+  size: Size;
+  least?: Size;
+  title?: string;
+}
+
+type WindowState = "normal" | "minimized" | "fullscreen";
+
+/**
+ * A window with a stack of page views. On a display the browser's own window shows the top view; without one the
+ * window is a record, and its views paint unseen.
+ */
+export class Pane {
+  gone = false;
+  visible = false;
+  minimised = false;
+  fullscreen = false;
+  /** 0 to 1; null without a bar. */
+  progress: number | null = null;
+  contentSize: Size;
+
+  private readonly sources = {
+    closeWanted: signalSource<Hold>(),
+    closed: signalSource(),
+    shown: signalSource(),
+    focused: signalSource(),
+    resized: signalSource(),
+    fullscreen: signalSource<boolean>(),
+  };
+  readonly onCloseWanted = this.sources.closeWanted.on;
+  readonly onClosed = this.sources.closed.on;
+  readonly onShown = this.sources.shown.on;
+  readonly onFocused = this.sources.focused.on;
+  readonly onResized = this.sources.resized.on;
+  readonly onFullscreen = this.sources.fullscreen.on;
+
+  private hasFocus = false;
+  /** The last one is on top. */
+  private stack: PageView[] = [];
+  private readonly unwatch = new Map<PageView, () => void>();
+
+  constructor(
+    readonly look: PaneLook,
+    private readonly windowed: boolean,
+    private readonly changed: () => void,
+  ) {
+    this.contentSize = look.size;
+  }
+
+  get focused(): boolean {
+    return this.hasFocus && this.visible && !this.minimised;
+  }
+
+  get top(): PageView | undefined {
+    return this.stack.at(-1);
+  }
+
+  show(): void {
+    if (this.gone) return;
+    const first = !this.visible;
+    this.visible = true;
+    this.minimised = false;
+    this.setWindowState("restore");
+    if (first) this.sources.shown.tell();
+    this.changed();
+  }
+
+  hide(): void {
+    this.visible = false;
+    this.setWindowState("minimized");
+    this.changed();
+  }
+
+  minimise(): void {
+    this.minimised = true;
+    this.setWindowState("minimized");
+    this.changed();
+  }
+
+  restore(): void {
+    if (this.minimised) this.show();
+  }
+
+  focus(): void {
+    if (this.gone || !this.visible) return;
+    if (this.windowed) this.top?.bringToFront();
+    this.setFocused(true);
+  }
+
+  setFocused(on: boolean): void {
+    if (this.hasFocus === on) return;
+    this.hasFocus = on;
+    if (on) this.sources.focused.tell();
+    this.changed();
+  }
+
+  setFullscreen(on: boolean): void {
+    this.setWindowState(on ? "fullscreen" : "normal");
+    this.noteFullscreen(on);
+  }
+
+  /** Only a window without a display is resized from here. */
+  setContentSize(size: Size): void {
+    this.contentSize = size;
+    this.sources.resized.tell();
+  }
+
+  setProgress(part: number | null): void {
+    this.progress = part;
+    this.changed();
+  }
+
+  /** "under" paints like any shown view, but is covered. */
+  put(view: PageView, where: "top" | "under"): void {
+    const rest = this.stack.filter((other) => other !== view);
+    this.stack = where === "top" ? [...rest, view] : [view, ...rest];
+    if (!this.unwatch.has(view)) this.watch(view);
+    if (!this.windowed) {
+      view.setSize(this.contentSize);
+      view.setPainting(true);
+      return;
+    }
+    // The browser shows the view in front by itself; a covered one must be told that it is seen.
+    view.setPainting(where === "under");
+    if (where === "top") view.bringToFront();
+  }
+
+  take(view: PageView): void {
+    const wasTop = this.top === view;
+    this.stack = this.stack.filter((other) => other !== view);
+    this.unwatch.get(view)?.();
+    this.unwatch.delete(view);
+    view.setPainting(false);
+    if (wasTop && this.windowed) this.top?.bringToFront();
+  }
+
+  /** A request that listeners may hold back. */
+  close(): void {
+    if (!this.gone && passes(this.sources.closeWanted.tell)) this.destroy();
+  }
+
+  destroy(): void {
+    if (this.gone) return;
+    this.gone = true;
+    this.visible = false;
+    for (const stop of this.unwatch.values()) stop();
+    this.unwatch.clear();
+    this.stack = [];
+    this.sources.closed.tell();
+    this.changed();
+  }
+
+  private watch(view: PageView) {
+    const stops = [
+      view.onFocus((on) => this.setFocused(on)),
+      view.onCloseWanted(() => this.close()),
+      view.onResized(() => view === this.top && this.readWindow()),
+    ];
+    this.unwatch.set(view, () => {
+      for (const stop of stops) stop();
+    });
+  }
+
+  private async setWindowState(state: WindowState | "restore") {
+    if (!this.windowed) return;
+    const view = this.top;
+    const windowId = await view?.windowId();
+    if (!view || !windowId) return;
+    const plain = process.env.VELK_WINDOW === "plain";
+    const windowState = state === "restore" ? (plain ? "normal" : "fullscreen") : state;
+    const set = (to: WindowState) =>
+      view.store.send("Browser.setWindowBounds", { windowId, bounds: { windowState: to } }).catch(() => {});
+    const { bounds } = await view.store.send("Browser.getWindowForTarget", {}).catch(() => ({ bounds: {} }));
+    if (bounds.windowState === windowState) return;
+    // The engine changes a window's state only by way of the normal one.
+    await set("normal");
+    await set(windowState);
+  }
+
+  private async readWindow() {
+    const view = this.top;
+    const windowId = await view?.windowId();
+    if (!view || !windowId || !this.windowed) return;
+    const { bounds } = await view.store.send("Browser.getWindowBounds", { windowId }).catch(() => ({}));
+    if (bounds) this.noteFullscreen(bounds.windowState === "fullscreen");
+  }
+
+  private noteFullscreen(on: boolean) {
+    if (this.fullscreen === on) return;
+    this.fullscreen = on;
+    this.sources.fullscreen.tell(on);
+    this.changed();
+  }
+}

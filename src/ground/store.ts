@@ -1,0 +1,270 @@
+import { linkSync, mkdirSync, renameSync, rmSync } from "node:fs";
+import { basename, extname, join } from "node:path";
+import { type Browser, startBrowser } from "./browser";
+import type { ByteRoad } from "./byte-road";
+import { toBrowserAddress } from "./page-server";
+import { PageView, type Sender, type Size, type ViewLook } from "./page-view";
+import { signalSource } from "./signal";
+
+const PERMISSIONS = [
+  "camera",
+  "microphone",
+  "notifications",
+  "clipboard-read",
+  "clipboard-write",
+  "geolocation",
+  "local-fonts",
+  "window-management",
+  "persistent-storage",
+  "midi",
+];
+
+/** A permission question; both addresses are file addresses for packaged pages. */
+export interface PermissionAsk {
+  what: string;
+  address: string;
+  pageAddress: string;
+}
+
+export interface StoreHost {
+  readonly profileFolder: string;
+  readonly downloadsFolder: string;
+  readonly windowed: boolean;
+  readonly size: Size;
+  switches(): string[];
+  agentText(): string;
+  roadAddress(road: ByteRoad): string;
+  askFiles(many: boolean): Promise<string[]>;
+  onDownload(path: string): void;
+}
+
+/** The pages that share storage, and the one browser that runs them. It starts with the first page. */
+export class Store {
+  /** Whether a page may use what it asks for. */
+  decide: (ask: PermissionAsk) => boolean = () => false;
+
+  private readonly wires = new Map<string, (data: unknown, from: Sender) => void>();
+  private readonly views = new Map<string, PageView>();
+  private readonly unborn = new Map<string, (sessionId: string, targetId: string) => Promise<void>>();
+  private readonly judged = new Set<string>();
+  private browser: Promise<Browser> | null = null;
+  private lastBirth = 0;
+  /** The page in front of the browser's window. */
+  private front: string | null = null;
+  private readonly ended = signalSource();
+  /** The browser has ended, asked or not; every view is gone after it. */
+  readonly onEnded = this.ended.on;
+
+  constructor(private readonly host: StoreHost) {}
+
+  /** The one listener for what pages send on a wire. */
+  onWire(wire: string, hear: (data: unknown, from: Sender) => void): void {
+    this.wires.set(wire, hear);
+  }
+
+  openView(look: ViewLook): PageView {
+    return new PageView(this, look, (view) => this.attach(view));
+  }
+
+  /** Closes all pages without asking them, and the browser. */
+  async end(): Promise<void> {
+    const browser = await this.browser?.catch(() => null);
+    if (!browser) return;
+    const patience = setTimeout(() => browser.kill(), 3000);
+    browser.devtools.browser.send("Browser.close").catch(() => {});
+    await browser.exited;
+    clearTimeout(patience);
+  }
+
+  // ---- For page views
+
+  // biome-ignore lint/suspicious/noExplicitAny: the protocol's records are read where they arrive.
+  async send(method: string, params: Record<string, unknown>): Promise<any> {
+    return (await this.start()).devtools.browser.send(method, params);
+  }
+
+  async bringToFront(targetId: string): Promise<void> {
+    const blank = this.front && !this.views.has(this.front) ? this.front : null;
+    this.front = targetId;
+    await this.send("Target.activateTarget", { targetId }).catch(() => {});
+    if (blank) await this.send("Target.closeTarget", { targetId: blank }).catch(() => {});
+  }
+
+  hear(wire: string, data: unknown, from: Sender): void {
+    this.wires.get(wire)?.(data, from);
+  }
+
+  roadAddress(road: ByteRoad): string {
+    return this.host.roadAddress(road);
+  }
+
+  askFiles(many: boolean): Promise<string[]> {
+    return this.host.askFiles(many);
+  }
+
+  /** The engine is told once per origin, before the first document of it loads. */
+  async applyPermissions(address: string, pageAddress: string): Promise<void> {
+    const { origin } = new URL(toBrowserAddress(address));
+    if (origin === "null" || this.judged.has(origin)) return;
+    this.judged.add(origin);
+    await Promise.all(
+      PERMISSIONS.map((name) =>
+        this.send("Browser.setPermission", {
+          permission: { name },
+          setting: this.decide({ what: name, address, pageAddress }) ? "granted" : "denied",
+          origin,
+        }).catch(() => {}),
+      ),
+    );
+  }
+
+  // ---- Inner working
+
+  private start(): Promise<Browser> {
+    this.browser ??= this.startUp();
+    return this.browser;
+  }
+
+  private async startUp(): Promise<Browser> {
+    const { host } = this;
+    const agent = host.agentText();
+    mkdirSync(host.profileFolder, { recursive: true, mode: 0o700 });
+    const browser = await startBrowser({
+      profileFolder: host.profileFolder,
+      windowed: host.windowed,
+      size: host.size,
+      switches: agent ? [...host.switches(), `--user-agent=${agent}`] : host.switches(),
+    });
+    const { browser: session } = browser.devtools;
+    browser.exited.then(() => {
+      this.browser = null;
+      this.judged.clear();
+      this.ended.tell();
+      for (const view of [...this.views.values()]) view.end();
+      this.views.clear();
+    });
+    session.on("Target.attachedToTarget", (told) => this.attached(browser, told));
+    session.on("Target.targetCrashed", (told) =>
+      this.views.get(told.targetId)?.crash(told.status, told.errorCode),
+    );
+    session.on("Target.targetDestroyed", ({ targetId }) => this.destroyed(targetId));
+    this.saveDownloads(session);
+    await session.send("Target.setDiscoverTargets", { discover: true });
+    await session.send("Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: "page" }],
+    });
+    this.front = await this.findBlank(browser);
+    return browser;
+  }
+
+  private destroyed(targetId: string) {
+    const view = this.views.get(targetId);
+    this.views.delete(targetId);
+    view?.end();
+  }
+
+  private async attach(view: PageView) {
+    const browser = await this.start();
+    const mark = `about:blank#velk-${++this.lastBirth}`;
+    const born = new Promise<{ sessionId: string; targetId: string }>((ready, failed) => {
+      this.unborn.set(mark, async (sessionId, targetId) => {
+        this.views.set(targetId, view);
+        await view
+          .prepare(browser.devtools.session(sessionId))
+          .then(() => ready({ sessionId, targetId }), failed);
+      });
+    });
+    await browser.devtools.browser.send("Target.createTarget", { url: mark, background: true });
+    const { sessionId, targetId } = await born;
+    return { session: browser.devtools.session(sessionId), targetId };
+  }
+
+  private async attached(
+    browser: Browser,
+    told: {
+      sessionId: string;
+      waitingForDebugger: boolean;
+      targetInfo: { targetId: string; url: string; openerId?: string };
+    },
+  ) {
+    const { targetId, url, openerId } = told.targetInfo;
+    const session = browser.devtools.session(told.sessionId);
+    const resume = () =>
+      told.waitingForDebugger && session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+    const birth = this.unborn.get(url);
+    if (birth) {
+      this.unborn.delete(url);
+      await birth(told.sessionId, targetId);
+      return resume();
+    }
+    const opener = openerId ? this.views.get(openerId) : undefined;
+    if (!opener) return resume();
+    // A page asked for a window: it is closed before it loads anything. Closing it while it waits would block
+    // the page that asked.
+    const close = async () => {
+      await this.send("Target.closeTarget", { targetId }).catch(() => {});
+      // The engine would show the asking page, wherever it stood.
+      if (this.front) await this.send("Target.activateTarget", { targetId: this.front }).catch(() => {});
+    };
+    const patience = setTimeout(close, 5000);
+    session.on("Fetch.requestPaused", ({ request }) => {
+      clearTimeout(patience);
+      opener.asksForPane(request.url + (request.urlFragment ?? ""));
+      close();
+    });
+    session.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] }).catch(() => {});
+    resume();
+  }
+
+  /** The browser's first page keeps its window open, in front of pages that nobody shows. */
+  private async findBlank({ devtools }: Browser): Promise<string | null> {
+    const { targetInfos } = await devtools.browser.send("Target.getTargets");
+    const blank = targetInfos.find((one: { type: string }) => one.type === "page");
+    return blank?.targetId ?? null;
+  }
+
+  private saveDownloads(session: Browser["devtools"]["browser"]) {
+    const folder = this.host.downloadsFolder;
+    mkdirSync(folder, { recursive: true });
+    const names = new Map<string, string>();
+    session
+      .send("Browser.setDownloadBehavior", {
+        behavior: "allowAndName",
+        downloadPath: folder,
+        eventsEnabled: true,
+      })
+      .catch(() => {});
+    session.on("Browser.downloadWillBegin", ({ guid, suggestedFilename }) =>
+      names.set(guid, basename(suggestedFilename) || "download"),
+    );
+    session.on("Browser.downloadProgress", ({ guid, state }) => {
+      const name = names.get(guid);
+      if (!name || state === "inProgress") return;
+      names.delete(guid);
+      const arrived = join(folder, guid);
+      if (state === "completed") this.host.onDownload(giveFreeName(arrived, folder, name));
+      else rmSync(arrived, { force: true });
+    });
+  }
+}
+
+/** Moves a finished download to its name, or to "name (2)" where that is taken; never over another file. */
+function giveFreeName(file: string, folder: string, name: string): string {
+  const ending = extname(name);
+  const stem = name.slice(0, name.length - ending.length);
+  for (let count = 1; ; count++) {
+    const target = join(folder, count === 1 ? name : `${stem} (${count})${ending}`);
+    try {
+      linkSync(file, target);
+      rmSync(file);
+      return target;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === "EEXIST") continue;
+      renameSync(file, target);
+      return target;
+    }
+  }
+}
