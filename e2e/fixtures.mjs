@@ -26,6 +26,8 @@ const x264 = (keyEvery, ...more) => [
   "veryfast",
   "-crf",
   "28",
+  "-sc_threshold",
+  "0",
   "-g",
   `${keyEvery}`,
   ...more,

@@ -15,6 +15,8 @@ const JUMP_FRAMES = 24;
 const SETTLE_MS = 120;
 /** Frames that a fill towards the start runs past the first missing one. */
 const BACKWARD_EXTRA = 8;
+/** Packets that a fill reads past its end at most to get the frames out of the decoder. */
+const MAX_BEYOND = 32;
 const NEAREST_TOLERANCE = 4;
 const MAX_TILE_PIXELS = 1280 * 720;
 const TILE_BUDGET = 768 * 432 * 81;
@@ -338,6 +340,7 @@ export class VideoPreviewSource {
 
     const { iterator, queue } = this;
     const { failures } = queue;
+    let beyond = 0;
     while (iterator) {
       const { value: packet } = await iterator.next();
       if (iterator !== this.iterator) return;
@@ -353,12 +356,10 @@ export class VideoPreviewSource {
         return;
       }
       if (!stillWanted()) return;
-      if (to < this.lastFrameIndex && packet.timestamp >= this.framesToSeconds(to)) break;
-    }
-    if (!forward) {
-      // The way leads back, so nothing later would push the held frames out of the decoder.
-      this.closeIterator();
-      await queue.drain();
+      if (to >= this.lastFrameIndex || packet.timestamp < this.framesToSeconds(to)) continue;
+      // Decoders hold frames back until later ones follow, and only the next one tells how long a frame lasts.
+      const needed = forward ? this.displayFrame : to - BACKWARD_EXTRA;
+      if ((this.lastOutput ?? -1) > needed || ++beyond > MAX_BEYOND) return;
     }
   }
 
