@@ -12,12 +12,14 @@ import {
   refreshInteractive,
   setComponent,
 } from "@engine/world/core";
+import { type CameraController, createCameraController } from "./camera";
 import { releaseCanvasInput } from "./input";
 
 /** A world on a real canvas for page tests; frames run when the test says so. */
 export interface CanvasTest {
   world: EditorWorld;
   canvas: HTMLCanvasElement;
+  camera: CameraController;
   frame(): void;
   /** Sends a pointer event at a CSS-pixel point of the canvas; `buttons` are those held after it. */
   pointer(
@@ -49,6 +51,8 @@ export async function createCanvasTest(width = 800, height = 600): Promise<Canva
   world.canvas = canvas;
   world.ctx = canvas.getContext("2d");
   world.resolution = 1;
+  const camera = createCameraController(world);
+  camera.init(canvas);
 
   const frame = () => {
     world.timestamp.delta = 16;
@@ -79,6 +83,7 @@ export async function createCanvasTest(width = 800, height = 600): Promise<Canva
   return {
     world,
     canvas,
+    camera,
     frame,
     pointer,
     drag(from, to, init) {
@@ -104,6 +109,7 @@ export async function createCanvasTest(width = 800, height = 600): Promise<Canva
     },
     dispose() {
       releaseCanvasInput(world);
+      camera.dispose();
       container.remove();
     },
   };

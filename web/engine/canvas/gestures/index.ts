@@ -1,4 +1,5 @@
 import { registerPassThrough } from "@engine/canvas/input";
+import { isExcludedFromCanvas } from "@engine/canvas/snap";
 import { registerDrawHooks } from "@engine/render/draw";
 import { handleSelectGesture } from "./layers";
 import { liftedLayer } from "./lift";
@@ -9,6 +10,7 @@ registerDrawHooks({
   onLayerPointer: handleSelectGesture,
   onCanvasPointer: handleCanvasGesture,
   lifted: liftedLayer,
+  isExcluded: isExcludedFromCanvas,
 });
 registerPassThrough(passesSelectionFrame);
 

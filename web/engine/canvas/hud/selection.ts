@@ -1,10 +1,19 @@
-import { entityScreenQuad, isTilted, projectPoint, selectedLayers } from "@engine/canvas/camera";
+import { entityScreenQuad, isTilted, projectPoint } from "@engine/canvas/camera";
 import { handleMoveGesture, handleResizeGesture, handleRotateGesture } from "@engine/canvas/gestures";
-import { isExcludedFromCanvas, measureSelectionBox, type SelectionBox } from "@engine/canvas/snap";
+import { framedLayers, measureSelectionBox, type SelectionBox } from "@engine/canvas/snap";
 import type { EditorWorld, HitRegion } from "@engine/world/core";
 import { applyAffine, type Point, type Quad, transformedRectQuad } from "@engine/world/geometry";
 import { type HudFrame, isFocusedScene, selectionDisplay } from "./passes";
-import { ACCENT, addQuad, bottomEdge, FOCUS_COLOUR, pushHudRegion, rectQuad, roundPixels } from "./style";
+import {
+  ACCENT,
+  addQuad,
+  bottomEdge,
+  FOCUS_COLOUR,
+  pushHudRegion,
+  rectQuad,
+  roundPixels,
+  strokeQuads,
+} from "./style";
 import { drawTransports } from "./transport";
 
 type FrameTaker = (world: EditorWorld, eid: number) => { id: string; callback: HitRegion["callback"] } | null;
@@ -23,7 +32,7 @@ export function drawSelection(frame: HudFrame): void {
   const { world } = frame;
   const display = selectionDisplay(world);
   const box = display.frame ? measureSelectionBox(world) : null;
-  const layers = selectedLayers(world).filter((eid) => !isExcludedFromCanvas(world, eid));
+  const layers = framedLayers(world);
   if (box) {
     const single = layers.length === 1 ? layers[0] : null;
     drawFrame(frame, layers, box);
@@ -43,17 +52,12 @@ function drawFrame(
   layers: readonly number[],
   box: SelectionBox,
 ): void {
-  context.beginPath();
-  let tilted = false;
-  for (const eid of layers) {
-    addQuad(context, entityScreenQuad(world, eid));
-    tilted ||= isTilted(world, eid);
-  }
-  if (!tilted && layers.length > 1) addQuad(context, boxQuad(box));
+  const outlines = layers.map((eid) => entityScreenQuad(world, eid));
+  if (layers.length > 1 && !layers.some((eid) => isTilted(world, eid))) outlines.push(boxQuad(box));
   const focused = layers.length === 1 && isFocusedScene(world, layers[0]);
   context.strokeStyle = focused ? FOCUS_COLOUR : ACCENT;
   context.lineWidth = roundPixels(layers.length === 1 && !focused ? 2 : 1, resolution);
-  context.stroke();
+  strokeQuads(context, outlines);
 }
 
 function drawHandles(
@@ -146,7 +150,7 @@ export function drawSizeChip({ world, context, resolution }: HudFrame): void {
   if (!selectionDisplay(world).sizeChip) return;
   const box = measureSelectionBox(world);
   if (!box) return;
-  const layers = selectedLayers(world).filter((eid) => !isExcludedFromCanvas(world, eid));
+  const layers = framedLayers(world);
   const { anchor, angle, centre, width, height } = chipPlace(world, layers, box);
   context.translate(anchor.x, anchor.y);
   context.rotate(angle);

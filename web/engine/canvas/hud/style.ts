@@ -22,6 +22,17 @@ export function addQuad(context: CanvasRenderingContext2D, quad: Quad): void {
   context.closePath();
 }
 
+const QUADS_A_PATH = 32;
+
+/** Strokes many quads. One path for all would take the browser longer and longer to extend. */
+export function strokeQuads(context: CanvasRenderingContext2D, quads: readonly Quad[]): void {
+  for (let from = 0; from < quads.length; from += QUADS_A_PATH) {
+    context.beginPath();
+    for (const quad of quads.slice(from, from + QUADS_A_PATH)) addQuad(context, quad);
+    context.stroke();
+  }
+}
+
 /** A rectangle of a frame's own coordinates, in device pixels. */
 export function rectQuad(matrix: Affine, x: number, y: number, width: number, height: number): Quad {
   return transformedRectQuad(multiplyAffine(matrix, translationAffine(x, y)), width, height);

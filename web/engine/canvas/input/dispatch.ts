@@ -106,7 +106,7 @@ function follow(world: EditorWorld, event: CanvasInputEvent): void {
   }
 }
 
-function dispatch(world: EditorWorld, input: QueuedInput, panning: boolean): void {
+function dispatch(world: EditorWorld, input: QueuedInput): void {
   if (input.type === "cancel") {
     world.pointer.state = "lifted";
     endDrag();
@@ -115,7 +115,10 @@ function dispatch(world: EditorWorld, input: QueuedInput, panning: boolean): voi
   // A second press would strand the gesture of the first.
   if (input.type === "pointerdown") endDrag();
   follow(world, input);
-  if (panning) return;
+  if (input.pans) {
+    endDrag();
+    return;
+  }
 
   const region = findTopHitRegion(world, input);
   const point = { x: input.clientX, y: input.clientY };
@@ -151,9 +154,9 @@ export function dispatchCanvasInput(world: EditorWorld): void {
       failure ??= { error };
     }
   };
-  if (panning) attempt(() => endDrag());
-  for (const input of inputs) attempt(() => dispatch(world, input, panning));
+  for (const input of inputs) attempt(() => dispatch(world, input));
   if (panning) {
+    attempt(() => endDrag());
     world.cursor.update(world.pointer.state === "pressed" ? "grabbing" : "grab");
     detachEverywhere(world, world.components.Hovering, false);
     detachEverywhere(world, world.components.Dragging, false);

@@ -1,9 +1,13 @@
-import { isMiddlePanning, MIDDLE_BUTTON } from "@engine/canvas/camera";
+import { isMiddlePanning, isPanMode, MIDDLE_BUTTON } from "@engine/canvas/camera";
 import type { EditorWorld } from "@engine/world/core";
 import type { CanvasInputEvent } from "./events";
 
 /** "cancel" ends whatever is held, without a release anywhere: the page lost the pointer. */
-export type QueuedInput = CanvasInputEvent | { type: "cancel" };
+export type QueuedInput = QueuedPointer | { type: "cancel" };
+export interface QueuedPointer extends CanvasInputEvent {
+  /** It belongs to moving the view, as things stood when it happened. */
+  pans: boolean;
+}
 
 const isTyping = (target: EventTarget | null) =>
   target instanceof HTMLElement &&
@@ -21,12 +25,16 @@ export function listenToCanvas(
   const options = { signal: listening.signal };
   /** The pointer whose press is being followed, and whether its events tell which buttons are down. */
   let pressed: { pointerId: number; tellsButtons: boolean } | null = null;
+  /** Whether the last press took hold of the view; then its release is no click either. */
+  let pressPans = false;
 
   const queuePointer = (type: CanvasInputEvent["type"], event: MouseEvent): boolean => {
     if (!canvas.isConnected || isMiddlePanning()) return false;
     const box = canvas.getBoundingClientRect();
+    const follows = pressed !== null || type !== "pointermove";
     queue({
       type,
+      pans: isPanMode(world) || (pressPans && follows),
       clientX: (event.clientX - box.left) * devicePixelRatio,
       clientY: (event.clientY - box.top) * devicePixelRatio,
       button: event.button,
@@ -49,6 +57,7 @@ export function listenToCanvas(
     (event) => {
       if (event.button === MIDDLE_BUTTON) return;
       pressed = { pointerId: event.pointerId, tellsButtons: event.buttons !== 0 };
+      pressPans = isPanMode(world);
       queuePointer("pointerdown", event);
     },
     options,

@@ -9,6 +9,7 @@ export {
   type SnapMatch,
 } from "./candidates";
 export {
+  framedLayers,
   isExcludedFromCanvas,
   layerChildren,
   measureSelectionBox,

@@ -49,11 +49,16 @@ export function isExcludedFromCanvas(world: EditorWorld, eid: number): boolean {
   return false;
 }
 
-export function measureSelectionBox(world: EditorWorld): SelectionBox | null {
+/** The selected layers that have a frame on the canvas; a sequence fills its scene and has none. */
+export function framedLayers(world: EditorWorld): readonly number[] {
   const { Sequential } = world.components;
-  const layers = selectedLayers(world).filter(
+  return selectedLayers(world).filter(
     (eid) => !hasComponent(world, eid, Sequential) && !isExcludedFromCanvas(world, eid),
   );
+}
+
+export function measureSelectionBox(world: EditorWorld): SelectionBox | null {
+  const layers = framedLayers(world);
   if (layers.length === 0) return null;
   return layers.length === 1 ? boxOfLayer(world, layers[0]) : boxAround(world, layers);
 }

@@ -1,0 +1,104 @@
+import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { attachComponent, EditorTool } from "@engine/world/core";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { cardToScreenQuad, registerCameraLock, screenToViewCanvasPoint } from ".";
+
+let canvasTest: CanvasTest;
+beforeEach(async () => {
+  canvasTest = await createCanvasTest();
+});
+afterEach(() => canvasTest.dispose());
+
+const view = () => {
+  const { a, d, e, f } = canvasTest.world.camera;
+  return [a, d, e, f].map((value) => Math.round(value * 1e4) / 1e4 + 0);
+};
+const wheel = (init: WheelEventInit) => {
+  const { canvas } = canvasTest;
+  const { left, top } = canvas.getBoundingClientRect();
+  const event = new WheelEvent("wheel", { cancelable: true, clientX: left, clientY: top, ...init });
+  canvas.dispatchEvent(event);
+  return event;
+};
+
+test("zooming holds the point under the pointer and stops at 1 % and 1000 %", () => {
+  const { camera } = canvasTest;
+  camera.zoom(100, 50, 2);
+  expect(view()).toEqual([2, 2, -100, -50]);
+  camera.zoom(0, 0, 100);
+  expect(view()[0]).toBe(10);
+  camera.zoom(0, 0, 1e-6);
+  expect(view()[0]).toBe(0.01);
+  camera.resetZoom();
+  expect(view()[0]).toBe(1);
+});
+
+test.each<[string, WheelEventInit, number[]]>([
+  ["a wheel scrolls", { deltaX: 5, deltaY: 20 }, [1, 1, -5, -20]],
+  ["lines count 16 pixels", { deltaY: 3, deltaMode: 1 }, [1, 1, 0, -48]],
+  ["Shift turns an upright wheel sideways", { deltaY: 20, shiftKey: true }, [1, 1, -20, 0]],
+  ["a pinch zooms by no more than one step", { deltaY: 200, ctrlKey: true }, [0.6065, 0.6065, 0, 0]],
+])("%s", (_name, init, expected) => {
+  expect(wheel(init).defaultPrevented).toBe(true);
+  expect(view()).toEqual(expected);
+});
+
+test("a locked view stays, and the page behind it does not scroll either", () => {
+  const release = registerCameraLock(() => true);
+  expect(wheel({ deltaY: 20 }).defaultPrevented).toBe(true);
+  canvasTest.camera.pan(10, 10);
+  release();
+  expect(view()).toEqual([1, 1, 0, 0]);
+});
+
+test("the view follows the hand, the held space bar and the middle button", () => {
+  const { world, drag, pointer, frame, key } = canvasTest;
+  const box = addBox(world, [100, 100, 100, 100]);
+  frame();
+  drag([150, 150], [170, 140], { button: 1, buttons: 4 });
+  expect(view()).toEqual([1, 1, 20, -10]);
+  key("keydown", " ");
+  pointer("pointerdown", 150, 150);
+  pointer("pointermove", 140, 150);
+  key("keyup", " ");
+  // Letting go of the key ends the pan, though the button is still down.
+  pointer("pointermove", 0, 0);
+  pointer("pointerup", 0, 0);
+  frame();
+  expect(view()).toEqual([1, 1, 10, -10]);
+  world.selection.tool = EditorTool.HAND;
+  drag([150, 150], [140, 160]);
+  expect(view()).toEqual([1, 1, 0, 0]);
+  expect([world.components.Position.x[box], world.history.undoCount]).toEqual([100, 0]);
+});
+
+test("framing shows small things at 100 % and large ones with a margin", () => {
+  const { world, camera, frame } = canvasTest;
+  const small = addBox(world, [1000, 1000, 50, 50]);
+  addBox(world, [0, 0, 3200, 100]);
+  frame();
+  attachComponent(world, small, world.components.Selected, false);
+  camera.fitToSelection();
+  expect(view()).toEqual([1, 1, 400 - 1025, 300 - 1025]);
+  camera.centerRect({ x: 0, y: 0, width: 3200, height: 100 });
+  expect(view()).toEqual([0.2, 0.2, 80, 290]);
+  camera.focusEntities([]);
+  expect(view()[0]).toBe(0.2);
+});
+
+test("points and cards of a template's canvas are found through its fit, or not at all", () => {
+  const fit = { originX: 10, originY: 20, width: 100, height: 50, canvasW: 200, canvasH: 100 };
+  const matrix = { a: 2, b: 0, c: 0, d: 2, e: 5, f: 5 };
+  expect(screenToViewCanvasPoint(125, 95, fit, matrix)).toEqual({ x: 100, y: 50 });
+  expect(screenToViewCanvasPoint(1, 1, fit, { ...matrix, a: 0 })).toBeNull();
+  expect(screenToViewCanvasPoint(1, 1, { ...fit, canvasW: 0 }, matrix)).toBeNull();
+  const card = { cx: 100, cy: 50, width: 40, height: 20, slot: 0 };
+  const corners = cardToScreenQuad({ ...card, rotation: Math.PI / 2 }, fit, matrix);
+  expect(corners?.map(({ x, y }) => [Math.round(x), Math.round(y)])).toEqual([
+    [135, 75],
+    [135, 115],
+    [115, 115],
+    [115, 75],
+  ]);
+  expect(cardToScreenQuad({ ...card, width: 0 }, fit, matrix)).toBeNull();
+});

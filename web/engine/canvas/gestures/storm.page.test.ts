@@ -1,0 +1,99 @@
+import { entityScreenQuad } from "@engine/canvas/camera";
+import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import {
+  attachComponent,
+  EditorTool,
+  type EditorWorld,
+  entityExists,
+  queryEntities,
+} from "@engine/world/core";
+import { serializeEntityRow } from "@engine/world/rows";
+import { expect, test } from "vitest";
+
+/** Numbers from 0 to 1 that a seed repeats. */
+function seededRandom(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+function buildWorld({ world }: CanvasTest): void {
+  const first = addBox(world, [60, 60, 260, 220], { scene: true });
+  addBox(world, [20, 20, 80, 60], { parent: first });
+  addBox(world, [120, 90, 90, 80], { parent: first });
+  const second = addBox(world, [400, 80, 260, 240], { scene: true });
+  addBox(world, [40, 40, 100, 100], { parent: second });
+  addBox(world, [150, 380, 140, 90]);
+  addBox(world, [420, 400, 200, 0]);
+}
+
+const rows = (world: EditorWorld) =>
+  queryEntities(world, [world.components.Computed]).map((eid) => serializeEntityRow(world, eid));
+
+const KEYS = [" ", "Shift", "Alt", "Meta", "Control", "a"];
+const TOOLS = [EditorTool.MOVE, EditorTool.MOVE, EditorTool.MOVE, EditorTool.HAND, EditorTool.SCALE];
+
+/** Mostly somewhere a press does something: a layer, a handle, a label. */
+function aim(world: EditorWorld, random: () => number): [x: number, y: number] {
+  const region = world.hitRegions[1 + Math.floor(random() * (world.hitRegions.length - 1))];
+  if (!region || random() < 0.3) return [random() * 900 - 50, random() * 700 - 50];
+  const { target } = region;
+  const quad = target.kind === "hud" ? target.quad : entityScreenQuad(world, target.id);
+  return [(quad[0].x + quad[2].x) / 2, (quad[0].y + quad[2].y) / 2];
+}
+
+/** One thing that can happen to a canvas, in no sensible order with what came before. */
+function strike({ world, canvas, pointer, key, frame }: CanvasTest, random: () => number): void {
+  const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)];
+  const [x, y] = aim(world, random);
+  const pointerId = random() < 0.9 ? 1 : 2;
+  const button = pick([0, 0, 0, 0, 1, 2]);
+  const shared = { pointerId, button, shiftKey: random() < 0.2, altKey: random() < 0.2 };
+  const kind = random();
+  if (kind < 0.22) pointer("pointerdown", x, y, { ...shared, buttons: [1, 4, 2][button] });
+  else if (kind < 0.62) pointer("pointermove", x, y, { ...shared, buttons: pick([0, 1, 1, 1, 1, 3]) });
+  else if (kind < 0.76) pointer("pointerup", x, y, shared);
+  else if (kind < 0.86) key(pick(["keydown", "keyup", "keyup"] as const), pick(KEYS));
+  else if (kind < 0.89) window.dispatchEvent(new Event("blur"));
+  else if (kind < 0.91) window.dispatchEvent(new PointerEvent("pointercancel", { pointerId }));
+  else if (kind < 0.94) world.selection.tool = pick(TOOLS);
+  else if (kind < 0.96) (random() < 0.7 ? world.history.undo : world.history.redo)();
+  else if (kind < 0.98)
+    canvas.dispatchEvent(new WheelEvent("wheel", { deltaY: random() * 40 - 20, ctrlKey: true }));
+  else
+    for (const eid of queryEntities(world, [world.components.Geometry]).slice(0, 3))
+      if (entityExists(world, eid)) attachComponent(world, eid, world.components.Selected, false);
+  if (random() < 0.7) frame();
+}
+
+/** Whatever was held when the storm passed is let go by leaving the window. */
+function calm({ world, frame }: CanvasTest): void {
+  window.dispatchEvent(new Event("blur"));
+  world.selection.tool = EditorTool.MOVE;
+  frame();
+  frame();
+}
+
+test.each([1, 7, 23])(
+  "no order of input leaves a gesture open or a change that cannot be undone (seed %i)",
+  async (seed) => {
+    const canvasTest = await createCanvasTest();
+    const { world } = canvasTest;
+    buildWorld(canvasTest);
+    canvasTest.frame();
+    const before = rows(world);
+    const random = seededRandom(seed);
+    for (let i = 0; i < 90; i += 1) strike(canvasTest, random);
+    calm(canvasTest);
+    expect(world.history.isTransacting).toBe(false);
+    expect([world.hudMode, world.pointer.state, world.keys.size]).toEqual(["idle", "lifted", 0]);
+    expect(queryEntities(world, [world.components.Dragging])).toEqual([]);
+    while (world.history.canUndo) world.history.undo();
+    expect(rows(world)).toEqual(before);
+    canvasTest.dispose();
+  },
+);

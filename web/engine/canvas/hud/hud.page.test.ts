@@ -1,0 +1,85 @@
+import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { attachComponent, setComponent } from "@engine/world/core";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { cursorValue, fitLabelText, pickLabelColour } from ".";
+
+let canvasTest: CanvasTest;
+beforeEach(async () => {
+  canvasTest = await createCanvasTest();
+});
+afterEach(() => canvasTest.dispose());
+
+const regionIds = () =>
+  canvasTest.world.hitRegions.flatMap(({ target }) => (target.kind === "hud" ? [target.id] : []));
+const regionWidth = (id: string) => {
+  const region = canvasTest.world.hitRegions.find(({ target }) => target.id === id);
+  return region?.target.kind === "hud" ? region.target.quad[1].x - region.target.quad[0].x : 0;
+};
+
+test("a selected layer has a frame under its turning zones, edges and corners, at any resolution", () => {
+  const { world, frame } = canvasTest;
+  const box = addBox(world, [100, 100, 200, 100]);
+  attachComponent(world, box, world.components.Selected, false);
+  frame();
+  const handles = ["selection", "rtl", "rtr", "rbr", "rbl", "l", "t", "r", "b", "tl", "tr", "br", "bl"];
+  expect(regionIds()).toEqual(["canvas", ...handles]);
+  expect([regionWidth("tl"), regionWidth("rtl")]).toEqual([8, 16]);
+  world.resolution = 2;
+  frame();
+  frame();
+  expect([regionWidth("tl"), regionWidth("rtl")]).toEqual([16, 32]);
+  world.hudMode = "moving";
+  frame();
+  expect(regionIds()).toEqual(["canvas"]);
+});
+
+test("a scene carries its name, its play button and its length; a narrow one what fits", () => {
+  const { world, frame } = canvasTest;
+  const { Name, Playback, Trim, Position, Size } = world.components;
+  const scene = addBox(world, [100, 100, 400, 300], { scene: true });
+  setComponent(world, scene, Name, "Opening", false);
+  setComponent(world, scene, Playback, { playing: 0 }, false);
+  setComponent(world, scene, Trim, { start: 0, end: 75 * 30 }, false);
+  frame();
+  expect(regionIds()).toEqual(["canvas", `play:${scene}`, `label:${scene}`, `duration:${scene}`]);
+  setComponent(world, scene, Size, { width: 24, height: 300 }, false);
+  frame();
+  expect(regionIds()).toEqual(["canvas", `play:${scene}`]);
+
+  // Its name is also its handle.
+  setComponent(world, scene, Size, { width: 400, height: 300 }, false);
+  frame();
+  canvasTest.drag([130, 90], [160, 110]);
+  expect([Position.x[scene], Position.y[scene]]).toEqual([130, 120]);
+});
+
+test("a text is shortened until it fits, or left out", () => {
+  const context = canvasTest.world.ctx as CanvasRenderingContext2D;
+  context.font = "11px monospace";
+  const letter = context.measureText("m").width;
+  expect(fitLabelText(context, "Opening", letter * 7.5)?.value).toBe("Opening");
+  expect(fitLabelText(context, "Opening", letter * 5.5)?.value).toBe("Op...");
+  expect(fitLabelText(context, "Opening", letter * 3.5)).toBeNull();
+});
+
+test("labels take the ink that reads best on the canvas", () => {
+  expect([0x1e1e1e, 0xffffff].map((ground) => pickLabelColour(ground, false))).toEqual([
+    "rgba(242, 242, 242, 0.64)",
+    "rgba(13, 13, 13, 0.64)",
+  ]);
+});
+
+test("drawn cursors are pictures that the browser takes, turned with the selection", () => {
+  const element = document.createElement("div");
+  for (const name of ["ew-resize", "nwse-rotate", "trim-left", "scale-nesw"]) {
+    element.style.cursor = cursorValue(name, 0.5);
+    expect(element.style.cursor).toContain("data:image/svg+xml");
+  }
+  expect(cursorValue("nwse-rotate", Math.PI / 2)).toBe(cursorValue("nesw-rotate"));
+  expect(cursorValue("trim-left", 1)).toBe(cursorValue("trim-left"));
+  expect([cursorValue("cross"), cursorValue("grab"), cursorValue("toString")]).toEqual([
+    "crosshair",
+    "grab",
+    "default",
+  ]);
+});
