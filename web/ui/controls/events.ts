@@ -9,6 +9,15 @@ export function callHandler<T, E extends Event>(
   else if (handler) handler[0](handler[1], event);
 }
 
+/** Sends the rest of a press to one element, wherever the pointer goes. */
+export function capturePointer(element: Element, pointerId: number) {
+  try {
+    element.setPointerCapture(pointerId);
+  } catch {
+    // The pointer is up again already; its release is on the way.
+  }
+}
+
 const DOUBLE_PRESS_MS = 350;
 const DOUBLE_PRESS_PX = 6;
 

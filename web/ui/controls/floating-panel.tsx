@@ -15,6 +15,7 @@ import {
 import { cn } from "../kit/classes";
 import { Separator } from "../kit/display";
 import { clampTo } from "./arithmetic";
+import { capturePointer } from "./events";
 import { registerFloatingPanel } from "./floating-registry";
 
 const MARGIN = 8;
@@ -92,7 +93,7 @@ function OpenPanel(props: FloatingPanelProps) {
     const grab = { x: press.clientX - box.left, y: press.clientY - box.top };
     const listeners = new AbortController();
     const options = { signal: listeners.signal };
-    grip.setPointerCapture(press.pointerId);
+    capturePointer(grip, press.pointerId);
     press.preventDefault();
     endDrag = () => {
       endDrag = undefined;

@@ -4,6 +4,7 @@ import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { clampTo } from "./arithmetic";
 import { ColorSwatch } from "./color-swatch";
+import { capturePointer } from "./events";
 
 const SCRUB_PX = 3;
 
@@ -49,7 +50,7 @@ export function PaintField(props: PaintFieldProps) {
     }
     const listeners = new AbortController();
     const options = { signal: listeners.signal };
-    field.setPointerCapture(press.pointerId);
+    capturePointer(field, press.pointerId);
     stop = () => {
       stop = undefined;
       listeners.abort();
@@ -83,7 +84,6 @@ export function PaintField(props: PaintFieldProps) {
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its inputs and buttons do all of this by keyboard
     <div
       ref={field}
       data-slot="paint-field"
@@ -93,11 +93,6 @@ export function PaintField(props: PaintFieldProps) {
         props.class,
       )}
       onPointerDown={onPointerDown}
-      // The press has decided about the focus already; the mouse event after it would place it anew.
-      onMouseDown={(event) => {
-        const target = event.target as HTMLElement;
-        if (target !== document.activeElement && !target.closest("button")) event.preventDefault();
-      }}
     >
       <Show when={hasOpacity()}>
         <div

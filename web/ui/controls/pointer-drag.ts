@@ -1,4 +1,5 @@
 import { type Accessor, createSignal, onCleanup } from "solid-js";
+import { capturePointer } from "./events";
 
 export type DragPoint = { x: number; y: number };
 type Report = (point: DragPoint, event: PointerEvent) => void;
@@ -34,7 +35,7 @@ export function usePointerDrag(options: {
         if (last) stop?.();
         report()?.({ x: event.clientX, y: event.clientY }, event);
       };
-    element.setPointerCapture(press.pointerId);
+    capturePointer(element, press.pointerId);
     style.userSelect = "none";
     setDragging(true);
     const { signal } = listeners;

@@ -120,7 +120,7 @@ export function PickerRow(
           class="absolute! inset-0 outline-none"
         />
         <Show when={own.icon}>
-          <span class="pointer-events-none relative mr-1.5 grid size-5 shrink-0 place-items-center overflow-hidden rounded-xs bg-tertiary text-tertiary-foreground">
+          <span class="pointer-events-none relative mr-1.5 grid size-5 shrink-0 place-items-center overflow-hidden rounded-xs bg-tertiary text-tertiary-foreground [&>svg]:-m-0.5">
             {own.icon}
           </span>
         </Show>

@@ -9,7 +9,7 @@ import {
   roundToPlacesOf,
   roundToStep,
 } from "./arithmetic";
-import { createDoublePressTest } from "./events";
+import { capturePointer, createDoublePressTest } from "./events";
 import { useSliderTransaction, useTypingStep } from "./undo-step";
 
 const EDGE_PX = 8;
@@ -125,7 +125,7 @@ export function SliderField(props: SliderFieldProps) {
     let lastX = press.clientX;
     /** The unsnapped value that Shift and Alt move from; null while the value stands under the pointer. */
     let anchor: number | null = null;
-    field.setPointerCapture(press.pointerId);
+    capturePointer(field, press.pointerId);
 
     const stop = () => {
       endPress = undefined;

@@ -1,0 +1,157 @@
+import "../theme/theme.css";
+import { createSignal } from "solid-js";
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { Icon, type IconName } from "../icons";
+import {
+  Button,
+  ChoiceSelect,
+  ConfirmDialog,
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuSub,
+  ContextMenuSubContent,
+  ContextMenuSubTrigger,
+  ContextMenuTrigger,
+  isFocusHeld,
+} from ".";
+import { mouse, show } from "./testing";
+
+let shown: ReturnType<typeof show> | undefined;
+afterEach(() => shown?.dispose());
+
+const menus = () => document.querySelectorAll('[role="menu"]');
+/** What closes fades out first, which takes as long as the machine needs for its frames. */
+const soon = { timeout: 8000 };
+const closed = () => vi.waitFor(() => expect(menus()).toHaveLength(0), soon);
+const focusedText = () => document.activeElement?.textContent;
+
+function menu(onSelect: () => void) {
+  shown = show(() => (
+    <ContextMenu>
+      <ContextMenuTrigger>Layer</ContextMenuTrigger>
+      <ContextMenuContent>
+        <ContextMenuItem>Copy</ContextMenuItem>
+        <ContextMenuSub>
+          <ContextMenuSubTrigger>Arrange</ContextMenuSubTrigger>
+          <ContextMenuSubContent>
+            <ContextMenuItem onSelect={onSelect}>Bring to front</ContextMenuItem>
+          </ContextMenuSubContent>
+        </ContextMenuSub>
+      </ContextMenuContent>
+    </ContextMenu>
+  ));
+  const trigger = shown.querySelector('[data-slot="context-menu-trigger"]')!;
+  return async () => {
+    trigger.dispatchEvent(
+      new MouseEvent("contextmenu", { bubbles: true, cancelable: true, clientX: 40, clientY: 40 }),
+    );
+    await vi.waitFor(() => expect(menus()[0]?.contains(document.activeElement)).toBe(true));
+  };
+}
+
+test("a context menu is walked through by keyboard, its submenu included", async () => {
+  const select = vi.fn();
+  const open = menu(select);
+  await open();
+  expect(isFocusHeld()).toBe(true);
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}");
+  expect(focusedText()).toContain("Arrange");
+  await userEvent.keyboard("{ArrowRight}");
+  await vi.waitFor(() => expect(focusedText()).toBe("Bring to front"));
+  await userEvent.keyboard("{Enter}");
+  expect(select).toHaveBeenCalledOnce();
+  await closed();
+  await vi.waitFor(() => expect(isFocusHeld()).toBe(false));
+});
+
+test("opening and closing a context menu twice quickly holds the focus no longer", async () => {
+  const open = menu(() => {});
+  for (let i = 0; i < 2; i++) {
+    await open();
+    await userEvent.keyboard("{Escape}");
+  }
+  await closed();
+  await vi.waitFor(() => expect(isFocusHeld()).toBe(false));
+});
+
+test("a question starts on its harmless answer and gives the focus back", async () => {
+  const confirm = vi.fn();
+  const [open, setOpen] = createSignal(false);
+  shown = show(() => (
+    <>
+      <Button onClick={() => setOpen(true)}>Delete project</Button>
+      <ConfirmDialog
+        open={open()}
+        onClose={() => setOpen(false)}
+        title="Delete “Harbour”?"
+        confirmLabel="Delete"
+        destructive
+        onConfirm={confirm}
+      />
+    </>
+  ));
+  const button = shown.querySelector("button")!;
+  button.focus();
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(focusedText()).toBe("Cancel"));
+  await userEvent.keyboard("{Tab}{Enter}");
+  expect(confirm).toHaveBeenCalledOnce();
+  await userEvent.keyboard("{Escape}");
+  await vi.waitFor(() => expect(document.activeElement).toBe(button));
+});
+
+test("a select tells what the pointer stands on, and reports only another choice", async () => {
+  const change = vi.fn();
+  const preview = vi.fn();
+  shown = show(() => (
+    <ChoiceSelect
+      label="Blending"
+      value="normal"
+      choices={[
+        { value: "normal", label: "Normal" },
+        { value: "screen", label: "Screen" },
+        { value: "soft", label: "Soft light", disabled: true },
+      ]}
+      onChange={change}
+      onPreview={preview}
+    />
+  ));
+  const trigger = shown.querySelector("button")!;
+  expect(trigger.textContent).toBe("Normal");
+  const option = async (index: number) => {
+    trigger.focus();
+    await userEvent.keyboard("{Enter}");
+    return vi.waitFor(() => {
+      const found = document.querySelectorAll('[role="option"]')[index];
+      expect(found).toBeTruthy();
+      return found;
+    });
+  };
+  await mouse.click(await option(0));
+  await vi.waitFor(() => expect(document.querySelector('[role="option"]')).toBeNull(), soon);
+  expect(change).not.toHaveBeenCalled();
+  await mouse.click(await option(1));
+  expect(preview).toHaveBeenCalledWith("screen");
+  expect(change.mock.calls).toEqual([["screen"]]);
+  await vi.waitFor(() => expect(preview).toHaveBeenLastCalledWith(null));
+});
+
+test("an icon takes the size it is given, and an unknown one draws nothing", () => {
+  shown = show(() => (
+    <>
+      <Icon name="play" />
+      <Icon name="play" class="size-4" />
+      <Icon name={"toString" as IconName} />
+    </>
+  ));
+  const sizes = [...shown.querySelectorAll("svg")].map((icon) => [
+    icon.getBoundingClientRect().width,
+    getComputedStyle(icon).padding,
+  ]);
+  expect(sizes).toEqual([
+    [24, "4px"],
+    [16, "0px"],
+  ]);
+});
