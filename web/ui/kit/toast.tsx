@@ -1,22 +1,23 @@
 import { useColorMode } from "@kobalte/core/color-mode";
-import { Toaster as Region } from "solid-sonner";
 import { Icon } from "../icons/icon";
 import { buttonVariants } from "./button";
 import { cn } from "./classes";
 import { Spinner } from "./display";
+import { ToastRegion } from "./sonner";
 
-export { toast } from "solid-sonner";
+export { toast } from "./sonner";
 
-const action = cn(buttonVariants({ variant: "secondary" }), "order-last ml-2 self-center");
+const action = cn(buttonVariants({ variant: "secondary" }), "order-1 ml-2 self-center");
 
 /** Where the application's notices appear. One stands in each page. */
 export function Toaster() {
   const { colorMode } = useColorMode();
   return (
-    <Region
+    <ToastRegion
       position="top-center"
       theme={colorMode()}
       closeButton
+      class="font-sans!"
       offset={{ top: 56 }}
       gap={8}
       icons={{
@@ -31,14 +32,14 @@ export function Toaster() {
         unstyled: true,
         classes: {
           toast:
-            "velk-toast flex w-[350px] items-start gap-1 rounded-xl border border-border bg-background py-[11px] pr-3 pl-3 text-foreground text-xs shadow-panel",
+            "velk-toast duration-open! flex w-[350px] items-start gap-1 rounded-xl border border-border bg-background py-[11px] pr-3 pl-3 text-foreground text-xs shadow-panel",
           icon: "-my-[3px] -ml-1 shrink-0",
           content: "min-w-0 flex-1 pt-px",
           title: "font-medium text-sm",
-          description: "text-muted-foreground",
+          description: "text-muted-foreground!",
           closeButton: cn(
             buttonVariants({ variant: "ghost", size: "icon" }),
-            "-my-1.5 order-last -mr-1.5 h-6 text-muted-foreground",
+            "-my-1 order-2 -mr-1.5 h-6 border-0! bg-transparent! text-muted-foreground! hover:bg-accent! hover:text-foreground!",
           ),
           actionButton: action,
           cancelButton: action,
