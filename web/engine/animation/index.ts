@@ -9,3 +9,4 @@ export {
   setPathKeyframe,
   toggleKeyframeAtPlayhead,
 } from "./path-keyframes";
+export { getScrambleCharset, hashText, pickScrambleGlyph } from "./scramble";

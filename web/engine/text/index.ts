@@ -1,6 +1,7 @@
 import { provideServices } from "@engine/world/core";
 import { layoutText } from "./layout/layout";
 
+export * from "./animator";
 export { findWidestDigit, hasCounterAnimator } from "./animator/digits";
 export {
   type AnimatedRun,

@@ -56,21 +56,36 @@ export interface AnimatedToken {
   runs: AnimatedRun[];
 }
 
-export interface TypingCaret {
+/** What animation needs of a laid-out word. Previews lay out their sample words by themselves. */
+export interface UnitToken {
+  chars: string;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  metrics?: { alphabeticBaseline?: number; fontBoundingBoxAscent?: number };
+  /** Edges of its ink. */
+  top?: number;
+  bottom?: number;
+  left?: number;
+  right?: number;
+}
+
+export interface TypingCaret<T extends UnitToken = TextToken> {
   x: number;
   y: number;
   height: number;
   style: RevealCaretStyle;
-  token: TextToken;
+  token: T;
 }
 
 /** How the characters of a text are shown at the moment. A token without an entry is drawn as it is. */
-export interface AnimatedTextState {
-  tokens: Map<TextToken, AnimatedToken>;
-  caret: TypingCaret | null;
+export interface AnimatedTextState<T extends UnitToken = TextToken> {
+  tokens: Map<T, AnimatedToken>;
+  caret: TypingCaret<T> | null;
 }
 
 export const NO_CLIPS: readonly ClipBox[] = [];
 
-export const isTokenHidden = (state: AnimatedTextState | null, token: TextToken): boolean =>
+export const isTokenHidden = <T extends UnitToken>(state: AnimatedTextState<T> | null, token: T): boolean =>
   state?.tokens.get(token)?.runs.length === 0;

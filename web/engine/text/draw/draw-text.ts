@@ -7,6 +7,7 @@ import {
   TextPosition,
 } from "@engine/world/core";
 import type { SegmentSubpath } from "@engine/world/geometry";
+import { computeTextAnimationState } from "../animator/animation";
 import { type AnimatedTextState, isTokenHidden, type TypingCaret } from "../animator/glyph-state";
 import {
   extractGlyphSubpaths,
@@ -39,28 +40,13 @@ import { drawTextPicture } from "./picture";
 import type { Box } from "./raster-cache";
 import { mapTextOntoPath } from "./text-path";
 
-/** The animation of a text's characters. The text animator registers it; without it texts stand still. */
-export type TextAnimation = (
-  world: EditorWorld,
-  text: number,
-  lines: TextLines,
-  prefixWidth: (token: TextToken, length: number) => number,
-  measure: (token: TextToken, chars: string) => number,
-  tabularDigits: boolean,
-) => AnimatedTextState | null;
-
 /** Takes the outlines of texts whose vertices an effect shows. */
 export interface GlyphOutlineSink {
   wants(world: EditorWorld, text: number): boolean;
   take(world: EditorWorld, text: number, outlines: SegmentSubpath[]): void;
 }
 
-let textAnimation: TextAnimation = () => null;
 let outlineSink: GlyphOutlineSink | null = null;
-
-export function registerTextAnimation(animation: TextAnimation): void {
-  textAnimation = animation;
-}
 
 export function registerGlyphOutlineSink(sink: GlyphOutlineSink): void {
   outlineSink = sink;
@@ -88,7 +74,7 @@ export function textStateOf(
   };
   const first = lines[0]?.[0];
   const tabular = first !== undefined && hasTabularFigures(world, text, first.ranges);
-  const state = textAnimation(world, text, lines, prefixWidth, measure, tabular);
+  const state = computeTextAnimationState(world, text, lines, prefixWidth, measure, tabular);
   return hasTextPath(world, text) ? mapTextOntoPath(world, text, lines, state, prefixWidth) : state;
 }
 

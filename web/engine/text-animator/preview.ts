@@ -1,0 +1,76 @@
+import { type Easing, parseKeyframeEasing } from "@engine/world/animation";
+import type { EditorWorld, TextAnimatorBasis } from "@engine/world/core";
+import type { TextAnimatorSettings } from "./settings";
+
+/** The easing of animations that name none. */
+export const DEFAULT_ANIMATION_EASING = "cubicBezier(0.001,0,0,1)";
+
+const PLAY_MS = 1200;
+const PAUSE_MS = 700;
+
+interface Preview {
+  world: EditorWorld;
+  entity: number;
+  settings: TextAnimatorSettings;
+  phase: "in" | "out";
+  start: number;
+  ease: Easing | null;
+}
+
+/** A previewed animator at one moment. */
+export interface PreviewState extends TextAnimatorSettings {
+  progress: number;
+  ease: Easing | null;
+  spanFrames: number;
+  fps: number;
+}
+
+let preview: Preview | null = null;
+let frame = 0;
+let markActivity = () => {};
+
+/** The frame loop rests when nothing happens; it gives what wakes it. */
+export function registerPreviewActivity(mark: () => void): void {
+  markActivity = mark;
+}
+
+function keepFramesComing() {
+  frame = 0;
+  markActivity();
+  if (preview) frame = requestAnimationFrame(keepFramesComing);
+}
+
+/** Plays an animation on a layer over and over, without changing the document. */
+export function startAnimationPreview(
+  world: EditorWorld,
+  entity: number,
+  settings: TextAnimatorSettings & { easing?: string },
+  phase: "in" | "out",
+): void {
+  const ease = parseKeyframeEasing(settings.easing ?? DEFAULT_ANIMATION_EASING);
+  preview = { world, entity, settings, phase, start: performance.now(), ease };
+  if (!frame) frame = requestAnimationFrame(keepFramesComing);
+}
+
+export function stopAnimationPreview(): void {
+  preview = null;
+  markActivity();
+}
+
+export const previewedEntity = (): number | null => preview?.entity ?? null;
+
+/** The previewed animator of a layer, as it stands now; null for every other layer. */
+export function getAnimationPreviewState(
+  world: EditorWorld,
+  entity: number,
+  countUnits: (basis: TextAnimatorBasis) => number = () => 1,
+): PreviewState | null {
+  if (preview?.world !== world || preview.entity !== entity) return null;
+  const { settings, phase, start, ease } = preview;
+  const units = settings.delay > 0 ? Math.max(1, countUnits(settings.basis)) : 1;
+  const playMs = PLAY_MS + settings.delay * 1000 * (units - 1);
+  const share = Math.min(1, ((performance.now() - start) % (playMs + PAUSE_MS)) / playMs);
+  const fps = world.frameRate || 60;
+  const progress = phase === "in" ? share : 1 - share;
+  return { ...settings, progress, ease, spanFrames: (playMs / 1000) * fps, fps };
+}

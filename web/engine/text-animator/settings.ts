@@ -1,0 +1,58 @@
+import {
+  type AnimatorChannels,
+  type EditorWorld,
+  TextAnimatorBasis,
+  TextMotion,
+  TextOrder,
+  type TextOrigin,
+} from "@engine/world/core";
+import {
+  applyMutedChannelGroups,
+  getDefaultMotionAmount,
+  getMotionChannels,
+  makeChannelRecord,
+  normalizeOrigin,
+  type TransformChannels,
+} from "./channels";
+
+/** How an animator moves the units of a layer. */
+export interface TextAnimatorSettings {
+  motion: TextMotion;
+  basis: TextAnimatorBasis;
+  order: TextOrder;
+  /** 0 to 1: how far consecutive units overlap when there is no delay. */
+  overlap: number;
+  amount: number;
+  /** A variant of the motion: its caret, its characters or its way of counting. */
+  style: number;
+  channels: AnimatorChannels | null;
+  /** Seconds between the starts of consecutive units; 0 leaves it to the overlap. */
+  delay: number;
+  origin: TextOrigin;
+}
+
+export function readTextAnimator(world: EditorWorld, animator: number): TextAnimatorSettings {
+  const { TextAnimator } = world.components;
+  const motion = TextAnimator.motion[animator] ?? TextMotion.FADE;
+  return {
+    motion,
+    basis: TextAnimator.basis[animator] ?? TextAnimatorBasis.LAYER,
+    order: TextAnimator.order[animator] ?? TextOrder.READING,
+    overlap: TextAnimator.overlap[animator] ?? 0,
+    amount: TextAnimator.amount[animator] ?? getDefaultMotionAmount(motion),
+    style: TextAnimator.style[animator] ?? 0,
+    channels: TextAnimator.channels[animator] ?? null,
+    delay: TextAnimator.delay[animator] ?? 0,
+    origin: normalizeOrigin(TextAnimator.origin[animator]),
+  };
+}
+
+/** The transform that an animator applies; null for motions without one. */
+export const resolveAnimatorChannels = ({
+  motion,
+  amount,
+  channels,
+}: Pick<TextAnimatorSettings, "motion" | "amount" | "channels">): TransformChannels | null =>
+  motion === TextMotion.MOVE
+    ? applyMutedChannelGroups(makeChannelRecord(channels))
+    : getMotionChannels(motion, amount);

@@ -1,0 +1,77 @@
+import { getAnimationPreviewState, normalizeOrigin, readTextAnimator } from "@engine/text-animator";
+import { ChildOf, type EditorWorld, noneOf, queryEntities, type TextAnimatorBasis } from "@engine/world/core";
+import type { TextLines, TextToken } from "../layout/token";
+import type { AnimatedTextState } from "./glyph-state";
+import { type AnimatorRecord, computeTextAnimatorGlyphs, type TextEye } from "./glyphs";
+import { getAnimatorEasingAt, getAnimatorProgress, getTextAnimationSpan } from "./timing";
+import { indexGlyphUnits, slotsOf } from "./units";
+
+/** What a text's surroundings have to say to its animators. Each is registered by whoever draws them. */
+export interface TextSurroundings {
+  /** The eye that a perspective container gives all layers in it. */
+  eyeOf(world: EditorWorld, text: number): TextEye | null;
+  /** Distance between the copies that a repeat effect makes. */
+  repeatPeriod(world: EditorWorld, layer: number): { x?: number; y?: number } | null;
+}
+
+const surroundings: TextSurroundings = { eyeOf: () => null, repeatPeriod: () => null };
+
+export function registerTextSurroundings(known: Partial<TextSurroundings>): void {
+  Object.assign(surroundings, known);
+}
+
+/** Turns offsets counted in copies of a repeat effect into pixels. */
+export function scaleChannelsToRepeats<C extends Record<string, number> | null>(
+  world: EditorWorld,
+  layer: number,
+  channels: C,
+): C {
+  if (channels?.repeats !== 1) return channels;
+  const period = surroundings.repeatPeriod(world, layer);
+  return {
+    ...channels,
+    x: (channels.x ?? 0) * (period?.x ?? 1),
+    y: (channels.y ?? 0) * (period?.y ?? 1),
+  };
+}
+
+function animatorRecord(world: EditorWorld, text: number, animator: number): AnimatorRecord {
+  const settings = readTextAnimator(world, animator);
+  const time = world.components.Computed.localTime[text] ?? 0;
+  return {
+    ...settings,
+    origin: normalizeOrigin(settings.origin),
+    channels: scaleChannelsToRepeats(world, text, settings.channels),
+    progress: getAnimatorProgress(world, animator),
+    ease: getAnimatorEasingAt(world, animator, time),
+    spanFrames: getTextAnimationSpan(world, animator),
+    fps: world.frameRate,
+  };
+}
+
+/** The animation of a text's characters at the moment; null when it has none. */
+export function computeTextAnimationState(
+  world: EditorWorld,
+  text: number,
+  lines: TextLines,
+  prefixWidth: (token: TextToken, length: number) => number,
+  cellMeasure: ((token: TextToken, text: string) => number) | null = null,
+  tabularDigits = false,
+): AnimatedTextState | null {
+  const { Computed, Deleted, Hidden, TextAnimator } = world.components;
+  const layer = { x: 0, y: 0, w: Computed.width[text] ?? 0, h: Computed.height[text] ?? 0 };
+  const compute = (animators: readonly AnimatorRecord[], eye: TextEye | null) =>
+    computeTextAnimatorGlyphs(animators, lines, prefixWidth, layer, cellMeasure, tabularDigits, eye);
+
+  const countUnits = (basis: TextAnimatorBasis) => indexGlyphUnits(slotsOf(lines))[basis].count;
+  const preview = getAnimationPreviewState(world, text, countUnits);
+  if (preview) return compute([preview], null);
+
+  const animators = queryEntities(world, [ChildOf(text), TextAnimator, noneOf(Deleted, Hidden)]);
+  if (animators.length === 0) return null;
+  const inOrder = [...animators].sort((a, b) => a - b);
+  return compute(
+    inOrder.map((animator) => animatorRecord(world, text, animator)),
+    surroundings.eyeOf(world, text),
+  );
+}

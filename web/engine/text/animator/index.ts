@@ -1,0 +1,14 @@
+export {
+  computeTextAnimationState,
+  registerTextSurroundings,
+  scaleChannelsToRepeats,
+  type TextSurroundings,
+} from "./animation";
+export { formatCounterValue, readCounterOptions } from "./counter";
+export {
+  type AnimatorRecord,
+  computeTextAnimatorGlyphs,
+  type TextEye,
+} from "./glyphs";
+export { getAnimatorEasingAt, getAnimatorProgress, getTextAnimationSpan } from "./timing";
+export { indexGlyphUnits } from "./units";

@@ -1,0 +1,174 @@
+import { TextAnimatorBasis, TextOrigin } from "@engine/world/core";
+import { splitGraphemes } from "../graphemes";
+import type { ClipBox, UnitToken } from "./glyph-state";
+
+/** The lines, words and characters of a laid-out text, as animators move them. */
+
+export type UnitLines<T extends UnitToken> = readonly (readonly T[])[];
+
+export interface TokenSlot<T extends UnitToken = UnitToken> {
+  token: T;
+  line: number;
+  /** Index of its first glyph. */
+  start: number;
+  /** Its characters as a person sees them. */
+  segs: readonly string[];
+}
+
+export interface UnitIndex {
+  /** Unit of every glyph. */
+  unitOf: readonly number[];
+  count: number;
+  /** Each unit's distance from the middle of its line, in units. */
+  spread: readonly number[];
+}
+
+export type UnitIndices = Record<TextAnimatorBasis, UnitIndex>;
+
+export function slotsOf<T extends UnitToken>(lines: UnitLines<T>): TokenSlot<T>[] {
+  const slots: TokenSlot<T>[] = [];
+  let start = 0;
+  lines.forEach((tokens, line) => {
+    for (const token of tokens) {
+      const segs = splitGraphemes(token.chars);
+      slots.push({ token, line, start, segs });
+      start += segs.length;
+    }
+  });
+  return slots;
+}
+
+const spreadOver = (count: number): number[] =>
+  Array.from({ length: count }, (_, unit) => unit - (count - 1) / 2);
+
+/** Spreads the units of each line about the line's middle. */
+function spreadByLine(lineOfUnit: readonly number[]): number[] {
+  const sizes = new Map<number, number>();
+  const places = lineOfUnit.map((line) => {
+    const place = sizes.get(line) ?? 0;
+    sizes.set(line, place + 1);
+    return place;
+  });
+  return places.map((place, unit) => place - (sizes.get(lineOfUnit[unit])! - 1) / 2);
+}
+
+export const isBlank = (text: string): boolean => text.trim() === "";
+
+/** The unit of every glyph under each basis. Blanks go with the character before them. */
+export function indexGlyphUnits(slots: readonly TokenSlot[]): UnitIndices {
+  const line: number[] = [];
+  const word: number[] = [];
+  const char: number[] = [];
+  const lineOfChar: number[] = [];
+  slots.forEach((slot, index) => {
+    for (const seg of slot.segs) {
+      line.push(slot.line);
+      word.push(index);
+      if (!isBlank(seg)) lineOfChar.push(slot.line);
+      char.push(Math.max(0, lineOfChar.length - 1));
+    }
+  });
+  const lineCount = (slots.at(-1)?.line ?? -1) + 1;
+  const layerCount = line.length > 0 ? 1 : 0;
+  return {
+    [TextAnimatorBasis.LAYER]: {
+      unitOf: line.map(() => 0),
+      count: layerCount,
+      spread: spreadOver(layerCount),
+    },
+    [TextAnimatorBasis.LINE]: { unitOf: line, count: lineCount, spread: spreadOver(lineCount) },
+    [TextAnimatorBasis.WORD]: {
+      unitOf: word,
+      count: slots.length,
+      spread: spreadByLine(slots.map((slot) => slot.line)),
+    },
+    [TextAnimatorBasis.CHAR]: {
+      unitOf: char,
+      count: lineOfChar.length,
+      spread: spreadByLine(lineOfChar),
+    },
+  };
+}
+
+const INK_PADDING = 2;
+const hasInk = ({ top, bottom }: UnitToken) => Number.isFinite(top) && Number.isFinite(bottom);
+const NO_BOX: ClipBox = { x: 0, y: 0, w: 0, h: 0 };
+
+function boundsOf(tokens: readonly UnitToken[]): ClipBox {
+  if (tokens.length === 0) return NO_BOX;
+  const x = Math.min(...tokens.map((token) => token.x));
+  const y = Math.min(...tokens.map((token) => token.y));
+  const right = Math.max(...tokens.map((token) => token.x + token.width));
+  const bottom = Math.max(...tokens.map((token) => token.y + token.height));
+  return { x, y, w: right - x, h: bottom - y };
+}
+
+/** y of a token's alphabetic baseline. */
+export function baselineOf({ y, height, bottom, metrics }: UnitToken): number {
+  const above = metrics?.alphabeticBaseline;
+  return Number.isFinite(above) ? y - above! : (bottom ?? y + height);
+}
+
+/** Width of a token's first characters. */
+export type PrefixWidth<T extends UnitToken> = (token: T, length: number) => number;
+
+/** Where units lie: the boxes that they turn about, wipe over and come out of. */
+export class TextUnitBoxes<T extends UnitToken = UnitToken> {
+  readonly #lineBoxes = new Map<number, ClipBox>();
+
+  constructor(
+    readonly layer: ClipBox,
+    readonly lines: UnitLines<T>,
+    readonly prefixWidth: PrefixWidth<T>,
+  ) {}
+
+  box(basis: TextAnimatorBasis, slot: TokenSlot<T>, glyph: number): ClipBox {
+    const { token, line, segs } = slot;
+    if (basis === TextAnimatorBasis.LAYER) return this.layer;
+    if (basis === TextAnimatorBasis.LINE) {
+      let box = this.#lineBoxes.get(line);
+      if (!box) {
+        box = boundsOf(this.lines[line] ?? []);
+        this.#lineBoxes.set(line, box);
+      }
+      return box;
+    }
+    const { x, y, width, height } = token;
+    if (basis === TextAnimatorBasis.WORD) return { x, y, w: width, h: height };
+    const before = segs.slice(0, glyph - slot.start).join("").length;
+    const left = this.prefixWidth(token, before);
+    const right = this.prefixWidth(token, before + segs[glyph - slot.start].length);
+    return { x: x + left, y, w: right - left, h: height };
+  }
+
+  /** y about which a unit scales and turns. */
+  pivotY(basis: TextAnimatorBasis, slot: TokenSlot<T>, box: ClipBox, origin: TextOrigin): number {
+    if (origin === TextOrigin.TOP) return box.y;
+    if (origin === TextOrigin.BOTTOM) return box.y + box.h;
+    if (origin !== TextOrigin.BASELINE) return box.y + box.h / 2;
+    const tokens = basis === TextAnimatorBasis.LAYER ? (this.lines.at(-1) ?? []) : this.#tokens(basis, slot);
+    const baselines = tokens.map(baselineOf);
+    const lowest = Math.max(...baselines.filter(Number.isFinite));
+    return Number.isFinite(lowest) ? lowest : box.y + box.h;
+  }
+
+  /** The box of a unit's ink: all units of one line have the same height. */
+  inkBox(basis: TextAnimatorBasis, slot: TokenSlot<T>, box: ClipBox): ClipBox {
+    const tokens = this.#tokens(basis, slot);
+    if (tokens.length === 0 || !tokens.every(hasInk)) return box;
+    const ofLine = basis === TextAnimatorBasis.WORD || basis === TextAnimatorBasis.CHAR;
+    const tall = ofLine ? [...tokens, ...(this.lines[slot.line] ?? []).filter(hasInk)] : tokens;
+    const top = Math.min(...tall.map((token) => token.top!)) - INK_PADDING;
+    const bottom = Math.max(...tall.map((token) => token.bottom!)) + INK_PADDING;
+    const left = Math.min(box.x, ...tokens.map((token) => token.left ?? token.x)) - INK_PADDING;
+    const right =
+      Math.max(box.x + box.w, ...tokens.map((token) => token.right ?? token.x + token.width)) + INK_PADDING;
+    return { x: left, y: top, w: right - left, h: bottom - top };
+  }
+
+  #tokens(basis: TextAnimatorBasis, slot: TokenSlot<T>): readonly T[] {
+    if (basis === TextAnimatorBasis.LAYER) return this.lines.flat();
+    if (basis === TextAnimatorBasis.LINE) return this.lines[slot.line] ?? [];
+    return [slot.token];
+  }
+}
