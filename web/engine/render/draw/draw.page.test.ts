@@ -113,6 +113,18 @@ describe("frames that cut off their contents", () => {
   });
 });
 
+it("leaves out only those children of a frame that leave no trace on the canvas", () => {
+  const frame = addShape(world, { x: -1000, y: 0, width: 3000, height: 200 });
+  const add = (x: number, stroke?: { width: number }) =>
+    addShape(world, { x: 1000 + x, y: 50, width: 20, height: 20, fill: RED, stroke, parent: frame });
+  for (let i = 1; i <= 20; i++) add(-100 * i);
+  const reaching = add(-23, { width: 10 });
+  const shown = add(100);
+  stage.draw();
+  expect(world.hitRegions.map(({ target }) => target.id)).toEqual(["canvas", frame, reaching, shown]);
+  expect([stage.pixel(0, 60), stage.pixel(110, 60)]).toEqual([black, red]);
+});
+
 describe("masks", () => {
   it("cut the layer that holds them", () => {
     const shape = addShape(world, { x: 20, y: 20, fill: RED });

@@ -14,6 +14,7 @@ import { drawPathVisualizerOverlays } from "@engine/render/shape";
 import { layoutAndDrawText, layoutText } from "@engine/text";
 import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
 import { drawByPass, drawHooks } from "./hooks";
+import { createOutOfViewTest } from "./out-of-view";
 import { pushLayerRegion } from "./regions";
 import { drawShapeEntity } from "./shape";
 import { drawClipTransition } from "./transition";
@@ -153,14 +154,19 @@ function drawChildren(world: EditorWorld, eid: number, covered: readonly number[
   try {
     const sorted = drawHooks.beginDepthSortedGroup(world, eid);
     try {
+      const isOutOfView = createOutOfViewTest(world, children);
       let drawn: Set<number> | null = covered?.length ? new Set(covered) : null;
       drawSiblings(world, children, (_world, child) => {
         if (drawn?.has(child)) return true;
-        if (!hasComponent(world, child, Transition)) return false;
-        drawHooks.flushCompositeBatch();
-        const next = drawClipTransition(world, eid, child, drawEntity);
-        if (next !== null) drawn = new Set(drawn).add(next);
-        return next !== null;
+        if (hasComponent(world, child, Transition)) {
+          drawHooks.flushCompositeBatch();
+          const next = drawClipTransition(world, eid, child, drawEntity);
+          if (next !== null) {
+            drawn = new Set(drawn).add(next);
+            return true;
+          }
+        }
+        return isOutOfView?.(child) ?? false;
       });
     } finally {
       if (sorted) drawHooks.endDepthSortedGroup();

@@ -16,24 +16,28 @@ const LINE_REACH = 8;
 const MAX_ANCESTORS = 64;
 
 type Unproject = (world: EditorWorld, eid: number, point: Point) => Point;
-let unproject: Unproject = (_world, _eid, point) => point;
+let unproject: Unproject | null = null;
 
 /** For whoever tilts layers in space: brings a point of the canvas into the flat space of a layer. */
 export function registerUnprojection(map: Unproject): void {
   unproject = map;
 }
 
-/** Whether a point in canvas pixels lies on the layer. Most layers are ruled out by their bounds alone. */
+/** Whether a point in canvas pixels lies on the layer. Nearly all layers are ruled out by their bounds alone. */
 export function hitTestEntity(world: EditorWorld, eid: number, point: Point): boolean {
   const { Computed, Geometry, WorldBounds: bounds, WorldTransform } = world.components;
-  const { x, y } = unproject(world, eid, point);
-  const kind = hasComponent(world, eid, Geometry) ? Geometry[eid] : undefined;
+  const { x, y } = unproject ? unproject(world, eid, point) : point;
+  const kind = Geometry[eid];
   const isPath = kind === GeometryKind.PATH;
   const followsPath = kind === GeometryKind.TEXT && hasTextPath(world, eid);
-  const scale = isPath
-    ? Math.max(1e-6, Math.hypot(WorldTransform.a[eid] ?? 1, WorldTransform.b[eid] ?? 0))
-    : 1;
-  const slack = isPath ? pathHitSlack(world, eid, scale) : followsPath ? textPathHitSlack(world, eid) : 0;
+  let slack = 0;
+  let scale = 1;
+  if (isPath) {
+    scale = Math.max(1e-6, Math.hypot(WorldTransform.a[eid] ?? 1, WorldTransform.b[eid] ?? 0));
+    slack = pathHitSlack(world, eid, scale);
+  } else if (followsPath) {
+    slack = textPathHitSlack(world, eid);
+  }
   const reach = slack * scale;
   if (x < bounds.minX[eid] - reach || x > bounds.maxX[eid] + reach) return false;
   if (y < bounds.minY[eid] - reach || y > bounds.maxY[eid] + reach) return false;
@@ -112,7 +116,7 @@ function isInsideClippingAncestors(world: EditorWorld, eid: number, point: Point
   for (let level = 0; ancestor !== null && level < MAX_ANCESTORS; level++) {
     if (
       hasComponent(world, ancestor, ClipsContent) &&
-      !isPointInEntityBox(world, ancestor, unproject(world, ancestor, point))
+      !isPointInEntityBox(world, ancestor, unproject ? unproject(world, ancestor, point) : point)
     ) {
       return false;
     }

@@ -1,0 +1,32 @@
+import { findTopHitRegion } from "@engine/canvas/input";
+import type { Comparison } from "./comparison";
+import { ourShapes, peerShapes, SCREEN, seededRandom } from "./shapes";
+
+const points = () => {
+  const random = seededRandom(3);
+  return Array.from({ length: 200 }, () => ({
+    x: Math.floor(random() * SCREEN.width),
+    y: Math.floor(random() * SCREEN.height),
+  }));
+};
+
+/** Finds the topmost shape under 200 points. */
+export default {
+  peerName: "Konva",
+  atMost: 1,
+  where: "page",
+  async ours() {
+    const { world } = await ourShapes();
+    const at = points();
+    const from = performance.now();
+    for (const { x, y } of at) findTopHitRegion(world, { clientX: x, clientY: y });
+    return performance.now() - from;
+  },
+  peer() {
+    const layer = peerShapes();
+    const at = points();
+    const from = performance.now();
+    for (const point of at) layer.getIntersection(point);
+    return performance.now() - from;
+  },
+} satisfies Comparison;
