@@ -194,7 +194,7 @@ export function NumberField(props: NumberFieldProps) {
         data-slot="text-field-input"
         value={typed() ?? shown()}
         class={cn(
-          "h-full w-full min-w-0 bg-transparent px-2 text-xs outline-none placeholder:text-muted-foreground",
+          "h-full w-full min-w-0 bg-transparent px-2 font-figures text-xs outline-none placeholder:text-muted-foreground",
           icon() && "pl-6",
           keyframe() && "pr-6",
           own.onNumber && altHeld() && "cursor-ew-resize",

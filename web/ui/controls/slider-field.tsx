@@ -277,7 +277,7 @@ export function SliderField(props: SliderFieldProps) {
       <Show when={prefix()}>
         <span class="pl-2 text-muted-foreground">{prefix()}</span>
       </Show>
-      <span class="relative ml-2 inline-grid max-w-full items-center overflow-hidden">
+      <span class="relative ml-2 inline-grid font-figures max-w-full items-center overflow-hidden">
         <span class="invisible col-start-1 row-start-1 whitespace-pre" aria-hidden="true">
           {label() || "0"}
         </span>
