@@ -21,16 +21,16 @@ const shows = (source: VideoPreviewSource, frame: number) =>
   vi.waitFor(() => expect(paintedNumber(source.toBitmap())).toBe(frame), { timeout: 8000, interval: 30 });
 
 describe("the picture at the playhead", () => {
-  test.each(["frames.webm", "frames.mp4"])(
-    "of %s is the frame sought, wherever the playhead goes",
-    async (name, sought) => {
-      const source = await preview(name);
-      for (const frame of sought) {
-        source.seekTo(frame, 30);
-        await shows(source, frame);
-      }
-    },
-  );
+  test.each([
+    { name: "frames.webm", sought: [150, 149, 299] },
+    { name: "frames.mp4", sought: [150, 100, 298, 299, 0] },
+  ])("of $name is the frame sought, wherever the playhead goes", async ({ name, sought }) => {
+    const source = await preview(name);
+    for (const frame of sought) {
+      source.seekTo(frame, 30);
+      await shows(source, frame);
+    }
+  });
 
   test("follows playback without gaps", async () => {
     const source = await preview("frames.mp4");

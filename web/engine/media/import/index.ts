@@ -1,2 +1,19 @@
 export type { AssetRecord, AssetType, StoredFileHandle, TranscriptWord } from "@engine/media/source";
 export { extensionForMimeType, readAssetFile } from "@engine/media/source";
+export {
+  buildPathAssetRecord,
+  fileFromDataTransferItem,
+  type ImportOptions,
+  importMediaAsset,
+} from "./import";
+export { insertAssetIntoScene, placeAsset, placeAssetsAsLayers } from "./insert";
+export { detectMimeType } from "./mime";
+export { normalizeImportedFile } from "./normalize";
+export { MAX_IMAGE_SIDE } from "./normalize-image";
+export { type Notices, registerMediaNotices } from "./notices";
+export { probeMediaFile, readSvgSize } from "./probe";
+export { newAssetId, saveAssetRecord, updateAssetRecords, writeAssetRecord } from "./records";
+export { findMediaUses, removeMediaAssets, removeMediaLayers } from "./remove";
+export { checkReplacementFile, replaceMediaFile, writeRestoredMediaFile } from "./replace";
+export { saveScriptAsset } from "./script";
+export { selectChildLayers } from "./select-children";

@@ -1,3 +1,4 @@
 export * from "./asset";
+export * from "./changes";
 export * from "./container";
 export * from "./types";

@@ -1,0 +1,189 @@
+import { getMediaRootDirectory } from "@engine/store";
+import {
+  ChildOf,
+  createEditorWorld,
+  createEntity,
+  createInertStore,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  PaintKind,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { fixtureFile } from "../testing/fixtures";
+import {
+  checkReplacementFile,
+  importMediaAsset,
+  insertAssetIntoScene,
+  registerMediaNotices,
+  removeMediaAssets,
+  saveScriptAsset,
+  writeRestoredMediaFile,
+} from ".";
+
+let world: EditorWorld;
+let audio: AudioContext;
+const told: string[] = [];
+const tell = (title: string) => told.push(title);
+registerMediaNotices({ success: tell, info: tell, warning: tell, error: tell });
+
+async function storedFiles(): Promise<string[]> {
+  const folder = await (await getMediaRootDirectory()).getDirectoryHandle("assets", { create: true });
+  const names: string[] = [];
+  for await (const name of folder.keys()) if (name.startsWith(`${world.projectId}-`)) names.push(name);
+  return names;
+}
+
+beforeEach(() => {
+  told.length = 0;
+  audio = new AudioContext();
+  world = createEditorWorld(crypto.randomUUID(), audio, createInertStore());
+});
+afterEach(() => audio.close());
+
+describe("a file that is imported", () => {
+  test("twice at once becomes one asset with one file", async () => {
+    const file = await fixtureFile("picture.png", "image/png");
+    const [first, second] = await Promise.all([importMediaAsset(world, file), importMediaAsset(world, file)]);
+    expect(second).toBe(first);
+    expect(await importMediaAsset(world, file)).toBe(first);
+    expect(first).toMatchObject({
+      type: "IMAGE",
+      width: 800,
+      height: 600,
+      hash: `picture.png-${file.size}-${file.lastModified}`,
+    });
+    expect([...world.assets.values()]).toEqual([first]);
+    expect(await storedFiles()).toEqual([first.handle.name]);
+  });
+
+  test.each([
+    { name: "frames.mp4", type: "VIDEO", width: 320, height: 180, frameRate: 30, duration: 10 },
+    { name: "rotated.mp4", type: "VIDEO", width: 180, height: 320, frameRate: 30, duration: 10 },
+    { name: "screen.mp4", type: "VIDEO", frameRate: 60 },
+    { name: "clip.mp4", type: "VIDEO", frameRate: 25, sampleRate: 48000, channels: 1 },
+    { name: "tone.mp3", type: "AUDIO", sampleRate: 48000, channels: 1 },
+    {
+      name: "photo.heic",
+      type: "IMAGE",
+      width: 1000,
+      height: 800,
+      mimeType: "image/jpeg",
+      name2: "photo.jpg",
+    },
+    { name: "huge.jpg", type: "IMAGE", width: 4096, height: 2731, mimeType: "image/jpeg" },
+  ])("as $name has the facts of its content", async ({ name, name2, ...facts }) => {
+    const types: Record<string, string> = {
+      mp4: "video/mp4",
+      mp3: "audio/mpeg",
+      heic: "",
+      jpg: "image/jpeg",
+    };
+    const asset = await importMediaAsset(world, await fixtureFile(name, types[name.split(".")[1]!]));
+    const rounded = { ...asset, frameRate: asset.frameRate && Math.round(asset.frameRate) };
+    expect(rounded).toMatchObject({ ...facts, name: name2 ?? name });
+  });
+
+  test("with an empty edit before its picture is encoded anew", async () => {
+    const asset = await importMediaAsset(world, await fixtureFile("edited.mp4", "video/mp4"));
+    expect(told).toEqual(["Fixed a timing issue in a video"]);
+    expect(asset.duration).toBeCloseTo(10, 1);
+  });
+});
+
+describe("an import that fails", () => {
+  const failing: [string, () => Promise<File | string>, string][] = [
+    [
+      "an address that answers with an error",
+      async () => `${location.origin}/nowhere/clip.json`,
+      "could not be downloaded",
+    ],
+    ["no address at all", async () => "clip.mp4", "Invalid URL"],
+    ["a cut-off film", () => fixtureFile("cut.mp4", "video/mp4"), "Could not detect MIME type"],
+    [
+      "a text that is called a film",
+      async () => new File(["hello"], "film.mp4", { type: "video/mp4" }),
+      "Could not detect MIME type",
+    ],
+    ["a page", async () => new File(["<p>"], "page.html", { type: "text/html" }), "Unsupported file type"],
+    [
+      "a broken photo",
+      async () => new File(["no"], "photo.heic"),
+      "This HEIC photo can’t be read in your browser",
+    ],
+  ];
+  test.each(failing)("as with %s tells why and leaves nothing behind", async (_name, source, reason) => {
+    await expect(importMediaAsset(world, await source())).rejects.toThrow(reason);
+    expect(world.assets.size).toBe(0);
+    expect(await storedFiles()).toEqual([]);
+  });
+});
+
+test("removing media takes the layers that show nothing else, and one undo brings all back", async () => {
+  const { Scene, Geometry, AssetId, Deleted, Paint, Stroke } = world.components;
+  const scene = createEntity(world);
+  setComponent(world, scene, Geometry, 0);
+  world.history.push({ label: "scene", execute: () => {}, reverse: () => {} });
+  const { attachComponent, appendChild } = await import("@engine/world/core");
+  attachComponent(world, scene, Scene);
+  world.selection.scene = scene;
+  const asset = await importMediaAsset(world, await fixtureFile("picture.png", "image/png"));
+  await insertAssetIntoScene(world, asset);
+  await insertAssetIntoScene(world, asset);
+  const layers = () => queryEntities(world, [Geometry, noneOf(Deleted), ChildOf(scene)]);
+  const [plain, outlined] = layers();
+  const stroke = createEntity(world);
+  attachComponent(world, stroke, Stroke);
+  appendChild(world, stroke, outlined!);
+  expect(world.components.Computed.width[plain!]).toBe(800);
+  const fills = () =>
+    queryEntities(world, [Paint, AssetId, noneOf(Deleted)]).filter((e) => Paint[e] === PaintKind.IMAGE);
+
+  await removeMediaAssets(world, asset.id);
+  expect(layers()).toEqual([outlined]);
+  expect(fills()).toEqual([]);
+  expect(world.assets.size).toBe(0);
+  world.history.undo();
+  expect(layers()).toEqual([plain, outlined]);
+  expect(fills()).toHaveLength(2);
+  expect(world.assets.get(asset.id)).toBe(asset);
+  world.history.redo();
+  expect(world.assets.size).toBe(0);
+  expect(hasComponent(world, plain!, Deleted)).toBe(true);
+});
+
+test("a program's text is kept once", async () => {
+  const first = await saveScriptAsset(world, "export default 1");
+  expect(await saveScriptAsset(world, "export default 1")).toBe(first);
+  expect(await saveScriptAsset(world, "export default 2")).not.toBe(first);
+  expect(await storedFiles()).toHaveLength(2);
+});
+
+test("recovered bytes never reach a file of the person's own", async () => {
+  const file = await fixtureFile("picture.png", "image/png");
+  const asset = await importMediaAsset(world, file);
+  const root = await navigator.storage.getDirectory();
+  const own = await root.getFileHandle("own.png", { create: true });
+  const linked = { ...asset, handle: own, velkGap: { reason: "missing" } };
+  await writeRestoredMediaFile(world, linked, file);
+  expect((await own.getFile()).size).toBe(0);
+  const restored = world.assets.get(asset.id)!;
+  expect(restored.velkGap).toBeUndefined();
+  expect((await restored.handle.getFile()).size).toBe(file.size);
+  await root.removeEntry("own.png");
+});
+
+test("a file that can't stand in for an asset is refused by name", async () => {
+  const asset = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
+  await expect(checkReplacementFile(asset, new Blob([]))).rejects.toThrow("Studio returned an empty file.");
+  await expect(
+    checkReplacementFile(asset, await fixtureFile("tone.mp3", "audio/mpeg"), "Cloud storage"),
+  ).rejects.toThrow(
+    "Cloud storage returned a file without a readable video track. The existing asset was not replaced.",
+  );
+  await checkReplacementFile(asset, await fixtureFile("frames.webm", "video/webm"));
+});
+
+vi.setConfig({ testTimeout: 30_000 });

@@ -1,0 +1,215 @@
+import { DesktopFileHandle, desktopBridge } from "@engine/desktop";
+import {
+  type AssetRecord,
+  listFramePictures,
+  SEQUENCE_FRAME_RATE,
+  type StoredFileHandle,
+} from "@engine/media/source";
+import { starterFingerprint } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { nanoid } from "nanoid";
+import { type StoredFile, storeAssetFile } from "./files";
+import { detectMimeType } from "./mime";
+import { normalizeImportedFile } from "./normalize";
+import { probeMediaFile, readImageSize } from "./probe";
+import { newAssetId, saveAssetRecord } from "./records";
+
+export interface ImportOptions {
+  name?: string;
+  generationId?: string | null;
+  generationKey?: string | null;
+  generationOutputIndex?: number | null;
+  folderId?: string | null;
+  /** Starter content of a new project, which doesn't count as the person's own work. */
+  velkStarter?: boolean;
+}
+
+export type ImportItem =
+  DataTransferItem | File | FileSystemFileHandle | StoredFileHandle | FileSystemDirectoryHandle | string;
+
+type Source = File | FileSystemDirectoryHandle | string;
+
+const MAX_URL_NAME = 24;
+const underWay = new WeakMap<EditorWorld, Map<string, Promise<AssetRecord>>>();
+
+/**
+ * Takes a file, a folder of numbered pictures or an address into the project's media. The same source gives the
+ * same record, also when it is imported twice at once. Rejects with a sentence, leaving neither file nor record.
+ */
+export async function importMediaAsset(
+  world: EditorWorld,
+  item: ImportItem,
+  options: ImportOptions = {},
+): Promise<AssetRecord> {
+  const source = await sourceOf(item);
+  const key = await importKey(source);
+  const known = [...world.assets.values()].find(({ hash }) => hash === key);
+  if (known) return known;
+  let imports = underWay.get(world);
+  if (!imports) {
+    imports = new Map();
+    underWay.set(world, imports);
+  }
+  const joined = imports.get(key);
+  if (joined) return joined;
+  const running = importAssetFile(world, source, options, key).finally(() => imports.delete(key));
+  imports.set(key, running);
+  return running;
+}
+
+async function sourceOf(item: ImportItem): Promise<Source> {
+  if (typeof item === "string") {
+    const address = URL.canParse(item) ? new URL(item).protocol : "";
+    if (!["https:", "http:", "blob:", "data:"].includes(address)) throw new Error("Invalid URL");
+    return item;
+  }
+  if (typeof DataTransferItem !== "undefined" && item instanceof DataTransferItem) {
+    const file = await fileFromDataTransferItem(item);
+    if (!file) throw new Error("Failed to get file from data transfer item");
+    return sourceOf(file);
+  }
+  if (item instanceof File) return normalizeImportedFile(item);
+  if (item.kind === "directory") return item as FileSystemDirectoryHandle;
+  if ("getFile" in item) return normalizeImportedFile(await item.getFile());
+  throw new Error("Could not generate hash for handle");
+}
+
+const fileKey = ({ name, size, lastModified }: File) => `${name}-${size}-${lastModified}`;
+
+async function importKey(source: Source): Promise<string> {
+  if (typeof source === "string") return source;
+  if (source instanceof File) return fileKey(source);
+  let [count, size, modified] = [0, 0, 0];
+  for await (const entry of source.values()) {
+    if (entry.kind !== "file") continue;
+    const file = await (entry as FileSystemFileHandle).getFile();
+    count += 1;
+    size += file.size;
+    modified += file.lastModified;
+  }
+  return `seq:${source.name}-${size}-${modified}-${count}`;
+}
+
+async function importAssetFile(
+  world: EditorWorld,
+  source: Source,
+  options: ImportOptions,
+  key: string,
+): Promise<AssetRecord> {
+  const id = newAssetId(world);
+  const createdAt = new Date().toISOString();
+  const folderId = options.folderId ?? null;
+  const describe = (name: string, mimeType: string, file: File, handle: StoredFileHandle) => ({
+    id,
+    hash: key,
+    createdAt,
+    lastModified: file.lastModified,
+    name,
+    mimeType,
+    size: file.size,
+    handle,
+    generationId: options.generationId ?? null,
+    generationKey: options.generationKey ?? null,
+    generationOutputIndex: options.generationOutputIndex ?? null,
+    folderId,
+    ...(options.velkStarter ? { velkStarterFingerprint: starterFingerprint(name, key, folderId) } : {}),
+  });
+
+  if (typeof source === "object" && "kind" in source) {
+    const mimeType = await detectMimeType(source);
+    const frames = await listFramePictures(source);
+    const [first] = frames;
+    if (!mimeType || !first) throw new Error("Could not detect MIME type");
+    const file = await first.getFile();
+    return saveAssetRecord(world, {
+      ...describe(options.name || source.name, mimeType, file, first),
+      type: "SEQUENCE",
+      ...(await readImageSize(file, mimeType)),
+      frameRate: SEQUENCE_FRAME_RATE,
+      duration: frames.length / SEQUENCE_FRAME_RATE,
+      directoryHandle: source,
+    });
+  }
+
+  let stored: StoredFile;
+  let name: string;
+  let mimeType: string | null;
+  if (typeof source === "string") {
+    name = options.name || nameFromUrl(source);
+    ({ stored, mimeType } = await download(world, id, source));
+  } else {
+    name = options.name || source.name;
+    mimeType = await detectMimeType(source);
+    if (!mimeType) throw new Error("Could not detect MIME type");
+    stored = await storeAssetFile(world.projectId, id, mimeType, source);
+  }
+  try {
+    if (!mimeType) throw new Error("Could not detect MIME type");
+    const file = await stored.handle.getFile();
+    const probed = await probeMediaFile(file, mimeType);
+    return await saveAssetRecord(world, { ...describe(name, mimeType, file, stored.handle), ...probed });
+  } catch (error) {
+    await stored.discard();
+    throw error;
+  }
+}
+
+function nameFromUrl(url: string): string {
+  const last = url.startsWith("data:") ? "" : url.slice(url.lastIndexOf("/") + 1);
+  return (last || `Unnamed_${nanoid(8)}`).slice(0, MAX_URL_NAME);
+}
+
+async function download(world: EditorWorld, id: string, url: string) {
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`The file could not be downloaded (${response.status}).`);
+  if (!response.body) throw new Error("Failed to stream file");
+  const told = (response.headers.get("content-type") ?? "").split(";", 1)[0]!.trim();
+  const stored = await storeAssetFile(world.projectId, id, told, response.body);
+  try {
+    const path = url.startsWith("data:") ? "" : url.split(/[?#]/, 1)[0]!;
+    const file = new File([await stored.handle.getFile()], path, { type: told });
+    return { stored, mimeType: await detectMimeType(file) };
+  } catch (error) {
+    await stored.discard();
+    throw error;
+  }
+}
+
+/**
+ * What a drop brought. Call it for every item while the drop event is handled, and wait afterwards: the items
+ * are empty once the event is over.
+ */
+export async function fileFromDataTransferItem(
+  item: DataTransferItem | null | undefined,
+): Promise<File | FileSystemFileHandle | FileSystemDirectoryHandle | DesktopFileHandle | null> {
+  if (!item) return null;
+  const file = item.getAsFile();
+  if (!("getAsFileSystemHandle" in item)) return file;
+  const ask = item.getAsFileSystemHandle as () => Promise<FileSystemHandle | null>;
+  const handle = await ask.call(item);
+  if (handle?.kind === "directory") return handle as FileSystemDirectoryHandle;
+  if (handle?.kind !== "file") return null;
+  const path = file ? desktopBridge()?.getPathForFile(file) : "";
+  return file && path ? DesktopFileHandle.fromFile(path, file) : (handle as FileSystemFileHandle);
+}
+
+/** A record for a file on disk that the project doesn't keep. */
+export async function buildPathAssetRecord(handle: DesktopFileHandle): Promise<AssetRecord> {
+  const file = await handle.getFile();
+  const mimeType = await detectMimeType(file);
+  if (!mimeType) throw new Error("Could not detect MIME type");
+  return {
+    id: handle.path,
+    hash: fileKey(file),
+    createdAt: new Date().toISOString(),
+    lastModified: file.lastModified,
+    name: handle.name,
+    mimeType,
+    size: file.size,
+    handle,
+    generationId: null,
+    generationKey: null,
+    folderId: null,
+    ...(await probeMediaFile(file, mimeType)),
+  };
+}

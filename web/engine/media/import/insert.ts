@@ -1,0 +1,122 @@
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+import { notices } from "./notices";
+
+const AUDIO_SIZE = { width: 500, height: 150 };
+/** Pixels between layers that are placed together, so that none hides the others wholly. */
+const CASCADE = 20;
+
+const PAINT_OF: Partial<Record<AssetRecord["type"], PaintKind>> = {
+  SEQUENCE: PaintKind.SEQUENCE,
+  VIDEO: PaintKind.VIDEO,
+  AUDIO: PaintKind.WAVEFORM,
+};
+
+interface TrimSeconds {
+  start: number;
+  end: number;
+}
+
+/** From the first spoken word to the last; null where no words are listed, as in subtitle files. */
+async function transcriptSpan(asset: AssetRecord): Promise<TrimSeconds | null> {
+  if (asset.mimeType !== "application/json") return null;
+  const segments: unknown = JSON.parse(await (await readAssetFile(asset)).text());
+  if (!Array.isArray(segments)) return null;
+  const words = segments.flatMap((segment) => (Array.isArray(segment?.words) ? segment.words : [segment]));
+  const start = Number(words.at(0)?.start);
+  const end = Number(words.at(-1)?.end);
+  return Number.isFinite(start) && Number.isFinite(end) ? { start, end } : null;
+}
+
+/** Makes the layer for an asset, without a parent. Call it inside a transaction. */
+function createAssetLayer(world: EditorWorld, asset: AssetRecord, span: TrimSeconds | null): number {
+  const { Name, Geometry, Caption, Trim, Paint, AssetId, Hidden, Audio, KeepAspectRatio } = world.components;
+  const layer = createEntity(world);
+  setComponent(world, layer, Name, asset.name);
+  if (asset.type === "TRANSCRIPT") {
+    setComponent(world, layer, Geometry, GeometryKind.TEXT);
+    setComponent(world, layer, Caption, {});
+    setComponent(world, layer, AssetId, asset.id);
+    if (span) {
+      const { frameRate } = world;
+      setComponent(world, layer, Trim, {
+        start: Math.round(span.start * frameRate),
+        end: Math.round(span.end * frameRate),
+      });
+    }
+    return layer;
+  }
+  setComponent(world, layer, Geometry, GeometryKind.RECT);
+  const fill = createEntity(world);
+  setComponent(world, fill, Paint, PAINT_OF[asset.type] ?? PaintKind.IMAGE);
+  setComponent(world, fill, AssetId, asset.id);
+  appendChild(world, fill, layer);
+  if (asset.type === "AUDIO") {
+    attachComponent(world, fill, Hidden);
+    attachComponent(world, layer, Audio);
+    setComponent(world, layer, AssetId, asset.id);
+    resizeEntity(world, layer, { ...AUDIO_SIZE });
+  } else if (asset.width && asset.height) {
+    const size = { width: Math.round(asset.width), height: Math.round(asset.height) };
+    resizeEntity(world, layer, { ...size });
+    setComponent(world, layer, KeepAspectRatio, size);
+  }
+  return layer;
+}
+
+/** Adds an asset to the active frame, beginning at its playhead. */
+export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecord): Promise<void> {
+  const begins = world.selection.scene;
+  if (begins === null) {
+    notices.info("Create a scene first", "Media goes into a scene.");
+    return;
+  }
+  const delay = world.components.Computed.localTime[begins] ?? 0;
+  const span = asset.type === "TRANSCRIPT" ? await transcriptSpan(asset) : null;
+  world.history.transaction("Insert asset", () => {
+    const layer = createAssetLayer(world, asset, span);
+    setComponent(world, layer, world.components.Delay, delay);
+    appendChild(world, layer, begins);
+  });
+}
+
+/** Places assets with their centres at a point: in the parent's space, or the canvas's without one. */
+export async function placeAssetsAsLayers(
+  world: EditorWorld,
+  assets: readonly AssetRecord[],
+  point: { x: number; y: number },
+  parent: number | null = null,
+): Promise<number[]> {
+  const spans = await Promise.all(
+    assets.map((asset) => (asset.type === "TRANSCRIPT" ? transcriptSpan(asset) : null)),
+  );
+  const { Computed, Position } = world.components;
+  return world.history.transaction(assets.length === 1 ? "Place asset" : "Place assets", () =>
+    assets.map((asset, i) => {
+      const layer = createAssetLayer(world, asset, spans[i]!);
+      const shift = i * CASCADE;
+      setComponent(world, layer, Position, {
+        x: Math.round(point.x + shift - (Computed.width[layer] ?? 0) / 2),
+        y: Math.round(point.y + shift - (Computed.height[layer] ?? 0) / 2),
+      });
+      if (parent !== null) appendChild(world, layer, parent);
+      return layer;
+    }),
+  );
+}
+
+export const placeAsset = async (
+  world: EditorWorld,
+  asset: AssetRecord,
+  point: { x: number; y: number },
+  parent: number | null = null,
+): Promise<number> => (await placeAssetsAsLayers(world, [asset], point, parent))[0]!;

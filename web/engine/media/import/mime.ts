@@ -1,0 +1,51 @@
+import { listFramePictures, type StoredFileHandle } from "@engine/media/source";
+import { ALL_FORMATS, BlobSource, Input, UrlSource } from "mediabunny";
+
+export type MediaSource = string | Blob | StoredFileHandle | FileSystemFileHandle | FileSystemDirectoryHandle;
+
+const hasText = (type: string) =>
+  type.startsWith("image/") || type.startsWith("text/html") || type.startsWith("application/json");
+
+/** The type of a media file; null when it is none that a project can hold. */
+export async function detectMimeType(source: MediaSource): Promise<string | null> {
+  if (typeof source === "string") {
+    const response = await fetch(source, { method: "HEAD" });
+    const name = source.split(/[?#]/, 1)[0]!;
+    const type = response.ok ? (response.headers.get("content-type") ?? "") : "";
+    return (
+      typeByName(name, type) ??
+      typeOfContainer(new Input({ source: new UrlSource(source), formats: ALL_FORMATS }))
+    );
+  }
+  if (source instanceof Blob) {
+    const name = source instanceof File ? source.name : "";
+    return (
+      typeByName(name, source.type) ??
+      typeOfContainer(new Input({ source: new BlobSource(source), formats: ALL_FORMATS }))
+    );
+  }
+  if (source.kind === "directory") {
+    const [first] = await listFramePictures(source);
+    const type = first ? await detectMimeType(first) : null;
+    return type?.startsWith("image/") ? type : null;
+  }
+  return detectMimeType(await source.getFile());
+}
+
+function typeByName(name: string, type: string): string | null {
+  if (/\.srt$/i.test(name) || type === "application/x-subrip") return "application/x-subrip";
+  if (/\.vtt$/i.test(name) || type === "text/vtt") return "text/vtt";
+  return hasText(type) ? type : null;
+}
+
+async function typeOfContainer(input: Input): Promise<string | null> {
+  try {
+    // The codecs that follow the type would tell apart files that are alike to the person.
+    const type = (await input.getMimeType()).split(";", 1)[0]!.trim();
+    return type.startsWith("audio/") || type.startsWith("video/") ? type : null;
+  } catch {
+    return null;
+  } finally {
+    input.dispose();
+  }
+}

@@ -1,0 +1,74 @@
+import { extensionForMimeType } from "@engine/media/source";
+import { decodeHeic } from "./heic";
+import { readImageHeaderSize } from "./image-header";
+
+/** Longest side of an imported photo: beyond it editing grows slow and no screen shows more. */
+export const MAX_IMAGE_SIDE = 4096;
+const QUALITY = 0.92;
+const HEADER_BYTES = 262_144;
+const RESIZABLE = new Set(["image/png", "image/jpeg", "image/jpg", "image/webp"]);
+
+export const isHeic = (file: File): boolean =>
+  /^image\/hei[cf]/i.test(file.type) || /\.hei[cf]$/i.test(file.name);
+
+let webpEncodes: Promise<boolean> | undefined;
+
+function canEncodeWebp(): Promise<boolean> {
+  webpEncodes ??= new OffscreenCanvas(1, 1).convertToBlob({ type: "image/webp" }).then(
+    (blob) => blob.type === "image/webp",
+    () => false,
+  );
+  return webpEncodes;
+}
+
+export const baseName = (name: string, otherwise: string): string =>
+  name.replace(/\.[^.]*$/, "") || otherwise;
+
+/**
+ * The photo as the project can use it: HEIC becomes JPEG, very large pictures become smaller. The same object
+ * when there is nothing to gain. Only a HEIC photo that can't be decoded is refused.
+ */
+export async function normalizeImageFile(file: File): Promise<File> {
+  const heic = isHeic(file);
+  const type = file.type.toLowerCase();
+  if (!heic) {
+    if (!RESIZABLE.has(type)) return file;
+    const header = await file
+      .slice(0, HEADER_BYTES)
+      .arrayBuffer()
+      .catch(() => new ArrayBuffer(0));
+    const side = readImageHeaderSize(new Uint8Array(header));
+    if (side !== null && side <= MAX_IMAGE_SIDE) return file;
+  }
+  let bitmap: ImageBitmap;
+  try {
+    bitmap = heic ? await createImageBitmap(await decodeHeic(file)) : await createImageBitmap(file);
+  } catch {
+    if (!heic) return file;
+    throw new Error(
+      "This HEIC photo can’t be read in your browser — convert it to JPEG first (iPhone: Settings → Camera → Formats → Most Compatible).",
+    );
+  }
+  try {
+    const scale = Math.min(1, MAX_IMAGE_SIDE / Math.max(bitmap.width, bitmap.height));
+    const width = Math.max(1, Math.round(bitmap.width * scale));
+    const height = Math.max(1, Math.round(bitmap.height * scale));
+    const transparent = !heic && (type === "image/png" || type === "image/webp");
+    const canvas = new OffscreenCanvas(width, height);
+    const context = canvas.getContext("2d");
+    if (!context) return file;
+    if (!transparent) {
+      context.fillStyle = "#ffffff";
+      context.fillRect(0, 0, width, height);
+    }
+    context.imageSmoothingQuality = "high";
+    context.drawImage(bitmap, 0, 0, width, height);
+    const wanted = !transparent ? "image/jpeg" : (await canEncodeWebp()) ? "image/webp" : "image/png";
+    const blob = await canvas.convertToBlob({ type: wanted, quality: QUALITY });
+    if (!heic && blob.size >= file.size) return file;
+    const name = `${baseName(file.name, "image")}${extensionForMimeType(blob.type) || ".jpg"}`;
+    return new File([blob], name, { type: blob.type, lastModified: file.lastModified });
+  } finally {
+    bitmap.close();
+  }
+}

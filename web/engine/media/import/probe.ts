@@ -1,0 +1,75 @@
+import { type AssetRecord, openMediaInput } from "@engine/media/source";
+import type { InputVideoTrack } from "mediabunny";
+
+export type ProbedFields = Pick<AssetRecord, "type"> &
+  Partial<
+    Pick<AssetRecord, "width" | "height" | "frameRate" | "bitRate" | "duration" | "sampleRate" | "channels">
+  >;
+
+const TRANSCRIPTS = new Set(["application/json", "application/x-subrip", "text/vtt"]);
+
+/** What a media file holds. Rejects with a sentence when it isn't what its type says. */
+export async function probeMediaFile(file: Blob, mimeType: string): Promise<ProbedFields> {
+  if (mimeType.startsWith("image/")) return { type: "IMAGE", ...(await readImageSize(file, mimeType)) };
+  if (TRANSCRIPTS.has(mimeType)) return { type: "TRANSCRIPT" };
+  if (!mimeType.startsWith("audio/") && !mimeType.startsWith("video/"))
+    throw new Error("Unsupported file type");
+  const input = openMediaInput(file);
+  try {
+    const sound = await input.getPrimaryAudioTrack();
+    const channels = await sound?.getNumberOfChannels();
+    const sampleRate = await sound?.getSampleRate();
+    if (mimeType.startsWith("audio/")) {
+      if (!sound || !sampleRate) throw new Error("Sample rate not found");
+      if (!channels) throw new Error("Channels not found");
+      return { type: "AUDIO", duration: await sound.computeDuration(), sampleRate, channels };
+    }
+    const picture = await input.getPrimaryVideoTrack();
+    if (!picture) throw new Error("Video track not found");
+    const { averageBitrate, averagePacketRate } = await picture.computePacketStats();
+    return {
+      type: "VIDEO",
+      width: await picture.getDisplayWidth(),
+      height: await picture.getDisplayHeight(),
+      frameRate: await frameRateOf(picture, averagePacketRate),
+      bitRate: averageBitrate,
+      duration: await picture.computeDuration(),
+      ...(sampleRate && channels ? { sampleRate, channels } : {}),
+    };
+  } finally {
+    input.dispose();
+  }
+}
+
+/**
+ * The average, except for recordings that skip unchanged frames: theirs would let all movement stutter, so
+ * they get the rate at which frames follow one another while something moves.
+ */
+async function frameRateOf(track: InputVideoTrack, average: number): Promise<number> {
+  const { frameRateIsConstant, bestGuessFrameRate } = await track.computeFrameRateMetrics();
+  if (frameRateIsConstant || !(bestGuessFrameRate > 1.05 * average)) return average;
+  return Math.min(bestGuessFrameRate, 120);
+}
+
+export async function readImageSize(
+  file: Blob,
+  mimeType: string,
+): Promise<{ width: number; height: number }> {
+  if (mimeType.startsWith("image/svg+xml")) return readSvgSize(file);
+  const bitmap = await createImageBitmap(file);
+  const { width, height } = bitmap;
+  bitmap.close();
+  return { width, height };
+}
+
+/** The size a drawing asks for, else that of its view box, else the usual 300 × 150. */
+export async function readSvgSize(file: Blob): Promise<{ width: number; height: number }> {
+  const root = new DOMParser().parseFromString(await file.text(), "image/svg+xml").documentElement;
+  const side = (name: string) => Number.parseFloat(root.getAttribute(name) ?? "") || 0;
+  const box = (root.getAttribute("viewBox") ?? "")
+    .split(/[\s,]+/)
+    .filter(Boolean)
+    .map(Number);
+  const [, , boxWidth = 0, boxHeight = 0] = box.length === 4 && box.every(Number.isFinite) ? box : [];
+  return { width: side("width") || boxWidth || 300, height: side("height") || boxHeight || 150 };
+}

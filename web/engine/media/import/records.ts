@@ -1,0 +1,42 @@
+import { type AssetRecord, markAssetsChanged, selectedAssets, setSelectedAssets } from "@engine/media/source";
+import type { ProjectDatabase } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { nanoid } from "nanoid";
+
+/** Null in worlds that store nothing. */
+export const databaseOf = async (world: EditorWorld): Promise<ProjectDatabase | null> =>
+  (await world.store.db) as ProjectDatabase | null;
+
+export function newAssetId(world: EditorWorld): string {
+  let id = nanoid();
+  while (world.assets.has(id)) id = nanoid();
+  return id;
+}
+
+/** Puts the record into the project, on disk and for all who show its media. */
+export async function saveAssetRecord(world: EditorWorld, record: AssetRecord): Promise<AssetRecord> {
+  // On disk first: a record that can't be kept must not look imported.
+  await (await databaseOf(world))?.put("assets", record);
+  world.assets.set(record.id, record);
+  markAssetsChanged(world);
+  return record;
+}
+
+export const writeAssetRecord = saveAssetRecord;
+
+/** Exchanges records for changed ones with the same ids. */
+export async function updateAssetRecords(world: EditorWorld, records: readonly AssetRecord[]): Promise<void> {
+  if (records.length === 0) return;
+  for (const record of records) world.assets.set(record.id, record);
+  const selected = selectedAssets(world);
+  if (records.some(({ id }) => selected.has(id))) {
+    const entries = [...selected].map(([id, old]) => [id, world.assets.get(id) ?? old] as const);
+    setSelectedAssets(world, new Map(entries));
+  }
+  const database = await databaseOf(world);
+  if (database) {
+    const transaction = database.transaction("assets", "readwrite");
+    await Promise.all([...records.map((record) => transaction.store.put(record)), transaction.done]);
+  }
+  markAssetsChanged(world);
+}

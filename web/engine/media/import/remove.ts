@@ -1,0 +1,94 @@
+import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
+import { refreshMediaBinding } from "@engine/render/media";
+import {
+  ChildOf,
+  deleteEntity,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  isLayer,
+  noneOf,
+  queryEntities,
+} from "@engine/world/core";
+import { databaseOf } from "./records";
+
+/** Takes media out of the project, with the layers that show nothing else, as one undo step. */
+export async function removeMediaAssets(world: EditorWorld, ...assetIds: string[]): Promise<void> {
+  const removed = assetIds.flatMap((id) => world.assets.get(id) ?? []);
+  const ids = new Set(assetIds);
+  const { AssetId } = world.components;
+  const store = (
+    change: (database: NonNullable<Awaited<ReturnType<typeof databaseOf>>>) => Promise<unknown>[],
+  ) =>
+    void databaseOf(world)
+      .then((database) => database && Promise.all(change(database)))
+      .catch((error) => console.error("Error storing removed media", error));
+
+  const remove = () => {
+    for (const id of ids) world.assets.delete(id);
+    for (const eid of queryEntities(world, [AssetId])) {
+      if (ids.has(AssetId[eid]!)) refreshMediaBinding(world, eid);
+    }
+    markAssetsChanged(world);
+    store((database) => [...ids].map((id) => database.delete("assets", id)));
+  };
+  const restore = () => {
+    for (const record of removed) world.assets.set(record.id, record);
+    markAssetsChanged(world);
+    store((database) => removed.map((record: AssetRecord) => database.put("assets", record)));
+  };
+
+  if (removed.length === 0) {
+    remove();
+    removeMediaLayers(world, ids);
+  } else {
+    world.history.transaction("Remove media", () => {
+      world.history.push({ label: "Remove media", execute: remove, reverse: restore });
+      removeMediaLayers(world, ids);
+    });
+  }
+  await world.store.db;
+}
+
+/**
+ * Where media is used: layers that show nothing else, and fills of layers that stay. Frames, masks and text stay
+ * in any case, and so do templates, which bring pictures of their own.
+ */
+export function findMediaUses(
+  world: EditorWorld,
+  assetIds: Iterable<string>,
+): { nodes: number[]; fills: number[] } {
+  const ids = new Set(assetIds);
+  const uses = { nodes: [] as number[], fills: [] as number[] };
+  if (ids.size === 0) return uses;
+  const { AssetId, Deleted, Geometry, IsMask, MountPath, MountScript, Paint, Scene, Stroke } =
+    world.components;
+  const shows = (eid: number) => hasComponent(world, eid, AssetId) && ids.has(AssetId[eid]!);
+
+  for (const layer of queryEntities(world, [Geometry, noneOf(Deleted, MountScript, MountPath)])) {
+    const parts = queryEntities(world, [noneOf(Deleted), ChildOf(layer)]);
+    const using = parts.filter((part) => hasComponent(world, part, Paint) && shows(part));
+    if (using.length === 0 && !shows(layer)) continue;
+    const hasMore =
+      Geometry[layer] === GeometryKind.TEXT ||
+      (hasComponent(world, layer, AssetId) && AssetId[layer] !== "" && !shows(layer)) ||
+      parts.some(
+        (part) =>
+          !using.includes(part) &&
+          (hasComponent(world, part, Paint) || hasComponent(world, part, Stroke) || isLayer(world, part)),
+      );
+    if (hasMore || hasComponent(world, layer, Scene) || hasComponent(world, layer, IsMask))
+      uses.fills.push(...using);
+    else uses.nodes.push(layer);
+  }
+  return uses;
+}
+
+/** Deletes the fills that show the media, and the layers that are nothing without them. */
+export function removeMediaLayers(world: EditorWorld, assetIds: Iterable<string>): void {
+  const { nodes, fills } = findMediaUses(world, assetIds);
+  if (nodes.length + fills.length === 0) return;
+  world.history.transaction("Remove media", () => {
+    for (const eid of [...nodes, ...fills]) deleteEntity(world, eid);
+  });
+}

@@ -1,0 +1,122 @@
+import { DesktopFileHandle, openFilePicker } from "@engine/desktop";
+import type { AssetRecord } from "@engine/media/source";
+import { refreshAssetMedia } from "@engine/render/media";
+import { getRemoteMapping, putRemoteMapping } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { isOwnFile, storeAssetFile, writeFile } from "./files";
+import { detectMimeType } from "./mime";
+import { notices } from "./notices";
+import { probeMediaFile } from "./probe";
+import { saveAssetRecord } from "./records";
+
+type SaveAsset = (world: EditorWorld, record: AssetRecord) => Promise<AssetRecord>;
+
+/** What replacing needs; tests and other pages put their own in place. */
+export interface ReplaceServices {
+  pick(mimeType: string): Promise<(File | { getFile(): Promise<File> })[]>;
+  detectMimeType(source: File): Promise<string | null>;
+  saveAsset: SaveAsset;
+}
+
+const pageServices: ReplaceServices = {
+  pick: async (mimeType) => (await openFilePicker(mimeType, false)) as (File | DesktopFileHandle)[],
+  detectMimeType,
+  saveAsset: saveAssetRecord,
+};
+
+/** Lets the person choose another file of the same type for an asset. False when nothing was replaced. */
+export async function replaceMediaFile(
+  world: EditorWorld,
+  asset: AssetRecord,
+  services: Partial<ReplaceServices> = {},
+): Promise<boolean> {
+  const { pick, detectMimeType, saveAsset } = { ...pageServices, ...services };
+  try {
+    const [chosen] = await pick(asset.mimeType);
+    if (!chosen) return false;
+    const file = chosen instanceof File ? chosen : await chosen.getFile();
+    if ((await detectMimeType(file)) !== asset.mimeType) {
+      notices.error("This file is a different type", `Choose a ${asset.mimeType} file to replace it.`);
+      return false;
+    }
+    // Always a copy: nothing that is written to the asset later may reach the person's own file.
+    const stored = await storeAssetFile(world.projectId, asset.id, asset.mimeType, file);
+    try {
+      const kept = await stored.handle.getFile();
+      const { velkGap: _gap, ...record } = world.assets.get(asset.id) ?? asset;
+      await saveAsset(world, {
+        ...record,
+        ...(await probeMediaFile(kept, asset.mimeType)),
+        handle: stored.handle,
+        hash: `${file.name}-${file.size}-${file.lastModified}`,
+        size: kept.size,
+        lastModified: kept.lastModified,
+      });
+    } catch (error) {
+      await stored.discard();
+      throw error;
+    }
+    refreshAssetMedia(world, asset.id);
+    return true;
+  } catch (error) {
+    notices.error("Couldn’t replace the media", error instanceof Error ? error.message : String(error));
+    return false;
+  }
+}
+
+const WHAT: Partial<Record<AssetRecord["type"], string>> = {
+  VIDEO: "video track",
+  AUDIO: "audio track",
+  IMAGE: "image",
+};
+
+/** Rejects with a sentence when the file can't stand in for the asset's. */
+export async function checkReplacementFile(
+  asset: AssetRecord,
+  blob: Blob,
+  sourceName = "Studio",
+): Promise<void> {
+  const refuse = (what: string) =>
+    new Error(`${sourceName} returned ${what}. The existing asset was not replaced.`);
+  if (blob.size === 0) throw refuse("an empty file");
+  const mimeType = await detectMimeType(blob);
+  if (!mimeType) throw refuse("an unreadable media file");
+  const probed = await probeMediaFile(blob, mimeType).catch(() => null);
+  if (probed?.type !== asset.type) {
+    throw refuse(`a file without a readable ${WHAT[asset.type] ?? asset.type.toLowerCase()}`);
+  }
+}
+
+/** Puts a file that was fetched again in the place of one that had gone missing. */
+export async function writeRestoredMediaFile(
+  world: EditorWorld,
+  asset: AssetRecord,
+  blob: Blob,
+  saveAsset: SaveAsset = saveAssetRecord,
+  onWritten: (handle: AssetRecord["handle"]) => void = () => {},
+): Promise<void> {
+  const incomplete = "The recovered media could not be written completely. Please retry.";
+  if (blob.size === 0) throw new Error(incomplete);
+  let { handle } = asset;
+  if (await isOwnFile(handle)) await writeFile(handle as FileSystemFileHandle, blob);
+  else if (handle?.createWritable || handle instanceof DesktopFileHandle) {
+    // The record points at a file of the person's own, which recovery must leave alone.
+    handle = (await storeAssetFile(world.projectId, asset.id, asset.mimeType, blob)).handle;
+  } else throw new Error("This media record has no writable recovery file.");
+  const file = await handle.getFile();
+  if (file.size !== blob.size) throw new Error(incomplete);
+
+  const mapping = await getRemoteMapping(world.projectId, asset.id);
+  if (mapping && mapping.sourceHash === asset.hash) {
+    await putRemoteMapping({
+      ...mapping,
+      cloudBytes: mapping.cloudBytes ?? asset.size ?? mapping.bytes,
+      bytes: file.size,
+      sourceModified: file.lastModified,
+    });
+  }
+  onWritten(handle);
+  const { velkGap: _gap, ...record } = asset;
+  await saveAsset(world, { ...record, handle, size: file.size, lastModified: file.lastModified });
+  refreshAssetMedia(world, asset.id);
+}

@@ -1,0 +1,43 @@
+import type { EditorWorld } from "@engine/world/core";
+import { createSignal, type Signal } from "solid-js";
+import type { AssetRecord } from "./asset";
+
+interface MediaState {
+  list: Signal<number>;
+  files: Signal<number>;
+  selected: Signal<ReadonlyMap<string, AssetRecord>>;
+}
+
+const states = new WeakMap<EditorWorld, MediaState>();
+
+function stateOf(world: EditorWorld): MediaState {
+  let state = states.get(world);
+  if (!state) {
+    state = {
+      list: createSignal(0),
+      files: createSignal(0),
+      selected: createSignal<ReadonlyMap<string, AssetRecord>>(new Map()),
+    };
+    states.set(world, state);
+  }
+  return state;
+}
+
+/** Tells panels that `world.assets` changed. */
+export const markAssetsChanged = (world: EditorWorld): void => void stateOf(world).list[1]((n) => n + 1);
+
+/** Reactive: changes whenever media comes, goes or gets other facts. */
+export const assetsRevision = (world: EditorWorld): number => stateOf(world).list[0]();
+
+/** Tells that files changed behind the same records. */
+export const markMediaFilesChanged = (world: EditorWorld): void => void stateOf(world).files[1]((n) => n + 1);
+
+/** Reactive: whoever shows an asset's file reads it again when this changes. */
+export const mediaRevision = (world: EditorWorld): number => stateOf(world).files[0]();
+
+/** Reactive: the media selected in the panels, in the order of selection. */
+export const selectedAssets = (world: EditorWorld): ReadonlyMap<string, AssetRecord> =>
+  stateOf(world).selected[0]();
+
+export const setSelectedAssets = (world: EditorWorld, selected: ReadonlyMap<string, AssetRecord>): void =>
+  void stateOf(world).selected[1](() => selected);
