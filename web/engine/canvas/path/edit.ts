@@ -58,8 +58,8 @@ interface PathEdit {
   eid: number;
   selected: { subpath: number; vertex: number } | null;
   held: HeldPart | null;
-  /** The newest undo step that this edit made. */
-  lastStep: StepSerial | null;
+  /** The undo steps that this edit made. */
+  steps: Set<StepSerial>;
 }
 
 let edit: PathEdit | null = null;
@@ -89,7 +89,7 @@ export function enterPathEdit(world: EditorWorld, eid: number): void {
   const selected = selectedLayers(world);
   if (selected.length !== 1 || selected[0] !== eid) selectOnly(world, eid);
   setTrimEditTarget(null);
-  edit = { world, eid, selected: null, held: null, lastStep: null };
+  edit = { world, eid, selected: null, held: null, steps: new Set() };
   world.selection.tool = EditorTool.PATH_EDIT;
 }
 
@@ -102,20 +102,23 @@ export function exitPathEdit(world: EditorWorld): void {
   if (!ended || !isLive(world, ended.eid)) return;
   const { history } = world;
   // Nothing moves on screen, so it would be an undo that shows nothing: it joins the last change.
-  const joins = ended.lastStep !== null && history.newestSerial === ended.lastStep;
+  const last = history.newestSerial;
   fitPathBox(world, ended.eid);
-  if (joins) history.velkFoldInto(ended.lastStep!);
+  if (ended.steps.has(last)) history.velkFoldInto(last);
 }
 
 function releaseHeld(current: PathEdit): void {
   if (!current.held) return;
+  const { history } = current.world;
   const { writer } = current.held;
   current.held = null;
+  // A press without a drag records nothing.
+  const before = history.newestSerial;
   try {
     writer.finish();
   } finally {
-    current.world.history.commitTransaction();
-    current.lastStep = current.world.history.newestSerial;
+    history.commitTransaction();
+    if (history.newestSerial !== before) current.steps.add(history.newestSerial);
   }
 }
 
@@ -123,7 +126,7 @@ function releaseHeld(current: PathEdit): void {
 function changePath(current: PathEdit, label: string, path: PathGeometry): void {
   const { world, eid } = current;
   world.history.transaction(label, () => writeLayerPath(world, eid, path));
-  current.lastStep = world.history.newestSerial;
+  current.steps.add(world.history.newestSerial);
 }
 
 export function deleteSelectedPathVertex(world: EditorWorld): boolean {

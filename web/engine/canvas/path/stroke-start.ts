@@ -20,7 +20,7 @@ export const getTrimEditTarget = trimEditTarget;
 export const setTrimEditTarget = (eid: number | null): void => void setTarget(eid);
 
 // In CSS pixels.
-const VERTEX_RADIUS = 3.5;
+const VERTEX_RADIUS = 5;
 const START_RADIUS = 4.5;
 const ARROW_LENGTH = 24;
 const BARB = 7;
