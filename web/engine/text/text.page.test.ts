@@ -5,6 +5,7 @@ import {
   charIndexAtX,
   getTextPathMapper,
   layoutText,
+  layoutTextLists,
   listTextLines,
   loadFontWithTimeout,
   outlineFacesOfFamily,
@@ -129,6 +130,23 @@ test("the caret finds back to the place it was put at", () => {
       expect(charIndexAtX(world, text, lines, line.index, x)).toBe(position);
     }
   }
+});
+
+test("a family with one weight keeps it, whatever weight a text asks for", async () => {
+  await loadFontWithTimeout(world, "The Bold Font", "500", false);
+  await loadFontWithTimeout(world, "Montserrat", "900", false);
+  const [bold] = linesOf(addText(world, "Weight", { fontFamily: "The Bold Font", fontWeight: "500" }));
+  const [black] = linesOf(addText(world, "Weight", { fontFamily: "Montserrat", fontWeight: "900" }));
+  expect(bold[0].width).toBeCloseTo(black[0].width, 1);
+});
+
+test("nested lists count every level by itself", () => {
+  const text = addText(world, "a\nb\nc\nd\ne", { listStyle: 2, lineHeightUnit: 2 });
+  for (const [index, listLevel] of [1, 2, 2, 3, 1].entries()) {
+    styleTextRange(world, text, index * 2, index * 2 + 2, { listLevel });
+  }
+  const markers = layoutTextLists(world, text, "a\nb\nc\nd\ne").paragraphs.map(({ list }) => list?.marker);
+  expect(markers).toEqual(["1.", "a.", "b.", "i.", "2."]);
 });
 
 describe("on the canvas", () => {

@@ -169,7 +169,9 @@ export function loadCatalogueFaces(family: string): Promise<WebFontFace[]> {
       const sheet = stylesheetOf(source.folder, file);
       return sheet ? [sheet()] : [];
     });
-    return (await Promise.all(sheets)).flatMap(parseWebFontFaces);
+    const [lightest, heaviest] = source.weights;
+    const weight = lightest === heaviest ? String(lightest) : `${lightest} ${heaviest}`;
+    return (await Promise.all(sheets)).flatMap(parseWebFontFaces).map((face) => ({ ...face, weight }));
   };
   const faces = load();
   catalogueFaces.set(family, faces);

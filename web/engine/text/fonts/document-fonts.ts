@@ -8,13 +8,14 @@ const familyListeners = new Set<(family: string) => void>();
 export const documentFonts = (): FontFaceSet | undefined =>
   typeof document === "undefined" ? (globalThis as { fonts?: FontFaceSet }).fonts : document.fonts;
 
-function fontsChanged() {
+/** Has every text laid out again, which asks anew for the fonts that it misses. */
+export function askForFontsAgain(): void {
   generation++;
   loadedFaces.clear();
   for (const listener of listeners) listener();
 }
 
-documentFonts()?.addEventListener("loadingdone", fontsChanged);
+documentFonts()?.addEventListener("loadingdone", askForFontsAgain);
 
 /** Goes up each time the page finished loading fonts. */
 export const fontLoadGeneration = (): number => generation;

@@ -166,7 +166,9 @@ export function loadGoogleFontFamily(family: string): Promise<boolean> {
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
       console.warn(`[velk] Google font "${family}" could not be loaded: ${message}`);
-      setTimeout(() => families.delete(family), RETRY_DELAY_MS);
+      const forget = () => void families.delete(family);
+      setTimeout(forget, RETRY_DELAY_MS);
+      if (typeof window !== "undefined") window.addEventListener("online", forget, { once: true });
       return false;
     }
   };

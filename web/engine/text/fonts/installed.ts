@@ -82,7 +82,8 @@ export function queryLocalFontPermission(): Promise<boolean> {
         permission = status.state;
         promptShown = false;
         permissionQuery = Promise.resolve(status.state === "granted");
-        families.clear();
+        resetLocalFontCaches();
+        if (status.state === "granted") void loadWaitingFamilies();
         for (const listener of permissionListeners) listener();
       });
       return status.state === "granted";
@@ -105,17 +106,21 @@ export function armLocalFontPrompt(): void {
     document.removeEventListener("keyup", ask, true);
     promptArmed = false;
     if (permission === "prompt") promptShown = true;
-    const waiting = [...waitingFamilies];
-    waitingFamilies.clear();
     const fonts = await query().catch(() => []);
     if (fonts.length === 0) return;
     permission = "granted";
     permissionQuery = Promise.resolve(true);
     resetLocalFontCaches();
-    await Promise.all(waiting.map((family) => loadInstalledFamilyFaces(family)));
+    await loadWaitingFamilies();
   };
   document.addEventListener("click", ask, true);
   document.addEventListener("keyup", ask, true);
+}
+
+async function loadWaitingFamilies(): Promise<void> {
+  const waiting = [...waitingFamilies];
+  waitingFamilies.clear();
+  await Promise.all(waiting.map((family) => loadInstalledFamilyFaces(family)));
 }
 
 /** Forgets which installed families were looked up, so that they are read again. */
@@ -123,7 +128,11 @@ export function resetLocalFontCaches(): void {
   families.clear();
 }
 
-/** Registers a family that is installed on the computer; null when it isn't, or without permission. */
+/**
+ * Registers a family that is installed on the computer; null when it isn't, or without permission. A family that
+ * waits is registered as soon as the person gives it. Texts never ask for it: the page draws an installed font by
+ * its name all the same, only not from its outlines.
+ */
 export function loadInstalledFamilyFaces(
   family: string,
   waitForPermission = false,
@@ -135,10 +144,7 @@ export function loadInstalledFamilyFaces(
       ? ((await localFontQuery()?.()) ?? []).filter((font) => font.family === family)
       : [];
     if (fonts.length > 0) return registerInstalledFamily(family, fonts);
-    if (waitForPermission && permission !== "granted") {
-      waitingFamilies.add(family);
-      armLocalFontPrompt();
-    }
+    if (waitForPermission && permission !== "granted") waitingFamilies.add(family);
     families.delete(family);
     return null;
   };

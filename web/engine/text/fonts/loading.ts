@@ -6,7 +6,7 @@ import {
   isBuiltInFont,
   loadCatalogueFaces,
 } from "./catalogue";
-import { cssFontText, documentFonts } from "./document-fonts";
+import { askForFontsAgain, cssFontText, documentFonts } from "./document-fonts";
 import { addWebFontFaces, loadGoogleFontFamily } from "./google";
 import { loadInstalledFamilyFaces, onLocalFontPermission } from "./installed";
 import { registerOutlineFace, whenOutlineFaceReady } from "./outlines";
@@ -46,7 +46,20 @@ const families = new Map<string, Promise<void>>();
 const catalogueLoads = new Map<string, Promise<void>>();
 const libraryFiles = new Map<string, Promise<void>>();
 
+/** Families that nobody had when a text asked for them. */
+const missingFamilies = new Set<string>();
+
 onLocalFontPermission(() => families.clear());
+
+if (typeof window !== "undefined") {
+  window.addEventListener("online", () => {
+    if (missingFamilies.size === 0) return;
+    for (const family of missingFamilies) families.delete(family);
+    missingFamilies.clear();
+    requestedFaces.clear();
+    askForFontsAgain();
+  });
+}
 
 /** Adds a built-in family's faces to the page and waits for its Latin letters. */
 function loadBuiltInFamily(family: string): Promise<void> {
@@ -160,7 +173,7 @@ export function loadFontFamily(world: EditorWorld, family: string): Promise<void
     }
     if (await loadLibraryFamily(world, family).catch(() => false)) return;
     if (await loadGoogleFontFamily(family).catch(() => false)) return;
-    await loadInstalledFamilyFaces(family, true);
+    if (!(await loadInstalledFamilyFaces(family, true))) missingFamilies.add(family);
   };
   const result = load().catch((error: unknown) => {
     families.delete(family);

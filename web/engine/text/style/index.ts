@@ -17,8 +17,9 @@ export {
   styleTextRange,
   type TextRangeRef,
 } from "./ranges";
-export { captureTextScaleBase, scaleTextWithBox } from "./scale";
+export { captureTextScaleBase, scaleTextType, scaleTextWithBox } from "./scale";
 export { type EditedText, editedSelection, setEditedText, type TextSelection } from "./selection";
+export { setTextSizing, type TextSizing, textSizingOf } from "./sizing";
 export {
   summarizeKeyframeTextStyle,
   summarizeListStyle,

@@ -34,24 +34,34 @@ export function captureTextScaleBase(world: EditorWorld, texts: readonly number[
   bases.set(world, new Map(captured));
 }
 
-/** Scales a text with its box; false when it isn't scaled, so that its box alone is resized. */
-export function scaleTextWithBox(world: EditorWorld, text: number, width: number, height: number): boolean {
+/**
+ * Scales a text's type by a factor of what it was when the resize began; false when the text isn't scaled, so that
+ * its box alone is resized.
+ */
+export function scaleTextType(world: EditorWorld, text: number, factor: number): boolean {
   const scaling = world.selection.tool === EditorTool.SCALE;
   const base = scaling ? bases.get(world)?.get(text) : undefined;
   if (!base) return false;
-  const { TextStyle, Size, Deleted } = world.components;
-  const factor = Math.max(0.01, width / base.width);
-  const sizeOf = (fontSize: number) => Math.max(1, Math.round(fontSize * factor));
+  const { TextStyle, Deleted } = world.components;
+  const by = Math.max(0.01, factor);
+  const sizeOf = (fontSize: number) => Math.max(1, Math.round(fontSize * by));
   setComponent(world, text, TextStyle, {
     fontSize: sizeOf(base.fontSize),
-    paragraphSpacing: Math.round(base.paragraphSpacing * factor),
-    paragraphIndent: Math.round(base.paragraphIndent * factor),
+    paragraphSpacing: Math.round(base.paragraphSpacing * by),
+    paragraphIndent: Math.round(base.paragraphIndent * by),
   });
   for (const { rid, fontSize } of base.ranges) {
     if (!hasComponent(world, rid, Deleted)) {
       setComponent(world, rid, TextStyle, { fontSize: sizeOf(fontSize) });
     }
   }
-  if (base.sized) setComponent(world, text, Size, { width, height });
+  return true;
+}
+
+/** Scales a text with the box that a resize gives it. */
+export function scaleTextWithBox(world: EditorWorld, text: number, width: number, height: number): boolean {
+  const base = bases.get(world)?.get(text);
+  if (!base || !scaleTextType(world, text, width / base.width)) return false;
+  if (base.sized) setComponent(world, text, world.components.Size, { width, height });
   return true;
 }

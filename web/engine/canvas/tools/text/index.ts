@@ -1,10 +1,16 @@
-import { registerDoubleClick, registerEditSettler, registerLabelEditor } from "@engine/canvas/gestures";
+import {
+  registerDoubleClick,
+  registerEditSettler,
+  registerGestureServices,
+  registerLabelEditor,
+} from "@engine/canvas/gestures";
 import { registerHudPass, registerLabelFacts, registerSelectionDisplay } from "@engine/canvas/hud";
 import { registerDrawHooks } from "@engine/render/draw";
 import { GeometryKind, hasComponent } from "@engine/world/core";
 import { drawHoveredTexts, drawTextEditHud, drawTextSelectionHighlight } from "./display";
 import { beginTextEdit, endTextEdit } from "./edit";
 import { editLabel, labelInputOf } from "./label";
+import { textResizing } from "./resizing";
 import { activeTextEdit } from "./state";
 
 export { drawTextUnderlines, registerHoveredText } from "./display";
@@ -26,6 +32,7 @@ registerDrawHooks({ drawTextSelection: drawTextSelectionHighlight });
 registerLabelFacts({ nameInput: labelInputOf });
 registerLabelEditor(editLabel);
 registerEditSettler(endTextEdit);
+registerGestureServices({ textResizing });
 
 // While a text is edited its handles would take the presses at its edges.
 registerSelectionDisplay((world) => {

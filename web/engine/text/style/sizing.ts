@@ -1,0 +1,32 @@
+import {
+  attachComponent,
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  setComponent,
+} from "@engine/world/core";
+
+/** How a text's box follows its words: in both directions, only downwards, or not at all. */
+export type TextSizing = "auto" | "auto-height" | "fixed";
+
+export function textSizingOf(world: EditorWorld, text: number): TextSizing {
+  const { Size, AutoHeight } = world.components;
+  if (!hasComponent(world, text, Size)) return "auto";
+  return hasComponent(world, text, AutoHeight) ? "auto-height" : "fixed";
+}
+
+export function setTextSizing(world: EditorWorld, text: number, sizing: TextSizing): void {
+  const { Computed, Size, AutoHeight } = world.components;
+  if (textSizingOf(world, text) === sizing) return;
+  world.history.transaction("Text sizing", () => {
+    if (sizing === "auto") detachComponent(world, text, Size);
+    else if (!hasComponent(world, text, Size)) {
+      setComponent(world, text, Size, {
+        width: Math.max(1, Computed.width[text] ?? 1),
+        height: Math.max(1, Computed.height[text] ?? 1),
+      });
+    }
+    if (sizing === "auto-height") attachComponent(world, text, AutoHeight);
+    else detachComponent(world, text, AutoHeight);
+  });
+}
