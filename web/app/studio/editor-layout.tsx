@@ -1,4 +1,4 @@
-import { ENGINE_CANVAS_ID } from "@editor/engine-provider";
+import { CanvasStage } from "@editor/canvas/canvas-stage";
 import { MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
@@ -17,13 +17,9 @@ export function EditorLayout() {
       class="grid h-screen w-screen overflow-hidden bg-seam"
       style={{ "grid-template-columns": columns(), "grid-template-rows": rows() }}
     >
-      <main
-        aria-label="Canvas"
-        class="relative min-h-0 min-w-0 overflow-hidden bg-canvas"
-        style={layout.uiVisible() ? { "grid-row": "1", "grid-column": "3" } : undefined}
-      >
-        <canvas id={ENGINE_CANVAS_ID} tabIndex={-1} class="absolute inset-0 size-full outline-none" />
-      </main>
+      <div class="min-h-0 min-w-0" style={layout.uiVisible() ? "grid-row: 1; grid-column: 3" : undefined}>
+        <CanvasStage />
+      </div>
       <Show when={layout.uiVisible()} fallback={<FloatingEditorHeader />}>
         <aside
           aria-label="Project"
