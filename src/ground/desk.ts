@@ -1,6 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { type Signal, signalSource } from "./signal";
 
+export type ColourScheme = "system" | "light" | "dark";
+
 export interface MenuItem {
   id?: string;
   label?: string;
@@ -82,12 +84,22 @@ export class Desk {
   /** Addresses, files and folders that were opened outside, newest last. */
   private readonly opened: string[] = [];
   private readonly downloads: string[] = [];
-  /** The colour scheme that the application asks of the system's parts and its pages. */
-  scheme: "system" | "light" | "dark" = "system";
+  private readonly schemes = signalSource();
+  readonly onScheme = this.schemes.on;
+  private schemeNow: ColourScheme = "system";
   prefersDark = false;
 
   constructor(private readonly outside: Outside) {}
 
+  /** What the application asks of the system's parts, and what its pages take for the person's preference. */
+  get scheme(): ColourScheme {
+    return this.schemeNow;
+  }
+  set scheme(scheme: ColourScheme) {
+    if (scheme === this.schemeNow) return;
+    this.schemeNow = scheme;
+    this.schemes.tell();
+  }
   get menu(): MenuItem[] | null {
     return this.menuItems;
   }

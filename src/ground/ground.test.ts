@@ -85,7 +85,7 @@ it("tells documents apart from moves, refusals and crashes", async () => {
   const log: string[] = [];
   view.onNewDocument(() => log.push("new document"));
   view.onMovedWithin((address) => log.push(`within ${new URL(address).hash}`));
-  view.onRefused((address) => log.push(`refused ${address}`));
+  view.onRefused(({ address }) => log.push(`refused ${address}`));
   view.onWantsPane((address) => log.push(`window ${new URL(address).hash}`));
   view.onLoaded(() => log.push("loaded"));
   view.onProcessGone(({ reason }) => log.push(reason));
@@ -98,6 +98,7 @@ it("tells documents apart from moves, refusals and crashes", async () => {
   };
   await after(`location.hash = "#/b"`, "within #/b");
   await after(`location.href = "http://site.invalid/x#y"`, "refused http://site.invalid/x#y");
+  await after(`location.href = "mailto:a@b.example"`, "refused mailto:a@b.example");
   await after(`window.open("frame.html#/c") && 0`, "window #/c");
   await after("location.reload()", "new document, loaded");
   view.protocol("Page.crash").catch(() => {});
@@ -130,9 +131,10 @@ it("shows one view at a time, and paints a covered one", async () => {
   await until(() => visible(front));
   expect(await visible(back)).toBe(false);
   pane.put(back, "under");
-  expect(
-    await evaluate(back, "new Promise((painted) => requestAnimationFrame(() => painted(innerWidth)))"),
-  ).toBe(640);
+  await until(async () => (await evaluate(back, "innerWidth")) === 640);
+  expect(await evaluate(back, "new Promise((painted) => requestAnimationFrame(() => painted(true)))")).toBe(
+    true,
+  );
   pane.take(front);
   await until(async () => !(await visible(front)));
   const picture = await front.picture();

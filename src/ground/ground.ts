@@ -5,7 +5,7 @@ import { Desk, type Outside } from "./desk";
 import { serveDesk } from "./desk-page";
 import { type Facts, systemDataFolder } from "./facts";
 import { Life } from "./life";
-import { recordOnly, systemOutside } from "./outside";
+import { recordOnly, registerLinkScheme, systemOutside } from "./outside";
 import { startPageServer } from "./page-server";
 import type { PageView, Size } from "./page-view";
 import { Pane, type PaneLook } from "./pane";
@@ -29,10 +29,12 @@ export interface Ground {
   readonly desk: Desk;
   /** Shows the desk to a person; whoever has the address can act on it. */
   readonly deskAddress: string;
-  /** Read when a store's browser starts. */
-  readonly engine: { switches: string[]; agentText: string };
+  /** Switches of the page engine, read when a store's browser starts. */
+  readonly engineSwitches: string[];
   /** Folders and files that pages may load, and other addresses that stand for some. */
   readonly disk: { readonly open: Set<string>; redirect: ((address: string) => string | null) | null };
+  /** Has the system open links of the scheme with this application, where a person runs it. */
+  claimLinks(scheme: string): void;
   /** Sets the name and the data folder; before anything reads them. */
   identify(as: { name: string; dataFolder: string }): void;
   /** The same object for the same name; pages of one store share their storage. */
@@ -57,7 +59,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
   const roads = createByteRoads(pageServer.port);
   pageServer.onUpgrade = roads.upgrade;
   const desk = new Desk(options.outside ?? (options.windowed ? systemOutside : recordOnly));
-  const engine = { switches: [] as string[], agentText: "" };
+  const engineSwitches: string[] = [];
   const stores = new Map<string, Store>();
   const panes: Pane[] = [];
   const paneFocused = signalSource();
@@ -66,6 +68,9 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     await Promise.all([...stores.values()].map((store) => store.end()));
     pageServer.close();
   };
+  desk.onScheme(() => {
+    for (const store of stores.values()) store.tellScheme();
+  });
   const life = new Life(() => facts.dataFolder, end, options.exit ?? process.exit);
 
   const store = (name = "main") => {
@@ -78,15 +83,14 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       downloadsFolder: facts.downloadsFolder,
       windowed: options.windowed,
       size: options.size ?? { width: 1200, height: 800 },
-      switches: () => [...engine.switches, `--host-resolver-rules=${pageServer.resolverRule}`],
-      agentText: () => engine.agentText,
+      switches: () => [...engineSwitches, `--host-resolver-rules=${pageServer.resolverRule}`],
+      scheme: () => desk.scheme,
       roadAddress: roads.addressFor,
       askFiles: (many) => desk.askFiles(many),
       onDownload: (path) => desk.noteDownload(path),
-    });
-    // A person who closes the browser's own window has closed ours.
-    made.onEnded(() => {
-      if (options.windowed && made === stores.get("main")) for (const pane of [...panes]) pane.destroy();
+      onWindowClosed: () => {
+        if (made === stores.get("main")) for (const pane of [...panes]) pane.destroy();
+      },
     });
     stores.set(name, made);
     return made;
@@ -102,10 +106,13 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     life,
     desk,
     deskAddress,
-    engine,
+    engineSwitches,
     disk: pageServer,
     panes,
     onPaneFocused: paneFocused.on,
+    claimLinks(scheme) {
+      if (options.windowed) registerLinkScheme(scheme, facts.name, facts.command);
+    },
     identify(as) {
       facts.name = as.name;
       setDataFolder(join(appDataFolder, as.dataFolder));

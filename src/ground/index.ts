@@ -3,7 +3,6 @@ export { Desk, type MenuItem, type Notice, type Question } from "./desk";
 export type { Facts } from "./facts";
 export { type Ground, type GroundOptions, startGround } from "./ground";
 export type { Life } from "./life";
-export { registerLinkScheme } from "./outside";
 export type { BridgeGround, KeyPress } from "./page-runtime";
 export type { ConsoleMessage, PageView, ProcessGone, Sender, Size } from "./page-view";
 export type { Hold, Pane } from "./pane";

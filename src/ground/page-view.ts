@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { statSync } from "node:fs";
 import { basename } from "node:path";
 import { ByteRoad } from "./byte-road";
+import type { ColourScheme } from "./desk";
 import type { Session } from "./devtools";
 import {
   bridgeRuntime,
@@ -100,7 +101,7 @@ export class PageView {
     movedWithin: signalSource<string>(),
     loaded: signalSource(),
     loadFailed: signalSource<string>(),
-    refused: signalSource<string>(),
+    refused: signalSource<{ address: string; redirect: boolean }>(),
     wantsPane: signalSource<string>(),
     processGone: signalSource<ProcessGone>(),
     stays: signalSource(),
@@ -118,7 +119,7 @@ export class PageView {
   readonly onMovedWithin = this.sources.movedWithin.on;
   readonly onLoaded = this.sources.loaded.on;
   readonly onLoadFailed = this.sources.loadFailed.on;
-  /** The address that `mayGo` refused. */
+  /** What `mayGo` refused, and links to the mail program. */
   readonly onRefused = this.sources.refused.on;
   /** The page asked for a window of its own at this address; it never gets one. */
   readonly onWantsPane = this.sources.wantsPane.on;
@@ -203,7 +204,9 @@ export class PageView {
     if (this.gone) return;
     this.leaving = how;
     try {
-      if (how === "force") await this.store.send("Target.closeTarget", { targetId: this.targetId });
+      // A crashed page answers nothing.
+      if (how === "force" || this.crashed)
+        await this.store.send("Target.closeTarget", { targetId: this.targetId });
       else {
         // The engine ignores a refusal from a page that nobody has touched.
         await this.session.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
@@ -286,6 +289,14 @@ export class PageView {
     await this.session.send("Emulation.setDeviceMetricsOverride", metrics).catch(() => {});
   }
 
+  /** "system" leaves the page's preference to the person's own system. */
+  async setScheme(scheme: ColourScheme): Promise<void> {
+    const value = scheme === "system" ? "" : scheme;
+    await this.session
+      .send("Emulation.setEmulatedMedia", { features: [{ name: "prefers-color-scheme", value }] })
+      .catch(() => {});
+  }
+
   /** The browser's own window that holds the view. */
   async windowId(): Promise<number | null> {
     await this.prepared.catch(() => {});
@@ -297,6 +308,11 @@ export class PageView {
   }
 
   // ---- For the store
+
+  /** The application itself has this page closed. */
+  get asked(): boolean {
+    return this.leaving !== null;
+  }
 
   /** Everything that must stand before the page's first document. */
   async prepare(session: Session): Promise<void> {
@@ -312,6 +328,7 @@ export class PageView {
       session.send("Page.enable"),
       session.send("Runtime.enable"),
       this.setBackground(this.background),
+      this.setScheme(this.store.scheme),
       session.send("Runtime.addBinding", { name: "__ground", executionContextName: BRIDGE_WORLD }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { worldName: BRIDGE_WORLD, source: bridge }),
@@ -407,7 +424,10 @@ export class PageView {
       });
     });
     session.on("Page.frameRequestedNavigation", (told) => {
-      if (told.frameId === this.mainFrame) this.navigationWantedAt = Date.now();
+      if (told.frameId !== this.mainFrame) return;
+      this.navigationWantedAt = Date.now();
+      // No request follows that could be judged.
+      if (told.url.startsWith("mailto:")) this.sources.refused.tell({ address: told.url, redirect: false });
     });
     session.on("Page.frameStartedNavigating", (told) => {
       // The start may still be refused, or be a link to the mail program.
@@ -459,7 +479,7 @@ export class PageView {
       await this.session
         .send("Fetch.failRequest", { requestId: told.requestId, errorReason: "Aborted" })
         .catch(() => {});
-      this.sources.refused.tell(address);
+      this.sources.refused.tell({ address, redirect });
       return;
     }
     if (isMain) this.begin();

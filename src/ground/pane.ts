@@ -121,6 +121,7 @@ export class Pane {
   /** Only a window without a display is resized from here. */
   setContentSize(size: Size): void {
     this.contentSize = size;
+    this.arrange(this.stack);
     this.sources.resized.tell();
   }
 
@@ -132,25 +133,27 @@ export class Pane {
   /** "under" paints like any shown view, but is covered. */
   put(view: PageView, where: "top" | "under"): void {
     const rest = this.stack.filter((other) => other !== view);
-    this.stack = where === "top" ? [...rest, view] : [view, ...rest];
     if (!this.unwatch.has(view)) this.watch(view);
-    if (!this.windowed) {
-      view.setSize(this.contentSize);
-      view.setPainting(true);
-      return;
-    }
-    // The browser shows the view in front by itself; a covered one must be told that it is seen.
-    view.setPainting(where === "under");
-    if (where === "top") view.bringToFront();
+    this.arrange(where === "top" ? [...rest, view] : [view, ...rest]);
   }
 
   take(view: PageView): void {
-    const wasTop = this.top === view;
-    this.stack = this.stack.filter((other) => other !== view);
     this.unwatch.get(view)?.();
     this.unwatch.delete(view);
     view.setPainting(false);
-    if (wasTop && this.windowed) this.top?.bringToFront();
+    this.arrange(this.stack.filter((other) => other !== view));
+  }
+
+  private arrange(stack: PageView[]) {
+    const { top } = this;
+    this.stack = stack;
+    for (const view of stack) {
+      const isTop = view === this.top;
+      // The browser shows the page in front by itself; every other must be told that it is seen.
+      view.setPainting(!this.windowed || !isTop);
+      if (!this.windowed) view.setSize(this.contentSize);
+      else if (isTop && view !== top) view.bringToFront();
+    }
   }
 
   /** A request that listeners may hold back. */

@@ -2,9 +2,9 @@ import { linkSync, mkdirSync, renameSync, rmSync } from "node:fs";
 import { basename, extname, join } from "node:path";
 import { type Browser, startBrowser } from "./browser";
 import type { ByteRoad } from "./byte-road";
+import type { ColourScheme } from "./desk";
 import { toBrowserAddress } from "./page-server";
 import { PageView, type Sender, type Size, type ViewLook } from "./page-view";
-import { signalSource } from "./signal";
 
 const PERMISSIONS = [
   "camera",
@@ -19,6 +19,8 @@ const PERMISSIONS = [
   "midi",
 ];
 
+const WINDOW_CLOSE_MS = 300;
+
 /** A permission question; both addresses are file addresses for packaged pages. */
 export interface PermissionAsk {
   what: string;
@@ -32,10 +34,11 @@ export interface StoreHost {
   readonly windowed: boolean;
   readonly size: Size;
   switches(): string[];
-  agentText(): string;
+  scheme(): ColourScheme;
   roadAddress(road: ByteRoad): string;
   askFiles(many: boolean): Promise<string[]>;
   onDownload(path: string): void;
+  onWindowClosed(): void;
 }
 
 /** The pages that share storage, and the one browser that runs them. It starts with the first page. */
@@ -51,9 +54,6 @@ export class Store {
   private lastBirth = 0;
   /** The page in front of the browser's window. */
   private front: string | null = null;
-  private readonly ended = signalSource();
-  /** The browser has ended, asked or not; every view is gone after it. */
-  readonly onEnded = this.ended.on;
 
   constructor(private readonly host: StoreHost) {}
 
@@ -76,7 +76,16 @@ export class Store {
     clearTimeout(patience);
   }
 
+  /** Pages learn of another colour scheme. */
+  tellScheme(): void {
+    for (const view of this.views.values()) view.setScheme(this.host.scheme());
+  }
+
   // ---- For page views
+
+  get scheme(): ColourScheme {
+    return this.host.scheme();
+  }
 
   // biome-ignore lint/suspicious/noExplicitAny: the protocol's records are read where they arrive.
   async send(method: string, params: Record<string, unknown>): Promise<any> {
@@ -127,19 +136,19 @@ export class Store {
 
   private async startUp(): Promise<Browser> {
     const { host } = this;
-    const agent = host.agentText();
     mkdirSync(host.profileFolder, { recursive: true, mode: 0o700 });
     const browser = await startBrowser({
       profileFolder: host.profileFolder,
       windowed: host.windowed,
       size: host.size,
-      switches: agent ? [...host.switches(), `--user-agent=${agent}`] : host.switches(),
+      switches: host.switches(),
     });
     const { browser: session } = browser.devtools;
     browser.exited.then(() => {
       this.browser = null;
       this.judged.clear();
-      this.ended.tell();
+      // The window goes before its pages, or they would be replaced.
+      if (this.host.windowed) this.host.onWindowClosed();
       for (const view of [...this.views.values()]) view.end();
       this.views.clear();
     });
@@ -163,7 +172,14 @@ export class Store {
   private destroyed(targetId: string) {
     const view = this.views.get(targetId);
     this.views.delete(targetId);
-    view?.end();
+    if (!view) return;
+    if (!this.host.windowed || view.asked) return view.end();
+    // A person closes the window: all its pages go one after the other, and the application must not take each for
+    // a lost one to be replaced.
+    setTimeout(() => {
+      if (!this.views.size) this.host.onWindowClosed();
+      view.end();
+    }, WINDOW_CLOSE_MS);
   }
 
   private async attach(view: PageView) {

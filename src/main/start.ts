@@ -1,0 +1,249 @@
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { MAIN_CHANNELS } from "@contracts/channels";
+import { configureDesktopBrand, DESKTOP_BRAND } from "../brand";
+import type { Ground, PageView, Pane } from "../ground";
+import { TAB_BRIDGE_SCRIPT, TAB_FLAG } from "../preload/tab-bridge";
+import { DeepLinks, findProtocolUrl } from "../velk/deep-links/deep-links";
+import { ExportStatus } from "../velk/export-status/export-status";
+import { Tray } from "../velk/export-status/tray";
+import { registerExportSaveHandlers } from "../velk/file-writes/export-save";
+import { FileWrites, registerFileWrites } from "../velk/file-writes/file-writes";
+import { setFileInputFiles } from "../velk/file-writes/materialize-file";
+import { LogRing } from "../velk/logs/log-ring";
+import { setupAppMenu } from "../velk/menu/menu";
+import { registerUpdates } from "../velk/menu/updates";
+import { installPermissionPolicy } from "../velk/permissions/permission-policy";
+import { installPublicAssets } from "../velk/permissions/public-assets";
+import { DesktopTabs } from "../velk/tabs/tabs";
+import { registerDesktopTabsBridge } from "../velk/tabs/tabs-bridge";
+import { createBackdropApplier } from "../velk/window/window-backdrop";
+import { WindowTheme } from "../velk/window/window-theme";
+import { MainBridge } from "./main-bridge";
+import { recordOf, textOf } from "./request-data";
+
+/** However its tabs behave, the application ends this long after it was asked to quit. */
+const QUIT_DEADLINE_MS = 8000;
+
+const WINDOW_SIZE = { width: 1200, height: 800 };
+const WINDOW_LEAST = { width: 1024, height: 640 };
+/** Behind pages that paint no background of their own. */
+const WINDOW_BACKGROUND = { r: 0x1c, g: 0x1c, b: 0x1c };
+
+const ENGINE_SWITCHES = [
+  "--enable-blink-features=CanvasDrawElement",
+  "--enable-features=SharedArrayBuffer",
+  "--disable-background-timer-throttling",
+  "--disable-renderer-backgrounding",
+  "--disable-backgrounding-occluded-windows",
+  "--disable-features=CalculateNativeWinOcclusion",
+];
+
+const OUTSIDE_SCHEMES = new Set(["https:", "http:", "mailto:"]);
+
+export interface DesktopOptions {
+  /** The development server's address; without one the built pages are shown. */
+  devUrl?: string;
+}
+
+/** Starts the application; false when another one runs already, which then has this launch's arguments. */
+export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = {}): Promise<boolean> {
+  const { desk, facts, life } = ground;
+  configureDesktopBrand(ground);
+  ground.engineSwitches.push(...ENGINE_SWITCHES);
+  const webFolder = join(facts.appFolder, "web");
+  const appUrl = devUrl ?? pathToFileURL(join(webFolder, "index.html")).href;
+
+  let mainWindow: Pane | null = null;
+  let tabs: DesktopTabs | null = null;
+  let quitting = false;
+
+  const bridge = new MainBridge(ground.store());
+  const logs = new LogRing();
+  const theme = new WindowTheme(ground);
+  // No system here has the native layer that the backdrop needs.
+  const applyBackdrop = createBackdropApplier(
+    () => mainWindow,
+    null,
+    console.warn,
+    () => theme.windowBackdropRecipe(),
+  );
+  theme.register(bridge, applyBackdrop);
+
+  const openExternal = (address: string) => {
+    const url = new URL(address);
+    if (OUTSIDE_SCHEMES.has(url.protocol)) desk.openOutside(url.href);
+  };
+  const tryOpenExternal = (address: string) => {
+    if (URL.canParse(address)) openExternal(address);
+  };
+
+  const bringForward = (pane: Pane) => {
+    pane.restore();
+    pane.show();
+    pane.focus();
+  };
+  const showMainWindow = () => {
+    if (mainWindow) bringForward(mainWindow);
+    else createWindow();
+  };
+
+  const links = new DeepLinks({
+    scheme: DESKTOP_BRAND.scheme,
+    activePage: () => tabs?.activeContents,
+    emit: (page, channel, data) => bridge.emit(page, channel, data),
+    openRecorder() {
+      if (!tabs || !mainWindow) return false;
+      try {
+        tabs.openRecorder();
+      } catch (error) {
+        const message = (error as Error).message || "Recorder could not be opened.";
+        tabs.emit(MAIN_CHANNELS.TABS_NOTICE, { message });
+      }
+      bringForward(mainWindow);
+      return true;
+    },
+  });
+
+  function createWindow(show = true) {
+    const pane = ground.openPane({ size: WINDOW_SIZE, least: WINDOW_LEAST });
+    const manager = new DesktopTabs({
+      pane,
+      appUrl,
+      platform: facts.platform,
+      openView: () =>
+        ground.store().openView({
+          bridgeScript: TAB_BRIDGE_SCRIPT,
+          startArgs: [TAB_FLAG],
+          background: WINDOW_BACKGROUND,
+        }),
+      emit: (view, channel, data) => bridge.emit(view, channel, data),
+      onCreated(view) {
+        logs.capture(view);
+        view.onNewDocument(() => links.forget(view));
+      },
+      onActivated: (view) => links.flush(view),
+      openExternal: tryOpenExternal,
+      showMessage: (message) => void desk.askPerson({ look: "info", message }),
+    });
+    mainWindow = pane;
+    tabs = manager;
+    pane.onShown(applyBackdrop);
+    pane.onFullscreen((fullscreen) => {
+      if (!fullscreen) applyBackdrop();
+      manager.emit(MAIN_CHANNELS.WINDOW_FULLSCREEN_CHANGE, { fullscreen });
+    });
+    pane.onClosed(() => {
+      if (mainWindow !== pane) return;
+      mainWindow = null;
+      tabs = null;
+    });
+    manager.createHome();
+    const home = manager.activeContents!;
+    const stopWaiting = [
+      home.onLoaded(() => reveal()),
+      home.onLoadFailed((reason) => {
+        reveal();
+        desk.askPerson({ look: "error", message: "Velk could not load its pages.", detail: reason });
+      }),
+    ];
+    const reveal = () => {
+      for (const stop of stopWaiting) stop();
+      applyBackdrop();
+      if (show) pane.show();
+    };
+    links.flushRecorder();
+  }
+
+  ground.claimLinks(DESKTOP_BRAND.scheme);
+  if (!(await life.claimPlace(facts.args))) return false;
+
+  life.onOtherLaunch((args) => {
+    const link = findProtocolUrl(args, DESKTOP_BRAND.scheme);
+    if (link) links.deliver(link);
+    const hidden = args.includes("--hidden");
+    if (!mainWindow) createWindow(!hidden);
+    else if (!hidden) bringForward(mainWindow);
+  });
+
+  registerDesktopTabsBridge(bridge, () => tabs);
+  const C = MAIN_CHANNELS;
+  bridge.handle(C.APP_OPEN_EXTERNAL, (data) => openExternal(textOf(recordOf(data), "url")));
+  bridge.handle(C.AUTH_GET_PENDING_CALLBACK, (_, { view }) => links.take(C.AUTH_CALLBACK, view));
+  bridge.handle(C.WINDOW_IS_FULLSCREEN, () => mainWindow?.fullscreen ?? false);
+  bridge.handle(C.WINDOW_CAPTURE, async (_, { view }) => {
+    const { png, size } = await view.picture();
+    return { base64: Buffer.from(png).toString("base64"), ...size };
+  });
+  // No command-line client takes the application over in this build.
+  bridge.handle(C.HEADLESS_GET_MODE, () => false);
+  bridge.handle(C.LOGS_GET, () => logs.entries);
+  bridge.handle(C.FILE_TRANSFER, (data, { view }) => {
+    const request = recordOf(data);
+    return setFileInputFiles(view, textOf(request, "selector"), textOf(request, "absolutePath"));
+  });
+  registerFileWrites(bridge, new FileWrites());
+  registerExportSaveHandlers(bridge, desk);
+  registerUpdates(bridge);
+
+  const focusApp = () => showMainWindow();
+  const status = new ExportStatus(bridge, {
+    desk,
+    ownsContents: (view: PageView) => !!tabs?.owns(view) && tabs.isAppUrl(view.address),
+    onChange(running) {
+      tray.showTrayExports(running);
+      const percent = running.reduce((sum, entry) => sum + entry.percent, 0) / running.length;
+      mainWindow?.setProgress(running.length ? percent / 100 : null);
+    },
+    focusApp,
+    hasFocus: () => ground.panes.some((pane) => pane.focused),
+  });
+  const newTab = () => {
+    focusApp();
+    tabs?.tryCreate();
+  };
+  const tray = new Tray(desk, facts, status, {
+    open: focusApp,
+    newTab,
+    cancelExport: (view) => status.cancelExport(view),
+    quit: () => life.askToQuit(),
+  });
+  setupAppMenu(desk, facts, {
+    newTab: () => tabs?.tryCreate(),
+    closeTab: () => tabs?.activeContents && tabs.close(tabs.activeContents.id),
+    reload: () => tabs?.reloadActive(),
+    toggleDevTools: () => tabs?.activeContents?.toggleInspector(),
+    nextTab: () => tabs?.cycle(1),
+    previousTab: () => tabs?.cycle(-1),
+    closeWindow: () => mainWindow?.close(),
+    toggleFullScreen: () => mainWindow?.setFullscreen(!mainWindow.fullscreen),
+    quit: () => life.askToQuit(),
+  });
+
+  if (!devUrl) installPublicAssets(ground.disk, webFolder);
+  installPermissionPolicy(
+    ground.store(),
+    devUrl ? { devOrigin: new URL(devUrl).origin } : { webDir: webFolder },
+  );
+
+  let watchdog: NodeJS.Timeout | undefined;
+  life.onAskedToQuit(({ hold }) => {
+    if (quitting || !tabs || !mainWindow) return;
+    hold();
+    quitting = true;
+    watchdog = setTimeout(() => life.endNow(0), QUIT_DEADLINE_MS);
+    watchdog.unref();
+    tabs
+      .closeWindow(true)
+      .catch((error: Error) => logs.push("error", `Quit close failed: ${error.message}`, "tabs"))
+      .finally(() => life.askToQuit());
+  });
+  life.onNoPanes(() => {
+    if (facts.platform !== "darwin") life.askToQuit();
+  });
+
+  const link = findProtocolUrl(facts.args, DESKTOP_BRAND.scheme);
+  if (link) links.deliver(link);
+  createWindow(!facts.args.includes("--hidden"));
+  return true;
+}

@@ -1,0 +1,80 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import type { PageView } from "../../ground";
+
+type LinkPage = Pick<PageView, "id" | "gone">;
+
+export interface DeepLinksOptions<Page extends LinkPage> {
+  scheme: string;
+  activePage(): Page | undefined;
+  emit(page: Page, channel: string, data: unknown): void;
+  openRecorder(): boolean;
+}
+
+/** The first argument that is a link of ours. */
+export const findProtocolUrl = (args: readonly string[], scheme: string): string | undefined =>
+  args.find((argument) => argument.startsWith(`${scheme}://`));
+
+/** The event that carries a link of this kind; none for a link that means nothing. */
+export function deepLinkChannel(url: string): string | null {
+  return URL.canParse(url) && new URL(url).host === "auth" ? MAIN_CHANNELS.AUTH_CALLBACK : null;
+}
+
+/** Links that open the application: one to the recorder, and finished sign-ins, which wait for a page that listens. */
+export class DeepLinks<Page extends LinkPage = PageView> {
+  /** One link a channel; a newer one replaces it. */
+  private readonly pending = new Map<string, string>();
+  private readonly listeners = new WeakMap<Page, Set<string>>();
+  private recorderWaits = false;
+
+  constructor(private readonly options: DeepLinksOptions<Page>) {}
+
+  deliver(url: string): void {
+    if (this.isRecorderLink(url)) {
+      this.recorderWaits = true;
+      this.flushRecorder();
+      return;
+    }
+    const channel = deepLinkChannel(url);
+    if (!channel) return;
+    const page = this.options.activePage();
+    if (page && !page.gone && this.listeners.get(page)?.has(channel)) {
+      this.options.emit(page, channel, { url });
+    } else this.pending.set(channel, url);
+  }
+
+  /** From now on the page hears of such links itself while its tab is active. */
+  take(channel: string, page: Page): string | null {
+    const channels = this.listeners.get(page) ?? new Set();
+    this.listeners.set(page, channels.add(channel));
+    if (page !== this.options.activePage()) return null;
+    const url = this.pending.get(channel) ?? null;
+    this.pending.delete(channel);
+    return url;
+  }
+
+  /** A tab has become the visible one. */
+  flush(page: Page): void {
+    for (const [channel, url] of this.pending) {
+      if (!this.listeners.get(page)?.has(channel)) continue;
+      this.pending.delete(channel);
+      this.options.emit(page, channel, { url });
+    }
+  }
+
+  /** The page starts another document, which must ask again. */
+  forget(page: Page): void {
+    this.listeners.delete(page);
+  }
+
+  /** Tries again to open the recorder for a link that came before there was a window. */
+  flushRecorder(): void {
+    if (this.recorderWaits && this.options.openRecorder()) this.recorderWaits = false;
+  }
+
+  private isRecorderLink(url: string): boolean {
+    if (!URL.canParse(url)) return false;
+    const { protocol, host, username, password, pathname } = new URL(url);
+    const isPlain = !username && !password && (pathname === "" || pathname === "/");
+    return protocol === `${this.options.scheme}:` && host === "record" && isPlain && !/[?#]/.test(url);
+  }
+}

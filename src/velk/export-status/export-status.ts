@@ -1,0 +1,134 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import type { ExportStatusUpdate, FinishedExportUpdate, RunningExportUpdate } from "@contracts/export-status";
+import type { Desk, PageView } from "../../ground";
+import type { MainBridge } from "../../main/main-bridge";
+import { whenPageLeaves } from "../file-writes/write-grants";
+
+export interface ExportStatusEntry extends RunningExportUpdate {
+  tab: PageView;
+}
+
+/** The last success, as the tray's menu shows it. */
+export interface FinishedExport {
+  headline: string;
+  detail: string;
+  path: string | undefined;
+}
+
+export interface ExportStatusOptions {
+  desk: Pick<Desk, "notify" | "showFile" | "stayAwake">;
+  /** The tab shows the application's own page. */
+  ownsContents(tab: PageView): boolean;
+  onChange(running: readonly ExportStatusEntry[]): void;
+  focusApp(): void;
+  hasFocus(): boolean;
+}
+
+const MADE_LIMIT = 50;
+
+/** All tabs' exports, for everything that shows them outside the tabs. */
+export class ExportStatus {
+  private readonly running = new Map<number, ExportStatusEntry>();
+  private readonly watched = new WeakSet<PageView>();
+  /** The files that exports of this run have made; only these are shown in the file manager. */
+  private readonly made = new Set<string>();
+  private finished: FinishedExport | null = null;
+  private sleepAgain: (() => void) | null = null;
+
+  constructor(
+    private readonly bridge: MainBridge,
+    private readonly options: ExportStatusOptions,
+  ) {
+    bridge.handle(MAIN_CHANNELS.EXPORT_STATUS, (data, { view }) => {
+      if (!options.ownsContents(view) || !data || typeof data !== "object") return;
+      const update = data as ExportStatusUpdate;
+      if (update.state === "running") this.noteRunning(view, update);
+      else this.noteEnd(view, update);
+    });
+    bridge.handle(MAIN_CHANNELS.EXPORT_REVEAL, (data, { view }) => {
+      const path = (data as { path?: unknown } | undefined)?.path;
+      return options.ownsContents(view) && typeof path === "string" && this.revealExport(path);
+    });
+  }
+
+  runningExports(): ExportStatusEntry[] {
+    return [...this.running.values()];
+  }
+
+  lastFinishedExport(): FinishedExport | null {
+    return this.finished;
+  }
+
+  revealExport(path: string): boolean {
+    if (!this.made.has(path)) return false;
+    this.options.desk.showFile(path);
+    return true;
+  }
+
+  cancelExport(tab: PageView): void {
+    this.bridge.emit(tab, MAIN_CHANNELS.EXPORT_CANCEL);
+  }
+
+  private noteRunning(tab: PageView, update: RunningExportUpdate) {
+    if (!this.watched.has(tab)) {
+      this.watched.add(tab);
+      whenPageLeaves(tab, () => {
+        if (this.running.delete(tab.id)) this.changed();
+      });
+    }
+    this.finished = null;
+    const percent = Number(update.percent);
+    this.running.set(tab.id, {
+      ...update,
+      label: String(update.label ?? ""),
+      percent: Number.isFinite(percent) ? Math.min(Math.max(percent, 0), 100) : 0,
+      tab,
+    });
+    this.changed();
+  }
+
+  private noteEnd(tab: PageView, update: FinishedExportUpdate) {
+    const entry = this.running.get(tab.id);
+    this.running.delete(tab.id);
+    if (update.outcome === "success") {
+      if (update.path) this.remember(String(update.path));
+      this.finished = describeFinished(update, entry);
+    }
+    this.changed();
+    if (update.outcome !== "canceled") this.notify(update);
+  }
+
+  private remember(path: string) {
+    this.made.add(path);
+    if (this.made.size > MADE_LIMIT) this.made.delete(this.made.values().next().value!);
+  }
+
+  private changed() {
+    if (this.running.size) this.sleepAgain ??= this.options.desk.stayAwake();
+    else {
+      this.sleepAgain?.();
+      this.sleepAgain = null;
+    }
+    this.options.onChange(this.runningExports());
+  }
+
+  private notify({ title, body, path }: FinishedExportUpdate) {
+    if (this.options.hasFocus()) return;
+    this.options.desk.notify({ title: String(title), body: String(body ?? "") }).onPressed(() => {
+      if (path) this.revealExport(path);
+      else this.options.focusApp();
+    });
+  }
+}
+
+function describeFinished(
+  { title, body = "", path }: FinishedExportUpdate,
+  entry: ExportStatusEntry | undefined,
+): FinishedExport {
+  const inBatch = (entry?.batch?.total ?? 1) > 1;
+  const label = entry?.label && !inBatch ? entry.label : null;
+  if (!label) return { headline: title, detail: body, path };
+  // The page's text repeats the name before what is new in it.
+  const detail = body.replace(`“${label}” | `, "").replace(`“${label}” · `, "");
+  return { headline: `Exported “${label}”`, detail, path };
+}

@@ -1,0 +1,79 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { MAIN_CHANNELS } from "@contracts/channels";
+import type { Desk } from "../../ground";
+import type { MainBridge } from "../../main/main-bridge";
+import { recordOf, textOf } from "../../main/request-data";
+import { grantFileWrite, type Owner, revokeFileWrite } from "./write-grants";
+
+const FILTERS = new Map<unknown, { name: string; extensions: string[] }>([
+  ["mp4", { name: "MPEG-4 Video", extensions: ["mp4"] }],
+  ["gif", { name: "GIF Image", extensions: ["gif"] }],
+  ["webm", { name: "WebM Video", extensions: ["webm"] }],
+  ["mov", { name: "QuickTime Movie", extensions: ["mov"] }],
+  ["ogg", { name: "Ogg Audio", extensions: ["ogg"] }],
+  ["png", { name: "PNG Image", extensions: ["png"] }],
+  ["jpg", { name: "JPEG Image", extensions: ["jpg", "jpeg"] }],
+  ["webp", { name: "WebP Image", extensions: ["webp"] }],
+]);
+
+const MAX_TRIES = 999;
+
+/** "clip.mp4", or with "-2" or " (2)" where that is taken. */
+export function freeNameIn(
+  folder: string,
+  stem: string,
+  ext: string,
+  isTaken: (path: string) => boolean = existsSync,
+  style: "dash" | "paren" = "dash",
+): string {
+  const numbered = (count: number) => `${stem}${style === "paren" ? ` (${count})` : `-${count}`}.${ext}`;
+  for (let count = 1; count <= MAX_TRIES; count++) {
+    const name = count === 1 ? `${stem}.${ext}` : numbered(count);
+    if (!isTaken(join(folder, name))) return name;
+  }
+  return numbered(Date.now());
+}
+
+/** The folders that the person picked from each tab. */
+const folders = new WeakMap<Owner, Set<string>>();
+
+export function rememberFolder(view: Owner, folder: string): void {
+  if (view.gone) return;
+  const known = folders.get(view) ?? new Set();
+  folders.set(view, known.add(folder));
+}
+
+export function registerExportSaveHandlers(
+  bridge: MainBridge,
+  desk: Pick<Desk, "askSave" | "askFolder">,
+): void {
+  bridge.handle(MAIN_CHANNELS.EXPORT_VIDEO_SAVE_DIALOG, async (data, { view }) => {
+    const { suggestedName, format } = recordOf(data);
+    const filter = FILTERS.get(format);
+    if (!filter) throw new Error(`Unsupported export format: ${format}`);
+    const path = await desk.askSave({ name: String(suggestedName ?? ""), filter });
+    if (path) grantFileWrite(view, path);
+    return { path: path || null };
+  });
+  bridge.handle(MAIN_CHANNELS.EXPORT_RELEASE_GRANT, (data, { view }) =>
+    revokeFileWrite(view, textOf(recordOf(data), "path")),
+  );
+  bridge.handle(MAIN_CHANNELS.EXPORT_FOLDER_DIALOG, async (_, { view }) => {
+    const path = await desk.askFolder({ title: "Export to folder", button: "Export Here" });
+    if (path) rememberFolder(view, path);
+    return { path: path || null };
+  });
+  bridge.handle(MAIN_CHANNELS.EXPORT_FREE_NAME, (data, { view }) => {
+    const { folder, stem, ext, style } = recordOf(data);
+    if (typeof folder !== "string" || !folders.get(view)?.has(folder)) {
+      throw new Error("Pick the export folder first.");
+    }
+    const isName = typeof stem === "string" && !/[/\\\0]/.test(stem);
+    if (!isName || typeof ext !== "string" || !/^[A-Za-z0-9]+$/.test(ext)) {
+      throw new Error("Invalid export file name.");
+    }
+    const name = freeNameIn(folder, stem, ext, existsSync, style === "paren" ? "paren" : "dash");
+    return { name, path: join(folder, name) };
+  });
+}

@@ -1,0 +1,154 @@
+import { randomUUID } from "node:crypto";
+import { type FileHandle, open, rm, stat } from "node:fs/promises";
+import { isAbsolute } from "node:path";
+import { MAIN_CHANNELS } from "@contracts/channels";
+import type { MainBridge } from "../../main/main-bridge";
+import { numberOf, recordOf, textOf } from "../../main/request-data";
+import { commitPartial, exists, partialPathFor } from "./atomic-write";
+import { fileWriteGranted, fileWriteMode, type Owner, revokeFileWrite, whenPageLeaves } from "./write-grants";
+
+interface OpenWrite {
+  handle: FileHandle;
+  /** What the page asked for. */
+  path: string;
+  /** Where an atomic write goes until it is complete. */
+  partial: string | null;
+  replace: boolean;
+  owner: number;
+}
+
+const refusal = (path: string) =>
+  new Error(
+    `Refusing to overwrite ${path}: replacing an existing file needs a native save dialog. Export to a new name or remove the file first.`,
+  );
+
+/**
+ * Pages stream files to disk through this. A write belongs to the document that opened it, and replaces a file
+ * only where the person chose that file in a save dialog.
+ */
+export class FileWrites {
+  private readonly openWrites = new Map<string, OpenWrite>();
+  /** How many documents each page has left; a write must not outlive its own. */
+  private readonly departures = new WeakMap<Owner, { count: number }>();
+
+  /** `finished` hears of each file that a page has written to its end. */
+  constructor(private readonly finished: (owner: number, path: string) => void = () => {}) {}
+
+  async open(view: Owner, path: string, { exclusive = false, atomic = false } = {}): Promise<{ id: string }> {
+    if (!isAbsolute(path)) throw new Error(`The file's path must be absolute: ${path}`);
+    const departures = this.watch(view);
+    const documentNow = departures.count;
+    const replace = !exclusive && fileWriteGranted(view, path);
+    const id = randomUUID();
+    const partial = atomic ? partialPathFor(path, id) : null;
+    if (partial && !replace && (await exists(path))) throw refusal(path);
+    let handle: FileHandle;
+    try {
+      handle = await open(partial ?? path, partial ? "wx" : fileWriteMode(exclusive, replace));
+    } catch (error) {
+      const isTaken = (error as NodeJS.ErrnoException).code === "EEXIST";
+      throw isTaken && !partial && !exclusive && !replace ? refusal(path) : error;
+    }
+    if (replace) revokeFileWrite(view, path);
+    const write = { handle, path, partial, replace, owner: view.id };
+    if (view.gone || departures.count !== documentNow) {
+      await discard(write);
+      throw new Error("The page that asked for the file has gone.");
+    }
+    this.openWrites.set(id, write);
+    return { id };
+  }
+
+  async write(view: Owner, id: string, data: Uint8Array, position: number): Promise<void> {
+    const write = this.find(view, id);
+    if (!write) throw new Error(`No open file for write id ${id}`);
+    for (let done = 0; done < data.length; ) {
+      const { bytesWritten } = await write.handle.write(data, done, data.length - done, position + done);
+      done += bytesWritten;
+    }
+  }
+
+  /** Nothing for a write that is not open. */
+  async close(view: Owner, id: string): Promise<{ size: number } | undefined> {
+    const write = this.find(view, id);
+    if (!write) return undefined;
+    this.openWrites.delete(id);
+    const { handle, path, partial, replace, owner } = write;
+    try {
+      await handle.close();
+    } catch (error) {
+      await discard(write);
+      throw error;
+    }
+    const size = partial
+      ? await commitPartial(partial, path, replace)
+      : await stat(path).then(
+          (facts) => facts.size,
+          () => 0,
+        );
+    this.finished(owner, path);
+    return { size };
+  }
+
+  async abort(view: Owner, id: string): Promise<void> {
+    const write = this.find(view, id);
+    if (!write) return;
+    this.openWrites.delete(id);
+    await discard(write);
+  }
+
+  /** Another tab's write is as good as none. */
+  private find(view: Owner, id: string): OpenWrite | undefined {
+    const write = this.openWrites.get(id);
+    return write?.owner === view.id ? write : undefined;
+  }
+
+  private watch(view: Owner): { count: number } {
+    const known = this.departures.get(view);
+    if (known) return known;
+    const departures = { count: 0 };
+    this.departures.set(view, departures);
+    whenPageLeaves(view, () => {
+      departures.count++;
+      this.abortWritesOf(view.id);
+    });
+    return departures;
+  }
+
+  private abortWritesOf(owner: number) {
+    for (const [id, write] of this.openWrites) {
+      if (write.owner !== owner) continue;
+      this.openWrites.delete(id);
+      discard(write);
+    }
+  }
+}
+
+async function discard({ handle, path, partial }: OpenWrite) {
+  await handle.close().catch(() => {});
+  await rm(partial ?? path, { force: true }).catch(() => {});
+}
+
+export function registerFileWrites(bridge: MainBridge, writes: FileWrites): void {
+  bridge.handle(MAIN_CHANNELS.FILE_WRITE_OPEN, (data, { view }) => {
+    const request = recordOf(data);
+    return writes.open(view, textOf(request, "path"), {
+      exclusive: request.exclusive === true,
+      atomic: request.atomic === true,
+    });
+  });
+  bridge.handle(MAIN_CHANNELS.FILE_WRITE_CHUNK, (data, { view }) => {
+    const request = recordOf(data);
+    const position = numberOf(request, "position");
+    if (!(request.data instanceof Uint8Array)) throw new Error("A chunk needs its bytes.");
+    if (!Number.isSafeInteger(position) || position < 0)
+      throw new Error("A chunk needs its place in the file.");
+    return writes.write(view, textOf(request, "id"), request.data, position);
+  });
+  bridge.handle(MAIN_CHANNELS.FILE_WRITE_CLOSE, (data, { view }) =>
+    writes.close(view, textOf(recordOf(data), "id")),
+  );
+  bridge.handle(MAIN_CHANNELS.FILE_WRITE_ABORT, (data, { view }) =>
+    writes.abort(view, textOf(recordOf(data), "id")),
+  );
+}

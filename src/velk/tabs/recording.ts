@@ -1,0 +1,47 @@
+import type { DesktopRecordingState, RecordingPhase } from "@contracts/tabs";
+
+/** What the recorder shows over the recorded screen. */
+export interface OverlayState {
+  kind: "countdown" | "bar" | "setup" | "none";
+  count: number;
+  elapsedMs: number;
+  paused?: boolean;
+  phase?: RecordingPhase | "idle";
+}
+
+/** The window has one recording at a time, and one tab owns it. */
+export class RecordingOwner {
+  private recording: DesktopRecordingState | undefined;
+
+  constructor(private readonly changed: () => void) {}
+
+  get state(): DesktopRecordingState | undefined {
+    return this.recording && { ...this.recording };
+  }
+
+  claim(tabId: number): void {
+    if (this.recording && this.recording.tabId !== tabId) {
+      throw new Error("A recording is already in progress. Stop it from the recording bar first.");
+    }
+    if (!this.recording) this.set({ tabId, phase: "preparing", count: 0, elapsedMs: 0 });
+  }
+
+  update(tabId: number, { kind, count, elapsedMs, paused, phase }: OverlayState): void {
+    const now = phase ?? (kind === "bar" ? "recording" : kind === "countdown" ? "countdown" : "idle");
+    if (now === "idle") {
+      this.release(tabId);
+      return;
+    }
+    this.claim(tabId);
+    this.set({ tabId, phase: now, count, elapsedMs, ...(paused === true && { paused }) });
+  }
+
+  release(tabId: number): void {
+    if (this.recording?.tabId === tabId) this.set(undefined);
+  }
+
+  private set(recording: DesktopRecordingState | undefined) {
+    this.recording = recording;
+    this.changed();
+  }
+}
