@@ -135,4 +135,12 @@ test("a colour field opens one picker at a time, and ends no drag that has not b
   await mouse.drag(-500, header.top + 60);
   await mouse.release(-500, header.top + 60);
   expect(panel.getBoundingClientRect().left).toBe(8);
+
+  panel.querySelector<HTMLInputElement>('input[aria-label="Hex"]')!.focus();
+  await userEvent.keyboard("{Escape}");
+  expect(panels()).toEqual(["Stroke"]);
+  panel.querySelector<HTMLElement>('[aria-label="Hue"]')!.focus();
+  await userEvent.keyboard("{Escape}");
+  expect(panels()).toEqual([]);
+  await vi.waitFor(() => expect(document.activeElement).toBe(stroke));
 });

@@ -4,6 +4,7 @@ import {
   createContext,
   createEffect,
   createSignal,
+  createUniqueId,
   type JSX,
   on,
   onCleanup,
@@ -14,9 +15,10 @@ import {
 } from "solid-js";
 import { cn } from "../kit/classes";
 import { Separator } from "../kit/display";
+import { rememberFocus } from "../kit/focus";
 import { clampTo } from "./arithmetic";
 import { capturePointer } from "./events";
-import { registerFloatingPanel } from "./floating-registry";
+import { closeFloatingPanel, registerFloatingPanel } from "./floating-registry";
 
 const MARGIN = 8;
 const DEFAULT_WIDTH = 264;
@@ -24,7 +26,7 @@ const DEFAULT_OFFSET = 8;
 const HEADER = '[data-slot="floating-inspector-header"]';
 const NOT_A_HANDLE = 'button, a, input, select, textarea, [role="button"], [data-no-drag="true"]';
 
-type Enclosing = { top: Accessor<number>; setHandle: (handle: HTMLElement) => () => void };
+type Enclosing = { titleId: string; top: Accessor<number>; setHandle: (handle: HTMLElement) => () => void };
 const EnclosingPanel = createContext<Enclosing>();
 
 /** The farthest place that keeps `size` inside the window; what is larger than the window keeps its start. */
@@ -70,6 +72,8 @@ function OpenPanel(props: FloatingPanelProps) {
   let panel!: HTMLDivElement;
   let handle: HTMLElement | undefined;
   let endDrag: (() => void) | undefined;
+  const titleId = createUniqueId();
+  const giveFocusBack = rememberFocus();
 
   const moveTo = (left: number, top: number) =>
     setPlace({
@@ -136,19 +140,22 @@ function OpenPanel(props: FloatingPanelProps) {
       window.removeEventListener("resize", keepInside);
       sizes?.disconnect();
       endDrag?.();
+      queueMicrotask(giveFocusBack);
       handle?.removeEventListener("pointerdown", onHandlePress);
     });
   });
   createEffect(on([anchor, width, offset], () => queueMicrotask(placeBesideAnchor)));
 
   return (
-    <EnclosingPanel.Provider value={{ top: () => place().top, setHandle }}>
+    <EnclosingPanel.Provider value={{ titleId, top: () => place().top, setHandle }}>
       <div
         {...rest}
         ref={(element) => {
           panel = element;
           if (typeof own.ref === "function") (own.ref as (element: HTMLDivElement) => void)(element);
         }}
+        role="dialog"
+        aria-labelledby={titleId}
         data-slot="floating-inspector"
         class={cn(
           "fixed z-50 flex max-h-[calc(100vh-16px)] flex-col overflow-hidden rounded-xl border border-border bg-background text-foreground shadow-panel",
@@ -159,6 +166,12 @@ function OpenPanel(props: FloatingPanelProps) {
           left: `${place().left}px`,
           top: `${place().top}px`,
           width: `${width()}px`,
+        }}
+        onKeyDown={(event) => {
+          // Menus opened in here report their keys too, though they stand elsewhere in the page.
+          if (event.key !== "Escape" || event.defaultPrevented || !panel.contains(event.target)) return;
+          event.stopPropagation();
+          closeFloatingPanel(panel);
         }}
       >
         {own.children}

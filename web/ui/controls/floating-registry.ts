@@ -31,14 +31,13 @@ const enclosingEntry = (element: Element | null | undefined, except: HTMLElement
   return null;
 };
 
-const closeButton = (root: HTMLElement) =>
-  [
-    ...root.querySelectorAll<HTMLElement>(
-      '[data-slot="floating-inspector-header"] :is(button, [role="button"])',
-    ),
-  ].find((button) =>
-    (button.getAttribute("aria-label") ?? button.textContent ?? "").trim().startsWith("Close"),
-  );
+/** Presses the panel's own button whose name begins with "Close"; a panel without one stays. */
+export function closeFloatingPanel(root: HTMLElement) {
+  const header = root.querySelector('[data-slot="floating-inspector-header"]');
+  const buttons = header?.querySelectorAll<HTMLElement>('button, [role="button"]') ?? [];
+  const nameOf = (button: HTMLElement) => button.getAttribute("aria-label") ?? button.textContent ?? "";
+  [...buttons].find((button) => nameOf(button).trim().startsWith("Close"))?.click();
+}
 
 /** Registers an open panel and closes those it was not opened from. Answers the unregistration. */
 export function registerFloatingPanel(root: HTMLElement, anchor: () => HTMLElement | undefined): () => void {
@@ -56,7 +55,7 @@ export function registerFloatingPanel(root: HTMLElement, anchor: () => HTMLEleme
     entries.set(root, entry);
     const family = new Set<Entry>();
     for (let at: Entry | null = entry; at; at = at.parent) family.add(at);
-    for (const other of [...entries.values()]) if (!family.has(other)) closeButton(other.root)?.click();
+    for (const other of [...entries.values()]) if (!family.has(other)) closeFloatingPanel(other.root);
   });
   return () => entries.delete(root);
 }

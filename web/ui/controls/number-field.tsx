@@ -124,6 +124,7 @@ export function NumberField(props: NumberFieldProps) {
     if (event.defaultPrevented || event.isComposing) return;
     if (event.key === "Enter") event.currentTarget.blur();
     if (event.key === "Escape" && typed() !== null) {
+      event.stopPropagation();
       cancelled = true;
       setTyped(null);
       typing.end();

@@ -209,6 +209,7 @@ export function SliderField(props: SliderFieldProps) {
     if (event.isComposing) return;
     if (event.key === "Enter") input.blur();
     if (event.key === "Escape") {
+      event.stopPropagation();
       cancelled = true;
       endSeries();
       input.blur();

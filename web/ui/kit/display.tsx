@@ -1,6 +1,6 @@
 import * as Kobalte from "@kobalte/core/separator";
-import { type ComponentProps, type JSX, onMount, splitProps } from "solid-js";
-import { Icon } from "../icons/icon";
+import { type ComponentProps, type JSX, onMount, Show, splitProps } from "solid-js";
+import { Icon, type IconName } from "../icons/icon";
 import { cn } from "./classes";
 
 export function Separator(props: Kobalte.SeparatorRootProps & { class?: string }) {
@@ -21,6 +21,73 @@ export function Separator(props: Kobalte.SeparatorRootProps & { class?: string }
 export function Shortcut(props: ComponentProps<"kbd">) {
   return (
     <kbd {...props} class={cn("font-sans text-2xs text-muted-foreground tracking-[.04em]", props.class)} />
+  );
+}
+
+/** A person or a team: their picture, else the first letters of the name. */
+export function Avatar(props: { name: string; initials?: string; src?: string | null; class?: string }) {
+  return (
+    <span
+      role="img"
+      aria-label={props.name}
+      class={cn(
+        "grid size-6 shrink-0 place-items-center overflow-hidden rounded-full bg-inset font-medium text-inset-foreground",
+        props.class,
+      )}
+    >
+      <Show when={props.src} fallback={props.initials ?? [...props.name.trim()][0]?.toUpperCase()}>
+        {(src) => <img src={src()} alt="" class="size-full object-cover" draggable={false} />}
+      </Show>
+    </span>
+  );
+}
+
+/** What stands where nothing is yet: one title, one sentence, one action. */
+export function EmptyState(props: {
+  icon?: IconName;
+  title: JSX.Element;
+  children?: JSX.Element;
+  action?: JSX.Element;
+  class?: string;
+}) {
+  return (
+    <div class={cn("flex flex-col items-center justify-center gap-1 p-4 text-center", props.class)}>
+      <Show when={props.icon}>{(name) => <Icon name={name()} class="text-muted-foreground" />}</Show>
+      <span class="font-medium">{props.title}</span>
+      <Show when={props.children}>
+        <span class="max-w-64 text-muted-foreground">{props.children}</span>
+      </Show>
+      <Show when={props.action}>
+        <div class="mt-2">{props.action}</div>
+      </Show>
+    </div>
+  );
+}
+
+const NOTICE_MARKS = {
+  info: { icon: "info", class: "text-muted-foreground" },
+  warning: { icon: "alert-warning", class: "text-warning" },
+  error: { icon: "alert-warning", class: "text-destructive-text" },
+  success: { icon: "confirm-check", class: "text-success" },
+} as const;
+
+/** A line across a page that says how things stand, with what can be done about it. */
+export function Notice(props: {
+  kind?: keyof typeof NOTICE_MARKS;
+  children: JSX.Element;
+  action?: JSX.Element;
+  class?: string;
+}) {
+  const mark = () => NOTICE_MARKS[props.kind ?? "info"];
+  return (
+    <div
+      role="status"
+      class={cn("flex min-h-10 items-center gap-1 rounded-lg bg-muted py-1.5 pr-1.5 pl-2", props.class)}
+    >
+      <Icon name={mark().icon} class={mark().class} />
+      <span class="min-w-0 flex-1">{props.children}</span>
+      {props.action}
+    </div>
   );
 }
 

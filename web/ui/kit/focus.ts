@@ -1,15 +1,10 @@
 /**
- * Remembers which element has the focus and answers the release. Every menu, dialog and viewer takes it while it is
- * open. On release the focus goes back there, unless something else has taken it meanwhile.
+ * Remembers which element has the focus. Calling the answer gives it back there, unless something else has taken it
+ * meanwhile.
  */
-export function holdFocusKeeper(): () => void {
+export function rememberFocus(): () => void {
   const before = document.activeElement;
-  holds++;
-  let held = true;
   return () => {
-    if (!held) return;
-    held = false;
-    holds--;
     const now = document.activeElement;
     if (now && now !== document.body && now.isConnected) return;
     if (before instanceof HTMLElement && before !== document.body && before.isConnected) {
@@ -19,6 +14,22 @@ export function holdFocusKeeper(): () => void {
 }
 
 let holds = 0;
+
+/**
+ * Every menu, dialog and viewer takes this while it is open. The answer releases it and gives the focus back to where
+ * it was.
+ */
+export function holdFocusKeeper(): () => void {
+  const giveBack = rememberFocus();
+  let held = true;
+  holds++;
+  return () => {
+    if (!held) return;
+    held = false;
+    holds--;
+    giveBack();
+  };
+}
 
 /** Whether any menu, dialog or viewer is open. */
 export const isFocusHeld = () => holds > 0;

@@ -17,6 +17,7 @@ import {
 import { APP_COLORS, AppInk, type AppKey, AppMark, Icon, LivingMark } from "../icons";
 import { type VelkTheme, writeThemePreference } from "../theme";
 import {
+  Avatar,
   Button,
   type ButtonVariants,
   ChoiceSelect,
@@ -42,8 +43,10 @@ import {
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
+  EmptyState,
   Input,
   LabelledCheckbox,
+  Notice,
   Popover,
   PopoverContent,
   PopoverTrigger,
@@ -404,6 +407,21 @@ export function KitGallery() {
           <Spinner /> Saving
         </div>
         <Skeleton class="h-12" />
+        <Notice kind="warning" action={<Button variant="secondary">Try again</Button>}>
+          Cloud projects are unavailable.
+        </Notice>
+      </Block>
+
+      <Block title="Empty">
+        <EmptyState
+          class="rounded-lg border"
+          icon="navigation.folder"
+          title="Add media"
+          action={<Button variant="secondary">Import media</Button>}
+        >
+          Drag here, or import from your computer.
+        </EmptyState>
+        <Avatar name="Ines Okafor" />
       </Block>
 
       <Block title="Apps">
