@@ -9,7 +9,15 @@ import {
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { beforeEach, expect, test } from "vitest";
-import { placeSubtree, readMatrix, refreshTransforms, registerProjectedVisibility } from ".";
+import {
+  applyAdjustmentTransforms,
+  placeSubtree,
+  readMatrix,
+  refreshTransforms,
+  registerAdjustmentLayers,
+  registerProjectedVisibility,
+  updateLocalTransform,
+} from ".";
 
 let world: EditorWorld;
 beforeEach(() => {
@@ -92,4 +100,30 @@ test("a layer out of view sleeps with its children, unless it is seen there tilt
   registerProjectedVisibility(() => false);
   expect([frame, child].map((eid) => hasComponent(world, eid, Culled))).toEqual([false, false]);
   expect(world.history.undoLabels.at(-1)).not.toContain("Culled");
+});
+
+test("an adjustment layer moves its targets as if they lay beside it, also in another group", () => {
+  const { AdjustmentLayer, Position, Scale } = world.components;
+  const frame = layer(0, 0, 500, 500);
+  const sibling = layer(10, 20, 100, 100, frame);
+  const scaled = group(layer(5, 5));
+  setComponent(world, scaled, Scale, { x: 2, y: 2 });
+  appendChild(world, scaled, frame);
+  const cousin = world.components.Cache.children[scaled][0];
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  appendChild(world, adjustment, frame);
+  setComponent(world, adjustment, Position, { x: 30, y: 40 });
+  refreshTransforms(world, frame);
+  const before = [sibling, cousin].map(placed);
+  registerAdjustmentLayers({
+    refresh() {},
+    list: () => [adjustment],
+    targets: () => [sibling, cousin],
+  });
+  applyAdjustmentTransforms(world, { computeLocalMatrix: updateLocalTransform, reworld: placeSubtree });
+  registerAdjustmentLayers({ refresh() {}, list: () => [], targets: () => [] });
+  expect([sibling, cousin].map(placed)).toEqual(
+    before.map(([a, b, c, d, e, f]) => [a, b, c, d, e + 30, f + 40]),
+  );
 });

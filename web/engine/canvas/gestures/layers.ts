@@ -67,6 +67,7 @@ export function handleTransportGesture(world: EditorWorld, event: GestureEvent):
   }
   const sought = parseHudRegionId(id, "clipseek");
   if (sought !== null && (event.type === "click" || event.type === "drag")) seekClip(world, sought, event);
+  if (world.pointer.state === "lifted") world.cursor.update("default");
 }
 
 /** The pointer's place along the bar's upper edge is the place in the clip. Only computed times change. */

@@ -272,6 +272,10 @@ export function handleResizeGesture(world: EditorWorld, event: GestureEvent): vo
   else if (event.type === "drag" && resize?.world === world) step(resize, event);
   else if (event.type === "dragend") finish();
   else if (event.type === "dblclick") gestureServices.textResizing?.grow(world);
+  if (!resize && (event.type === "pointerleave" || world.pointer.state === "pressed")) {
+    world.cursor.update("default");
+    return;
+  }
   const box = resize?.box ?? measureSelectionBox(world);
-  if (box && (resize || world.pointer.state === "lifted")) showResizeCursor(world, handleOf(event), box.mat);
+  if (box) showResizeCursor(world, handleOf(event), box.mat);
 }

@@ -107,7 +107,10 @@ export function handleRotateGesture(world: EditorWorld, event: GestureEvent): vo
   if (event.type === "dragstart") start(world);
   else if (event.type === "drag" && rotate?.world === world) step(rotate, event);
   else if (event.type === "dragend") finish();
-  const box = measureSelectionBox(world);
-  if (box && (rotate || world.pointer.state === "lifted"))
-    showRotateCursor(world, String(event.target.id), box.mat);
+  if (!rotate && (event.type === "pointerleave" || world.pointer.state === "pressed")) {
+    world.cursor.update("default");
+    return;
+  }
+  const box = rotate?.box ?? measureSelectionBox(world);
+  if (box) showRotateCursor(world, String(event.target.id), box.mat);
 }

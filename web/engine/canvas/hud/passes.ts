@@ -20,6 +20,7 @@ const PLACES = [
   "adjustmentTargets",
   "labels",
   "selection",
+  "rotateRing",
   "sizeChip",
   "measurement",
   "connectors",

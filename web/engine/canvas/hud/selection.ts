@@ -30,6 +30,7 @@ const boxQuad = ({ mat, width, height }: SelectionBox): Quad => transformedRectQ
 /** The frame around the selection, its handles, and the controls of clips that lie between the two. */
 export function drawSelection(frame: HudFrame): void {
   const { world } = frame;
+  const controls = drawTransports(frame);
   const display = selectionDisplay(world);
   const box = display.frame ? measureSelectionBox(world) : null;
   const layers = framedLayers(world);
@@ -43,7 +44,7 @@ export function drawSelection(frame: HudFrame): void {
       if (region) pushHudRegion(world, region.id, quad, region.callback);
     }
   }
-  drawTransports(frame);
+  world.hitRegions.push(...controls);
   if (box && display.handles) drawHandles(frame, layers, box);
 }
 

@@ -38,13 +38,18 @@ export function rectQuad(matrix: Affine, x: number, y: number, width: number, he
   return transformedRectQuad(multiplyAffine(matrix, translationAffine(x, y)), width, height);
 }
 
+export const hudRegion = (id: string, quad: Quad, callback: HitRegion["callback"]): HitRegion => ({
+  target: { kind: "hud", id, quad },
+  callback,
+});
+
 export function pushHudRegion(
   world: EditorWorld,
   id: string,
   quad: Quad,
   callback: HitRegion["callback"],
 ): void {
-  world.hitRegions.push({ target: { kind: "hud", id, quad }, callback });
+  world.hitRegions.push(hudRegion(id, quad, callback));
 }
 
 /** The edge of a quad that lies highest on screen, its left end first. */

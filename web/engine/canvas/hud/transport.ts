@@ -5,6 +5,7 @@ import {
   anyOf,
   ChildOf,
   type EditorWorld,
+  type HitRegion,
   hasComponent,
   noneOf,
   PaintKind,
@@ -14,7 +15,7 @@ import type { Affine } from "@engine/world/geometry";
 import { drawSpeakerGlyph, fillPauseGlyph, fillPlayGlyph } from "./glyphs";
 import { measureText } from "./label-text";
 import type { HudFrame } from "./passes";
-import { edgeFrame, pushHudRegion, rectQuad, topEdge, useFrame } from "./style";
+import { edgeFrame, hudRegion, rectQuad, topEdge, useFrame } from "./style";
 
 const TIME_FONT = "400 10px 'JetBrains Mono', ui-monospace, monospace";
 
@@ -43,8 +44,11 @@ function hasSound(world: EditorWorld, eid: number): boolean {
   );
 }
 
-/** Play, seek and sound on the clips that lie on the canvas by themselves. */
-export function drawTransports(frame: HudFrame): void {
+/**
+ * Play, seek and sound on the clips that lie on the canvas by themselves. The controls lie under the selection's
+ * frame but win the pointer over it, so their regions are handed back.
+ */
+export function drawTransports(frame: HudFrame): HitRegion[] {
   const { world } = frame;
   const { Playback, Geometry, Group, Scene, Deleted, Culled, Hidden, Selected, Hovering } = world.components;
   const clips = queryEntities(world, [
@@ -52,14 +56,16 @@ export function drawTransports(frame: HudFrame): void {
     anyOf(Geometry, Group),
     noneOf(Scene, Deleted, Culled, Hidden, ChildOf("*")),
   ]);
+  const regions: HitRegion[] = [];
   for (const eid of clips) {
     // At rest a clip on the canvas shows its picture and nothing else.
     const shown = hasComponent(world, eid, Selected) || hasComponent(world, eid, Hovering);
-    if (shown) drawTransport(frame, eid);
+    if (shown) drawTransport(frame, eid, regions);
   }
+  return regions;
 }
 
-function drawTransport({ world, context }: HudFrame, eid: number): void {
+function drawTransport({ world, context }: HudFrame, eid: number, regions: HitRegion[]): void {
   const { Computed, Muted, Playback } = world.components;
   const { width, height, mat } = mediaFrame(world, eid);
   const frame = Computed.localTime[eid] ?? 0;
@@ -101,7 +107,7 @@ function drawTransport({ world, context }: HudFrame, eid: number): void {
   (button.paused ? fillPlayGlyph : fillPauseGlyph)(context, glyph);
   context.restore();
   const buttonQuad = rectQuad(mat, cx - radius, cy - radius, 2 * radius, 2 * radius);
-  pushHudRegion(world, `clipplay:${eid}`, buttonQuad, handleTransportGesture);
+  regions.push(hudRegion(`clipplay:${eid}`, buttonQuad, handleTransportGesture));
 
   if (transport) {
     const { bar, hit, progress, sound } = transport;
@@ -113,11 +119,12 @@ function drawTransport({ world, context }: HudFrame, eid: number): void {
     context.roundRect(bar.x, bar.y, Math.max(bar.height, bar.width * progress), bar.height, bar.height / 2);
     context.fillStyle = "#FFFFFF";
     context.fill();
-    pushHudRegion(
-      world,
-      `clipseek:${eid}`,
-      rectQuad(mat, hit.x, hit.y, hit.width, hit.height),
-      handleTransportGesture,
+    regions.push(
+      hudRegion(
+        `clipseek:${eid}`,
+        rectQuad(mat, hit.x, hit.y, hit.width, hit.height),
+        handleTransportGesture,
+      ),
     );
     if (transport.label) {
       context.fillStyle = "rgba(255, 255, 255, 0.7)";
@@ -130,11 +137,8 @@ function drawTransport({ world, context }: HudFrame, eid: number): void {
       context.translate(sound.glyph.x, sound.glyph.y);
       drawSpeakerGlyph(context, sound.glyph.size, sound.muted);
       const { x, y, width: hitWidth, height: hitHeight } = sound.hit;
-      pushHudRegion(
-        world,
-        `clipsound:${eid}`,
-        rectQuad(mat, x, y, hitWidth, hitHeight),
-        handleTransportGesture,
+      regions.push(
+        hudRegion(`clipsound:${eid}`, rectQuad(mat, x, y, hitWidth, hitHeight), handleTransportGesture),
       );
     }
   }

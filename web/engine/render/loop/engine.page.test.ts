@@ -1,12 +1,20 @@
 import { addBox } from "@engine/canvas/testing";
-import { createInertStore, type EditorWorld, provideServices } from "@engine/world/core";
+import { createInertStore, provideServices } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createEngine, type EditorEngine, registerFrameSystem } from ".";
 
 let engine: EditorEngine;
 let canvas: HTMLCanvasElement;
+let now: number;
+let onFrame: FrameRequestCallback;
 
-beforeEach(() => {
+beforeEach(async () => {
+  now = 1000;
+  vi.spyOn(performance, "now").mockImplementation(() => now);
+  vi.spyOn(window, "requestAnimationFrame").mockImplementation((callback) => {
+    onFrame = callback;
+    return 1;
+  });
   provideServices({ createProjectStore: createInertStore });
   const container = document.createElement("div");
   container.style.cssText = "width: 400px; height: 300px";
@@ -15,29 +23,29 @@ beforeEach(() => {
   container.append(canvas);
   document.body.append(container);
   engine = createEngine("engine-test");
+  await engine.init(canvas);
 });
 afterEach(() => {
   engine.dispose();
   canvas.parentElement?.remove();
+  registerFrameSystem("syncDom", () => {});
+  vi.restoreAllMocks();
 });
 
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-const pixel = (x: number, y: number) => [...(canvas.getContext("2d")?.getImageData(x, y, 1, 1).data ?? [])];
-
-/** Counts the frames that really ran. */
-function countTicks(): () => number {
-  let ticks = 0;
-  registerFrameSystem("syncDom", () => {
-    ticks += 1;
-  });
-  return () => ticks;
+/** Lets the display ask for frames for a while, sixty a second. */
+function pass(ms: number): void {
+  for (const end = now + ms; now < end; ) {
+    now += 16;
+    onFrame(now);
+  }
 }
 
-test("an engine shows the world on its canvas and fits the canvas to its place", async () => {
-  await engine.init(canvas);
+const pixel = (x: number, y: number) => [...(canvas.getContext("2d")?.getImageData(x, y, 1, 1).data ?? [])];
+
+test("an engine shows the world on its canvas and fits the canvas to its place", () => {
   expect(engine.initialized).toBe(true);
   addBox(engine.world, [50, 50, 100, 100]);
-  await wait(60);
+  pass(32);
   const ratio = devicePixelRatio;
   expect([canvas.width, canvas.height]).toEqual([400 * ratio, 300 * ratio]);
   expect(pixel(100 * ratio, 100 * ratio)).toEqual([255, 0, 0, 255]);
@@ -52,45 +60,48 @@ test("an engine shows the world on its canvas and fits the canvas to its place",
   expect(engine.world.hitRegions).toHaveLength(regions);
 });
 
-test("an untouched editor rests, and a key wakes it", async () => {
-  const ticks = countTicks();
-  await engine.init(canvas);
-  await wait(1600);
-  const resting = ticks();
-  await wait(1000);
-  expect(ticks() - resting).toBeLessThanOrEqual(11);
-  expect(ticks() - resting).toBeGreaterThan(5);
-  const before = ticks();
+test("an untouched editor rests; a key, an undo step and playback wake it", () => {
+  const { world } = engine;
+  let ticks = 0;
+  registerFrameSystem("syncDom", () => {
+    ticks += 1;
+  });
+  const ticksIn = (ms: number) => {
+    const before = ticks;
+    pass(ms);
+    return ticks - before;
+  };
+  pass(2000);
+  expect(ticksIn(1000)).toBeLessThanOrEqual(11);
+  expect(ticksIn(1000)).toBeGreaterThan(7);
   window.dispatchEvent(new KeyboardEvent("keydown", { key: "a" }));
-  await wait(300);
-  expect(ticks() - before).toBeGreaterThan(8);
+  expect(ticksIn(160)).toBe(10);
+  pass(2000);
+  world.history.push({ label: "Test", execute() {}, reverse() {} });
+  expect(ticksIn(160)).toBe(10);
+  pass(2000);
+  world.hudMode = "marquee";
+  expect(ticksIn(1600)).toBe(100);
 });
 
-test("a system that throws each time is reported once and stops nothing", async () => {
+test("a system that throws each time is reported once and stops nothing", () => {
   const report = vi.spyOn(console, "error").mockImplementation(() => {});
   let calls = 0;
   registerFrameSystem("syncDom", () => {
     calls += 1;
     throw new Error("broken panel");
   });
-  await engine.init(canvas);
-  await wait(200);
-  registerFrameSystem("syncDom", () => {});
-  expect(calls).toBeGreaterThan(3);
+  pass(160);
+  expect(calls).toBe(10);
   expect(report.mock.calls.filter(([text]) => String(text).startsWith("[velk tick]"))).toHaveLength(1);
-  report.mockRestore();
 });
 
-test("a long pause between frames is no jump in time", async () => {
-  const seen: { now: number; delta: number }[] = [];
-  registerFrameSystem("syncDom", (world: EditorWorld) => {
-    seen.push({ ...world.timestamp });
+test("a long pause between frames is no jump in time", () => {
+  const { timestamp } = engine.world;
+  const deltas = [1000, 6000, 6016].map((time) => {
+    now = time;
+    onFrame(time);
+    return timestamp.delta;
   });
-  await engine.init(canvas);
-  await wait(50);
-  engine.world.timestamp.now -= 5000;
-  seen.length = 0;
-  await wait(80);
-  expect(seen[0].delta).toBeCloseTo(1000 / 60);
-  expect(seen[1].delta).toBeCloseTo(seen[1].now - seen[0].now);
+  expect(deltas.slice(1)).toEqual([1000 / 60, 16]);
 });

@@ -1,8 +1,8 @@
-import { type EditorWorld, noneOf, parentOf, queryEntities } from "@engine/world/core";
+import { anyOf, type EditorWorld, noneOf, parentOf, queryEntities } from "@engine/world/core";
 
 /** How layers move is told by the motion module; the order in which it is asked is fixed here. */
 export interface MotionEvaluation {
-  /** Sets an entity's computed values from its authored ones, its animations and its keyframes. */
+  /** Sets the computed values of a layer and of its fills, strokes and effects from its authored ones, its animations and its keyframes. */
   evaluateEntityMotion(world: EditorWorld, eid: number): void;
   /** Lets a text animator act on the shape, picture or group it belongs to. */
   applyLayerTextAnimator(world: EditorWorld, animator: number): void;
@@ -19,10 +19,10 @@ export function registerMotionEvaluation(evaluation: MotionEvaluation): void {
 /** An evaluation starts from the authored values, so every layer's comes before the first animator's. */
 export function runMotionSystem(world: EditorWorld): void {
   if (!motion) return;
-  const { Computed, Deleted, TextAnimator } = world.components;
+  const { Geometry, Group, AdjustmentLayer, Deleted, TextAnimator } = world.components;
   motion.clearLayerTilts(world);
-  for (const eid of queryEntities(world, [Computed, noneOf(Deleted)]))
-    motion.evaluateEntityMotion(world, eid);
+  for (const layer of queryEntities(world, [anyOf(Geometry, Group, AdjustmentLayer), noneOf(Deleted)]))
+    motion.evaluateEntityMotion(world, layer);
   for (const animator of queryEntities(world, [TextAnimator, noneOf(Deleted)]))
     if (parentOf(world, animator) !== null) motion.applyLayerTextAnimator(world, animator);
 }

@@ -9,7 +9,15 @@ import {
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { beforeEach, expect, test, vi } from "vitest";
-import { formatCompactTimecode, formatTimecode, refreshLocalTimes, runTimeSystem } from ".";
+import {
+  formatCompactTimecode,
+  formatTimecode,
+  listTemplateCameraHoldRanges,
+  refreshLocalTimes,
+  registerTemplateCameraParams,
+  registerTemplateTiming,
+  runTimeSystem,
+} from ".";
 
 let world: EditorWorld;
 beforeEach(() => {
@@ -115,6 +123,31 @@ test("soloing a clip silences everything outside its chain", () => {
   attachComponent(world, solo, Soloed, false);
   runTimeSystem(world);
   expect([root, group, solo, sibling].map((eid) => heard.get(eid))).toEqual([true, true, true, false]);
+});
+
+test("the camera of a screen recording follows the recording's own time, and holds between its plays", () => {
+  const { Key } = world.components;
+  const frame = scene(300);
+  setComponent(world, frame, Key, "velk:frame-abc123");
+  const surface = clip(frame, 30, [0, 240]);
+  const camera = clip(frame, 30, [0, 240]);
+  setComponent(world, camera, Key, "velk-camera");
+  registerTemplateTiming({
+    drawingSurface: () => surface,
+    slotTrims: () => [{ segments: [{ at: 1, in: 0, out: 2 }] }],
+    videoSourceTime: (_params, _slot, time) => Math.min(2, Math.max(0, time - 1)),
+  });
+  expect(at(frame, 90, camera)).toEqual([60, 1]);
+  registerTemplateCameraParams("velk:frame-abc123", { durationSec: 10 });
+  expect([45, 90, 200].map((time) => at(frame, time, camera))).toEqual([
+    [0, 1],
+    [30, 1],
+    [60, 1],
+  ]);
+  expect(listTemplateCameraHoldRanges(world, camera)).toEqual([
+    { startFrame: 30, endFrame: 60 },
+    { startFrame: 120, endFrame: 270 },
+  ]);
 });
 
 test.each([
