@@ -119,9 +119,6 @@ export function normalizeChildOrder(world: EditorWorld, parent: number, previous
     .map((eid, index) => ({ eid, index, had: hasComponent(world, eid, ItemIndex), old: ItemIndex[eid] }))
     .filter(({ index, had, old }) => !had || old !== index);
 
-  const show = () => {
-    if (Cache.children[parent]) rebuildChildren(world, parent);
-  };
   world.history.push({
     label: "Renumber layers",
     execute() {
@@ -130,7 +127,7 @@ export function normalizeChildOrder(world: EditorWorld, parent: number, previous
         ItemIndex[eid] = index;
         touchEntity(world, eid);
       }
-      show();
+      rebuildCaches(world, parent);
     },
     reverse() {
       for (const { eid, had, old } of changes) {
@@ -138,10 +135,7 @@ export function normalizeChildOrder(world: EditorWorld, parent: number, previous
         (ItemIndex as Column<number | undefined>)[eid] = old;
         touchEntity(world, eid);
       }
-      show();
+      rebuildCaches(world, parent);
     },
   });
 }
-
-const rebuildChildren = (world: EditorWorld, parent: number): void =>
-  rebuildList(world, parent, listsOf(world.components)[0]);

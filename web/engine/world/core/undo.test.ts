@@ -13,9 +13,11 @@ import {
   detachComponent,
   detachEverywhere,
   type EditorWorld,
+  HISTORY_LIMIT,
   hasComponent,
   isLayer,
   noneOf,
+  type PaintKind,
   parentOf,
   queryEntities,
   removeChild,
@@ -93,7 +95,7 @@ function perform(world: EditorWorld, { kind, a, b, n }: Edit): void {
       setComponent(world, first, c.TextStyle, n % 2 ? { fontSize: n } : { openType: { liga: n % 3 } }),
     delay: () => setComponent(world, first, c.Delay, n),
     trim: () => setComponent(world, first, c.Trim, { start: n }),
-    paint: () => setComponent(world, first, c.Paint, n % 3),
+    paint: () => setComponent(world, first, c.Paint, (n % 3) as PaintKind),
     index: () => setComponent(world, first, c.ItemIndex, n % 5),
     mask: () => (n % 2 ? attachComponent : detachComponent)(world, layer, c.IsMask),
     hide: () => (n % 2 ? attachComponent : detachComponent)(world, first, c.Hidden),
@@ -168,11 +170,15 @@ const edit = fc.record({
   b: fc.nat(50),
   n: fc.integer({ min: 1, max: 60 }),
 });
-/** Edits of one action. With `fails` the last of them throws; with `inner` they are a part that fails alone. */
+/**
+ * Edits of one action. With `fails` the last of them throws; with `inner` they are a part that fails alone; with
+ * `bare` each is a step, or several, of its own.
+ */
 const action = fc.record({
   edits: fc.array(edit, { minLength: 1, maxLength: 3 }),
   fails: fc.boolean(),
   inner: fc.boolean(),
+  bare: fc.boolean(),
   undo: fc.nat(9),
 });
 
@@ -188,6 +194,8 @@ test("undoing everything gives the world from before, redoing everything the one
       startWorld(world);
       history.clear();
       const before = pictureOf(world);
+      /** Old steps were dropped, so the start can't be reached. */
+      let full = false;
 
       const attempt = (work: () => void) => {
         try {
@@ -199,11 +207,16 @@ test("undoing everything gives the world from before, redoing everything the one
       };
       const sorted = () => [...rows.values()].sort((a, b) => a.eid - b.eid);
       const live = () => liveEntities(world).map((eid) => serializeEntityRow(world, eid));
-      for (const { edits, fails, inner, undo } of actions) {
+      for (const { edits, fails, inner, bare, undo } of actions) {
+        full ||= history.undoCount === HISTORY_LIMIT;
         const run = () => {
           for (const each of edits) perform(world, each);
           if (fails) throw new Error("planned");
         };
+        if (bare) {
+          for (const each of edits) attempt(() => perform(world, each));
+          continue;
+        }
         const untouched = fails && !inner ? pictureOf(world) : null;
         attempt(() =>
           history.transaction("Action", () => {
@@ -221,9 +234,10 @@ test("undoing everything gives the world from before, redoing everything the one
         expect(sorted()).toEqual(live());
       }
 
+      full ||= history.undoCount === HISTORY_LIMIT;
       const after = pictureOf(world);
       while (history.canUndo) history.undo();
-      expect(pictureOf(world)).toEqual(before);
+      if (!full) expect(pictureOf(world)).toEqual(before);
       expect(sorted()).toEqual(live());
       while (history.canRedo) history.redo();
       expect(sorted()).toEqual(live());

@@ -1,4 +1,4 @@
-import { refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
+import { owningLayerOf, refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
 import { refreshSubtreeTiming } from "../animation/clip-timing";
 import { rebuildCaches } from "../core/caches";
 import type { Component, ComponentName, Tag } from "../core/components";
@@ -8,7 +8,6 @@ import {
   deleteEntity,
   entityExists,
   hasComponent,
-  isLayer,
   parentOf,
   touchEntity,
 } from "../core/entities";
@@ -185,7 +184,8 @@ export function settleAppliedRows(world: EditorWorld, eids: Iterable<number>): v
     if (parent === null || !applied.has(parent)) roots.push(eid);
   }
   for (const parent of parents) rebuildCaches(world, parent);
-  for (const eid of parents) if (isLayer(world, eid)) refreshTrackCache(world, eid);
+  const layers = new Set([...parents].map((eid) => owningLayerOf(world, eid)));
+  for (const layer of layers) if (layer !== null) refreshTrackCache(world, layer);
   for (const eid of applied) {
     resetComputedFromAuthored(world, eid);
     refreshComputedSize(world, eid);
