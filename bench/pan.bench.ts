@@ -18,8 +18,8 @@ export default {
     }
     return performance.now() - from;
   },
-  peer() {
-    const layer = peerShapes();
+  async peer() {
+    const layer = await peerShapes();
     const canvas = layer.getCanvas()._canvas;
     const from = performance.now();
     for (let step = 0; step < STEPS; step++) {

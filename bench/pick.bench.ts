@@ -22,8 +22,8 @@ export default {
     for (const { x, y } of at) findTopHitRegion(world, { clientX: x, clientY: y });
     return performance.now() - from;
   },
-  peer() {
-    const layer = peerShapes();
+  async peer() {
+    const layer = await peerShapes();
     const at = points();
     const from = performance.now();
     for (const point of at) layer.getIntersection(point);

@@ -1,6 +1,6 @@
 import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
 import { GeometryKind, setComponent, suspend } from "@engine/world/core";
-import Konva from "konva";
+import type { Layer } from "konva/lib/Layer";
 
 /** The same 5,000 mixed shapes for both sides, spread over four screens. */
 
@@ -65,28 +65,30 @@ export function ourShapes(): Promise<Stage> {
   return stage;
 }
 
-let layer: Konva.Layer | undefined;
+let layer: Promise<Layer> | undefined;
 
-/**
- * Both sides draw on the same kind of canvas: a machine without a graphics card emulates one for the kind that
- * the peer would choose, which costs it seconds. The first context that is asked for decides.
- */
-const { createCanvasElement } = Konva.Util;
-Konva.Util.createCanvasElement = () => {
-  const canvas = createCanvasElement();
-  canvas.getContext("2d", { willReadFrequently: true });
-  return canvas;
-};
+export function peerShapes(): Promise<Layer> {
+  layer ??= makePeerShapes();
+  return layer;
+}
 
-export function peerShapes(): Konva.Layer {
-  if (layer) return layer;
+async function makePeerShapes(): Promise<Layer> {
+  const { default: Konva } = await import("konva");
+  // Both sides draw on the same kind of canvas: a machine without a graphics card emulates one for the kind that
+  // the peer would choose, which costs it seconds. The first context that is asked for decides.
+  const { createCanvasElement } = Konva.Util;
+  Konva.Util.createCanvasElement = () => {
+    const canvas = createCanvasElement();
+    canvas.getContext("2d", { willReadFrequently: true });
+    return canvas;
+  };
   const container = document.createElement("div");
   document.body.append(container);
   const board = new Konva.Stage({ container, ...SCREEN });
-  layer = new Konva.Layer();
-  board.add(layer);
-  layer.getCanvas().setPixelRatio(1);
-  layer.hitCanvas.setPixelRatio(1);
+  const shapes = new Konva.Layer();
+  board.add(shapes);
+  shapes.getCanvas().setPixelRatio(1);
+  shapes.hitCanvas.setPixelRatio(1);
   for (const { kind, x, y, width, height, rotation, color } of listShapes()) {
     const place = {
       x: x + width / 2,
@@ -94,7 +96,7 @@ export function peerShapes(): Konva.Layer {
       rotation,
       fill: `#${color.toString(16).padStart(6, "0")}`,
     };
-    layer.add(
+    shapes.add(
       kind === "ellipse"
         ? new Konva.Ellipse({ ...place, radiusX: width / 2, radiusY: height / 2 })
         : new Konva.Rect({
@@ -107,8 +109,8 @@ export function peerShapes(): Konva.Layer {
           }),
     );
   }
-  layer.draw();
-  return layer;
+  shapes.draw();
+  return shapes;
 }
 
 /** Waits until what was drawn has reached the canvas. */

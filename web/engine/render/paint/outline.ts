@@ -33,10 +33,8 @@ interface KnownOutline extends Outline {
 const outlines = new WeakMap<EditorWorld, (KnownOutline | undefined)[]>();
 const TURN = 2 * Math.PI;
 
-/** A layer's own outline begins at its origin, so that there is nothing to translate. */
-class OutlinePath extends Path2D {
-  translate(): void {}
-}
+/** What an outline is traced on. A path object lacks the translation that moved outlines need. */
+type OutlineTarget = DrawContext | (Path2D & { translate(x: number, y: number): void });
 
 /** Null for layers that are no shapes, and for a path without data. */
 export function outlineOf(world: EditorWorld, eid: number): Outline | null {
@@ -73,7 +71,8 @@ export function outlineOf(world: EditorWorld, eid: number): Outline | null {
   ) {
     return last;
   }
-  const traced = new OutlinePath();
+  // The layer's own outline begins at its origin.
+  const traced = Object.assign(new Path2D(), { translate() {} });
   traceInset(traced, world, eid, 0);
   const rule = source?.fill.some((group) => group.rule === "evenodd") ? "evenodd" : "nonzero";
   const made: KnownOutline = {
@@ -97,12 +96,7 @@ export function outlineOf(world: EditorWorld, eid: number): Outline | null {
  * Adds the shape's outline to a path, moved inward by a distance, or outward by a negative one. A free-form
  * shape keeps its outline.
  */
-export function traceInset(
-  target: OutlinePath | DrawContext,
-  world: EditorWorld,
-  eid: number,
-  inset: number,
-): void {
+export function traceInset(target: OutlineTarget, world: EditorWorld, eid: number, inset: number): void {
   const { Computed, Geometry, VectorPath } = world.components;
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;

@@ -15,8 +15,6 @@ import { fitImageRect } from "./fit";
 import { startOutlineAt } from "./path-start";
 import { layoutVideoControls } from "./video-controls";
 
-const NONE = 4;
-
 describe("fitting a picture into a box", () => {
   it.each([
     [ScaleMode.FIT, [0, 25, 100, 50]],
@@ -32,15 +30,18 @@ describe("the crop of a fill", () => {
   const layer = [300, 200] as const;
   const media = [4000, 1000] as const;
 
-  it.each([ScaleMode.COVER, ScaleMode.FIT, ScaleMode.FILL, NONE])("starts where mode %i shows it", (mode) => {
-    const matrix = fillCropMatrix(fillCropFromFit(mode, ...layer, ...media), ...layer, ...media);
-    const [x, y, width, height] = fitImageRect(mode, ...media, ...layer);
-    const corner = applyAffine(matrix, 0, 0);
-    const opposite = applyAffine(matrix, ...media);
-    [corner.x - x, corner.y - y, opposite.x - x - width, opposite.y - y - height].forEach((difference) => {
-      expect(difference).toBeCloseTo(0, 6);
-    });
-  });
+  it.each([ScaleMode.COVER, ScaleMode.FIT, ScaleMode.FILL, ScaleMode.NONE])(
+    "starts where mode %i shows it",
+    (mode) => {
+      const matrix = fillCropMatrix(fillCropFromFit(mode, ...layer, ...media), ...layer, ...media);
+      const [x, y, width, height] = fitImageRect(mode, ...media, ...layer);
+      const corner = applyAffine(matrix, 0, 0);
+      const opposite = applyAffine(matrix, ...media);
+      [corner.x - x, corner.y - y, opposite.x - x - width, opposite.y - y - height].forEach((difference) => {
+        expect(difference).toBeCloseTo(0, 6);
+      });
+    },
+  );
 
   it.each<FillCrop>([
     [0, 1, 1, 0.5, 0.5],
