@@ -1,4 +1,4 @@
-import { type AnimatorChannels, TextMotion, TextOrigin } from "@engine/world/core";
+import { type AnimatorChannels, TextMotion } from "@engine/world/core";
 
 /** The pose that a transform gives its units before they arrive; they come to rest at the defaults. */
 export interface TransformChannels extends Record<string, number> {
@@ -70,28 +70,6 @@ export function applyMutedChannelGroups(channels: TransformChannels): TransformC
   });
   return heard;
 }
-
-const DEFAULT_AMOUNTS: Partial<Record<TextMotion, number>> = {
-  [TextMotion.SLIDE_UP]: 40,
-  [TextMotion.SLIDE_DOWN]: 40,
-  [TextMotion.SLIDE_LEFT]: 40,
-  [TextMotion.SLIDE_RIGHT]: 40,
-  [TextMotion.SCALE]: 0.5,
-  [TextMotion.BLUR]: 12,
-  [TextMotion.ROTATE]: 30,
-  [TextMotion.SPIN]: -45,
-  [TextMotion.TWIST]: -10,
-  [TextMotion.SCRAMBLE]: 30,
-  [TextMotion.RISE_SOFT]: 24,
-  [TextMotion.TRACK_IN]: 6,
-};
-
-export const getDefaultMotionAmount = (motion: TextMotion): number => DEFAULT_AMOUNTS[motion] ?? 0;
-
-export const normalizeOrigin = (origin: number | undefined): TextOrigin =>
-  origin === TextOrigin.TOP || origin === TextOrigin.BASELINE || origin === TextOrigin.BOTTOM
-    ? origin
-    : TextOrigin.CENTER;
 
 /** The transform that expresses a motion; null for motions that no transform can. */
 export function getMotionChannels(motion: TextMotion, amount: number): TransformChannels | null {

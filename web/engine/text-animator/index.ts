@@ -1,9 +1,8 @@
+export { getDefaultMotionAmount, normalizeOrigin } from "@engine/world/animation";
 export {
   applyMutedChannelGroups,
-  getDefaultMotionAmount,
   getMotionChannels,
   makeChannelRecord,
-  normalizeOrigin,
   TRANSFORM_CHANNEL_DEFAULTS,
   type TransformChannels,
 } from "./channels";

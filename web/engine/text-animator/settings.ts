@@ -1,3 +1,4 @@
+import { getDefaultMotionAmount, normalizeOrigin } from "@engine/world/animation";
 import {
   type AnimatorChannels,
   type EditorWorld,
@@ -8,10 +9,8 @@ import {
 } from "@engine/world/core";
 import {
   applyMutedChannelGroups,
-  getDefaultMotionAmount,
   getMotionChannels,
   makeChannelRecord,
-  normalizeOrigin,
   type TransformChannels,
 } from "./channels";
 

@@ -3,3 +3,4 @@ export * from "./clip-timing";
 export * from "./easing";
 export * from "./keyframes";
 export * from "./playback-clock";
+export * from "./text-animators";

@@ -196,18 +196,17 @@ export function replaceTrackKeyframes(
   keys: readonly TrackKey[],
 ): void {
   const existing = findKeyframeTrack(world, eid, channel);
-  if (existing !== null) {
-    if (!keys.length) {
-      deleteEntity(world, existing);
-      return;
-    }
-    for (const keyframe of trackKeyframes(world, existing)) deleteEntity(world, keyframe);
+  if (!keys.length) {
+    if (existing !== null) deleteEntity(world, existing);
+    return;
   }
-  if (!keys.length) return;
+  const former = existing === null ? [] : trackKeyframes(world, existing);
   const track = existing ?? ensureKeyframeTrack(world, eid, channel);
   for (const { time, value, easing = "" } of keys.toSorted((a, b) => a.time - b.time)) {
     addKeyframe(world, track, { time, value, easing });
   }
+  // Last, because a text animator goes with its last keyframe.
+  for (const keyframe of former) deleteEntity(world, keyframe);
 }
 
 /** The keyframes that belong to the same moment of the same thing and so move together with this one. */

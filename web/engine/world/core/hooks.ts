@@ -1,5 +1,6 @@
 import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
 import { recordAutoKeyframe } from "../animation/keyframes";
+import { registerTextAnimatorObserver } from "../animation/text-animators";
 import { listedComponents, rebuildCaches, refreshParentCaches } from "./caches";
 import {
   BlendMode,
@@ -65,6 +66,7 @@ function acceptPath(value: unknown): VectorPathValue | undefined {
  */
 export function registerWorldHooks(world: EditorWorld): void {
   followReplays(world);
+  registerTextAnimatorObserver(world);
   registerStructure(world);
   registerAppearance(world);
   registerPaint(world);
