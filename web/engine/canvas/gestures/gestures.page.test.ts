@@ -1,5 +1,14 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { attachComponent, EditorTool, hasComponent, queryEntities, setComponent } from "@engine/world/core";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  EditorTool,
+  hasComponent,
+  queryEntities,
+  refreshInteractive,
+  setComponent,
+} from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 
 let test_: CanvasTest;
@@ -197,6 +206,31 @@ test("a layer inside a selected scene can be picked, the scene's empty ground mo
     [30, 35],
     [130, 140],
   ]);
+});
+
+test("a double click enters a group; its members are picked alone until something else is", () => {
+  const { world, click, doubleClick, frame } = test_;
+  const { Group, ItemIndex } = world.components;
+  const [first, second, other] = [100, 200, 400].map((x) => addBox(world, [x, 100, 60, 60]));
+  let group = 0;
+  world.history.untrack(() => {
+    group = createEntity(world);
+    attachComponent(world, group, Group);
+    for (const member of [first, second]) appendChild(world, member, group);
+    setComponent(world, group, ItemIndex, 9);
+  });
+  refreshInteractive(world);
+  frame();
+  click(120, 120);
+  expect(selection()).toEqual([group]);
+  doubleClick(120, 120);
+  expect(selection()).toEqual([first]);
+  click(220, 120);
+  expect(selection()).toEqual([second]);
+  click(420, 120);
+  expect(selection()).toEqual([other]);
+  click(220, 120);
+  expect(selection()).toEqual([group]);
 });
 
 test("a click picks one of several, a secondary click keeps them all", () => {

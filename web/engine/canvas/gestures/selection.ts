@@ -8,10 +8,12 @@ import {
   detachComponent,
   detachEverywhere,
   type EditorWorld,
+  entitySubtree,
   hasComponent,
   notifySelectionChanged,
   parentOf,
   queryEntities,
+  refreshInteractive,
   sceneOf,
   selectOnly,
 } from "@engine/world/core";
@@ -22,6 +24,16 @@ const SECONDARY_BUTTON = 2;
 export const holdsShift = (world: EditorWorld, event: GestureEvent) =>
   event.shiftKey ?? world.keys.has("shift");
 
+const enteredGroups = new WeakMap<EditorWorld, number>();
+
+/** A group whose members were picked one by one is picked as a whole again once something else is selected. */
+function leaveGroup(world: EditorWorld, selected: number): void {
+  const group = enteredGroups.get(world);
+  if (group === undefined || entitySubtree(world, group).includes(selected)) return;
+  enteredGroups.delete(world);
+  refreshInteractive(world);
+}
+
 /** What a press does to the selection: a selected layer keeps it, so that all of it can be dragged. */
 export function pressLayer(world: EditorWorld, eid: number, event: GestureEvent): void {
   const { Selected, Keyframe } = world.components;
@@ -31,6 +43,7 @@ export function pressLayer(world: EditorWorld, eid: number, event: GestureEvent)
     if (!holdsShift(world, event)) detachEverywhere(world, Selected, false);
     attachComponent(world, eid, Selected, false);
   }
+  leaveGroup(world, eid);
   const scene = sceneOf(world, eid);
   if (scene !== null) activateScene(world, scene);
   notifySelectionChanged(world);
@@ -65,6 +78,7 @@ export function childAtPoint(world: EditorWorld, eid: number, x: number, y: numb
 /** Makes the members of a group pickable one by one and selects one of them. */
 export function enterGroup(world: EditorWorld, group: number, child: number): void {
   const { Interactive, Hovering } = world.components;
+  enteredGroups.set(world, group);
   detachComponent(world, group, Interactive, false);
   for (const member of layerChildren(world, group)) attachComponent(world, member, Interactive, false);
   detachEverywhere(world, Hovering, false);
