@@ -24,14 +24,21 @@ let measuredFonts = -1;
 /** Goes up when texts measured before may now have other widths. */
 export const textFontGeneration = (): number => fontLoadGeneration() + outlineGeneration();
 
-/** Measures on a context whose font is set; the same words come back at every size of a document. */
-export function measurePlainText(context: TextContext, text: string): TokenMetrics {
+/** What tells apart the fonts that a context measures in. */
+const fontKeyOf = ({ font, textBaseline, letterSpacing, fontVariantCaps }: TextContext): string =>
+  [font, textBaseline, letterSpacing, fontVariantCaps, ""].join("\u0001");
+
+/** Measures on a context whose font is set; the same words come back throughout a document. */
+export function measurePlainText(
+  context: TextContext,
+  text: string,
+  fontKey = fontKeyOf(context),
+): TokenMetrics {
   if (measuredFonts !== fontLoadGeneration()) {
     measuredFonts = fontLoadGeneration();
     measured.clear();
   }
-  const { font, textBaseline, letterSpacing, fontVariantCaps } = context;
-  const key = [font, textBaseline, letterSpacing, fontVariantCaps, text].join("\u0001");
+  const key = fontKey + text;
   const known = measured.get(key);
   if (known) return known;
   const read = context.measureText(text);
@@ -72,6 +79,7 @@ export function openRunMeasure(
 ): (chars: string) => TokenMetrics {
   const context = textMeasureContext();
   applyRunFont(context, world, text, ranges);
+  const fontKey = fontKeyOf(context);
   const tabular = counts && hasTabularFigures(world, text, ranges);
   const fromOutlines = tabular || isOutlineDrawnRun(world, text, ranges);
   const widest =
@@ -80,8 +88,8 @@ export function openRunMeasure(
     const substituted = widest ? chars.replace(/\d/g, widest) : chars;
     const width = fromOutlines ? glyphOutlineWidth(world, text, ranges, substituted) : null;
     return width === null
-      ? measurePlainText(context, substituted)
-      : withMeasuredWidth(measurePlainText(context, chars), width);
+      ? measurePlainText(context, substituted, fontKey)
+      : withMeasuredWidth(measurePlainText(context, chars, fontKey), width);
   };
 }
 

@@ -8,6 +8,7 @@ export {
 } from "./commands";
 export { TEXT_STYLE_KEYS, type TextStylePatch } from "./keys";
 export { rememberedTextStyle, rememberTextStyle, type TextStylePreset } from "./preset";
+export { endTextStylePreview, isTextStylePreviewActive, previewTextStyle } from "./preview";
 export {
   clearStyleOverrides,
   colorFillOf,
@@ -21,6 +22,7 @@ export { captureTextScaleBase, scaleTextType, scaleTextWithBox } from "./scale";
 export { type EditedText, editedSelection, setEditedText, type TextSelection } from "./selection";
 export { setTextSizing, type TextSizing, textSizingOf } from "./sizing";
 export {
+  getCombinedTextStyle,
   summarizeKeyframeTextStyle,
   summarizeListStyle,
   summarizeSelectedTextStyle,

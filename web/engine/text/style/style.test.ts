@@ -15,8 +15,11 @@ import {
   applyTextStyle,
   captureTextScaleBase,
   clearStyleOverrides,
+  endTextStylePreview,
+  getCombinedTextStyle,
   indentListParagraphs,
   listTextRanges,
+  previewTextStyle,
   scaleTextWithBox,
   setEditedText,
   shiftTextRanges,
@@ -114,6 +117,19 @@ describe("where a style goes", () => {
       expect.arrayContaining(["fontWeight", "listStyle"]),
     );
     expect(summarizeListStyle(world, text, {}).mixed).toEqual(["listStyle"]);
+  });
+
+  test("a preview leaves no trace", () => {
+    styleTextRange(world, text, 0, 4, { fontWeight: "700" });
+    const { undoCount } = world.history;
+    previewTextStyle(world, [text], { fontWeight: "300" });
+    previewTextStyle(world, [text], { fontWeight: "100", color: 5 });
+    expect(styleAtPosition(world, text, 0)).toMatchObject({ fontWeight: "100", color: 5 });
+    endTextStylePreview(world);
+    expect(spans()).toEqual([[0, 4]]);
+    expect(styleAtPosition(world, text, 0)).toMatchObject({ fontWeight: "700" });
+    expect(world.history.undoCount).toBe(undoCount);
+    expect(getCombinedTextStyle(world, [text])?.mixed).toEqual(["fontWeight"]);
   });
 
   test("list levels stay between 1 and 9", () => {

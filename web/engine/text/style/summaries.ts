@@ -51,6 +51,20 @@ export function summarizeSelectedTextStyle(world: EditorWorld, text: number): Te
   return summarize(stylesBetween(world, text, text, start, end));
 }
 
+/** The style that several texts show together; null for none. */
+export function getCombinedTextStyle(world: EditorWorld, texts: readonly number[]): TextStyleSummary | null {
+  if (texts.length === 0) return null;
+  const styles = texts.map(
+    (text) =>
+      summarizeSelectedTextStyle(world, text) ??
+      summarizeKeyframeTextStyle(world, text) ??
+      summarizeTextStyle(world, text),
+  );
+  const { mixed = [], ...summary } = summarize(styles);
+  const all = new Set([...mixed, ...styles.flatMap((style) => style.mixed ?? [])]);
+  return all.size > 0 ? { ...summary, mixed: [...all] } : summary;
+}
+
 /** Puts the list style of a text's paragraphs into a summary. */
 export function summarizeListStyle(
   world: EditorWorld,
