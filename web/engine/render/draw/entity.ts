@@ -6,6 +6,7 @@ import {
   buildLayerFilter,
   deferSurfaceRun,
   drawInnerShadows,
+  dropSurfaceRun,
   flushSurfaceRun,
   outlineOf,
   traceEntityOutline,
@@ -60,6 +61,7 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     drawOwnContent(world, eid);
     drawChildren(world, eid, covered);
   } finally {
+    dropSurfaceRun(eid);
     ctx.restore();
   }
 }

@@ -60,7 +60,7 @@ export {
   FILTER_BLUR,
   shadowBlurToCanvas,
 } from "./style";
-export { deferSurfaceRun, flushSurfaceRun } from "./surface-run";
+export { deferSurfaceRun, dropSurfaceRun, flushSurfaceRun } from "./surface-run";
 export { getTintedImage } from "./tint";
 export {
   type ControlRect,

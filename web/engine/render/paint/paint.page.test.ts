@@ -1,4 +1,6 @@
+import type { AssetRecord } from "@engine/media/source";
 import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
+import { getImageDecoder } from "@engine/render/media";
 import {
   appendChild,
   attachComponent,
@@ -7,10 +9,11 @@ import {
   EffectType,
   GeometryKind,
   PaintKind,
+  ScaleMode,
   StrokeAlign,
   setComponent,
 } from "@engine/world/core";
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import {
   buildLayerFilter,
   captureBlurredBackdrop,
@@ -22,6 +25,7 @@ import {
 
 const RED = 0xff0000;
 const red = [255, 0, 0, 255];
+const blue = [0, 0, 255, 255];
 const black = [0, 0, 0, 255];
 const white = [255, 255, 255, 255];
 
@@ -187,6 +191,63 @@ describe("filters", () => {
     expect(stage.pixel(98, 100)[0]).toBeGreaterThan(15);
     expect([stage.pixel(98, 20), stage.pixel(102, 20)]).toEqual([black, white]);
     expect(captureBlurredBackdrop(world.ctx!, 0, 10, 4)).toBeNull();
+  });
+});
+
+describe("pictures", () => {
+  const picture = async (bytes: BlobPart, type: string, prepare?: (fill: number) => void) => {
+    const file = new File([bytes], "picture", { type });
+    const asset = { id: "picture", type: "IMAGE", mimeType: type, width: 40, height: 20, name: "picture" };
+    const handle = { kind: "file", name: "picture", getFile: async () => file };
+    world.assets.set("picture", { ...asset, handle } as unknown as AssetRecord);
+    const { AssetId, Paint, ScaleMode: mode } = world.components;
+    const shape = addShape(world, { x: 50, y: 50, width: 100, height: 100 });
+    const fill = child(shape, (eid) => {
+      setComponent(world, eid, Paint, PaintKind.IMAGE);
+      setComponent(world, eid, AssetId, "picture");
+      setComponent(world, eid, mode, ScaleMode.COVER);
+      prepare?.(eid);
+    });
+    stage.draw();
+    await getImageDecoder(world, fill)!.decoder.init();
+    stage.draw();
+  };
+
+  /** Red on the left, blue on the right. */
+  const twoColours = async () => {
+    const canvas = new OffscreenCanvas(40, 20);
+    const ctx = canvas.getContext("2d")!;
+    ctx.fillStyle = "red";
+    ctx.fillRect(0, 0, 20, 20);
+    ctx.fillStyle = "blue";
+    ctx.fillRect(20, 0, 20, 20);
+    return canvas.convertToBlob();
+  };
+
+  it("cover the shape, or sit where their crop puts them", async () => {
+    await picture(await twoColours(), "image/png");
+    expect([stage.pixel(60, 100), stage.pixel(140, 100), stage.pixel(40, 100)]).toEqual([red, blue, white]);
+    const { ImageCrop, Paint, ScaleMode: mode } = world.components;
+    const fill = Paint.indexOf(PaintKind.IMAGE);
+    setComponent(world, fill, mode, ScaleMode.CROP);
+    // Turned clockwise, the left side comes to lie on top.
+    setComponent(world, fill, ImageCrop, [1, 1, 1, 0.5, 0.5]);
+    stage.draw();
+    expect([stage.pixel(60, 60), stage.pixel(140, 60), stage.pixel(60, 140)]).toEqual([red, red, blue]);
+  });
+
+  it("in one colour take the colour of their fill", async () => {
+    const svg =
+      '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><path d="M0 0h40v20H0z"/></svg>';
+    await picture(svg, "image/svg+xml", (fill) => setComponent(world, fill, world.components.Color, RED));
+    expect(stage.pixel(100, 100)).toEqual(red);
+  });
+
+  it("that can't be read leave a dark red shape", async () => {
+    const errors = vi.spyOn(console, "error").mockImplementation(() => {});
+    await picture("no picture", "image/png");
+    expect(stage.pixel(100, 100)).toEqual([0x5c, 0x28, 0x28, 255]);
+    errors.mockRestore();
   });
 });
 

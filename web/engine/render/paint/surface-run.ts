@@ -15,3 +15,8 @@ export function flushSurfaceRun(eid: number): void {
   pending = null;
   run();
 }
+
+/** Forgets children that were never drawn because the layer's drawing failed. */
+export function dropSurfaceRun(eid: number): void {
+  if (pending?.eid === eid) pending = null;
+}
