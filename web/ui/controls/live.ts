@@ -2,7 +2,15 @@ import type { EditorWorld } from "@engine/world/core";
 import { type Accessor, createSignal, onCleanup } from "solid-js";
 import { useDocument } from "./document";
 
-/** A value of the document, read anew with every frame. */
+const readers = new Set<() => void>();
+let frame = 0;
+
+function readAll() {
+  for (const read of readers) read();
+  frame = requestAnimationFrame(readAll);
+}
+
+/** A value of the document, read anew with every frame: the document itself tells nobody of its changes. */
 export function useLiveValue<T>(get: (world: EditorWorld) => T, initial: T): Accessor<T> {
   const document = useDocument();
   const [value, setValue] = createSignal(initial);
@@ -11,10 +19,11 @@ export function useLiveValue<T>(get: (world: EditorWorld) => T, initial: T): Acc
     if (world) setValue(() => get(world));
   };
   read();
-  let frame = requestAnimationFrame(function next() {
-    read();
-    frame = requestAnimationFrame(next);
+  if (!readers.size) frame = requestAnimationFrame(readAll);
+  readers.add(read);
+  onCleanup(() => {
+    readers.delete(read);
+    if (!readers.size) cancelAnimationFrame(frame);
   });
-  onCleanup(() => cancelAnimationFrame(frame));
   return value;
 }

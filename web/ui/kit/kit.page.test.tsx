@@ -2,7 +2,7 @@ import "../theme/theme.css";
 import { createSignal } from "solid-js";
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { Icon, type IconName } from "../icons";
+import { Icon, type IconName, LivingMark } from "../icons";
 import {
   Button,
   ChoiceSelect,
@@ -16,7 +16,7 @@ import {
   ContextMenuTrigger,
   isFocusHeld,
 } from ".";
-import { mouse, show } from "./testing";
+import { middleOf, mouse, show } from "./testing";
 
 let shown: ReturnType<typeof show> | undefined;
 afterEach(() => shown?.dispose());
@@ -154,4 +154,19 @@ test("an icon takes the size it is given, and an unknown one draws nothing", () 
     [24, "4px"],
     [16, "0px"],
   ]);
+});
+
+test("the mark's eye looks ahead until it is clicked, then follows the pointer", async () => {
+  shown = show(() => <LivingMark />);
+  const mark = shown.querySelector("svg")!;
+  const eye = mark.querySelector("ellipse")!;
+  const lookedAside = () => Number(eye.getAttribute("cx")) - 326.022;
+  const { x, y } = middleOf(mark);
+  const lookTo = () =>
+    window.dispatchEvent(new PointerEvent("pointermove", { clientX: x + 400, clientY: y }));
+  lookTo();
+  await new Promise((done) => setTimeout(done, 100));
+  expect(lookedAside()).toBe(0);
+  mark.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await vi.waitFor(() => expect(lookedAside()).toBeCloseTo(44), soon);
 });
