@@ -1,12 +1,15 @@
 import { provideServices } from "@engine/world/core";
 import { toggleKeyframeAtPlayhead } from "./path-keyframes";
+import { toggleTextKeyframe } from "./text-keyframes";
 
-provideServices({ toggleKeyframeAtPlayhead });
+provideServices({ toggleKeyframeAtPlayhead, toggleTextKeyframe });
 
+export * from "./easing";
 export {
   interpolatePathKeyframes,
   readCurrentPath,
   setPathKeyframe,
   toggleKeyframeAtPlayhead,
 } from "./path-keyframes";
-export { getScrambleCharset, hashText, pickScrambleGlyph } from "./scramble";
+export * from "./scramble";
+export * from "./text-keyframes";

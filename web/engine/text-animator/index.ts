@@ -6,6 +6,7 @@ export {
   TRANSFORM_CHANNEL_DEFAULTS,
   type TransformChannels,
 } from "./channels";
+export { type FrameRange, getClipFrameRange } from "./clip-range";
 export {
   computeChannelPose,
   computeMotionPose,

@@ -57,7 +57,9 @@ export function stopAnimationPreview(): void {
   markActivity();
 }
 
-export const previewedEntity = (): number | null => preview?.entity ?? null;
+/** The layer on which a preview runs; with `world`, only when it is a layer of that world. */
+export const previewedEntity = (world?: EditorWorld): number | null =>
+  preview && (!world || preview.world === world) ? preview.entity : null;
 
 /** The previewed animator of a layer, as it stands now; null for every other layer. */
 export function getAnimationPreviewState(

@@ -2,6 +2,7 @@ import { drawHud } from "@engine/canvas/hud";
 import { dispatchCanvasInput } from "@engine/canvas/input";
 import { renderWorld } from "@engine/render/draw";
 import { syncEntityMedia } from "@engine/render/media";
+import "@engine/render/motion";
 import { registerMediaSync, runTimeSystem } from "@engine/world/time";
 import { runMotionSystem } from "./motion-pass";
 import { type FrameSystem, type FrameSystemName, frameSystem, registerFrameSystem } from "./registry";

@@ -53,34 +53,36 @@ export function createStepsEasing(count: number, jumpAtStart = false): Easing {
   };
 }
 
-const NUMBER = String.raw`(-?\d*\.?\d+)`;
+// Whole texts without blanks; digits and points make a number if they read as one.
+const DECIMAL = String.raw`(-?[\d.]+)`;
 const STEPS = /^steps\((\d+)(?:,(true|false))?\)$/;
-const CUBIC = new RegExp(`^cubicBezier\\(${Array(4).fill(NUMBER).join(",")}\\)$`);
-const SPRING = new RegExp(`^spring\\(${NUMBER},${NUMBER}\\)$`);
+const CUBIC = new RegExp(`^cubicBezier\\(${Array(4).fill(DECIMAL).join(",")}\\)$`);
+const SPRING = /^spring\(([\d.-]+),([\d.-]+)\)$/;
 
-const parsed = new Map<string, Easing>();
+const parsed = new Map<string, Easing | null>();
 
-/** The easing that a keyframe's text names; null for linear and for any other text. */
+/**
+ * The easing that a keyframe's text names; null for linear and for any other text. It is asked for every
+ * keyframed channel in every frame, so each text is read once.
+ */
 export function parseKeyframeEasing(text: string): Easing | null {
-  if (!text) return null;
-  const known = parsed.get(text);
-  if (known) return known;
-  const easing = buildEasing(text);
-  if (easing) parsed.set(text, easing);
+  if (!text || text === "linear") return null;
+  let easing = parsed.get(text);
+  if (easing === undefined) {
+    easing = buildEasing(text);
+    parsed.set(text, easing);
+  }
   return easing;
 }
 
 function buildEasing(text: string): Easing | null {
   const steps = STEPS.exec(text);
   if (steps) return createStepsEasing(Number(steps[1]), steps[2] === "true");
-  const cubic = CUBIC.exec(text);
-  if (cubic) {
-    const [x1, y1, x2, y2] = cubic.slice(1).map(Number);
-    return createCubicBezierEasing(x1, y1, x2, y2);
-  }
-  const spring = SPRING.exec(text);
-  if (spring) return createSpringEasing({ bounce: Number(spring[1]), duration: Number(spring[2]) }).ease;
-  return null;
+  const numbers = (CUBIC.exec(text) ?? SPRING.exec(text))?.slice(1).map(Number);
+  if (!numbers?.every(Number.isFinite)) return null;
+  if (numbers.length === 2) return createSpringEasing({ bounce: numbers[0], duration: numbers[1] }).ease;
+  const [x1, y1, x2, y2] = numbers;
+  return createCubicBezierEasing(x1, y1, x2, y2);
 }
 
 export interface EasingHandles {

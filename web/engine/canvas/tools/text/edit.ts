@@ -1,3 +1,4 @@
+import { beginTextKeyframeEdit, endTextKeyframeEdit, listTextKeyframes } from "@engine/animation";
 import { charIndexAtX, listTextLines } from "@engine/text";
 import {
   applyTextStyle,
@@ -31,7 +32,6 @@ import {
   undoTextChange,
 } from "./changes";
 import { caretPlace, charIndexAtPoint } from "./geometry";
-import { textKeyframes } from "./keyframes";
 import {
   type ActiveTextEdit,
   activeTextEdit,
@@ -64,7 +64,7 @@ export function beginTextEdit(
   const scene = sceneOf(world, eid);
   if (scene !== null) activateScene(world, scene);
   world.selection.tool = EditorTool.TEXT_EDIT;
-  textKeyframes().begin(world, eid);
+  beginTextKeyframeEdit(world, eid);
   const ta = createTextEditArea(world, eid);
   const edit: ActiveTextEdit = {
     world,
@@ -316,8 +316,8 @@ export function endTextEdit(world: EditorWorld): void {
 
   const exists = entityExists(world, eid) && !hasComponent(world, eid, Deleted);
   const text = exists ? (Chars[eid] ?? "") : "";
-  if (exists && text === "" && !textKeyframes().hasKeyframes(world, eid)) {
-    textKeyframes().end(world, eid, false);
+  if (exists && text === "" && !listTextKeyframes(world, eid).length) {
+    endTextKeyframeEdit(world, eid, false);
     detachEverywhere(world, Selected, false);
     if (fresh) {
       world.history.rollbackTransaction();
@@ -332,7 +332,7 @@ export function endTextEdit(world: EditorWorld): void {
       }
       rememberTextStyle(world, eid);
     }
-    textKeyframes().end(world, eid, exists);
+    endTextKeyframeEdit(world, eid, exists);
     world.history.commitTransaction();
   }
   if (world.selection.tool === EditorTool.TEXT_EDIT) world.selection.tool = EditorTool.MOVE;

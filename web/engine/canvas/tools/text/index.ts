@@ -22,7 +22,6 @@ export {
   type TextEditPlacement,
 } from "./edit";
 export { charIndexAtPoint } from "./geometry";
-export { registerTextKeyframeEditing, type TextKeyframeEditing } from "./keyframes";
 export { editLabel } from "./label";
 export { type ActiveTextEdit, activeTextEdit, isTextEdited, lastTextSelection } from "./state";
 

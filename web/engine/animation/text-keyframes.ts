@@ -1,0 +1,202 @@
+import {
+  ensureKeyframeTrack,
+  findKeyframeTrack,
+  layerLocalFrame,
+  trackKeyframes,
+} from "@engine/world/animation";
+import {
+  appendChild,
+  ChildOf,
+  createEntity,
+  deleteEntity,
+  type EditorWorld,
+  entitySubtree,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
+import { parseScrambleEasing } from "./easing";
+import { scrambleTransitionText } from "./scramble";
+
+/**
+ * Texts that change over time. A keyframe on the channel "chars" holds a whole text with its styled ranges,
+ * as a text layer does.
+ */
+export const TEXT_CHARS_PROPERTY = "chars";
+
+/** The keyframes of a text in time order. */
+export function listTextKeyframes(world: EditorWorld, text: number): number[] {
+  const track = findKeyframeTrack(world, text, TEXT_CHARS_PROPERTY);
+  return track === null ? [] : trackKeyframes(world, track);
+}
+
+/** The place of the keyframe whose text is shown at a frame. Before the first one that is the first. */
+export function findTextKeyIndexAt(world: EditorWorld, keys: readonly number[], frame: number): number {
+  const { Keyframe } = world.components;
+  const now = Math.round(frame);
+  return Math.max(
+    0,
+    keys.findLastIndex((key) => Math.round(Keyframe.time[key]) <= now),
+  );
+}
+
+/** Shows a text layer's own text. */
+export function resetComputedChars(world: EditorWorld, text: number): void {
+  const { Chars, Computed } = world.components;
+  Computed.chars[text] = Chars[text] ?? "";
+  Computed.textKey[text] = -1;
+}
+
+/** Sets the text that a layer shows at a frame from its keyframes, which must be in the order of time. */
+export function evaluateTextKeyframes(
+  world: EditorWorld,
+  text: number,
+  keys: readonly number[],
+  frame: number,
+): void {
+  if (!keys.length || edits.get(world)?.text === text) {
+    resetComputedChars(world, text);
+    return;
+  }
+  const { Chars, Computed, Keyframe } = world.components;
+  const at = findTextKeyIndexAt(world, keys, frame);
+  const key = keys[at];
+  const next = keys[at + 1];
+  let shown = Chars[key] ?? "";
+  const seconds = next === undefined ? null : parseScrambleEasing(Keyframe.easing[key]);
+  if (seconds !== null) {
+    const gap = Math.max(1, Keyframe.time[next] - Keyframe.time[key]);
+    const length = Math.min(gap, Math.max(1, Math.round(seconds * world.frameRate)));
+    const start = Keyframe.time[next] - length;
+    if (frame >= start) {
+      shown = scrambleTransitionText(Chars[next] ?? "", (frame - start) / length, Math.floor(frame));
+    }
+  }
+  Computed.chars[text] = shown;
+  Computed.textKey[text] = key;
+}
+
+// Writing
+
+/** Copies an entity with everything below it under a parent. */
+function copyTree(world: EditorWorld, root: number, parent: number): number {
+  const living = entitySubtree(world, root).filter(
+    (member) => !hasComponent(world, member, world.components.Deleted),
+  );
+  const rows = living.map((member) => serializeEntityRow(world, member));
+  rows[0].ChildOf = parent;
+  return instantiateEntityRows(world, rows).get(root)!;
+}
+
+const rangesOf = (world: EditorWorld, owner: number): readonly number[] => {
+  const { TextRange, Deleted } = world.components;
+  return queryEntities(world, [TextRange, noneOf(Deleted), ChildOf(owner)]);
+};
+
+/** Adds a keyframe without a text yet. */
+export function createTextKeyframe(world: EditorWorld, text: number, frame: number): number {
+  const track = ensureKeyframeTrack(world, text, TEXT_CHARS_PROPERTY);
+  const key = createEntity(world);
+  setComponent(world, key, world.components.Keyframe, { time: frame, value: 0, easing: "" });
+  appendChild(world, key, track);
+  return key;
+}
+
+/** Gives a keyframe the text of a layer or of another keyframe, styles included. Works the other way too. */
+export function copyTextIntoKey(world: EditorWorld, source: number, key: number): void {
+  const { Chars } = world.components;
+  const ranges = rangesOf(world, source);
+  for (const range of rangesOf(world, key)) deleteEntity(world, range);
+  setComponent(world, key, Chars, Chars[source] ?? "");
+  for (const range of ranges) copyTree(world, range, key);
+}
+
+/** A second keyframe with the same text, at the same time. */
+export const duplicateTextKeyframe = (world: EditorWorld, key: number): number =>
+  copyTree(world, key, parentOf(world, key)!);
+
+const roundedFrame = (world: EditorWorld, text: number) => Math.round(layerLocalFrame(world, text));
+
+const textKeyframeAt = (world: EditorWorld, text: number, frame: number): number | undefined =>
+  listTextKeyframes(world, text).find((key) => Math.round(world.components.Keyframe.time[key]) === frame);
+
+/** The keyframe button of a text. */
+export function toggleTextKeyframe(world: EditorWorld, text: number): void {
+  const frame = roundedFrame(world, text);
+  const keys = listTextKeyframes(world, text);
+  const existing = textKeyframeAt(world, text, frame);
+  if (existing !== undefined) {
+    world.history.transaction("Remove text keyframe", () => {
+      // Deleting the track takes its last keyframe along.
+      deleteEntity(world, keys.length === 1 ? parentOf(world, existing)! : existing);
+    });
+    if (keys.length === 1) resetComputedChars(world, text);
+    return;
+  }
+  const inEffect = edits.get(world)?.text === text ? undefined : keys[findTextKeyIndexAt(world, keys, frame)];
+  world.history.transaction("Add text keyframe", () =>
+    copyTextIntoKey(world, inEffect ?? text, createTextKeyframe(world, text, frame)),
+  );
+}
+
+// Typing on the canvas
+
+interface TextKeyframeEdit {
+  text: number;
+  /** What the layer got from its keyframe, to tell later whether it was changed. */
+  loaded: { frame: number; signature: string } | null;
+}
+const edits = new WeakMap<EditorWorld, TextKeyframeEdit>();
+
+/** Two texts that differ in their characters, ranges, styles or colours have different signatures. */
+export function computeTextSignature(world: EditorWorld, text: number): string {
+  const { Chars, Color, Deleted, Paint, TextRange, TextStyle } = world.components;
+  const styles = Object.entries(TextStyle)
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([, column]) => column as unknown[]);
+  const ranges = rangesOf(world, text)
+    .toSorted((a, b) => (TextRange.start[a] ?? 0) - (TextRange.start[b] ?? 0))
+    .map((range) => [
+      TextRange.start[range] ?? 0,
+      TextRange.end[range] ?? null,
+      styles.map((column) => column[range] ?? null),
+      queryEntities(world, [Paint, noneOf(Deleted), ChildOf(range)]).map((paint) => Color[paint] ?? null),
+    ]);
+  return JSON.stringify([Chars[text] ?? "", ranges]);
+}
+
+/** Shows the layer's own text from now on, and puts the text of the current keyframe into it. */
+export function beginTextKeyframeEdit(world: EditorWorld, text: number): void {
+  const edit: TextKeyframeEdit = { text, loaded: null };
+  edits.set(world, edit);
+  const keys = listTextKeyframes(world, text);
+  if (!keys.length) return;
+  pauseClockOf(world, text);
+  const frame = roundedFrame(world, text);
+  const key = keys[findTextKeyIndexAt(world, keys, frame)];
+  const signature = computeTextSignature(world, key);
+  if (signature !== computeTextSignature(world, text)) copyTextIntoKey(world, key, text);
+  edit.loaded = { frame, signature };
+}
+
+/** Puts a changed text into the keyframe at which the edit began, unless `commit` is false. */
+export function endTextKeyframeEdit(world: EditorWorld, text: number, commit: boolean): void {
+  const edit = edits.get(world);
+  edits.delete(world);
+  if (!commit || !listTextKeyframes(world, text).length) return;
+  const loaded = edit?.text === text ? edit.loaded : null;
+  if (loaded?.signature === computeTextSignature(world, text)) return;
+  const frame = loaded?.frame ?? roundedFrame(world, text);
+  const key = textKeyframeAt(world, text, frame) ?? createTextKeyframe(world, text, frame);
+  copyTextIntoKey(world, text, key);
+}
+
+function pauseClockOf(world: EditorWorld, eid: number): void {
+  const { Playback } = world.components;
+  let at: number | null = eid;
+  while (at !== null && !hasComponent(world, at, Playback)) at = parentOf(world, at);
+  if (at !== null && Playback.playing[at] === 1) setComponent(world, at, Playback, { playing: 0 }, false);
+}

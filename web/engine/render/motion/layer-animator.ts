@@ -1,0 +1,89 @@
+import { clamp01 } from "@engine/animation";
+import { getAnimatorEasingAt, getAnimatorProgress, scaleChannelsToRepeats } from "@engine/text";
+import { evaluateUnitState, previewedEntity, readTextAnimator } from "@engine/text-animator";
+import {
+  type AnimatorChannels,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  parentOf,
+  TextMotion,
+} from "@engine/world/core";
+import { registerLayerTilt } from "./layer-tilts";
+import { scaleVolume } from "./volume";
+
+/** These work on characters, which only texts have. */
+const TEXT_MOTIONS: ReadonlySet<TextMotion> = new Set([
+  TextMotion.REVEAL,
+  TextMotion.SCRAMBLE,
+  TextMotion.TRACK_IN,
+  TextMotion.COUNTER,
+]);
+
+export const isText = ({ components: { Geometry } }: EditorWorld, layer: number): boolean =>
+  Geometry[layer] === GeometryKind.TEXT;
+
+/**
+ * Lets a text animator move a shape, a picture or a group as a whole. With `layers`, only when its layer is
+ * among them.
+ */
+export function applyLayerTextAnimator(
+  world: EditorWorld,
+  animator: number,
+  layers?: ReadonlySet<number>,
+): void {
+  const { Computed, Deleted, Hidden } = world.components;
+  const layer = parentOf(world, animator);
+  if (layer === null || (layers && !layers.has(layer))) return;
+  if (isText(world, layer) || Computed.visibility[layer] === 0) return;
+  if (hasComponent(world, layer, Deleted) || hasComponent(world, animator, Hidden)) return;
+  if (previewedEntity(world) === layer) return;
+  const { motion, amount, channels } = readTextAnimator(world, animator);
+  if (TEXT_MOTIONS.has(motion)) return;
+  const ease = getAnimatorEasingAt(world, animator, Computed.localTime[layer] ?? 0);
+  const progress = ease(getAnimatorProgress(world, animator));
+  applyAnimatorToLayer(
+    world,
+    layer,
+    motion,
+    amount,
+    scaleChannelsToRepeats(world, layer, channels),
+    progress,
+  );
+}
+
+/** Adds a motion at `progress` to what the layer shows so far in this frame. */
+export function applyAnimatorToLayer(
+  world: EditorWorld,
+  layer: number,
+  motion: TextMotion,
+  amount: number,
+  channels: AnimatorChannels | null,
+  progress: number,
+): void {
+  const { Computed, Geometry } = world.components;
+  const share = clamp01(progress);
+  if (motion === TextMotion.DRAW) {
+    if (Geometry[layer] !== GeometryKind.PATH) return;
+    const start = Computed.trimStart[layer] ?? 0;
+    Computed.trimEnd[layer] = start + ((Computed.trimEnd[layer] ?? 1) - start) * share;
+    return;
+  }
+  const pose = evaluateUnitState({ motion, amount, channels }, progress);
+  if (motion === TextMotion.VOLUME) {
+    Computed.volume[layer] = scaleVolume(Computed.volume[layer] ?? 0, pose.alpha);
+    return;
+  }
+  const { tiltX = 0, tiltY = 0, persp = 0 } = pose;
+  const tilted = persp > 0 && (tiltX !== 0 || tiltY !== 0);
+  if (tilted) registerLayerTilt(world, layer, { rotateX: tiltX, rotateY: tiltY, perspective: persp });
+  Computed.opacity[layer] *= pose.alpha * pose.wipe;
+  Computed.offsetX[layer] += pose.dx;
+  Computed.offsetY[layer] += pose.dy;
+  Computed.scaleX[layer] *= pose.scale * (tilted ? 1 : pose.sx);
+  Computed.scaleY[layer] *= pose.scale * (tilted ? 1 : pose.sy);
+  Computed.rotation[layer] += pose.rotation;
+  Computed.skewX[layer] += pose.skewX;
+  Computed.skewY[layer] += pose.skewY;
+  Computed.blur[layer] += pose.blur;
+}

@@ -1,0 +1,32 @@
+import type { EditorWorld } from "@engine/world/core";
+
+/** A turn out of the picture plane that an animation gives a layer for one frame. Angles in degrees. */
+export interface LayerTilt {
+  rotateX: number;
+  rotateY: number;
+  perspective: number;
+}
+
+const tilts = new WeakMap<EditorWorld, Map<number, LayerTilt>>();
+
+/** Tilts of one layer in one frame add up. */
+export function registerLayerTilt(world: EditorWorld, layer: number, tilt: LayerTilt): void {
+  let known = tilts.get(world);
+  if (!known) tilts.set(world, (known = new Map()));
+  const other = known.get(layer);
+  known.set(
+    layer,
+    other
+      ? {
+          rotateX: other.rotateX + tilt.rotateX,
+          rotateY: other.rotateY + tilt.rotateY,
+          perspective: Math.max(other.perspective, tilt.perspective),
+        }
+      : tilt,
+  );
+}
+
+export const getLayerTilt = (world: EditorWorld, layer: number): LayerTilt | null =>
+  tilts.get(world)?.get(layer) ?? null;
+
+export const clearLayerTilts = (world: EditorWorld): void => tilts.get(world)?.clear();
