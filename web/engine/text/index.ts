@@ -18,13 +18,7 @@ export {
   detectNumberFormat,
   type NumberFormat,
 } from "./animator/numbers";
-export {
-  beginTextWarpBatch,
-  drawAnimatedTextToken,
-  endTextWarpBatch,
-  registerTextWarpBatch,
-  type TextWarpBatch,
-} from "./draw/animated-token";
+export { type DrawPiece, drawAnimatedTextToken } from "./draw/animated-token";
 export {
   drawText,
   drawTypingCaret,
@@ -42,6 +36,12 @@ export {
   type TextPathMapper,
   textPathHitSlack,
 } from "./draw/text-path";
+export {
+  beginTextWarpBatch,
+  endTextWarpBatch,
+  registerTextWarpRenderer,
+  type TextWarpRenderer,
+} from "./draw/warp-batch";
 export * from "./fonts";
 export {
   drawGlyphOutlines,

@@ -10,6 +10,7 @@ import {
   type RasterImage,
   type TextCanvas,
 } from "./raster-cache";
+import { flushTextWarpBatch, isTextWarpBatchOpen, isWarpedRun, queueWarpedTextRun } from "./warp-batch";
 
 export type TextDrawMode = "fill" | "stroke" | "shadow";
 
@@ -21,44 +22,6 @@ export type DrawPiece = (
   target: TextContext | null,
   slice: TextSlice,
 ) => void;
-
-/**
- * Draws runs that are tilted in space, which a 2D canvas can't. The renderer of tilted layers registers one;
- * without it such runs are drawn flat.
- */
-export interface TextWarpBatch {
-  wants(context: TextContext, run: AnimatedRun): boolean;
-  /** Between `begin` and `end` tilted runs are gathered and drawn together. */
-  begin(): void;
-  end(context: TextContext): void;
-  /** Draws what was gathered so far. */
-  flush(context: TextContext): void;
-  /** Takes a run, or returns false. `drawFlat` is called when the run can't be drawn tilted after all. */
-  queue(
-    context: TextContext,
-    run: AnimatedRun,
-    box: Box,
-    drawInto: (target: TextContext) => void,
-    drawFlat: () => void,
-  ): boolean;
-}
-
-let warpBatch: TextWarpBatch | null = null;
-let batching = false;
-
-export function registerTextWarpBatch(batch: TextWarpBatch): void {
-  warpBatch = batch;
-}
-
-export function beginTextWarpBatch(): void {
-  batching = true;
-  warpBatch?.begin();
-}
-
-export function endTextWarpBatch(context: TextContext): void {
-  batching = false;
-  warpBatch?.end(context);
-}
 
 const LEAST_ALPHA = 5e-4;
 const LEAST_BLUR = 0.05;
@@ -108,7 +71,7 @@ export function drawAnimatedTextToken(
     if (run.chars === "" || run.alpha <= LEAST_ALPHA) continue;
     drawRun(context, run, token, y, draw, mode, noRasterCache);
   }
-  if (!batching) warpBatch?.flush(context);
+  if (!isTextWarpBatchOpen()) flushTextWarpBatch(context);
 }
 
 function drawRun(
@@ -126,7 +89,7 @@ function drawRun(
   const box = { x: x - room, y: y - 1.25 * room, w: run.width + 2 * room, h: 3.5 * room };
   const slice = { text: token.chars, from, to: from + chars.length };
   const plain = alpha >= 1 && blur <= 0 && transforms.length === 0 && clips.length === 0;
-  const warped = warpBatch?.wants(context, run) ?? false;
+  const warped = isWarpedRun(run);
 
   let image: RasterImage | null = null;
   if (!noRasterCache && !warped) {
@@ -170,20 +133,19 @@ function drawWarped(
   drawPlain: (target: TextContext) => void,
   drawFlat: () => void,
 ): boolean {
-  const batch = warpBatch!;
   if (run.clips.length === 0 && run.blur <= LEAST_BLUR && !run.feather) {
-    return batch.queue(context, run, box, drawPlain, drawFlat);
+    return queueWarpedTextRun(context, run, box, drawPlain, drawFlat);
   }
   // Clips and blur hold for this run alone, so it goes through the batch by itself.
-  batch.flush(context);
+  flushTextWarpBatch(context);
   context.save();
   for (const clip of run.clips) clipTo(context, clip);
   addBlur(context, run.blur);
   let drawn = true;
-  const queued = batch.queue(context, run, box, drawPlain, () => {
+  const queued = queueWarpedTextRun(context, run, box, drawPlain, () => {
     drawn = false;
   });
-  if (queued) batch.flush(context);
+  if (queued) flushTextWarpBatch(context);
   context.restore();
   return queued && drawn;
 }

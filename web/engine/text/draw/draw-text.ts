@@ -27,18 +27,13 @@ import {
 import { hasTextPath, layoutText } from "../layout/layout";
 import { measurePlainText, tokenPrefixWidth } from "../layout/measure";
 import { type TextLines, type TextToken, textLinesOf } from "../layout/token";
-import {
-  beginTextWarpBatch,
-  type DrawPiece,
-  drawAnimatedTextToken,
-  endTextWarpBatch,
-  type TextDrawMode,
-} from "./animated-token";
+import { type DrawPiece, drawAnimatedTextToken, type TextDrawMode } from "./animated-token";
 import { drawListMarkers } from "./markers";
 import { applyPaintBlend, createPaintStyles, isPaintVisible, paintColor, resolveRunPaints } from "./paints";
 import { drawTextPicture } from "./picture";
 import type { Box } from "./raster-cache";
 import { mapTextOntoPath } from "./text-path";
+import { beginTextWarpBatch, endTextWarpBatch } from "./warp-batch";
 
 /** Takes the outlines of texts whose vertices an effect shows. */
 export interface GlyphOutlineSink {

@@ -1,0 +1,113 @@
+import { createStage, type Stage } from "@engine/render/draw/stage";
+import {
+  appendChild,
+  createEntity,
+  type EditorWorld,
+  setComponent,
+  TextAnimatorBasis,
+  TextMotion,
+} from "@engine/world/core";
+import { beforeEach, expect, test, vi } from "vitest";
+import { loadFontWithTimeout, registerTextWarpRenderer } from "../index";
+import { addText } from "../testing";
+
+let stage: Stage;
+let world: EditorWorld;
+
+beforeEach(async () => {
+  stage = await createStage(400, 100);
+  world = stage.world;
+  await loadFontWithTimeout(world, "Inter", "400", false);
+});
+
+/** A text whose animator stands at a progress. */
+function addAnimated(chars: string, progress: number, fields: Record<string, unknown>): number {
+  const text = addText(world, chars, { x: 20, y: 20 });
+  const { Keyframe, KeyframeTrack, TextAnimator } = world.components;
+  const animator = createEntity(world);
+  setComponent(world, animator, TextAnimator, { progress, ...fields } as never);
+  appendChild(world, animator, text);
+  const track = createEntity(world);
+  setComponent(world, track, KeyframeTrack, { property: "textAnimator.progress" });
+  appendChild(world, track, animator);
+  for (const [time, value] of [
+    [0, 0],
+    [30, 1],
+  ]) {
+    const keyframe = createEntity(world);
+    setComponent(world, keyframe, Keyframe, { time, value, easing: "" });
+    appendChild(world, keyframe, track);
+  }
+  TextAnimator.progress[animator] = progress;
+  return text;
+}
+
+/** The extent of what is darker than the background. */
+function ink() {
+  const { data, width, height } = world.ctx!.getImageData(0, 0, 400, 100);
+  const found = { left: width, right: -1, top: height, bottom: -1, darkest: 255 };
+  for (let at = 0; at < data.length; at += 4) {
+    if (data[at] > 200) continue;
+    const x = (at / 4) % width;
+    const y = Math.floor(at / 4 / width);
+    found.left = Math.min(found.left, x);
+    found.right = Math.max(found.right, x);
+    found.top = Math.min(found.top, y);
+    found.bottom = Math.max(found.bottom, y);
+    found.darkest = Math.min(found.darkest, data[at]);
+  }
+  return found;
+}
+
+const shown = (add: () => void) => {
+  add();
+  stage.draw();
+  return ink();
+};
+
+test("characters that have not appeared yet are not drawn", () => {
+  const whole = shown(() => addText(world, "HHHH", { x: 20, y: 20 }));
+  world.ctx!.reset();
+  for (const text of [...world.components.Geometry.keys()]) world.components.Computed.visibility[text] = 0;
+  const half = shown(() => {
+    addAnimated("HHHH", 0.5, { motion: TextMotion.REVEAL, basis: TextAnimatorBasis.CHAR });
+  });
+  expect(half.left).toBe(whole.left);
+  expect(half.right - half.left).toBeCloseTo((whole.right - whole.left) / 2, -1);
+});
+
+test("a moving word is drawn where its animator has it, and faded", () => {
+  const channels = { x: 100, opacity: 0 };
+  const fields = { motion: TextMotion.MOVE, basis: TextAnimatorBasis.LAYER, channels };
+  const moved = shown(() => addAnimated("HH", 0.5, fields));
+  expect(moved.left).toBeGreaterThan(65);
+  expect(moved.left).toBeLessThan(80);
+  expect(moved.darkest).toBeGreaterThan(100);
+});
+
+test("tilted words go through one picture, or are drawn flat when that fails", () => {
+  const channels = { rotationY: 60, perspective: 50 };
+  const fields = { motion: TextMotion.MOVE, basis: TextAnimatorBasis.WORD, overlap: 1, channels };
+  const drawWarpedLayer = vi.fn((source, quads, width, height) => {
+    const canvas = new OffscreenCanvas(width, height);
+    const context = canvas.getContext("2d")!;
+    for (const { sx, sy, sw, sh, m } of quads) {
+      context.setTransform(m[0], m[3], m[1], m[4], m[2], m[5]);
+      context.drawImage(source, sx, sy, sw, sh, sx, sy, sw, sh);
+    }
+    return canvas as OffscreenCanvas | null;
+  });
+  // Without a tilt of its own each word is put back exactly where it would be drawn flat.
+  registerTextWarpRenderer({ drawWarpedLayer, tiltProjection: () => null });
+  const warped = shown(() => addAnimated("HH HH", 0, fields));
+  expect(drawWarpedLayer).toHaveBeenCalledOnce();
+  expect(drawWarpedLayer.mock.calls[0][1]).toHaveLength(2);
+  expect(warped.left).toBeGreaterThan(20);
+  expect(warped.left).toBeLessThan(28);
+
+  drawWarpedLayer.mockImplementation(() => null);
+  stage.draw();
+  const flat = ink();
+  expect(flat.right).toBeGreaterThan(flat.left + 20);
+  expect([flat.top, flat.bottom]).toEqual([warped.top, warped.bottom]);
+});
