@@ -1,3 +1,4 @@
+import { registerLiveEngine, unregisterLiveEngine } from "@engine/live";
 import { clearProjectReady, createEngine, type EditorEngine, markProjectReady } from "@engine/render/loop";
 import { clearProjectCaches } from "@engine/world/geometry";
 import { createContext, onCleanup, onMount, type ParentProps, useContext } from "solid-js";
@@ -53,6 +54,7 @@ export function EngineProvider(props: ParentProps<EngineProviderProps>) {
       throw error;
     }
     if (closed) return;
+    registerLiveEngine(engine);
     markProjectReady(projectId);
     props.onOpened?.(engine);
   }
@@ -61,6 +63,7 @@ export function EngineProvider(props: ParentProps<EngineProviderProps>) {
   onCleanup(() => {
     closed = true;
     clearProjectReady(projectId);
+    unregisterLiveEngine(engine);
     if (engine.initialized) props.onClosing?.(engine);
     sizes.disconnect();
     engine.dispose();
