@@ -3,6 +3,7 @@ import { accessSync, constants, existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { DevTools } from "./devtools";
+import { hasFrame } from "./pane";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "chrome"];
 
@@ -87,15 +88,14 @@ export async function startBrowser({
     throw new Error("No Chromium was found. Install it, or name its program in the setting VELK_CHROMIUM.");
   }
   const graphics = windowed && hasGraphicsCard() ? ["--enable-unsafe-swiftshader"] : SOFTWARE_GRAPHICS;
-  const shape = windowed
-    ? [...(process.env.VELK_WINDOW === "plain" ? [] : ["--kiosk"]), "about:blank"]
-    : ["--headless=new"];
+  const shape = windowed ? [...(hasFrame ? [] : ["--kiosk"]), "about:blank"] : ["--headless=new"];
   const child: ChildProcess = spawn(
     binary,
     [
       "--remote-debugging-pipe",
       `--user-data-dir=${profileFolder}`,
       `--window-size=${size.width},${size.height}`,
+      "--window-position=0,0",
       // The engine refuses to sandbox its pages when root runs it.
       ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
       ...joinSwitches([...QUIET, ...graphics, ...switches]),

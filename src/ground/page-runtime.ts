@@ -10,19 +10,23 @@ export interface Crossing {
   /** The secret names of the events by which the two worlds of a document speak. */
   toBridge: string;
   toPage: string;
+  /** The page's own file pickers show the system's dialogs; else they answer as if canceled. */
+  pickers: boolean;
 }
 
-export type ToBridge = { hello: true } | { road: true } | { fn: number; args: unknown[] };
+export type ToBridge =
+  { hello: true } | { road: true } | { picking: boolean } | { fn: number; args: unknown[] };
 
 export type ToPage =
   | { expose: string; members: Record<string, unknown> }
   | { run: number; args: unknown[] }
   | { road: string }
+  | { mayPick: true }
   | { result: unknown }
   | { error: string };
 
 /** In the page's own world, before its scripts: builds what the bridge script exposes. */
-export function pageRuntime({ toBridge, toPage }: Crossing) {
+export function pageRuntime({ toBridge, toPage, pickers }: Crossing) {
   // The page may replace any of these later.
   const { freeze, entries, fromEntries, getPrototypeOf, defineProperty, prototype } = Object;
   const SocketType = WebSocket;
@@ -150,6 +154,22 @@ export function pageRuntime({ toBridge, toPage }: Crossing) {
     return typeof fn === "number" ? stub(fn) : value;
   };
 
+  // The process takes over file inputs to learn the chosen paths. It must let go while a picker of the page's own
+  // is open.
+  const waitingPicks: (() => void)[] = [];
+  const pages = window as unknown as Record<string, ((...args: unknown[]) => Promise<unknown>) | undefined>;
+  for (const name of pickers ? ["showOpenFilePicker", "showSaveFilePicker", "showDirectoryPicker"] : []) {
+    const show = pages[name]?.bind(window);
+    if (!show) continue;
+    pages[name] = async (...args) => {
+      await new Promise<void>((ready) => {
+        waitingPicks.push(ready);
+        say({ picking: true });
+      });
+      return show(...args).finally(() => say({ picking: false }));
+    };
+  }
+
   addEventListener(
     toPage,
     (event) => {
@@ -167,6 +187,7 @@ export function pageRuntime({ toBridge, toPage }: Crossing) {
         if (args instanceof Promise) args.then((filled) => run?.(...(filled as unknown[])));
         else run?.(...(args as unknown[]));
       } else if ("road" in told) openRoad(told.road);
+      else if ("mayPick" in told) for (const pick of waitingPicks.splice(0)) pick();
       else answer = told;
     },
     true,
@@ -200,6 +221,7 @@ export interface BridgeGround {
 export type ToDocument =
   | { wire: string; data?: unknown }
   | { road: string }
+  | { mayPick: true }
   | { files: { key: string; path: string }[] }
   | { keys: KeyPress[] };
 
@@ -207,13 +229,14 @@ export type ToDocument =
 export type FromDocument =
   | { wire: string; data?: unknown }
   | { want: "road" }
+  | { picking: boolean }
   | { key: KeyPress }
   | { focus: boolean }
   | { failed: string };
 
 /** In the isolated world of every document, before anything else. */
 export function bridgeRuntime(
-  { toBridge, toPage }: Crossing,
+  { toBridge, toPage }: Pick<Crossing, "toBridge" | "toPage">,
   start: { platform: string; args: readonly string[] },
   script: ((ground: BridgeGround) => void) | null,
 ) {
@@ -233,7 +256,7 @@ export function bridgeRuntime(
   world.__fromProcess = (text) => {
     const told: ToDocument = JSON.parse(text);
     if ("wire" in told) for (const hear of [...(heard.get(told.wire) ?? [])]) hear(told.data);
-    else if ("road" in told) say(told);
+    else if ("road" in told || "mayPick" in told) say(told);
     else if ("keys" in told) claimed = told.keys;
     else {
       for (const { key, path } of told.files) {
@@ -261,6 +284,10 @@ export function bridgeRuntime(
       }
       if ("road" in asked) {
         tell({ want: "road" });
+        return;
+      }
+      if ("picking" in asked) {
+        tell(asked);
         return;
       }
       const args = asked.args.map((argument) => {

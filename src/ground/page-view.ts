@@ -321,6 +321,7 @@ export class PageView {
     const crossing: Crossing = {
       toBridge: randomBytes(12).toString("hex"),
       toPage: randomBytes(12).toString("hex"),
+      pickers: this.store.windowed,
     };
     const start = { platform: process.platform, args: this.look.startArgs ?? [] };
     const bridge = `(${bridgeRuntime})(${JSON.stringify(crossing)}, ${JSON.stringify(start)}, ${this.look.bridgeScript ?? "null"})`;
@@ -528,6 +529,13 @@ export class PageView {
   private async hear(document: FrameDocument, text: string) {
     const told: FromDocument = JSON.parse(text);
     if ("want" in told) return this.offerRoad(document);
+    if ("picking" in told) {
+      await this.session
+        .send("Page.setInterceptFileChooserDialog", { enabled: !told.picking })
+        .catch(() => {});
+      if (told.picking) this.say(document, { mayPick: true });
+      return;
+    }
     if ("key" in told) return this.sources.key.tell(told.key);
     if ("focus" in told) return this.sources.focus.tell(told.focus);
     if ("failed" in told) {

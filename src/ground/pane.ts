@@ -23,6 +23,9 @@ export interface PaneLook {
   title?: string;
 }
 
+/** The browser's window shows its own bars; else it has nothing but the page, and fills the screen. */
+export const hasFrame = process.env.VELK_WINDOW === "plain";
+
 type WindowState = "normal" | "minimized" | "fullscreen";
 
 /**
@@ -176,7 +179,7 @@ export class Pane {
     const stops = [
       view.onFocus((on) => this.setFocused(on)),
       view.onCloseWanted(() => this.close()),
-      view.onResized(() => view === this.top && this.readWindow()),
+      view.onResized(() => this.windowed && hasFrame && view === this.top && this.readWindow()),
     ];
     this.unwatch.set(view, () => {
       for (const stop of stops) stop();
@@ -188,12 +191,11 @@ export class Pane {
     const view = this.top;
     const windowId = await view?.windowId();
     if (!view || !windowId) return;
-    const plain = process.env.VELK_WINDOW === "plain";
-    const windowState = state === "restore" ? (plain ? "normal" : "fullscreen") : state;
+    const windowState = state === "restore" ? (hasFrame ? "normal" : "fullscreen") : state;
     const set = (to: WindowState) =>
       view.store.send("Browser.setWindowBounds", { windowId, bounds: { windowState: to } }).catch(() => {});
-    const { bounds } = await view.store.send("Browser.getWindowForTarget", {}).catch(() => ({ bounds: {} }));
-    if (bounds.windowState === windowState) return;
+    const { bounds } = await view.store.send("Browser.getWindowBounds", { windowId }).catch(() => ({}));
+    if (!bounds || bounds.windowState === windowState) return;
     // The engine changes a window's state only by way of the normal one.
     await set("normal");
     await set(windowState);
@@ -202,7 +204,7 @@ export class Pane {
   private async readWindow() {
     const view = this.top;
     const windowId = await view?.windowId();
-    if (!view || !windowId || !this.windowed) return;
+    if (!view || !windowId) return;
     const { bounds } = await view.store.send("Browser.getWindowBounds", { windowId }).catch(() => ({}));
     if (bounds) this.noteFullscreen(bounds.windowState === "fullscreen");
   }

@@ -83,6 +83,10 @@ export class Store {
 
   // ---- For page views
 
+  get windowed(): boolean {
+    return this.host.windowed;
+  }
+
   get scheme(): ColourScheme {
     return this.host.scheme();
   }
