@@ -1,0 +1,62 @@
+import { expect, it } from "vitest";
+import { DeepLinks, findProtocolUrl } from "./deep-links";
+
+const SIGN_IN = "auth:callback";
+
+function setUp() {
+  const pages = [1, 2].map((id) => ({ id, gone: false }));
+  const sent: [number, unknown][] = [];
+  const world = { active: pages[0], hasWindow: true, recorders: 0 };
+  const links = new DeepLinks<{ id: number; gone: boolean }>({
+    scheme: "velk",
+    activePage: () => world.active,
+    emit: ({ id }, _, data) => sent.push([id, (data as { url: string }).url]),
+    openRecorder: () => world.hasWindow && ++world.recorders > 0,
+  });
+  return { links, world, sent, one: pages[0]!, two: pages[1]! };
+}
+
+it("keeps the newest sign-in for the active page that asks", () => {
+  const { links, world, sent, one, two } = setUp();
+  links.deliver("velk://auth/callback?code=1");
+  links.deliver("velk://auth/callback?code=2");
+  expect(links.take(SIGN_IN, two)).toBeNull();
+  expect(links.take(SIGN_IN, one)).toBe("velk://auth/callback?code=2");
+  expect(links.take(SIGN_IN, one)).toBeNull();
+  links.deliver("velk://auth/other?code=3");
+  expect(sent).toEqual([[1, "velk://auth/other?code=3"]]);
+  // A reloaded page must ask again; another tab that has asked gets the link when it comes forward.
+  links.forget(one);
+  links.deliver("velk://auth/callback?code=4");
+  links.flush(one);
+  expect(sent).toHaveLength(1);
+  world.active = two;
+  links.flush(two);
+  expect(sent[1]).toEqual([2, "velk://auth/callback?code=4"]);
+});
+
+it("opens the recorder by one plain link, as soon as there is a window", () => {
+  const { links, world } = setUp();
+  world.hasWindow = false;
+  links.deliver("velk://record/");
+  expect(world.recorders).toBe(0);
+  world.hasWindow = true;
+  links.flushRecorder();
+  links.flushRecorder();
+  expect(world.recorders).toBe(1);
+  for (const url of [
+    "velk://record?x=1",
+    "velk://record#x",
+    "velk://a@record",
+    "velk://record/x",
+    "velk://record:1",
+  ]) {
+    links.deliver(url);
+  }
+  expect(world.recorders).toBe(1);
+});
+
+it("finds its own links only", () => {
+  expect(findProtocolUrl(["--hidden", "velkx://a", "velk://a", "velk://b"], "velk")).toBe("velk://a");
+  expect(findProtocolUrl(["https://velk://a"], "velk")).toBeUndefined();
+});
