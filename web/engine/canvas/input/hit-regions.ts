@@ -14,8 +14,12 @@ export function registerPassThrough(test: PassThroughTest): () => void {
 
 function contains(world: EditorWorld, { target }: HitRegion, point: Point): boolean {
   if (target.kind === "hud") return pointInQuad(point.x, point.y, target.quad);
-  const alive = entityExists(world, target.id) && !hasComponent(world, target.id, world.components.Deleted);
-  return alive && hitTestEntity(world, target.id, point);
+  // The picture is a frame old, so the layer may be gone; most regions are ruled out by the point alone.
+  return (
+    hitTestEntity(world, target.id, point) &&
+    entityExists(world, target.id) &&
+    !hasComponent(world, target.id, world.components.Deleted)
+  );
 }
 
 /** The region drawn last among those that contain the point (device pixels). */
