@@ -1,0 +1,96 @@
+import { createTextKeyframe } from "@engine/animation";
+import { addShape, createStage } from "@engine/render/draw/stage";
+import { runFrameSystem } from "@engine/render/loop";
+import { replaceTrackKeyframes } from "@engine/world/animation";
+import {
+  AnimationType,
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  setComponent,
+  TextMotion,
+} from "@engine/world/core";
+import { expect, test } from "vitest";
+
+function keyed(world: EditorWorld, eid: number, channel: string, from: number, to: number): void {
+  replaceTrackKeyframes(world, eid, channel, [
+    { time: 3, value: from, easing: "spring(0.5,628)" },
+    { time: 25, value: to },
+  ]);
+}
+
+/** A scene in which everything that can move does. */
+function fillScene(world: EditorWorld): number {
+  const { Animation, Chars, Scene, TextAnimator, TextStyle } = world.components;
+  const scene = addShape(world, { width: 300, height: 200, fill: 0xffffff });
+  attachComponent(world, scene, Scene);
+  const box = addShape(world, { x: 20, y: 20, fill: 0xff0000, stroke: { width: 4 }, parent: scene });
+  for (const [channel, from, to] of [
+    ["position.x", 20, 160],
+    ["rotation", 0, 120],
+    ["scale", 1, 0.4],
+    ["opacity", 1, 0.3],
+    ["blur", 0, 6],
+    ["vertexRadius", 0, 40],
+    ["width", 100, 40],
+  ] as const) {
+    keyed(world, box, channel, from, to);
+  }
+  keyed(world, world.components.Cache.fills[box][0], "color", 0xff0000, 0x0000ff);
+  keyed(world, world.components.Cache.strokes[box][0], "stroke.width", 4, 12);
+
+  const round = addShape(world, {
+    kind: GeometryKind.ELLIPSE,
+    x: 180,
+    y: 90,
+    width: 80,
+    height: 80,
+    fill: 0x00aa00,
+    parent: scene,
+  });
+  for (const phase of [0, 1] as const) {
+    const animation = createEntity(world);
+    setComponent(world, animation, Animation, { type: AnimationType.TWIST, phase, duration: 12, delay: 2 });
+    appendChild(world, animation, round);
+  }
+
+  const text = createEntity(world);
+  setComponent(world, text, world.components.Geometry, GeometryKind.TEXT);
+  setComponent(world, text, Chars, "Hello there");
+  setComponent(world, text, TextStyle, { fontSize: 24 });
+  appendChild(world, text, scene);
+  for (const [time, chars] of [
+    [0, "First words"],
+    [15, "Second"],
+  ] as const) {
+    setComponent(world, createTextKeyframe(world, text, time), Chars, chars);
+  }
+  for (const layer of [text, round]) {
+    const animator = createEntity(world);
+    setComponent(world, animator, TextAnimator, { motion: TextMotion.SLIDE_UP, overlap: 0.5 });
+    appendChild(world, animator, layer);
+    keyed(world, animator, "textAnimator.progress", 0.4, 1);
+  }
+  return scene;
+}
+
+test("going back to the first frame after playing gives the same picture, pixel for pixel", async () => {
+  const { world, canvas, draw } = await createStage(300, 200);
+  const scene = fillScene(world);
+  const pictureAt = (frame: number) => {
+    world.components.Computed.localTime[scene] = frame;
+    for (const system of ["playback", "motion", "velkTextMeasure"] as const) runFrameSystem(world, system);
+    draw();
+    return world.ctx!.getImageData(0, 0, canvas.width, canvas.height).data;
+  };
+  const differing = (a: Uint8ClampedArray, b: Uint8ClampedArray) =>
+    a.reduce((count, value, at) => count + (value === b[at] ? 0 : 1), 0);
+
+  const first = pictureAt(0);
+  const later = Array.from({ length: 40 }, (_, frame) => pictureAt(frame + 1));
+  expect(differing(first, later[20])).toBeGreaterThan(10_000);
+  expect(differing(first, pictureAt(0))).toBe(0);
+  expect(differing(later[20], pictureAt(21))).toBe(0);
+});
