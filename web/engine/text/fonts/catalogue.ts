@@ -19,6 +19,8 @@ export interface CatalogueFont {
   files?: Record<string, string>;
   weights: string[];
   category: FontCategory;
+  /** Where the font's licence can be read. It ships with the files, as the licence asks. */
+  licence: string;
 }
 
 const packageStylesheets = import.meta.glob<string>(
@@ -28,6 +30,14 @@ const packageStylesheets = import.meta.glob<string>(
     "../../../../node_modules/@fontsource/*/400.css",
   ],
   { query: "?inline", import: "default" },
+);
+
+const licences = import.meta.glob<string>(
+  [
+    "../../../../node_modules/@fontsource-variable/*/LICENSE",
+    "../../../../node_modules/@fontsource/*/LICENSE",
+  ],
+  { query: "?url", import: "default", eager: true },
 );
 
 const stylesheetOf = (folder: string, file: string) =>
@@ -76,7 +86,8 @@ export const BUILT_IN_FONTS: Readonly<Record<string, CatalogueFont>> = Object.fr
     if (!stylesheetOf(folder, "wght.css") && !stylesheetOf(folder, "400.css")) return [];
     packageOf.set(family, { folder, weights: [lightest, heaviest] });
     const url = `/fonts/${family.replaceAll(" ", "")}.woff2`;
-    return [[family, { url, weights: hundreds(lightest, heaviest), category }]];
+    const licence = licences[`../../../../node_modules/${folder}/LICENSE`];
+    return [[family, { url, weights: hundreds(lightest, heaviest), category, licence }]];
   }),
 );
 

@@ -1,5 +1,5 @@
 import { beginTextKeyframeEdit, endTextKeyframeEdit, listTextKeyframes } from "@engine/animation";
-import { charIndexAtX, listTextLines } from "@engine/text";
+import { caretLineAt, charIndexAtX, lineEndPosition, listTextLines } from "@engine/text";
 import {
   applyTextStyle,
   indentListParagraphs,
@@ -207,6 +207,17 @@ export function handleTextEditKey(event: KeyboardEvent): void {
   }
   edit.goalX = null;
   if (/^(Arrow|Home|End|Page)/.test(key)) endTyping();
+  const toStart = key === "Home" || (event.metaKey && key === "ArrowLeft");
+  const toEnd = key === "End" || (event.metaKey && key === "ArrowRight");
+  if ((toStart || toEnd) && !event.ctrlKey && !altKey && !edit.composing) {
+    event.preventDefault();
+    // The text area knows nothing of the lines that the layer wraps into.
+    const { anchor, focus } = selectionOf(ta);
+    const lines = listTextLines(world, eid);
+    const line = caretLineAt(lines, focus);
+    const position = toStart ? line.start : lineEndPosition(lines, line);
+    select(edit, shiftKey ? anchor : position, position);
+  }
 }
 
 function stepLine(edit: ActiveTextEdit, direction: 1 | -1, extend: boolean): void {

@@ -126,6 +126,16 @@ describe("the pointer", () => {
     expect(activeTextEdit()).toBeNull();
   });
 
+  test("Home and End go to the ends of a wrapped line", async () => {
+    const text = addText(world, "first second third", { x: 50, y: 50, box: { width: 260, height: 200 } });
+    startEdit(text);
+    area().setSelectionRange(3, 3);
+    await userEvent.keyboard("{End}");
+    expect(area().selectionStart).toBe(12);
+    await userEvent.keyboard("{ArrowRight}{End}{Shift>}{Home}{/Shift}");
+    expect([area().selectionStart, area().selectionEnd]).toEqual([13, 18]);
+  });
+
   test("arrows keep to their column over a short line", async () => {
     const text = addText(world, "mmmmmmmm\nm\nmmmmmmmm", { x: 50, y: 50 });
     startEdit(text);
