@@ -1,0 +1,50 @@
+import { createSignal } from "solid-js";
+
+/**
+ * Which stretches between keyframes are selected in the timeline, for easing them. A stretch is named by the
+ * keyframe that it starts at.
+ */
+
+const segments = new Set<number>();
+/** Keyframes that were picked as such, by marquee or with Shift, and so not for their easing alone. */
+const picked = new Set<number>();
+const [version, setVersion] = createSignal(0);
+const [focused, setFocused] = createSignal<number | null>(null);
+const changed = () => void setVersion((count) => count + 1);
+
+export function setSegmentSelected(keyframe: number, on: boolean): void {
+  if (segments.has(keyframe) === on) return;
+  if (on) segments.add(keyframe);
+  else segments.delete(keyframe);
+  changed();
+}
+
+export const isSegmentSelected = (keyframe: number): boolean => segments.has(keyframe);
+
+export function clearSegmentSelection(): void {
+  picked.clear();
+  if (!segments.size) return;
+  segments.clear();
+  changed();
+}
+
+export function setPickedAsKeyframe(keyframe: number, on: boolean): void {
+  if (on) picked.add(keyframe);
+  else picked.delete(keyframe);
+}
+
+export const isSelectedAsSegmentOnly = (keyframe: number): boolean =>
+  segments.has(keyframe) && !picked.has(keyframe);
+
+/** Reactive, in the order in which they were selected. */
+export function listSelectedSegments(): number[] {
+  version();
+  return [...segments];
+}
+
+/** The stretch that the easing panel shows. */
+export const focusSegment = (keyframe: number): void => void setFocused(keyframe);
+export const clearFocusedSegment = (): void => void setFocused(null);
+
+/** The stretch that copying and pasting an easing means. Reactive. */
+export const getActiveSegment = (): number | null => focused() ?? listSelectedSegments()[0] ?? null;

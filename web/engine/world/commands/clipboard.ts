@@ -1,0 +1,118 @@
+import { owningLayerOf } from "../animation";
+import {
+  anyOf,
+  type Component,
+  childrenInOrder,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  PaintKind,
+  parentOf,
+  queryEntities,
+  services,
+} from "../core";
+import type { EntityRow } from "../rows";
+
+/**
+ * What was copied last. Layers, keyframes and easing curves each have a place of their own, shared by all
+ * projects of the page; the kind tells which of them a paste means.
+ */
+export type ClipboardKind = "entities" | "keyframes" | "ease";
+
+let kind: ClipboardKind | null = null;
+export const getClipboardKind = (): ClipboardKind | null => kind;
+export function setClipboardKind(copied: ClipboardKind): void {
+  kind = copied;
+}
+
+/** Alone on the system's clipboard it means that the page's own clipboard holds the newest copy. */
+export const ENTITY_CLIPBOARD_MARKER = "velk:entity-clipboard";
+
+export async function markSystemClipboard(): Promise<void> {
+  try {
+    await navigator.clipboard.writeText(ENTITY_CLIPBOARD_MARKER);
+  } catch {
+    // Without leave to write there, copying still works within the page.
+  }
+}
+
+/** A copied layer with everything below it. */
+export interface CopiedEntities {
+  root: number;
+  records: EntityRow[];
+}
+let copiedEntities: readonly CopiedEntities[] = [];
+export const getCopiedEntities = (): readonly CopiedEntities[] => copiedEntities;
+export function setCopiedEntities(copied: readonly CopiedEntities[]): void {
+  copiedEntities = copied;
+  kind = "entities";
+}
+
+/** Parts of a layer that carry keyframes of their own, in the order in which they are looked for. */
+export const KEYFRAME_HOLDER_COMPONENTS = ["Paint", "Stroke", "Shadow", "Effect"] as const;
+
+/** Where a track hangs: on the layer itself, or on which of its fills, strokes, shadows or effects. */
+export type KeyframeHolder =
+  { kind: "node" } | { kind: "sub"; comp: (typeof KEYFRAME_HOLDER_COMPONENTS)[number]; index: number };
+
+export interface KeyframeClipboardEntry {
+  property: string;
+  holder: KeyframeHolder;
+  /** Frames after the earliest copied keyframe. */
+  relFrame: number;
+  value: number;
+  easing: string;
+}
+let copiedKeyframes: readonly KeyframeClipboardEntry[] = [];
+export const getCopiedKeyframes = (): readonly KeyframeClipboardEntry[] => copiedKeyframes;
+export const hasCopiedKeyframes = (): boolean => copiedKeyframes.length > 0;
+export function setCopiedKeyframes(copied: readonly KeyframeClipboardEntry[]): void {
+  copiedKeyframes = copied;
+  kind = "keyframes";
+}
+
+export const holderGroupKey = (holder: KeyframeHolder): string =>
+  holder.kind === "node" ? "node" : `${holder.comp}#${holder.index}`;
+
+function holdersOf(world: EditorWorld, layer: number, comp: (typeof KEYFRAME_HOLDER_COMPONENTS)[number]) {
+  const { Paint } = world.components;
+  const found = childrenInOrder(world, layer, [world.components[comp] as Component]);
+  return comp === "Paint" ? found.filter((fill) => Paint[fill] !== PaintKind.SURFACE) : found;
+}
+
+export function describeKeyframeHolder(world: EditorWorld, track: number): KeyframeHolder {
+  const holder = parentOf(world, track);
+  const layer = holder === null ? null : owningLayerOf(world, holder);
+  if (holder === null || layer === null) return { kind: "node" };
+  for (const comp of KEYFRAME_HOLDER_COMPONENTS) {
+    if (!hasComponent(world, holder, world.components[comp] as Component)) continue;
+    const index = holdersOf(world, layer, comp).indexOf(holder);
+    if (index >= 0) return { kind: "sub", comp, index };
+  }
+  return { kind: "node" };
+}
+
+/** The part of another layer that answers to a holder; the last one where that layer has fewer. */
+export function resolveKeyframeHolder(
+  world: EditorWorld,
+  target: number,
+  holder: KeyframeHolder,
+): number | null {
+  if (holder.kind === "node") return target;
+  const found = holdersOf(world, target, holder.comp);
+  return found[holder.index] ?? found.at(-1) ?? null;
+}
+
+/** The layer or text animator that pasted keyframes go to. */
+export function keyframePasteTarget(world: EditorWorld): number | null {
+  const { Selected, Keyframe, TextAnimator, Deleted, Geometry, Group } = world.components;
+  const [keyframe] = queryEntities(world, [Selected, Keyframe]);
+  if (keyframe !== undefined) {
+    const track = parentOf(world, keyframe);
+    const holder = track === null ? null : parentOf(world, track);
+    if (holder === null || hasComponent(world, holder, TextAnimator)) return holder;
+    return owningLayerOf(world, holder) ?? holder;
+  }
+  const [layer] = queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]);
+  return layer === undefined ? null : (services.drawingSurfaceOf(world, layer) ?? layer);
+}

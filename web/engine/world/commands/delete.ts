@@ -1,0 +1,70 @@
+import {
+  activateScene,
+  ChildOf,
+  childrenInOrder,
+  deleteEntity,
+  detachEverywhere,
+  type EditorWorld,
+  entityExists,
+  hasComponent,
+  isLayer,
+  noneOf,
+  notifySelectionChanged,
+  parentOf,
+  queryEntities,
+  services,
+} from "../core";
+
+/** Keyframes that the timeline deletes itself. */
+let isMarked: (keyframe: number) => boolean = () => false;
+export function registerMarkedKeyframes(test: (keyframe: number) => boolean): void {
+  isMarked = test;
+}
+
+const isLive = (world: EditorWorld, eid: number) =>
+  entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
+
+/** Deletes what is selected, and the tracks and sequences that it leaves empty. */
+export function deleteSelection(world: EditorWorld): void {
+  const { Selected, Deleted, Keyframe, KeyframeTrack, Sequential, Geometry, Scene, Hidden } =
+    world.components;
+  const selected = queryEntities(world, [Selected, noneOf(Deleted)]);
+  const keyframes = selected.filter((eid) => hasComponent(world, eid, Keyframe));
+  const targets = keyframes.length ? keyframes.filter((keyframe) => !isMarked(keyframe)) : selected;
+  if (!targets.length) return;
+  const parents = new Set(targets.flatMap((eid) => parentOf(world, eid) ?? []));
+
+  world.history.transaction("Delete", () => {
+    for (const eid of targets) if (isLive(world, eid)) deleteEntity(world, eid);
+    for (const parent of parents) {
+      if (hasComponent(world, parent, KeyframeTrack)) {
+        // The tracks of a device's pose stay: they tell that the pose is animated.
+        const isPose = services.poseChannel(KeyframeTrack.property[parent]) !== null;
+        const keyed = queryEntities(world, [Keyframe, noneOf(Deleted), ChildOf(parent)]).length > 0;
+        if (isLive(world, parent) && !keyed && !isPose) deleteEntity(world, parent);
+        continue;
+      }
+      let at: number | null = parent;
+      while (at !== null && isLive(world, at) && hasComponent(world, at, Sequential)) {
+        if (childrenInOrder(world, at, []).some((child) => isLayer(world, child))) break;
+        const above = parentOf(world, at);
+        deleteEntity(world, at);
+        at = above;
+      }
+    }
+  });
+
+  if (!keyframes.length) detachEverywhere(world, Selected, false);
+  const { scene } = world.selection;
+  if (scene !== null && !isLive(world, scene)) {
+    const next = queryEntities(world, [Scene, Geometry, noneOf(Deleted, Hidden, ChildOf("*"))])[0];
+    activateScene(world, next ?? null);
+  }
+  notifySelectionChanged(world);
+}
+
+/** The selected layers, groups and adjustment layers. */
+export const selectedForEdit = (world: EditorWorld): number[] =>
+  queryEntities(world, [world.components.Selected, noneOf(world.components.Deleted)]).filter((eid) =>
+    isLayer(world, eid),
+  );

@@ -1,0 +1,66 @@
+import type { EditorWorld } from "../core";
+import { keysLabel, normalizeKeys } from "./keys";
+
+/**
+ * What a person can do with the open project. Keys, menus and the assistant read this one table, and every
+ * feature enters its own commands.
+ */
+export interface Command {
+  /** How menus and the assistant ask for it, such as "group". */
+  readonly name: string;
+  /** As it stands in menus. */
+  readonly label: string;
+  /** Such as "Shift+Mod+G"; menus show the first. */
+  readonly keys?: readonly string[];
+  /** Answering false leaves the key to the page. */
+  perform(world: EditorWorld): unknown;
+  /** Whether there is anything to do; otherwise the next command on the same keys is asked. */
+  enabled?(world: EditorWorld): boolean;
+  /** Asked before the others on its keys: for what keys mean in one mode only. */
+  readonly first?: boolean;
+  /** Its keys also work while somebody types. */
+  readonly whileTyping?: boolean;
+  /** Its keys do nothing when they are held. */
+  readonly once?: boolean;
+}
+
+const byName = new Map<string, Command>();
+const byKeys = new Map<string, Command[]>();
+
+export function registerCommands(commands: readonly Command[]): void {
+  for (const command of commands) {
+    if (byName.has(command.name)) throw new Error(`There already is a command "${command.name}"`);
+    byName.set(command.name, command);
+    for (const keys of command.keys ?? []) {
+      const known = normalizeKeys(keys);
+      const sharing = byKeys.get(known) ?? [];
+      byKeys.set(known, command.first ? [command, ...sharing] : [...sharing, command]);
+    }
+  }
+}
+
+export const listCommands = (): readonly Command[] => [...byName.values()];
+
+export const commandsOnKeys = (keys: string): readonly Command[] => byKeys.get(keys) ?? [];
+
+export function getCommand(name: string): Command {
+  const command = byName.get(name);
+  if (!command) throw new Error(`There is no command "${name}"`);
+  return command;
+}
+
+export function isCommandEnabled(world: EditorWorld, name: string): boolean {
+  const { enabled } = getCommand(name);
+  return enabled ? enabled(world) : true;
+}
+
+/** What a menu entry does; nothing while the command is not enabled. */
+export function runCommand(world: EditorWorld, name: string): void {
+  if (isCommandEnabled(world, name)) getCommand(name).perform(world);
+}
+
+/** A command's keys as the person's system writes them; undefined when it has none. */
+export function commandKeys(name: string): string | undefined {
+  const keys = getCommand(name).keys?.[0];
+  return keys === undefined ? undefined : keysLabel(keys);
+}
