@@ -16,7 +16,7 @@ const spansChildren = (world: EditorWorld, eid: number): boolean => {
 
 const lastsToEnd = (world: EditorWorld, eid: number): boolean => {
   const { Trim } = world.components;
-  return hasComponent(world, eid, Trim) && Trim.end[eid] === TRIM_TO_END;
+  return Trim.end[eid] === TRIM_TO_END && hasComponent(world, eid, Trim);
 };
 
 /** How long the media of a clip lasts, in frames of the world; null for a clip without any. */
@@ -76,10 +76,11 @@ export function computeClipTiming(world: EditorWorld, eid: number): void {
 /** Works out the timing of an entity's layer again, and of the containers around it as far as they change. */
 export function refreshContainerTiming(world: EditorWorld, eid: number): void {
   if (world.suspended.rows) return;
-  const { Computed, Cache } = world.components;
+  const { Computed, Cache, Deleted } = world.components;
   let at = owningLayerOf(world, eid);
   if (at !== null) computeClipTiming(world, at);
-  while (at !== null && (at = parentOf(world, at)) !== null) {
+  // A deleted container is worked out when it comes back.
+  while (at !== null && (at = parentOf(world, at)) !== null && !hasComponent(world, at, Deleted)) {
     const { start: starts, end: ends } = Computed;
     const [start, end] = [starts[at], ends[at]];
     computeClipTiming(world, at);
@@ -98,4 +99,21 @@ export function refreshSubtreeTiming(world: EditorWorld, eid: number): void {
   for (const layer of layers) computeClipTiming(world, layer);
   if (layers.length > 1) for (const layer of layers.toReversed()) computeClipTiming(world, layer);
   for (const layer of layers) if (lastsToEnd(world, layer)) computeClipTiming(world, layer);
+}
+
+export interface FrameRange {
+  start: number;
+  end: number;
+}
+
+/** The part of a clip that plays, in its own whole frames. */
+export function getClipFrameRange(world: EditorWorld, clip: number): FrameRange {
+  const { Computed, PlaybackRate, Trim } = world.components;
+  const rate = (hasComponent(world, clip, PlaybackRate) && PlaybackRate[clip]) || 1;
+  // The duration counts the frames of the timeline, of which a fast clip takes fewer than it has.
+  const length = Math.round((Computed.duration[clip] ?? 0) * rate);
+  if (!hasComponent(world, clip, Trim)) return { start: 0, end: length };
+  const start = Math.round(Trim.start[clip] ?? 0);
+  const end = Trim.end[clip];
+  return { start, end: end === undefined || end === TRIM_TO_END ? start + length : Math.round(end) };
 }

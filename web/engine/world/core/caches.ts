@@ -1,7 +1,15 @@
 import { refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
 import type { Column, Component, ComponentStores } from "./components";
-import { childrenInOrder, hasComponent, isLayer, queryEntities, touchEntity } from "./entities";
-import { addStoreComponent, anyOf, ChildOf, noneOf, type QueryTerm, removeStoreComponent } from "./store";
+import { hasComponent, isLayer, parentOf, queryEntities, touchEntity } from "./entities";
+import {
+  addStoreComponent,
+  anyOf,
+  ChildOf,
+  matchesTerms,
+  noneOf,
+  type QueryTerm,
+  removeStoreComponent,
+} from "./store";
 import type { EditorWorld } from "./world";
 
 type ListName = Exclude<keyof ComponentStores["Cache"], "keyframeTracks">;
@@ -39,19 +47,51 @@ export const listedComponents = (components: ComponentStores): Component[] => [
   ...new Set([...listsOf(components).flatMap((list) => list.concerns), components.KeyframeTrack]),
 ];
 
-function rebuildList(world: EditorWorld, parent: number, { name, terms }: DerivedList): void {
-  const { Cache, Keyframe, Deleted } = world.components;
-  Cache[name][parent] =
-    name === "keyframes"
-      ? [...queryEntities(world, [...terms, noneOf(Deleted), ChildOf(parent)])].sort(
-          (a, b) => Keyframe.time[a] - Keyframe.time[b] || a - b,
-        )
-      : childrenInOrder(world, parent, terms);
+/** How a list is sorted: keyframes by time, everything else from the rearmost to the front. */
+function orderOf(world: EditorWorld, list: DerivedList): (a: number, b: number) => number {
+  const { Keyframe, ItemIndex } = world.components;
+  const key = list.name === "keyframes" ? Keyframe.time : ItemIndex;
+  return (a, b) => (key[a] ?? 0) - (key[b] ?? 0) || a - b;
+}
+
+function rebuildList(world: EditorWorld, parent: number, list: DerivedList): void {
+  const { Cache, Deleted } = world.components;
+  const found = queryEntities(world, [...list.terms, noneOf(Deleted), ChildOf(parent)]);
+  Cache[list.name][parent] = found.toSorted(orderOf(world, list));
 }
 
 /**
- * Rebuilds the parent's lists in which the child stands, or, with `lost`, stood because of that component.
- * With `normalise`, layers that share a stacking index get indices of their own.
+ * Puts one child where it belongs in a sorted list, or takes it out. A parent may have thousands of children
+ * that change one after another, so the others are not looked at. An unchanged list stays the same object.
+ */
+function placeChild(
+  list: number[],
+  child: number,
+  belongs: boolean,
+  order: (a: number, b: number) => number,
+): number[] {
+  const at = list.indexOf(child);
+  if (!belongs) return at < 0 ? list : list.toSpliced(at, 1);
+  const isPlaced =
+    at >= 0 &&
+    (at === 0 || order(list[at - 1], child) < 0) &&
+    (at === list.length - 1 || order(child, list[at + 1]) < 0);
+  if (isPlaced) return list;
+  const others = at < 0 ? list.slice() : list.toSpliced(at, 1);
+  let low = 0;
+  let high = others.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (order(others[middle], child) < 0) low = middle + 1;
+    else high = middle;
+  }
+  others.splice(low, 0, child);
+  return others;
+}
+
+/**
+ * Brings the parent's lists up to date in which the child stands, or, with `lost`, stood because of that
+ * component. With `normalise`, layers that share a stacking index get indices of their own.
  */
 export function refreshParentCaches(
   world: EditorWorld,
@@ -62,12 +102,21 @@ export function refreshParentCaches(
 ): void {
   if (parent === null || world.suspended.rows) return;
   const { components } = world;
+  const { Cache, Deleted, ItemIndex } = components;
   const has = (component: Component) => component === lost || hasComponent(world, child, component);
+  const isHere = parentOf(world, child) === parent && !hasComponent(world, child, Deleted);
   for (const list of listsOf(components)) {
     if (!list.concerns.some(has)) continue;
-    const before = components.Cache[list.name][parent] ?? [];
-    rebuildList(world, parent, list);
-    if (list.name === "children" && normalise) normalizeChildOrder(world, parent, before);
+    const before = Cache[list.name][parent] ?? [];
+    const belongs = isHere && matchesTerms(world.entities, child, list.terms);
+    const after = placeChild(before, child, belongs, orderOf(world, list));
+    Cache[list.name][parent] = after;
+    if (list.name === "children" && normalise && belongs) {
+      const at = after.indexOf(child);
+      const index = ItemIndex[child] ?? 0;
+      const shares = (other: number | undefined) => other !== undefined && (ItemIndex[other] ?? 0) === index;
+      if (shares(after[at - 1]) || shares(after[at + 1])) normalizeChildOrder(world, parent, before);
+    }
     if (list.name === "animations") resetComputedFromAuthored(world, parent);
   }
   if (has(components.KeyframeTrack)) {

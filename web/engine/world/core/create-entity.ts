@@ -70,7 +70,10 @@ export function createEntity(world: EditorWorld): number {
       attachDerived(world, eid);
     } else {
       // Steps that can still be redone will want their ids back. A recorded creation ends that branch.
+      const { maxId } = entities.ids;
       eid = addStoreEntity(entities, history.replaying && history.canRedo ? "fresh" : undefined);
+      // A reused id must show nothing of its past.
+      if (eid <= maxId) resetEntityColumns(world, eid);
       startColumns(world, eid);
       // Stored entities come with the id they are known by.
       if (!world.suspended.rows) durableId = nanoid();
@@ -93,6 +96,7 @@ export function createEntity(world: EditorWorld): number {
 
 /** Brings back an entity of a stored project under its id. Not an edit: nothing is recorded or written. */
 export function restoreEntity(world: EditorWorld, eid: number, durableId?: string): void {
+  resetEntityColumns(world, eid);
   addStoreEntity(world.entities, eid);
   startColumns(world, eid);
   if (durableId) world.durableIds.set(eid, durableId);
@@ -106,7 +110,6 @@ export const hasEntities = ({ entities }: EditorWorld): boolean => listStoreEnti
 
 function startColumns(world: EditorWorld, eid: number): void {
   const { Computed, Cache } = world.components;
-  resetEntityColumns(world, eid);
   attachDerived(world, eid);
   for (const [field, value] of Object.entries(COMPUTED_DEFAULTS)) {
     Computed[field as keyof typeof COMPUTED_DEFAULTS][eid] = value;

@@ -245,16 +245,9 @@ export const removeTagRaw = (world: EditorWorld, eid: number, tag: Component): v
 export function restoreData(world: EditorWorld, eid: number, component: Component, before: unknown): void {
   if (!world.hooks.set.has(component)) return;
   writeSnapshot(component, eid, before);
-  fireComponentHooks(world, "set", component, eid, definedFields(before));
+  fireComponentHooks(world, "set", component, eid, before);
   // A hook fills absent fields with their defaults; absent they were.
   if (writeSnapshot(component, eid, before)) touchEntity(world, eid);
-}
-
-function definedFields(data: unknown): unknown {
-  if (data === null || typeof data !== "object" || Object.getPrototypeOf(data) !== Object.prototype) {
-    return data;
-  }
-  return Object.fromEntries(Object.entries(data).filter(([, value]) => value !== undefined));
 }
 
 /**
@@ -282,19 +275,20 @@ export function deleteEntity(world: EditorWorld, eid: number): void {
  */
 export const pruneDeadTargetQueries = (_world: EditorWorld): number => 0;
 
+const allColumns = new WeakMap<object, Column<unknown>[]>();
+
 /** Clears every column of every component at one id, so that a reused id shows nothing of its past. */
 export function resetEntityColumns(world: EditorWorld, eid: number): void {
-  for (const store of Object.values(world.components) as Component[]) {
-    for (const column of columnsOf(store)) if (eid in column) column[eid] = undefined;
+  let columns = allColumns.get(world.components);
+  if (!columns) {
+    columns = (Object.values(world.components) as Component[]).flatMap((component) => {
+      if (Array.isArray(component)) return [component];
+      return (component as Tag).tag === true ? [] : Object.values(component as RecordStore);
+    });
+    allColumns.set(world.components, columns);
   }
+  for (const column of columns) if (eid < column.length) column[eid] = undefined;
 }
-
-const columnsOf = (component: Component): Column<unknown>[] =>
-  Array.isArray(component)
-    ? [component]
-    : (component as Tag).tag === true
-      ? []
-      : Object.values(component as RecordStore);
 
 const names = new WeakMap<object, Map<Component, ComponentName>>();
 

@@ -32,10 +32,23 @@ const nextValue = (rule: FieldRule, eid: number, given: unknown, current: unknow
   return typeof rule.or === "function" ? rule.or(eid) : copyPlain(rule.or);
 };
 
-function show(world: EditorWorld, rule: FieldRule, eid: number, value: unknown): void {
-  if (!rule.shows) return;
+/** One field as its hook works on it: everything is looked up once, since hooks run with every drag. */
+interface BoundField {
+  readonly name: string;
+  readonly rule: FieldRule;
+  readonly column: Column<unknown>;
+  readonly shownIn: readonly Column<unknown>[];
+}
+
+function bindField(world: EditorWorld, name: string, column: Column<unknown>, rule: FieldRule): BoundField {
   const computed = world.components.Computed as Record<string, Column<unknown>>;
-  for (const field of [rule.shows].flat()) computed[field][eid] = value;
+  return { name, rule, column, shownIn: [rule.shows ?? []].flat().map((field) => computed[field]) };
+}
+
+function writeField({ column, rule, shownIn }: BoundField, eid: number, given: unknown): void {
+  const value = nextValue(rule, eid, given, column[eid]);
+  column[eid] = value;
+  for (const shown of shownIn) shown[eid] = value;
 }
 
 /** Registers the set hook of a component with one column. */
@@ -45,10 +58,9 @@ export function hookValue<T>(
   rule: FieldRule<T>,
   { after, stored = true }: HookOptions = {},
 ): void {
+  const field = bindField(world, "", column, rule as FieldRule);
   onComponent(world, "set", column, (eid, given: unknown) => {
-    const value = nextValue(rule, eid, given, column[eid]) as T;
-    column[eid] = value;
-    show(world, rule, eid, value);
+    writeField(field, eid, given);
     after?.(eid);
     if (stored) touchEntity(world, eid);
     if (rule.channel && given !== undefined) recordAutoKeyframe(world, eid, rule.channel);
@@ -65,24 +77,18 @@ export function hookFields<C extends object>(
   { after, stored = true }: HookOptions = {},
 ): void {
   const columns = component as unknown as RecordStore;
-  const entries = Object.entries(rules) as [string, FieldRule][];
-  onComponent(
-    world,
-    "set",
-    component as unknown as Component,
-    (eid, data: Record<string, unknown> | undefined) => {
-      for (const [name, rule] of entries) {
-        const value = nextValue(rule, eid, data?.[name], columns[name][eid]);
-        columns[name][eid] = value;
-        show(world, rule, eid, value);
-      }
-      after?.(eid);
-      if (stored) touchEntity(world, eid);
-      for (const [name, rule] of entries) {
-        if (rule.channel && data?.[name] !== undefined) recordAutoKeyframe(world, eid, rule.channel);
-      }
-    },
+  const fields = Object.entries(rules).map(([name, rule]) =>
+    bindField(world, name, columns[name], rule as FieldRule),
   );
+  const set = (eid: number, data: Record<string, unknown> = {}) => {
+    for (const field of fields) writeField(field, eid, data[field.name]);
+    after?.(eid);
+    if (stored) touchEntity(world, eid);
+    for (const { name, rule } of fields) {
+      if (rule.channel && data[name] !== undefined) recordAutoKeyframe(world, eid, rule.channel);
+    }
+  };
+  onComponent(world, "set", component as unknown as Component, set);
 }
 
 /** Marks an entity as changed when it gets or loses the component. */

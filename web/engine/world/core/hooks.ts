@@ -163,6 +163,10 @@ function registerStructure(world: EditorWorld): void {
     },
   );
 
+  onComponent(world, "remove", c.ItemIndex, (eid) =>
+    refreshParentCaches(world, eid, parentOf(world, eid), false),
+  );
+
   onComponent(world, "add", c.Sequential, (eid) => {
     if (!world.history.restoring && !world.suspended.rows) {
       // A sequence has no place of its own: its clips do.

@@ -52,7 +52,10 @@ export function setComponent<C extends Component>(
     return;
   }
   world.history.push({
-    label: `setting component ${componentName(world, component)} on entity ${eid}`,
+    // Read only where the command makes a step of its own, which few of a drag's do.
+    get label() {
+      return `setting component ${componentName(world, component)} on entity ${eid}`;
+    },
     execute,
     reverse,
   });

@@ -1,17 +1,20 @@
 import type { Column, Component, RecordStore, Tag } from "./components";
 
+const NO_FIELDS: Record<string, unknown> = Object.freeze({});
+
 /**
  * The data of one entity in one component, in the shape that the component's set hook takes. Fields that
- * the entity does not have are there as undefined.
+ * the entity does not have are left out.
  */
 export function readSnapshot(component: Component, eid: number): unknown {
   if (Array.isArray(component)) return copyPlain(component[eid]);
   if ((component as Tag).tag === true) return undefined;
-  const fields: Record<string, unknown> = {};
+  let fields: Record<string, unknown> | undefined;
   for (const name in component as RecordStore) {
-    fields[name] = copyPlain((component as RecordStore)[name][eid]);
+    const value = (component as RecordStore)[name][eid];
+    if (value !== undefined) (fields ??= {})[name] = copyPlain(value);
   }
-  return fields;
+  return fields ?? NO_FIELDS;
 }
 
 /** Puts a snapshot back into the columns. Whether that changed anything. */
@@ -37,8 +40,12 @@ export function copyPlain<T>(value: T): T {
   if (value === null || typeof value !== "object") return value;
   if (Array.isArray(value)) return value.map(copyPlain) as T;
   if (Object.getPrototypeOf(value) !== Object.prototype) return value;
-  // From entries, so that a foreign field named "__proto__" stays a field.
-  return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, copyPlain(field)])) as T;
+  // Spreading keeps a foreign field named "__proto__" a field.
+  const copy = { ...value } as Record<string, unknown>;
+  for (const name in copy) {
+    if (typeof copy[name] === "object") copy[name] = copyPlain(copy[name]);
+  }
+  return copy as T;
 }
 
 function samePlain(a: unknown, b: unknown): boolean {

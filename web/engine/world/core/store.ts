@@ -200,14 +200,14 @@ export function queryStore(store: EntityStore, terms: readonly QueryTerm[]): rea
     if (!children?.length) return NO_ENTITIES;
     const found: number[] = [];
     for (const eid of children) {
-      if (matchesAll(store, eid, node.terms) && (!particular || matchesAll(store, eid, particular))) {
+      if (matchesTerms(store, eid, node.terms) && (!particular || matchesTerms(store, eid, particular))) {
         found.push(eid);
       }
     }
     return found;
   }
   const found = node.result ?? readNode(store, node);
-  return particular ? found.filter((eid) => matchesAll(store, eid, particular)) : found;
+  return particular ? found.filter((eid) => matchesTerms(store, eid, particular)) : found;
 }
 
 function addNode(node: QueryNode, term: QueryTerm): QueryNode {
@@ -249,14 +249,15 @@ function readNode(store: EntityStore, node: QueryNode): readonly number[] {
   // Every entity: the library has no query for that.
   if (!node.cached.length) return listStoreEntities(store);
   const found = Array.from(ecs.query(base, node.cached)).sort(ascending);
-  if (node.rest.length) return found.filter((eid) => matchesAll(store, eid, node.rest));
+  if (node.rest.length) return found.filter((eid) => matchesTerms(store, eid, node.rest));
   return (node.result = found);
 }
 
 const libraryTerm = (store: EntityStore, term: MemberTerm) =>
   term instanceof ParentTerm ? store.parented : term;
 
-function matchesAll(store: EntityStore, eid: number, terms: readonly QueryTerm[]): boolean {
+/** Whether an entity satisfies every term. */
+export function matchesTerms(store: EntityStore, eid: number, terms: readonly QueryTerm[]): boolean {
   for (const term of terms) if (!matches(store, eid, term)) return false;
   return true;
 }
