@@ -1,8 +1,9 @@
 import "../theme/theme.css";
+import { flushLiveReaders } from "@engine/live";
 import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
 import { appendChild, createEntity, GeometryKind, PaintKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { mouse, show } from "../kit/testing";
 import { DocumentContext } from "./document";
@@ -48,9 +49,8 @@ test("the diamond adds a key with its companions, in one step, and stops the sce
   await mouse.click(button);
   expect([keys("position.x"), keys("position.y"), c.Playback.playing[scene]]).toEqual([[12], [12], 0]);
   expect(world.history.undoCount).toBe(1);
-  await vi.waitFor(() => expect(button.getAttribute("aria-label")).toBe("Remove keyframe"), {
-    timeout: 8000,
-  });
+  flushLiveReaders(world);
+  expect(button.getAttribute("aria-label")).toBe("Remove keyframe");
   button.focus();
   await userEvent.keyboard("{Enter}");
   expect([keys("position.x"), keys("position.y")]).toEqual([[], []]);

@@ -1,7 +1,8 @@
+import { getLiveEngine } from "@engine/live";
 import type { EditorWorld } from "@engine/world/core";
 import { type Accessor, createContext, useContext } from "solid-js";
 
-/** The document that the controls inside it edit. The page of an open project provides it. */
-export const DocumentContext = createContext<Accessor<EditorWorld | undefined>>(() => undefined);
+/** The document that the controls inside it edit: that of the open project, unless a provider names another. */
+export const DocumentContext = createContext<Accessor<EditorWorld | undefined>>(() => getLiveEngine()?.world);
 
 export const useDocument = () => useContext(DocumentContext);

@@ -1,22 +1,22 @@
+import { useLiveField } from "@engine/live";
 import { setComponent } from "@engine/world/core";
 import { onCleanup } from "solid-js";
 import { ColorPicker } from "./color-picker";
 import { useDocument } from "./document";
-import { useLiveValue } from "./live";
 
 const UNSET_COLOR = 0xe0e0e0;
 
-/** The picker of one fill of the document. Where the fill is animated, its setters key the playhead. */
+/** The picker of one fill of the document. Where the fill is animated, setting a value keys the playhead. */
 export function FillColorPicker(props: { fillEid: number; documentColors?: readonly number[] | null }) {
-  const document = useDocument();
-  const color = useLiveValue(
-    (world) => world.components.Computed.color[props.fillEid] ?? UNSET_COLOR,
-    UNSET_COLOR,
-  );
-  const opacity = useLiveValue((world) => world.components.Computed.opacity[props.fillEid] ?? 1, 1);
+  const world = useDocument()();
+  if (!world) return null;
+  const { Appearance, Color, Computed } = world.components;
+  const fill = () => props.fillEid;
+  const color = useLiveField(Computed.color, fill, UNSET_COLOR);
+  const opacity = useLiveField(Computed.opacity, fill, 1);
   let open = false;
   const end = () => {
-    if (open) document()?.history.commitTransaction();
+    if (open) world.history.commitTransaction();
     open = false;
   };
   onCleanup(end);
@@ -28,18 +28,12 @@ export function FillColorPicker(props: { fillEid: number; documentColors?: reado
       keyframeTarget={props.fillEid}
       onBeginChange={(label) => {
         end();
-        document()?.history.startTransaction(label);
+        world.history.startTransaction(label);
         open = true;
       }}
       onEndChange={end}
-      onColorChange={(next) => {
-        const world = document();
-        if (world) setComponent(world, props.fillEid, world.components.Color, next);
-      }}
-      onOpacityChange={(next) => {
-        const world = document();
-        if (world) setComponent(world, props.fillEid, world.components.Appearance, { opacity: next });
-      }}
+      onColorChange={(next) => setComponent(world, props.fillEid, Color, next)}
+      onOpacityChange={(next) => setComponent(world, props.fillEid, Appearance, { opacity: next })}
     />
   );
 }

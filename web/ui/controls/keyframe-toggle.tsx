@@ -1,3 +1,4 @@
+import { useLiveValue } from "@engine/live";
 import {
   findKeyframeTrack,
   layerLocalFrame,
@@ -6,11 +7,10 @@ import {
   trackKeyframes,
 } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
-import { Show } from "solid-js";
+import { Show, untrack } from "solid-js";
 import { cn } from "../kit/classes";
 import { Tooltip, TooltipContent, TooltipTrigger } from "../kit/tooltip";
 import { useDocument } from "./document";
-import { useLiveValue } from "./live";
 
 export type KeyState = "none" | "free" | "keyed" | "active";
 
@@ -46,7 +46,9 @@ export function KeyframeToggle(props: {
   class?: string;
 }) {
   const document = useDocument();
-  const state = useLiveValue<KeyState>((world) => readKeyState(world, props.target, props.property), "none");
+  const read = (world: EditorWorld) => readKeyState(world, props.target, props.property);
+  const opened = document();
+  const state = useLiveValue<KeyState>(read, opened ? untrack(() => read(opened)) : "none");
   const label = () => (state() === "active" ? "Remove keyframe" : "Add keyframe");
 
   const toggle = () => {

@@ -63,7 +63,7 @@ test("a context menu is walked through by keyboard, its submenu included", async
   await userEvent.keyboard("{Enter}");
   expect(select).toHaveBeenCalledOnce();
   await closed();
-  await vi.waitFor(() => expect(isFocusHeld()).toBe(false));
+  await vi.waitFor(() => expect(isFocusHeld()).toBe(false), soon);
 });
 
 test("opening and closing a context menu twice quickly holds the focus no longer", async () => {
@@ -73,7 +73,7 @@ test("opening and closing a context menu twice quickly holds the focus no longer
     await userEvent.keyboard("{Escape}");
   }
   await closed();
-  await vi.waitFor(() => expect(isFocusHeld()).toBe(false));
+  await vi.waitFor(() => expect(isFocusHeld()).toBe(false), soon);
 });
 
 test("a question starts on its harmless answer and gives the focus back", async () => {
@@ -95,11 +95,11 @@ test("a question starts on its harmless answer and gives the focus back", async 
   const button = shown.querySelector("button")!;
   button.focus();
   await userEvent.keyboard("{Enter}");
-  await vi.waitFor(() => expect(focusedText()).toBe("Cancel"));
+  await vi.waitFor(() => expect(focusedText()).toBe("Cancel"), soon);
   await userEvent.keyboard("{Tab}{Enter}");
   expect(confirm).toHaveBeenCalledOnce();
   await userEvent.keyboard("{Escape}");
-  await vi.waitFor(() => expect(document.activeElement).toBe(button));
+  await vi.waitFor(() => expect(document.activeElement).toBe(button), soon);
 });
 
 test("a select tells what the pointer stands on, and reports only another choice", async () => {
