@@ -4,7 +4,10 @@ import { toggleTextKeyframe } from "./text-keyframes";
 
 provideServices({ toggleKeyframeAtPlayhead, toggleTextKeyframe });
 
+export * from "./custom-easings";
 export * from "./easing";
+export * from "./easing-presets";
+export * from "./keyframes";
 export {
   interpolatePathKeyframes,
   readCurrentPath,

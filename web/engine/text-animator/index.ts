@@ -1,4 +1,10 @@
-export { getDefaultMotionAmount, normalizeOrigin } from "@engine/world/animation";
+export {
+  type FrameRange,
+  getClipFrameRange,
+  getDefaultMotionAmount,
+  normalizeOrigin,
+  TEXT_ANIMATOR_PROGRESS,
+} from "@engine/world/animation";
 export {
   applyMutedChannelGroups,
   getMotionChannels,
@@ -6,7 +12,6 @@ export {
   TRANSFORM_CHANNEL_DEFAULTS,
   type TransformChannels,
 } from "./channels";
-export { type FrameRange, getClipFrameRange } from "./clip-range";
 export {
   computeChannelPose,
   computeMotionPose,

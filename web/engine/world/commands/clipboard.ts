@@ -11,6 +11,7 @@ import {
   queryEntities,
   services,
 } from "../core";
+import type { PathGeometry } from "../geometry";
 import type { EntityRow } from "../rows";
 
 /**
@@ -38,6 +39,7 @@ export async function markSystemClipboard(): Promise<void> {
 
 /** A copied layer with everything below it. */
 export interface CopiedEntities {
+  projectId: string;
   root: number;
   records: EntityRow[];
 }
@@ -62,6 +64,8 @@ export interface KeyframeClipboardEntry {
   relFrame: number;
   value: number;
   easing: string;
+  /** Only keyframes of a path have one. */
+  path?: PathGeometry;
 }
 let copiedKeyframes: readonly KeyframeClipboardEntry[] = [];
 export const getCopiedKeyframes = (): readonly KeyframeClipboardEntry[] => copiedKeyframes;

@@ -1,0 +1,129 @@
+import { setSegmentSelected } from "@engine/live";
+import { findKeyframeTrack, replaceTrackKeyframes, trackKeyframes } from "@engine/world/animation";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  detachEverywhere,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { beforeEach, expect, test } from "vitest";
+import { copyKeyframes, nudgeKeyframes, pasteKeyframes, setKeyframe, toggleKeyframeAtPlayhead } from ".";
+
+let world: EditorWorld;
+beforeEach(() => {
+  world = createTestWorld();
+});
+
+function layer(kind: GeometryKind = GeometryKind.RECT): number {
+  const eid = createEntity(world);
+  setComponent(world, eid, world.components.Geometry, kind);
+  return eid;
+}
+
+function inside<T extends number>(parent: T, set: (eid: number) => void): number {
+  const eid = createEntity(world);
+  set(eid);
+  appendChild(world, eid, parent);
+  return eid;
+}
+
+const keysOf = (eid: number, channel: string): number[] => {
+  const track = findKeyframeTrack(world, eid, channel);
+  return track === null ? [] : trackKeyframes(world, track);
+};
+const timesOf = (eid: number, channel: string) =>
+  keysOf(eid, channel).map((keyframe) => world.components.Keyframe.time[keyframe]);
+
+function select(...eids: number[]): void {
+  detachEverywhere(world, world.components.Selected, false);
+  for (const eid of eids) attachComponent(world, eid, world.components.Selected, false);
+}
+
+test("writing at a time meets the keyframe that is there", () => {
+  const eid = layer();
+  const { Keyframe, EndAnchor } = world.components;
+  const key = setKeyframe(world, eid, "opacity", { time: 12.4, value: 1, easing: "steps(1)" });
+  expect(setKeyframe(world, eid, "opacity", { time: 11.6, value: 0.5, endAnchor: 7.6 })).toBe(key);
+  expect([Keyframe.time[key], Keyframe.value[key], Keyframe.easing[key]]).toEqual([12, 0.5, "steps(1)"]);
+  expect(EndAnchor[key]).toBe(8);
+});
+
+test("copied keyframes land at the playhead in place of those that stand there", () => {
+  const { Computed, Keyframe, Paint, Selected } = world.components;
+  const [from, to] = [layer(), layer()];
+  const fills = [from, from, to].map((parent) =>
+    inside(parent, (eid) => setComponent(world, eid, Paint, PaintKind.SOLID)),
+  );
+  replaceTrackKeyframes(world, from, "position.x", [
+    { time: 30, value: 1, easing: "spring(0.5,628)" },
+    { time: 45, value: 2 },
+  ]);
+  replaceTrackKeyframes(world, fills[1], "color", [{ time: 30, value: 0xff0000 }]);
+  replaceTrackKeyframes(world, to, "position.x", [
+    { time: 100.4, value: 7 },
+    { time: 100.6, value: 8 },
+  ]);
+  select(...keysOf(from, "position.x"), ...keysOf(fills[1], "color"));
+  expect(copyKeyframes(world)).toBe(true);
+
+  select(to);
+  Computed.localTime[to] = 100;
+  expect(pasteKeyframes(world)).toBe(true);
+  expect(timesOf(to, "position.x")).toEqual([100, 100.6, 115]);
+  expect(timesOf(fills[2], "color")).toEqual([100]);
+  const [first, kept] = keysOf(to, "position.x");
+  expect([Keyframe.value[first], Keyframe.easing[first]]).toEqual([1, "spring(0.5,628)"]);
+  expect([first, kept].map((key) => hasComponent(world, key, Selected))).toEqual([true, false]);
+  world.history.undo();
+  expect(timesOf(to, "position.x")).toEqual([100.4, 100.6]);
+});
+
+test("keyframes of a path keep their path, and an animation takes only progress", () => {
+  const { Computed, Keyframe, TextAnimator, VectorPath } = world.components;
+  const path = layer(GeometryKind.PATH);
+  setComponent(world, path, VectorPath, { paths: [{ d: "M0 0 L10 0" }], w: 10, h: 1 });
+  toggleKeyframeAtPlayhead(world, path);
+  const animator = inside(path, (eid) => setComponent(world, eid, TextAnimator, {}));
+  setKeyframe(world, animator, "textAnimator.progress", { time: 0, value: 0 });
+  select(...keysOf(path, "path"));
+  copyKeyframes(world);
+  Computed.localTime[path] = 20;
+  pasteKeyframes(world);
+  expect(timesOf(path, "path")).toEqual([0, 20]);
+  expect(keysOf(path, "path").every((key) => Keyframe.path[key])).toBe(true);
+
+  select(...keysOf(animator, "textAnimator.progress"));
+  pasteKeyframes(world);
+  expect(timesOf(animator, "textAnimator.progress")).toEqual([0]);
+  // Pasted over its only keyframe, an animation stays.
+  select(...keysOf(animator, "textAnimator.progress"));
+  copyKeyframes(world);
+  Computed.localTime[path] = 0;
+  pasteKeyframes(world);
+  expect(hasComponent(world, animator, world.components.Deleted)).toBe(false);
+  expect(timesOf(animator, "textAnimator.progress")).toEqual([0]);
+});
+
+test("nudging counts the clip's own frames and stops at its start", () => {
+  const eid = layer();
+  setComponent(world, eid, world.components.PlaybackRate, 0.5);
+  replaceTrackKeyframes(world, eid, "opacity", [
+    { time: 3, value: 1 },
+    { time: 9, value: 0 },
+  ]);
+  const [first, segment] = keysOf(eid, "opacity");
+  expect(nudgeKeyframes(world, 1)).toBe(false);
+  select(first, segment);
+  setSegmentSelected(segment, true);
+  nudgeKeyframes(world, 1);
+  expect(timesOf(eid, "opacity")).toEqual([3.5, 9]);
+  nudgeKeyframes(world, -10);
+  expect(timesOf(eid, "opacity")).toEqual([0, 9]);
+  setSegmentSelected(segment, false);
+});
