@@ -183,16 +183,18 @@ describe("a slider field", () => {
     expect([value(), input.value]).toEqual([100, "100%"]);
   });
 
-  test("a double press resets, and callers hear of a drag that began and ended", async () => {
+  test("a double press resets, and callers hear of a drag that began and ended", () => {
     const calls: [string, number][] = [];
-    const { at, y, value } = sliderField({
+    const { field, at, y, value } = sliderField({
       resetTo: 100,
       onDragStart: (v) => calls.push(["start", v]),
       onDragEnd: (v) => calls.push(["end", v]),
     });
-    for (const count of [1, 2]) {
-      await mouse.press(at(80), y, {}, count);
-      await mouse.release(at(80), y, {}, count);
+    // A real mouse may be too slow here for a double press.
+    for (const type of ["pointerdown", "pointerup", "pointerdown", "pointerup"]) {
+      field.dispatchEvent(
+        new PointerEvent(type, { bubbles: true, clientX: at(80), clientY: y, pointerId: 7 }),
+      );
     }
     expect(value()).toBe(100);
     expect(calls).toEqual([
