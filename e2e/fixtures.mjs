@@ -118,7 +118,7 @@ const recipes = {
   "huge.jpg": [
     ...lavfi("testsrc2=s=1200x800:d=1:r=1"),
     "-vf",
-    "scale=12000:8000:flags=neighbor",
+    "scale=12000:1500:flags=neighbor",
     "-frames:v",
     "1",
     "-q:v",

@@ -1,4 +1,4 @@
-import { type AssetRecord, loadPrimaryAudioTrack, loadPrimaryVideoTrack } from "@engine/media/source";
+import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf } from "@engine/media/source";
 import { attachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
 import { AudioBufferSink, type InputAudioTrack, type WrappedAudioBuffer } from "mediabunny";
 import { TimeStretcher } from "./stretcher";
@@ -50,7 +50,6 @@ export class AudioClipDecoder {
   wholeNext: number | null = null;
   wholeAnchor = Number.NaN;
 
-  /** The file time that the clip's time 0 shows: that of a film's first picture. */
   private mediaStart = 0;
   private mutex: Promise<void> = Promise.resolve();
   /** Grows with each reset: work begun before one schedules nothing after it. */
@@ -75,10 +74,7 @@ export class AudioClipDecoder {
     if (!this.audioTrack) throw new Error("Audio track not found");
     asset.channels ||= await this.audioTrack.getNumberOfChannels();
     asset.sampleRate ||= await this.audioTrack.getSampleRate();
-    if (asset.type === "VIDEO") {
-      const picture = await loadPrimaryVideoTrack(asset);
-      this.mediaStart = Math.max(0, (await picture?.getFirstTimestamp()) ?? 0);
-    }
+    this.mediaStart = await mediaStartOf(asset);
     this.sink = new AudioBufferSink(this.audioTrack);
     this.ready = true;
   }
@@ -242,12 +238,10 @@ export class AudioClipDecoder {
 
   private stopNodes() {
     for (const node of this.audioNodes) {
+      // A film's sound is scheduled first and plays afterwards: stopping would erase what was heard.
+      if (node.context instanceof OfflineAudioContext) continue;
       node.onended = null;
-      try {
-        node.stop();
-      } catch {
-        // It was never started.
-      }
+      node.stop();
       node.disconnect();
     }
     this.audioNodes.clear();

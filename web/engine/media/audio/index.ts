@@ -1,2 +1,19 @@
 export { type AudioBus, AudioClipDecoder, getAudioDecoder, type PlaybackWindow } from "./clip-decoder";
+export {
+  type ClipPeaks,
+  clearPeakCaches,
+  clipPeaks,
+  copyClipPeaks,
+  coverPeakRange,
+  dropClipPeaks,
+  requestClipPeaks,
+} from "./clip-peaks";
+export { loadAssetPeaks, loadedAssetPeaks, PEAKS_PER_SECOND, samplePeaks } from "./peaks";
 export { TimeStretcher } from "./stretcher";
+export {
+  drawAudioClipWaveform,
+  pixelsToSeconds,
+  type TimelineRow,
+  timelineView,
+  type WaveformLook,
+} from "./waveform";

@@ -1,3 +1,5 @@
+import { velkPerfCount } from "@engine/render/loop";
+
 const SMALLEST_BUDGET = 14_400;
 
 interface Tile {
@@ -98,6 +100,7 @@ export class FrameCacheAtlas {
     if (this.has(frame)) return;
     this.evictTiles();
     this.resizeCaches(picture);
+    velkPerfCount("decode");
     const drawn = this.rotation === 0 && !this.mirrored ? picture : this.drawRotated(picture);
     this.insertTile(drawn, frame);
     this.lastInserted = frame;

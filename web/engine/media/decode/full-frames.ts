@@ -1,3 +1,4 @@
+import { isScenePlaying, onPlaybackStopped } from "@engine/render/loop";
 import { registerProjectCacheReset } from "@engine/world/geometry";
 import { fullFrameSize } from "./still";
 import { isMaybeTransparent } from "./transparency";
@@ -271,13 +272,14 @@ export const registerFullFrameSource = (canvas: object, source: FullFrameSource)
 
 export const releaseFullFrames = (source: FullFrameSource): void => scheduler.release(source);
 
-let playing = false;
+let hearsStops = false;
 
-/** The frame loop tells in each frame whether the document plays. */
-export function notePlayback(runs: boolean): void {
-  const stopped = playing && !runs;
-  playing = runs;
-  if (stopped) scheduler.playbackStopped();
+function request(source: FullFrameSource, pixels: number, wake?: () => void): ImageBitmap | null {
+  if (!hearsStops) {
+    hearsStops = true;
+    onPlaybackStopped(() => scheduler.playbackStopped());
+  }
+  return scheduler.request(source, { pixels, playing: isScenePlaying(), wake });
 }
 
 let switchedOff: boolean | undefined;
@@ -303,7 +305,7 @@ export function pickFullFrame<T extends Picture | null | undefined>(
 ): T | ImageBitmap {
   if (!picture || mode !== "realtime" || isFullFrameOff()) return picture;
   const source = sources.get(picture);
-  return (source && scheduler.request(source, { pixels, playing })) || picture;
+  return (source && request(source, pixels)) || picture;
 }
 
 /** The same for a template's pictures; the very same list when none was replaced. */
@@ -316,7 +318,7 @@ export function pickFullFrames<T extends Picture | null | undefined>(
   let replaced = false;
   const picked = pictures.map((picture) => {
     const source = picture && sources.get(picture);
-    const full = source && scheduler.request(source, { pixels, playing, wake });
+    const full = source && request(source, pixels, wake);
     replaced ||= !!full;
     return full || picture;
   });

@@ -3,7 +3,6 @@ export { VideoExportSource } from "./export";
 export {
   FullFrameDecodeScheduler,
   flattenFramesOnBlack,
-  notePlayback,
   pickFullFrame,
   pickFullFrames,
   registerFullFrameSource,

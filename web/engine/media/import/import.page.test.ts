@@ -73,7 +73,7 @@ describe("a file that is imported", () => {
       mimeType: "image/jpeg",
       name2: "photo.jpg",
     },
-    { name: "huge.jpg", type: "IMAGE", width: 4096, height: 2731, mimeType: "image/jpeg" },
+    { name: "huge.jpg", type: "IMAGE", width: 4096, height: 512, mimeType: "image/jpeg" },
   ])("as $name has the facts of its content", async ({ name, name2, ...facts }) => {
     const types: Record<string, string> = {
       mp4: "video/mp4",

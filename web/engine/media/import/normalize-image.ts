@@ -55,7 +55,8 @@ export async function normalizeImageFile(file: File): Promise<File> {
     const height = Math.max(1, Math.round(bitmap.height * scale));
     const transparent = !heic && (type === "image/png" || type === "image/webp");
     const canvas = new OffscreenCanvas(width, height);
-    const context = canvas.getContext("2d");
+    // Off the graphics card, where such a picture may not fit and would be read back anyway.
+    const context = canvas.getContext("2d", { willReadFrequently: true });
     if (!context) return file;
     if (!transparent) {
       context.fillStyle = "#ffffff";

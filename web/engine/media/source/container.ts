@@ -35,6 +35,15 @@ export function loadPrimaryAudioTrack(asset: AssetRecord): Promise<InputAudioTra
   );
 }
 
+/**
+ * The file time, in seconds, that a clip's beginning shows. Some containers start counting later than at 0,
+ * and a film begins with its first picture: its sound must begin there too.
+ */
+export async function mediaStartOf(asset: AssetRecord): Promise<number> {
+  if (asset.type !== "VIDEO") return 0;
+  return Math.max(0, (await (await loadPrimaryVideoTrack(asset))?.getFirstTimestamp()) ?? 0);
+}
+
 /** For an asset whose file was replaced: the next reader opens the new one. */
 export function forgetMediaTracks(assetId: string): void {
   videoTracks.delete(assetId);

@@ -1,4 +1,5 @@
 export * from "./asset";
 export * from "./changes";
+export * from "./clip-range";
 export * from "./container";
 export * from "./types";

@@ -1,4 +1,5 @@
 import { getAudioDecoder } from "@engine/media/audio";
+import { clipSourceRange, playbackRateOf } from "@engine/media/source";
 import {
   ChildOf,
   type EditorWorld,
@@ -23,6 +24,8 @@ const LOOP_PREROLL_FRAMES = 60;
 /** Frames of sound that are scheduled ahead. */
 const AUDIO_AHEAD_FRAMES = 15;
 
+const MAX_DRIFT_SECONDS = 0.03;
+
 const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
 
 interface Host {
@@ -40,15 +43,6 @@ function liveFills(world: EditorWorld, eid: number): readonly number[] {
   return queryEntities(world, [Paint, noneOf(Deleted, Hidden), ChildOf(eid)]);
 }
 
-/** The range of source frames that a clip uses. */
-function sourceRange(world: EditorWorld, clip: number): [number, number] {
-  const { Trim, Computed } = world.components;
-  const duration = Computed.duration[clip] ?? 0;
-  return hasComponent(world, clip, Trim)
-    ? [Trim.start[clip] ?? 0, Trim.end[clip] ?? duration]
-    : [0, duration];
-}
-
 /** Whether the clip is shown, or in the editor will be in a moment. */
 function isDue(world: EditorWorld, root: number, clip: number): boolean {
   const { Computed } = world.components;
@@ -62,6 +56,7 @@ function isDue(world: EditorWorld, root: number, clip: number): boolean {
 
 /** Brings the media of an entity and all within it to the playhead. Runs in every frame and waits for nothing. */
 export function syncEntityMedia(world: EditorWorld, root: number, eid: number, allowAudio = true): void {
+  if (eid === root) alignSound(world, root);
   const { Hidden, Culled, Caption, Audio, Computed, Paint, HtmlHost, ShaderHost, Deleted } = world.components;
   const hidden = hasComponent(world, eid, Hidden) || hasComponent(world, eid, Culled);
   const active = !hidden && world.mode !== "offline-audio";
@@ -105,8 +100,8 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
 export function syncVideoFill(world: EditorWorld, root: number, clip: number, fill: number): void {
   const decoder = ensureVideoDecoder(world, fill);
   if (!decoder) return;
-  const { Computed, Playback, PlaybackRate, Trim } = world.components;
-  const [trimStart, trimEnd] = sourceRange(world, clip);
+  const { Computed, Playback, Trim } = world.components;
+  const [trimStart, trimEnd] = clipSourceRange(world, clip);
   const rootStart = hasComponent(world, root, Trim) ? (Computed.start[root] ?? 0) : 0;
   const rootEnd = Computed.end[root] ?? Computed.duration[root] ?? 0;
   const wraps = Playback.loop[root] === 1 || Playback.playing[root] !== 1;
@@ -119,8 +114,7 @@ export function syncVideoFill(world: EditorWorld, root: number, clip: number, fi
     rootStart < (Computed.end[clip] ?? 0) &&
     (Computed.localTime[root] ?? 0) >= rootEnd - LOOP_PREROLL_FRAMES
   ) {
-    const rate = hasComponent(world, clip, PlaybackRate) ? (PlaybackRate[clip] ?? 1) : 1;
-    const frame = Math.round((rootStart - (Computed.delay[clip] ?? 0)) * rate);
+    const frame = Math.round((rootStart - (Computed.delay[clip] ?? 0)) * playbackRateOf(world, clip));
     pend(world, decoder.seekTo(clamp(frame, trimStart, trimEnd), world.frameRate) ?? null);
   } else if (isDue(world, root, clip)) {
     const frame = clamp(Computed.localTime[clip] ?? 0, trimStart, trimEnd);
@@ -131,7 +125,7 @@ export function syncVideoFill(world: EditorWorld, root: number, clip: number, fi
 export function syncSequenceFill(world: EditorWorld, root: number, clip: number, fill: number): void {
   const decoder = getSequenceDecoder(world, fill, world.mode === "realtime");
   if (!decoder || !isDue(world, root, clip)) return;
-  const [trimStart, trimEnd] = sourceRange(world, clip);
+  const [trimStart, trimEnd] = clipSourceRange(world, clip);
   const frame = clamp(world.components.Computed.localTime[clip] ?? 0, trimStart, trimEnd);
   pend(world, decoder.seekTo(frame, world.frameRate));
 }
@@ -143,7 +137,7 @@ export function syncEntityAudio(
   videoFill: number | null,
   allowAudio: boolean,
 ): void {
-  const { Muted, Computed, Trim, PlaybackRate, AudioPlayback, Playback } = world.components;
+  const { Muted, Computed, AudioPlayback, Playback } = world.components;
   if (hasComponent(world, clip, Muted)) return;
   const record = getAudioDecoder(world, videoFill ?? clip);
   if (!record) return;
@@ -152,26 +146,58 @@ export function syncEntityAudio(
     pend(world, initPromise);
     return;
   }
-  if (!allowAudio || Computed.visibility[clip] !== 1 || Playback.playing[root] !== 1) {
+  const speed = speedOf(world, root);
+  if (!allowAudio || Computed.visibility[clip] !== 1 || Playback.playing[root] !== 1 || speed < 0) {
     decoder.reset();
     return;
   }
   const fps = world.frameRate;
   const clipFrame = Computed.localTime[clip] ?? 0;
-  const trimmed = hasComponent(world, clip, Trim);
-  const offset =
-    (AudioPlayback.contextOffsetInSeconds[root] ?? 0) - (AudioPlayback.timelineOffsetInSeconds[root] ?? 0);
+  const [trimStart, trimEnd] = clipSourceRange(world, clip);
+  const delay = (Computed.delay[clip] ?? 0) / fps;
   const played = decoder.playTo(getEntityAudioBus(world, clip), {
     relativeFrom: clipFrame / fps,
     relativeTo: (clipFrame + AUDIO_AHEAD_FRAMES) / fps,
-    trimStart: (trimmed ? (Trim.start[clip] ?? 0) : 0) / fps,
-    trimEnd: ((trimmed ? Trim.end[clip] : undefined) ?? Computed.duration[clip] ?? 0) / fps,
-    playbackRate: hasComponent(world, clip, PlaybackRate) ? (PlaybackRate[clip] ?? 1) : 1,
+    trimStart: trimStart / fps,
+    trimEnd: trimEnd / fps,
+    playbackRate: playbackRateOf(world, clip) * speed,
     currentTime: (Computed.localTime[root] ?? 0) / fps,
-    relativeDelay: (Computed.delay[clip] ?? 0) / fps + offset,
+    relativeDelay:
+      (AudioPlayback.contextOffsetInSeconds[root] ?? 0) +
+      (delay - (AudioPlayback.timelineOffsetInSeconds[root] ?? 0)) / speed,
   });
   pend(world, played);
 }
+
+const drifts = new WeakMap<EditorWorld, Map<number, number>>();
+
+/**
+ * Sound runs on the audio context's clock, pictures on the screen's. When a stall or a slow machine has taken them
+ * apart, the sound starts again where the picture is.
+ */
+function alignSound(world: EditorWorld, root: number): void {
+  const { AudioPlayback, Computed, Playback } = world.components;
+  if (world.mode !== "realtime" || Playback.playing[root] !== 1 || world.audio.state !== "running") return;
+  let drifting = drifts.get(world);
+  if (!drifting) {
+    drifting = new Map();
+    drifts.set(world, drifting);
+  }
+  const now = world.audio.currentTime;
+  const seconds = Computed.localTimeInSeconds[root] ?? 0;
+  const shown = (seconds - (AudioPlayback.timelineOffsetInSeconds[root] ?? 0)) / speedOf(world, root);
+  const drift = now - (AudioPlayback.contextOffsetInSeconds[root] ?? 0) - shown;
+  // Both clocks move in steps of their own: only what lasts counts.
+  const smoothed = (drifting.get(root) ?? 0) * 0.9 + drift * 0.1;
+  drifting.set(root, smoothed);
+  if (Math.abs(smoothed) < MAX_DRIFT_SECONDS) return;
+  AudioPlayback.contextOffsetInSeconds[root] = now;
+  AudioPlayback.timelineOffsetInSeconds[root] = seconds;
+  drifting.set(root, 0);
+}
+
+const speedOf = (world: EditorWorld, root: number): number =>
+  (world.mode === "realtime" && world.components.Playback.speed[root]) || 1;
 
 /** Silences an entity and the sounding layers within it; they start again with the next frame that plays. */
 export function resetAudioDecoders(world: EditorWorld, eid: number): void {
@@ -227,7 +253,8 @@ export function prepareMediaForFrame(world: EditorWorld, roots: readonly number[
     if (Paint[fill] === PaintKind.IMAGE) {
       pendImage(world, fill);
     } else if (Paint[fill] === PaintKind.VIDEO) {
-      const frame = clamp(Computed.localTime[eid] ?? 0, 0, Math.max(0, Computed.duration[eid] ?? 0));
+      const length = (Computed.duration[eid] ?? 0) * playbackRateOf(world, eid);
+      const frame = clamp(Computed.localTime[eid] ?? 0, 0, length);
       pend(world, ensureVideoDecoder(world, fill)?.seekTo(frame, world.frameRate) ?? null);
     }
   }

@@ -1,0 +1,176 @@
+import type { AssetRecord } from "@engine/media/source";
+import { registerProjectCacheReset } from "@engine/world/geometry";
+import { clearPeakBlocks, readPeakBlock, storePeakBlock } from "./peak-store";
+import { joinBytes, type PeakPiece, readPeaks } from "./peaks";
+
+const BLOCK_SECONDS = 2;
+
+interface Block {
+  /** Seconds of the file. */
+  start: number;
+  end: number;
+  /** Its key on disk. */
+  id: string;
+}
+
+interface BlockIndex {
+  initializing: boolean;
+  data: Block[];
+}
+
+export interface ClipPeakSample extends Block {
+  data: Uint8Array;
+  peaksPerSecond: number;
+}
+
+export interface ClipPeaks {
+  samples: ClipPeakSample[];
+  start: number;
+  end: number;
+  /** What the samples were made for. */
+  hash: string;
+  updating: boolean;
+  pendingUpdate: PeakRequest | null;
+}
+
+export interface PeakRequest {
+  clipEid: number;
+  asset: AssetRecord;
+  /** Seconds of the file that are in view. */
+  start: number;
+  end: number;
+  peaksPerSecond: number;
+}
+
+const indexes = new Map<string, BlockIndex>();
+const clips = new Map<number, ClipPeaks>();
+
+/** What can be drawn of a clip's loudness by now. */
+export const clipPeaks = (clipEid: number): ClipPeaks | undefined => clips.get(clipEid);
+
+/** Call it whenever a clip is drawn: prepares the loudness of what is in view, in the background. */
+export function requestClipPeaks(request: PeakRequest): void {
+  const index = indexes.get(request.asset.id);
+  if (!index || (!index.initializing && index.data.length === 0)) void buildAssetPeakBlocks(request);
+  else if (index.data.length > 0) void updateClipPeaks(request, index);
+}
+
+export async function buildAssetPeakBlocks({ asset }: Pick<PeakRequest, "asset">): Promise<void> {
+  const index: BlockIndex = { initializing: true, data: [] };
+  indexes.set(asset.id, index);
+  let pieces: PeakPiece[] = [];
+  let seconds = 0;
+  const close = async () => {
+    const [first] = pieces;
+    if (!first) return;
+    const block = { start: first.start, end: pieces.at(-1)!.end, id: `${asset.id}-${first.start}` };
+    const data = joinBytes(pieces.map((piece) => piece.data));
+    pieces = [];
+    seconds = 0;
+    await storePeakBlock(block.id, data);
+    index.data.push(block);
+  };
+  try {
+    for await (const piece of readPeaks(asset)) {
+      // The project was closed meanwhile.
+      if (indexes.get(asset.id) !== index) return;
+      pieces.push(piece);
+      seconds += piece.end - piece.start;
+      if (seconds > BLOCK_SECONDS) await close();
+    }
+    await close();
+    index.data.sort((a, b) => a.start - b.start);
+  } catch (error) {
+    console.error("Error initializing peak cache", error);
+  } finally {
+    index.initializing = false;
+  }
+}
+
+/** The range of whole blocks that covers a request, and a text that changes when it must be prepared anew. */
+export function coverPeakRange({ asset, start, end, peaksPerSecond }: Omit<PeakRequest, "clipEid">): {
+  start: number;
+  end: number;
+  hash: string;
+} {
+  const blocks = indexes.get(asset.id)?.data;
+  if (!blocks) throw new Error("Stored must be set");
+  const at = (time: number) => blocks.find((block) => block.start <= time && time <= block.end);
+  const from = (at(Math.max(0, start)) ?? blocks[0])?.start ?? 0;
+  const to = (at(Math.min(asset.duration ?? end, end)) ?? blocks.at(-1))?.end ?? 0;
+  return { start: from, end: to, hash: `${peaksPerSecond}.${from}.${to}` };
+}
+
+export async function updateClipPeaks(request: PeakRequest, index: BlockIndex): Promise<void> {
+  const { clipEid, asset, peaksPerSecond } = request;
+  let clip = clips.get(clipEid);
+  if (!clip) {
+    clip = { samples: [], start: 0, end: 0, hash: "", updating: false, pendingUpdate: null };
+    clips.set(clipEid, clip);
+  }
+  if (clip.updating) {
+    clip.pendingUpdate = request;
+    return;
+  }
+  const range = coverPeakRange(request);
+  if (range.hash === clip.hash) return;
+  clip.updating = true;
+  try {
+    const covered = (block: Block) => block.start >= range.start && block.start <= range.end;
+    for (const block of index.data.filter(covered)) {
+      const stored = await readPeakBlock(block.id);
+      if (!stored) {
+        // Another page emptied the store: the next drawing has the file read again.
+        if (indexes.get(asset.id) === index) indexes.delete(asset.id);
+        return;
+      }
+      const data = reducePeaks(stored, Math.ceil((block.end - block.start) * peaksPerSecond));
+      clip.samples = [
+        ...clip.samples.filter(({ id }) => id !== block.id),
+        { ...block, data, peaksPerSecond },
+      ];
+      clip.samples.sort((a, b) => a.start - b.start);
+    }
+    clip.samples = clip.samples.filter(covered);
+    Object.assign(clip, range);
+  } catch (error) {
+    console.error("Error updating peak cache", error);
+  } finally {
+    clip.updating = false;
+    const next = clip.pendingUpdate;
+    clip.pendingUpdate = null;
+    if (next && clips.get(clipEid) === clip) requestClipPeaks(next);
+  }
+}
+
+/** The same loudness in another number of values, each the largest of those it stands for. */
+function reducePeaks(peaks: Uint8Array, count: number): Uint8Array {
+  const reduced = new Uint8Array(count);
+  const each = peaks.length / count;
+  for (let i = 0; i < count; i++) {
+    const end = Math.min(peaks.length, Math.max(Math.floor(i * each) + 1, Math.floor((i + 1) * each)));
+    for (let at = Math.floor(i * each); at < end; at++) reduced[i] = Math.max(reduced[i]!, peaks[at]!);
+  }
+  return reduced;
+}
+
+/** Gives a clip that was made from another, as by a split, what is known of the first. */
+export function copyClipPeaks(fromEid: number, toEid: number): void {
+  const from = clips.get(fromEid);
+  if (!from) return;
+  const samples = from.samples.map((sample) => ({ ...sample }));
+  clips.set(toEid, { ...from, samples, updating: false, pendingUpdate: null });
+}
+
+/** Forgets one clip, or all. */
+export function dropClipPeaks(eid?: number): void {
+  if (eid === undefined) clips.clear();
+  else clips.delete(eid);
+}
+
+export function clearPeakCaches(): void {
+  indexes.clear();
+  clips.clear();
+  clearPeakBlocks().catch(() => {});
+}
+registerProjectCacheReset(clearPeakCaches);

@@ -1,0 +1,11 @@
+export { clipStripLayout, drawVideoClipThumbnails } from "./strip";
+export {
+  clearThumbnailCaches,
+  copyClipThumbnails,
+  dropClipThumbnails,
+  nearestThumbnail,
+  overviewThumbnails,
+  requestClipThumbnails,
+  type Thumbnail,
+  type ThumbnailRequest,
+} from "./thumbnails";

@@ -1,0 +1,172 @@
+import { insertAssetIntoScene } from "@engine/media/import";
+import type { AssetRecord } from "@engine/media/source";
+import {
+  attachComponent,
+  ChildOf,
+  createEditorWorld,
+  createEntity,
+  createInertStore,
+  deleteEntity,
+  type EditorWorld,
+  GeometryKind,
+  noneOf,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+import { updateLocalTimes } from "@engine/world/time";
+import { afterEach, describe, expect, test, vi } from "vitest";
+import { fixtureAsset, paintedNumber } from "../../media/testing/fixtures";
+import { ensureVideoDecoder, getImageDecoder, syncEntityMedia } from ".";
+
+const RATE = 48_000;
+const picture = { type: "IMAGE", width: 800, height: 600, mimeType: "image/png" } as const;
+
+function createScene(audio: BaseAudioContext): { world: EditorWorld; scene: number } {
+  const world = createEditorWorld(crypto.randomUUID(), audio as AudioContext, createInertStore());
+  const scene = createEntity(world);
+  setComponent(world, scene, world.components.Geometry, GeometryKind.RECT);
+  attachComponent(world, scene, world.components.Scene);
+  world.selection.scene = scene;
+  return { world, scene };
+}
+
+async function addClip(world: EditorWorld, scene: number, asset: AssetRecord): Promise<number> {
+  world.assets.set(asset.id, asset);
+  await insertAssetIntoScene(world, asset);
+  const { Geometry, Deleted } = world.components;
+  return queryEntities(world, [Geometry, noneOf(Deleted), ChildOf(scene)]).at(-1)!;
+}
+
+/** Plays a scene into memory, as an export does. */
+async function renderSound(
+  asset: AssetRecord,
+  seconds: number,
+  setUp: (world: EditorWorld, clip: number) => void,
+): Promise<Float32Array> {
+  const context = new OfflineAudioContext(1, seconds * RATE, RATE);
+  const { world, scene } = createScene(context);
+  const clip = await addClip(world, scene, asset);
+  setUp(world, clip);
+  world.mode = "offline-audio";
+  const { Computed, Playback } = world.components;
+  Playback.playing[scene] = 1;
+  for (let frame = 0; frame < seconds * world.frameRate; frame += 5) {
+    Computed.localTime[scene] = frame;
+    updateLocalTimes(world, scene, scene);
+    // The first pass may only have opened the file.
+    for (let pass = 0; pass < 2; pass++) {
+      world.promises = [];
+      syncEntityMedia(world, scene, scene);
+      await Promise.all(world.promises);
+    }
+  }
+  return (await context.startRendering()).getChannelData(0);
+}
+
+const loudness = (samples: Float32Array, from: number, to: number) =>
+  Math.sqrt(
+    samples.subarray(from * RATE, to * RATE).reduce((sum, v) => sum + v * v, 0) / ((to - from) * RATE),
+  );
+
+function pitch(samples: Float32Array, from: number, to: number): number {
+  let crossings = 0;
+  for (let i = from * RATE + 1; i < to * RATE; i++) if (samples[i - 1]! < 0 && samples[i]! >= 0) crossings++;
+  return crossings / (to - from);
+}
+
+describe("the sound of a clip", () => {
+  const tone = { type: "AUDIO", duration: 4, sampleRate: 48_000, channels: 1 } as const;
+
+  test.each(["tone.webm", "tone.wav"])(
+    "of %s at twice its speed lasts half as long at the same pitch",
+    async (name) => {
+      const sound = await renderSound(await fixtureAsset(name, tone), 3, (world, clip) =>
+        setComponent(world, clip, world.components.PlaybackRate, 2),
+      );
+      expect(Math.abs(pitch(sound, 0.2, 1.8) - 440)).toBeLessThan(5);
+      expect(loudness(sound, 0.2, 1.8)).toBeGreaterThan(0.05);
+      expect(loudness(sound, 2.1, 3)).toBeLessThan(0.001);
+    },
+  );
+
+  test.each([
+    ["streamed", { duration: 400 }],
+    ["played from memory", {}],
+  ])("%s begins at its delay and keeps to its trim without a break", async (_way, fields) => {
+    const asset = await fixtureAsset("tone.wav", { ...tone, ...fields });
+    const sound = await renderSound(asset, 4, (world, clip) => {
+      setComponent(world, clip, world.components.Delay, -15);
+      setComponent(world, clip, world.components.Trim, { start: 30, end: 90 });
+    });
+    // From second 1 to 3 of the file, half a second earlier on the timeline.
+    expect(loudness(sound, 0, 0.49)).toBeLessThan(0.001);
+    expect(loudness(sound, 2.51, 4)).toBeLessThan(0.001);
+    for (let at = 0.52; at < 2.48; at += 0.02) expect(loudness(sound, at, at + 0.02)).toBeGreaterThan(0.07);
+    expect(Math.abs(pitch(sound, 0.52, 2.48) - 440)).toBeLessThan(1);
+  });
+
+  test("of a film is heard, at its volume", async () => {
+    const film = await fixtureAsset("clip.mp4", {
+      width: 640,
+      height: 360,
+      frameRate: 25,
+      duration: 4,
+      sampleRate: 48_000,
+      channels: 1,
+    });
+    const half = await renderSound(film, 1, (world, clip) => {
+      world.components.Computed.volume[clip] = -6;
+    });
+    const full = await renderSound(film, 1, () => {});
+    expect(loudness(half, 0.2, 0.9) / loudness(full, 0.2, 0.9)).toBeCloseTo(0.5, 1);
+  });
+});
+
+describe("decoders", () => {
+  let audio: AudioContext;
+  const start = () => {
+    audio = new AudioContext();
+    return createScene(audio);
+  };
+  afterEach(() => audio.close());
+
+  test("of one picture are shared and go with its last layer", async () => {
+    const { world, scene } = start();
+    const asset = await fixtureAsset("picture.png", picture);
+    const layers = [await addClip(world, scene, asset), await addClip(world, scene, asset)];
+    const [first, second] = layers.map((layer) => world.components.Cache.fills[layer]![0]!);
+    const decoders = [first!, second!].map((fill) => getImageDecoder(world, fill)!);
+    await decoders[0]!.initPromise;
+    const bitmap = decoders[0]!.decoder.getBitmap(800, 600)!;
+    expect(bitmap.width).toBe(800);
+    expect(decoders[1]!.decoder.getBitmap(800, 600)).toBe(bitmap);
+    expect(getImageDecoder(world, first!)!.initPromise).toBeNull();
+
+    deleteEntity(world, layers[0]!);
+    expect(bitmap.width).toBe(800);
+    deleteEntity(world, layers[1]!);
+    expect(bitmap.width).toBe(0);
+  });
+
+  test("of a film follow its clip, and change with its media", async () => {
+    const { world, scene } = start();
+    const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+    const layer = await addClip(world, scene, film);
+    const fill = world.components.Cache.fills[layer]![0]!;
+    setComponent(world, layer, world.components.Delay, 20);
+    const source = ensureVideoDecoder(world, fill)!;
+    await source.initialized;
+    world.components.Computed.localTime[scene] = 50;
+    updateLocalTimes(world, scene, scene);
+    syncEntityMedia(world, scene, scene);
+    await vi.waitFor(() => expect(paintedNumber(source.toBitmap() as OffscreenCanvas)).toBe(30), {
+      timeout: 8000,
+    });
+
+    const other = await fixtureAsset("picture.png", picture);
+    world.assets.set(other.id, other);
+    setComponent(world, fill, world.components.AssetId, other.id);
+    expect(source).toMatchObject({ mode: "discarded" });
+    expect(ensureVideoDecoder(world, fill)).toBeNull();
+  });
+});
