@@ -133,6 +133,8 @@ export function* textDrawing(
     if (ranges !== fontRanges) applyRunFont(context, world, text, ranges);
     fontRanges = ranges;
   };
+  // A film has no next frame to save work for, and letters drawn under their transforms are sharper.
+  const drawsDirectly = tokens.length > MANY_TOKENS || world.mode !== "realtime";
   const drawToken = (token: TextToken, mode: TextDrawMode, stroked: boolean) => {
     const { ranges } = token;
     const outline = stroked ? "stroke" : "fill";
@@ -158,7 +160,7 @@ export function* textDrawing(
       if (stroked) canvas.strokeText(chars, x, pieceY);
       else canvas.fillText(chars, x, pieceY);
     };
-    drawAnimatedTextToken(context, state, token, y, piece, mode, tokens.length > MANY_TOKENS);
+    drawAnimatedTextToken(context, state, token, y, piece, mode, drawsDirectly);
   };
 
   beginTextWarpBatch();

@@ -1,3 +1,4 @@
+import { velkPerfCount } from "@engine/render/loop";
 import { fontLoadGeneration } from "../fonts";
 import type { TextContext } from "../glyphs/run-font";
 import { LruMap } from "../lru-map";
@@ -138,6 +139,7 @@ export function drawTextViaRasterCache(
   raster.setTransform(scale, 0, 0, scale, -area.x * scale, -area.y * scale);
   copyTextDrawState(context, raster);
   if (raster.letterSpacing !== context.letterSpacing) return null;
+  velkPerfCount("raster");
   draw(text, x, y, raster);
   if (raster.letterSpacing !== context.letterSpacing) return null;
   // The whole canvas is drawn, which may be larger than this run's box.

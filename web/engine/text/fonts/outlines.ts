@@ -78,10 +78,10 @@ const fetchFontFile = async (url: string): Promise<ArrayBuffer> => {
 
 async function parseOutlineFont(face: OutlineFace): Promise<Font> {
   const [{ create }, bytes] = await Promise.all([import("fontkit"), face.bytes ?? fetchFontFile(face.url!)]);
-  const parsed = create(new Uint8Array(bytes) as never, face.postscriptName) as unknown as
-    | (Font & { fonts?: Font[] })
-    | null;
-  const font = parsed?.fonts?.[0] ?? parsed;
+  // Asked for by name, a single font would look for an instance of itself.
+  const parsed = create(new Uint8Array(bytes) as never) as unknown as Font & { fonts?: Font[] };
+  const named = parsed.fonts && face.postscriptName ? parsed.getFont(face.postscriptName) : null;
+  const font = named ?? parsed.fonts?.[0] ?? parsed;
   if (typeof font?.layout !== "function") throw new Error("not a font");
   return font;
 }

@@ -149,7 +149,10 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
     if (edit) edit.lastActivity = performance.now();
   });
   ta.addEventListener("keydown", handleTextEditKey);
-  ta.addEventListener("keyup", (event) => event.stopPropagation());
+  // The canvas has keys and a clipboard of its own.
+  for (const type of ["keyup", "copy", "cut", "paste"]) {
+    ta.addEventListener(type, (event) => event.stopPropagation());
+  }
   world.canvas?.parentElement?.append(ta);
   return ta;
 }
