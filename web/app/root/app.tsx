@@ -7,6 +7,8 @@ const DashboardHome = lazy(() => import("../dashboard/home-page"));
 const AllProjectsPage = lazy(() => import("../dashboard/project-grid"));
 const ProjectPageRoot = lazy(() => import("../studio/project-page"));
 
+const loadKitGallery = async () => ({ default: (await import("@ui/kit/gallery")).KitGallery });
+
 function Layout(props: ParentProps) {
   return (
     <ThemePreferenceProvider>
@@ -24,6 +26,8 @@ function routes(): JSX.Element {
       <Route path="/home" component={ToDashboard} />
       <Route path="/projects" component={AllProjectsPage} />
       <Route path="/studio" component={ProjectPageRoot} />
+      {/* The kit at a glance, for whoever changes it. */}
+      {import.meta.env.DEV && <Route path="/kit" component={lazy(loadKitGallery)} />}
       <Route path="*404" component={NotFoundPage} />
     </>
   );
