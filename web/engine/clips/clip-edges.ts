@@ -1,0 +1,58 @@
+import { getClipMediaDurationFrames } from "@engine/world/animation";
+import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+
+/**
+ * Where clips begin and end, in frames of the scene. What is stored counts the clip's own frames, of which a
+ * fast clip shows several and a slow one less than one in each frame of the scene.
+ */
+
+export const clipRate = (world: EditorWorld, clip: number): number =>
+  (hasComponent(world, clip, world.components.PlaybackRate) && world.components.PlaybackRate[clip]) || 1;
+
+/** The value of `Trim` with which the clip begins or ends at a frame of the scene. */
+export function trimValueAtFrame(world: EditorWorld, clip: number, frame: number): number {
+  const delay = world.components.Computed.delay[clip] ?? 0;
+  const rate = clipRate(world, clip);
+  const exact = (frame - delay) * rate;
+  const whole = Math.round(exact);
+  // Whole frames of a slow clip lie apart; cut there, two neighbours would overlap or leave a gap.
+  return Math.round(delay + whole / rate) === frame ? whole : exact;
+}
+
+function setEdges(world: EditorWorld, clip: number, edges: { start?: number; end?: number }): void {
+  const { Computed, Trim } = world.components;
+  // Both are written the first time: the missing one would be read in the wrong unit.
+  const trimmed = hasComponent(world, clip, Trim);
+  const start = edges.start ?? (trimmed ? undefined : (Computed.start[clip] ?? 0));
+  const end = edges.end ?? (trimmed ? undefined : (Computed.end[clip] ?? 0));
+  setComponent(world, clip, Trim, {
+    ...(start !== undefined && { start: trimValueAtFrame(world, clip, start) }),
+    ...(end !== undefined && { end: trimValueAtFrame(world, clip, end) }),
+  });
+}
+
+/** Cuts or extends the clip so that it begins at a frame of the scene; one frame of it stays. */
+export const setClipStart = (world: EditorWorld, clip: number, frame: number): void =>
+  setEdges(world, clip, { start: Math.min(frame, (world.components.Computed.end[clip] ?? frame + 1) - 1) });
+
+/** Cuts or extends the clip so that it ends at a frame of the scene; one frame of it stays. */
+export const setClipEnd = (world: EditorWorld, clip: number, frame: number): void =>
+  setEdges(world, clip, { end: Math.max(frame, (world.components.Computed.start[clip] ?? frame - 1) + 1) });
+
+export const setClipSpan = (world: EditorWorld, clip: number, start: number, end: number): void =>
+  setEdges(world, clip, { start, end: Math.max(end, start + 1) });
+
+/** How far an edge can go: the clip keeps a frame, begins no earlier than frame 0, and shows no more than its media has. */
+export function clipEdgeBounds(
+  world: EditorWorld,
+  clip: number,
+  edge: "start" | "end",
+  { start, end } = { start: world.components.Computed.start[clip], end: world.components.Computed.end[clip] },
+): { min: number; max: number } {
+  const delay = world.components.Computed.delay[clip] ?? 0;
+  const length = getClipMediaDurationFrames(world, clip);
+  if (edge === "start") return { min: length === null ? 0 : Math.max(0, delay), max: end - 1 };
+  const mediaEnd = length === null ? Infinity : Math.round(delay + length / clipRate(world, clip));
+  // Media that became shorter must not push the end before the start.
+  return { min: start + 1, max: Math.max(start + 1, mediaEnd) };
+}

@@ -1,0 +1,228 @@
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  deleteEntity,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  noneOf,
+  PaintKind,
+  provideServices,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import {
+  clampTimelineScroll,
+  clipEdgeBounds,
+  cutClipEnd,
+  findNearestFreeSlot,
+  resolveClipOverlaps,
+  rippleSequentialChildren,
+  setClipEnd,
+  setClipStart,
+  updateEndAnchors,
+} from ".";
+
+let world: EditorWorld;
+beforeEach(() => {
+  world = createTestWorld();
+});
+
+function clip(parent: number | null, start: number, end: number, rate = 1): number {
+  const { Geometry, Delay, Trim, PlaybackRate } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Geometry, GeometryKind.RECT);
+  if (rate !== 1) setComponent(world, eid, PlaybackRate, rate);
+  setComponent(world, eid, Delay, start);
+  setComponent(world, eid, Trim, { start: 0, end: (end - start) * rate });
+  if (parent !== null) appendChild(world, eid, parent);
+  return eid;
+}
+
+function sequence(): number {
+  const eid = createEntity(world);
+  attachComponent(world, eid, world.components.Group);
+  attachComponent(world, eid, world.components.Sequential);
+  return eid;
+}
+
+const span = (eid: number) => [world.components.Computed.start[eid], world.components.Computed.end[eid]];
+const spans = () => {
+  const { Geometry, Deleted } = world.components;
+  return queryEntities(world, [Geometry, noneOf(Deleted)])
+    .map(span)
+    .sort((a, b) => a[0] - b[0]);
+};
+
+describe("the edges of clips", () => {
+  test.each([
+    { rate: 1, trim: { start: 10, end: 35 } },
+    { rate: 2, trim: { start: 20, end: 70 } },
+    // A slow clip's own frames lie two apart on the timeline.
+    { rate: 0.5, trim: { start: 5, end: 17.5 } },
+  ])("are stored in the clip's own frames at speed $rate", ({ rate, trim }) => {
+    const eid = clip(null, 30, 90, rate);
+    setClipStart(world, eid, 40);
+    setClipEnd(world, eid, 65);
+    const { Trim } = world.components;
+    expect({ start: Trim.start[eid], end: Trim.end[eid] }).toEqual(trim);
+    expect(span(eid)).toEqual([40, 65]);
+  });
+
+  test("never pass each other", () => {
+    const eid = clip(null, 10, 50);
+    setClipStart(world, eid, 80);
+    expect(span(eid)).toEqual([49, 50]);
+    setClipEnd(world, eid, 0);
+    expect(span(eid)).toEqual([49, 50]);
+    expect(clipEdgeBounds(world, eid, "start")).toEqual({ min: 0, max: 49 });
+  });
+
+  test("stop where the media does", () => {
+    const { Paint, AssetId, PlaybackRate, Delay, Geometry } = world.components;
+    world.assets.set("film", { id: "film", type: "VIDEO", duration: 100 / 30 } as never);
+    const eid = createEntity(world);
+    setComponent(world, eid, Geometry, GeometryKind.RECT);
+    const fill = createEntity(world);
+    setComponent(world, fill, Paint, PaintKind.VIDEO);
+    setComponent(world, fill, AssetId, "film");
+    appendChild(world, fill, eid);
+    setComponent(world, eid, Delay, 30);
+    setComponent(world, eid, PlaybackRate, 2);
+    expect(span(eid)).toEqual([30, 80]);
+    expect(clipEdgeBounds(world, eid, "start").min).toBe(30);
+    expect(clipEdgeBounds(world, eid, "end").max).toBe(80);
+    setClipEnd(world, eid, 60);
+    expect([world.components.Trim.start[eid], world.components.Trim.end[eid]]).toEqual([0, 60]);
+  });
+});
+
+describe("clips on a sequence", () => {
+  test.each([
+    {
+      name: "splits a longer one",
+      dropped: [40, 60],
+      left: [
+        [0, 40],
+        [40, 60],
+        [60, 100],
+      ],
+    },
+    {
+      name: "shortens what it covers in part",
+      dropped: [80, 120],
+      left: [
+        [0, 80],
+        [80, 120],
+      ],
+    },
+    { name: "replaces what it covers", dropped: [0, 130], left: [[0, 130]] },
+  ])("a dropped clip $name", ({ dropped, left }) => {
+    const track = sequence();
+    clip(track, 0, 100);
+    const edited = clip(track, dropped[0], dropped[1]);
+    world.history.clear();
+    world.history.transaction("Move clip", () => resolveClipOverlaps(world, [edited]));
+    expect(spans()).toEqual(left);
+    world.history.undo();
+    expect(spans()).toEqual([[0, 100], dropped].sort((a, b) => a[0] - b[0] || a[1] - b[1]));
+  });
+
+  test("are pushed apart where they overlap", () => {
+    const track = sequence();
+    for (const [start, end] of [
+      [0, 30],
+      [10, 40],
+      [100, 110],
+    ])
+      clip(track, start, end);
+    rippleSequentialChildren(world, track);
+    expect(spans()).toEqual([
+      [0, 30],
+      [30, 60],
+      [100, 110],
+    ]);
+  });
+});
+
+describe("zoom clips", () => {
+  afterEach(() => provideServices({ isZoomClipKey: () => false }));
+
+  test("give way to each other", () => {
+    provideServices({ isZoomClipKey: (key) => key.startsWith("zoom") });
+    const { AdjustmentLayer, Key, Geometry } = world.components;
+    const frame = clip(null, 0, 300);
+    const zooms = [clip(frame, 50, 100), clip(frame, 90, 120)];
+    for (const zoom of zooms) {
+      attachComponent(world, zoom, AdjustmentLayer);
+      setComponent(world, zoom, Key, `zoom-${zoom}`);
+      expect(hasComponent(world, zoom, Geometry)).toBe(true);
+    }
+    resolveClipOverlaps(world, [zooms[1]]);
+    expect(span(zooms[1])).toEqual([100, 130]);
+  });
+
+  test("find the nearest free place", () => {
+    const taken = [{ startFrame: 20, endFrame: 50 }];
+    expect(findNearestFreeSlot(taken, 25, 10, 100)).toBe(10);
+    expect(findNearestFreeSlot(taken, 45, 10, 100)).toBe(50);
+    expect(findNearestFreeSlot(taken, 45, 10, 55)).toBe(10);
+    expect(findNearestFreeSlot(taken, 45, 60, 100)).toBeNull();
+  });
+});
+
+describe("keyframes of Out animations", () => {
+  function anchored(layer: number, time: number, anchor: number): number {
+    const { KeyframeTrack, Keyframe, EndAnchor } = world.components;
+    const track = createEntity(world);
+    setComponent(world, track, KeyframeTrack, { property: "opacity" });
+    appendChild(world, track, layer);
+    const keyframe = createEntity(world);
+    setComponent(world, keyframe, Keyframe, { time, value: 0, easing: "" });
+    setComponent(world, keyframe, EndAnchor, anchor);
+    appendChild(world, keyframe, track);
+    return keyframe;
+  }
+
+  test("follow the end of their clip, and stay when it is cut", () => {
+    const { Keyframe, EndAnchor } = world.components;
+    const layer = clip(null, 0, 70);
+    const keyframe = anchored(layer, 58, 12);
+    updateEndAnchors(world);
+    world.history.clear();
+
+    setClipEnd(world, layer, 80);
+    updateEndAnchors(world);
+    expect(Keyframe.time[keyframe]).toBe(68);
+    expect(world.history.undoCount).toBe(1);
+
+    cutClipEnd(world, layer, () => setClipEnd(world, layer, 90));
+    updateEndAnchors(world);
+    expect([Keyframe.time[keyframe], EndAnchor[keyframe]]).toEqual([68, 22]);
+
+    setComponent(world, keyframe, Keyframe, { time: 60 });
+    updateEndAnchors(world);
+    expect(EndAnchor[keyframe]).toBe(30);
+    world.history.undo();
+    updateEndAnchors(world);
+    expect([Keyframe.time[keyframe], EndAnchor[keyframe]]).toEqual([68, 22]);
+  });
+
+  test("of a deleted clip are left alone", () => {
+    const layer = clip(null, 0, 70);
+    const keyframe = anchored(layer, 58, 12);
+    deleteEntity(world, layer);
+    updateEndAnchors(world);
+    expect(world.components.Keyframe.time[keyframe]).toBe(58);
+  });
+});
+
+test("the timeline scrolls from its margin to shortly after the scene's end", () => {
+  const scene = clip(null, 0, 300);
+  world.selection.scene = scene;
+  expect(clampTimelineScroll(world, 1000, 2, 400)).toBe(130);
+  expect(clampTimelineScroll(world, -50, 2, 400)).toBe(-4);
+});

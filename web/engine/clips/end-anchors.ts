@@ -1,0 +1,98 @@
+import { registerFrameSystem } from "@engine/render/loop";
+import { getClipFrameRange } from "@engine/text-animator";
+import { owningLayerOf } from "@engine/world/animation";
+import {
+  type Component,
+  type EditorWorld,
+  noneOf,
+  onComponent,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+
+/** Keyframes of Out animations keep their distance from the end of their clip. */
+
+const IDLE_PASS_TICKS = 20;
+
+interface AnchorState {
+  dirty: boolean;
+  ticks: number;
+  /** Each anchored keyframe's time after the last pass. One that has another time now was moved by someone. */
+  times: Map<number, number>;
+}
+const states = new WeakMap<EditorWorld, AnchorState>();
+
+function stateOf(world: EditorWorld): AnchorState {
+  const known = states.get(world);
+  if (known) return known;
+  const state: AnchorState = { dirty: true, ticks: 0, times: new Map() };
+  states.set(world, state);
+  const { Keyframe, KeyframeTrack, TextAnimator, EndAnchor, Trim, Chars, Deleted } = world.components;
+  const watched: Component[] = [Keyframe, KeyframeTrack, TextAnimator, EndAnchor, Trim, Chars, Deleted];
+  const touch = () => {
+    state.dirty = true;
+  };
+  for (const component of watched) {
+    for (const kind of ["set", "add", "remove"] as const) onComponent(world, kind, component, touch);
+  }
+  return state;
+}
+
+const upkeep = new Set<(world: EditorWorld) => void>();
+/** Runs before the anchors are looked at: work that changes how long animations last. */
+export function registerAnimationUpkeep(update: (world: EditorWorld) => void): void {
+  upkeep.add(update);
+}
+
+const anchoredKeyframes = (world: EditorWorld) => {
+  const { Keyframe, EndAnchor, Deleted } = world.components;
+  return queryEntities(world, [Keyframe, EndAnchor, noneOf(Deleted)]);
+};
+
+/** One pass over all anchored keyframes; at rest it looks only now and then. Nothing is recorded. */
+export function updateEndAnchors(world: EditorWorld): void {
+  const state = stateOf(world);
+  state.ticks++;
+  const busy = world.mode !== "realtime" || world.pointer.state !== "lifted" || world.history.isTransacting;
+  if (!state.dirty && !busy && state.ticks % IDLE_PASS_TICKS) return;
+  state.dirty = false;
+  for (const update of upkeep) update(world);
+
+  const { Keyframe, EndAnchor } = world.components;
+  for (const keyframe of anchoredKeyframes(world)) {
+    const clip = owningLayerOf(world, keyframe);
+    if (clip === null) continue;
+    const { end } = getClipFrameRange(world, clip);
+    const time = Keyframe.time[keyframe] ?? 0;
+    const last = state.times.get(keyframe);
+    if (last !== undefined && last !== time) {
+      const anchor = end - time;
+      if (EndAnchor[keyframe] !== anchor) setComponent(world, keyframe, EndAnchor, anchor, false);
+      state.times.set(keyframe, time);
+      continue;
+    }
+    const target = end - (EndAnchor[keyframe] ?? 0);
+    if (target !== time) setComponent(world, keyframe, Keyframe, { time: target }, false);
+    state.times.set(keyframe, target);
+  }
+}
+
+/** For a clip that is cut rather than stretched: its anchored keyframes stay where they are while its end moves. */
+export function shiftEndAnchors(world: EditorWorld, clip: number, oldEnd: number, newEnd: number): void {
+  const change = Math.round(newEnd) - Math.round(oldEnd);
+  if (!change) return;
+  const { EndAnchor } = world.components;
+  for (const keyframe of anchoredKeyframes(world)) {
+    if (owningLayerOf(world, keyframe) !== clip) continue;
+    setComponent(world, keyframe, EndAnchor, (EndAnchor[keyframe] ?? 0) + change);
+  }
+}
+
+/** Moves the end of a clip while its anchored keyframes stay. */
+export function cutClipEnd(world: EditorWorld, clip: number, move: () => void): void {
+  const before = getClipFrameRange(world, clip).end;
+  move();
+  shiftEndAnchors(world, clip, before, getClipFrameRange(world, clip).end);
+}
+
+registerFrameSystem("velkEndAnchor", updateEndAnchors);

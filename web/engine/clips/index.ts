@@ -1,0 +1,40 @@
+export {
+  clipEdgeBounds,
+  clipRate,
+  setClipEnd,
+  setClipSpan,
+  setClipStart,
+  trimValueAtFrame,
+} from "./clip-edges";
+export { registerTemplateCopies, type TemplateCopies } from "./copies";
+export { copySelection, duplicateSelection, pushSelectionRestore } from "./duplicate";
+export { cutClipEnd, registerAnimationUpkeep, shiftEndAnchors, updateEndAnchors } from "./end-anchors";
+export { type Box, findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";
+export {
+  canGroupSelection,
+  groupSelection,
+  hasSelectedGroup,
+  hasSelectedSequence,
+  planUseAsMask,
+  ungroupEntities,
+  ungroupSelection,
+  unwrapSequence,
+  useSelectionAsMask,
+} from "./grouping";
+export {
+  carveSpanFromClip,
+  findNearestFreeSlot,
+  isZoomClip,
+  resolveClipOverlaps,
+  rippleSequentialChildren,
+  slotZoomClips,
+} from "./overlaps";
+export { pasteEntities } from "./paste";
+export { selectEntities } from "./selection";
+export { collectSnapPoints, type SnapPoint, snapMoveOffset, snapTrimFrame } from "./snapping";
+export { registerTemplateSplit, splitAtPlayhead } from "./split";
+export { keepStackingOrder, stepSelectionOrder } from "./stacking";
+export * from "./subtitles";
+export * from "./timeline-metrics";
+export * from "./transcripts";
+export { shuttleForward, shuttleReverse, stopPlayback, togglePlayback } from "./transport";

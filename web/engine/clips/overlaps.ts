@@ -1,0 +1,165 @@
+import {
+  ChildOf,
+  deleteEntity,
+  type EditorWorld,
+  hasComponent,
+  isLayer,
+  noneOf,
+  parentOf,
+  queryEntities,
+  services,
+  setComponent,
+} from "@engine/world/core";
+import { setClipEnd, setClipStart } from "./clip-edges";
+import { copyEntities, createCopier } from "./copies";
+
+/** What happens to the neighbours of clips that were moved, trimmed or lengthened. */
+
+interface Span {
+  start: number;
+  end: number;
+}
+
+function spanOf({ components: { Computed } }: EditorWorld, clip: number): Span {
+  const start = Computed.start[clip] ?? 0;
+  return { start, end: Computed.end[clip] ?? start };
+}
+
+const overlaps = (a: Span, b: Span) => a.start < b.end && a.end > b.start;
+
+const liveClips = (world: EditorWorld, parent: number): number[] =>
+  queryEntities(world, [noneOf(world.components.Deleted), ChildOf(parent)]).filter((child) =>
+    isLayer(world, child),
+  );
+
+/** A clip that zooms into a screen recording for a while. */
+export function isZoomClip(world: EditorWorld, eid: number): boolean {
+  const { AdjustmentLayer, Key } = world.components;
+  return hasComponent(world, eid, AdjustmentLayer) && services.isZoomClipKey(Key[eid] ?? "");
+}
+
+/**
+ * Settles the clips around edited ones, inside the caller's undo step. On a sequence the edited clips overwrite
+ * what they cover; zoom clips of one parent give way to each other.
+ */
+export function resolveClipOverlaps(world: EditorWorld, edited: readonly number[]): void {
+  if (!edited.length) return;
+  slotZoomClips(world, edited);
+  const keep = new Set(edited);
+  const { Sequential } = world.components;
+  for (const clip of edited) {
+    const parent = parentOf(world, clip);
+    if (parent === null || !hasComponent(world, parent, Sequential)) continue;
+    const { start, end } = spanOf(world, clip);
+    if (end <= start) continue;
+    for (const sibling of liveClips(world, parent)) {
+      if (!keep.has(sibling)) carveSpanFromClip(world, sibling, start, end, keep);
+    }
+  }
+}
+
+export function slotZoomClips(world: EditorWorld, edited: readonly number[]): void {
+  const { TrimDragOrigin, Delay } = world.components;
+  for (const clip of edited) {
+    const parent = isZoomClip(world, clip) ? parentOf(world, clip) : null;
+    if (parent === null) continue;
+    const others = liveClips(world, parent)
+      .filter((other) => isZoomClip(world, other) && !edited.includes(other))
+      .map((other) => spanOf(world, other));
+    const span = spanOf(world, clip);
+    if (!others.some((other) => overlaps(span, other))) continue;
+
+    if (hasComponent(world, clip, TrimDragOrigin)) {
+      const from = TrimDragOrigin.start[clip] ?? span.start;
+      const to = TrimDragOrigin.end[clip] ?? span.end;
+      if (span.start !== from) {
+        const limit = Math.max(...others.filter((other) => other.start < from).map((other) => other.end));
+        if (limit > span.start) setClipStart(world, clip, limit);
+      } else {
+        const limit = Math.min(...others.filter((other) => other.end > to).map((other) => other.start));
+        if (limit < span.end) setClipEnd(world, clip, limit);
+      }
+      continue;
+    }
+    const surface = services.drawingSurfaceOf(world, parent);
+    const room = surface === null ? { start: 0, end: Infinity } : spanOf(world, surface);
+    const free = findNearestFreeSlot(
+      others.map(({ start, end }) => ({ startFrame: start - room.start, endFrame: end - room.start })),
+      span.start - room.start,
+      span.end - span.start,
+      room.end - room.start,
+    );
+    const shift = free === null ? 0 : free + room.start - span.start;
+    if (shift) setComponent(world, clip, Delay, (Delay[clip] ?? 0) + shift);
+  }
+}
+
+/** The start nearest to the wanted one at which `length` frames fit between the intervals and below the limit. */
+export function findNearestFreeSlot(
+  intervals: readonly { startFrame: number; endFrame: number }[],
+  wanted: number,
+  length: number,
+  limit: number,
+): number | null {
+  const candidates = [
+    wanted,
+    ...intervals.flatMap(({ startFrame, endFrame }) => [endFrame, startFrame - length]),
+  ];
+  let nearest: number | null = null;
+  for (const start of candidates) {
+    if (start < 0 || start + length > limit) continue;
+    if (intervals.some(({ startFrame, endFrame }) => start + length > startFrame && start < endFrame))
+      continue;
+    if (nearest === null || Math.abs(start - wanted) < Math.abs(nearest - wanted)) nearest = start;
+  }
+  return nearest;
+}
+
+/** Cuts a span out of a clip: it is deleted, shortened, or split around the span. `keep` is never touched. */
+export function carveSpanFromClip(
+  world: EditorWorld,
+  clip: number,
+  spanStart: number,
+  spanEnd: number,
+  keep: ReadonlySet<number>,
+): void {
+  const { start, end } = spanOf(world, clip);
+  if (end <= spanStart || start >= spanEnd) return;
+  const startsInside = start >= spanStart;
+  const endsInside = end <= spanEnd;
+  const { Group, Trim } = world.components;
+  if (startsInside && endsInside) {
+    deleteEntity(world, clip);
+  } else if (hasComponent(world, clip, Group) && !hasComponent(world, clip, Trim)) {
+    // It spans what is in it.
+    for (const child of liveClips(world, clip)) {
+      if (!keep.has(child)) carveSpanFromClip(world, child, spanStart, spanEnd, keep);
+    }
+    if (!liveClips(world, clip).length) deleteEntity(world, clip);
+  } else if (startsInside) {
+    setClipStart(world, clip, spanEnd);
+  } else if (endsInside) {
+    setClipEnd(world, clip, spanStart);
+  } else {
+    const copier = createCopier(world);
+    const rest = copier.insert(copyEntities(world, clip), parentOf(world, clip))?.get(clip);
+    setClipEnd(world, clip, spanStart);
+    if (rest !== undefined) setClipStart(world, rest, spanEnd);
+    copier.settle();
+  }
+}
+
+/** Pushes the clips of a sequence apart, so that none begins before the earlier ones end. */
+export function rippleSequentialChildren(world: EditorWorld, parent: number): void {
+  const { Sequential, Delay } = world.components;
+  if (!hasComponent(world, parent, Sequential)) return;
+  const clips = liveClips(world, parent).sort((a, b) => spanOf(world, a).start - spanOf(world, b).start);
+  let taken = Number.NEGATIVE_INFINITY;
+  for (const clip of clips) {
+    const { start, end } = spanOf(world, clip);
+    if (end > start && start < taken) {
+      setComponent(world, clip, Delay, (Delay[clip] ?? 0) + taken - start);
+    }
+    taken = Math.max(taken, spanOf(world, clip).end);
+  }
+}

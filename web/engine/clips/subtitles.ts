@@ -1,0 +1,99 @@
+import type { TranscriptWord } from "@engine/media/source";
+
+/** Something said: its words, with the time of each. */
+export interface CaptionCue {
+  text: string;
+  words: TranscriptWord[];
+}
+
+const TIMESTAMP = /(?:\d{1,2}:)?\d{1,2}:\d{2}[.,]\d{1,3}/g;
+/** A caption may break after a word that ends with one of these. */
+export const CAPTION_BREAK_PUNCTUATION: readonly string[] = [".", "!", "?", ",", ";"];
+
+/** Seconds of a subtitle's time stamp, such as 01:02:03,500. */
+export const parseTimestamp = (text: string): number =>
+  text
+    .replace(",", ".")
+    .split(":")
+    .reduce((seconds, field) => seconds * 60 + Number(field), 0);
+
+/** Reads a SubRip or WebVTT file. Words share the time of their cue by their lengths. */
+export function parseSubtitles(text: string): CaptionCue[] {
+  const blocks = text
+    .replace(/^\uFEFF/, "")
+    .replace(/\r\n?/g, "\n")
+    .split(/\n{2,}/);
+  return blocks
+    .flatMap((block) => parseCue(block.split("\n")) ?? [])
+    .sort((a, b) => a.words[0].start - b.words[0].start);
+}
+
+function parseCue(lines: string[]): CaptionCue | null {
+  // Numbers, names, the header and notes stand before it or have none.
+  const at = lines.findIndex((line) => line.includes("-->"));
+  const [start, end] = (lines[at]?.match(TIMESTAMP) ?? []).map(parseTimestamp);
+  if (start === undefined || end === undefined || end <= start) return null;
+  const spoken = lines
+    .slice(at + 1)
+    .join(" ")
+    .replace(/<[^>]*>/g, "")
+    .replace(/\{[^}]*\}/g, "");
+  const texts = spoken.split(/\s+/).filter(Boolean);
+  if (!texts.length) return null;
+
+  const perCharacter = (end - start) / texts.reduce((sum, { length }) => sum + length, 0);
+  let before = 0;
+  const words = texts.map((word) => {
+    const from = start + before * perCharacter;
+    before += word.length;
+    return { text: word, start: from, end: start + before * perCharacter };
+  });
+  return { text: texts.join(" "), words };
+}
+
+/** How much a caption shows at a time: seconds, or characters without blanks. */
+export type CaptionLimit = { duration: number } | { length: number };
+
+/** The words that a caption shows together. A group never spans two cues and ends with a sentence. */
+export function groupCaptionWords(cues: readonly CaptionCue[], limit: CaptionLimit): TranscriptWord[][] {
+  const sizeOf = ({ text, start, end }: TranscriptWord) => ("duration" in limit ? end - start : text.length);
+  const most = "duration" in limit ? limit.duration : limit.length;
+  const groups: TranscriptWord[][] = [[]];
+  for (const { words } of cues) {
+    groups.push([]);
+    let size = 0;
+    for (const word of words) {
+      if (size + sizeOf(word) > most) {
+        groups.push([]);
+        size = 0;
+      }
+      groups.at(-1)!.push(word);
+      size += sizeOf(word);
+      if (CAPTION_BREAK_PUNCTUATION.includes(word.text.at(-1) ?? "")) {
+        groups.push([]);
+        size = 0;
+      }
+    }
+  }
+  return groups.filter((group) => group.length > 0);
+}
+
+/** The group that is spoken at a time; −1 between groups. */
+export const findWordGroupIndexAt = (groups: readonly TranscriptWord[][], seconds: number): number =>
+  groups.findIndex((group) => group[0].start <= seconds && seconds <= (group.at(-1)?.end ?? 0));
+
+/** Two parts of about the same length, cut between words. */
+export function splitWordsInHalf(words: readonly TranscriptWord[]): [TranscriptWord[], TranscriptWord[]] {
+  const text = words.map((word) => word.text).join(" ");
+  let cut = text.length;
+  let before = Math.ceil(text.length / 2);
+  let after = before;
+  for (; before > 0 && after < text.length - 1; before--, after++) {
+    if (text[before] === " ") cut = before;
+    else if (text[after] === " ") cut = after;
+    else continue;
+    break;
+  }
+  const count = text.slice(0, cut).split(" ").length;
+  return [words.slice(0, count), words.slice(count)];
+}

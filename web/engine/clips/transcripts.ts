@@ -1,0 +1,47 @@
+import { type AssetRecord, readAssetFile, type TranscriptWord } from "@engine/media/source";
+import { ChildOf, deleteEntity, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { type CaptionCue, parseSubtitles } from "./subtitles";
+
+const SUBTITLE_TYPES = ["application/x-subrip", "text/vtt"];
+
+/** What is said in an asset, cue by cue; nothing for assets without words. Rejects when the file can't be read. */
+export async function loadTranscriptWords(asset: AssetRecord): Promise<CaptionCue[]> {
+  if (asset.type === "TRANSCRIPT") {
+    const text = await (await readAssetFile(asset)).text();
+    if (SUBTITLE_TYPES.includes(asset.mimeType)) return parseSubtitles(text);
+    return readCues(JSON.parse(text));
+  }
+  return asset.type === "AUDIO" || asset.type === "VIDEO" ? readCues(asset.transcript ?? []) : [];
+}
+
+/** Transcripts are lists of segments with words; older ones are lists of words. */
+function readCues(transcript: unknown): CaptionCue[] {
+  if (!Array.isArray(transcript)) throw new Error("This transcript holds no words.");
+  const segments = transcript.some((entry) => Array.isArray(entry?.words))
+    ? transcript
+    : [{ words: transcript }];
+  return segments.flatMap((segment) => {
+    const words: TranscriptWord[] = (Array.isArray(segment?.words) ? segment.words : []).filter(isWord);
+    return words.length ? [{ text: words.map(({ text }) => text).join(" "), words }] : [];
+  });
+}
+
+const isWord = (word: unknown): word is TranscriptWord => {
+  const { text, start, end } = (word ?? {}) as Partial<TranscriptWord>;
+  return typeof text === "string" && Number.isFinite(start) && Number.isFinite(end);
+};
+
+/** From the first spoken word to the last, in seconds; null without any. */
+export function spokenSpan(cues: readonly CaptionCue[]): { start: number; end: number } | null {
+  const start = cues[0]?.words[0]?.start;
+  const end = cues.at(-1)?.words.at(-1)?.end;
+  return start === undefined || end === undefined ? null : { start, end };
+}
+
+/** Takes the styles of single words off a text. */
+export function clearTextRanges(world: EditorWorld, text: number): void {
+  const { TextRange, Deleted, Cache } = world.components;
+  for (const range of queryEntities(world, [TextRange, noneOf(Deleted), ChildOf(text)]))
+    deleteEntity(world, range);
+  Cache.textRanges[text] = [];
+}
