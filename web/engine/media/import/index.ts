@@ -10,7 +10,7 @@ export { insertAssetIntoScene, placeAsset, placeAssetsAsLayers } from "./insert"
 export { detectMimeType } from "./mime";
 export { normalizeImportedFile } from "./normalize";
 export { MAX_IMAGE_SIDE } from "./normalize-image";
-export { type Notices, registerMediaNotices } from "./notices";
+export { type Notices, notices, registerMediaNotices } from "./notices";
 export { probeMediaFile, readSvgSize } from "./probe";
 export { newAssetId, saveAssetRecord, updateAssetRecords, writeAssetRecord } from "./records";
 export { findMediaUses, removeMediaAssets, removeMediaLayers } from "./remove";

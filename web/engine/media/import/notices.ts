@@ -1,12 +1,12 @@
-/** What media operations tell the person: a title and one sentence. */
+/** What operations tell the person: a title, and mostly one sentence. */
 export interface Notices {
-  success(title: string, description: string): void;
-  info(title: string, description: string): void;
-  warning(title: string, description: string): void;
-  error(title: string, description: string): void;
+  success(title: string, description?: string): void;
+  info(title: string, description?: string): void;
+  warning(title: string, description?: string): void;
+  error(title: string, description?: string): void;
 }
 
-const unseen = (title: string, description: string) => console.info(`${title}: ${description}`);
+const unseen = (title: string, description = "") => console.info(title, description);
 
 export const notices: Notices = { success: unseen, info: unseen, warning: unseen, error: unseen };
 

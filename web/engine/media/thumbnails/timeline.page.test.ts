@@ -1,0 +1,137 @@
+import { clearPeakCaches, drawAudioClipWaveform } from "@engine/media/audio";
+import type { AssetRecord } from "@engine/media/source";
+import {
+  createEditorWorld,
+  createEntity,
+  createInertStore,
+  type EditorWorld,
+  setComponent,
+} from "@engine/world/core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { fixtureAsset, paintedNumber } from "../testing/fixtures";
+import { clearThumbnailCaches, drawVideoClipThumbnails, nearestThumbnail } from ".";
+
+const WIDTH = 600;
+let audio: AudioContext;
+let world: EditorWorld;
+let clip: number;
+
+beforeEach(() => {
+  audio = new AudioContext();
+  world = createEditorWorld(crypto.randomUUID(), audio, createInertStore());
+  const scene = createEntity(world);
+  world.selection.scene = scene;
+  world.components.Timeline.resolution[scene] = 2;
+  world.components.Timeline.scrollX[scene] = 0;
+  clip = createEntity(world);
+});
+afterEach(async () => {
+  await audio.close();
+  clearPeakCaches();
+  clearThumbnailCaches();
+});
+
+function spanClip(frames: number) {
+  const { Computed } = world.components;
+  Object.assign(Computed.end, { [clip]: frames });
+  Object.assign(Computed.duration, { [clip]: frames });
+}
+
+/** For each pixel column, how many pixels the sound covers there. */
+function drawnBars(asset: AssetRecord, rowHeight = 60): number[] {
+  const canvas = new OffscreenCanvas(WIDTH, rowHeight);
+  const ctx = canvas.getContext("2d", { willReadFrequently: true })!;
+  drawAudioClipWaveform(world, { ctx, rowHeight, width: WIDTH }, clip, {
+    asset,
+    color: "#fff",
+    offsetY: 0,
+    padding: 0,
+  });
+  const { data } = ctx.getImageData(0, 0, WIDTH, rowHeight);
+  return Array.from({ length: WIDTH }, (_, x) => {
+    let covered = 0;
+    for (let y = 0; y < rowHeight; y++) if (data[4 * (y * WIDTH + x) + 3]! > 127) covered++;
+    return covered;
+  });
+}
+
+test("a clip's waveform shows where its sound is, at its speed and trim", async () => {
+  // Half a second of sound and half a second of silence in turns on either channel.
+  const asset = await fixtureAsset("pulses.wav", {
+    type: "AUDIO",
+    duration: 10,
+    sampleRate: 48_000,
+    channels: 1,
+  });
+  spanClip(300);
+  // 60 pixels a second: sound in the first half of each.
+  const isLoud = (bars: number[], x: number) => bars[x]! > 10;
+  await vi.waitFor(() => expect(isLoud(drawnBars(asset), 570)).toBe(true), { timeout: 8000 });
+  const bars = drawnBars(asset);
+  expect([10, 50, 70, 110].map((x) => isLoud(bars, x))).toEqual([true, false, true, false]);
+
+  setComponent(world, clip, world.components.PlaybackRate, 2);
+  setComponent(world, clip, world.components.Trim, { start: 30, end: 120 });
+  await vi.waitFor(
+    () => {
+      const quick = drawnBars(asset);
+      expect([20, 35, 50, 65, 115, 130].map((x) => quick[x]! > 0 && isLoud(quick, x))).toEqual([
+        false,
+        true,
+        false,
+        true,
+        false,
+        false,
+      ]);
+    },
+    { timeout: 8000 },
+  );
+});
+
+test("another page that empties the store only delays the waveform", async () => {
+  const asset = await fixtureAsset("pulses.wav", {
+    type: "AUDIO",
+    duration: 10,
+    sampleRate: 48_000,
+    channels: 1,
+  });
+  spanClip(300);
+  const loud = () => expect(drawnBars(asset)[10]).toBeGreaterThan(10);
+  await vi.waitFor(loud, { timeout: 8000 });
+  const { openDB } = await import("idb");
+  const store = await openDB("peak-cache-db", 1);
+  await store.clear("data");
+  store.close();
+  world.components.Timeline.resolution[world.selection.scene!] = 3;
+  const loudAtNewZoom = () =>
+    expect(
+      drawnBars(asset)
+        .slice(0, 40)
+        .every((bar) => bar > 10),
+    ).toBe(true);
+  await vi.waitFor(loudAtNewZoom, { timeout: 8000 });
+});
+
+test("a video clip shows its pictures in their places", async () => {
+  const asset = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+  spanClip(300);
+  const draw = () => {
+    const canvas = new OffscreenCanvas(WIDTH, 150);
+    const ctx = canvas.getContext("2d", { willReadFrequently: true })!;
+    drawVideoClipThumbnails(world, { ctx, rowHeight: 150, width: WIDTH }, clip, { asset, color: "#fff" });
+    return canvas;
+  };
+  // Each picture is 84 pixels or 42 frames wide. Filling its place cost it 4 pixels on either side.
+  const third = () => {
+    const cut = new OffscreenCanvas(92, 20);
+    cut.getContext("2d")!.drawImage(draw(), 4 - 2 * 84, -45);
+    return cut;
+  };
+  await vi.waitFor(() => expect(paintedNumber(third())! & 0x3ffe).toBe(84), { timeout: 8000, interval: 100 });
+});
+
+test("the nearest picture is found among sorted ones", () => {
+  const pictures = [0, 10, 20].map((timestamp) => ({ timestamp, canvas: new OffscreenCanvas(1, 1) }));
+  expect([-5, 4, 6, 20, 99].map((time) => nearestThumbnail(pictures, time).index)).toEqual([0, 0, 1, 2, 2]);
+  expect(nearestThumbnail([], 3)).toEqual({ index: -1, thumbnail: null });
+});
