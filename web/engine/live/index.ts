@@ -8,4 +8,3 @@ export { claimEditTicket, type EditTicketKind, watchStyleChoice } from "./edit-t
 export { getLiveEngine, registerLiveEngine, unregisterLiveEngine } from "./live-engine";
 export * from "./memory";
 export * from "./readers";
-export * from "./timeline-metrics";

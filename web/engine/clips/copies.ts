@@ -1,0 +1,111 @@
+import { type CopiedEntities, isFrameKey, newFrameKey } from "@engine/world/commands";
+import {
+  deleteEntity,
+  type EditorWorld,
+  entityExists,
+  entitySubtree,
+  hasComponent,
+  isLayer,
+  layersInOrder,
+  notifySelectionChanged,
+  parentOf,
+} from "@engine/world/core";
+import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
+import { keepStackingOrder } from "./stacking";
+
+/** Copied templates have no running program yet; whoever knows templates gives them one. */
+export interface TemplateCopies {
+  copies: { sourceEid: number | null; copyEid: number }[];
+  /** Every copied entity whose original is known by a key. */
+  keyedCopies: { sourceKey: string; copyEid: number }[];
+  /** Whether a copy is a layer or a frame goes by where it stands now, not by what its original was. */
+  shapeByPlacement: boolean;
+  onSettled(world: EditorWorld): void;
+}
+let mountCopies: ((world: EditorWorld, copies: TemplateCopies) => void) | null = null;
+export function registerTemplateCopies(mount: typeof mountCopies): void {
+  mountCopies = mount;
+}
+
+export const isLive = (world: EditorWorld, eid: number): boolean =>
+  entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
+
+/** The stored form of a layer and of everything below it. */
+export function copyEntities(world: EditorWorld, root: number): CopiedEntities {
+  const members = entitySubtree(world, root).filter((eid) => isLive(world, eid));
+  const records = members.map((eid) => serializeEntityRow(world, eid));
+  return { projectId: world.projectId, root, records };
+}
+
+/** Leaves out what lies inside other members. */
+export function outermost(world: EditorWorld, eids: readonly number[]): number[] {
+  const members = new Set(eids);
+  return eids.filter((eid) => {
+    for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at)) {
+      if (members.has(at)) return false;
+    }
+    return true;
+  });
+}
+
+/** Makes copies within one undo step, and completes them after it. */
+export function createCopier(world: EditorWorld, shapeByPlacement = false) {
+  const templates: TemplateCopies = {
+    copies: [],
+    keyedCopies: [],
+    shapeByPlacement,
+    onSettled: notifySelectionChanged,
+  };
+  return {
+    /** Copies one layer under a parent, in front of what is there. Answers originals with their copies. */
+    insert({ projectId, root, records }: CopiedEntities, parent: number | null): Map<number, number> | null {
+      const front = layersInOrder(world, parent).at(-1);
+      const rows = records.map((record) => {
+        const row = { ...record };
+        // Two frames with one key could not be told apart by those that refer to it.
+        if (isFrameKey(row.Key)) row.Key = newFrameKey();
+        if (row.eid === root) {
+          delete row.ChildOf;
+          if (parent !== null) row.ChildOf = parent;
+          row.ItemIndex = front === undefined ? 0 : (world.components.ItemIndex[front] ?? 0) + 1;
+        }
+        return row;
+      });
+      const copies = instantiateEntityRows(world, rows);
+      const copy = copies.get(root);
+      if (copy === undefined || !isLive(world, copy) || !isLayer(world, copy)) {
+        for (const eid of copies.values()) if (isLive(world, eid)) deleteEntity(world, eid);
+        return null;
+      }
+      for (const { eid, Key: sourceKey, MountScript } of records) {
+        const copyEid = copies.get(eid);
+        if (copyEid === undefined || typeof sourceKey !== "string" || !sourceKey) continue;
+        templates.keyedCopies.push({ sourceKey, copyEid });
+        if (!MountScript || !sourceKey.startsWith("velk:")) continue;
+        const isHere = projectId === world.projectId && isLive(world, eid);
+        templates.copies.push({ sourceEid: isHere ? eid : null, copyEid });
+      }
+      return copies;
+    },
+    /** After the step: starts the programs of copied templates and tells of the new selection. */
+    settle(): void {
+      if (templates.copies.length && mountCopies) mountCopies(world, templates);
+      else notifySelectionChanged(world);
+    },
+  };
+}
+
+/** Stacks each copy directly above its original. */
+export function stackAboveOriginals(world: EditorWorld, copies: ReadonlyMap<number, number>): void {
+  const placed = new Set(copies.values());
+  for (const parent of new Set([...copies.keys()].map((eid) => parentOf(world, eid)))) {
+    const others = layersInOrder(world, parent).filter((eid) => !placed.has(eid));
+    keepStackingOrder(
+      world,
+      others.flatMap((eid) => {
+        const copy = copies.get(eid);
+        return copy === undefined || parentOf(world, copy) !== parent ? eid : [eid, copy];
+      }),
+    );
+  }
+}

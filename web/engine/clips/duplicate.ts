@@ -1,0 +1,66 @@
+import { selectedForEdit, setCopiedEntities } from "@engine/world/commands";
+import {
+  activateScene,
+  attachComponent,
+  detachEverywhere,
+  type EditorWorld,
+  hasComponent,
+  notifySelectionChanged,
+  parentOf,
+  queryEntities,
+} from "@engine/world/core";
+import { copyEntities, createCopier, isLive, outermost, stackAboveOriginals } from "./copies";
+import { placeCopiesBeside } from "./free-space";
+import { selectEntities } from "./selection";
+
+/** Lets undo bring back what was selected, and the frame that was open, before the open step. */
+export function pushSelectionRestore(world: EditorWorld): void {
+  const { Selected, Scene } = world.components;
+  const selected = queryEntities(world, [Selected]);
+  const { scene } = world.selection;
+  let done = false;
+  world.history.push({
+    label: "Return to the original",
+    execute() {
+      if (done) detachEverywhere(world, Selected, false);
+      done = true;
+    },
+    reverse() {
+      detachEverywhere(world, Selected, false);
+      for (const eid of selected) if (isLive(world, eid)) attachComponent(world, eid, Selected, false);
+      if (scene !== null && isLive(world, scene) && hasComponent(world, scene, Scene)) {
+        activateScene(world, scene);
+      }
+      notifySelectionChanged(world);
+    },
+  });
+}
+
+/** Copies the selected layers and frames. On the canvas itself copies stand beside, elsewhere on their originals. */
+export function duplicateSelection(world: EditorWorld, { offset = true } = {}): void {
+  const roots = outermost(world, selectedForEdit(world));
+  if (!roots.length) return;
+  const originals = roots.map((root) => copyEntities(world, root));
+  const copier = createCopier(world);
+  world.history.transaction("Duplicate", () => {
+    pushSelectionRestore(world);
+    const copies = new Map<number, number>();
+    for (const original of originals) {
+      const copy = copier.insert(original, parentOf(world, original.root))?.get(original.root);
+      if (copy !== undefined) copies.set(original.root, copy);
+    }
+    stackAboveOriginals(world, copies);
+    const onCanvas = [...copies].filter(([, copy]) => parentOf(world, copy) === null);
+    if (offset) placeCopiesBeside(world, new Map(onCanvas));
+    selectEntities(world, copies.values());
+  });
+  copier.settle();
+}
+
+/** Puts the selected layers on the page's clipboard. Whether there were any. */
+export function copySelection(world: EditorWorld): boolean {
+  const roots = outermost(world, selectedForEdit(world));
+  if (!roots.length) return false;
+  setCopiedEntities(roots.map((root) => copyEntities(world, root)));
+  return true;
+}

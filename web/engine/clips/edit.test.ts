@@ -1,0 +1,305 @@
+import { deleteSelection } from "@engine/world/commands";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  layersInOrder,
+  noneOf,
+  PaintKind,
+  parentOf,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { resizeEntity } from "@engine/world/geometry";
+import { beforeEach, describe, expect, test } from "vitest";
+import {
+  copySelection,
+  duplicateSelection,
+  groupSelection,
+  pasteEntities,
+  planUseAsMask,
+  selectEntities,
+  splitAtPlayhead,
+  stepSelectionOrder,
+  ungroupSelection,
+  useSelectionAsMask,
+} from ".";
+
+let world: EditorWorld;
+let scene: number;
+
+interface LayerOptions {
+  x?: number;
+  y?: number;
+  size?: number;
+  parent?: number | null;
+  name?: string;
+  span?: [number, number];
+}
+
+function layer({ x = 0, y = 0, size = 100, parent = scene, name, span }: LayerOptions = {}): number {
+  const { Geometry, Position, Name, Delay, Trim } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Geometry, GeometryKind.RECT);
+  setComponent(world, eid, Position, { x, y });
+  if (name) setComponent(world, eid, Name, name);
+  if (parent !== null) appendChild(world, eid, parent);
+  resizeEntity(world, eid, { width: size, height: size });
+  if (span) {
+    setComponent(world, eid, Delay, span[0]);
+    setComponent(world, eid, Trim, { start: 0, end: span[1] - span[0] });
+  }
+  return eid;
+}
+
+function frame(x: number, width = 1920): number {
+  const eid = layer({ x, parent: null });
+  attachComponent(world, eid, world.components.Scene);
+  resizeEntity(world, eid, { width, height: 1080 });
+  return eid;
+}
+
+const selected = () => [...queryEntities(world, [world.components.Selected])];
+const at = (eid: number) => [world.components.Position.x[eid], world.components.Position.y[eid]];
+const living = () => queryEntities(world, [noneOf(world.components.Deleted)]).length;
+
+/** One step, and undo brings everything back. Answers what the edit selected. */
+function oneStep(edit: () => void): number[] {
+  const snapshot = () => ({
+    living: living(),
+    order: layersInOrder(world, scene),
+    places: layersInOrder(world, scene).map(at),
+  });
+  const before = { steps: world.history.undoCount, ...snapshot() };
+  edit();
+  expect(world.history.undoCount).toBe(before.steps + 1);
+  const after = snapshot();
+  const chosen = selected();
+  world.history.undo();
+  expect({ steps: world.history.undoCount, ...snapshot() }).toEqual(before);
+  world.history.redo();
+  expect(snapshot()).toEqual(after);
+  return chosen;
+}
+
+beforeEach(() => {
+  world = createTestWorld();
+  scene = frame(0);
+  world.selection.scene = scene;
+});
+
+describe("groups", () => {
+  test("stand around their members, in the place of the frontmost", () => {
+    const [a, below, b, above, c] = [
+      layer({ x: 100, y: 50 }),
+      layer(),
+      layer({ x: 300, y: 50 }),
+      layer(),
+      layer({ x: 200, y: 250 }),
+    ];
+    const front = layer();
+    selectEntities(world, [a, b, c, layer({ parent: null })]);
+    let group = 0;
+    oneStep(() => {
+      group = groupSelection(world)!;
+    });
+    expect(at(group)).toEqual([100, 50]);
+    expect([a, b, c].map(at)).toEqual([
+      [0, 0],
+      [200, 0],
+      [100, 200],
+    ]);
+    expect(layersInOrder(world, scene)).toEqual([below, above, group, front]);
+    expect(layersInOrder(world, group)).toEqual([a, b, c]);
+  });
+
+  test("leave their layers in place and time when they go", () => {
+    const [a, mask, b, front] = [layer({ x: 40, y: 40 }), layer({ x: 60 }), layer({ x: 90 }), layer()];
+    selectEntities(world, [a, mask, b]);
+    const group = groupSelection(world)!;
+    const { Delay, IsMask } = world.components;
+    attachComponent(world, mask, IsMask);
+    setComponent(world, group, Delay, 30);
+    selectEntities(world, [group]);
+    oneStep(() => ungroupSelection(world));
+    expect(layersInOrder(world, scene)).toEqual([mask, a, b, front]);
+    expect([a, mask, b].map(at)).toEqual([
+      [40, 40],
+      [60, 0],
+      [90, 0],
+    ]);
+    expect([a, mask, b].map((eid) => Delay[eid])).toEqual([30, 30, 30]);
+    expect(hasComponent(world, mask, IsMask)).toBe(false);
+  });
+
+  test("take the motion of animated members along", () => {
+    const { Keyframe, KeyframeTrack } = world.components;
+    const moving = layer({ x: 100 });
+    const track = createEntity(world);
+    setComponent(world, track, KeyframeTrack, { property: "position.x" });
+    appendChild(world, track, moving);
+    const keys = [100, 400].map((value, index) => {
+      const key = createEntity(world);
+      setComponent(world, key, Keyframe, { time: index * 30, value });
+      appendChild(world, key, track);
+      return key;
+    });
+    selectEntities(world, [moving]);
+    groupSelection(world);
+    expect(keys.map((key) => Keyframe.value[key])).toEqual([0, 300]);
+  });
+
+  test("of clips that play in turn wait for one another", () => {
+    const clips = [layer({ span: [0, 30] }), layer({ span: [10, 70] }), layer({ span: [200, 210] })];
+    selectEntities(world, clips);
+    const sequence = groupSelection(world, true)!;
+    expect(at(sequence)).toEqual([0, 0]);
+    expect(clips.map((clip) => world.components.Computed.start[clip])).toEqual([0, 30, 200]);
+  });
+});
+
+test("a shape masks the layers in front of it, in a group named after it", () => {
+  const [behind, star, photo, text] = [layer(), layer({ name: "Star", x: 20 }), layer(), layer()];
+  selectEntities(world, [star]);
+  const [group] = oneStep(() => useSelectionAsMask(world));
+  expect(layersInOrder(world, scene)).toEqual([behind, group]);
+  expect(layersInOrder(world, group)).toEqual([photo, text]);
+  expect(parentOf(world, star)).toBe(group);
+  expect(world.components.Name[group]).toBe("Star");
+  selectEntities(world, [behind, photo]);
+  expect(planUseAsMask(world)).toBeNull();
+  selectEntities(world, [scene]);
+  expect(planUseAsMask(world)).toBeNull();
+});
+
+test("neighbours move one step together, and those at the end stay", () => {
+  const [a, b, c, d] = [layer(), layer(), layer(), layer()];
+  selectEntities(world, [b, c]);
+  oneStep(() => stepSelectionOrder(world, "forward"));
+  expect(layersInOrder(world, scene)).toEqual([a, d, b, c]);
+  const steps = world.history.undoCount;
+  stepSelectionOrder(world, "forward");
+  expect(world.history.undoCount).toBe(steps);
+  stepSelectionOrder(world, "backward");
+  expect(layersInOrder(world, scene)).toEqual([a, b, c, d]);
+});
+
+describe("deleting", () => {
+  test("takes emptied sequences along, but no groups", () => {
+    const clip = layer({ span: [0, 30] });
+    selectEntities(world, [clip]);
+    const sequence = groupSelection(world, true)!;
+    selectEntities(world, [sequence]);
+    const group = groupSelection(world)!;
+    selectEntities(world, [clip]);
+    oneStep(() => deleteSelection(world));
+    expect(hasComponent(world, sequence, world.components.Deleted)).toBe(true);
+    expect(layersInOrder(world, scene)).toEqual([group]);
+    expect(selected()).toEqual([]);
+  });
+
+  test("the open frame opens another", () => {
+    const other = frame(4000);
+    selectEntities(world, [scene]);
+    deleteSelection(world);
+    expect(world.selection.scene).toBe(other);
+  });
+});
+
+describe("splitting", () => {
+  const span = (eid: number) => [
+    world.components.Computed.start[eid],
+    world.components.Computed.end[eid],
+  ];
+
+  test("cuts a clip into two that play in turn", () => {
+    const { Computed, Paint, VideoDecoder, PlaybackRate } = world.components;
+    const [behind, clip, front] = [layer(), layer({ span: [10, 110] }), layer()];
+    setComponent(world, clip, PlaybackRate, 2);
+    const fill = createEntity(world);
+    setComponent(world, fill, Paint, PaintKind.VIDEO);
+    appendChild(world, fill, clip);
+    const decoder = {};
+    VideoDecoder[fill] = decoder;
+    Computed.localTime[scene] = 40;
+    selectEntities(world, [clip]);
+    const [copy] = oneStep(() => splitAtPlayhead(world));
+    const sequence = parentOf(world, copy)!;
+    expect(layersInOrder(world, scene)).toEqual([behind, sequence, front]);
+    expect(layersInOrder(world, sequence)).toEqual([clip, copy]);
+    expect([clip, copy].map(span)).toEqual([
+      [10, 40],
+      [40, 60],
+    ]);
+    expect(VideoDecoder[world.components.Cache.fills[copy][0]]).toBe(decoder);
+
+    // Once more, within the sequence.
+    Computed.localTime[scene] = 50;
+    selectEntities(world, [sequence]);
+    oneStep(() => splitAtPlayhead(world));
+    expect(layersInOrder(world, sequence).map(span)).toEqual([
+      [10, 40],
+      [40, 50],
+      [50, 60],
+    ]);
+  });
+
+  test("leaves clips alone that the playhead does not cut", () => {
+    selectEntities(world, [layer({ span: [0, 40] }), layer({ span: [40, 90] })]);
+    world.components.Computed.localTime[scene] = 40;
+    const steps = world.history.undoCount;
+    splitAtPlayhead(world);
+    expect(world.history.undoCount).toBe(steps);
+  });
+});
+
+describe("copies", () => {
+  test("lie on their originals in a frame, and undo selects those again", () => {
+    const [a, b] = [layer({ x: 10 }), layer({ x: 20 })];
+    selectEntities(world, [a]);
+    oneStep(() => duplicateSelection(world));
+    world.history.undo();
+    expect(selected()).toEqual([a]);
+    duplicateSelection(world);
+    const [copy] = selected();
+    expect(at(copy)).toEqual([10, 0]);
+    expect(layersInOrder(world, scene)).toEqual([a, copy, b]);
+  });
+
+  test("of frames find room beside all others and have keys of their own", () => {
+    frame(2000);
+    setComponent(world, scene, world.components.Key, "velk:frame-abcdef");
+    selectEntities(world, [scene, layer()]);
+    duplicateSelection(world);
+    const [copy] = selected();
+    expect(at(copy)[0]).toBeGreaterThan(2000 + 1920);
+    expect(world.components.Key[copy]).toMatch(/^velk:frame-(?!abcdef)/);
+  });
+
+  test("are pasted into the selected frame, else beside their originals", () => {
+    const a = layer({ x: 10 });
+    const other = frame(2000);
+    selectEntities(world, [a]);
+    expect(copySelection(world)).toBe(true);
+    const [copy] = oneStep(() => pasteEntities(world));
+    expect(parentOf(world, copy)).toBe(scene);
+    selectEntities(world, [other]);
+    pasteEntities(world);
+    expect([parentOf(world, selected()[0]), at(selected()[0])]).toEqual([other, [10, 0]]);
+  });
+
+  test("from another project go into the open frame, where they can be seen", () => {
+    const far = layer({ x: 9000, parent: null });
+    selectEntities(world, [far]);
+    copySelection(world);
+    world = createTestWorld("second");
+    scene = frame(0);
+    world.selection.scene = scene;
+    pasteEntities(world);
+    expect([parentOf(world, selected()[0]), at(selected()[0])]).toEqual([scene, [910, 490]]);
+  });
+});

@@ -1,0 +1,98 @@
+import {
+  ChildOf,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  queryEntities,
+  saveWorldState,
+  setComponent,
+} from "@engine/world/core";
+import { positionOf } from "./grouping";
+
+export interface Box {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+/** Canvas pixels between frames. */
+const FRAME_SPACING = 100;
+const REVEAL_MARGIN_PX = 40;
+
+function unionOf(boxes: readonly Box[]): Box | null {
+  if (!boxes.length) return null;
+  const x = Math.min(...boxes.map((box) => box.x));
+  const y = Math.min(...boxes.map((box) => box.y));
+  return {
+    x,
+    y,
+    w: Math.max(...boxes.map((box) => box.x + box.w)) - x,
+    h: Math.max(...boxes.map((box) => box.y + box.h)) - y,
+  };
+}
+
+/** Where a box could stand to the right of its place without touching a frame. */
+export function findFreeSlotRight(world: EditorWorld, box: Box, ignored: ReadonlySet<number>): number {
+  const { Scene, Deleted, Computed } = world.components;
+  const obstacles = queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))])
+    .filter((scene) => !ignored.has(scene))
+    .map((scene) => ({
+      ...positionOf(world, scene),
+      w: Computed.width[scene] ?? 0,
+      h: Computed.height[scene] ?? 0,
+    }))
+    .filter(({ y, w, h }) => w > 0 && h > 0 && y + h > box.y && y < box.y + box.h)
+    .sort((a, b) => a.x - b.x);
+  let x = box.x + box.w + FRAME_SPACING;
+  // From left to right: whatever was passed stays behind.
+  for (const obstacle of obstacles) {
+    const end = obstacle.x + obstacle.w + FRAME_SPACING;
+    if (obstacle.x < x + box.w + FRAME_SPACING && end > x) x = end;
+  }
+  return x;
+}
+
+/** How far to shift a span so that it lies in the view, or in its middle when it is larger. */
+function shiftIntoView(from: number, length: number, view: number): number {
+  if (length > view - 2 * REVEAL_MARGIN_PX) return view / 2 - (from + length / 2);
+  if (from < REVEAL_MARGIN_PX) return REVEAL_MARGIN_PX - from;
+  return Math.min(0, view - REVEAL_MARGIN_PX - (from + length));
+}
+
+/** Moves the view just as far as it takes to see the boxes. */
+export function panToReveal(world: EditorWorld, boxes: readonly Box[]): void {
+  const union = unionOf(boxes);
+  const { camera, canvas } = world;
+  const width = (canvas?.width ?? 0) / (world.resolution || 1);
+  const height = (canvas?.height ?? 0) / (world.resolution || 1);
+  if (!union || !(width > 0 && height > 0)) return;
+  const x = shiftIntoView(union.x * camera.a + camera.e, union.w * camera.a, width);
+  const y = shiftIntoView(union.y * camera.d + camera.f, union.h * camera.d, height);
+  if (!x && !y) return;
+  camera.e += x;
+  camera.f += y;
+  saveWorldState(world);
+}
+
+/** Moves copies, which lie on their originals, together to free space on the right, and shows them there. */
+export function placeCopiesBeside(world: EditorWorld, copies: ReadonlyMap<number, number>): void {
+  const { Computed, Position, Size } = world.components;
+  const boxes = [...copies].map(([source, copy]) => {
+    // A new group is measured with the next frame.
+    const measured = hasComponent(world, copy, Size) ? copy : source;
+    const size = { w: Computed.width[measured] ?? 0, h: Computed.height[measured] ?? 0 };
+    return { ...positionOf(world, copy), ...size };
+  });
+  const union = unionOf(boxes);
+  if (!union || !(union.w > 0)) return;
+  const ignored = new Set([...copies.keys(), ...copies.values()]);
+  const shift = findFreeSlotRight(world, union, ignored) - union.x;
+  for (const copy of copies.values()) {
+    setComponent(world, copy, Position, { x: positionOf(world, copy).x + shift });
+  }
+  panToReveal(
+    world,
+    boxes.map((box) => ({ ...box, x: box.x + shift })),
+  );
+}

@@ -1,0 +1,229 @@
+import { readMatrix, updateLocalTransform } from "@engine/transforms";
+import { uniqueLayerName } from "@engine/world/commands";
+import {
+  anyOf,
+  appendChild,
+  attachComponent,
+  createEntity,
+  deleteEntity,
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  isLayer,
+  layersInOrder,
+  MaskModeCode,
+  noneOf,
+  parentOf,
+  queryEntities,
+  removeChild,
+  setComponent,
+} from "@engine/world/core";
+import { applyAffine, moveAlongAxis, type Point } from "@engine/world/geometry";
+import { selectEntities } from "./selection";
+import { keepStackingOrder } from "./stacking";
+
+export const positionOf = (world: EditorWorld, eid: number): Point => {
+  const { Position } = world.components;
+  const placed = hasComponent(world, eid, Position);
+  return { x: (placed && Position.x[eid]) || 0, y: (placed && Position.y[eid]) || 0 };
+};
+
+/** Moves a layer by a distance, its whole animated path included. */
+export function shiftPosition(world: EditorWorld, eid: number, by: Point): void {
+  const { x, y } = positionOf(world, eid);
+  if (by.x) moveAlongAxis(world, eid, "x", x + by.x, { by: by.x });
+  if (by.y) moveAlongAxis(world, eid, "y", y + by.y, { by: by.y });
+}
+
+/** Hands a layer over to another parent, or to the canvas. */
+export function reparent(world: EditorWorld, eid: number, to: number | null): void {
+  const from = parentOf(world, eid);
+  if (from === to) return;
+  if (from !== null) removeChild(world, eid, from);
+  if (to !== null) appendChild(world, eid, to);
+}
+
+/** The upper left corner of the box around layers, as their parent sees it. */
+function cornerOf(world: EditorWorld, layers: readonly number[]): Point {
+  const { Computed, LocalTransform } = world.components;
+  const corner = { x: Number.POSITIVE_INFINITY, y: Number.POSITIVE_INFINITY };
+  for (const eid of layers) {
+    // Layers made or moved in this frame have not been placed yet.
+    updateLocalTransform(world, eid);
+    const matrix = readMatrix(LocalTransform, eid);
+    for (const x of [0, Computed.width[eid] ?? 0]) {
+      for (const y of [0, Computed.height[eid] ?? 0]) {
+        const point = applyAffine(matrix, x, y);
+        corner.x = Math.min(corner.x, point.x);
+        corner.y = Math.min(corner.y, point.y);
+      }
+    }
+  }
+  return { x: Math.round(corner.x), y: Math.round(corner.y) };
+}
+
+/** Lets clips that play one after another wait for the end of those before. */
+export function spreadClips(world: EditorWorld, clips: readonly number[]): void {
+  const { Computed, Delay } = world.components;
+  const inTime = clips.toSorted((a, b) => (Computed.start[a] ?? 0) - (Computed.start[b] ?? 0));
+  let end = Number.NEGATIVE_INFINITY;
+  for (const clip of inTime) {
+    const wait = end - (Computed.start[clip] ?? 0);
+    if (wait > 0) {
+      const delay = hasComponent(world, clip, Delay) ? (Delay[clip] ?? 0) : 0;
+      setComponent(world, clip, Delay, delay + wait);
+    }
+    end = Math.max(end, Computed.end[clip] ?? 0);
+  }
+}
+
+/** An empty group that stands at `index` among its siblings. */
+export function createGroup(
+  world: EditorWorld,
+  options: { parent: number | null; sequence: boolean; position: Point; index?: number },
+): number {
+  const { Group, Sequential, Position, Name, ItemIndex } = world.components;
+  const group = createEntity(world);
+  attachComponent(world, group, Group);
+  if (options.sequence) attachComponent(world, group, Sequential);
+  setComponent(world, group, Position, options.position);
+  setComponent(world, group, Name, uniqueLayerName(world, options.sequence ? "Sequence" : "Group"));
+  if (options.index !== undefined) setComponent(world, group, ItemIndex, options.index);
+  if (options.parent !== null) appendChild(world, group, options.parent);
+  return group;
+}
+
+/** The selected layers that can be grouped: those that share the first one's parent, the rearmost first. */
+function groupableSelection(world: EditorWorld): number[] {
+  const { Selected, Geometry, Group, IsMask, Deleted, AdjustmentLayer } = world.components;
+  const terms = [Selected, anyOf(Geometry, Group), noneOf(Deleted, IsMask, AdjustmentLayer)];
+  const selected = queryEntities(world, terms);
+  if (!selected.length) return [];
+  const chosen = new Set(selected);
+  return layersInOrder(world, parentOf(world, selected[0])).filter((eid) => chosen.has(eid));
+}
+
+export const canGroupSelection = (world: EditorWorld): boolean => groupableSelection(world).length > 0;
+
+/**
+ * Puts the selected layers into a new group, or into a sequence that plays them one after another. They stay
+ * where they are on the canvas; the group takes the place of the frontmost.
+ */
+export function groupSelection(world: EditorWorld, asSequence = false): number | null {
+  const members = groupableSelection(world);
+  const front = members.at(-1);
+  if (front === undefined) return null;
+  return world.history.transaction("Grouping selection", () => {
+    const parent = parentOf(world, front);
+    const order = layersInOrder(world, parent);
+    const position = asSequence ? { x: 0, y: 0 } : cornerOf(world, members);
+    const index = world.components.ItemIndex[front] ?? 0;
+    const group = createGroup(world, { parent, sequence: asSequence, position, index });
+    for (const eid of members) {
+      reparent(world, eid, group);
+      shiftPosition(world, eid, { x: -position.x, y: -position.y });
+      updateLocalTransform(world, eid);
+    }
+    keepStackingOrder(world, members);
+    if (asSequence) spreadClips(world, members);
+    const inside = new Set(members);
+    keepStackingOrder(
+      world,
+      order.flatMap((eid) => (eid === front ? group : inside.has(eid) ? [] : eid)),
+    );
+    selectEntities(world, [group]);
+    return group;
+  });
+}
+
+/** Puts the layers of groups in their groups' places, as one step. Layers that masked a group become ordinary ones. */
+export function ungroupEntities(world: EditorWorld, groups: readonly number[], label: string): void {
+  if (!groups.length) return;
+  const { IsMask, MaskMode, Delay, Deleted } = world.components;
+  world.history.transaction(label, () => {
+    const freed = new Set<number>();
+    for (const group of groups) {
+      const parent = parentOf(world, group);
+      const around = layersInOrder(world, parent);
+      const inside = layersInOrder(world, group);
+      const masks = queryEntities(world, [IsMask, noneOf(Deleted)]).filter(
+        (eid) => parentOf(world, eid) === group && isLayer(world, eid),
+      );
+      const position = positionOf(world, group);
+      const delay = hasComponent(world, group, Delay) ? (Delay[group] ?? 0) : 0;
+      for (const eid of masks) {
+        detachComponent(world, eid, IsMask);
+        detachComponent(world, eid, MaskMode);
+      }
+      for (const eid of [...masks, ...inside]) {
+        reparent(world, eid, parent);
+        shiftPosition(world, eid, position);
+        const own = hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0;
+        if (delay) setComponent(world, eid, Delay, own + delay);
+        updateLocalTransform(world, eid);
+        freed.add(eid);
+      }
+      deleteEntity(world, group);
+      freed.delete(group);
+      keepStackingOrder(
+        world,
+        around.flatMap((eid) => (eid === group ? [...masks, ...inside] : eid)),
+      );
+    }
+    selectEntities(world, freed);
+  });
+}
+
+const selectedWith = (world: EditorWorld, component: "Group" | "Sequential"): readonly number[] =>
+  queryEntities(world, [
+    world.components.Selected,
+    world.components[component],
+    noneOf(world.components.Deleted),
+  ]);
+
+export const hasSelectedGroup = (world: EditorWorld): boolean => selectedWith(world, "Group").length > 0;
+export const hasSelectedSequence = (world: EditorWorld): boolean =>
+  selectedWith(world, "Sequential").length > 0;
+
+export const ungroupSelection = (world: EditorWorld): void =>
+  ungroupEntities(world, selectedWith(world, "Group"), "Ungrouping selection");
+
+export const unwrapSequence = (world: EditorWorld): void =>
+  ungroupEntities(world, selectedWith(world, "Sequential"), "Unwrap sequence");
+
+/** The layer that would mask the others, and those others; null when the selection has no such pair. */
+export function planUseAsMask(world: EditorWorld): { mask: number; masked: number[] } | null {
+  const { Selected, Geometry, Group, Scene, IsMask, Deleted } = world.components;
+  const terms = [Selected, anyOf(Geometry, Group), noneOf(Scene, IsMask, Deleted)];
+  const candidates = new Set(queryEntities(world, terms));
+  const [parent, ...others] = new Set([...candidates].map((eid) => parentOf(world, eid)));
+  if (parent === undefined || others.length) return null;
+  const siblings = layersInOrder(world, parent).filter((eid) => !hasComponent(world, eid, Scene));
+  const mask = siblings.find((eid) => candidates.has(eid));
+  if (mask === undefined) return null;
+  const masked =
+    candidates.size > 1
+      ? siblings.filter((eid) => eid !== mask && candidates.has(eid))
+      : siblings.slice(siblings.indexOf(mask) + 1);
+  return masked.length ? { mask, masked } : null;
+}
+
+/** Lets the rearmost selected layer mask the others, in a group of them all. */
+export function useSelectionAsMask(world: EditorWorld): number | null {
+  const plan = planUseAsMask(world);
+  if (!plan) return null;
+  const { IsMask, MaskMode, Name } = world.components;
+  return world.history.transaction("Use as mask", () => {
+    selectEntities(world, plan.masked);
+    const group = groupSelection(world);
+    if (group === null) return null;
+    const { x, y } = positionOf(world, group);
+    reparent(world, plan.mask, group);
+    shiftPosition(world, plan.mask, { x: -x, y: -y });
+    updateLocalTransform(world, plan.mask);
+    attachComponent(world, plan.mask, IsMask);
+    setComponent(world, plan.mask, MaskMode, MaskModeCode.ALPHA);
+    if (Name[plan.mask]) setComponent(world, group, Name, Name[plan.mask]);
+    return group;
+  });
+}

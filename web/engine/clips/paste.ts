@@ -1,0 +1,80 @@
+import { type CopiedEntities, getCopiedEntities } from "@engine/world/commands";
+import { type EditorWorld, hasComponent, noneOf, queryEntities, setComponent } from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
+import { createCopier, isLive } from "./copies";
+import { pushSelectionRestore } from "./duplicate";
+import { placeCopiesBeside } from "./free-space";
+import { positionOf } from "./grouping";
+import { selectEntities } from "./selection";
+
+const isScene = ({ root, records }: CopiedEntities): boolean =>
+  records.some((record) => record.eid === root && record.Scene !== undefined);
+
+/** The selected frame or group that takes what is pasted; not one that is itself being pasted. */
+function selectedContainer(world: EditorWorld, copied: readonly CopiedEntities[]): number | null {
+  const { Selected, Scene, Group, Deleted } = world.components;
+  const pasted = new Set(copied.map(({ projectId, root }) => (projectId === world.projectId ? root : -1)));
+  for (const eid of queryEntities(world, [Selected, noneOf(Deleted)])) {
+    if (pasted.has(eid)) return null;
+    if (hasComponent(world, eid, Scene) || hasComponent(world, eid, Group)) return eid;
+  }
+  return null;
+}
+
+/** Where a copied layer goes that no selected frame or group takes: beside its original, else into the open frame. */
+function ownPlace(world: EditorWorld, { projectId, root, records }: CopiedEntities): number | null {
+  const parent = records.find((record) => record.eid === root)?.ChildOf;
+  const isFromHere = projectId === world.projectId;
+  if (isFromHere && parent === undefined) return null;
+  if (isFromHere && isLive(world, parent!)) return parent!;
+  const { scene } = world.selection;
+  return scene !== null && isLive(world, scene) ? scene : null;
+}
+
+/** Keeps a layer that was copied elsewhere within sight of its new frame. */
+function bringInside(world: EditorWorld, eid: number, frame: number, from: Point | null): void {
+  const { Computed, Position } = world.components;
+  const old = positionOf(world, eid);
+  const place = from ? { x: old.x - from.x, y: old.y - from.y } : old;
+  const size = { x: Computed.width[eid] ?? 0, y: Computed.height[eid] ?? 0 };
+  const room = { x: Computed.width[frame] ?? 0, y: Computed.height[frame] ?? 0 };
+  const isOutside = (["x", "y"] as const).some(
+    (axis) => place[axis] + size[axis] <= 0 || place[axis] >= room[axis],
+  );
+  if (isOutside) {
+    place.x = Math.round((room.x - size.x) / 2);
+    place.y = Math.round((room.y - size.y) / 2);
+  }
+  if (place.x !== old.x || place.y !== old.y) setComponent(world, eid, Position, place);
+}
+
+/** Pastes the layers and frames that were copied last. Whether there were any. */
+export function pasteEntities(world: EditorWorld): boolean {
+  const copied = getCopiedEntities();
+  if (!copied.length) return false;
+  const container = selectedContainer(world, copied);
+  const copier = createCopier(world, true);
+  world.history.transaction("Paste", () => {
+    pushSelectionRestore(world);
+    const pasted: number[] = [];
+    const frames = new Map<number, number>();
+    for (const entry of copied) {
+      // Frames lie side by side on the canvas, never in one another.
+      const target = isScene(entry) ? null : (container ?? ownPlace(world, entry));
+      const copy = copier.insert(entry, target)?.get(entry.root);
+      if (copy === undefined) continue;
+      pasted.push(copy);
+      const record = entry.records.find(({ eid }) => eid === entry.root);
+      if (target === null) {
+        if (isScene(entry)) frames.set(entry.root, copy);
+      } else if (record?.ChildOf !== target && hasComponent(world, target, world.components.Scene)) {
+        // Layers that lay on the canvas itself stay in place where the frame lies under them.
+        bringInside(world, copy, target, record?.ChildOf === undefined ? positionOf(world, target) : null);
+      }
+    }
+    placeCopiesBeside(world, frames);
+    selectEntities(world, pasted);
+  });
+  copier.settle();
+  return true;
+}

@@ -1,0 +1,115 @@
+import { copyClipPeaks } from "@engine/media/audio";
+import { notices } from "@engine/media/import";
+import { copyClipThumbnails } from "@engine/media/thumbnails";
+import { selectedForEdit } from "@engine/world/commands";
+import {
+  attachComponent,
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  layersInOrder,
+  PaintKind,
+  parentOf,
+  services,
+  setComponent,
+} from "@engine/world/core";
+import { setClipEnd, setClipStart } from "./clip-edges";
+import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
+import { createGroup, reparent } from "./grouping";
+import { selectEntities } from "./selection";
+import { keepStackingOrder } from "./stacking";
+
+/** A frame that a template fills cannot be cut like a clip; whoever knows templates may cut it another way. */
+let splitTemplate: (world: EditorWorld, scene: number) => void = () => {};
+export function registerTemplateSplit(split: typeof splitTemplate): void {
+  splitTemplate = split;
+}
+
+/** The clips to cut at a frame. A sequence stands for its clips. */
+function clipsAt(world: EditorWorld, layers: readonly number[], frame: number): number[] {
+  const { Computed, Sequential } = world.components;
+  return layers.flatMap((eid) => {
+    if (hasComponent(world, eid, Sequential)) return clipsAt(world, layersInOrder(world, eid), frame);
+    // The first frame of a clip leaves nothing before the cut.
+    return Computed.start[eid] < frame && frame < Computed.end[eid] ? [eid] : [];
+  });
+}
+
+/** The copy goes on where the clip played, so it takes over what is decoded already. Undo hands it back. */
+function handOverDecoders(world: EditorWorld, clip: number, copies: ReadonlyMap<number, number>): void {
+  const { Cache, Hidden, Paint } = world.components;
+  const move = (from: number, to: number, kind: PaintKind) => {
+    const decoders = world.components[kind === PaintKind.VIDEO ? "VideoDecoder" : "SequenceDecoder"];
+    if (!decoders[from]) return;
+    attachComponent(world, to, decoders, false);
+    decoders[to] = decoders[from];
+    decoders[from] = null;
+    detachComponent(world, from, decoders, false);
+  };
+  for (const kind of [PaintKind.VIDEO, PaintKind.SEQUENCE]) {
+    const fill = Cache.fills[clip]?.find((eid) => Paint[eid] === kind && !hasComponent(world, eid, Hidden));
+    const copy = fill === undefined ? undefined : copies.get(fill);
+    if (fill === undefined || copy === undefined) continue;
+    world.history.push({
+      label: "handing over the decoder",
+      execute: () => move(fill, copy, kind),
+      reverse: () => move(copy, fill, kind),
+    });
+  }
+}
+
+/** Two clips that stood free now play one after the other. */
+function wrapPair(world: EditorWorld, clip: number, copy: number): void {
+  const { Group, Sequential, ClipHeight, ItemIndex } = world.components;
+  const parent = parentOf(world, clip);
+  if (parent === null || hasComponent(world, parent, Group) || hasComponent(world, parent, Sequential))
+    return;
+  const order = layersInOrder(world, parent);
+  const index = ItemIndex[clip] ?? 0;
+  const sequence = createGroup(world, { parent, sequence: true, position: { x: 0, y: 0 }, index });
+  if (hasComponent(world, clip, ClipHeight)) setComponent(world, sequence, ClipHeight, ClipHeight[clip]);
+  reparent(world, clip, sequence);
+  reparent(world, copy, sequence);
+  keepStackingOrder(world, [clip, copy]);
+  keepStackingOrder(
+    world,
+    order.flatMap((eid) => (eid === clip ? sequence : eid === copy ? [] : eid)),
+  );
+}
+
+/** Cuts the selected clips in two at the playhead. */
+export function splitAtPlayhead(world: EditorWorld): void {
+  const { scene } = world.selection;
+  if (scene === null) return;
+  if (services.drawingSurfaceOf(world, scene) !== null) {
+    splitTemplate(world, scene);
+    return;
+  }
+  const { Computed } = world.components;
+  const frame = Computed.localTime[scene] ?? 0;
+  const selected = selectedForEdit(world).filter((eid) => eid !== scene);
+  const clips = [...new Set(clipsAt(world, selected, frame))];
+  if (!clips.length) {
+    notices.info("Select a layer to split at the playhead");
+    return;
+  }
+  const copier = createCopier(world);
+  world.history.transaction("Split", () => {
+    const pairs = new Map<number, number>();
+    for (const clip of clips) {
+      const copies = copier.insert(copyEntities(world, clip), parentOf(world, clip));
+      const copy = copies?.get(clip);
+      if (!copies || copy === undefined) continue;
+      setClipEnd(world, clip, frame);
+      setClipStart(world, copy, frame);
+      copyClipPeaks(clip, copy);
+      copyClipThumbnails(clip, copy);
+      handOverDecoders(world, clip, copies);
+      pairs.set(clip, copy);
+    }
+    stackAboveOriginals(world, pairs);
+    for (const [clip, copy] of pairs) wrapPair(world, clip, copy);
+    selectEntities(world, pairs.values());
+  });
+  copier.settle();
+}

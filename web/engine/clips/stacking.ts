@@ -1,0 +1,36 @@
+import { selectedForEdit } from "@engine/world/commands";
+import { type EditorWorld, layersInOrder, parentOf, setComponent } from "@engine/world/core";
+
+/** Numbers the layers of one parent by their place in the list, the rearmost first. */
+export function keepStackingOrder(world: EditorWorld, ordered: readonly number[]): void {
+  const { ItemIndex } = world.components;
+  for (const [index, eid] of ordered.entries()) {
+    if (ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
+  }
+}
+
+/** Moves members one place to the front or back; neighbours among them pass the next layer together. */
+function stepListOrder(list: readonly number[], members: ReadonlySet<number>, forward: boolean): number[] {
+  const ordered = forward ? list.toReversed() : [...list];
+  for (let at = 1; at < ordered.length; at++) {
+    const [ahead, eid] = [ordered[at - 1], ordered[at]];
+    if (members.has(eid) && !members.has(ahead)) [ordered[at - 1], ordered[at]] = [eid, ahead];
+  }
+  return forward ? ordered.reverse() : ordered;
+}
+
+/** Moves the selected layers one step among their siblings. What stands on the canvas itself stays. */
+export function stepSelectionOrder(world: EditorWorld, direction: "forward" | "backward"): void {
+  const selected = new Set(selectedForEdit(world));
+  const changed: number[][] = [];
+  for (const parent of new Set([...selected].map((eid) => parentOf(world, eid)))) {
+    if (parent === null) continue;
+    const list = layersInOrder(world, parent);
+    const ordered = stepListOrder(list, selected, direction === "forward");
+    if (ordered.some((eid, at) => eid !== list[at])) changed.push(ordered);
+  }
+  if (!changed.length) return;
+  world.history.transaction("Reorder", () => {
+    for (const ordered of changed) keepStackingOrder(world, ordered);
+  });
+}
