@@ -1,3 +1,4 @@
+import { listTextKeyframes, toggleTextKeyframe } from "@engine/animation";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { loadFontWithTimeout, textLinesOf } from "@engine/text";
 import { listTextRanges, styleAtPosition } from "@engine/text/style";
@@ -75,6 +76,18 @@ describe("typing", () => {
     expect(world.history.undoCount).toBe(1);
     world.history.undo();
     expect(charsOf(text)).toBe("x");
+  });
+
+  test("a text that changes over time is edited in its keyframe", async () => {
+    const text = addText(world, "before", { x: 50, y: 50 });
+    toggleTextKeyframe(world, text);
+    startEdit(text);
+    await userEvent.keyboard("{Control>}a{/Control}after");
+    expect(charsOf(text)).toBe("after");
+    endTextEdit(world);
+    expect(listTextKeyframes(world, text).map(charsOf)).toEqual(["after"]);
+    world.history.undo();
+    expect(listTextKeyframes(world, text).map(charsOf)).toEqual(["before"]);
   });
 
   test("Tab moves list items in and out, and ends the edit elsewhere", async () => {
