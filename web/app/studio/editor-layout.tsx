@@ -1,4 +1,5 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
+import { InspectorPanel } from "@editor/inspector";
 import { MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
@@ -28,11 +29,9 @@ export function EditorLayout() {
         >
           <ProjectHeaderBar />
         </aside>
-        <aside
-          aria-label="Properties"
-          class="min-h-0 bg-background"
-          style="grid-row: 1 / 4; grid-column: 5"
-        />
+        <aside aria-label="Properties" class="min-h-0 bg-background" style="grid-row: 1 / 4; grid-column: 5">
+          <InspectorPanel />
+        </aside>
         <TimelineResizeHandle />
         <section aria-label="Layers" class="min-h-0 bg-timeline" style="grid-row: 3; grid-column: 1" />
         <section aria-label="Timeline" class="min-h-0 bg-timeline" style="grid-row: 3; grid-column: 3" />

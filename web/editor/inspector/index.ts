@@ -1,0 +1,3 @@
+export { InspectorPanel } from "./inspector-panel";
+export { ScrollArea } from "./scroll-area";
+export { inspectedAsset, provideInspectorSources, setInspectedAsset } from "./sources";

@@ -1,0 +1,78 @@
+import { useEngine } from "@editor/engine-provider";
+import { DocumentContext } from "@ui/controls";
+import { createEffect, createMemo, For, on, onCleanup, Show, untrack } from "solid-js";
+import { useDocumentValue, useEditorSelection, useWorld } from "./layers";
+import { inspectorMode } from "./modes";
+import { ScrollArea } from "./scroll-area";
+import { createScrollKeeping } from "./scroll-keeping";
+import { INSPECTOR_SECTIONS, type Inspected, type InspectorSection, showsIn } from "./sections";
+import { inspectedAsset, inspectorSources, setInspectedAsset } from "./sources";
+
+/** The properties of what is selected. */
+export function InspectorPanel() {
+  const engine = useEngine();
+  return (
+    <DocumentContext.Provider value={() => engine.world}>
+      <InspectorColumn />
+    </DocumentContext.Provider>
+  );
+}
+
+export function InspectorColumn() {
+  const world = useWorld();
+  const { selectedNodes, selectedKeyframes, selectedTool } = useEditorSelection();
+  const isUpdating = () => inspectorSources().isProjectUpdating();
+  let column!: HTMLDivElement;
+  const scroll = createScrollKeeping(() => column, isUpdating);
+
+  const mode = createMemo(() => {
+    const sources = inspectorSources();
+    sources.templateSurfaceVersion();
+    return inspectorMode(world, {
+      nodes: selectedNodes(),
+      keyframes: selectedKeyframes(),
+      tool: selectedTool(),
+      pickedKeyframes: sources.pickedKeyframes(),
+      inspectedAsset: inspectedAsset(),
+      selectedAssets: sources.selectedAssets(),
+    });
+  });
+  const bodyKey = createMemo(() => [...selectedNodes(), ...selectedKeyframes()].join(",") + mode());
+  createEffect(on(selectedNodes, () => setInspectedAsset(null), { defer: true }));
+
+  return (
+    <div ref={column} data-right-sidebar="" class="flex h-full flex-col text-xs">
+      <Show when={!isUpdating() && bodyKey()} keyed>
+        {(_) => (
+          <InspectorBody
+            inspected={untrack(() => ({ mode: mode(), nodes: selectedNodes() }))}
+            scroll={scroll}
+          />
+        )}
+      </Show>
+    </div>
+  );
+}
+
+function InspectorBody(props: { inspected: Inspected; scroll: ReturnType<typeof createScrollKeeping> }) {
+  let viewport!: HTMLElement;
+  onCleanup(() => props.scroll.closing(viewport));
+  return (
+    <ScrollArea
+      class="min-h-0 flex-1"
+      viewportRef={(element) => {
+        viewport = element;
+        props.scroll.opened(element);
+      }}
+    >
+      <For each={INSPECTOR_SECTIONS.filter((section) => showsIn(section, props.inspected.mode))}>
+        {(section) => <SectionSlot section={section} inspected={props.inspected} />}
+      </For>
+    </ScrollArea>
+  );
+}
+
+function SectionSlot(props: { section: InspectorSection; inspected: Inspected }) {
+  const shows = useDocumentValue((world) => props.section.when?.(props.inspected, world) ?? true);
+  return <Show when={shows()}>{props.section.show(props.inspected)}</Show>;
+}

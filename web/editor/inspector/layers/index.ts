@@ -1,0 +1,4 @@
+export * from "./controls";
+export * from "./kinds";
+export * from "./reading";
+export * from "./selection";

@@ -1,0 +1,55 @@
+import {
+  type Component,
+  type ComponentStores,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  parentOf,
+  services,
+} from "@engine/world/core";
+
+type KindTest = (world: EditorWorld, eid: number) => boolean;
+
+const carries =
+  (pick: (components: ComponentStores) => Component): KindTest =>
+  (world, eid) =>
+    hasComponent(world, eid, pick(world.components));
+const isDrawnAs =
+  (kind: GeometryKind): KindTest =>
+  (world, eid) =>
+    hasComponent(world, eid, world.components.Geometry) && world.components.Geometry[eid] === kind;
+
+export const isScene = carries((c) => c.Scene);
+export const isMaskLayer = carries((c) => c.IsMask);
+export const isSequence = carries((c) => c.Sequential);
+export const isCaptionLayer = carries((c) => c.Caption);
+export const isAudioLayer = carries((c) => c.Audio);
+export const isAdjustmentLayer = carries((c) => c.AdjustmentLayer);
+export const isGroupLayer = carries((c) => c.Group);
+export const isTextLayer = isDrawnAs(GeometryKind.TEXT);
+export const isVectorPathLayer = isDrawnAs(GeometryKind.PATH);
+export const isEllipseLayer = isDrawnAs(GeometryKind.ELLIPSE);
+/** Pictures, videos and sounds are rectangles too. */
+export const isRectangleLayer = isDrawnAs(GeometryKind.RECT);
+export const isShapeLayer: KindTest = (world, eid) =>
+  hasComponent(world, eid, world.components.Geometry) && !isTextLayer(world, eid);
+export const isZoomLayer: KindTest = (world, eid) => services.isZoomClipKey(world.components.Key[eid] ?? "");
+
+/** The live entity that a template's program draws. */
+export const isTemplateMount: KindTest = (world, eid) => {
+  const { Deleted, Key, MountScript } = world.components;
+  return (
+    hasComponent(world, eid, MountScript) &&
+    !hasComponent(world, eid, Deleted) &&
+    (Key[eid] ?? "").startsWith("velk:")
+  );
+};
+
+/** Whether a layer stands in a frame itself, not in a group. */
+export function isFramedLayer(world: EditorWorld, eid: number): boolean {
+  const { Geometry, Group } = world.components;
+  const parent = parentOf(world, eid);
+  if (parent === null || !(hasComponent(world, eid, Geometry) || hasComponent(world, eid, Group)))
+    return false;
+  return isScene(world, parent) || isTemplateMount(world, parent);
+}

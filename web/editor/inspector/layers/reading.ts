@@ -1,0 +1,53 @@
+import { useLiveValue } from "@engine/live";
+import type { EditorWorld } from "@engine/world/core";
+import { useDocument } from "@ui/controls";
+import { type Accessor, untrack } from "solid-js";
+
+/** The document that the panel shows and edits. */
+export function useWorld(): EditorWorld {
+  const world = untrack(useDocument());
+  if (!world) throw new Error("The property panel needs an open document");
+  return world;
+}
+
+/**
+ * Anything worked out from the document, right from the start and then once a frame. A new value is told by
+ * identity, so `read` must not make a new list or record each time.
+ */
+export function useDocumentValue<T>(read: (world: EditorWorld) => T): Accessor<T> {
+  const world = useWorld();
+  return useLiveValue(
+    () => read(world),
+    untrack(() => read(world)),
+  );
+}
+
+/** Stands for the value of several layers that differ. */
+export const MIXED = Symbol("mixed");
+export type Shared<T> = T | typeof MIXED;
+
+/** The value that all layers have in common, `MIXED` when they differ, undefined without layers. */
+export function sharedValue<T>(layers: Iterable<number>, read: (eid: number) => T): Shared<T> | undefined {
+  let common: T | undefined;
+  let isFirst = true;
+  for (const eid of layers) {
+    const value = read(eid);
+    if (isFirst) common = value;
+    else if (!Object.is(value, common)) return MIXED;
+    isFirst = false;
+  }
+  return common;
+}
+
+/** `sharedValue` of the selected layers, kept up to date. */
+export const useShared = <T>(
+  layers: () => Iterable<number>,
+  read: (eid: number, world: EditorWorld) => T,
+): Accessor<Shared<T> | undefined> =>
+  useDocumentValue((world) => sharedValue(layers(), (eid) => read(eid, world)));
+
+/** The first of the selected layers, whose values a panel shows. */
+export const firstOf = (layers: Iterable<number>): number => {
+  for (const eid of layers) return eid;
+  throw new Error("A section of layers needs at least one");
+};

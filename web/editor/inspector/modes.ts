@@ -1,0 +1,55 @@
+import { EditorTool, type EditorWorld, type EditorTool as Tool } from "@engine/world/core";
+import {
+  isAdjustmentLayer,
+  isAudioLayer,
+  isCaptionLayer,
+  isGroupLayer,
+  isMaskLayer,
+  isScene,
+  isSequence,
+  isShapeLayer,
+  isTemplateMount,
+  isTextLayer,
+  isZoomLayer,
+} from "./layers";
+
+/** The first test that a single layer passes names what is inspected: a layer can be several things at once. */
+const LAYER_MODES = [
+  ["template", isTemplateMount],
+  ["scene", isScene],
+  ["mask", isMaskLayer],
+  ["sequence", isSequence],
+  ["caption", isCaptionLayer],
+  ["audio", isAudioLayer],
+  ["zoom", isZoomLayer],
+  ["adjustment", isAdjustmentLayer],
+  ["text", isTextLayer],
+  ["shape", isShapeLayer],
+  ["group", isGroupLayer],
+] as const;
+
+export type InspectorMode =
+  (typeof LAYER_MODES)[number][0] | "scene-tool" | "keyframe" | "asset" | "text-multi" | "stage";
+
+export interface InspectorInput {
+  nodes: ReadonlySet<number>;
+  keyframes: ReadonlySet<number>;
+  tool: Tool;
+  pickedKeyframes: readonly number[];
+  inspectedAsset: string | null;
+  selectedAssets: ReadonlySet<string>;
+}
+
+/** What the panel shows. */
+export function inspectorMode(world: EditorWorld, input: InspectorInput): InspectorMode {
+  const { nodes, inspectedAsset } = input;
+  if (input.tool === EditorTool.SCENE) return "scene-tool";
+  if (input.keyframes.size && input.pickedKeyframes.length) return "keyframe";
+  if (inspectedAsset !== null && input.selectedAssets.has(inspectedAsset)) return "asset";
+  if (nodes.size > 1) return [...nodes].every((eid) => isTextLayer(world, eid)) ? "text-multi" : "stage";
+  for (const eid of nodes) {
+    const found = LAYER_MODES.find(([, test]) => test(world, eid));
+    if (found) return found[0];
+  }
+  return "stage";
+}

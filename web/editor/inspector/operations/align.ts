@@ -1,0 +1,134 @@
+import { readMatrix } from "@engine/transforms";
+import { findKeyframeTrack } from "@engine/world/animation";
+import { anyOf, type EditorWorld, noneOf, parentOf, queryEntities, setComponent } from "@engine/world/core";
+import { invertAffine, type Point } from "@engine/world/geometry";
+import { isFramedLayer } from "../layers/kinds";
+
+export type AlignAction =
+  | "align-left"
+  | "align-center-horizontal"
+  | "align-right"
+  | "align-top"
+  | "align-center-vertical"
+  | "align-bottom";
+export type DistributeAction = "distribute-horizontal" | "distribute-vertical";
+
+/** Moves of less than this are rounding. */
+const NEGLIGIBLE = 1e-6;
+
+interface Extent {
+  min: number;
+  max: number;
+}
+type Axis = "x" | "y";
+
+function extentOf(world: EditorWorld, eid: number, axis: Axis): Extent {
+  const { minX, maxX, minY, maxY } = world.components.WorldBounds;
+  return axis === "x" ? { min: minX[eid], max: maxX[eid] } : { min: minY[eid], max: maxY[eid] };
+}
+
+const unionOf = (extents: readonly Extent[]): Extent => ({
+  min: Math.min(...extents.map(({ min }) => min)),
+  max: Math.max(...extents.map(({ max }) => max)),
+});
+
+/** The selected layers that stand in a frame or on the bare canvas; what is inside a group goes with it. */
+export function alignableLayers(world: EditorWorld): number[] {
+  const { Selected, Geometry, Group, Deleted } = world.components;
+  return queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]).filter(
+    (eid) => parentOf(world, eid) === null || isFramedLayer(world, eid),
+  );
+}
+
+/** The frame that a single selected layer is aligned to. */
+function frameOfSingle(world: EditorWorld): number | null {
+  const { Selected, Geometry, Group, AdjustmentLayer, Deleted } = world.components;
+  const [eid, other] = queryEntities(world, [
+    Selected,
+    anyOf(Geometry, Group, AdjustmentLayer),
+    noneOf(Deleted),
+  ]);
+  return eid !== undefined && other === undefined && isFramedLayer(world, eid) ? parentOf(world, eid) : null;
+}
+
+/** A movement on the canvas, in device pixels, as it is in the space of the entity's parent. */
+export function worldDeltaToParentLocal(world: EditorWorld, eid: number, dx: number, dy: number): Point {
+  const parent = parentOf(world, eid);
+  const { camera, resolution: r } = world;
+  const matrix =
+    parent !== null
+      ? readMatrix(world.components.WorldTransform, parent)
+      : { a: camera.a * r, b: camera.b * r, c: camera.c * r, d: camera.d * r, e: 0, f: 0 };
+  // A movement has no place, so only the linear part counts.
+  const { a, b, c, d } = invertAffine({ ...matrix, e: 0, f: 0 });
+  return { x: a * dx + c * dy, y: b * dx + d * dy };
+}
+
+/** Moves an entity by device pixels of the canvas, from where it is at the playhead. */
+export function moveEntityByWorldDelta(world: EditorWorld, eid: number, dx: number, dy: number): void {
+  if (!dx && !dy) return;
+  const { Position, Computed } = world.components;
+  const by = worldDeltaToParentLocal(world, eid, dx, dy);
+  const animated =
+    findKeyframeTrack(world, eid, "position.x") !== null ||
+    findKeyframeTrack(world, eid, "position.y") !== null;
+  const start = {
+    x: (animated ? Computed.positionX[eid] : undefined) ?? Position.x[eid] ?? 0,
+    y: (animated ? Computed.positionY[eid] : undefined) ?? Position.y[eid] ?? 0,
+  };
+  const change: Partial<Point> = {};
+  for (const axis of ["x", "y"] as const) {
+    // A parent scaled to nothing gives no finite movement; its layers stay.
+    if (Number.isFinite(by[axis]) && Math.abs(by[axis]) > NEGLIGIBLE) change[axis] = start[axis] + by[axis];
+  }
+  if (change.x !== undefined || change.y !== undefined) setComponent(world, eid, Position, change);
+}
+
+const moveAlong = (world: EditorWorld, eid: number, axis: Axis, by: number) =>
+  moveEntityByWorldDelta(world, eid, axis === "x" ? by : 0, axis === "y" ? by : 0);
+
+const ALIGNMENTS: Record<AlignAction, { axis: Axis; at: 0 | 0.5 | 1 }> = {
+  "align-left": { axis: "x", at: 0 },
+  "align-center-horizontal": { axis: "x", at: 0.5 },
+  "align-right": { axis: "x", at: 1 },
+  "align-top": { axis: "y", at: 0 },
+  "align-center-vertical": { axis: "y", at: 0.5 },
+  "align-bottom": { axis: "y", at: 1 },
+};
+
+/** Lines the selected layers up with one another, or a single one with its frame. */
+export function alignSelection(world: EditorWorld, action: AlignAction): void {
+  const layers = alignableLayers(world);
+  if (!layers.length) return;
+  const { axis, at } = ALIGNMENTS[action];
+  const frame = frameOfSingle(world);
+  const reference =
+    frame === null ? unionOf(layers.map((eid) => extentOf(world, eid, axis))) : extentOf(world, frame, axis);
+  const pointOf = ({ min, max }: Extent) => min + (max - min) * at;
+  world.history.transaction("Align selection", () => {
+    for (const eid of layers) {
+      moveAlong(world, eid, axis, pointOf(reference) - pointOf(extentOf(world, eid, axis)));
+    }
+  });
+}
+
+export const canDistribute = (world: EditorWorld): boolean => alignableLayers(world).length >= 3;
+
+/** Spreads three or more layers with equal gaps; the outermost stay where they are. */
+export function distributeSelection(world: EditorWorld, action: DistributeAction): void {
+  if (!canDistribute(world)) return;
+  const axis = action === "distribute-horizontal" ? "x" : "y";
+  const layers = alignableLayers(world)
+    .map((eid) => ({ eid, ...extentOf(world, eid, axis) }))
+    .sort((a, b) => a.min - b.min);
+  const whole = unionOf(layers);
+  const filled = layers.reduce((sum, { min, max }) => sum + max - min, 0);
+  const gap = (whole.max - whole.min - filled) / (layers.length - 1);
+  let cursor = whole.min;
+  world.history.transaction("Distribute entities", () => {
+    for (const { eid, min, max } of layers) {
+      moveAlong(world, eid, axis, cursor - min);
+      cursor += max - min + gap;
+    }
+  });
+}

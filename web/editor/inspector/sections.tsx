@@ -1,0 +1,40 @@
+import type { EditorWorld } from "@engine/world/core";
+import type { JSX } from "solid-js";
+import { firstOf, isFramedLayer } from "./layers";
+import type { InspectorMode } from "./modes";
+import { AlignSection } from "./sections/align";
+
+/** What the panel is open for; it never changes under a section, which is made anew instead. */
+export interface Inspected {
+  readonly mode: InspectorMode;
+  /** The selected layers. */
+  readonly nodes: ReadonlySet<number>;
+}
+
+export interface InspectorSection {
+  /** The modes in which the section can show, parted by blanks, or those in which it can't after a "!". */
+  readonly modes: string;
+  /** A further condition, asked once a frame. */
+  when?(inspected: Inspected, world: EditorWorld): boolean;
+  show(inspected: Inspected): JSX.Element;
+}
+
+/**
+ * The sections of the panel from top to bottom. One more is its own file in `sections` and one entry here, in
+ * this order: scene tool, alignment, mixed fills, those of template layers, template, placement, background,
+ * animations, time, transform, adjustment, zoom, size, appearance, captions, typography, path, fills, stroke,
+ * shadows, effects, shaders, selection colours, transition, masks, audio, layout guides, media file, keyframe.
+ */
+export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
+  {
+    modes: "!asset",
+    when: ({ nodes }, world) => nodes.size > 1 || (nodes.size === 1 && isFramedLayer(world, firstOf(nodes))),
+    show: ({ nodes }) => <AlignSection multi={nodes.size > 1} />,
+  },
+];
+
+export function showsIn(section: InspectorSection, mode: InspectorMode): boolean {
+  const isExcluding = section.modes.startsWith("!");
+  const named = section.modes.replace("!", "").split(" ").includes(mode);
+  return named !== isExcluding;
+}
