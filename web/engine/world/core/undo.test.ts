@@ -1,6 +1,6 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { toggleChannelKeyframe, trackKeyframes } from "../animation";
+import { replaceTrackKeyframes, toggleChannelKeyframe, trackKeyframes } from "../animation";
 import { resizeEntity } from "../geometry/resize";
 import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "../rows";
 import {
@@ -122,6 +122,12 @@ function perform(world: EditorWorld, { kind, a, b, n }: Edit): void {
       c.Computed.localTime[first] = b % 30;
       toggleChannelKeyframe(world, first, CHANNELS[n % CHANNELS.length]);
     },
+    animate() {
+      const animator = createEntity(world);
+      setComponent(world, animator, c.TextAnimator, { motion: 20 });
+      appendChild(world, animator, layer);
+      replaceTrackKeyframes(world, animator, "textAnimator.progress", [{ time: n, value: 1 }]);
+    },
     retime() {
       const track = queryEntities(world, [c.KeyframeTrack, noneOf(c.Deleted)])[0];
       const key = track === undefined ? undefined : trackKeyframes(world, track)[0];
@@ -159,6 +165,7 @@ const KINDS = [
   "reorder",
   "resize",
   "key",
+  "animate",
   "retime",
   "delete",
   "copy",

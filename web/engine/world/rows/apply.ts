@@ -1,5 +1,5 @@
 import { owningLayerOf, refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
-import { refreshSubtreeTiming } from "../animation/clip-timing";
+import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
 import { rebuildCaches } from "../core/caches";
 import type { Component, ComponentName, Tag } from "../core/components";
 import { createEntity } from "../core/create-entity";
@@ -138,10 +138,8 @@ export function applyComponentRecord(world: EditorWorld, eid: number, record: Pa
       else if (name === "Keyframe") data = readKeyframe(value as FieldValue);
       setComponent(world, eid, component, data as never);
     }
-    if (name === "PathStart" && record.PathPoints !== undefined) {
-      services.migratePathPoints(world, eid, record.PathPoints);
-    }
   }
+  if (record.PathPoints !== undefined) services.migratePathPoints(world, eid, record.PathPoints);
   if (record.ChildOf !== undefined && parentOf(world, eid) !== record.ChildOf) {
     appendChild(world, eid, record.ChildOf);
   }
@@ -192,6 +190,7 @@ export function settleAppliedRows(world: EditorWorld, eids: Iterable<number>): v
   }
   for (const root of roots) {
     refreshSubtreeTiming(world, root);
+    refreshContainerTiming(world, root);
     snapshotConstraintSizes(world, root);
   }
   refreshInteractive(world);

@@ -1,0 +1,219 @@
+import { afterEach, expect, test } from "vitest";
+import { instantiateEntityRows } from "../rows";
+import {
+  activateScene,
+  appendChild,
+  attachComponent,
+  ChildOf,
+  type ComponentStores,
+  createEntity,
+  deleteEntity,
+  detachComponent,
+  hasComponent,
+  noneOf,
+  parentOf,
+  provideServices,
+  queryEntities,
+  queryInHierarchyOrder,
+  refreshInteractive,
+  removeChild,
+  reorderSelection,
+  services,
+  setComponent,
+  watchKey,
+} from ".";
+import { createTestWorld } from "./testing";
+
+const { layoutText } = services;
+afterEach(() => provideServices({ layoutText, keyChanged: () => {} }));
+
+/** What one column holds after a component is set several times. */
+test.each<[string, keyof ComponentStores, unknown[], unknown]>([
+  ["a rounded corner stays within its share", "CornerSmoothing", [2], 1],
+  ["a frame rate must be one", "SceneFps", [24, 0, -3, "x"], 24],
+  ["a crop must be one", "ImageCrop", [[1, 2], ["a"]], [1, 2]],
+  [
+    "a negative dash is none",
+    "StrokeStyle",
+    [{ dash: [4, -2] }],
+    { dash: [4, 0], dashLength: 4, dashGap: 0 },
+  ],
+  ["a dash without length is none", "StrokeStyle", [{ dash: [4] }, { dash: [0, 0] }], { dash: undefined }],
+  ["a dash follows its parts", "StrokeStyle", [{ dashLength: 3 }], { dash: [3, 0], dashGap: 0 }],
+  [
+    "a trim is a share, in a known mode",
+    "PathTrim",
+    [{ mode: 1 }, { start: 1.5, mode: 7 }],
+    { start: 1, end: 1, mode: 1 },
+  ],
+  [
+    "an area ends after it starts",
+    "Workarea",
+    [{ start: 0, end: 40 }, { start: 50 }],
+    { start: 39, end: 40 },
+  ],
+])("%s", (_name, component, values, expected) => {
+  const world = createTestWorld();
+  const eid = createEntity(world);
+  const store = world.components[component];
+  for (const value of values) setComponent(world, eid, store as never, value as never);
+  if (Array.isArray(store)) expect(store[eid]).toEqual(expected);
+  else {
+    for (const [field, value] of Object.entries(expected as object)) {
+      expect((store as Record<string, unknown[]>)[field][eid], field).toEqual(value);
+    }
+  }
+});
+
+test("a centred text keeps its place while it grows, also when its place is animated", () => {
+  const world = createTestWorld();
+  const { Chars, Computed, Keyframe, Position, TextCache } = world.components;
+  const text = instantiateEntityRows(world, [
+    { id: "1", eid: 1, Geometry: 1, Chars: "ab", TextStyle: { textAlign: 1 }, Position: { x: 100, y: 0 } },
+  ]).get(1)!;
+  TextCache.tokens[text] = [{}];
+  Computed.width[text] = 20;
+  provideServices({
+    layoutText: (_world, eid) => {
+      Computed.width[eid] = Chars[eid].length * 10;
+    },
+  });
+  world.history.clear();
+  setComponent(world, text, Chars, "abcd");
+  expect(Position.x[text]).toBe(90);
+  expect(world.history.undoCount).toBe(1);
+  world.history.undo();
+  expect(Position.x[text]).toBe(100);
+
+  Computed.width[text] = 20;
+  const keys = instantiateEntityRows(world, [
+    { id: "2", eid: 92, KeyframeTrack: { property: "position.x" }, ChildOf: text },
+    { id: "3", eid: 93, Keyframe: { time: 0, value: 5, easing: "" }, ChildOf: 92 },
+  ]);
+  setComponent(world, text, Chars, "abcd");
+  expect([Position.x[text], Keyframe.value[keys.get(93)!]]).toEqual([100, -5]);
+});
+
+test("undoing the deletion of a frame shows and selects it; undoing its creation shows another", () => {
+  const world = createTestWorld();
+  const { Selected } = world.components;
+  const frame = (eid: number) => ({ id: `${eid}`, eid, Geometry: 0, Scene: {} });
+  const [first, second] = instantiateEntityRows(world, [frame(1), frame(2)]).values();
+  world.history.clear();
+  deleteEntity(world, second);
+  activateScene(world, first);
+  world.history.undo();
+  expect(world.selection.scene).toBe(second);
+  expect(queryEntities(world, [Selected])).toEqual([second]);
+  world.history.redo();
+  expect(world.selection.scene).toBe(first);
+});
+
+test("entities find their place in the tree, and may not stand in their own", () => {
+  const world = createTestWorld();
+  const { Group, ItemIndex, Selected, Cache, Interactive } = world.components;
+  const [a, b, c, d] = Array.from({ length: 4 }, () => createEntity(world));
+  for (const eid of [a, b, c, d]) attachComponent(world, eid, Group);
+  appendChild(world, b, a);
+  appendChild(world, c, b);
+  expect(() => appendChild(world, a, c)).toThrow("Cannot parent entity into its own subtree");
+  expect(() => appendChild(world, c, a)).toThrow("Entity already has a parent");
+  expect(() => removeChild(world, c, a)).toThrow("Entity is not a child of the specified parent");
+  const order = () => queryInHierarchyOrder(world, ChildOf, [Group]);
+  expect(order()).toEqual([a, d, b, c]);
+  expect(order()).toBe(order());
+  appendChild(world, d, c);
+  expect(order()).toEqual([a, b, c, d]);
+
+  removeChild(world, d, c);
+  appendChild(world, d, a);
+  expect(Cache.children[a]).toEqual([b, d]);
+  // A paste with an index that is taken: the newer one lands in front, and undo takes the renumbering back.
+  setComponent(world, d, ItemIndex, 0);
+  const pasted = createEntity(world);
+  attachComponent(world, pasted, Group);
+  setComponent(world, pasted, ItemIndex, 0);
+  world.history.transaction("Paste", () => appendChild(world, pasted, a));
+  expect(Cache.children[a].map((eid) => ItemIndex[eid])).toEqual([0, 1, 2]);
+  expect(Cache.children[a].at(-1)).toBe(pasted);
+  world.history.undo();
+  expect([ItemIndex[b], ItemIndex[d]]).toEqual([0, 0]);
+
+  attachComponent(world, b, Selected, false);
+  reorderSelection(world, "front");
+  expect(Cache.children[a]).toEqual([d, b]);
+  const { undoCount } = world.history;
+  reorderSelection(world, "front");
+  expect(world.history.undoCount).toBe(undoCount);
+
+  refreshInteractive(world);
+  expect(queryEntities(world, [Interactive])).toEqual([a, pasted]);
+});
+
+test("a sequence gives up its own place, and undo returns it", () => {
+  const world = createTestWorld();
+  const { Group, Position, Sequential } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Position, { x: 5 });
+  attachComponent(world, eid, Sequential);
+  expect([hasComponent(world, eid, Group), hasComponent(world, eid, Position)]).toEqual([true, false]);
+  world.history.undo();
+  expect([hasComponent(world, eid, Group), hasComponent(world, eid, Position)]).toEqual([false, true]);
+  expect(Position.x[eid]).toBe(5);
+});
+
+test("queries answer for any number of parents without remembering one", () => {
+  const world = createTestWorld();
+  const { Name, Deleted, Hidden } = world.components;
+  const ask = (parent: number) => queryEntities(world, [Name, noneOf(Deleted), ChildOf(parent)]);
+  const parents = Array.from({ length: 50 }, () => createEntity(world));
+  for (const parent of parents) {
+    const child = createEntity(world);
+    setComponent(world, child, Name, "");
+    appendChild(world, child, parent);
+    expect(ask(parent)).toEqual([child]);
+  }
+  // One remembered list of terms, whoever was asked about.
+  expect(world.entities.queries.next.get(Name)?.next.size).toBe(1);
+  const listed = queryEntities(world, [Name, noneOf(Hidden)]);
+  for (const eid of listed) attachComponent(world, eid, Hidden);
+  expect(listed).toHaveLength(50);
+  expect(queryEntities(world, [Name, noneOf(Hidden)])).toEqual([]);
+  expect(queryEntities(world, [noneOf(ChildOf("*"))])).toEqual(parents);
+});
+
+test("an unrecorded creation leaves the ids alone that a redo will want", () => {
+  const world = createTestWorld();
+  const { Name } = world.components;
+  world.history.transaction("Add", () => setComponent(world, createEntity(world), Name, "mine"));
+  world.history.undo();
+  let other = 0;
+  world.history.untrack(() => {
+    other = createEntity(world);
+    setComponent(world, other, Name, "a teammate's");
+  });
+  world.history.redo();
+  expect([Name[1], Name[other]]).toEqual(["mine", "a teammate's"]);
+  world.history.undo();
+  const reused = createEntity(world);
+  expect([reused, Name[reused]]).toEqual([1, undefined]);
+});
+
+test("the owner of a watched key hears of changes inside", () => {
+  const world = createTestWorld();
+  const { Culled, Key, Name } = world.components;
+  const heard: string[] = [];
+  provideServices({ keyChanged: (_world, key) => heard.push(key) });
+  const [host, child] = [createEntity(world), createEntity(world)];
+  setComponent(world, host, Key, "velk:one");
+  appendChild(world, child, host);
+  const unwatch = watchKey(world, "velk:one");
+  setComponent(world, child, Name, "x");
+  attachComponent(world, child, Culled, false);
+  detachComponent(world, child, Culled, false);
+  unwatch();
+  setComponent(world, child, Name, "y");
+  expect(new Set(heard)).toEqual(new Set(["velk:one"]));
+  expect(heard).toHaveLength(2);
+  expect(parentOf(world, child)).toBe(host);
+});

@@ -1,0 +1,56 @@
+import { expect, test, vi } from "vitest";
+import { activateScene } from "../core";
+import { createTestWorld } from "../core/testing";
+import { instantiateEntityRows } from "../rows";
+import { createLiveMountRegistry, type LiveMount } from "./live-mounts";
+import type { TimelineRow } from "./timeline-index";
+
+test("lists the layers of the active frame from the front, with their animated parts", () => {
+  const world = createTestWorld();
+  expect(world.timelineIndex()).toEqual({ root: null, layers: [] });
+  const track = { KeyframeTrack: { property: "color" } };
+  instantiateEntityRows(world, [
+    { id: "1", eid: 1, Geometry: 0, Scene: {} },
+    { id: "2", eid: 2, Geometry: 0, ItemIndex: 0, ChildOf: 1 },
+    { id: "3", eid: 3, Geometry: 0, ItemIndex: 1, ChildOf: 1 },
+    { id: "4", eid: 4, Paint: 0, ItemIndex: 0, ChildOf: 2 },
+    { id: "5", eid: 5, Paint: 0, ItemIndex: 1, ChildOf: 2 },
+    { id: "6", eid: 6, ...track, ChildOf: 5 },
+    { id: "7", eid: 7, KeyframeTrack: { property: "opacity" }, ChildOf: 2 },
+  ]);
+  activateScene(world, 1);
+  const shape = (row: TimelineRow): unknown => [
+    row.eid,
+    ...row.children.map(shape),
+    ...(row.velkMergedTracks ? [{ tracks: row.velkMergedTracks.map(shape) }] : []),
+  ];
+  expect(world.timelineIndex().layers.map(shape)).toEqual([[3], [2, [7], [5, { tracks: [[6]] }]]]);
+});
+
+test("runs live templates while they are seen, and ends those that are gone or replaced", () => {
+  const registry = createLiveMountRegistry();
+  const state = { culled: false, dead: false };
+  const mount = (mountId: string, extra: Partial<LiveMount> = {}) => ({
+    mountId,
+    rootKeys: () => [`key-${mountId}`],
+    advance: vi.fn(),
+    dispose: vi.fn(),
+    ...extra,
+  });
+  const shown = vi.fn();
+  const first = mount("a", { culled: () => state.culled, dead: () => state.dead, visible: shown });
+  const second = mount("b");
+  registry.register(first);
+  registry.register(second);
+  registry.advance();
+  state.culled = true;
+  registry.advance();
+  registry.advance();
+  expect(first.advance).toHaveBeenCalledTimes(1);
+  expect(shown.mock.calls).toEqual([[true], [false]]);
+  registry.supersede(["key-b"]);
+  state.dead = true;
+  registry.advance();
+  for (const { dispose } of [first, second]) expect(dispose).toHaveBeenCalledTimes(1);
+  expect([registry.hasMount("a"), registry.hasMount("b")]).toEqual([false, false]);
+});
