@@ -46,29 +46,151 @@ export const makeChannelRecord = (channels?: AnimatorChannels | null): Transform
   ...channels,
 });
 
-/** The channels of each group, by the group's bit in `rows` and `muted`. */
-const GROUP_CHANNELS: readonly (readonly (keyof typeof TRANSFORM_CHANNEL_DEFAULTS)[])[] = [
-  ["x", "y"],
-  ["scale"],
-  ["rotation", "rotationX", "rotationY", "perspective", "z"],
-  ["opacity"],
-  ["blur"],
-  ["skewX", "skewY"],
-  ["tracking"],
-  ["mask"],
-  ["alternate"],
-  ["cut"],
+export interface TransformChannelField {
+  key: keyof typeof TRANSFORM_CHANNEL_DEFAULTS & string;
+  label: string;
+  /** As shown: the stored value times the factor. */
+  min: number;
+  max: number;
+  unit: string;
+  factor: number;
+  textOnly?: boolean;
+}
+const field = (
+  key: string,
+  label: string,
+  min: number,
+  max: number,
+  unit: string,
+  factor = 1,
+): TransformChannelField => ({ key, label, min, max, unit, factor });
+
+/** The numbers of a transform in the order of the editor; each goes in steps of 1. */
+export const TRANSFORM_CHANNEL_FIELDS: readonly TransformChannelField[] = [
+  field("opacity", "Opacity", 0, 100, "%", 100),
+  field("x", "X", -10000, 10000, "px"),
+  field("y", "Y", -10000, 10000, "px"),
+  field("scale", "Scale", 0, 300, "%", 100),
+  field("rotationX", "Rotate X", -180, 180, "°"),
+  field("rotationY", "Rotate Y", -180, 180, "°"),
+  field("rotation", "Rotate Z", -360, 360, "°"),
+  field("perspective", "Perspective", 0, 100, "%"),
+  field("z", "Depth", -10000, 10000, "px"),
+  field("skewX", "Skew X", -60, 60, "°"),
+  field("skewY", "Skew Y", -60, 60, "°"),
+  field("blur", "Blur", 0, 60, "px"),
+  { ...field("tracking", "Tracking", -40, 40, "px"), textOnly: true },
 ];
+
+export interface TransformChannelGroup {
+  key: string;
+  label: string;
+  channels: readonly string[];
+  /** What adding the group sets. */
+  added: AnimatorChannels;
+  textOnly?: boolean;
+  /** A switch, which no name mentions. */
+  option?: boolean;
+}
+
+/** The rows of the editor. The place of a group is its bit in `rows` and `muted`. */
+export const TRANSFORM_CHANNEL_GROUPS: readonly TransformChannelGroup[] = [
+  { key: "position", label: "Position", channels: ["x", "y"], added: { y: -40 } },
+  { key: "scale", label: "Scale", channels: ["scale"], added: { scale: 1.2 } },
+  {
+    key: "rotation",
+    label: "Rotation",
+    channels: ["rotation", "rotationX", "rotationY", "perspective", "z"],
+    added: { rotation: 180 },
+  },
+  { key: "opacity", label: "Opacity", channels: ["opacity"], added: { opacity: 0 } },
+  { key: "blur", label: "Blur", channels: ["blur"], added: { blur: 20 } },
+  { key: "skew", label: "Skew", channels: ["skewX", "skewY"], added: { skewX: 20 } },
+  { key: "tracking", label: "Tracking", channels: ["tracking"], added: { tracking: 10 }, textOnly: true },
+  { key: "mask", label: "Mask", channels: ["mask"], added: { mask: 1 }, option: true },
+  {
+    key: "alternate",
+    label: "Alternate",
+    channels: ["alternate"],
+    added: { alternate: 1 },
+    textOnly: true,
+    option: true,
+  },
+  { key: "cut", label: "Hard cut", channels: ["cut"], added: { cut: 1 }, option: true },
+];
+
+const bitsOf = (channels: AnimatorChannels, field: "rows" | "muted"): number =>
+  Number.isFinite(channels[field]) ? channels[field] : 0;
+
+function groupOf(key: string) {
+  const place = TRANSFORM_CHANNEL_GROUPS.findIndex((group) => group.key === key);
+  if (place < 0) throw new Error(`There is no channel group "${key}"`);
+  return { group: TRANSFORM_CHANNEL_GROUPS[place], bit: 1 << place };
+}
+
+const restOf = ({ channels }: TransformChannelGroup): AnimatorChannels =>
+  Object.fromEntries(channels.map((key) => [key, TRANSFORM_CHANNEL_DEFAULTS[key]]));
+
+/** Whether a channel record has the group as a row of the editor. */
+export function hasChannelGroup(channels: AnimatorChannels, key: string): boolean {
+  const { group, bit } = groupOf(key);
+  if (bitsOf(channels, "rows") & bit) return true;
+  return group.channels.some((name) => {
+    const rest = TRANSFORM_CHANNEL_DEFAULTS[name];
+    return Math.abs((channels[name] ?? rest) - rest) > 1e-6;
+  });
+}
+
+export const isChannelGroupMuted = (channels: AnimatorChannels, key: string): boolean =>
+  (bitsOf(channels, "muted") & groupOf(key).bit) !== 0;
+
+// These answer what changes in the record, not the whole of it.
+
+export function addChannelGroup(channels: AnimatorChannels, key: string): AnimatorChannels {
+  const { group, bit } = groupOf(key);
+  const rows = bitsOf(channels, "rows") | bit;
+  return { ...group.added, rows, muted: bitsOf(channels, "muted") & ~bit };
+}
+
+export function removeChannelGroup(channels: AnimatorChannels, key: string): AnimatorChannels {
+  const { group, bit } = groupOf(key);
+  const rows = bitsOf(channels, "rows") & ~bit;
+  return { ...restOf(group), rows, muted: bitsOf(channels, "muted") & ~bit };
+}
+
+export const showChannelGroup = (channels: AnimatorChannels, key: string): AnimatorChannels => ({
+  rows: bitsOf(channels, "rows") | groupOf(key).bit,
+});
+
+export function setChannelGroupMuted(
+  channels: AnimatorChannels,
+  key: string,
+  muted: boolean,
+): AnimatorChannels {
+  const { bit } = groupOf(key);
+  const others = bitsOf(channels, "muted") & ~bit;
+  return { rows: bitsOf(channels, "rows") | bit, muted: muted ? others | bit : others };
+}
 
 /** The record to evaluate: channels of muted groups stand at their defaults. */
 export function applyMutedChannelGroups(channels: TransformChannels): TransformChannels {
-  const muted = Number.isFinite(channels.muted) ? channels.muted : 0;
+  const muted = bitsOf(channels, "muted");
   if (!muted) return channels;
   const heard = { ...channels };
-  GROUP_CHANNELS.forEach((keys, bit) => {
-    if (muted & (1 << bit)) for (const key of keys) heard[key] = TRANSFORM_CHANNEL_DEFAULTS[key];
+  TRANSFORM_CHANNEL_GROUPS.forEach((group, place) => {
+    if (muted & (1 << place)) Object.assign(heard, restOf(group));
   });
   return heard;
+}
+
+/** The groups of a record by name, three at most. */
+export function describeChannels(channels: AnimatorChannels): string {
+  const labels = TRANSFORM_CHANNEL_GROUPS.filter(
+    ({ key, option }) => !option && hasChannelGroup(channels, key),
+  ).map(({ label }) => label);
+  if (!labels.length) return "Custom";
+  const named = labels.slice(0, 3).join(" + ");
+  return labels.length > 3 ? `${named} +${labels.length - 3}` : named;
 }
 
 /** The transform that expresses a motion; null for motions that no transform can. */

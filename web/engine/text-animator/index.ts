@@ -1,17 +1,28 @@
 export {
+  animationListVersion,
   type FrameRange,
   getClipFrameRange,
   getDefaultMotionAmount,
   normalizeOrigin,
+  refreshAnimationLists,
   TEXT_ANIMATOR_PROGRESS,
 } from "@engine/world/animation";
+export * from "./channels";
+export * from "./clipboard";
 export {
-  applyMutedChannelGroups,
-  getMotionChannels,
-  makeChannelRecord,
-  TRANSFORM_CHANNEL_DEFAULTS,
-  type TransformChannels,
-} from "./channels";
+  addTextAnimation,
+  applyTextAnimationPreset,
+  editTextAnimation,
+  hasStrengthKeyAt,
+  keyAnimationStrength,
+  removeAnimation,
+  setAnimationHidden,
+  setTextAnimationPhase,
+  type TextAnimationPatch,
+  toggleStrengthKey,
+} from "./commands";
+export * from "./labels";
+export * from "./layer-animations";
 export {
   computeChannelPose,
   computeMotionPose,
@@ -19,6 +30,7 @@ export {
   type UnitPose,
   type WipeDirection,
 } from "./pose";
+export * from "./presets";
 export {
   DEFAULT_ANIMATION_EASING,
   getAnimationPreviewState,
@@ -37,3 +49,17 @@ export {
   unitProgress,
   wipeRect,
 } from "./stagger";
+export {
+  type AnimationPhase,
+  countAnimationUnits,
+  findProgressTrack,
+  getAnimationPhase,
+  getAnimationStrength,
+  getAnimatorEasingAt,
+  getTextAnimationSpan,
+  isOutAnimation,
+  listLayerAnimators,
+  sortedKeyframesOf,
+  updateTextAnimatorDelays,
+  writeInOutKeyframes,
+} from "./timing";

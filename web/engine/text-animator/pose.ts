@@ -1,3 +1,4 @@
+import { clamp01 } from "@engine/animation";
 import { TextMotion } from "@engine/world/core";
 import type { TransformChannels } from "./channels";
 import { resolveAnimatorChannels, type TextAnimatorSettings } from "./settings";
@@ -27,8 +28,6 @@ export interface UnitPose {
   depthZ?: number;
 }
 
-const clampShare = (value: number) => Math.min(1, Math.max(0, value));
-
 const REST: UnitPose = {
   alpha: 1,
   dx: 0,
@@ -54,7 +53,7 @@ const WIPES: Partial<Record<TextMotion, WipeDirection>> = {
 
 /** The pose of a motion that no transform expresses. */
 export function computeMotionPose(motion: TextMotion, _amount: number, progress: number): UnitPose {
-  const share = clampShare(progress);
+  const share = clamp01(progress);
   const wipeDirection = WIPES[motion];
   if (wipeDirection) return { ...REST, wipe: share, wipeDirection };
   if (motion === TextMotion.DRAW) return REST;
@@ -69,7 +68,7 @@ const cosine = (degrees: number) => (degrees === 0 ? 1 : Math.cos((degrees * Mat
 
 /** The pose on the way from a transform to rest. Beyond 1 the unit overshoots; only opacity and blur stop there. */
 export function computeChannelPose(channels: TransformChannels, progress: number): UnitPose {
-  const share = clampShare(progress);
+  const share = clamp01(progress);
   const left = Number.isFinite(progress) ? 1 - progress : 1 - share;
   const tiltX = channels.rotationX * left;
   const tiltY = channels.rotationY * left;

@@ -1,3 +1,4 @@
+import { clamp01 } from "@engine/animation";
 import { TextOrder } from "@engine/world/core";
 import type { WipeDirection } from "./pose";
 import type { TextAnimatorSettings } from "./settings";
@@ -9,8 +10,6 @@ export interface StaggerWindow {
   w: number;
   step: number;
 }
-
-const clampShare = (value: number) => Math.min(1, Math.max(0, value));
 
 /** `span` in frames, from the first to the last keyframe. */
 export function computeStaggerWindow(
@@ -24,13 +23,13 @@ export function computeStaggerWindow(
     const unit = Math.max(1, span - delay * fps * (count - 1));
     return { w: unit / span, step: (span - unit) / ((count - 1) * span) };
   }
-  const w = 1 / count + clampShare(overlap) * (1 - 1 / count);
+  const w = 1 / count + clamp01(overlap) * (1 - 1 / count);
   return { w, step: (1 - w) / (count - 1) };
 }
 
 /** The progress of the unit that starts at place `rank`. */
 export const unitProgress = (progress: number, rank: number, { w, step }: StaggerWindow): number =>
-  clampShare((clampShare(progress) - rank * step) / w);
+  clamp01((clamp01(progress) - rank * step) / w);
 
 /** The seconds between two units that an overlap comes to. */
 export function overlapStaggerSeconds(overlap: number, count: number, span: number, fps: number): number {
@@ -45,8 +44,8 @@ export function isRevealUnitShown(
   count: number,
   easing?: (progress: number) => number,
 ): boolean {
-  const clamped = clampShare(progress);
-  const eased = easing ? clampShare(easing(clamped)) : clamped;
+  const clamped = clamp01(progress);
+  const eased = easing ? clamp01(easing(clamped)) : clamped;
   return eased >= (rank + 1) / Math.max(1, count) - 1e-9;
 }
 
@@ -59,7 +58,7 @@ export interface WipeBox {
 
 /** The part of a box that a wipe has uncovered. */
 export function wipeRect({ x, y, w, h }: WipeBox, amount: number, direction: WipeDirection): WipeBox {
-  const share = clampShare(amount);
+  const share = clamp01(amount);
   switch (direction) {
     case "left":
       return { x: x + w * (1 - share), y, w: w * share, h };

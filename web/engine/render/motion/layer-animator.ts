@@ -1,6 +1,13 @@
 import { clamp01 } from "@engine/animation";
-import { getAnimatorEasingAt, getAnimatorProgress, scaleChannelsToRepeats } from "@engine/text";
-import { evaluateUnitState, previewedEntity, readTextAnimator } from "@engine/text-animator";
+import { scaleChannelsToRepeats } from "@engine/text";
+import {
+  evaluateUnitState,
+  getAnimationStrength,
+  getAnimatorEasingAt,
+  isTextOnlyMotion,
+  previewedEntity,
+  readTextAnimator,
+} from "@engine/text-animator";
 import {
   type AnimatorChannels,
   type EditorWorld,
@@ -11,14 +18,6 @@ import {
 } from "@engine/world/core";
 import { registerLayerTilt } from "./layer-tilts";
 import { scaleVolume } from "./volume";
-
-/** These work on characters, which only texts have. */
-const TEXT_MOTIONS: ReadonlySet<TextMotion> = new Set([
-  TextMotion.REVEAL,
-  TextMotion.SCRAMBLE,
-  TextMotion.TRACK_IN,
-  TextMotion.COUNTER,
-]);
 
 export const isText = ({ components: { Geometry } }: EditorWorld, layer: number): boolean =>
   Geometry[layer] === GeometryKind.TEXT;
@@ -39,9 +38,9 @@ export function applyLayerTextAnimator(
   if (hasComponent(world, layer, Deleted) || hasComponent(world, animator, Hidden)) return;
   if (previewedEntity(world) === layer) return;
   const { motion, amount, channels } = readTextAnimator(world, animator);
-  if (TEXT_MOTIONS.has(motion)) return;
+  if (isTextOnlyMotion(motion)) return;
   const ease = getAnimatorEasingAt(world, animator, Computed.localTime[layer] ?? 0);
-  const progress = ease(getAnimatorProgress(world, animator));
+  const progress = ease(getAnimationStrength(world, animator));
   applyAnimatorToLayer(
     world,
     layer,

@@ -1,9 +1,15 @@
-import { getAnimationPreviewState, normalizeOrigin, readTextAnimator } from "@engine/text-animator";
+import {
+  getAnimationPreviewState,
+  getAnimationStrength,
+  getAnimatorEasingAt,
+  getTextAnimationSpan,
+  normalizeOrigin,
+  readTextAnimator,
+} from "@engine/text-animator";
 import { ChildOf, type EditorWorld, noneOf, queryEntities, type TextAnimatorBasis } from "@engine/world/core";
 import type { TextLines, TextToken } from "../layout/token";
 import type { AnimatedTextState } from "./glyph-state";
 import { type AnimatorRecord, computeTextAnimatorGlyphs, type TextEye } from "./glyphs";
-import { getAnimatorEasingAt, getAnimatorProgress, getTextAnimationSpan } from "./timing";
 import { indexGlyphUnits, slotsOf } from "./units";
 
 /** What a text's surroundings have to say to its animators. Each is registered by whoever draws them. */
@@ -42,7 +48,7 @@ function animatorRecord(world: EditorWorld, text: number, animator: number): Ani
     ...settings,
     origin: normalizeOrigin(settings.origin),
     channels: scaleChannelsToRepeats(world, text, settings.channels),
-    progress: getAnimatorProgress(world, animator),
+    progress: getAnimationStrength(world, animator),
     ease: getAnimatorEasingAt(world, animator, time),
     spanFrames: getTextAnimationSpan(world, animator),
     fps: world.frameRate,

@@ -1,4 +1,4 @@
-import { getScrambleCharset, hashText, pickScrambleGlyph } from "@engine/animation";
+import { clamp01, getScrambleCharset, hashText, pickScrambleGlyph } from "@engine/animation";
 import {
   computeStaggerWindow,
   computeUnitOrder,
@@ -22,7 +22,6 @@ import {
   type TypingCaret,
   type UnitToken,
 } from "./glyph-state";
-import { clampShare } from "./timing";
 import {
   indexGlyphUnits,
   isBlank,
@@ -83,14 +82,14 @@ export const plainTransform = (px: number, py: number, dx: number, dy: number): 
 /** Progress of each unit of an animator by its place in the order, before and after easing. */
 export function unitTimes(animator: AnimatorRecord, count: number) {
   const window = computeStaggerWindow(animator, count, animator.spanFrames, animator.fps || 30);
-  const local = (rank: number) => unitProgress(clampShare(animator.progress), rank, window);
+  const local = (rank: number) => unitProgress(clamp01(animator.progress), rank, window);
   const eased = (rank: number) => {
     const progress = local(rank);
     const value = animator.ease ? animator.ease(progress) : progress;
     return Number.isFinite(value) ? value : progress;
   };
   return {
-    clamped: (rank: number) => clampShare(eased(rank)),
+    clamped: (rank: number) => clamp01(eased(rank)),
     /** Springs and overshooting curves go past their end. */
     free: eased,
     atLeastZero: (rank: number) => Math.max(0, eased(rank)),
@@ -126,7 +125,7 @@ export function computeTextAnimatorGlyphs<T extends UnitToken>(
   let caretStyle: RevealCaretStyle = RevealCaretStyle.NONE;
 
   for (const animator of animators) {
-    const progress = clampShare(animator.progress);
+    const progress = clamp01(animator.progress);
     if (animator.motion === TextMotion.VOLUME) continue;
     if (animator.motion === TextMotion.COUNTER) {
       const work = { slots, glyphs, fullText, boxes, cellMeasure, tabularDigits };

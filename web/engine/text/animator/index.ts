@@ -10,5 +10,4 @@ export {
   computeTextAnimatorGlyphs,
   type TextEye,
 } from "./glyphs";
-export { getAnimatorEasingAt, getAnimatorProgress, getTextAnimationSpan } from "./timing";
 export { indexGlyphUnits } from "./units";

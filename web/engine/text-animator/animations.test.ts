@@ -1,0 +1,283 @@
+import { setKeyframe } from "@engine/animation";
+import {
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  setComponent,
+  TextAnimatorBasis,
+  TextMotion,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { serializeEntityRow } from "@engine/world/rows";
+import { beforeEach, describe, expect, test } from "vitest";
+import {
+  addTextAnimation,
+  appendClipboardAnimations,
+  applyTextAnimationPreset,
+  copyAllAnimations,
+  copyAnimation,
+  describeChannels,
+  duplicateAnimation,
+  editTextAnimation,
+  findAnimationOfSide,
+  findTextPreset,
+  getAnimationPhase,
+  hasStrengthKeyAt,
+  listLayerAnimators,
+  matchTextPreset,
+  readAnimationTiming,
+  readTextAnimator,
+  removeAllAnimations,
+  replaceAnimationOfSide,
+  replaceWithClipboardAnimations,
+  setAnimationDelay,
+  setAnimationDuration,
+  setAnimationHidden,
+  setTextAnimationPhase,
+  sortedKeyframesOf,
+  TEXT_ANIMATION_PRESETS,
+  textMotionLabel,
+  toggleStrengthKey,
+  updateTextAnimatorDelays,
+} from ".";
+
+let world: EditorWorld;
+beforeEach(() => {
+  world = createTestWorld();
+});
+
+function layer(text?: string, frames = 150): number {
+  const eid = createEntity(world);
+  const { Chars, Geometry, Trim } = world.components;
+  setComponent(world, eid, Geometry, text === undefined ? GeometryKind.RECT : GeometryKind.TEXT);
+  if (text !== undefined) setComponent(world, eid, Chars, text);
+  setComponent(world, eid, Trim, { start: 0, end: frames });
+  return eid;
+}
+
+const preset = (id: string) => findTextPreset(id)!;
+
+/** Time, value and distance from the end of each keyframe. */
+const keysOf = (animation: number) => {
+  const { EndAnchor, Keyframe } = world.components;
+  return sortedKeyframesOf(world, animation).map((keyframe) => {
+    const key = [Keyframe.time[keyframe], Keyframe.value[keyframe]];
+    return hasComponent(world, keyframe, EndAnchor) ? [...key, EndAnchor[keyframe]] : key;
+  });
+};
+const spanOf = (animation: number) => {
+  const keys = keysOf(animation);
+  return keys.at(-1)![0] - keys[0][0];
+};
+
+describe("an animation", () => {
+  test("plays at the start or the end of its clip, and changes sides", () => {
+    const eid = layer();
+    const entrance = addTextAnimation(world, eid, preset("fade"), "in");
+    const exit = addTextAnimation(world, eid, preset("fade"), "out");
+    const [first, last] = [keysOf(entrance), keysOf(exit)];
+    expect(first).toEqual([
+      [0, 0],
+      [30, 1],
+    ]);
+    expect(last).toEqual([
+      [120, 1, 30],
+      [150, 0, 0],
+    ]);
+    expect(world.history.undoLabels.slice(-2)).toEqual(["Add Fade in", "Add Fade out"]);
+    expect(hasComponent(world, eid, world.components.Expanded)).toBe(true);
+    setTextAnimationPhase(world, entrance, "out");
+    expect(keysOf(entrance)).toEqual(last);
+    setTextAnimationPhase(world, entrance, "in");
+    expect(keysOf(entrance)).toEqual(first);
+    world.history.undo();
+    expect(getAnimationPhase(world, entrance)).toBe("out");
+  });
+
+  test("lasts longer with more units", () => {
+    const animation = addTextAnimation(world, layer("one two three"), preset("fade-word"), "in", 30);
+    expect(keysOf(animation)).toEqual([
+      [0, 0],
+      [34, 1],
+    ]);
+  });
+
+  test("goes with its last keyframe, and comes back with it", () => {
+    const eid = layer();
+    const animation = addTextAnimation(world, eid, preset("fade"), "in");
+    world.components.Computed.localTime[eid] = 30;
+    expect(hasStrengthKeyAt(world, animation)).toBe(true);
+    toggleStrengthKey(world, animation);
+    world.components.Computed.localTime[eid] = 0;
+    toggleStrengthKey(world, animation);
+    expect(listLayerAnimators(world, eid)).toEqual([]);
+    world.history.undo();
+    expect(listLayerAnimators(world, eid)).toEqual([animation]);
+    expect(keysOf(animation)).toEqual([[0, 0]]);
+  });
+
+  test("is stored without a change", () => {
+    const animation = addTextAnimation(world, layer("a"), preset("rise"), "in");
+    expect(serializeEntityRow(world, animation).TextAnimator).toEqual({
+      ...{ motion: 20, basis: 2, order: 0, overlap: 0.7, amount: 0, style: 0, delay: 0.08 },
+      ...{ unit: 30, linked: 0, origin: 0 },
+      channels: preset("rise").channels,
+    });
+  });
+});
+
+describe("editing", () => {
+  const nameOf = (animation: number) => world.components.Name[animation];
+
+  test("a property makes a motion a transform with the name of its channels", () => {
+    const animation = addTextAnimation(world, layer(), preset("fade"), "in");
+    setComponent(world, animation, world.components.TextAnimator, {
+      motion: TextMotion.FADE,
+      channels: null,
+    });
+    editTextAnimation(world, animation, { channels: { x: 20 } });
+    expect(readTextAnimator(world, animation)).toMatchObject({
+      motion: TextMotion.MOVE,
+      channels: { x: 20, opacity: 0 },
+    });
+    expect(nameOf(animation)).toBe("Position + Opacity");
+    const steps = world.history.undoCount;
+    editTextAnimation(world, animation, { channels: { x: 30 } }, false);
+    expect(world.history.undoCount).toBe(steps);
+  });
+
+  test("the unit is part of the name", () => {
+    const animation = addTextAnimation(world, layer("a b"), preset("shine"), "in");
+    setComponent(world, animation, world.components.Name, "Shine by word");
+    editTextAnimation(world, animation, { basis: TextAnimatorBasis.LINE });
+    expect(nameOf(animation)).toBe("Shine by line");
+    editTextAnimation(world, animation, { basis: TextAnimatorBasis.LAYER });
+    expect(nameOf(animation)).toBe("Shine");
+  });
+
+  test("an entrance takes its linked exits along until they are edited", () => {
+    const eid = layer();
+    const entrance = addTextAnimation(world, eid, preset("fade"), "in");
+    const exit = addTextAnimation(world, eid, preset("grow"), "out");
+    setComponent(world, exit, world.components.TextAnimator, { linked: 1 });
+    applyTextAnimationPreset(world, entrance, preset("blur"));
+    expect(readTextAnimator(world, exit)).toEqual(readTextAnimator(world, entrance));
+    expect(nameOf(exit)).toBe("Blur");
+    editTextAnimation(world, exit, { overlap: 0.3 });
+    applyTextAnimationPreset(world, entrance, preset("spin"));
+    expect(nameOf(exit)).toBe("Blur");
+  });
+});
+
+test("keyframes and delay between units keep in step, and undo knows nothing of it", () => {
+  const { Keyframe, TextAnimator } = world.components;
+  const text = layer("abcd");
+  const faded = createAnimator(text, { motion: TextMotion.FADE, basis: TextAnimatorBasis.CHAR, delay: 0.1 });
+  const shown = createAnimator(layer("a b c"), {
+    motion: TextMotion.REVEAL,
+    basis: TextAnimatorBasis.WORD,
+    delay: 0.5,
+  });
+  const steps = world.history.undoCount;
+  updateTextAnimatorDelays(world);
+  expect([TextAnimator.unit[faded], spanOf(faded)]).toEqual([21, 30]);
+  expect(TextAnimator.delay[shown]).toBeCloseTo(1 / 3);
+
+  setComponent(world, faded, TextAnimator, { delay: 0.2 }, false);
+  setComponent(world, sortedKeyframesOf(world, shown)[1], Keyframe, { time: 90 }, false);
+  updateTextAnimatorDelays(world);
+  expect([TextAnimator.unit[faded], spanOf(faded)]).toEqual([21, 39]);
+  expect(TextAnimator.delay[shown]).toBe(1);
+  setComponent(world, shown, TextAnimator, { delay: 0.5 }, false);
+  updateTextAnimatorDelays(world);
+  expect(spanOf(shown)).toBe(45);
+  expect(world.history.undoCount).toBe(steps);
+});
+
+function createAnimator(parent: number, settings: object): number {
+  const animation = addTextAnimation(world, parent, preset("fade"), "in", 30);
+  setComponent(world, animation, world.components.TextAnimator, { ...settings, unit: 0 });
+  return animation;
+}
+
+test("duration and delay keep to the clip", () => {
+  const eid = layer(undefined, 50);
+  const entrance = addTextAnimation(world, eid, preset("fade"), "in", 10);
+  setKeyframe(world, entrance, "textAnimator.progress", { time: 5, value: 0.5 });
+  setAnimationDuration(world, entrance, 1);
+  expect(keysOf(entrance).map(([time]) => time)).toEqual([0, 15, 30]);
+  setAnimationDelay(world, entrance, 0.5);
+  expect(readAnimationTiming(world, entrance)).toEqual({ time: 1, delay: 0.5 });
+  setAnimationDelay(world, entrance, 9);
+  expect(keysOf(entrance).map(([time]) => time)).toEqual([20, 35, 50]);
+
+  const exit = addTextAnimation(world, eid, preset("fade"), "out", 10);
+  setAnimationDuration(world, exit, 9);
+  expect(keysOf(exit)).toEqual([
+    [0, 1, 50],
+    [50, 0, 0],
+  ]);
+  setAnimationDuration(world, exit, 1);
+  setAnimationDelay(world, exit, 0.2);
+  expect(keysOf(exit)).toEqual([
+    [14, 1, 36],
+    [44, 0, 6],
+  ]);
+});
+
+test("copied animations fit the layer they are pasted on", () => {
+  const three = layer("one two three");
+  addTextAnimation(world, three, preset("fade-word"), "in", 30);
+  const six = layer("1 2 3 4 5 6", 100);
+  copyAllAnimations(world, three);
+  const pasted = appendClipboardAnimations(world, six)!;
+  expect(spanOf(pasted)).toBe(30 + 5 * 2);
+
+  const exit = addTextAnimation(world, three, preset("fade"), "out");
+  copyAnimation(world, exit);
+  const only = replaceWithClipboardAnimations(world, six)!;
+  expect(listLayerAnimators(world, six)).toEqual([only]);
+  expect(keysOf(only)).toEqual([
+    [70, 1, 30],
+    [100, 0, 0],
+  ]);
+  const twin = duplicateAnimation(world, only)!;
+  expect([keysOf(twin), readTextAnimator(world, twin)]).toEqual([
+    keysOf(only),
+    readTextAnimator(world, only),
+  ]);
+  world.history.undo();
+  expect(listLayerAnimators(world, six)).toEqual([only]);
+});
+
+test("a layer has one entrance to replace", () => {
+  const eid = layer();
+  const exit = addTextAnimation(world, eid, preset("fade"), "out");
+  replaceAnimationOfSide(world, eid, preset("fade"), "in");
+  const entrance = replaceAnimationOfSide(world, eid, preset("grow"), "in");
+  expect(listLayerAnimators(world, eid)).toEqual([exit, entrance]);
+  expect(findAnimationOfSide(world, eid, "in")).toBe(entrance);
+  setAnimationHidden(world, entrance, true);
+  removeAllAnimations(world, eid);
+  world.history.undo();
+  expect(listLayerAnimators(world, eid)).toEqual([exit, entrance]);
+  expect(hasComponent(world, entrance, world.components.Hidden)).toBe(true);
+});
+
+test("presets are known again by what they do", () => {
+  expect(new Set(TEXT_ANIMATION_PRESETS.map(({ id }) => id)).size).toBe(43);
+  for (const known of TEXT_ANIMATION_PRESETS) {
+    const animation = addTextAnimation(world, layer("12 words"), known, "in");
+    expect(matchTextPreset(readTextAnimator(world, animation), known.label)).toBe(known);
+  }
+  const flip = { ...readTextAnimator(world, 0), ...preset("flip-x") };
+  expect(matchTextPreset(flip, "Flip ↕")).toBe(preset("flip-x"));
+  expect(matchTextPreset({ ...flip, channels: { rotationX: 80 } }, "Flip ↕")).toBeUndefined();
+  expect(textMotionLabel(TextMotion.REVEAL, TextAnimatorBasis.WORD)).toBe("Appear word");
+  expect(textMotionLabel(TextMotion.MOVE, TextAnimatorBasis.WORD)).toBe("Custom by word");
+  expect(describeChannels({ muted: 3 })).toBe("Custom");
+  expect(describeChannels({ x: 1, scale: 2, rotation: 3, blur: 1, skewY: 1, mask: 1 })).toBe(
+    "Position + Scale + Rotation +2",
+  );
+});

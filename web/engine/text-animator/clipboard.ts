@@ -1,0 +1,126 @@
+import { setKeyframe } from "@engine/animation";
+import { getClipFrameRange, refreshAnimationLists, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
+import {
+  appendChild,
+  createEntity,
+  deleteEntity,
+  type EditorWorld,
+  parentOf,
+  setComponent,
+} from "@engine/world/core";
+import { createSignal } from "solid-js";
+import { expandRow, staggerFrames } from "./commands";
+import { readTextAnimator, type TextAnimatorSettings } from "./settings";
+import {
+  type AnimationPhase,
+  countAnimationUnits,
+  getAnimationPhase,
+  listLayerAnimators,
+  sortedKeyframesOf,
+} from "./timing";
+
+/** An animation on its way to another layer. */
+export interface AnimationClip {
+  name: string;
+  blocks: TextAnimatorSettings;
+  phase: AnimationPhase;
+  /** `dt` counts frames from the first keyframe. */
+  keys: { dt: number; value: number; easing: string }[];
+  /** How many units it moved where it comes from. */
+  units: number;
+  /** Frames that one unit moves; 0 when it was never set. */
+  unit: number;
+}
+
+const [copied, setCopied] = createSignal<readonly AnimationClip[] | null>(null);
+/** The copied animations; null before the first copy. Reactive. */
+export const copiedAnimations = copied;
+
+export function snapshotAnimation(world: EditorWorld, animation: number): AnimationClip {
+  const { Keyframe, Name, TextAnimator } = world.components;
+  const blocks = readTextAnimator(world, animation);
+  const layer = parentOf(world, animation);
+  const keyframes = sortedKeyframesOf(world, animation);
+  return {
+    name: Name[animation] || "Animation",
+    blocks: { ...blocks, channels: blocks.channels && { ...blocks.channels } },
+    phase: getAnimationPhase(world, animation),
+    keys: keyframes.map((keyframe) => ({
+      dt: Keyframe.time[keyframe] - Keyframe.time[keyframes[0]],
+      value: Keyframe.value[keyframe] ?? 0,
+      easing: Keyframe.easing[keyframe] ?? "",
+    })),
+    units: layer === null ? 1 : countAnimationUnits(world, layer, blocks.basis, blocks.motion),
+    unit: TextAnimator.unit[animation] ?? 0,
+  };
+}
+
+export const copyAnimation = (world: EditorWorld, animation: number): void =>
+  void setCopied([snapshotAnimation(world, animation)]);
+
+export function copyAllAnimations(world: EditorWorld, layer: number): void {
+  const animations = listLayerAnimators(world, layer);
+  if (animations.length) setCopied(animations.map((animation) => snapshotAnimation(world, animation)));
+}
+
+/** Adds a copied animation to a layer. Each of its units moves as long as before, however many there are. */
+export function pasteAnimationClip(world: EditorWorld, layer: number, clip: AnimationClip): number {
+  const { Name, TextAnimator } = world.components;
+  const { blocks, keys, phase } = clip;
+  return world.history.transaction(`Paste ${clip.name}`, () => {
+    const animation = createEntity(world);
+    setComponent(world, animation, TextAnimator, { ...blocks, progress: phase === "in" ? 0 : 1 });
+    setComponent(world, animation, Name, clip.name);
+    appendChild(world, animation, layer);
+    if (!keys.length) return animation;
+
+    const oldSpan = keys.at(-1)!.dt;
+    let unit = oldSpan;
+    let span = oldSpan;
+    if (blocks.delay > 0 && oldSpan > 0) {
+      const units = countAnimationUnits(world, layer, blocks.basis, blocks.motion);
+      unit =
+        clip.unit > 0 ? clip.unit : Math.max(1, oldSpan - staggerFrames(world, blocks.delay, clip.units));
+      span = unit + staggerFrames(world, blocks.delay, units);
+    }
+    setComponent(world, animation, TextAnimator, { unit });
+    const { start, end } = getClipFrameRange(world, layer);
+    const scale = oldSpan > 0 ? span / oldSpan : 1;
+    for (const { dt, value, easing } of keys) {
+      const after = Math.round(dt * scale);
+      const time = phase === "in" ? start + after : end - (span - after);
+      const endAnchor = phase === "out" ? end - time : undefined;
+      setKeyframe(world, animation, TEXT_ANIMATOR_PROGRESS, { time, value, easing, endAnchor });
+    }
+    return animation;
+  });
+}
+
+/** A second, identical animation on the same layer. */
+export function duplicateAnimation(world: EditorWorld, animation: number): number | null {
+  const layer = parentOf(world, animation);
+  if (layer === null) return null;
+  return world.history.transaction("Duplicate animation", () =>
+    pasteAnimationClip(world, layer, snapshotAnimation(world, animation)),
+  );
+}
+
+function pasteAll(world: EditorWorld, layer: number, replace: boolean): number | null {
+  const clips = copied();
+  if (!clips?.length) return null;
+  const last = world.history.transaction("Paste animation", () => {
+    if (replace) for (const animation of listLayerAnimators(world, layer)) deleteEntity(world, animation);
+    return clips.map((clip) => pasteAnimationClip(world, layer, clip)).at(-1)!;
+  });
+  expandRow(world, layer);
+  refreshAnimationLists();
+  return last;
+}
+
+/** Pastes the copied animations beside those of a layer. Answers the last of them. */
+export const appendClipboardAnimations = (world: EditorWorld, layer: number): number | null =>
+  pasteAll(world, layer, false);
+
+/** Pastes the copied animations in place of those of a layer. Answers the last of them. */
+export const replaceWithClipboardAnimations = (world: EditorWorld, layer: number): number | null =>
+  pasteAll(world, layer, true);

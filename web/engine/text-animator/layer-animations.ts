@@ -1,0 +1,144 @@
+import { getClipFrameRange, refreshAnimationLists } from "@engine/world/animation";
+import { deleteEntity, type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
+import { addTextAnimation, staggerFrames } from "./commands";
+import type { TextAnimationPreset } from "./presets";
+import {
+  type AnimationPhase,
+  countAnimationUnits,
+  getAnimationPhase,
+  listLayerAnimators,
+  sortedKeyframesOf,
+} from "./timing";
+
+/** The first entrance or the first exit of a layer. */
+export const findAnimationOfSide = (world: EditorWorld, layer: number, side: AnimationPhase): number | null =>
+  listLayerAnimators(world, layer).find((animation) => getAnimationPhase(world, animation) === side) ?? null;
+
+/** Gives a layer another entrance or exit in place of the one it has. */
+export function replaceAnimationOfSide(
+  world: EditorWorld,
+  layer: number,
+  preset: TextAnimationPreset,
+  side: AnimationPhase,
+): number {
+  return world.history.transaction(`Add ${preset.label} ${side}`, () => {
+    const existing = findAnimationOfSide(world, layer, side);
+    if (existing !== null) deleteEntity(world, existing);
+    return addTextAnimation(world, layer, preset, side);
+  });
+}
+
+/** Adds an animation on top of those that a layer has. */
+export const stackAnimation = (
+  world: EditorWorld,
+  layer: number,
+  preset: TextAnimationPreset,
+  side: AnimationPhase = "in",
+): number => addTextAnimation(world, layer, preset, side);
+
+export function removeAllAnimations(world: EditorWorld, layer: number): void {
+  const animations = listLayerAnimators(world, layer);
+  if (!animations.length) return;
+  world.history.transaction("Remove animations", () => {
+    for (const animation of animations) deleteEntity(world, animation);
+  });
+}
+
+function timingOf(world: EditorWorld, animation: number) {
+  const layer = parentOf(world, animation);
+  const keyframes = sortedKeyframesOf(world, animation);
+  if (layer === null || keyframes.length < 2) return null;
+  const { Keyframe } = world.components;
+  const first = Keyframe.time[keyframes[0]];
+  const last = Keyframe.time[keyframes.at(-1)!];
+  const { start, end } = getClipFrameRange(world, layer);
+  const out = getAnimationPhase(world, animation) === "out";
+  return { layer, keyframes, first, last, span: last - first, start, end, out };
+}
+
+const rateOf = (world: EditorWorld) => Math.max(1, world.frameRate || 0);
+
+/** Seconds that an animation lasts, and between it and its end of the clip. */
+export function readAnimationTiming(
+  world: EditorWorld,
+  animation: number,
+): { time: number; delay: number } | null {
+  const timing = timingOf(world, animation);
+  if (!timing) return null;
+  const { first, last, span, start, end, out } = timing;
+  const fps = rateOf(world);
+  return { time: span / fps, delay: (out ? end - last : first - start) / fps };
+}
+
+function moveKeyframes(
+  world: EditorWorld,
+  keyframes: readonly number[],
+  end: number,
+  timeOf: (time: number, at: number) => number,
+  recorded: boolean,
+): void {
+  const { EndAnchor, Keyframe } = world.components;
+  for (const [at, keyframe] of keyframes.entries()) {
+    const time = timeOf(Keyframe.time[keyframe], at);
+    if (time !== Keyframe.time[keyframe]) setComponent(world, keyframe, Keyframe, { time }, recorded);
+    if (hasComponent(world, keyframe, EndAnchor) && EndAnchor[keyframe] !== end - time) {
+      setComponent(world, keyframe, EndAnchor, end - time, recorded);
+    }
+  }
+}
+
+function edit(world: EditorWorld, label: string, recorded: boolean, work: () => void): void {
+  if (recorded) world.history.transaction(label, work);
+  else work();
+  refreshAnimationLists();
+}
+
+/** Makes an animation longer or shorter. An entrance keeps its start and an exit its end. */
+export function setAnimationDuration(
+  world: EditorWorld,
+  animation: number,
+  seconds: number,
+  recorded = true,
+): void {
+  const timing = timingOf(world, animation);
+  if (!timing) return;
+  const { layer, keyframes, first, last, span, start, end, out } = timing;
+  const room = out ? last - start : end - first;
+  const next = Math.max(1, Math.min(room, Math.round(seconds * rateOf(world))));
+  if (next === span || !(span > 0)) return;
+  const from = out ? last - next : first;
+  edit(world, "Animation time", recorded, () => {
+    const timeOf = (time: number, at: number) => {
+      if (at === 0) return from;
+      if (at === keyframes.length - 1) return from + next;
+      return Math.round(from + ((time - first) * next) / span);
+    };
+    moveKeyframes(world, keyframes, end, timeOf, recorded);
+    const { TextAnimator } = world.components;
+    const delay = TextAnimator.delay[animation] ?? 0;
+    if (!(delay > 0)) return;
+    const { basis, motion } = TextAnimator;
+    const units = countAnimationUnits(world, layer, basis[animation], motion[animation]);
+    const unit = Math.max(1, next - staggerFrames(world, delay, units));
+    setComponent(world, animation, TextAnimator, { unit }, recorded);
+  });
+}
+
+/** Lets an entrance start later, or an exit end earlier. */
+export function setAnimationDelay(
+  world: EditorWorld,
+  animation: number,
+  seconds: number,
+  recorded = true,
+): void {
+  const timing = timingOf(world, animation);
+  if (!timing) return;
+  const { keyframes, first, last, span, start, end, out } = timing;
+  const most = Math.max(0, end - start - span);
+  const next = Math.max(0, Math.min(most, Math.round(seconds * rateOf(world))));
+  const shift = out ? end - last - next : next - (first - start);
+  if (!shift) return;
+  edit(world, "Animation delay", recorded, () =>
+    moveKeyframes(world, keyframes, end, (time) => time + shift, recorded),
+  );
+}

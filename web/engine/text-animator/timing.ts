@@ -1,0 +1,184 @@
+import { clamp01, resolveEasing, setKeyframe } from "@engine/animation";
+import {
+  type Easing,
+  type FrameRange,
+  findKeyframeTrack,
+  TEXT_ANIMATOR_PROGRESS,
+  trackKeyframes,
+} from "@engine/world/animation";
+import {
+  ChildOf,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+  setComponent,
+  TextAnimatorBasis,
+  TextMotion,
+} from "@engine/world/core";
+import { DEFAULT_ANIMATION_EASING } from "./preview";
+
+/** When an animation plays: the keyframes of its progress, 0 to 1 as it enters and back as it leaves. */
+
+export const findProgressTrack = (world: EditorWorld, animator: number): number | null =>
+  findKeyframeTrack(world, animator, TEXT_ANIMATOR_PROGRESS);
+
+/** The keyframes of an animation in time order. */
+export function sortedKeyframesOf(world: EditorWorld, animator: number): number[] {
+  const track = findProgressTrack(world, animator);
+  return track === null ? [] : trackKeyframes(world, track);
+}
+
+/** An exit keeps its distance from the end of the clip. */
+export const isOutAnimation = (world: EditorWorld, animator: number): boolean =>
+  sortedKeyframesOf(world, animator).some((keyframe) =>
+    hasComponent(world, keyframe, world.components.EndAnchor),
+  );
+
+export type AnimationPhase = "in" | "out";
+export const getAnimationPhase = (world: EditorWorld, animator: number): AnimationPhase =>
+  isOutAnimation(world, animator) ? "out" : "in";
+
+/** How far an animation has come, 0 to 1. Without keyframes it has arrived. */
+export const getAnimationStrength = (world: EditorWorld, animator: number): number =>
+  findProgressTrack(world, animator) === null
+    ? 1
+    : clamp01(world.components.TextAnimator.progress[animator] ?? 1);
+
+/** The easing that each unit follows at a time: that of the keyframe the animation is leaving. */
+export function getAnimatorEasingAt(world: EditorWorld, animator: number, time: number): Easing {
+  const { Keyframe } = world.components;
+  const keyframes = sortedKeyframesOf(world, animator);
+  const leaving = keyframes.findLast((keyframe) => Keyframe.time[keyframe] <= time) ?? keyframes[0];
+  return resolveEasing(leaving === undefined ? "" : Keyframe.easing[leaving]);
+}
+
+/** Frames between the first and the last keyframe. */
+export function getTextAnimationSpan(world: EditorWorld, animator: number): number {
+  const { Keyframe } = world.components;
+  const keyframes = sortedKeyframesOf(world, animator);
+  if (keyframes.length < 2) return 0;
+  return Keyframe.time[keyframes.at(-1)!] - Keyframe.time[keyframes[0]];
+}
+
+/** Writes an animation of `length` frames at the start of a clip, or at its end, which it then follows. */
+export function writeInOutKeyframes(
+  world: EditorWorld,
+  animator: number,
+  channel: string,
+  { start, end }: FrameRange,
+  phase: AnimationPhase,
+  length: number,
+  from: number,
+  to: number,
+  easing: string = DEFAULT_ANIMATION_EASING,
+): void {
+  const span = Math.max(1, Math.round(length));
+  const write = (time: number, value: number, rest: { easing?: string; endAnchor?: number }) =>
+    void setKeyframe(world, animator, channel, { time, value, ...rest });
+  if (phase === "in") {
+    write(start, from, { easing });
+    write(start + span, to, {});
+  } else {
+    write(end - span, from, { easing, endAnchor: span });
+    write(end, to, { endAnchor: 0 });
+  }
+}
+
+/** The lines, words, characters or digits that an animation moves one after another. */
+export function countAnimationUnits(
+  world: EditorWorld,
+  layer: number,
+  basis: TextAnimatorBasis,
+  motion: TextMotion,
+): number {
+  const { Chars, Geometry, TextCache } = world.components;
+  const isText = Geometry[layer] === GeometryKind.TEXT;
+  const text = isText ? (Chars[layer] ?? "") : "";
+  if (motion === TextMotion.COUNTER) {
+    const number = /\d(?:[\d.,'\s]*\d)?/.exec(text)?.[0] ?? "";
+    return Math.max(1, number.replace(/\D/g, "").length);
+  }
+  if (!isText || basis === TextAnimatorBasis.LAYER) return 1;
+  if (basis === TextAnimatorBasis.CHAR) return [...text.replace(/\s/g, "")].length;
+  const lines = TextCache.tokens[layer] as unknown[][] | undefined;
+  if (basis === TextAnimatorBasis.LINE) return lines?.length || text.split("\n").length;
+  const words = lines?.length ? lines.flat().length : text.split(/\s+/).filter(Boolean).length;
+  return Math.max(1, words);
+}
+
+/** The animations of a layer, the oldest first. */
+export const listLayerAnimators = (world: EditorWorld, layer: number): readonly number[] => {
+  const { Deleted, TextAnimator } = world.components;
+  return queryEntities(world, [TextAnimator, noneOf(Deleted), ChildOf(layer)]);
+};
+
+// Upkeep
+
+/** The span of each animation at the last look. One that has another now was stretched by somebody. */
+const seenSpans = new WeakMap<EditorWorld, Map<number, number>>();
+
+/**
+ * Keeps the delay between units and the keyframes of an animation in agreement: stretched keyframes give the
+ * units more time, and more units or a longer delay stretch the keyframes. Nothing of it is an edit.
+ */
+export function updateTextAnimatorDelays(world: EditorWorld): void {
+  let seen = seenSpans.get(world);
+  if (!seen) seenSpans.set(world, (seen = new Map()));
+  const { Deleted, Keyframe, TextAnimator } = world.components;
+  const fps = Math.max(1, world.frameRate || 0);
+
+  for (const animator of queryEntities(world, [TextAnimator, noneOf(Deleted)])) {
+    const delay = TextAnimator.delay[animator] ?? 0;
+    if (!(delay > 0)) {
+      seen.delete(animator);
+      continue;
+    }
+    const layer = parentOf(world, animator);
+    if (layer === null || hasComponent(world, layer, Deleted)) continue;
+    const keyframes = sortedKeyframesOf(world, animator);
+    if (keyframes.length < 2) continue;
+    const motion = TextAnimator.motion[animator];
+    const units = Math.max(1, countAnimationUnits(world, layer, TextAnimator.basis[animator], motion));
+    const span = Keyframe.time[keyframes.at(-1)!] - Keyframe.time[keyframes[0]];
+    const known = seen.get(animator);
+
+    let needed = span;
+    if (motion !== TextMotion.REVEAL) {
+      const stagger = Math.round(delay * fps) * (units - 1);
+      let unit = TextAnimator.unit[animator] ?? 0;
+      if (unit <= 0 || (known !== undefined && known !== span)) {
+        unit = Math.max(1, span - stagger);
+        if (unit !== TextAnimator.unit[animator])
+          setComponent(world, animator, TextAnimator, { unit }, false);
+      }
+      needed = unit + stagger;
+    } else if (known === span) {
+      needed = Math.max(1, Math.round(delay * fps * units));
+    } else {
+      const next = span / (units * fps);
+      if (span > 0 && Math.abs(next - delay) > 1e-9) {
+        setComponent(world, animator, TextAnimator, { delay: next }, false);
+      }
+    }
+    if (needed !== span) stretchKeyframes(world, keyframes, needed);
+    seen.set(animator, needed);
+  }
+}
+
+/** Moves the end of an entrance, or the start of an exit. */
+function stretchKeyframes(world: EditorWorld, keyframes: readonly number[], span: number): void {
+  const { EndAnchor, Keyframe } = world.components;
+  const first = keyframes[0];
+  const last = keyframes.at(-1)!;
+  if (!hasComponent(world, last, EndAnchor)) {
+    setComponent(world, last, Keyframe, { time: Keyframe.time[first] + span }, false);
+    return;
+  }
+  setComponent(world, first, Keyframe, { time: Keyframe.time[last] - span }, false);
+  if (hasComponent(world, first, EndAnchor)) {
+    setComponent(world, first, EndAnchor, (EndAnchor[last] ?? 0) + span, false);
+  }
+}
