@@ -1,18 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
-import { createRequire } from "node:module";
-import { dirname, join } from "node:path";
 import type { Duplex } from "node:stream";
-import type { WebSocket } from "ws";
-
-// By its file: where tests resolve packages for pages, the plain name gives an empty page half.
-const require = createRequire(import.meta.url);
-const { WebSocketServer }: typeof import("ws") = require(
-  join(dirname(require.resolve("ws/package.json")), "index.js"),
-);
-
-/** The largest frame of an 8K film is 133 MB. */
-const MAX_MESSAGE_BYTES = 512 * 1024 * 1024;
+import { acceptSocket, type Socket } from "./socket";
 
 const ticketOf = (value: unknown) => {
   const ticket = (value as { $ticket?: unknown } | null)?.$ticket;
@@ -21,37 +10,33 @@ const ticketOf = (value: unknown) => {
 
 /** The byte arrays of one document's messages, which travel beside them. */
 export class ByteRoad {
-  private socket: WebSocket | null = null;
+  private socket: Socket | null = null;
   private readonly unsent: [number, Uint8Array][] = [];
   private readonly arrived = new Map<number, Uint8Array>();
   private readonly awaited = new Map<number, (bytes: Uint8Array) => void>();
   private lastTicket = 0;
-  private closed = false;
 
   /** `ask` has the page open its end. */
   constructor(private readonly ask: () => void) {}
 
-  accept(socket: WebSocket): void {
-    if (this.closed) {
-      socket.terminate();
-      return;
-    }
-    this.socket = socket;
+  accept(request: IncomingMessage, stream: Duplex): void {
     let ticket = 0;
-    socket.on("message", (data: Buffer, isBinary) => {
-      if (!isBinary) {
-        ticket = Number(data.toString());
-        return;
-      }
-      const take = this.awaited.get(ticket);
-      this.awaited.delete(ticket);
-      if (take) take(data);
-      else this.arrived.set(ticket, data);
+    const socket = acceptSocket(request, stream, {
+      message: (data, isBinary) => {
+        if (!isBinary) {
+          ticket = Number(data.toString());
+          return;
+        }
+        const take = this.awaited.get(ticket);
+        this.awaited.delete(ticket);
+        if (take) take(data);
+        else this.arrived.set(ticket, data);
+      },
+      closed: () => {
+        if (this.socket === socket) this.socket = null;
+      },
     });
-    socket.on("error", () => {});
-    socket.on("close", () => {
-      if (this.socket === socket) this.socket = null;
-    });
+    this.socket = socket;
     for (const [number, bytes] of this.unsent.splice(0)) this.post(number, bytes);
   }
 
@@ -99,8 +84,7 @@ export class ByteRoad {
   }
 
   close(): void {
-    this.closed = true;
-    this.socket?.terminate();
+    this.socket?.close();
     this.arrived.clear();
     this.awaited.clear();
     this.unsent.length = 0;
@@ -120,29 +104,23 @@ export class ByteRoad {
 export interface ByteRoads {
   /** An address that opens the road once, for the document that gets it. */
   addressFor(road: ByteRoad): string;
-  upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
+  upgrade(request: IncomingMessage, stream: Duplex): void;
 }
 
 export function createByteRoads(port: number): ByteRoads {
   const passes = new Map<string, ByteRoad>();
-  const server = new WebSocketServer({
-    noServer: true,
-    maxPayload: MAX_MESSAGE_BYTES,
-    perMessageDeflate: false,
-    skipUTF8Validation: true,
-  });
   return {
     addressFor(road) {
       const token = randomBytes(24).toString("base64url");
       passes.set(token, road);
       return `ws://127.0.0.1:${port}/~road?token=${token}`;
     },
-    upgrade(request, socket, head) {
+    upgrade(request, stream) {
       const token = new URL(request.url ?? "/", "http://x").searchParams.get("token") ?? "";
       const road = passes.get(token);
       passes.delete(token);
-      if (!road) return void socket.destroy();
-      server.handleUpgrade(request, socket, head, (opened) => road.accept(opened));
+      if (road) road.accept(request, stream);
+      else stream.destroy();
     },
   };
 }

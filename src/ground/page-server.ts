@@ -39,7 +39,7 @@ export interface PageServer {
   redirect: ((address: string) => string | null) | null;
   /** Requests to the loopback address itself. */
   onOwnRequest: ((request: IncomingMessage, response: ServerResponse) => void) | null;
-  onUpgrade: ((request: IncomingMessage, socket: Duplex, head: Buffer) => void) | null;
+  onUpgrade: ((request: IncomingMessage, stream: Duplex) => void) | null;
   close(): void;
 }
 
@@ -65,9 +65,9 @@ export async function startPageServer(): Promise<PageServer> {
     }
     if (!isOpen(file) || !(await sendFile(request, response, file, HEADERS))) refuse(404);
   });
-  server.on("upgrade", (request, socket, head) => {
-    if (pages.onUpgrade) pages.onUpgrade(request, socket, head);
-    else socket.destroy();
+  server.on("upgrade", (request, stream) => {
+    if (pages.onUpgrade) pages.onUpgrade(request, stream);
+    else stream.destroy();
   });
   await new Promise<void>((listening, failed) => {
     server.once("error", failed);
