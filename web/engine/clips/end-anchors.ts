@@ -1,5 +1,5 @@
 import { registerFrameSystem } from "@engine/render/loop";
-import { getClipFrameRange } from "@engine/text-animator";
+import { getClipFrameRange, updateTextAnimatorDelays } from "@engine/text-animator";
 import { owningLayerOf } from "@engine/world/animation";
 import {
   type Component,
@@ -38,12 +38,6 @@ function stateOf(world: EditorWorld): AnchorState {
   return state;
 }
 
-const upkeep = new Set<(world: EditorWorld) => void>();
-/** Runs before the anchors are looked at: work that changes how long animations last. */
-export function registerAnimationUpkeep(update: (world: EditorWorld) => void): void {
-  upkeep.add(update);
-}
-
 const anchoredKeyframes = (world: EditorWorld) => {
   const { Keyframe, EndAnchor, Deleted } = world.components;
   return queryEntities(world, [Keyframe, EndAnchor, noneOf(Deleted)]);
@@ -56,7 +50,8 @@ export function updateEndAnchors(world: EditorWorld): void {
   const busy = world.mode !== "realtime" || world.pointer.state !== "lifted" || world.history.isTransacting;
   if (!state.dirty && !busy && state.ticks % IDLE_PASS_TICKS) return;
   state.dirty = false;
-  for (const update of upkeep) update(world);
+  // First, as it changes how long animations last.
+  updateTextAnimatorDelays(world);
 
   const { Keyframe, EndAnchor } = world.components;
   for (const keyframe of anchoredKeyframes(world)) {
@@ -77,22 +72,32 @@ export function updateEndAnchors(world: EditorWorld): void {
   }
 }
 
+type WriteAnchor = (keyframe: number, anchor: number) => void;
+
 /** For a clip that is cut rather than stretched: its anchored keyframes stay where they are while its end moves. */
-export function shiftEndAnchors(world: EditorWorld, clip: number, oldEnd: number, newEnd: number): void {
+export function shiftEndAnchors(
+  world: EditorWorld,
+  clip: number,
+  oldEnd: number,
+  newEnd: number,
+  write?: WriteAnchor,
+): void {
   const change = Math.round(newEnd) - Math.round(oldEnd);
   if (!change) return;
   const { EndAnchor } = world.components;
   for (const keyframe of anchoredKeyframes(world)) {
     if (owningLayerOf(world, keyframe) !== clip) continue;
-    setComponent(world, keyframe, EndAnchor, (EndAnchor[keyframe] ?? 0) + change);
+    const anchor = (EndAnchor[keyframe] ?? 0) + change;
+    if (write) write(keyframe, anchor);
+    else setComponent(world, keyframe, EndAnchor, anchor);
   }
 }
 
 /** Moves the end of a clip while its anchored keyframes stay. */
-export function cutClipEnd(world: EditorWorld, clip: number, move: () => void): void {
+export function cutClipEnd(world: EditorWorld, clip: number, move: () => void, write?: WriteAnchor): void {
   const before = getClipFrameRange(world, clip).end;
   move();
-  shiftEndAnchors(world, clip, before, getClipFrameRange(world, clip).end);
+  shiftEndAnchors(world, clip, before, getClipFrameRange(world, clip).end, write);
 }
 
 registerFrameSystem("velkEndAnchor", updateEndAnchors);

@@ -4,11 +4,12 @@ export {
   setClipEnd,
   setClipSpan,
   setClipStart,
+  trimForEdges,
   trimValueAtFrame,
 } from "./clip-edges";
 export { registerTemplateCopies, type TemplateCopies } from "./copies";
 export { copySelection, duplicateSelection, pushSelectionRestore } from "./duplicate";
-export { cutClipEnd, registerAnimationUpkeep, shiftEndAnchors, updateEndAnchors } from "./end-anchors";
+export { cutClipEnd, shiftEndAnchors, updateEndAnchors } from "./end-anchors";
 export { type Box, findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";
 export {
   canGroupSelection,

@@ -1,9 +1,11 @@
-import { registerMotionEvaluation } from "@engine/render/loop";
+import { markActivity, registerMotionEvaluation } from "@engine/render/loop";
+import { registerPreviewActivity } from "@engine/text-animator";
 import { evaluateEntityMotion } from "./evaluate";
 import { applyLayerTextAnimator } from "./layer-animator";
 import { clearLayerTilts } from "./layer-tilts";
 
 registerMotionEvaluation({ evaluateEntityMotion, applyLayerTextAnimator, clearLayerTilts });
+registerPreviewActivity(markActivity);
 
 export { evaluateEntityMotion } from "./evaluate";
 export { applyAnimatorToLayer, applyLayerTextAnimator } from "./layer-animator";
