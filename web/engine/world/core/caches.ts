@@ -130,15 +130,11 @@ export function refreshParentCaches(
 
 /** Rebuilds all lists derived from an entity's children. */
 export function rebuildCaches(world: EditorWorld, parent: number): void {
-  const lists = listsOf(world.components);
-  if (world.entities.children[parent]?.length) {
-    for (const list of lists) rebuildList(world, parent, list);
-  } else {
-    for (const { name } of lists) {
-      if (name !== "keyframes" || world.components.Cache.keyframes[parent]) {
-        world.components.Cache[name][parent] = [];
-      }
-    }
+  const { Cache } = world.components;
+  const hasChildren = Boolean(world.entities.children[parent]?.length);
+  for (const list of listsOf(world.components)) {
+    if (hasChildren) rebuildList(world, parent, list);
+    else if (Cache[list.name][parent]?.length) Cache[list.name][parent] = [];
   }
 }
 

@@ -1,4 +1,5 @@
 import { nanoid } from "nanoid";
+import type { Column, ComponentStores } from "./components";
 import { resetEntityColumns } from "./entities";
 import { addStoreComponent, addStoreEntity, listStoreEntities, removeStoreEntity } from "./store";
 import type { EditorWorld } from "./world";
@@ -108,13 +109,26 @@ export const hideUnreadableEntity = ({ entities, components }: EditorWorld, eid:
 
 export const hasEntities = ({ entities }: EditorWorld): boolean => listStoreEntities(entities).length > 0;
 
+interface StartValues {
+  values: { column: Column<number>; value: number }[];
+  lists: Column<number[]>[];
+}
+const startValues = new WeakMap<ComponentStores, StartValues>();
+
 function startColumns(world: EditorWorld, eid: number): void {
-  const { Computed, Cache } = world.components;
-  attachDerived(world, eid);
-  for (const [field, value] of Object.entries(COMPUTED_DEFAULTS)) {
-    Computed[field as keyof typeof COMPUTED_DEFAULTS][eid] = value;
+  const { components } = world;
+  let start = startValues.get(components);
+  if (!start) {
+    const columns = components.Computed as unknown as Record<string, Column<number>>;
+    start = {
+      values: Object.entries(COMPUTED_DEFAULTS).map(([field, value]) => ({ column: columns[field], value })),
+      lists: CACHE_LISTS.map((list) => components.Cache[list]),
+    };
+    startValues.set(components, start);
   }
-  for (const list of CACHE_LISTS) Cache[list][eid] = [];
+  attachDerived(world, eid);
+  for (const { column, value } of start.values) column[eid] = value;
+  for (const list of start.lists) list[eid] = [];
 }
 
 function attachDerived({ entities, components }: EditorWorld, eid: number): void {

@@ -75,13 +75,16 @@ const trackRow = (eid: number): TimelineRow => ({
 
 /** The rows inside a container, the topmost first: tracks, sub-items, layers, masks. */
 function rowsOf(world: EditorWorld, container: number): TimelineRow[] {
+  const children = world.entities.children[container];
+  if (!children?.length) return [];
   const { Deleted, Keyframe, KeyframeTrack, IsMask, Sequential, ItemIndex } = world.components;
   const isSequence = hasComponent(world, container, Sequential);
   const tracks: number[] = [];
   const masks: number[] = [];
   const layers: number[] = [];
   const others: number[] = [];
-  for (const child of queryEntities(world, [noneOf(Deleted, Keyframe), ChildOf(container)])) {
+  for (const child of children) {
+    if (hasComponent(world, child, Deleted) || hasComponent(world, child, Keyframe)) continue;
     if (hasComponent(world, child, KeyframeTrack)) tracks.push(child);
     else if (isSequence && !isLayer(world, child)) continue;
     else if (hasComponent(world, child, IsMask)) masks.push(child);
