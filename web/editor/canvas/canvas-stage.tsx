@@ -1,3 +1,4 @@
+import "../host";
 import "./features";
 import { ENGINE_CANVAS_ID, useEngine } from "../engine-provider";
 import { ClipPathBar } from "./clip-path-bar";

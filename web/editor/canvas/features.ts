@@ -4,3 +4,6 @@ import "@engine/animation";
 import "@engine/canvas/gestures";
 import "@engine/canvas/mask";
 import "@engine/canvas/path";
+import "@engine/clips";
+import "@engine/live";
+import "@engine/world/commands/editor";

@@ -42,4 +42,4 @@ export {
 } from "./rules";
 export { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 export { childAtPoint, clickToSelectOne, enterGroup } from "./selection";
-export { beginGestureStep, registerEditSettler } from "./transaction";
+export { beginGestureStep, registerEditSettler, settleEdits } from "./transaction";

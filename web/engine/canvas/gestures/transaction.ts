@@ -2,10 +2,14 @@ import type { EditorWorld } from "@engine/world/core";
 
 const settlers = new Set<(world: EditorWorld) => void>();
 
-/** Called before a drag begins: whoever holds an edit open for the person, such as a text, ends it here. */
+/** Called before a drag or a command begins: whoever holds an edit open for the person, such as a text, ends it here. */
 export function registerEditSettler(settle: (world: EditorWorld) => void): () => void {
   settlers.add(settle);
   return () => settlers.delete(settle);
+}
+
+export function settleEdits(world: EditorWorld): void {
+  for (const settle of settlers) settle(world);
 }
 
 /**
@@ -13,7 +17,7 @@ export function registerEditSettler(settle: (world: EditorWorld) => void): () =>
  * would become one, and neither could be undone alone.
  */
 export function beginGestureStep(world: EditorWorld, label: string): boolean {
-  for (const settle of settlers) settle(world);
+  settleEdits(world);
   if (world.history.isTransacting) return false;
   world.history.startTransaction(label);
   return true;

@@ -1,5 +1,6 @@
 import { registerHudPass } from "@engine/canvas/hud";
 import { watchClipPathTool } from "./clip-path";
+import "./commands";
 
 registerHudPass("selection", ({ world }) => watchClipPathTool(world));
 

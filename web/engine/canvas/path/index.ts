@@ -4,6 +4,7 @@ import { drawPathEditHud, enterPathEdit, isPathEditing } from "./edit";
 import { hasVectorPath } from "./layer-path";
 import { drawPenHud } from "./pen";
 import { drawPathStartHud } from "./stroke-start";
+import "./commands";
 
 registerHudPass("pathStarts", drawPathStartHud);
 registerHudPass("pen", drawPenHud);

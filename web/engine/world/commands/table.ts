@@ -12,16 +12,19 @@ export interface Command {
   readonly label: string;
   /** Such as "Shift+Mod+G"; menus show the first. */
   readonly keys?: readonly string[];
-  /** Answering false leaves the key to the page. */
-  perform(world: EditorWorld): unknown;
+  /**
+   * `keys` is the combination that was pressed, for commands with several; a menu gives none. Answering false
+   * leaves the key to the page.
+   */
+  perform(world: EditorWorld, keys?: string): unknown;
   /** Whether there is anything to do; otherwise the next command on the same keys is asked. */
   enabled?(world: EditorWorld): boolean;
   /** Asked before the others on its keys: for what keys mean in one mode only. */
   readonly first?: boolean;
   /** Its keys also work while somebody types. */
   readonly whileTyping?: boolean;
-  /** Its keys do nothing when they are held. */
-  readonly once?: boolean;
+  /** Whether a held key goes on, and whether all of it is one undo step. Otherwise only the press counts. */
+  readonly repeats?: "in steps" | "as one step";
 }
 
 const byName = new Map<string, Command>();
@@ -54,9 +57,20 @@ export function isCommandEnabled(world: EditorWorld, name: string): boolean {
   return enabled ? enabled(world) : true;
 }
 
+const preparations = new Set<(world: EditorWorld) => void>();
+/** Called before any command runs: whoever holds an edit open for the person, such as a text, ends it here. */
+export function registerCommandPreparation(prepare: (world: EditorWorld) => void): void {
+  preparations.add(prepare);
+}
+
+export function performCommand(world: EditorWorld, command: Command, keys?: string): unknown {
+  for (const prepare of preparations) prepare(world);
+  return command.perform(world, keys);
+}
+
 /** What a menu entry does; nothing while the command is not enabled. */
 export function runCommand(world: EditorWorld, name: string): void {
-  if (isCommandEnabled(world, name)) getCommand(name).perform(world);
+  if (isCommandEnabled(world, name)) performCommand(world, getCommand(name));
 }
 
 /** A command's keys as the person's system writes them; undefined when it has none. */

@@ -1,0 +1,19 @@
+import { registerMediaNotices } from "@engine/media/import";
+import { registerKeyboardOwner } from "@engine/world/commands/editor";
+import { isFocusHeld, toast } from "@ui/kit";
+
+// What the engine needs of the page around it: a place to tell the person something, and to know when a menu or
+// dialog has the keyboard.
+
+const show =
+  (kind: "success" | "info" | "warning" | "error") =>
+  (title: string, description?: string): void =>
+    void toast[kind](title, { description });
+
+registerMediaNotices({
+  success: show("success"),
+  info: show("info"),
+  warning: show("warning"),
+  error: show("error"),
+});
+registerKeyboardOwner(isFocusHeld);

@@ -1,0 +1,31 @@
+import { registerGestureServices, settleEdits } from "@engine/canvas/gestures";
+import { duplicateSelection, togglePlayback } from "@engine/clips";
+import { registerEngineServices } from "@engine/render/loop";
+import { registerCommandPreparation } from "../table";
+import { registerEditorCommands } from "./keyboard";
+import "./keyframes";
+import "./layers";
+import "./project";
+import "./texts";
+import "./view";
+
+registerEngineServices({ createCommandLayer: registerEditorCommands });
+registerCommandPreparation(settleEdits);
+registerGestureServices({
+  duplicateInPlace: (world) => duplicateSelection(world, { offset: false }),
+  togglePlayback,
+});
+
+export { cameraOf, registerEditorCommands, registerKeyboardOwner } from "./keyboard";
+export { registerCopyWriter } from "./layers";
+export {
+  addShaderPaint,
+  copyProperties,
+  hasCopiedProperties,
+  moveShaderPaint,
+  pasteProperties,
+  pickColour,
+  runEyedropper,
+} from "./looks";
+export { paste, pasteClipboardMedia, registerPaster } from "./paste";
+export { selectAllLayers, selectParentLayer } from "./selecting";

@@ -1,0 +1,95 @@
+import type { CameraController } from "@engine/canvas/camera";
+import { isTypingTarget } from "@engine/world/colour";
+import type { EditorWorld } from "@engine/world/core";
+import { keysOf } from "../keys";
+import { type Command, commandsOnKeys, performCommand } from "../table";
+import { createSpaceKey } from "./hold-space";
+
+/** Tells whether something lies over the editor that the keys belong to, such as an open dialog. */
+let isKeyboardTaken = (): boolean => false;
+export function registerKeyboardOwner(test: () => boolean): void {
+  isKeyboardTaken = test;
+}
+
+const cameras = new WeakMap<EditorWorld, CameraController>();
+/** The view of the project's canvas, while it is open in the editor. */
+export const cameraOf = (world: EditorWorld): CameraController | undefined => cameras.get(world);
+
+const isInsideMenu = ({ target }: Event): boolean =>
+  target instanceof Element && target.closest('[role="menu"], [role="listbox"], [role="menubar"]') !== null;
+
+/** Keys with which a control works that was reached with the keyboard. */
+const CONTROL_KEYS = ["enter", " ", "arrowleft", "arrowright", "arrowup", "arrowdown", "home", "end"];
+
+const isForControl = ({ target, key }: KeyboardEvent): boolean =>
+  CONTROL_KEYS.includes(key.toLowerCase()) &&
+  target instanceof HTMLElement &&
+  target !== document.body &&
+  !(target instanceof HTMLCanvasElement) &&
+  target.matches(":focus-visible");
+
+/** Binds the table of commands to the keyboard while an engine runs. */
+export function registerEditorCommands(world: EditorWorld, camera: CameraController) {
+  cameras.set(world, camera);
+  const space = createSpaceKey(world, () => void perform(" ", null));
+  let listening: AbortController | null = null;
+  let serialAtPress = world.history.newestSerial;
+
+  /** Runs the first command on the keys that has something to do. Whether the keys belong to the editor. */
+  function perform(keys: string, event: KeyboardEvent | null): boolean {
+    const isTyping = event !== null && isTypingTarget(event);
+    const reachable = commandsOnKeys(keys).filter((command) => command.whileTyping || !isTyping);
+    const command = reachable.find(({ enabled }) => !enabled || enabled(world));
+    // The browser's own meaning of such keys would only surprise.
+    if (!command) return reachable.length > 0 && keys.includes("mod+");
+    if (event?.repeat && !command.repeats) return true;
+    // A drag is at work: whatever changed now would become part of it.
+    if (world.pointer.state === "pressed" && world.history.isTransacting) return true;
+    return run(command, keys, event?.repeat === true);
+  }
+
+  function run(command: Command, keys: string, repeated: boolean): boolean {
+    const { history } = world;
+    if (!repeated) serialAtPress = history.newestSerial;
+    const result = performCommand(world, command, keys);
+    if (repeated && command.repeats === "as one step") history.velkFoldSince(serialAtPress);
+    return result !== false;
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (isKeyboardTaken() || document.body.inert || event.isComposing) return;
+    const keys = keysOf(event);
+    if (!keys.includes("mod+")) {
+      if (isTypingTarget(event) || isInsideMenu(event) || isForControl(event)) return;
+      if (event.key === "Escape" && event.defaultPrevented) return;
+      if (event.key === " ") {
+        event.preventDefault();
+        space.press();
+        return;
+      }
+    }
+    // With Shift a plain key does what it does without, unless it has a command of its own.
+    const known = commandsOnKeys(keys).length || keys.includes("mod+") ? keys : keys.replace("shift+", "");
+    if (perform(known, event)) event.preventDefault();
+  }
+
+  function onKeyUp(event: KeyboardEvent): void {
+    if (event.key !== " ") return;
+    if (isTypingTarget(event)) space.cancel();
+    else if (space.release()) event.preventDefault();
+  }
+
+  return {
+    init(): void {
+      listening = new AbortController();
+      const { signal } = listening;
+      window.addEventListener("keydown", onKeyDown, { signal });
+      window.addEventListener("keyup", onKeyUp, { signal });
+      window.addEventListener("blur", space.cancel, { signal });
+    },
+    dispose(): void {
+      listening?.abort();
+      space.cancel();
+    },
+  };
+}

@@ -1,0 +1,42 @@
+import { copyKeyframes, nudgeKeyframes, pasteKeyframes } from "@engine/animation";
+import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { hasCopiedKeyframes } from "../clipboard";
+import { registerCommands } from "../table";
+import { registerPaster } from "./paste";
+
+function hasSelectedKeyframes(world: EditorWorld): boolean {
+  const { Selected, Keyframe, Deleted } = world.components;
+  return queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).length > 0;
+}
+
+registerPaster("keyframes", (world) => pasteKeyframes(world));
+
+registerCommands([
+  {
+    name: "copy-keyframes",
+    label: "Copy keyframes",
+    keys: ["Mod+C"],
+    first: true,
+    enabled: hasSelectedKeyframes,
+    perform: copyKeyframes,
+  },
+  {
+    name: "paste-keyframes",
+    label: "Paste keyframes",
+    enabled: hasCopiedKeyframes,
+    perform: (world) => pasteKeyframes(world, { explicit: true }),
+  },
+  {
+    name: "nudge-keyframes",
+    label: "Nudge keyframes",
+    // Up and down have no meaning in time, but must not move the layers behind the keyframes either.
+    keys: ["Left", "Right", "Up", "Down"].flatMap((side) => [`Arrow${side}`, `Shift+Arrow${side}`]),
+    first: true,
+    repeats: "as one step",
+    enabled: hasSelectedKeyframes,
+    perform(world, keys = "") {
+      const direction = keys.endsWith("left") ? -1 : keys.endsWith("right") ? 1 : 0;
+      if (direction) nudgeKeyframes(world, direction * (keys.startsWith("shift") ? 10 : 1));
+    },
+  },
+]);

@@ -1,0 +1,188 @@
+import {
+  canGroupSelection,
+  copySelection,
+  duplicateSelection,
+  groupSelection,
+  hasSelectedGroup,
+  hasSelectedSequence,
+  planUseAsMask,
+  splitAtPlayhead,
+  stepSelectionOrder,
+  ungroupSelection,
+  unwrapSequence,
+  useSelectionAsMask,
+} from "@engine/clips";
+import {
+  attachComponent,
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  parentOf,
+  reorderSelection,
+  setComponent,
+} from "@engine/world/core";
+import { markSystemClipboard } from "../clipboard";
+import { deleteSelection, selectedForEdit } from "../delete";
+import { isMac } from "../keys";
+import { registerCommands } from "../table";
+import { typeOpacity } from "./opacity";
+
+const hasSelection = (world: EditorWorld): boolean => selectedForEdit(world).length > 0;
+
+/** Hides the selected layers, or shows them when all are hidden. */
+function toggleHidden(world: EditorWorld): void {
+  const { Hidden } = world.components;
+  const layers = selectedForEdit(world);
+  const hide = layers.some((eid) => !hasComponent(world, eid, Hidden));
+  world.history.transaction(hide ? "Hide" : "Show", () => {
+    for (const eid of layers) (hide ? attachComponent : detachComponent)(world, eid, Hidden);
+  });
+}
+
+const DIRECTIONS: Record<string, [x: number, y: number]> = {
+  arrowleft: [-1, 0],
+  arrowright: [1, 0],
+  arrowup: [0, -1],
+  arrowdown: [0, 1],
+};
+
+function nudge(world: EditorWorld, keys: string): void {
+  const [x, y] = DIRECTIONS[keys.split("+").at(-1)!];
+  const step = keys.startsWith("shift") ? 10 : 1;
+  const { Position } = world.components;
+  const layers = new Set(selectedForEdit(world));
+  world.history.transaction("Nudge", () => {
+    for (const eid of layers) {
+      // What lies in a selected layer goes along with it.
+      const parent = parentOf(world, eid);
+      if (parent !== null && layers.has(parent)) continue;
+      if (x) setComponent(world, eid, Position, { x: (Position.x[eid] ?? 0) + x * step });
+      if (y) setComponent(world, eid, Position, { y: (Position.y[eid] ?? 0) + y * step });
+    }
+  });
+}
+
+function copy(world: EditorWorld): void {
+  if (copySelection(world)) void writeCopies(world);
+}
+
+/** Lets projects in other windows paste what was copied; the marker alone keeps it to this page. */
+let writeCopies: (world: EditorWorld) => Promise<void> = markSystemClipboard;
+export function registerCopyWriter(write: typeof writeCopies): void {
+  writeCopies = write;
+}
+
+registerCommands([
+  {
+    name: "cut",
+    label: "Cut",
+    keys: ["Mod+X"],
+    enabled: hasSelection,
+    perform(world) {
+      copy(world);
+      deleteSelection(world);
+    },
+  },
+  { name: "copy", label: "Copy", keys: ["Mod+C"], enabled: hasSelection, perform: copy },
+  {
+    name: "duplicate",
+    label: "Duplicate",
+    keys: ["Mod+D"],
+    enabled: hasSelection,
+    perform: (world) => duplicateSelection(world),
+  },
+  { name: "delete", label: "Delete", keys: ["Backspace", "Delete"], perform: deleteSelection },
+  {
+    name: "split",
+    label: "Split at playhead",
+    keys: ["Mod+B"],
+    perform: splitAtPlayhead,
+  },
+  {
+    name: "hide",
+    label: "Hide",
+    keys: ["Shift+Mod+H"],
+    enabled: hasSelection,
+    perform: toggleHidden,
+  },
+  {
+    name: "group",
+    label: "Group",
+    keys: ["Mod+G"],
+    enabled: canGroupSelection,
+    perform: (world) => groupSelection(world),
+  },
+  {
+    name: "ungroup",
+    label: "Ungroup",
+    keys: ["Shift+Mod+G"],
+    enabled: hasSelectedGroup,
+    perform: ungroupSelection,
+  },
+  {
+    name: "sequence",
+    label: "Group as sequence",
+    keys: ["Mod+Enter"],
+    enabled: canGroupSelection,
+    perform: (world) => groupSelection(world, true),
+  },
+  {
+    name: "unwrap-sequence",
+    label: "Unwrap sequence",
+    keys: ["Shift+Mod+Enter"],
+    enabled: hasSelectedSequence,
+    perform: unwrapSequence,
+  },
+  {
+    name: "use-as-mask",
+    label: "Use as mask",
+    keys: isMac() ? ["Ctrl+Mod+M"] : ["Alt+Mod+M"],
+    enabled: (world) => planUseAsMask(world) !== null,
+    perform: useSelectionAsMask,
+  },
+  {
+    name: "bring-to-front",
+    label: "Bring to front",
+    keys: ["]"],
+    enabled: hasSelection,
+    perform: (world) => reorderSelection(world, "front"),
+  },
+  {
+    name: "send-to-back",
+    label: "Send to back",
+    keys: ["["],
+    enabled: hasSelection,
+    perform: (world) => reorderSelection(world, "back"),
+  },
+  {
+    name: "bring-forward",
+    label: "Bring forward",
+    keys: ["Mod+]"],
+    repeats: "as one step",
+    enabled: hasSelection,
+    perform: (world) => stepSelectionOrder(world, "forward"),
+  },
+  {
+    name: "send-backward",
+    label: "Send backward",
+    keys: ["Mod+["],
+    repeats: "as one step",
+    enabled: hasSelection,
+    perform: (world) => stepSelectionOrder(world, "backward"),
+  },
+  {
+    name: "nudge",
+    label: "Nudge",
+    keys: Object.keys(DIRECTIONS).flatMap((arrow) => [arrow, `Shift+${arrow}`]),
+    repeats: "as one step",
+    enabled: hasSelection,
+    perform: (world, keys = "arrowright") => nudge(world, keys),
+  },
+  {
+    name: "opacity",
+    label: "Opacity",
+    keys: [..."0123456789"],
+    enabled: hasSelection,
+    perform: (world, keys = "0") => typeOpacity(world, Number(keys)),
+  },
+]);

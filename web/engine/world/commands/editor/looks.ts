@@ -1,0 +1,177 @@
+import { notices } from "@engine/media/import";
+import { detectSvgTint } from "@engine/render/media";
+import { applyTextStyleToMany, styleAtPosition, type TextStylePatch } from "@engine/text/style";
+import { parseColorValue, pickScreenColor } from "@engine/world/colour";
+import {
+  appendChild,
+  type ComponentData,
+  type ComponentStores,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  noneOf,
+  PaintKind,
+  parentOf,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+
+const fillsOf = (world: EditorWorld, layer: number): readonly number[] =>
+  world.components.Cache.fills[layer] ?? [];
+
+/** Drawing surfaces stand in front of all other fills, whatever their order is. */
+function orderFills(world: EditorWorld, layer: number, ordered: readonly number[]): void {
+  const { ItemIndex, Paint } = world.components;
+  const surfaces = fillsOf(world, layer).filter((fill) => Paint[fill] === PaintKind.SURFACE);
+  for (const [index, fill] of [...ordered, ...surfaces].entries()) {
+    if (ItemIndex[fill] !== index) setComponent(world, fill, ItemIndex, index);
+  }
+}
+
+const ordinaryFills = (world: EditorWorld, layer: number): number[] =>
+  fillsOf(world, layer).filter((fill) => world.components.Paint[fill] !== PaintKind.SURFACE);
+
+/** Paints a layer with an effect, in front of its other fills. */
+export function addShaderPaint(
+  world: EditorWorld,
+  layer: number,
+  shader: ComponentData<ComponentStores["Shader"]>,
+): number {
+  const { Paint, Shader } = world.components;
+  return world.history.transaction("Add shader", () => {
+    const others = ordinaryFills(world, layer);
+    const fill = createEntity(world);
+    setComponent(world, fill, Paint, PaintKind.SHADER);
+    setComponent(world, fill, Shader, shader);
+    appendChild(world, fill, layer);
+    orderFills(world, layer, [...others, fill]);
+    return fill;
+  });
+}
+
+/** Moves a fill by so many places among its layer's fills; towards the front with a positive number. */
+export function moveShaderPaint(world: EditorWorld, fill: number, delta: number): void {
+  const layer = parentOf(world, fill);
+  if (layer === null) return;
+  const fills = ordinaryFills(world, layer);
+  const from = fills.indexOf(fill);
+  const to = from + delta;
+  if (from < 0 || to < 0 || to >= fills.length) return;
+  world.history.transaction("Reorder shader", () =>
+    orderFills(world, layer, fills.toSpliced(from, 1).toSpliced(to, 0, fill)),
+  );
+}
+
+const selectedShapes = (world: EditorWorld): readonly number[] => {
+  const { Selected, Geometry, Deleted } = world.components;
+  return queryEntities(world, [Selected, Geometry, noneOf(Deleted)]);
+};
+export const selectedTexts = (world: EditorWorld): number[] =>
+  selectedShapes(world).filter((eid) => world.components.Geometry[eid] === GeometryKind.TEXT);
+
+/** Gives a shape a colour; false when it is painted with something that has none. */
+function colourShape(
+  world: EditorWorld,
+  eid: number,
+  colour: number,
+  tintable: ReadonlySet<number>,
+): boolean {
+  const { Color, Paint } = world.components;
+  const fills = fillsOf(world, eid);
+  const front = fills.findLast((fill) => Paint[fill] === PaintKind.IMAGE);
+  const solid = fills.findLast((fill) => Paint[fill] === PaintKind.SOLID);
+  let fill = solid ?? (front !== undefined && tintable.has(front) ? front : undefined);
+  if (fill === undefined) {
+    if (fills.length) return false;
+    fill = createEntity(world);
+    setComponent(world, fill, Paint, PaintKind.SOLID);
+    appendChild(world, fill, eid);
+  }
+  setComponent(world, fill, Color, colour);
+  return true;
+}
+
+/** Gives the selected layers a colour, and drawings in `tintable` fills too. Answers how many took it. */
+export function pickColour(
+  world: EditorWorld,
+  colour: number,
+  tintable: ReadonlySet<number> = new Set(),
+): number {
+  const shapes = selectedShapes(world);
+  if (!shapes.length) return 0;
+  return world.history.transaction("Pick colour", () => {
+    const texts = selectedTexts(world);
+    if (texts.length) applyTextStyleToMany(world, texts, { color: colour });
+    const others = shapes.filter((eid) => !texts.includes(eid));
+    return texts.length + others.filter((eid) => colourShape(world, eid, colour, tintable)).length;
+  });
+}
+
+let isPicking = false;
+
+/** Picks a colour from the screen for the selected layers. */
+export async function runEyedropper(world: EditorWorld): Promise<void> {
+  if (!("EyeDropper" in window)) {
+    notices.info("The eyedropper needs Chrome or the desktop app");
+    return;
+  }
+  if (isPicking) return;
+  isPicking = true;
+  try {
+    const text = await pickScreenColor();
+    const colour = text === null ? null : parseColorValue(text);
+    if (colour === null) return;
+    const fills = selectedShapes(world).flatMap((eid) => fillsOf(world, eid));
+    const tints = await Promise.all(fills.map((fill) => detectSvgTint(world, fill)));
+    pickColour(world, colour, new Set(fills.filter((_, at) => tints[at].tintable)));
+  } finally {
+    isPicking = false;
+  }
+}
+
+/** The look of a text, to be given to others. */
+interface CopiedProperties {
+  style: TextStylePatch;
+  fillOpacity: number | null;
+  opacity: number;
+}
+let copied: CopiedProperties | null = null;
+export const hasCopiedProperties = (): boolean => copied !== null;
+
+const opacityOf = (world: EditorWorld, eid: number): number => {
+  const { Appearance } = world.components;
+  return (hasComponent(world, eid, Appearance) ? Appearance.opacity[eid] : undefined) ?? 1;
+};
+
+/** Whether there was a text to copy from. */
+export function copyProperties(world: EditorWorld): boolean {
+  const [text] = selectedTexts(world);
+  if (text === undefined) return false;
+  const [fill] = fillsOf(world, text);
+  copied = {
+    style: structuredClone(styleAtPosition(world, text, 0)),
+    fillOpacity: fill === undefined ? null : opacityOf(world, fill),
+    opacity: opacityOf(world, text),
+  };
+  return true;
+}
+
+/** Gives the selected texts the copied look. Answers how many there were. */
+export function pasteProperties(world: EditorWorld): number {
+  const texts = selectedTexts(world);
+  if (!copied || !texts.length) return 0;
+  const { style, fillOpacity, opacity } = copied;
+  const { Appearance } = world.components;
+  world.history.transaction("Paste properties", () => {
+    applyTextStyleToMany(world, texts, style);
+    for (const text of texts) {
+      const [fill] = fillsOf(world, text);
+      if (fillOpacity !== null && fill !== undefined) {
+        setComponent(world, fill, Appearance, { opacity: fillOpacity });
+      }
+      setComponent(world, text, Appearance, { opacity });
+    }
+  });
+  return texts.length;
+}

@@ -1,0 +1,74 @@
+import { pasteEntities, selectEntities } from "@engine/clips";
+import { type AssetRecord, importMediaAsset, notices, placeAssetsAsLayers } from "@engine/media/import";
+import { findRootShapeAt } from "@engine/render/hit";
+import type { EditorWorld } from "@engine/world/core";
+import { type ClipboardKind, getClipboardKind } from "../clipboard";
+import { canvasPointToWorld, worldPointToEntityLocal } from "../placement";
+
+/** Pastes what it knows from the clipboard; answers whether there was such a thing. */
+type Paster = (world: EditorWorld) => boolean | Promise<boolean>;
+
+const pasters: { after: ClipboardKind | "system"; paste: Paster }[] = [];
+
+/**
+ * Offers one more kind of content to Paste. "keyframes" and "ease" are asked when such were copied last,
+ * "system" for what other projects and applications put on the system's clipboard.
+ */
+export function registerPaster(after: ClipboardKind | "system", paste: Paster): void {
+  pasters.push({ after, paste });
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, "0");
+
+function nameOf(type: string): string {
+  const now = new Date();
+  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits).join(".");
+  return `Pasted ${time}.${type.split("/")[1]?.split("+")[0] || "png"}`;
+}
+
+/** The pictures and films on the system's clipboard. */
+async function readClipboardMedia(): Promise<File[]> {
+  let items: ClipboardItems;
+  try {
+    items = await navigator.clipboard.read();
+  } catch {
+    return [];
+  }
+  const files = await Promise.all(
+    items.map(async (item) => {
+      const type = item.types.find((known) => /^(image|video)\//.test(known));
+      const blob = type && (await item.getType(type).catch(() => null));
+      return blob ? [new File([blob], nameOf(type), { type })] : [];
+    }),
+  );
+  return files.flat();
+}
+
+/** Places the pictures and films of the system's clipboard in the middle of the view. Whether there were any. */
+export async function pasteClipboardMedia(world: EditorWorld): Promise<boolean> {
+  const files = await readClipboardMedia();
+  if (!files.length) return false;
+  const assets: AssetRecord[] = [];
+  for (const file of files) {
+    try {
+      assets.push(await importMediaAsset(world, file));
+    } catch (error) {
+      notices.error("Couldn’t paste media", error instanceof Error ? error.message : String(error));
+    }
+  }
+  if (!assets.length) return true;
+  const { canvas } = world;
+  const middle = canvasPointToWorld(world, { x: (canvas?.width ?? 0) / 2, y: (canvas?.height ?? 0) / 2 });
+  const frame = findRootShapeAt(world, middle.x, middle.y);
+  const point = frame === null ? middle : worldPointToEntityLocal(world, frame, middle);
+  selectEntities(world, await placeAssetsAsLayers(world, assets, point, frame));
+  return true;
+}
+
+export async function paste(world: EditorWorld): Promise<void> {
+  if (await pasteClipboardMedia(world)) return;
+  for (const wanted of [getClipboardKind(), "system"]) {
+    for (const paster of pasters) if (paster.after === wanted && (await paster.paste(world))) return;
+  }
+  pasteEntities(world);
+}

@@ -1,0 +1,28 @@
+import { setTimelinePlayhead, timelinePlayhead, timelineSceneEnd } from "@engine/clips";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { selectedForEdit } from "../delete";
+
+export const movePlayheadBy = (world: EditorWorld, frames: number): void =>
+  setTimelinePlayhead(world, timelinePlayhead(world) + frames);
+
+const movePlayheadTo = (world: EditorWorld, frame: number): void =>
+  setTimelinePlayhead(world, Math.max(0, Math.round(frame)));
+
+/** To where the selected clips begin or end. */
+export function movePlayheadToSelection(world: EditorWorld, edge: "start" | "end"): void {
+  const { Computed } = world.components;
+  const frames = selectedForEdit(world)
+    .filter((eid) => eid !== world.selection.scene)
+    .map((eid) => Computed[edge][eid] ?? 0);
+  if (frames.length) movePlayheadTo(world, edge === "start" ? Math.min(...frames) : Math.max(...frames));
+}
+
+/** To an end of the work area, or of the scene. */
+export function movePlayheadToEdge(world: EditorWorld, edge: "start" | "end"): void {
+  const { Workarea } = world.components;
+  const { scene } = world.selection;
+  if (scene === null) return;
+  const hasArea = hasComponent(world, scene, Workarea);
+  const sceneEdge = edge === "start" ? 0 : (timelineSceneEnd(world) ?? 0);
+  movePlayheadTo(world, hasArea ? (Workarea[edge][scene] ?? 0) : sceneEdge);
+}

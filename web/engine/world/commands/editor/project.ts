@@ -1,0 +1,81 @@
+import { openFilePicker } from "@engine/desktop";
+import { importMediaAsset, notices } from "@engine/media/import";
+import type { EditorWorld } from "@engine/world/core";
+import { registerCommands } from "../table";
+import { afterTemplateClones } from "../template-copies";
+import { paste } from "./paste";
+
+/** Text on the page, such as a message that can be quoted, is copied by the browser. */
+function hasCopyableTextSelection(): boolean {
+  const selection = getSelection();
+  const anchor = selection?.anchorNode;
+  if (!selection || selection.isCollapsed || !selection.toString().trim() || !anchor) return false;
+  const element = anchor instanceof Element ? anchor : anchor.parentElement;
+  return element?.closest("[data-velk-text-copy]") != null;
+}
+
+/** Panels take part by listening on the window; the answer tells whether one took the matter over. */
+const announce = (name: string): boolean =>
+  !window.dispatchEvent(new CustomEvent(`engine:${name}`, { cancelable: true }));
+
+async function importFiles(world: EditorWorld): Promise<void> {
+  if (announce("import-assets")) return;
+  const files = await openFilePicker();
+  const results = await Promise.allSettled(files.map((file) => importMediaAsset(world, file)));
+  const failed = results.find((result) => result.status === "rejected");
+  if (failed) notices.error("Couldn’t import media", String(failed.reason?.message ?? failed.reason));
+}
+
+/** Whatever was changed reaches the disk now instead of soon. */
+async function save(world: EditorWorld): Promise<void> {
+  await Promise.all([world.store.queue.flush(), world.store.worldState.flush()]);
+}
+
+registerCommands([
+  {
+    name: "undo",
+    label: "Undo",
+    keys: ["Mod+Z"],
+    repeats: "in steps",
+    enabled: ({ history }) => history.canUndo,
+    perform: ({ history }) => afterTemplateClones(history.undo),
+  },
+  {
+    name: "redo",
+    label: "Redo",
+    keys: ["Shift+Mod+Z"],
+    repeats: "in steps",
+    enabled: ({ history }) => history.canRedo,
+    perform: ({ history }) => afterTemplateClones(history.redo),
+  },
+  {
+    name: "copy-page-text",
+    label: "Copy text",
+    keys: ["Mod+C", "Shift+Mod+C", "Alt+Mod+C"],
+    first: true,
+    enabled: hasCopyableTextSelection,
+    perform: () => false,
+  },
+  { name: "paste", label: "Paste", keys: ["Mod+V"], perform: paste },
+  { name: "copy-png", label: "Copy as PNG", keys: ["Shift+Mod+C"], perform: () => void announce("copy-png") },
+  { name: "import", label: "Import...", keys: ["Mod+I"], perform: (world) => void importFiles(world) },
+  {
+    name: "new-folder",
+    label: "New folder",
+    keys: ["Shift+Mod+N"],
+    perform: () => void announce("create-folder"),
+  },
+  {
+    name: "export-scene",
+    label: "Export scene...",
+    keys: ["Mod+E"],
+    perform: () => void announce("export-scene"),
+  },
+  {
+    name: "export-frame",
+    label: "Export current frame",
+    keys: ["Shift+Mod+E"],
+    perform: () => void announce("export-frame"),
+  },
+  { name: "save", label: "Save", keys: ["Mod+S"], whileTyping: true, perform: (world) => void save(world) },
+]);

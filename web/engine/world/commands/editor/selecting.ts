@@ -1,0 +1,31 @@
+import { selectEntities } from "@engine/clips";
+import {
+  type EditorWorld,
+  hasComponent,
+  layersInOrder,
+  parentOf,
+  refreshInteractive,
+  services,
+} from "@engine/world/core";
+import { selectedForEdit } from "../delete";
+
+/** Selects everything beside the selected layer; without one, what the open frame holds, or else the canvas. */
+export function selectAllLayers(world: EditorWorld): void {
+  const { Hidden } = world.components;
+  const [first] = selectedForEdit(world);
+  const { scene } = world.selection;
+  const holds = (parent: number | null) =>
+    layersInOrder(world, parent).filter(
+      (eid) =>
+        !hasComponent(world, eid, Hidden) &&
+        (parent === null || services.drawingSurfaceOf(world, parent) !== eid),
+    );
+  const inside = first === undefined && scene !== null ? holds(scene) : [];
+  selectEntities(world, inside.length ? inside : holds(first === undefined ? null : parentOf(world, first)));
+  refreshInteractive(world);
+}
+
+export function selectParentLayer(world: EditorWorld): void {
+  const parents = new Set(selectedForEdit(world).flatMap((eid) => parentOf(world, eid) ?? []));
+  if (parents.size) selectEntities(world, parents);
+}

@@ -1,0 +1,57 @@
+import { notices } from "@engine/media/import";
+import { toggleBold, toggleItalic } from "@engine/text/style";
+import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { registerCommands } from "../table";
+import { copyProperties, hasCopiedProperties, pasteProperties, runEyedropper, selectedTexts } from "./looks";
+
+const hasTexts = (world: EditorWorld): boolean => selectedTexts(world).length > 0;
+
+registerCommands([
+  {
+    name: "bold",
+    label: "Bold",
+    keys: ["Mod+B"],
+    first: true,
+    whileTyping: true,
+    enabled: hasTexts,
+    perform: (world) => toggleBold(world, selectedTexts(world)),
+  },
+  {
+    name: "italic",
+    label: "Italic",
+    keys: ["Mod+I"],
+    first: true,
+    whileTyping: true,
+    enabled: hasTexts,
+    perform: (world) => toggleItalic(world, selectedTexts(world)),
+  },
+  {
+    name: "copy-properties",
+    label: "Copy properties",
+    keys: ["Alt+Mod+C"],
+    enabled: hasTexts,
+    perform(world) {
+      if (copyProperties(world)) notices.success("Properties copied");
+    },
+  },
+  {
+    name: "paste-properties",
+    label: "Paste properties",
+    keys: ["Alt+Mod+V"],
+    enabled: (world) => hasTexts(world) && hasCopiedProperties(),
+    perform(world) {
+      const count = pasteProperties(world);
+      if (count) notices.success(`Properties pasted${count > 1 ? ` on ${count} texts` : ""}`);
+    },
+  },
+  {
+    name: "eyedropper",
+    label: "Pick colour",
+    keys: ["I"],
+    enabled: (world) => {
+      const { Selected, Geometry, Deleted } = world.components;
+      return queryEntities(world, [Selected, Geometry, noneOf(Deleted)]).length > 0;
+    },
+    perform: runEyedropper,
+  },
+]);
