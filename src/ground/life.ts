@@ -90,7 +90,8 @@ export class Life {
           caller.end();
           try {
             const args: unknown = JSON.parse(text);
-            if (Array.isArray(args)) this.sources.otherLaunch.tell(args.map(String));
+            const isLaunch = Array.isArray(args) && args.every((one) => typeof one === "string");
+            if (isLaunch) this.sources.otherLaunch.tell(args);
           } catch {
             // Not a launch of ours.
           }

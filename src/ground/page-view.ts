@@ -161,7 +161,7 @@ export class PageView {
       this.targetId = targetId;
     });
     this.prepared.catch((error: Error) => {
-      console.error("[ground] a page view could not be made:", error.message);
+      if (!store.ending) console.error("[ground] a page view could not be made:", error.message);
       this.end();
     });
   }

@@ -66,8 +66,11 @@ export class Store {
     return new PageView(this, look, (view) => this.attach(view));
   }
 
+  ending = false;
+
   /** Closes all pages without asking them, and the browser. */
   async end(): Promise<void> {
+    this.ending = true;
     const browser = await this.browser?.catch(() => null);
     if (!browser) return;
     const patience = setTimeout(() => browser.kill(), 3000);

@@ -56,6 +56,18 @@ it("opens the recorder by one plain link, as soon as there is a window", () => {
   expect(world.recorders).toBe(1);
 });
 
+it.each([
+  ["a foreign host", "velk://evil.example/callback?code=1"],
+  ["a login", "velk://me:secret@auth/callback?code=1"],
+  ["a line break", "velk://au\nth/callback?code=1"],
+  ["a megabyte", `velk://auth/callback?code=${"x".repeat(1_000_000)}`],
+  ["no address", "velk://%"],
+])("drops a link with %s", (_, url) => {
+  const { links, one } = setUp();
+  links.deliver(url);
+  expect(links.take(SIGN_IN, one)).toBeNull();
+});
+
 it("finds its own links only", () => {
   expect(findProtocolUrl(["--hidden", "velkx://a", "velk://a", "velk://b"], "velk")).toBe("velk://a");
   expect(findProtocolUrl(["https://velk://a"], "velk")).toBeUndefined();

@@ -14,9 +14,15 @@ export interface DeepLinksOptions<Page extends LinkPage> {
 export const findProtocolUrl = (args: readonly string[], scheme: string): string | undefined =>
   args.find((argument) => argument.startsWith(`${scheme}://`));
 
-/** The event that carries a link of this kind; none for a link that means nothing. */
+/** Far more than a session's tokens need. */
+const MAX_LINK_LENGTH = 64 * 1024;
+
+/** The event that carries a link of this kind; none for a link that means nothing or was tampered with. */
 export function deepLinkChannel(url: string): string | null {
-  return URL.canParse(url) && new URL(url).host === "auth" ? MAIN_CHANNELS.AUTH_CALLBACK : null;
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the parser would drop them in silence.
+  if (url.length > MAX_LINK_LENGTH || /[\x00-\x20\x7f]/.test(url) || !URL.canParse(url)) return null;
+  const { host, username, password } = new URL(url);
+  return host === "auth" && !username && !password ? MAIN_CHANNELS.AUTH_CALLBACK : null;
 }
 
 /** Links that open the application: one to the recorder, and finished sign-ins, which wait for a page that listens. */
