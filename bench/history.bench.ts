@@ -39,7 +39,7 @@ export default {
       for (let entity = 0; entity < ENTITIES; entity++) {
         shapes.set(
           String(entity),
-          new Y.Map([
+          new Y.Map<number>([
             ["x", 0],
             ["y", 0],
           ]),

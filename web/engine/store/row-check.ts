@@ -21,7 +21,7 @@ const OTHER_KINDS: Record<string, "text" | "boolean" | "list" | "record"> = {
   "Shader.uniforms": "record",
   "TextStyle.fontFamily": "text",
   "TextStyle.fontWeight": "text",
-  "TextStyle.openType": "record",
+  "TextStyle.openType": "text",
   "KeyframeTrack.property": "text",
   "Keyframe.easing": "text",
   "Keyframe.path": "text",

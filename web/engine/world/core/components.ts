@@ -186,7 +186,8 @@ export function createComponentStores() {
       listLevel: column<number>(),
       listSpacing: column<number>(),
       hangingList: column<number>(),
-      openType: column<Record<string, boolean | number> | undefined>(),
+      /** Font features as text, such as `"tnum" 1, "liga" 0`. */
+      openType: column<string | undefined>(),
       textPosition: column<TextPosition>(),
       lineHeightUnit: column<number>(),
     },

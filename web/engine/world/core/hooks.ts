@@ -439,10 +439,7 @@ function registerPathsAndText(world: EditorWorld): void {
     for (const [field, fallback] of Object.entries(TEXT_DEFAULTS)) {
       columns[field][eid] = data[field] ?? columns[field][eid] ?? fallback;
     }
-    if ("openType" in data) {
-      const features = data.openType as Record<string, number> | null | undefined;
-      c.TextStyle.openType[eid] = features && Object.keys(features).length ? { ...features } : undefined;
-    }
+    if ("openType" in data) c.TextStyle.openType[eid] = (data.openType as string | null) || undefined;
     c.Computed.fontSize[eid] = c.TextStyle.fontSize[eid];
     c.Computed.letterSpacing[eid] = c.TextStyle.letterSpacing[eid];
     c.Computed.leading[eid] = c.TextStyle.leading[eid];

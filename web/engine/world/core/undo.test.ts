@@ -92,7 +92,12 @@ function perform(world: EditorWorld, { kind, a, b, n }: Edit): void {
     stroke: () =>
       setComponent(world, first, c.StrokeStyle, n % 2 ? { dash: [n % 5, 2] } : { dashGap: n % 3 }),
     style: () =>
-      setComponent(world, first, c.TextStyle, n % 2 ? { fontSize: n } : { openType: { liga: n % 3 } }),
+      setComponent(
+        world,
+        first,
+        c.TextStyle,
+        n % 2 ? { fontSize: n } : { openType: n % 3 ? `liga ${n % 3}` : "" },
+      ),
     delay: () => setComponent(world, first, c.Delay, n),
     trim: () => setComponent(world, first, c.Trim, { start: n }),
     paint: () => setComponent(world, first, c.Paint, (n % 3) as PaintKind),

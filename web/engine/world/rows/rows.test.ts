@@ -22,7 +22,7 @@ describe("entity rows", () => {
       StrokeStyle: { width: 2, join: 1, cap: 0, miterLimit: 3, align: 2, dash: [4, 2], sides: [1, 2, 3, 4] },
       Hidden: true,
       Keyframe: { time: 3, value: 0, easing: "", path: "M0 0 L0.333333 0 L1 1 Z" },
-      TextStyle: { fontSize: 32, letterSpacing: 0.25, letterSpacingUnit: 1, openType: { liga: 0 } },
+      TextStyle: { fontSize: 32, letterSpacing: 0.25, letterSpacingUnit: 1, openType: '"liga" 0' },
       Delay: 12,
     };
     instantiateEntityRows(world, [{ id: "1", eid: 1, ...record }]);
