@@ -1,3 +1,4 @@
+import { resetComputedFromAuthored } from "../animation/channels";
 import { recordAutoKeyframe } from "../animation/keyframes";
 import type { Column, Component, ComponentStores, RecordStore } from "./components";
 import { onComponent, touchEntity } from "./entities";
@@ -45,6 +46,12 @@ function bindField(world: EditorWorld, name: string, column: Column<unknown>, ru
   return { name, rule, column, shownIn: [rule.shows ?? []].flat().map((field) => computed[field]) };
 }
 
+/** Without its component an entity shows the default again, as after undoing the first change of a property. */
+function showDefaultWithout(world: EditorWorld, component: Component, fields: readonly BoundField[]): void {
+  if (!fields.some(({ shownIn }) => shownIn.length)) return;
+  onComponent(world, "remove", component, (eid) => resetComputedFromAuthored(world, eid));
+}
+
 function writeField({ column, rule, shownIn }: BoundField, eid: number, given: unknown): void {
   const value = nextValue(rule, eid, given, column[eid]);
   column[eid] = value;
@@ -65,6 +72,7 @@ export function hookValue<T>(
     if (stored) touchEntity(world, eid);
     if (rule.channel && given !== undefined) recordAutoKeyframe(world, eid, rule.channel);
   });
+  showDefaultWithout(world, column, [field]);
 }
 
 type RulesOf<C> = { [K in keyof C]?: C[K] extends Column<infer T> ? FieldRule<T> : never };
@@ -89,6 +97,7 @@ export function hookFields<C extends object>(
     }
   };
   onComponent(world, "set", component as unknown as Component, set);
+  showDefaultWithout(world, component as unknown as Component, fields);
 }
 
 /** Marks an entity as changed when it gets or loses the component. */

@@ -28,7 +28,7 @@ describe("the world and its history", () => {
 
   test("takes back a transaction as one step", () => {
     const world = createTestWorld();
-    const { Position } = world.components;
+    const { Computed, Position } = world.components;
     const eid = createEntity(world);
     world.history.clear();
     world.history.transaction("Move", () => {
@@ -38,6 +38,7 @@ describe("the world and its history", () => {
     expect(world.history.undoLabels).toEqual(["Move"]);
     world.history.undo();
     expect(hasComponent(world, eid, Position)).toBe(false);
+    expect(Computed.positionX[eid]).toBe(0);
     world.history.redo();
     expect([Position.x[eid], Position.y[eid]]).toEqual([30, 20]);
   });
