@@ -295,7 +295,10 @@ export function createHistory(limit = HISTORY_LIMIT) {
       return () => void afterReplay.delete(listener);
     },
 
-    /** Resolves as soon as no transaction is open. */
+    /**
+     * Resolves as soon as no transaction is open. Who is going to hold one for a while, such as a text edit,
+     * waits for it first, so that it never shares a step with an edit that is still waiting for something.
+     */
     async whenFree(): Promise<void> {
       while (open) await new Promise<void>((go) => waiting.push(go));
     },
@@ -362,7 +365,7 @@ export function runAsyncTransaction<T>(
   edit: () => Promise<T>,
 ): Promise<T> {
   const run = async () => {
-    await history.whenFree();
+    while (history.isTransacting) await history.whenFree();
     history.startTransaction(label);
     try {
       return await edit();

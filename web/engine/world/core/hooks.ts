@@ -36,6 +36,7 @@ import { followReplays } from "./reactivate-scene";
 import { services } from "./services";
 import { refreshComputedSize } from "./sizes";
 import { ChildOf, noneOf } from "./store";
+import { followTemplateTrims } from "./template-trims";
 import { keepTextAlignment } from "./text-alignment";
 import type { EditorWorld } from "./world";
 
@@ -67,6 +68,7 @@ function acceptPath(value: unknown): VectorPathValue | undefined {
 export function registerWorldHooks(world: EditorWorld): void {
   followReplays(world);
   registerTextAnimatorObserver(world);
+  followTemplateTrims(world);
   registerStructure(world);
   registerAppearance(world);
   registerPaint(world);

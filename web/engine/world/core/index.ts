@@ -24,5 +24,6 @@ export {
 export { setComponent } from "./set-component";
 export { getRequestedSize, refreshComputedSize } from "./sizes";
 export { allOf, anyOf, ChildOf, GroupTerm, noneOf, ParentTerm, type QueryTerm } from "./store";
+export type { TemplateClips } from "./template-trims";
 export { keepTextAlignment } from "./text-alignment";
 export * from "./world";

@@ -1,3 +1,4 @@
+import type { TemplateClips } from "./template-trims";
 import type { EditorWorld, ProjectStore } from "./world";
 
 /**
@@ -39,6 +40,8 @@ export interface WorldServices {
   /** How a channel of a device's pose is shown in the timeline; null for other channels. */
   poseChannel(channel: string): { partner?: string; hidden?: boolean } | null;
   isZoomClipKey(key: string): boolean;
+  /** Lets templates last as long as their clips; null without a template runtime. */
+  templateClips: TemplateClips | null;
   createProjectStore(projectId: string): ProjectStore;
 }
 
@@ -63,6 +66,7 @@ export const services: WorldServices = {
   drawingSurfaceOf: () => null,
   poseChannel: () => null,
   isZoomClipKey: () => false,
+  templateClips: null,
   createProjectStore: () => createInertStore(),
 };
 
