@@ -17,7 +17,8 @@ import { type Box, createTextCanvas, type TextCanvas } from "./raster-cache";
  * comes to rest, a sharp one is drawn, a little in each frame. Films always draw the letters themselves.
  */
 interface Picture extends Box {
-  canvas: TextCanvas;
+  /** The canvas while it is drawn on, then a still image of it: drawing that needs no copy of the canvas. */
+  image: TextCanvas | ImageBitmap;
   /** Canvas pixels for one unit of the text. */
   scaleX: number;
   scaleY: number;
@@ -31,9 +32,12 @@ interface Shown {
   sharp: Picture | null;
   /** The next sharp picture, while it is being drawn. */
   coming: { picture: Picture; steps: Generator<void, void> } | null;
+  /** Where it was shown last, and by which camera. */
   view: readonly number[];
+  camera: readonly number[];
 }
 
+const FEW_WORDS = 24;
 const FRAME_BUDGET_MS = 4;
 const WHOLE_PIXELS = 1_500_000;
 const MAX_SHARP_PIXELS = 12_000_000;
@@ -132,7 +136,15 @@ function startPicture(
   if (!canvas || !target) return null;
   target.setTransform(scaleX, 0, 0, scaleY, -area.x * scaleX, -area.y * scaleY);
   target.textRendering = context.textRendering;
-  const picture = { canvas, scaleX, scaleY, x: area.x, y: area.y, w: width / scaleX, h: height / scaleY };
+  const picture: Picture = {
+    image: canvas,
+    scaleX,
+    scaleY,
+    x: area.x,
+    y: area.y,
+    w: width / scaleX,
+    h: height / scaleY,
+  };
   return { picture, steps: textDrawing(target, world, text, lines, null, { area: picture, quick: true }) };
 }
 
@@ -141,7 +153,22 @@ function finish(coming: Shown["coming"]): Picture | null {
   for (const _ of coming.steps) {
     // Each step draws one word.
   }
-  return coming.picture;
+  return freeze(coming.picture);
+}
+
+function freeze(picture: Picture): Picture {
+  if ("transferToImageBitmap" in picture.image) picture.image = picture.image.transferToImageBitmap();
+  return picture;
+}
+
+/** Gives back the memory of an image at once; there may be many. */
+function close({ image }: Picture): void {
+  if ("close" in image) image.close();
+}
+
+function release({ whole, sharp }: Shown): void {
+  if (whole) close(whole);
+  if (sharp && sharp !== whole) close(sharp);
 }
 
 const contains = (outer: Box, inner: Box): boolean =>
@@ -177,15 +204,21 @@ export function drawTextPicture(
   shownTexts.set(world, texts);
   let shown = texts.get(text);
   if (!shown || !same(shown.look, look)) {
-    shown = { look, whole: null, sharp: null, coming: null, view: [] };
+    if (shown) release(shown);
+    shown = { look, whole: null, sharp: null, coming: null, view: [], camera: [] };
   }
   // The texts drawn last stand last, so that the others give way first.
   texts.delete(text);
   texts.set(text, shown);
 
   const view = [a, d, e, f];
+  const camera = [world.camera.a, world.camera.e, world.camera.f];
   const moving = shown.view.length > 0 && !same(shown.view, view);
+  const movesItself = moving && same(shown.camera, camera);
   shown.view = view;
+  shown.camera = camera;
+  // In an animation a picture would jump from pixel to pixel. Few letters are drawn as quickly.
+  if (movesItself && lines.reduce((words, line) => words + line.length, 0) <= FEW_WORDS) return false;
   const { width, height } = context.canvas;
   const ink = inkBox(world, text, lines);
   const visible = intersect(ink, { x: -e / a, y: -f / d, w: width / a, h: height / d });
@@ -225,7 +258,10 @@ export function drawTextPicture(
       shown.sharp = finish(shown.coming);
       shown.coming = null;
     } else advance(world, shown);
-    if (shown.sharp && contains(shown.sharp, ink)) shown.whole = shown.sharp;
+    if (shown.sharp && shown.sharp !== shown.whole && contains(shown.sharp, ink)) {
+      if (shown.whole) close(shown.whole);
+      shown.whole = shown.sharp;
+    }
   }
 
   let picture = shown.sharp && contains(shown.sharp, visible) ? shown.sharp : null;
@@ -245,7 +281,7 @@ export function drawTextPicture(
   if (!picture) return false;
   // Far into a text few words are in view: they are drawn themselves sooner than shown blurred.
   if (picture.scaleX < a / 3) return false;
-  blit(context, picture, a, d, e, f);
+  blit(context, picture, view, !movesItself);
   forgetOldPictures(texts);
   return true;
 }
@@ -258,26 +294,33 @@ function advance(world: EditorWorld, shown: Shown): void {
   const start = performance.now();
   while (performance.now() - start < budget.left) {
     if (!coming.steps.next().done) continue;
-    shown.sharp = coming.picture;
+    if (shown.sharp && shown.sharp !== shown.whole) close(shown.sharp);
+    shown.sharp = freeze(coming.picture);
     shown.coming = null;
     break;
   }
   budget.left -= performance.now() - start;
 }
 
-function blit(context: TextContext, picture: Picture, a: number, d: number, e: number, f: number): void {
-  const exact = picture.scaleX === a && picture.scaleY === d;
+function blit(
+  context: TextContext,
+  picture: Picture,
+  [a, d, e, f]: readonly number[],
+  onWholePixels: boolean,
+): void {
   const x = picture.x * a + e;
   const y = picture.y * d + f;
   context.save();
   context.setTransform(1, 0, 0, 1, 0, 0);
-  if (exact) context.drawImage(picture.canvas, Math.round(x), Math.round(y));
-  else context.drawImage(picture.canvas, x, y, picture.w * a, picture.h * d);
+  if (picture.scaleX !== a || picture.scaleY !== d) {
+    context.drawImage(picture.image, x, y, picture.w * a, picture.h * d);
+  } else if (onWholePixels) context.drawImage(picture.image, Math.round(x), Math.round(y));
+  else context.drawImage(picture.image, x, y);
   context.restore();
 }
 
 const pixelsOf = (picture: Picture | null): number =>
-  picture ? picture.canvas.width * picture.canvas.height : 0;
+  picture ? picture.image.width * picture.image.height : 0;
 
 function forgetOldPictures(texts: Map<number, Shown>): void {
   let kept = 0;
@@ -286,6 +329,7 @@ function forgetOldPictures(texts: Map<number, Shown>): void {
   for (const [text, shown] of texts) {
     if (kept <= KEPT_PIXELS) return;
     kept -= pixels(shown);
+    release(shown);
     texts.delete(text);
   }
 }
