@@ -1,0 +1,131 @@
+import { copyKeyframes, pasteKeyframes, setKeyframe } from "@engine/animation";
+import { createCameraController } from "@engine/canvas/camera";
+import { selectEntities } from "@engine/clips";
+import { trackKeyframes } from "@engine/world/animation";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  EditorTool,
+  type EditorWorld,
+  GeometryKind,
+  PaintKind,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { registerEditorCommands } from ".";
+
+let world: EditorWorld;
+let scene: number;
+let keyboard: ReturnType<typeof registerEditorCommands>;
+
+beforeEach(() => {
+  world = createTestWorld();
+  scene = layer(null);
+  attachComponent(world, scene, world.components.Scene);
+  world.selection.scene = scene;
+  keyboard = registerEditorCommands(world, createCameraController(world));
+  keyboard.init();
+});
+afterEach(() => {
+  keyboard.dispose();
+  document.body.replaceChildren();
+});
+
+function layer(parent: number | null = scene, fills = 0): number {
+  const { Geometry, Position, Paint } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Geometry, GeometryKind.RECT);
+  setComponent(world, eid, Position, { x: 0, y: 0 });
+  if (parent !== null) appendChild(world, eid, parent);
+  for (let count = 0; count < fills; count++) {
+    const fill = createEntity(world);
+    setComponent(world, fill, Paint, PaintKind.SOLID);
+    appendChild(world, fill, eid);
+  }
+  return eid;
+}
+
+const x = (eid: number) => world.components.Position.x[eid];
+const isPlaying = () => world.components.Playback.playing[scene] === 1;
+const steps = () => world.history.undoLabels;
+
+test("arrows move all selected layers in one step, also while held", async () => {
+  const group = layer();
+  const layers = [layer(), group, layer(group)];
+  selectEntities(world, layers);
+  world.history.clear();
+  await userEvent.keyboard("{Shift>}{ArrowRight}{/Shift}");
+  // What lies in the group moves with it.
+  expect(layers.map(x)).toEqual([10, 10, 0]);
+  expect(steps()).toEqual(["Nudge"]);
+  await userEvent.keyboard("{ArrowLeft>5/}");
+  expect(x(group)).toBe(5);
+  expect(steps()).toEqual(["Nudge", "Nudge"]);
+});
+
+test("two quick digits make one opacity", async () => {
+  const eid = layer();
+  selectEntities(world, [eid]);
+  world.history.clear();
+  await userEvent.keyboard("45");
+  expect(world.components.Appearance.opacity[eid]).toBe(0.45);
+  await userEvent.keyboard("0");
+  expect(world.components.Appearance.opacity[eid]).toBe(1);
+  expect(steps()).toEqual(["Opacity", "Opacity"]);
+});
+
+test("Space plays when tapped and is the hand while held", async () => {
+  world.selection.tool = EditorTool.PEN;
+  await userEvent.keyboard(" ");
+  expect([isPlaying(), world.selection.tool]).toEqual([true, EditorTool.PEN]);
+
+  await userEvent.keyboard("{ >}");
+  await vi.waitFor(() => expect(world.selection.tool).toBe(EditorTool.HAND));
+  world.camera.e += 40;
+  await userEvent.keyboard("{/ }");
+  expect([isPlaying(), world.selection.tool]).toEqual([true, EditorTool.PEN]);
+});
+
+test("keys of a field, a menu or a focused button stay theirs", async () => {
+  const eid = layer();
+  selectEntities(world, [eid]);
+  const undoable = steps().length;
+  const pressed = vi.fn();
+  document.body.innerHTML =
+    '<input value="a"><button>Button</button><div role="menu" tabindex="0">Menu</div>';
+  const [input, button, menu] = document.body.children as unknown as HTMLElement[];
+  button.addEventListener("click", pressed);
+
+  input.focus();
+  await userEvent.keyboard("r{Backspace}{Control>}z{/Control}");
+  menu.focus();
+  await userEvent.keyboard("r{Backspace}");
+  input.focus();
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement).toBe(button);
+  await userEvent.keyboard(" {Enter}");
+  expect(pressed).toHaveBeenCalledTimes(2);
+  expect([world.selection.tool, isPlaying(), steps().length]).toEqual([EditorTool.MOVE, false, undoable]);
+  expect(queryEntities(world, [world.components.Selected])).toEqual([eid]);
+});
+
+test("keyframes of a second fill land on another layer's only one", () => {
+  const [from, to, empty] = [layer(scene, 2), layer(scene, 1), layer()];
+  const { Cache, Computed } = world.components;
+  const copied = setKeyframe(world, Cache.fills[from][1], "opacity", { time: 0, value: 0.5 });
+  selectEntities(world, [copied]);
+  expect(copyKeyframes(world)).toBe(true);
+  Computed.localTime[to] = 12;
+  selectEntities(world, [to]);
+  expect(pasteKeyframes(world)).toBe(true);
+  const tracks = Cache.keyframeTracks[to];
+  expect(tracks.map((track) => world.components.KeyframeTrack.target[track])).toEqual([Cache.fills[to][0]]);
+  expect(trackKeyframes(world, tracks[0]).map((key) => world.components.Keyframe.time[key])).toEqual([12]);
+  selectEntities(world, [empty]);
+  pasteKeyframes(world);
+  expect(Cache.keyframeTracks[empty] ?? []).toEqual([]);
+});
