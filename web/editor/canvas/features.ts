@@ -4,6 +4,7 @@ import "@engine/animation";
 import "@engine/canvas/gestures";
 import "@engine/canvas/mask";
 import "@engine/canvas/path";
+import "@engine/canvas/tools/text";
 import "@engine/clips";
 import "@engine/live";
 import "@engine/world/commands/editor";
