@@ -19,17 +19,25 @@ export function trimValueAtFrame(world: EditorWorld, clip: number, frame: number
   return Math.round(delay + whole / rate) === frame ? whole : exact;
 }
 
-function setEdges(world: EditorWorld, clip: number, edges: { start?: number; end?: number }): void {
+/** What `Trim` becomes when the clip begins or ends at other frames of the scene. */
+export function trimForEdges(
+  world: EditorWorld,
+  clip: number,
+  edges: { start?: number; end?: number },
+): { start?: number; end?: number } {
   const { Computed, Trim } = world.components;
   // Both are written the first time: the missing one would be read in the wrong unit.
   const trimmed = hasComponent(world, clip, Trim);
   const start = edges.start ?? (trimmed ? undefined : (Computed.start[clip] ?? 0));
   const end = edges.end ?? (trimmed ? undefined : (Computed.end[clip] ?? 0));
-  setComponent(world, clip, Trim, {
+  return {
     ...(start !== undefined && { start: trimValueAtFrame(world, clip, start) }),
     ...(end !== undefined && { end: trimValueAtFrame(world, clip, end) }),
-  });
+  };
 }
+
+const setEdges = (world: EditorWorld, clip: number, edges: { start?: number; end?: number }): void =>
+  setComponent(world, clip, world.components.Trim, trimForEdges(world, clip, edges));
 
 /** Cuts or extends the clip so that it begins at a frame of the scene; one frame of it stays. */
 export const setClipStart = (world: EditorWorld, clip: number, frame: number): void =>

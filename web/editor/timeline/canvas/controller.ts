@@ -1,0 +1,362 @@
+import { setTimelineCursor } from "@engine/canvas/hud";
+import {
+  clampTimelineScroll,
+  TIMELINE_METRICS,
+  timelineResolution,
+  timelineSceneEnd,
+  timelineScrollX,
+  timelineScrollY,
+} from "@engine/clips";
+import { velkPerfEnabled, velkPerfSystem } from "@engine/render/loop";
+import type { EditorWorld } from "@engine/world/core";
+import { createSignal } from "solid-js";
+import { clearSelection } from "../selection";
+import { watchTimelineColors } from "./colors";
+import { drawMarquee, selectInMarquee, stretchMarquee } from "./marquee";
+import { drawPlayhead } from "./playhead";
+import { createTimelinePointer } from "./pointer";
+import { timelineRows } from "./rows";
+import { drawRuler, drawWashes, drawWorkAreaBand } from "./ruler";
+import {
+  type ContextTarget,
+  createSurface,
+  type Marquee,
+  type TimelineGesture,
+  type TimelineSurface,
+} from "./surface";
+import { drawTracks } from "./tracks";
+
+const { rulerHeight, leftMargin, minResolution, maxResolution } = TIMELINE_METRICS;
+/** A short scene does not fill the view when it is opened. */
+const SHORTEST_FIT_SECONDS = 12;
+const SCROLL_EDGE = 24;
+const SCROLL_GAIN = 0.4;
+const FASTEST_SCROLL = 24;
+const ZOOM_RATE = 0.01;
+const MAX_ZOOM_DELTA = 50;
+const LINE_PIXELS = 16;
+
+const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);
+
+export type TimelineController = ReturnType<typeof createTimelineController>;
+
+interface LayerList {
+  /** Holds all rows and is moved up by the scroll. */
+  list: HTMLElement;
+  viewport: HTMLElement;
+}
+
+/**
+ * Owns the timeline's canvas: its size, its frames, and how it is scrolled and zoomed. The layer list beside it
+ * scrolls with it.
+ */
+export function createTimelineController({ world, isRunning }: { world: EditorWorld; isRunning(): boolean }) {
+  const pointer = createTimelinePointer();
+  const fitted = new Set<number>();
+  const [rowsInView, setRowsInView] = createSignal(
+    { top: 0, bottom: 0 },
+    { equals: (a, b) => a.top === b.top && a.bottom === b.bottom },
+  );
+  let canvas: HTMLCanvasElement | null = null;
+  let ctx: CanvasRenderingContext2D | null = null;
+  let size = { width: 0, height: 0 };
+  let colors: ReturnType<typeof watchTimelineColors> | null = null;
+  let layers: LayerList | null = null;
+  let minimized = false;
+  let marquee: Marquee | null = null;
+  let gesture: TimelineGesture | null = null;
+  let contextTargets: readonly ContextTarget[] = [];
+  let labelOffset = 0;
+  let request = 0;
+
+  // Scrolling and zooming
+
+  const view = () => {
+    const { scene } = world.selection;
+    return scene === null ? null : { scene, timeline: world.components.Timeline };
+  };
+
+  /** Changes what is in view. What is pressed keeps its press. */
+  function show(change: { resolution?: number; scrollX?: number; scrollY?: number }): void {
+    const shown = view();
+    if (!shown) return;
+    const { scene, timeline } = shown;
+    const before = {
+      resolution: timelineResolution(world),
+      x: timelineScrollX(world),
+      y: timelineScrollY(world),
+    };
+    const resolution = change.resolution ?? before.resolution;
+    timeline.resolution[scene] = resolution;
+    timeline.scrollX[scene] = clampTimelineScroll(world, change.scrollX ?? before.x, resolution, size.width);
+    const tallest = Math.max(0, timelineRows(world).height - (layers?.viewport.clientHeight ?? 0));
+    timeline.scrollY[scene] = clamp(change.scrollY ?? before.y, 0, tallest);
+    if (pointer.isDown) {
+      const frame = pointer.start.x / before.resolution + before.x;
+      pointer.moveStart(
+        (frame - timeline.scrollX[scene]) * resolution,
+        pointer.start.y + before.y - timeline.scrollY[scene],
+      );
+    }
+    placeLayerList();
+  }
+
+  function placeLayerList(): void {
+    if (!layers) return;
+    const { list, viewport } = layers;
+    const top = timelineScrollY(world);
+    const labels = [...list.querySelectorAll<HTMLElement>("[data-layer-label]")];
+    const longest = Math.max(0, ...labels.map((label) => label.scrollWidth - label.clientWidth));
+    labelOffset = clamp(labelOffset, 0, longest);
+    list.style.transform = `translateY(${-top}px)`;
+    list.style.setProperty("--layer-x", `${-labelOffset}px`);
+    setRowsInView({ top, bottom: top + viewport.clientHeight });
+  }
+
+  /** Pixels, whatever the wheel counts in. */
+  function wheelDeltas(event: WheelEvent): { x: number; y: number } {
+    const unit = event.deltaMode === 1 ? LINE_PIXELS : event.deltaMode === 2 ? size.height : 1;
+    return { x: event.deltaX * unit, y: event.deltaY * unit };
+  }
+
+  function onWheel(event: WheelEvent): void {
+    event.preventDefault();
+    let { x, y } = wheelDeltas(event);
+    if (event.shiftKey) [x, y] = [Math.abs(y) > Math.abs(x) ? y : x, 0];
+    const resolution = timelineResolution(world);
+    const scrollX = timelineScrollX(world);
+    if (event.ctrlKey || event.metaKey) {
+      const factor = Math.exp(-ZOOM_RATE * clamp(y, -MAX_ZOOM_DELTA, MAX_ZOOM_DELTA));
+      const zoomed = clamp(resolution * factor, minResolution, maxResolution);
+      const at = event.clientX - (canvas?.getBoundingClientRect().left ?? 0);
+      show({ resolution: zoomed, scrollX: scrollX + at / resolution - at / zoomed });
+    } else if (Math.abs(x) > Math.abs(y)) {
+      show({ scrollX: scrollX + (2 * x) / resolution });
+    } else {
+      show({ scrollY: timelineScrollY(world) + y });
+    }
+  }
+
+  /** The first time a scene is shown, all of it is in view. */
+  function fitOnce(): void {
+    const shown = view();
+    const end = timelineSceneEnd(world);
+    if (!shown || end === null || !(size.width > 0) || fitted.has(shown.scene)) return;
+    fitted.add(shown.scene);
+    const frames = Math.max(end, SHORTEST_FIT_SECONDS * world.frameRate);
+    const resolution = clamp(size.width / frames, minResolution, maxResolution);
+    shown.timeline.resolution[shown.scene] = resolution;
+    shown.timeline.scrollX[shown.scene] = -leftMargin / resolution;
+  }
+
+  /** Near the upper or lower edge the rows move on under the marquee. */
+  function scrollMarquee(): void {
+    if (!marquee || !pointer.isDown || !pointer.position) return;
+    const { y } = pointer.position;
+    const top = rulerHeight + SCROLL_EDGE;
+    const bottom = size.height - SCROLL_EDGE;
+    const beyond = y > bottom ? y - bottom : y < top ? y - top : 0;
+    if (beyond)
+      show({
+        scrollY: timelineScrollY(world) + clamp(beyond * SCROLL_GAIN, -FASTEST_SCROLL, FASTEST_SCROLL),
+      });
+  }
+
+  // Frames
+
+  function runGesture(surface: TimelineSurface): void {
+    const held = surface.gesture;
+    if (!held) return;
+    if (!pointer.isCancelled) held.move(surface);
+    if (pointer.isDown) return;
+    surface.gesture = null;
+    gesture = null;
+    held.end(surface);
+  }
+
+  function handleGround(surface: TimelineSurface): void {
+    const { from, width, height } = surface;
+    surface.enterHeader();
+    const ground = surface.region("ground", from, 0, width, height);
+    if (ground.clicked) clearSelection(world);
+    if (ground.dragging) marquee = stretchMarquee(surface, marquee);
+    else if (!pointer.isDown) marquee = null;
+    surface.marquee = marquee;
+  }
+
+  function drawFrame(): void {
+    if (!canvas || !ctx || !colors) return;
+    fitOnce();
+    scrollMarquee();
+    const ratio = canvas.width / size.width || 1;
+    ctx.setTransform(1, 0, 0, 1, 0, 0);
+    ctx.clearRect(0, 0, canvas.width, canvas.height);
+    pointer.beginFrame();
+    const surface = createSurface(world, ctx, pointer, {
+      ...size,
+      ratio,
+      colors: colors.current(),
+      minimized,
+      rows: timelineRows(world),
+      marquee,
+      gesture,
+    });
+    const hasScene = surface.rows.root !== null;
+    runGesture(surface);
+    if (hasScene && !minimized) {
+      handleGround(surface);
+      drawTracks(surface);
+      if (marquee) selectInMarquee(world, marquee);
+    }
+    drawRuler(surface);
+    if (!minimized) drawWashes(surface);
+    if (hasScene && !minimized) drawMarquee(surface, rulerHeight);
+    drawWorkAreaBand(surface);
+    drawPlayhead(surface);
+    if (surface.snapFrame !== null && !minimized) {
+      surface.enterHeader();
+      ctx.fillStyle = surface.colors.scrubber;
+      ctx.fillRect(surface.x(surface.snapFrame), rulerHeight, 1, size.height - rulerHeight);
+    }
+    gesture = surface.gesture;
+    contextTargets = surface.targets;
+    setTimelineCursor(canvas, gesture?.cursor ?? surface.cursor);
+  }
+
+  function frame(): void {
+    const start = performance.now();
+    try {
+      drawFrame();
+    } catch (error) {
+      console.error("The timeline could not be drawn", error);
+    } finally {
+      pointer.endFrame();
+    }
+    if (velkPerfEnabled()) velkPerfSystem("timeline", performance.now() - start);
+  }
+
+  function loop(): void {
+    if (isRunning()) frame();
+    request = requestAnimationFrame(loop);
+  }
+
+  // Where it stands in the page
+
+  function fitCanvas(): void {
+    if (!canvas?.parentElement) return;
+    const box = canvas.parentElement.getBoundingClientRect();
+    size = { width: box.width, height: box.height };
+    canvas.style.width = `${box.width}px`;
+    canvas.style.height = `${box.height}px`;
+    const width = Math.floor(box.width * devicePixelRatio);
+    const height = Math.floor(box.height * devicePixelRatio);
+    if (canvas.width !== width || canvas.height !== height) {
+      canvas.width = width;
+      canvas.height = height;
+    }
+    show({});
+    if (isRunning()) frame();
+  }
+
+  function attachCanvas(element: HTMLCanvasElement): () => void {
+    const parent = element.parentElement;
+    if (!parent) throw new Error("Timeline canvas must have a parent element");
+    canvas = element;
+    ctx = element.getContext("2d");
+    colors = watchTimelineColors();
+    const listeners = new AbortController();
+    const { signal } = listeners;
+    const at = (event: PointerEvent) => {
+      const box = element.getBoundingClientRect();
+      pointer.readModifiers(event);
+      return [event.clientX - box.left, event.clientY - box.top] as const;
+    };
+    element.addEventListener("pointerdown", (event) => event.button === 0 && pointer.down(...at(event)), {
+      signal,
+    });
+    element.addEventListener("pointerleave", () => pointer.leave(), { signal });
+    parent.addEventListener("wheel", onWheel, { signal, passive: false });
+    // A drag goes on outside the canvas and ends wherever the button is released.
+    window.addEventListener(
+      "pointermove",
+      (event) => (pointer.isDown || event.target === element) && pointer.move(...at(event)),
+      { signal },
+    );
+    window.addEventListener("pointerup", (event) => event.button === 0 && pointer.up(...at(event)), {
+      signal,
+    });
+    window.addEventListener("pointercancel", () => pointer.cancel(), { signal });
+    window.addEventListener("blur", () => pointer.cancel(), { signal });
+    const sizes = new ResizeObserver(fitCanvas);
+    sizes.observe(parent);
+    fitCanvas();
+    request = requestAnimationFrame(loop);
+
+    return () => {
+      cancelAnimationFrame(request);
+      pointer.cancel();
+      // A drag that is still on leaves a whole undo step behind.
+      if (gesture) frame();
+      listeners.abort();
+      sizes.disconnect();
+      colors?.stop();
+      canvas = ctx = colors = null;
+    };
+  }
+
+  function attachLayers(elements: LayerList): () => void {
+    layers = elements;
+    const sizes = new ResizeObserver(() => show({}));
+    sizes.observe(elements.viewport);
+    sizes.observe(elements.list);
+    return () => {
+      sizes.disconnect();
+      layers = null;
+    };
+  }
+
+  return {
+    attachCanvas,
+    attachLayers,
+    /** A wheel over the layer list: sideways it moves the names. */
+    scroll(event: WheelEvent): void {
+      event.preventDefault();
+      const { x, y } = wheelDeltas(event);
+      if (Math.abs(x) > Math.abs(y)) labelOffset += x;
+      show({ scrollY: timelineScrollY(world) + (Math.abs(x) > Math.abs(y) ? 0 : y) });
+    },
+    /** Brings a layer's row into view. */
+    scrollToLayer(layer: number): void {
+      const placed = timelineRows(world).list.find(({ row }) => row.eid === layer);
+      if (!placed || !layers) return;
+      const top = timelineScrollY(world);
+      const room = layers.viewport.clientHeight;
+      if (placed.top < top) show({ scrollY: placed.top });
+      else if (placed.top + placed.height > top + room) {
+        show({ scrollY: Math.min(placed.top, placed.top + placed.height - room) });
+      }
+    },
+    clientToFrame(clientX: number): number {
+      if (!canvas || world.selection.scene === null) return 0;
+      const pixels = clientX - canvas.getBoundingClientRect().left;
+      return Math.round(pixels / timelineResolution(world) + timelineScrollX(world));
+    },
+    setMinimized(on: boolean): void {
+      minimized = on;
+    },
+    /** What lies under a place in the window, the topmost first. */
+    targetsAt(clientX: number, clientY: number): ContextTarget[] {
+      const box = canvas?.getBoundingClientRect();
+      if (!box) return [];
+      const [x, y] = [clientX - box.left, clientY - box.top];
+      return contextTargets
+        .filter(
+          ({ left, top, width, height }) => x >= left && x <= left + width && y >= top && y <= top + height,
+        )
+        .reverse();
+    },
+    isCanvas: (target: EventTarget | null): boolean => target !== null && target === canvas,
+    /** The stretch of the layer list that is in view, in pixels. Reactive. */
+    rowsInView,
+  };
+}

@@ -1,0 +1,52 @@
+import { TIMELINE_METRICS, timelinePlayhead } from "@engine/clips";
+import type { TimelineSurface } from "./surface";
+
+const RULER = TIMELINE_METRICS.rulerHeight;
+const HEAD = new Path2D(
+  "M0 3a3 3 0 0 1 3-3h5a3 3 0 0 1 3 3v7.8a3 3 0 0 1-.9 2.1L6 17V34H5V17L.9 12.9A3 3 0 0 1 0 10.8z",
+);
+const DIGIT_WIDTH = 6;
+
+export function drawPlayhead(surface: TimelineSurface): void {
+  const { ctx, world, colors, height, minimized } = surface;
+  surface.enterHeader();
+  const frame = timelinePlayhead(world);
+  const x = surface.x(frame);
+  if (minimized) {
+    drawFrameLabel(surface, x, String(Math.round(frame)));
+    return;
+  }
+  ctx.save();
+  ctx.translate(x - 5, 2);
+  ctx.strokeStyle = colors.edge;
+  ctx.lineWidth = 2;
+  ctx.stroke(HEAD);
+  ctx.fillStyle = colors.ring;
+  ctx.fill(HEAD);
+  ctx.restore();
+  ctx.fillStyle = colors.edge;
+  ctx.fillRect(x - 1, RULER, 3, height - RULER);
+  ctx.fillStyle = colors.ring;
+  ctx.fillRect(x, RULER, 1, height - RULER);
+}
+
+/** All that is left of the playhead while the timeline shows its header only. */
+function drawFrameLabel({ ctx, colors }: TimelineSurface, x: number, text: string): void {
+  const width = text.length * DIGIT_WIDTH + 8;
+  ctx.fillStyle = colors.line;
+  ctx.fillRect(x - 1.5, 27, 4, 9);
+  ctx.fillStyle = colors.ring;
+  ctx.fillRect(x - 0.5, 27, 2, 9);
+  ctx.beginPath();
+  ctx.roundRect(x + 0.5 - width / 2, 8, width, 19, 9);
+  ctx.fill();
+  ctx.strokeStyle = colors.edge;
+  ctx.lineWidth = 1;
+  ctx.stroke();
+  ctx.font = '400 10px "JetBrains Mono"';
+  ctx.textAlign = "center";
+  ctx.textBaseline = "middle";
+  ctx.fillStyle = "white";
+  ctx.fillText(text, x + 0.5, 18);
+  ctx.textAlign = "left";
+}

@@ -1,0 +1,189 @@
+import { beginGestureStep } from "@engine/canvas/gestures";
+import { setTimelinePlayhead, TIMELINE_METRICS, timelineSceneEnd, timelineTrimStart } from "@engine/clips";
+import { detachComponent, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import type { TimelineGesture, TimelineSurface } from "./surface";
+
+const HEIGHT = TIMELINE_METRICS.rulerHeight;
+const LABEL_SPACING = 160;
+const LABEL_FONT = '400 10px "JetBrains Mono"';
+
+/** Labels every `frames` frames, cut into `parts` by ticks. */
+interface RulerInterval {
+  frames: number;
+  parts: number;
+}
+
+const SECONDS: [seconds: number, parts: number][] = [
+  [1, 5],
+  [2, 4],
+  [5, 5],
+  [10, 10],
+  [15, 3],
+  [30, 6],
+  [60, 6],
+  [120, 4],
+  [300, 5],
+  [600, 10],
+  [900, 3],
+  [1800, 6],
+  [3600, 6],
+];
+
+/** The interval whose labels stand nearest to their best distance. */
+export function rulerInterval(frameRate: number, resolution: number): RulerInterval {
+  const below = [1, 2, 5, 10, 15].filter((frames) => frames * 2 <= frameRate);
+  const intervals: RulerInterval[] = [
+    ...below.map((frames) => ({ frames, parts: frames })),
+    ...SECONDS.map(([seconds, parts]) => ({ frames: Math.round(seconds * frameRate), parts })),
+  ];
+  const distance = ({ frames }: RulerInterval) => Math.abs(frames * resolution - LABEL_SPACING);
+  return intervals.reduce((best, next) => (distance(next) < distance(best) ? next : best));
+}
+
+/** 45f within a second, else minutes and seconds. */
+export function formatRulerLabel(frame: number, frameRate: number): string {
+  if (frame === 0) return "0";
+  if (frame % frameRate) return `${frame}f`;
+  const seconds = Math.round(frame / frameRate);
+  return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, "0")).join(":");
+}
+
+export function drawRuler(surface: TimelineSurface): void {
+  const { ctx, world, colors, from, to, width, resolution } = surface;
+  surface.enterHeader();
+  const { clicked, dragging } = surface.region("ruler", from, 0, width, HEIGHT);
+  if (clicked) scrub(surface);
+  if (dragging) {
+    surface.begin(() => (surface.pointer.shift ? drawWorkArea(surface) : { move: scrub, end() {} }));
+  }
+
+  const { frames, parts } = rulerInterval(world.frameRate, resolution);
+  const step = Math.max(1, Math.round(frames / parts));
+  ctx.font = LABEL_FONT;
+  ctx.textAlign = "center";
+  ctx.textBaseline = "middle";
+  const first = Math.max(0, Math.floor(from / resolution / step) * step);
+  for (let frame = first; frame * resolution < to + LABEL_SPACING; frame += step) {
+    const x = surface.x(frame);
+    const labelled = frame % frames === 0;
+    ctx.fillStyle = colors.rulerTick;
+    ctx.fillRect(x, labelled ? HEIGHT - 9 : HEIGHT - 3, 1, labelled ? 9 : 3);
+    if (!labelled) continue;
+    ctx.fillStyle = colors.rulerText;
+    ctx.fillText(formatRulerLabel(frame, world.frameRate), x + 0.5, 18);
+  }
+  ctx.textAlign = "left";
+}
+
+function scrub({ world, pointerFrame }: TimelineSurface): void {
+  const { scene } = world.selection;
+  if (scene === null) return;
+  const { Playback } = world.components;
+  if (hasComponent(world, scene, Playback) && Playback.playing[scene]) {
+    setComponent(world, scene, Playback, { playing: 0 }, false);
+  }
+  setTimelinePlayhead(world, pointerFrame());
+}
+
+function workAreaStep(
+  world: EditorWorld,
+  label: string,
+  move: TimelineGesture["move"],
+): TimelineGesture | null {
+  if (!beginGestureStep(world, label)) return null;
+  return { move, end: () => world.history.commitTransaction() };
+}
+
+function drawWorkArea({ world, pointer, from, resolution }: TimelineSurface): TimelineGesture | null {
+  const { scene } = world.selection;
+  if (scene === null) return null;
+  const pressed = Math.max(0, Math.round((pointer.start.x + from) / resolution));
+  return workAreaStep(world, "Set work area", (surface) => {
+    const current = Math.max(0, surface.pointerFrame());
+    setArea(world, scene, pressed, current);
+    setTimelinePlayhead(world, Math.max(pressed, current));
+  });
+}
+
+function setArea(world: EditorWorld, scene: number, start: number, end: number): void {
+  const { Workarea } = world.components;
+  const [first, last] = [Math.min(start, end), Math.max(start, end, Math.min(start, end) + 1)];
+  if (Workarea.start[scene] === first && Workarea.end[scene] === last) return;
+  setComponent(world, scene, Workarea, { start: first, end: last });
+}
+
+/** Darkens what lies outside the scene. */
+export function drawWashes(surface: TimelineSurface): void {
+  const { ctx, world, colors, from, to, height } = surface;
+  surface.enterHeader();
+  const wash = (left: number, right: number, boundary: number) => {
+    if (right <= left) return;
+    ctx.fillStyle = colors.wash;
+    ctx.fillRect(left, HEIGHT, right - left, height - HEIGHT);
+    ctx.fillStyle = colors.washEdge;
+    ctx.fillRect(boundary, HEIGHT, 1, height - HEIGHT);
+  };
+  const end = timelineSceneEnd(world);
+  if (end !== null) wash(Math.max(surface.x(end), from), to, surface.x(end));
+  const start = timelineTrimStart(world);
+  if (start !== null) wash(from, Math.min(surface.x(start), to), surface.x(start));
+}
+
+const AREA_HEIGHT = 10;
+const HANDLE_WIDTH = 5;
+const HANDLE = new Path2D("M5 0H3a3 3 0 0 0-3 3v4a3 3 0 0 0 3 3h2z");
+
+/** The part that plays in a loop, with a handle at each end. */
+export function drawWorkAreaBand(surface: TimelineSurface): void {
+  const { ctx, world, colors } = surface;
+  const { scene } = world.selection;
+  const { Workarea } = world.components;
+  if (scene === null || !hasComponent(world, scene, Workarea)) return;
+  surface.enterHeader();
+  const area: [number, number] = [Workarea.start[scene], Workarea.end[scene]];
+  const [left, right] = area.map(surface.x);
+  const top = HEIGHT - AREA_HEIGHT;
+
+  const band = surface.region("workarea", left, top, right - left, AREA_HEIGHT);
+  if (band.doubleClicked) detachComponent(world, scene, Workarea);
+  ctx.globalCompositeOperation = "difference";
+  ctx.fillStyle = "rgb(100 100 100)";
+  ctx.fillRect(left, top, right - left, AREA_HEIGHT);
+  ctx.globalCompositeOperation = "source-over";
+
+  const handle = (edge: "start" | "end") => {
+    const x = edge === "start" ? left - HANDLE_WIDTH : right;
+    ctx.save();
+    ctx.translate(edge === "start" ? x : x + HANDLE_WIDTH, top);
+    if (edge === "end") ctx.scale(-1, 1);
+    ctx.fillStyle = colors.ring;
+    ctx.strokeStyle = colors.edge;
+    ctx.lineWidth = 1;
+    ctx.fill(HANDLE);
+    ctx.stroke(HANDLE);
+    ctx.restore();
+    return surface.region(`workarea/${edge}`, x, top, HANDLE_WIDTH, AREA_HEIGHT);
+  };
+  const start = handle("start");
+  const end = handle("end");
+  if (start.hovering || end.hovering) surface.cursor = "ew-resize";
+  if (start.dragging) surface.begin(() => adjustWorkArea(world, scene, area, true, false));
+  else if (end.dragging) surface.begin(() => adjustWorkArea(world, scene, area, false, true));
+  else if (band.dragging) surface.begin(() => adjustWorkArea(world, scene, area, true, true));
+}
+
+function adjustWorkArea(
+  world: EditorWorld,
+  scene: number,
+  [start, end]: [number, number],
+  movesStart: boolean,
+  movesEnd: boolean,
+): TimelineGesture | null {
+  return workAreaStep(world, "Adjust work area", (surface) => {
+    // Moved as a whole, it keeps its length at frame 0.
+    const by = Math.max(surface.draggedFrames(), movesStart ? -start : start + 1 - end);
+    if (movesStart && movesEnd) setArea(world, scene, start + by, end + by);
+    else if (movesStart) setArea(world, scene, Math.min(start + by, end - 1), end);
+    else setArea(world, scene, start, end + by);
+  });
+}

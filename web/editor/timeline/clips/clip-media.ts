@@ -1,0 +1,72 @@
+import { type AssetRecord, listFramePictures, readAssetFile } from "@engine/media/source";
+import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
+import type { ClipKind } from "../canvas/colors";
+
+/** The media that a clip plays: its own, else that of its first fill with any. */
+export function clipAsset(world: EditorWorld, clip: number): AssetRecord | null {
+  const { AssetId, Cache } = world.components;
+  for (const holder of [clip, ...(Cache.fills[clip] ?? [])]) {
+    const asset =
+      AssetId[holder] && hasComponent(world, holder, AssetId) && world.assets.get(AssetId[holder]);
+    if (asset) return asset;
+  }
+  return null;
+}
+
+const ASSET_KINDS: Partial<Record<AssetRecord["type"], ClipKind>> = {
+  VIDEO: "video",
+  IMAGE: "image",
+  AUDIO: "audio",
+};
+
+/** What a clip is, for its colour and its icon. */
+export function clipKind(world: EditorWorld, clip: number, asset: AssetRecord | null): ClipKind {
+  const c = world.components;
+  if (hasComponent(world, clip, c.Caption)) return "caption";
+  if (c.Geometry[clip] === GeometryKind.TEXT && hasComponent(world, clip, c.Geometry)) return "text";
+  if (hasComponent(world, clip, c.Scene)) return "scene";
+  if (hasComponent(world, clip, c.Group)) return "group";
+  if (hasComponent(world, clip, c.IsMask)) return "mask";
+  if (hasComponent(world, clip, c.AdjustmentLayer)) return "adjustment";
+  const paints = (c.Cache.fills[clip] ?? []).map((fill) => c.Paint[fill]);
+  if (paints.includes(PaintKind.HTML) || paints.includes(PaintKind.SURFACE)) return "html";
+  return (asset && ASSET_KINDS[asset.type]) ?? "shape";
+}
+
+const PICTURE_HEIGHT = 192;
+/** One small picture for each asset, however large the file; null while there is none. */
+const pictures = new WeakMap<AssetRecord, HTMLCanvasElement | null>();
+
+/** The picture of an image or of a sequence's first frame, as soon as it is read. */
+export function clipPicture(asset: AssetRecord): HTMLCanvasElement | null {
+  if (!pictures.has(asset)) {
+    pictures.set(asset, null);
+    readPicture(asset).then(
+      (picture) => pictures.set(asset, picture),
+      // The canvas tells of files that can't be read; the clip just stays without a picture.
+      () => {},
+    );
+  }
+  return pictures.get(asset) ?? null;
+}
+
+async function readPicture(asset: AssetRecord): Promise<HTMLCanvasElement | null> {
+  const frames = asset.directoryHandle && (await listFramePictures(asset.directoryHandle));
+  const file = frames ? await frames[0]?.getFile() : await readAssetFile(asset);
+  if (!file) return null;
+  const image = new Image();
+  image.src = URL.createObjectURL(file);
+  try {
+    await image.decode();
+    const canvas = document.createElement("canvas");
+    const scale = Math.min(1, PICTURE_HEIGHT / (image.naturalHeight || PICTURE_HEIGHT));
+    canvas.height = Math.max(1, Math.round((image.naturalHeight || PICTURE_HEIGHT) * scale));
+    canvas.width = Math.max(1, Math.round((image.naturalWidth || PICTURE_HEIGHT) * scale));
+    const ctx = canvas.getContext("2d");
+    if (ctx) ctx.imageSmoothingQuality = "high";
+    ctx?.drawImage(image, 0, 0, canvas.width, canvas.height);
+    return canvas;
+  } finally {
+    URL.revokeObjectURL(image.src);
+  }
+}

@@ -1,0 +1,223 @@
+import { fitLabelText } from "@engine/canvas/hud";
+import { TIMELINE_METRICS } from "@engine/clips";
+import { drawAudioClipWaveform } from "@engine/media/audio";
+import type { AssetRecord, TranscriptWord } from "@engine/media/source";
+import { drawVideoClipThumbnails } from "@engine/media/thumbnails";
+import { CaptionType, type EditorWorld, GeometryKind, hasComponent, setComponent } from "@engine/world/core";
+import type { ClipColors } from "../canvas/colors";
+import { boxesMeet, type TimelineSurface } from "../canvas/surface";
+import { selectionTargetOf, selectLayerRow } from "../selection";
+import { clipAsset, clipKind, clipPicture } from "./clip-media";
+import { moveClips } from "./move-clips";
+import { trimClip } from "./trim-clip";
+
+const { clipRadius, labelFont, labelHeight, labelPadding, labelledRowHeight } = TIMELINE_METRICS;
+/** A clip of a frame or two can still be seen and hit. */
+const SMALLEST_WIDTH = 3;
+/** Drawn beyond the view, so that a clip's ends don't show at its edges. */
+const OVERHANG = 20;
+const MAX_HANDLE = 8;
+/** Narrower clips have no room for handles and get them at their outer sides, once they are selected. */
+const NARROW = 12;
+const SMALL_ROW = 40;
+
+/** The visible part of a clip's bar. */
+interface Bar {
+  left: number;
+  width: number;
+  height: number;
+}
+
+/** Draws a clip into the current row and lets the pointer select, move and trim it. */
+export function drawClip(surface: TimelineSurface, clip: number, rowHeight: number): void {
+  const { world, ctx, colors, from, to } = surface;
+  const { Computed, Selected } = world.components;
+  const start = surface.x(Computed.start[clip] ?? 0);
+  const end = Math.max(surface.x(Computed.end[clip] ?? 0), start + SMALLEST_WIDTH);
+  if (end < from || start > to) return;
+  const target = selectionTargetOf(world, clip);
+  const isSelected = hasComponent(world, target, Selected);
+  handleClip(surface, clip, target, { start, end, rowHeight, isSelected });
+
+  const left = Math.max(start, from - OVERHANG);
+  const bar: Bar = { left, width: Math.min(end, to + OVERHANG) - left, height: rowHeight };
+  const asset = clipAsset(world, clip);
+  const kind = clipKind(world, clip, asset);
+  const clipColors = colors.clip[kind];
+  ctx.save();
+  traceBar(ctx, bar);
+  ctx.clip();
+  ctx.fillStyle = clipColors.background;
+  ctx.fillRect(bar.left, 0, bar.width, bar.height);
+  if (kind === "group") drawGroupContent(surface, clip, bar, clipColors);
+  else if (asset) drawMedia(surface, clip, bar, asset, start);
+  if (kind === "caption") drawCaptionBlocks(surface, clip, bar, clipColors);
+  if (kind !== "caption" || rowHeight >= SMALL_ROW) drawLabel(surface, clip, bar, end, clipColors);
+  traceBar(ctx, bar);
+  ctx.strokeStyle = isSelected ? colors.ring : colors.edge;
+  // Half of it is clipped away.
+  ctx.lineWidth = isSelected ? 4 : 2;
+  ctx.stroke();
+  ctx.restore();
+}
+
+function traceBar(ctx: CanvasRenderingContext2D, { left, width, height }: Bar): void {
+  ctx.beginPath();
+  ctx.roundRect(left, 0, width, height, clipRadius);
+}
+
+interface ClipBox {
+  start: number;
+  end: number;
+  rowHeight: number;
+  isSelected: boolean;
+}
+
+function handleClip(surface: TimelineSurface, clip: number, target: number, box: ClipBox): void {
+  const { world, pointer, marquee } = surface;
+  const { start, end, rowHeight, isSelected } = box;
+  const width = end - start;
+  const body = surface.region(`clip/${clip}`, start, 0, width, rowHeight);
+  surface.addTarget("clip", target, start, 0, width, rowHeight);
+  if (marquee && boxesMeet(surface.place(start, 0, width, rowHeight), marquee)) marquee.clips.add(target);
+  if (body.clicked) selectLayerRow(world, clip, target, pointer);
+  // What a template draws on stands and falls with it.
+  if (target !== clip) return;
+  if (body.dragging) surface.begin(() => moveClips(world, clip));
+
+  const isNarrow = width < NARROW;
+  if (isNarrow && !isSelected) return;
+  const handle = isNarrow ? MAX_HANDLE : Math.min(width / 3, MAX_HANDLE);
+  const outside = isNarrow ? handle : 0;
+  const left = surface.region(`clip/${clip}/start`, start - outside, 0, handle, rowHeight);
+  const right = surface.region(`clip/${clip}/end`, end - handle + outside, 0, handle, rowHeight);
+  if (left.hovering) surface.cursor = "trim-right";
+  else if (right.hovering) surface.cursor = "trim-left";
+  if (left.clicked || right.clicked) selectLayerRow(world, clip, target, pointer);
+  if (left.dragging) surface.begin(() => trimClip(world, clip, "start"));
+  else if (right.dragging) surface.begin(() => trimClip(world, clip, "end"));
+}
+
+function drawMedia(
+  surface: TimelineSurface,
+  clip: number,
+  bar: Bar,
+  asset: AssetRecord,
+  start: number,
+): void {
+  const { world, ctx, width, colors } = surface;
+  const row = { ctx, rowHeight: bar.height, width };
+  const color = colors.clip.audio.primary;
+  if (asset.type === "IMAGE" || asset.type === "SEQUENCE") {
+    drawPictures(ctx, bar, asset, start);
+  } else if (
+    asset.type === "AUDIO" ||
+    (asset.type === "VIDEO" && hasComponent(world, clip, world.components.PictureOff))
+  ) {
+    const offsetY = bar.height > SMALL_ROW ? labelHeight : 2;
+    drawAudioClipWaveform(world, row, clip, { asset, color, offsetY, padding: 4 });
+  } else if (asset.type === "VIDEO") {
+    drawVideoClipThumbnails(world, row, clip, { asset, color });
+  }
+}
+
+/** The same picture over and over, beginning at the clip's start. */
+function drawPictures(ctx: CanvasRenderingContext2D, bar: Bar, asset: AssetRecord, start: number): void {
+  const height = bar.height - labelHeight;
+  const picture = height >= 12 ? clipPicture(asset) : null;
+  if (!picture) return;
+  const width = Math.max(8, Math.round((height * picture.width) / picture.height));
+  const skipped = Math.max(0, Math.floor((bar.left - start) / width));
+  for (let x = start + skipped * width; x < bar.left + bar.width; x += width) {
+    ctx.drawImage(picture, x, labelHeight, width, height);
+  }
+}
+
+/** What stands in a group, as bars without names. */
+function drawGroupContent(
+  { world, ctx, x }: TimelineSurface,
+  group: number,
+  bar: Bar,
+  { primary }: ClipColors,
+): void {
+  const { Cache, Computed, Deleted } = world.components;
+  const height = bar.height - labelHeight;
+  if (height < 12) return;
+  ctx.fillStyle = primary;
+  const [first, last] = [Computed.start[group], Computed.end[group]];
+  for (const child of Cache.children[group] ?? []) {
+    if (hasComponent(world, child, Deleted)) continue;
+    const left = Math.max(x(Math.max(Computed.start[child], first)), bar.left);
+    const right = Math.min(x(Math.min(Computed.end[child], last)), bar.left + bar.width);
+    if (right - left < 2) continue;
+    ctx.beginPath();
+    ctx.roundRect(left, labelHeight, right - left, height, clipRadius);
+    ctx.fill();
+  }
+}
+
+const CAPTION_NAMES: Record<CaptionType, string> = {
+  [CaptionType.CLASSIC]: "Classic",
+  [CaptionType.WHISPER]: "Whisper",
+  [CaptionType.STARK]: "Stark",
+  [CaptionType.SPOTLIGHT]: "Spotlight",
+  [CaptionType.PAPER]: "Paper",
+  [CaptionType.GUINEA]: "Guinea",
+  [CaptionType.CASCADE]: "Cascade",
+};
+const captionName = (type: CaptionType) =>
+  `${CAPTION_NAMES[type] ?? CAPTION_NAMES[CaptionType.CLASSIC]} Captions`;
+const CAPTION_LAYER_NAMES = new Set(Object.values(CaptionType).map(captionName));
+
+/** Captions are named after their style, until somebody gives them a name. */
+function nameCaptions(world: EditorWorld, clip: number): void {
+  const { Name, Caption } = world.components;
+  const name = captionName(Caption.type[clip] ?? CaptionType.CLASSIC);
+  const current = Name[clip] ?? "";
+  if (current === name) return;
+  const isOwn = current && current !== clipAsset(world, clip)?.name && !CAPTION_LAYER_NAMES.has(current);
+  if (!isOwn) setComponent(world, clip, Name, name, false);
+}
+
+function drawCaptionBlocks(surface: TimelineSurface, clip: number, bar: Bar, colors: ClipColors): void {
+  const { world, ctx, x } = surface;
+  const { CaptionDecoder, Computed } = world.components;
+  const { groups = [] } = (CaptionDecoder[clip] ?? {}) as { groups?: readonly TranscriptWord[][] };
+  if (!groups.length) return;
+  nameCaptions(world, clip);
+  const top = bar.height < SMALL_ROW ? 2 : labelHeight;
+  const height = bar.height - top - 1;
+  if (height < 4) return;
+  const frameOf = (seconds: number) => (Computed.delay[clip] ?? 0) + seconds * world.frameRate;
+  ctx.font = labelFont;
+  ctx.textBaseline = "middle";
+  for (const words of groups) {
+    if (!words.length) continue;
+    const left = x(Math.max(frameOf(words[0].start), Computed.start[clip]));
+    const right = x(Math.min(frameOf(words.at(-1)!.end), Computed.end[clip])) - 1;
+    if (right - left < 2 || right < bar.left || left > bar.left + bar.width) continue;
+    ctx.fillStyle = colors.primary;
+    ctx.beginPath();
+    ctx.roundRect(left, top, right - left, height, clipRadius);
+    ctx.fill();
+    const text = fitLabelText(ctx, words.map((word) => word.text).join(" "), right - left - 8);
+    ctx.fillStyle = colors.foreground;
+    if (text) ctx.fillText(text.value, left + 4, top + height / 2 + 0.5);
+  }
+}
+
+/** The name stays in view while the clip's start is scrolled away. */
+function drawLabel(surface: TimelineSurface, clip: number, bar: Bar, end: number, colors: ClipColors): void {
+  const { world, ctx, from } = surface;
+  const { Chars, Name, Geometry, Caption } = world.components;
+  const isText = Geometry[clip] === GeometryKind.TEXT && !hasComponent(world, clip, Caption);
+  const label = (isText && Chars[clip]?.trim().split("\n")[0]) || Name[clip] || "";
+  if (!label) return;
+  const left = Math.max(bar.left, from) + labelPadding;
+  ctx.font = labelFont;
+  const fitted = fitLabelText(ctx, label, end - left - labelPadding);
+  if (!fitted) return;
+  ctx.textBaseline = "middle";
+  ctx.fillStyle = colors.foreground;
+  ctx.fillText(fitted.value, left, bar.height >= labelledRowHeight ? 10.5 : bar.height / 2 + 0.5);
+}

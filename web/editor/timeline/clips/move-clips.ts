@@ -1,0 +1,74 @@
+import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
+import { collectSnapPoints, resolveClipOverlaps, type SnapPoint, snapMoveOffset } from "@engine/clips";
+import { selectedForEdit } from "@engine/world/commands";
+import {
+  detachComponent,
+  type EditorWorld,
+  entityExists,
+  hasComponent,
+  parentOf,
+  setComponent,
+} from "@engine/world/core";
+import type { TimelineGesture } from "../canvas/surface";
+import { selectionTargetOf, selectLayerRow } from "../selection";
+
+/** Pixels within which edges are drawn to each other. */
+export const SNAP_DISTANCE = 8;
+
+/** The clips that move with this one: all selected ones, but none that lies in another. */
+function movedClips(world: EditorWorld, clip: number): number[] {
+  const { scene } = world.selection;
+  const clips = new Set(selectedForEdit(world));
+  clips.add(clip);
+  const isInside = (eid: number) => {
+    for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at)) if (clips.has(at)) return true;
+    return false;
+  };
+  if (scene !== null) clips.delete(scene);
+  return [...clips].filter((eid) => !isInside(eid) && selectionTargetOf(world, eid) === eid);
+}
+
+export function moveClips(world: EditorWorld, pressed: number): TimelineGesture | null {
+  const { ClipDragOrigin, Computed, Delay, Selected } = world.components;
+  if (!beginGestureStep(world, "Move clip")) return null;
+  if (!hasComponent(world, pressed, Selected)) {
+    selectLayerRow(world, pressed, pressed, { shift: false, toggle: false });
+  }
+  const clips = movedClips(world, pressed);
+  const origins = clips.map((clip) => ({
+    clip,
+    delay: hasComponent(world, clip, Delay) ? (Delay[clip] ?? 0) : 0,
+    start: Computed.start[clip] ?? 0,
+    end: Computed.end[clip] ?? 0,
+  }));
+  for (const { clip, ...origin } of origins) setComponent(world, clip, ClipDragOrigin, origin, false);
+  // None begins before frame 0, unless it did already.
+  const lowest = Math.min(0, -Math.min(...origins.map(({ start }) => start)));
+  const points: SnapPoint[] = collectSnapPoints(world);
+  const writer = createDragWriter(world);
+  let shift = 0;
+
+  return {
+    move(surface) {
+      const offset = Math.max(surface.draggedFrames(), lowest);
+      const snap = snapMoveOffset(world, offset, surface.pointer.toggle ? [] : points, SNAP_DISTANCE);
+      const isKept = offset - snap.correction >= lowest;
+      surface.snapFrame = isKept ? snap.frame : null;
+      const next = isKept ? offset - snap.correction : offset;
+      if (next === shift) return;
+      shift = next;
+      for (const { clip, delay } of origins) writer.set(clip, Delay, delay + shift);
+    },
+    end() {
+      writer.finish();
+      const moved = clips.filter((clip) => entityExists(world, clip));
+      for (const clip of moved) detachComponent(world, clip, ClipDragOrigin, false);
+      if (shift === 0) {
+        world.history.rollbackTransaction();
+        return;
+      }
+      resolveClipOverlaps(world, moved);
+      world.history.commitTransaction();
+    },
+  };
+}

@@ -1,0 +1,146 @@
+import { isPickedAsParent } from "@engine/canvas/gestures";
+import { selectEntities } from "@engine/clips";
+import { clearFocusedSegment, clearSegmentSelection, setPickedAsKeyframe } from "@engine/live";
+import { findSiblingKeyframesAtTime, owningLayerOf } from "@engine/world/animation";
+import {
+  attachComponent,
+  detachComponent,
+  type EditorWorld,
+  entityExists,
+  hasComponent,
+  noneOf,
+  notifySelectionChanged,
+  parentOf,
+  queryEntities,
+} from "@engine/world/core";
+import { timelineRows } from "./canvas/rows";
+
+/** What clicks on rows, clips and keyframes select. None of it is recorded. */
+
+/** The row clicked last, from which Shift extends. */
+const anchors = new WeakMap<EditorWorld, number>();
+
+/** What is selected for a layer: the surface that a template draws on stands for its parent. */
+export function selectionTargetOf(world: EditorWorld, layer: number): number {
+  const parent = parentOf(world, layer);
+  return parent !== null && isPickedAsParent(world, layer, parent) ? parent : layer;
+}
+
+export interface ClickModifiers {
+  shift: boolean;
+  /** Command or Control. */
+  toggle: boolean;
+}
+
+const forgetSegments = () => {
+  clearSegmentSelection();
+  clearFocusedSegment();
+};
+
+/** Nothing is selected but the open scene, whose settings the panels then show. */
+export function clearSelection(world: EditorWorld): void {
+  anchors.delete(world);
+  forgetSegments();
+  const { scene } = world.selection;
+  selectEntities(world, scene === null ? [] : [scene]);
+}
+
+/** A click on a layer's row or clip: alone, added to the others, or up to it from the row clicked last. */
+export function selectLayerRow(
+  world: EditorWorld,
+  layer: number,
+  target: number,
+  { shift, toggle }: ClickModifiers,
+): void {
+  const { Selected } = world.components;
+  const { scene } = world.selection;
+  forgetSegments();
+  if ((shift || toggle) && scene !== null && scene !== target) detachComponent(world, scene, Selected, false);
+  if (shift) {
+    const rows = timelineRows(world)
+      .list.filter(({ row }) => row.kind === "geometry")
+      .map(({ row }) => row.eid);
+    const from = rows.indexOf(anchors.get(world) ?? -1);
+    const to = rows.indexOf(layer);
+    if (from < 0 || to < 0) {
+      anchors.set(world, layer);
+      attachComponent(world, target, Selected, false);
+    } else {
+      for (const row of rows.slice(Math.min(from, to), Math.max(from, to) + 1)) {
+        attachComponent(world, selectionTargetOf(world, row), Selected, false);
+      }
+    }
+    notifySelectionChanged(world);
+    return;
+  }
+  anchors.set(world, layer);
+  if (!toggle) {
+    selectEntities(world, [target]);
+    return;
+  }
+  if (hasComponent(world, target, Selected)) detachComponent(world, target, Selected, false);
+  else attachComponent(world, target, Selected, false);
+  notifySelectionChanged(world);
+}
+
+export function selectedKeyframes(world: EditorWorld): readonly number[] {
+  const { Keyframe, Selected, Deleted } = world.components;
+  return queryEntities(world, [Keyframe, Selected, noneOf(Deleted)]);
+}
+
+const layerOfKeyframe = (world: EditorWorld, keyframe: number): number | null => {
+  const layer = owningLayerOf(world, keyframe);
+  return layer === null ? null : selectionTargetOf(world, layer);
+};
+
+/** A keyframe with those that belong to the same moment: X with Y, width with height. */
+export const withSiblings = (world: EditorWorld, keyframe: number): number[] => [
+  keyframe,
+  ...findSiblingKeyframesAtTime(world, keyframe),
+];
+
+/** Selects a keyframe alone. Its layer is selected too, so that the panels show what it changes. */
+export function selectKeyframe(world: EditorWorld, keyframe: number): void {
+  const { Selected } = world.components;
+  const layer = layerOfKeyframe(world, keyframe);
+  clearSegmentSelection();
+  if (layer !== null && !hasComponent(world, layer, Selected)) {
+    selectEntities(world, [layer, ...withSiblings(world, keyframe)]);
+    return;
+  }
+  for (const other of selectedKeyframes(world)) detachComponent(world, other, Selected, false);
+  for (const member of withSiblings(world, keyframe)) attachComponent(world, member, Selected, false);
+  notifySelectionChanged(world);
+}
+
+/** Adds keyframes to the selection, with the layer of the first when no layer is selected. */
+export function addKeyframes(world: EditorWorld, keyframes: readonly number[]): void {
+  const { Selected, Keyframe } = world.components;
+  const { scene } = world.selection;
+  if (scene !== null) detachComponent(world, scene, Selected, false);
+  const layer = keyframes.length ? layerOfKeyframe(world, keyframes[0]) : null;
+  const hasLayer = queryEntities(world, [Selected, noneOf(Keyframe)]).length > 0;
+  if (layer !== null && !hasLayer) attachComponent(world, layer, Selected, false);
+  for (const keyframe of keyframes) {
+    setPickedAsKeyframe(keyframe, true);
+    attachComponent(world, keyframe, Selected, false);
+  }
+  notifySelectionChanged(world);
+}
+
+/** Makes the selection exactly this, touching only what differs. */
+export function setSelection(world: EditorWorld, wanted: ReadonlySet<number>): void {
+  const { Selected } = world.components;
+  let changed = false;
+  for (const eid of queryEntities(world, [Selected])) {
+    if (wanted.has(eid)) continue;
+    detachComponent(world, eid, Selected, false);
+    changed = true;
+  }
+  for (const eid of wanted) {
+    if (!entityExists(world, eid) || hasComponent(world, eid, Selected)) continue;
+    attachComponent(world, eid, Selected, false);
+    changed = true;
+  }
+  if (changed) notifySelectionChanged(world);
+}

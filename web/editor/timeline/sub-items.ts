@@ -1,0 +1,72 @@
+import { textMotionLabel } from "@engine/text-animator";
+import { type EditorWorld, EffectType, hasComponent, PaintKind } from "@engine/world/core";
+
+/** Fills, strokes, shadows, colour stops, effects and animations: what belongs to a layer and can be animated. */
+
+const PAINT_LABELS: Partial<Record<PaintKind, string>> = {
+  [PaintKind.LINEAR_GRADIENT]: "Gradient",
+  [PaintKind.RADIAL_GRADIENT]: "Gradient",
+  [PaintKind.ANGULAR_GRADIENT]: "Gradient",
+  [PaintKind.IMAGE]: "Image",
+  [PaintKind.VIDEO]: "Video",
+  [PaintKind.SEQUENCE]: "Sequence",
+  [PaintKind.WAVEFORM]: "Waveform",
+  [PaintKind.HTML]: "HTML",
+  [PaintKind.SURFACE]: "Surface",
+  [PaintKind.SHADER]: "Shader",
+};
+
+const EFFECT_LABELS: Record<EffectType, string> = {
+  [EffectType.BRIGHTNESS]: "Brightness",
+  [EffectType.CONTRAST]: "Contrast",
+  [EffectType.SATURATE]: "Saturation",
+  [EffectType.GRAYSCALE]: "Grayscale",
+  [EffectType.SEPIA]: "Sepia",
+  [EffectType.INVERT]: "Invert",
+  [EffectType.HUE_ROTATION]: "Hue rotation",
+  [EffectType.LAYER_BLUR]: "Layer Blur",
+  [EffectType.BACKGROUND_BLUR]: "Background Blur",
+  [EffectType.SHADER]: "Shader",
+};
+
+let shaderLabel: (world: EditorWorld, eid: number) => string | null = () => null;
+/** For the folder that knows the shaders by name. */
+export function registerShaderLabel(label: typeof shaderLabel): void {
+  shaderLabel = label;
+}
+
+export function subItemLabel(world: EditorWorld, eid: number): string {
+  const c = world.components;
+  if (hasComponent(world, eid, c.TextAnimator) && !c.Name[eid]) {
+    return textMotionLabel(c.TextAnimator.motion[eid], c.TextAnimator.basis[eid], c.TextAnimator.style[eid]);
+  }
+  if (hasComponent(world, eid, c.Name) && c.Name[eid]) return c.Name[eid];
+  const shader = hasComponent(world, eid, c.Shader) ? shaderLabel(world, eid) : null;
+  if (shader) return shader;
+  if (hasComponent(world, eid, c.Stroke)) return "Stroke";
+  if (hasComponent(world, eid, c.Shadow)) return "Shadow";
+  if (hasComponent(world, eid, c.Paint)) return PAINT_LABELS[c.Paint[eid]] ?? "Fill";
+  if (hasComponent(world, eid, c.ColorStop)) return "Stop";
+  const effect = hasComponent(world, eid, c.Effect) ? EFFECT_LABELS[c.Effect.type[eid]] : undefined;
+  return effect ?? `Sub-item ${eid}`;
+}
+
+type Opener = (world: EditorWorld, eid: number) => (() => void) | null;
+const openers = new Set<Opener>();
+
+/** A panel that shows the settings of some sub-items; it answers null for the others. */
+export function registerSubItemOpener(open: Opener): () => void {
+  openers.add(open);
+  return () => openers.delete(open);
+}
+
+/** A click on a sub-item's row or on its bar. */
+export function openSubItem(world: EditorWorld, eid: number): void {
+  for (const opener of openers) {
+    const open = opener(world, eid);
+    if (open) {
+      open();
+      return;
+    }
+  }
+}
