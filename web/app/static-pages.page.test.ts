@@ -2,7 +2,7 @@ import { afterEach, expect, it } from "vitest";
 import applicationPage from "./index.html?raw";
 import callbackPage from "./public/auth/callback.html?raw";
 
-const scriptOf = (page: string) => [...page.matchAll(/<script[^>]*>([^]*?)<\/script>/g)][0]![1]!;
+const scriptOf = (page: string) => [...page.matchAll(/<script[^>]*>([\s\S]*?)<\/script>/g)][0]![1]!;
 const KEYS = ["kb-color-mode", "velk-orvel:theme", "velk:theme-default"];
 
 afterEach(() => {
