@@ -3,6 +3,7 @@ import type { JSX } from "solid-js";
 import { firstOf, isFramedLayer } from "./layers";
 import type { InspectorMode } from "./modes";
 import { AlignSection } from "./sections/align";
+import { TransformSection } from "./sections/transform";
 
 /** What the panel is open for; it never changes under a section, which is made anew instead. */
 export interface Inspected {
@@ -30,6 +31,10 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     modes: "!asset",
     when: ({ nodes }, world) => nodes.size > 1 || (nodes.size === 1 && isFramedLayer(world, firstOf(nodes))),
     show: ({ nodes }) => <AlignSection multi={nodes.size > 1} />,
+  },
+  {
+    modes: "shape text audio scene caption group mask adjustment",
+    show: ({ nodes }) => <TransformSection selection={nodes} />,
   },
 ];
 

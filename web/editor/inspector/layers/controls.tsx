@@ -1,7 +1,17 @@
-import { KeyframeToggle, NumberField, type NumberFieldProps } from "@ui/controls";
+import { KeyframeToggle, LabelledRow, NumberField, type NumberFieldProps } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
-import { Show, splitProps } from "solid-js";
-import { MIXED, type Shared } from "./reading";
+import {
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuTrigger,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+  TooltipIconButton,
+} from "@ui/kit";
+import { For, type JSX, Show, splitProps } from "solid-js";
+import { MIXED, type Shared, useWorld } from "./reading";
 
 /** What a field shows of a number: no more than two places behind the point. */
 export const toTwoPlaces = (value: number) => Math.round(value * 100) / 100;
@@ -12,6 +22,7 @@ type LayerFieldProps = Omit<NumberFieldProps, "icon" | "keyframe" | "value"> & {
   /** The entity and the channel that the diamond beside the value keys; without a channel there is none. */
   layer?: number;
   channel?: string;
+  /** Makes ready what is keyed. It belongs to the same undo step. */
   beforeKey?: () => void;
 };
 
@@ -30,11 +41,71 @@ export function LayerField(props: LayerFieldProps) {
       icon={typeof own.icon === "string" ? <Icon name={own.icon as IconName} /> : own.icon}
       keyframe={
         <Show when={own.layer !== undefined && own.channel}>
-          {(channel) => (
-            <KeyframeToggle target={own.layer!} property={channel()} beforeToggle={() => own.beforeKey?.()} />
-          )}
+          {(channel) => <LayerKey layer={own.layer!} channel={channel()} beforeKey={own.beforeKey} />}
         </Show>
       }
     />
   );
 }
+
+/** The diamond that keys one channel of a layer. */
+export function LayerKey(props: { layer: number; channel: string; beforeKey?: () => void }) {
+  const { history } = useWorld();
+  const prepare = () => {
+    if (!props.beforeKey) return;
+    const before = history.newestSerial;
+    props.beforeKey();
+    queueMicrotask(() => history.velkFoldSince(before));
+  };
+  return <KeyframeToggle target={props.layer} property={props.channel} beforeToggle={prepare} />;
+}
+
+/** A row with a menu at the right mouse button. */
+export function MenuRow(props: {
+  label?: JSX.Element;
+  menu: JSX.Element;
+  children: JSX.Element;
+  contentClass?: string;
+  class?: string;
+}) {
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger
+        as={LabelledRow}
+        label={props.label}
+        contentClass={props.contentClass}
+        class={props.class}
+      >
+        {props.children}
+      </ContextMenuTrigger>
+      <ContextMenuContent>{props.menu}</ContextMenuContent>
+    </ContextMenu>
+  );
+}
+
+/** The "+" of a section whose rows are added one by one; gone when there is nothing left to add. */
+export function AddRowMenu<Key extends string>(props: {
+  label: string;
+  rows: readonly { key: Key; label: string }[];
+  onAdd: (key: Key) => void;
+}) {
+  return (
+    <Show when={props.rows.length}>
+      <DropdownMenu placement="bottom-end">
+        <DropdownMenuTrigger as={TooltipIconButton} icon="plus-add" label={props.label} />
+        <DropdownMenuContent>
+          <For each={props.rows}>
+            {(row) => <DropdownMenuItem onSelect={() => props.onAdd(row.key)}>{row.label}</DropdownMenuItem>}
+          </For>
+        </DropdownMenuContent>
+      </DropdownMenu>
+    </Show>
+  );
+}
+
+/** Fields of one matter, one above the other. */
+export const StackedFields = (props: { children: JSX.Element }) => (
+  <div class="flex min-w-0 flex-1 flex-col gap-px *:rounded-none *:first:rounded-t-md *:last:rounded-b-md">
+    {props.children}
+  </div>
+);
