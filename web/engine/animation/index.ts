@@ -6,6 +6,7 @@ provideServices({ toggleKeyframeAtPlayhead, toggleTextKeyframe });
 
 export * from "./custom-easings";
 export * from "./easing";
+export * from "./easing-clipboard";
 export * from "./easing-presets";
 export * from "./keyframes";
 export {

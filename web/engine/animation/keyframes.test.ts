@@ -1,17 +1,24 @@
 import { setSegmentSelected } from "@engine/live";
-import { findKeyframeTrack, replaceTrackKeyframes, trackKeyframes } from "@engine/world/animation";
+import {
+  evaluateChannelKeyframes,
+  findKeyframeTrack,
+  replaceTrackKeyframes,
+  trackKeyframes,
+} from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
   createEntity,
   detachEverywhere,
   type EditorWorld,
+  entitySubtree,
   GeometryKind,
   hasComponent,
   PaintKind,
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
+import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { beforeEach, expect, test } from "vitest";
 import { copyKeyframes, nudgeKeyframes, pasteKeyframes, setKeyframe, toggleKeyframeAtPlayhead } from ".";
 
@@ -126,4 +133,28 @@ test("nudging counts the clip's own frames and stops at its start", () => {
   nudgeKeyframes(world, -10);
   expect(timesOf(eid, "opacity")).toEqual([0, 9]);
   setSegmentSelected(segment, false);
+});
+
+test("a motion that was stored, and one that was pasted, is the same motion", () => {
+  const { Computed } = world.components;
+  const eid = layer();
+  const easings = ["", "cubicBezier(0.3,1.4,1,-0.2)", "spring(0.5,628)", "steps(3,true)", "steps(1)", ""];
+  const keys = easings.map((easing, at) => ({ time: at * 7.25, value: (at * 37.123) % 11, easing }));
+  replaceTrackKeyframes(world, eid, "rotation", keys);
+  const motionOf = (animated: number) =>
+    Array.from({ length: 1000 }, (_, at) =>
+      evaluateChannelKeyframes(world, keysOf(animated, "rotation"), at * 0.04, "rotation"),
+    );
+
+  const rows = entitySubtree(world, eid).map((member) => serializeEntityRow(world, member));
+  const read = instantiateEntityRows(world, JSON.parse(JSON.stringify(rows))).get(eid)!;
+  expect(motionOf(read)).toEqual(motionOf(eid));
+
+  const pasted = layer();
+  select(...keysOf(eid, "rotation"));
+  copyKeyframes(world);
+  select(pasted);
+  Computed.localTime[pasted] = 0;
+  pasteKeyframes(world);
+  expect(motionOf(pasted)).toEqual(motionOf(eid));
 });

@@ -89,8 +89,8 @@ test("going back to the first frame after playing gives the same picture, pixel 
     a.reduce((count, value, at) => count + (value === b[at] ? 0 : 1), 0);
 
   const first = pictureAt(0);
-  const later = Array.from({ length: 40 }, (_, frame) => pictureAt(frame + 1));
-  expect(differing(first, later[20])).toBeGreaterThan(10_000);
+  const [, , middle] = [4, 9, 14, 19, 24, 40, 0].map(pictureAt);
+  expect(differing(first, middle)).toBeGreaterThan(10_000);
   expect(differing(first, pictureAt(0))).toBe(0);
-  expect(differing(later[20], pictureAt(21))).toBe(0);
+  expect(differing(middle, pictureAt(14))).toBe(0);
 });

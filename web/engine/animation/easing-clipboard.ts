@@ -1,0 +1,26 @@
+import { markSystemClipboard, setClipboardKind } from "@engine/world/commands";
+import { type EditorWorld, entityExists, setComponent } from "@engine/world/core";
+import { createSignal } from "solid-js";
+import type { EasingText } from "./easing";
+
+const [copied, setCopied] = createSignal<EasingText | null>(null);
+
+/** The easing copied last; null before the first. Reactive. */
+export const copiedEasing = copied;
+
+export function copyEasing(easing: EasingText): void {
+  setCopied(easing);
+  setClipboardKind("ease");
+  void markSystemClipboard();
+}
+
+/** Gives keyframes the copied easing. Whether there was one. */
+export function pasteEasing(world: EditorWorld, keyframes: Iterable<number>): boolean {
+  const easing = copied();
+  const targets = [...new Set(keyframes)].filter((keyframe) => entityExists(world, keyframe));
+  if (easing === null || !targets.length) return false;
+  world.history.transaction("Paste ease", () => {
+    for (const keyframe of targets) setComponent(world, keyframe, world.components.Keyframe, { easing });
+  });
+  return true;
+}
