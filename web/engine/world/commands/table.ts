@@ -28,11 +28,18 @@ export interface Command {
 }
 
 const byName = new Map<string, Command>();
-const byKeys = new Map<string, Command[]>();
+const byKeys = new Map<string, readonly Command[]>();
 
+/** Adds commands; one of a known name takes the other's place, as when a module is loaded anew. */
 export function registerCommands(commands: readonly Command[]): void {
   for (const command of commands) {
-    if (byName.has(command.name)) throw new Error(`There already is a command "${command.name}"`);
+    const former = byName.get(command.name);
+    for (const keys of (former?.keys ?? []).map(normalizeKeys)) {
+      byKeys.set(
+        keys,
+        commandsOnKeys(keys).filter((other) => other !== former),
+      );
+    }
     byName.set(command.name, command);
     for (const keys of command.keys ?? []) {
       const known = normalizeKeys(keys);
