@@ -5,8 +5,8 @@ import { configureDesktopBrand, DESKTOP_BRAND } from "../brand";
 import type { Ground, PageView, Pane } from "../ground";
 import { TAB_BRIDGE_SCRIPT, TAB_FLAG } from "../preload/tab-bridge";
 import { DeepLinks, findProtocolUrl } from "../velk/deep-links/deep-links";
-import { ExportStatus } from "../velk/export-status/export-status";
-import { Tray } from "../velk/export-status/tray";
+import { registerExportStatus } from "../velk/export-status/export-status";
+import { setupTray } from "../velk/export-status/tray";
 import { registerExportSaveHandlers } from "../velk/file-writes/export-save";
 import { FileWrites, registerFileWrites } from "../velk/file-writes/file-writes";
 import { setFileInputFiles } from "../velk/file-writes/materialize-file";
@@ -14,7 +14,7 @@ import { LogRing } from "../velk/logs/log-ring";
 import { setupAppMenu } from "../velk/menu/menu";
 import { registerUpdates } from "../velk/menu/updates";
 import { installPermissionPolicy } from "../velk/permissions/permission-policy";
-import { installPublicAssets } from "../velk/permissions/public-assets";
+import { installPublicAssetNet } from "../velk/permissions/public-assets";
 import { DesktopTabs } from "../velk/tabs/tabs";
 import { registerDesktopTabsBridge } from "../velk/tabs/tabs-bridge";
 import { createBackdropApplier } from "../velk/window/window-backdrop";
@@ -68,7 +68,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     console.warn,
     () => theme.windowBackdropRecipe(),
   );
-  theme.register(bridge, applyBackdrop);
+  theme.registerWindowTheme(bridge, applyBackdrop);
 
   const openExternal = (address: string) => {
     const url = new URL(address);
@@ -119,10 +119,10 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
         }),
       emit: (view, channel, data) => bridge.emit(view, channel, data),
       onCreated(view) {
-        logs.capture(view);
+        logs.captureConsole(view);
         view.onNewDocument(() => links.forget(view));
       },
-      onActivated: (view) => links.flush(view),
+      onActivated: (view) => links.flushPendingDeepLinks(view),
       openExternal: tryOpenExternal,
       showMessage: (message) => void desk.askPerson({ look: "info", message }),
     });
@@ -160,7 +160,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
 
   life.onOtherLaunch((args) => {
     const link = findProtocolUrl(args, DESKTOP_BRAND.scheme);
-    if (link) links.deliver(link);
+    if (link) links.deliverDeepLink(link);
     const hidden = args.includes("--hidden");
     if (!mainWindow) createWindow(!hidden);
     else if (!hidden) bringForward(mainWindow);
@@ -169,7 +169,9 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
   registerDesktopTabsBridge(bridge, () => tabs);
   const C = MAIN_CHANNELS;
   bridge.handle(C.APP_OPEN_EXTERNAL, (data) => openExternal(textOf(recordOf(data), "url")));
-  bridge.handle(C.AUTH_GET_PENDING_CALLBACK, (_, { view }) => links.take(C.AUTH_CALLBACK, view));
+  bridge.handle(C.AUTH_GET_PENDING_CALLBACK, (_, { view }) =>
+    links.takePendingDeepLink(C.AUTH_CALLBACK, view),
+  );
   bridge.handle(C.WINDOW_IS_FULLSCREEN, () => mainWindow?.fullscreen ?? false);
   bridge.handle(C.WINDOW_CAPTURE, async (_, { view }) => {
     const { png, size } = await view.picture();
@@ -187,7 +189,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
   registerUpdates(bridge);
 
   const focusApp = () => showMainWindow();
-  const status = new ExportStatus(bridge, {
+  const status = registerExportStatus(bridge, {
     desk,
     ownsContents: (view: PageView) => !!tabs?.owns(view) && tabs.isAppUrl(view.address),
     onChange(running) {
@@ -202,7 +204,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     focusApp();
     tabs?.tryCreate();
   };
-  const tray = new Tray(desk, facts, status, {
+  const tray = setupTray(desk, facts, status, {
     open: focusApp,
     newTab,
     cancelExport: (view) => status.cancelExport(view),
@@ -220,7 +222,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     quit: () => life.askToQuit(),
   });
 
-  if (!devUrl) installPublicAssets(ground.disk, webFolder);
+  if (!devUrl) installPublicAssetNet(ground.disk, webFolder);
   installPermissionPolicy(
     ground.store(),
     devUrl ? { devOrigin: new URL(devUrl).origin } : { webDir: webFolder },
@@ -235,7 +237,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     watchdog.unref();
     tabs
       .closeWindow(true)
-      .catch((error: Error) => logs.push("error", `Quit close failed: ${error.message}`, "tabs"))
+      .catch((error: Error) => logs.pushLog("error", `Quit close failed: ${error.message}`, "tabs"))
       .finally(() => life.askToQuit());
   });
   life.onNoPanes(() => {
@@ -243,7 +245,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
   });
 
   const link = findProtocolUrl(facts.args, DESKTOP_BRAND.scheme);
-  if (link) links.deliver(link);
+  if (link) links.deliverDeepLink(link);
   createWindow(!facts.args.includes("--hidden"));
   return true;
 }

@@ -18,27 +18,27 @@ function setUp() {
 
 it("keeps the newest sign-in for the active page that asks", () => {
   const { links, world, sent, one, two } = setUp();
-  links.deliver("velk://auth/callback?code=1");
-  links.deliver("velk://auth/callback?code=2");
-  expect(links.take(SIGN_IN, two)).toBeNull();
-  expect(links.take(SIGN_IN, one)).toBe("velk://auth/callback?code=2");
-  expect(links.take(SIGN_IN, one)).toBeNull();
-  links.deliver("velk://auth/other?code=3");
+  links.deliverDeepLink("velk://auth/callback?code=1");
+  links.deliverDeepLink("velk://auth/callback?code=2");
+  expect(links.takePendingDeepLink(SIGN_IN, two)).toBeNull();
+  expect(links.takePendingDeepLink(SIGN_IN, one)).toBe("velk://auth/callback?code=2");
+  expect(links.takePendingDeepLink(SIGN_IN, one)).toBeNull();
+  links.deliverDeepLink("velk://auth/other?code=3");
   expect(sent).toEqual([[1, "velk://auth/other?code=3"]]);
   // A reloaded page must ask again; another tab that has asked gets the link when it comes forward.
   links.forget(one);
-  links.deliver("velk://auth/callback?code=4");
-  links.flush(one);
+  links.deliverDeepLink("velk://auth/callback?code=4");
+  links.flushPendingDeepLinks(one);
   expect(sent).toHaveLength(1);
   world.active = two;
-  links.flush(two);
+  links.flushPendingDeepLinks(two);
   expect(sent[1]).toEqual([2, "velk://auth/callback?code=4"]);
 });
 
 it("opens the recorder by one plain link, as soon as there is a window", () => {
   const { links, world } = setUp();
   world.hasWindow = false;
-  links.deliver("velk://record/");
+  links.deliverDeepLink("velk://record/");
   expect(world.recorders).toBe(0);
   world.hasWindow = true;
   links.flushRecorder();
@@ -51,7 +51,7 @@ it("opens the recorder by one plain link, as soon as there is a window", () => {
     "velk://record/x",
     "velk://record:1",
   ]) {
-    links.deliver(url);
+    links.deliverDeepLink(url);
   }
   expect(world.recorders).toBe(1);
 });
@@ -64,8 +64,8 @@ it.each([
   ["no address", "velk://%"],
 ])("drops a link with %s", (_, url) => {
   const { links, one } = setUp();
-  links.deliver(url);
-  expect(links.take(SIGN_IN, one)).toBeNull();
+  links.deliverDeepLink(url);
+  expect(links.takePendingDeepLink(SIGN_IN, one)).toBeNull();
 });
 
 it("finds its own links only", () => {

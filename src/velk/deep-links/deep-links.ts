@@ -34,7 +34,7 @@ export class DeepLinks<Page extends LinkPage = PageView> {
 
   constructor(private readonly options: DeepLinksOptions<Page>) {}
 
-  deliver(url: string): void {
+  deliverDeepLink(url: string): void {
     if (this.isRecorderLink(url)) {
       this.recorderWaits = true;
       this.flushRecorder();
@@ -49,7 +49,7 @@ export class DeepLinks<Page extends LinkPage = PageView> {
   }
 
   /** From now on the page hears of such links itself while its tab is active. */
-  take(channel: string, page: Page): string | null {
+  takePendingDeepLink(channel: string, page: Page): string | null {
     const channels = this.listeners.get(page) ?? new Set();
     this.listeners.set(page, channels.add(channel));
     if (page !== this.options.activePage()) return null;
@@ -59,7 +59,7 @@ export class DeepLinks<Page extends LinkPage = PageView> {
   }
 
   /** A tab has become the visible one. */
-  flush(page: Page): void {
+  flushPendingDeepLinks(page: Page): void {
     for (const [channel, url] of this.pending) {
       if (!this.listeners.get(page)?.has(channel)) continue;
       this.pending.delete(channel);

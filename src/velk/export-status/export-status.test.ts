@@ -2,9 +2,9 @@ import { expect, it } from "vitest";
 import { Desk, type PageView, type ProcessGone, type Sender, signalSource } from "../../ground";
 import { recordOnly } from "../../ground/outside";
 import { MainBridge, type RequestHandler } from "../../main/main-bridge";
-import { ExportStatus } from "./export-status";
+import { registerExportStatus } from "./export-status";
 import { ringBitmap } from "./progress-ring";
-import { Tray } from "./tray";
+import { setupTray } from "./tray";
 
 function setUp() {
   const desk = new Desk(recordOnly);
@@ -12,14 +12,14 @@ function setUp() {
   const bridge = new MainBridge({ onWire() {} });
   bridge.handle = (channel, handler) => handlers.set(channel, handler);
   const world = { focused: false, forward: 0, cancelled: [] as number[] };
-  const status = new ExportStatus(bridge, {
+  const status = registerExportStatus(bridge, {
     desk,
     ownsContents: ({ id }) => id < 9,
     onChange: (running) => tray.showTrayExports(running),
     focusApp: () => world.forward++,
     hasFocus: () => world.focused,
   });
-  const tray = new Tray(desk, { name: "Velk", platform: "darwin" }, status, {
+  const tray = setupTray(desk, { name: "Velk", platform: "darwin" }, status, {
     open() {},
     newTab() {},
     cancelExport: ({ id }) => world.cancelled.push(id),

@@ -121,6 +121,9 @@ export class ExportStatus {
   }
 }
 
+export const registerExportStatus = (bridge: MainBridge, options: ExportStatusOptions): ExportStatus =>
+  new ExportStatus(bridge, options);
+
 function describeFinished(
   { title, body = "", path }: FinishedExportUpdate,
   entry: ExportStatusEntry | undefined,

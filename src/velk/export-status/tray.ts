@@ -102,6 +102,8 @@ export class Tray {
   }
 }
 
+export const setupTray = (...parts: ConstructorParameters<typeof Tray>): Tray => new Tray(...parts);
+
 /** Opening a folder that is a program would start it. */
 export function showExportFolder(desk: Pick<Desk, "openFolder">, path: string): void {
   const folder = dirname(path);

@@ -14,20 +14,20 @@ const LOG_BUFFER_MAX = 2000;
 export class LogRing {
   readonly entries: LogEntry[] = [];
 
-  push(level: string, message: string, source = ""): void {
+  pushLog(level: string, message: string, source = ""): void {
     this.entries.push({ ts: Date.now(), level, message, source });
     if (this.entries.length > LOG_BUFFER_MAX) this.entries.shift();
   }
 
-  capture(view: Pick<PageView, "onConsole" | "onBridgeFailed" | "onProcessGone">): void {
+  captureConsole(view: Pick<PageView, "onConsole" | "onBridgeFailed" | "onProcessGone">): void {
     view.onConsole(({ level, text, source, line }) =>
-      this.push(level, text, source ? `${source}:${line}` : ""),
+      this.pushLog(level, text, source ? `${source}:${line}` : ""),
     );
     view.onBridgeFailed(({ message, script }) =>
-      this.push("error", `The page's bridge script failed: ${message}`, script),
+      this.pushLog("error", `The page's bridge script failed: ${message}`, script),
     );
     view.onProcessGone(({ reason, exitCode }) =>
-      this.push("error", `Renderer process gone: ${reason} (exit code ${exitCode})`),
+      this.pushLog("error", `Renderer process gone: ${reason} (exit code ${exitCode})`),
     );
   }
 }

@@ -7,12 +7,12 @@ it("keeps the newest 2000 lines of pages and process", () => {
   const ring = new LogRing();
   const console = signalSource<ConsoleMessage>();
   const gone = signalSource<ProcessGone>();
-  ring.capture({
+  ring.captureConsole({
     onConsole: console.on,
     onProcessGone: gone.on,
     onBridgeFailed: signalSource<{ message: string; script: string }>().on,
   });
-  for (let count = 1; count < 2000; count++) ring.push("info", String(count));
+  for (let count = 1; count < 2000; count++) ring.pushLog("info", String(count));
   console.tell({ level: "warning", text: "slow", source: "file:///a.js", line: 3 });
   console.tell({ level: "info", text: "plain", source: "", line: 0 });
   gone.tell({ reason: "killed", exitCode: 9 });

@@ -26,7 +26,7 @@ export function publicAssetRedirect(
   return candidate.startsWith(root) && fileExists(candidate) ? pathToFileURL(candidate).href : null;
 }
 
-export function installPublicAssets(disk: Ground["disk"], webFolder: string): void {
+export function installPublicAssetNet(disk: Ground["disk"], webFolder: string): void {
   disk.open.add(resolve(webFolder));
   disk.redirect = (address) => {
     const rescued = publicAssetRedirect(address, webFolder);

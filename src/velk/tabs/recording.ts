@@ -13,13 +13,17 @@ export interface OverlayState {
 export class RecordingOwner {
   private recording: DesktopRecordingState | undefined;
 
-  constructor(private readonly changed: () => void) {}
+  constructor(
+    private readonly isTab: (id: number) => boolean,
+    private readonly changed: () => void,
+  ) {}
 
   get state(): DesktopRecordingState | undefined {
     return this.recording && { ...this.recording };
   }
 
   claim(tabId: number): void {
+    if (!this.isTab(tabId)) throw new Error("Unknown recorder tab");
     if (this.recording && this.recording.tabId !== tabId) {
       throw new Error("A recording is already in progress. Stop it from the recording bar first.");
     }

@@ -82,7 +82,10 @@ const NOT_READY: LeaveResult = { ok: false, reason: "This tab is not ready to cl
 
 /** The tabs of the main window: each a page view of its own, one of them on top. */
 export class DesktopTabs<View extends TabView = PageView> {
-  private readonly recording = new RecordingOwner(() => this.broadcast());
+  private readonly recording = new RecordingOwner(
+    (id) => !!this.find(id),
+    () => this.broadcast(),
+  );
   private readonly leaves = new PendingLeaves();
   /** The home view first. */
   private entries: DesktopTabEntry<View>[] = [];
@@ -296,12 +299,10 @@ export class DesktopTabs<View extends TabView = PageView> {
   }
 
   claimRecording(view: { id: number }): void {
-    if (!this.owns(view)) throw new Error("Unknown recorder tab");
     this.recording.claim(view.id);
   }
 
   updateRecording(view: { id: number }, overlay: OverlayState): void {
-    if (!this.owns(view)) throw new Error("Unknown recorder tab");
     this.recording.update(view.id, overlay);
   }
 

@@ -18,7 +18,7 @@ export class WindowTheme {
     return this.remembered() === "light" ? MACOS_BACKDROP_LIGHT : MACOS_BACKDROP;
   }
 
-  register(bridge: MainBridge, applyBackdrop: () => void): void {
+  registerWindowTheme(bridge: MainBridge, applyBackdrop: () => void): void {
     const { desk } = this.ground;
     const saved = this.read().source;
     if (isTheme(saved)) desk.scheme = saved;

@@ -24,7 +24,7 @@ it("keeps the theme that pages report", () => {
       handler = one;
     };
     const apply = vi.fn();
-    theme.register(bridge, apply);
+    theme.registerWindowTheme(bridge, apply);
     return { desk, theme, apply, report: (data: unknown) => handler(data, {} as Sender) };
   };
   const { desk, theme, apply, report } = start(true);
