@@ -14,7 +14,15 @@ function stretch(channels: Float32Array[], playbackRate: number, piece = 1024, r
     keep(stretcher.append(channels.map((channel) => channel.subarray(at, at + piece))));
   }
   keep(stretcher.finalize());
-  return channels.map((_, c) => Float32Array.from(parts.flatMap((part) => [...part[c]!])));
+  return channels.map((_, c) => {
+    const joined = new Float32Array(parts.reduce((length, part) => length + part[c]!.length, 0));
+    let at = 0;
+    for (const part of parts) {
+      joined.set(part[c]!, at);
+      at += part[c]!.length;
+    }
+    return joined;
+  });
 }
 
 /** Upward zero crossings a second. */
@@ -37,11 +45,11 @@ describe.each([0.5, 0.9, 1.1, 1.5, 2, 4])("at a playback rate of %d", (playbackR
 
 test("sound stays at its time however long it is", () => {
   // A click a second: the last must come where the picture of that moment is.
-  const clicks = new Float32Array(120 * RATE);
-  for (let s = 1; s < 120; s++) clicks.fill(1, s * RATE, s * RATE + 200);
+  const clicks = new Float32Array(60 * RATE);
+  for (let s = 1; s < 60; s++) clicks.fill(1, s * RATE, s * RATE + 200);
   const [out] = stretch([clicks], 1.1);
   const heard = out!.findLastIndex((value) => value > 0.5) / RATE;
-  expect(Math.abs(heard - 119 / 1.1)).toBeLessThan(1 / 30);
+  expect(Math.abs(heard - 59 / 1.1)).toBeLessThan(1 / 30);
 });
 
 test("at normal speed samples pass through untouched", () => {

@@ -103,7 +103,9 @@ export class VideoDecodeQueue {
 
   /** Starts anew for a jump: what was in work for the old place is dropped. */
   reseed(): void {
-    if (!this.decoder) return;
+    // A drained decoder waits for a key frame as it is; setting one up again costs more than a frame.
+    if (!this.decoder || (this.isAlive && this.inFlight.size === 0 && !this.lastSubmitted && !this.alpha))
+      return;
     this.velkSeed += 1;
     this.alpha?.reset();
     if (!this.config) throw new Error("Decoder config not available");

@@ -17,6 +17,7 @@ import {
   checkReplacementFile,
   importMediaAsset,
   insertAssetIntoScene,
+  readSvgSize,
   registerMediaNotices,
   removeMediaAssets,
   saveScriptAsset,
@@ -119,6 +120,44 @@ describe("an import that fails", () => {
     expect(world.assets.size).toBe(0);
     expect(await storedFiles()).toEqual([]);
   });
+});
+
+test("damaged files become assets or leave nothing", async () => {
+  let seed = 11;
+  const random = () => {
+    seed = (Math.imul(seed, 1_664_525) + 1_013_904_223) >>> 0;
+    return seed / 2 ** 32;
+  };
+  for (const [i, name] of [
+    "frames.webm",
+    "clip.mp4",
+    "tone.webm",
+    "photo.jpg",
+    "frames.webm",
+    "clip.mp4",
+  ].entries()) {
+    const damaged = new Uint8Array(await (await fixtureFile(name)).arrayBuffer());
+    for (let k = 0; k < 20; k++) damaged[Math.floor(random() * damaged.length)] = random() * 256;
+    const cut = damaged.subarray(0, Math.ceil((i % 2 ? 1 : random()) * damaged.length));
+    const type = name.endsWith("jpg") ? "image/jpeg" : "";
+    await importMediaAsset(world, new File([cut], `${i}-${name}`, { type })).catch((error) => {
+      expect(error.message).toMatch(/^[A-Z]/);
+    });
+  }
+  expect(await storedFiles()).toHaveLength(world.assets.size);
+});
+
+test("a drawing's size comes from its attributes or its view box", async () => {
+  const sizes: [string, { width: number; height: number }][] = [
+    [`width="100" viewBox="0 0 400 300"`, { width: 100, height: 300 }],
+    [`width="12px" height="7.5"`, { width: 12, height: 7.5 }],
+    ["", { width: 300, height: 150 }],
+  ];
+  for (const [attributes, size] of sizes) {
+    expect(await readSvgSize(new Blob([`<svg xmlns="http://www.w3.org/2000/svg" ${attributes}/>`]))).toEqual(
+      size,
+    );
+  }
 });
 
 test("removing media takes the layers that show nothing else, and one undo brings all back", async () => {

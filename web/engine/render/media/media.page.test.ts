@@ -16,7 +16,7 @@ import {
 import { updateLocalTimes } from "@engine/world/time";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber } from "../../media/testing/fixtures";
-import { ensureVideoDecoder, getImageDecoder, syncEntityMedia } from ".";
+import { detectSvgTint, ensureVideoDecoder, getImageDecoder, syncEntityMedia } from ".";
 
 const RATE = 48_000;
 const picture = { type: "IMAGE", width: 800, height: 600, mimeType: "image/png" } as const;
@@ -169,4 +169,27 @@ describe("decoders", () => {
     expect(source).toMatchObject({ mode: "discarded" });
     expect(ensureVideoDecoder(world, fill)).toBeNull();
   });
+});
+
+test.each([
+  [
+    "one colour in attributes and styles",
+    `<path fill="#FF0000"/><path style="stroke: #ff0000; fill: none"/>`,
+    "#ff0000",
+  ],
+  ["no colour at all", "<path/>", "#000000"],
+  ["two colours", `<path fill="red"/><path fill="blue"/>`, null],
+  ["a gradient", `<linearGradient id="a"/><path fill="url(#a)"/>`, null],
+])("a drawing with %s can be recoloured or not", async (_name, body, color) => {
+  const context = new OfflineAudioContext(1, 1, RATE);
+  const { world } = createScene(context);
+  const file = new File([`<svg xmlns="http://www.w3.org/2000/svg">${body}</svg>`], "a.svg");
+  const asset = await fixtureAsset("picture.png", { ...picture, mimeType: "image/svg+xml" });
+  world.assets.set(asset.id, {
+    ...asset,
+    handle: { kind: "file", name: "a.svg", getFile: async () => file },
+  });
+  const fill = createEntity(world);
+  setComponent(world, fill, world.components.AssetId, asset.id);
+  expect(await detectSvgTint(world, fill)).toEqual({ tintable: color !== null, color: color ?? "#000000" });
 });
