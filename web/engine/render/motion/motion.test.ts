@@ -108,6 +108,18 @@ test("keyframes move layers and what belongs to them", () => {
   expect([Computed.scaleX[eid], Computed.scaleY[eid]]).toEqual([2, 2]);
 });
 
+test("without its keyframes a layer has its own size again", () => {
+  const world = createTestWorld();
+  const { Computed, Size } = world.components;
+  const eid = layer(world);
+  setComponent(world, eid, Size, { width: 100, height: 80 });
+  replaceTrackKeyframes(world, eid, "width", [{ time: 0, value: 50 }]);
+  shown(world, eid, "opacity", [0]);
+  expect(Computed.width[eid]).toBe(50);
+  replaceTrackKeyframes(world, eid, "width", []);
+  expect(Computed.width[eid]).toBe(100);
+});
+
 test("an animator moves a shape as a whole, and leaves texts to their letters", () => {
   const world = createTestWorld();
   const { Computed, TextAnimator, PathTrim } = world.components;

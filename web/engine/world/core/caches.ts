@@ -1,6 +1,7 @@
 import { refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
 import type { Column, Component, ComponentStores } from "./components";
 import { hasComponent, isLayer, parentOf, queryEntities, touchEntity } from "./entities";
+import { refreshComputedSize } from "./sizes";
 import {
   addStoreComponent,
   anyOf,
@@ -122,10 +123,18 @@ export function refreshParentCaches(
   if (has(components.KeyframeTrack)) {
     refreshTrackCache(world, parent);
     resetComputedFromAuthored(world, parent);
+    resetUnplayedValue(world, parent, components.KeyframeTrack.property[child]);
   } else if (world.entities.children[child]?.length && !isLayer(world, child)) {
     // A fill or an effect comes and goes with its tracks.
     refreshTrackCache(world, parent);
   }
+}
+
+/** A reset leaves sizes and the strength of effects alone, which would stay where the lost track had them. */
+function resetUnplayedValue(world: EditorWorld, eid: number, channel: string | undefined): void {
+  const { Computed, Effect } = world.components;
+  if (channel === "width" || channel === "height") refreshComputedSize(world, eid);
+  else if (channel === "effect.value") Computed.value[eid] = Effect.value[eid] ?? 0;
 }
 
 /** Rebuilds all lists derived from an entity's children. */
