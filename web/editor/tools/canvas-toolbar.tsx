@@ -1,0 +1,86 @@
+import { useEngine } from "@editor/engine-provider";
+import { useLiveValue } from "@engine/live";
+import { commandKeys, getCommand, runCommand } from "@engine/world/commands";
+import { EditorTool } from "@engine/world/core";
+import { Icon } from "@ui/icons";
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuShortcut,
+  DropdownMenuTrigger,
+  TooltipIconButton,
+} from "@ui/kit";
+import { createEffect, For } from "solid-js";
+import { lastShapeTool, type RailTool, rememberShapeTool, SHAPE_TOOLS, VIEW_TOOLS } from "./rail-tools";
+
+const labelOf = ({ name }: RailTool) => getCommand(`tool-${name}`).label;
+const keysOf = ({ name }: RailTool) => commandKeys(`tool-${name}`);
+
+const SCENE: RailTool = { tool: EditorTool.SCENE, name: "scene", icon: "frame" };
+const PEN: RailTool = { tool: EditorTool.PEN, name: "pen", icon: "tool.pen" };
+const TEXT: RailTool = { tool: EditorTool.TEXT, name: "text", icon: "tool.text" };
+
+/** Floats at the bottom of the canvas and tells what the pointer does there. */
+export function CanvasToolbar() {
+  const { world } = useEngine();
+  const tool = useLiveValue<EditorTool>(({ selection }) => selection.tool, world.selection.tool);
+  const currentOf = (tools: readonly RailTool[]) => tools.find((known) => known.tool === tool());
+  const choose = ({ name }: RailTool) => runCommand(world, `tool-${name}`);
+  createEffect(() => {
+    const shape = currentOf(SHAPE_TOOLS);
+    if (shape) rememberShapeTool(shape);
+  });
+
+  const ToolButton = (props: { shown: RailTool; pressed: boolean }) => (
+    <TooltipIconButton
+      icon={props.shown.icon}
+      label={labelOf(props.shown)}
+      shortcut={keysOf(props.shown)}
+      pressed={props.pressed}
+      size="icon-square"
+      class="text-foreground"
+      onClick={() => choose(props.shown)}
+    />
+  );
+  const ToolMenu = (props: { label: string; tools: readonly RailTool[] }) => (
+    <DropdownMenu placement="top">
+      <DropdownMenuTrigger
+        as={TooltipIconButton}
+        icon={<Icon name="chevron-down" class="size-4 p-0" />}
+        label={props.label}
+        size="icon-select"
+      />
+      <DropdownMenuContent>
+        <For each={props.tools}>
+          {(listed) => (
+            <DropdownMenuCheckboxItem checked={tool() === listed.tool} onChange={() => choose(listed)}>
+              <Icon name={listed.icon} />
+              {labelOf(listed)}
+              <DropdownMenuShortcut>{keysOf(listed)}</DropdownMenuShortcut>
+            </DropdownMenuCheckboxItem>
+          )}
+        </For>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+
+  return (
+    <div
+      role="toolbar"
+      aria-label="Tools"
+      class="absolute bottom-3 left-1/2 z-20 flex h-10 -translate-x-1/2 items-center rounded-xl border bg-background px-1.5 shadow-lift"
+    >
+      <ToolButton shown={currentOf(VIEW_TOOLS) ?? VIEW_TOOLS[0]} pressed={!!currentOf(VIEW_TOOLS)} />
+      <ToolMenu label="Select tool" tools={VIEW_TOOLS} />
+      <Rule />
+      <ToolButton shown={SCENE} pressed={tool() === EditorTool.SCENE} />
+      <ToolButton shown={currentOf(SHAPE_TOOLS) ?? lastShapeTool()} pressed={!!currentOf(SHAPE_TOOLS)} />
+      <ToolMenu label="Shape tools" tools={SHAPE_TOOLS} />
+      <ToolButton shown={PEN} pressed={tool() === EditorTool.PEN || tool() === EditorTool.PATH_EDIT} />
+      <ToolButton shown={TEXT} pressed={tool() === EditorTool.TEXT || tool() === EditorTool.TEXT_EDIT} />
+    </div>
+  );
+}
+
+const Rule = () => <span class="mx-1.5 h-4 w-px bg-border" />;

@@ -1,0 +1,160 @@
+import { useEngine } from "@editor/engine-provider";
+import { forwardWheelToCanvas, isPanMode, screenToCanvasPoint, startMiddlePan } from "@engine/canvas/camera";
+import {
+  type DrawingTool,
+  type DrawnGesture,
+  drawingToolOf,
+  lineEnd,
+  regularPolygonPoints,
+  startGesture,
+  updateTextHover,
+} from "@engine/canvas/tools";
+import { useLiveValue } from "@engine/live";
+import { EditorTool, saveWorldState } from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
+import { createSignal, Match, onCleanup, Show, Switch } from "solid-js";
+
+/** Covers the canvas while a drawing tool is on, and turns a drag or a click into a layer. */
+export function DrawingOverlay() {
+  const { world } = useEngine();
+  const tool = useLiveValue(
+    () => (isPanMode(world) ? null : drawingToolOf(world.selection.tool)),
+    drawingToolOf(world.selection.tool),
+  );
+  return (
+    <Show when={tool()} keyed>
+      {(drawingTool) => <DrawingSurface tool={drawingTool} />}
+    </Show>
+  );
+}
+
+function DrawingSurface(props: { tool: DrawingTool }) {
+  const { world, camera } = useEngine();
+  const [gesture, setGesture] = createSignal<DrawnGesture | null>(null);
+  const [isOverText, setOverText] = createSignal(false);
+  let surface!: HTMLDivElement;
+  const pointOf = (event: PointerEvent): Point => {
+    const box = surface.getBoundingClientRect();
+    return { x: event.clientX - box.left, y: event.clientY - box.top };
+  };
+  const hoverText = (at: Point | null) => {
+    if (props.tool.tool === EditorTool.TEXT) setOverText(updateTextHover(world, at) !== null);
+  };
+  onCleanup(() => hoverText(null));
+
+  function press(event: PointerEvent) {
+    if (startMiddlePan(world, { pan: camera.pan, saveView: () => saveWorldState(world) }, event, surface))
+      return;
+    if (event.button !== 0) return;
+    surface.setPointerCapture(event.pointerId);
+    setGesture(startGesture(world, pointOf(event)));
+  }
+  function move(event: PointerEvent) {
+    const drawn = gesture();
+    if (drawn) setGesture({ ...drawn, to: pointOf(event), straight: event.shiftKey });
+    else hoverText(pointOf(event));
+  }
+  function release(event: PointerEvent) {
+    const drawn = gesture();
+    setGesture(null);
+    if (drawn) props.tool.draw(world, { ...drawn, to: pointOf(event), straight: event.shiftKey });
+  }
+
+  return (
+    <div
+      ref={surface}
+      class="absolute inset-0 z-10 touch-none"
+      classList={{ "cursor-text": isOverText(), "cursor-crosshair": !isOverText() }}
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={release}
+      onPointerCancel={() => setGesture(null)}
+      onPointerLeave={() => hoverText(null)}
+      on:wheel={{ handleEvent: (event) => forwardWheelToCanvas(event, surface), passive: false }}
+    >
+      <Show when={gesture()}>{(drawn) => <Preview tool={props.tool} gesture={drawn()} />}</Show>
+    </div>
+  );
+}
+
+const OUTLINE = "#008CFF";
+const OUTLINE_WIDTH = 2;
+
+function Preview(props: { tool: DrawingTool; gesture: DrawnGesture }) {
+  const { world } = useEngine();
+  const from = () => props.gesture.from;
+  const to = () => (props.tool.preview === "line" ? lineEnd(props.gesture) : props.gesture.to);
+  const box = () => ({
+    left: Math.min(from().x, to().x),
+    top: Math.min(from().y, to().y),
+    width: Math.abs(to().x - from().x),
+    height: Math.abs(to().y - from().y),
+  });
+  const label = () => {
+    const [start, end] = [from(), to()].map(({ x, y }) => screenToCanvasPoint(world, x, y));
+    const [width, height] = [Math.abs(end.x - start.x), Math.abs(end.y - start.y)];
+    if (props.tool.preview === "line") return String(Math.round(Math.hypot(width, height)));
+    return `${Math.round(width)}x${Math.round(height)}`;
+  };
+  /** A line is measured at its lower end, everything else below its middle. */
+  const labelX = () => {
+    if (props.tool.preview !== "line") return box().left + box().width / 2;
+    return (to().y >= from().y ? to() : from()).x;
+  };
+
+  return (
+    <>
+      <Switch
+        fallback={
+          <div
+            class="absolute"
+            style={{
+              left: `${box().left}px`,
+              top: `${box().top}px`,
+              width: `${box().width}px`,
+              height: `${box().height}px`,
+              background: props.tool.previewColour,
+              "border-radius": props.tool.preview === "ellipse" ? "50%" : undefined,
+              outline: `${OUTLINE_WIDTH}px solid ${OUTLINE}`,
+            }}
+          />
+        }
+      >
+        <Match when={props.tool.preview === "line"}>
+          <svg class="absolute inset-0 size-full" aria-hidden="true">
+            <line
+              x1={from().x}
+              y1={from().y}
+              x2={to().x}
+              y2={to().y}
+              stroke={OUTLINE}
+              stroke-width={OUTLINE_WIDTH}
+            />
+          </svg>
+        </Match>
+        <Match when={props.tool.preview === "polygon"}>
+          <svg class="absolute inset-0 size-full" aria-hidden="true">
+            <path
+              transform={`translate(${box().left} ${box().top})`}
+              d={regularPolygonPoints(3, box().width, box().height)}
+              fill={props.tool.previewColour}
+              stroke={OUTLINE}
+              stroke-width={OUTLINE_WIDTH}
+            />
+          </svg>
+        </Match>
+      </Switch>
+      <span
+        class="absolute -translate-x-1/2 whitespace-nowrap rounded-[3px] px-1 text-xs leading-4"
+        style={{
+          left: `${labelX()}px`,
+          top: `${box().top + box().height + 8}px`,
+          background: OUTLINE,
+          color: "#FFFFFF",
+        }}
+      >
+        {label()}
+      </span>
+    </>
+  );
+}

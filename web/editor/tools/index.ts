@@ -1,0 +1,2 @@
+export { CanvasToolbar } from "./canvas-toolbar";
+export { DrawingOverlay } from "./drawing-overlay";

@@ -1,0 +1,109 @@
+import { parentToLocalPoint, screenToCanvasPoint } from "@engine/canvas/camera";
+import { findRootShapeAt } from "@engine/render/hit";
+import {
+  appendChild,
+  createEntity,
+  EditorTool,
+  type EditorWorld,
+  PaintKind,
+  selectOnly,
+  setComponent,
+} from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
+
+/** A shorter drag is a click. */
+const MIN_DRAG_SIZE = 10;
+
+/** What a press, a drag and a release drew, in CSS pixels of the canvas. */
+export interface DrawnGesture {
+  from: Point;
+  to: Point;
+  /** With Shift, lines keep to multiples of 45 degrees. */
+  straight: boolean;
+  /** The frame at the top level that lay under the press. */
+  scene: number | null;
+}
+
+/** A tool that draws one layer with one drag or click. */
+export interface DrawingTool {
+  tool: EditorTool;
+  /** How the drag looks on the way. */
+  preview: "box" | "ellipse" | "polygon" | "line";
+  previewColour: string;
+  /** Makes the layer, as one undo step. */
+  draw(world: EditorWorld, gesture: DrawnGesture): void;
+}
+
+export const startGesture = (world: EditorWorld, at: Point): DrawnGesture => {
+  const { x, y } = screenToCanvasPoint(world, at.x, at.y);
+  return { from: at, to: at, straight: false, scene: findRootShapeAt(world, x, y) };
+};
+
+export const isBoxClick = ({ from, to }: DrawnGesture): boolean =>
+  Math.abs(to.x - from.x) < MIN_DRAG_SIZE || Math.abs(to.y - from.y) < MIN_DRAG_SIZE;
+
+export const isLineClick = ({ from, to }: DrawnGesture): boolean =>
+  Math.hypot(to.x - from.x, to.y - from.y) < MIN_DRAG_SIZE;
+
+/** Turns a movement to the nearest multiple of 45 degrees and keeps its length. */
+export function snapTo45Degrees(dx: number, dy: number): Point {
+  const length = Math.hypot(dx, dy);
+  const angle = (Math.round(Math.atan2(dy, dx) / (Math.PI / 4)) * Math.PI) / 4;
+  return { x: Math.cos(angle) * length, y: Math.sin(angle) * length };
+}
+
+/** Where a line drawn by the gesture ends. */
+export function lineEnd({ from, to, straight }: DrawnGesture): Point {
+  if (!straight) return to;
+  const { x, y } = snapTo45Degrees(to.x - from.x, to.y - from.y);
+  return { x: from.x + x, y: from.y + y };
+}
+
+/** From world units to those of the frame that a layer is drawn into. */
+export const intoFrame = (world: EditorWorld, frame: number | null, { x, y }: Point): Point =>
+  frame === null ? { x, y } : parentToLocalPoint(world, frame, x, y);
+
+export interface DrawnBox {
+  topLeft: Point;
+  width: number;
+  height: number;
+}
+
+/** The box that was drawn, in units of the frame; a click puts a box of the given size around itself. */
+export function drawnBox(
+  world: EditorWorld,
+  gesture: DrawnGesture,
+  frame: number | null,
+  clickSize?: { width: number; height: number },
+): DrawnBox {
+  const { from, to } = gesture;
+  const corner = (x: number, y: number) => intoFrame(world, frame, screenToCanvasPoint(world, x, y));
+  if (clickSize && isBoxClick(gesture)) {
+    const { width, height } = clickSize;
+    const centre = corner(from.x, from.y);
+    return { topLeft: { x: centre.x - width / 2, y: centre.y - height / 2 }, width, height };
+  }
+  const [left, right] = [Math.min(from.x, to.x), Math.max(from.x, to.x)];
+  const [top, bottom] = [Math.min(from.y, to.y), Math.max(from.y, to.y)];
+  const topLeft = corner(left, top);
+  const topRight = corner(right, top);
+  const bottomLeft = corner(left, bottom);
+  // Along the frame's own axes, which may be scaled and turned.
+  const length = (end: Point) => Math.max(1, Math.round(Math.hypot(end.x - topLeft.x, end.y - topLeft.y)));
+  return { topLeft, width: length(topRight), height: length(bottomLeft) };
+}
+
+/** Gives a layer a plain colour. */
+export function addSolidFill(world: EditorWorld, layer: number, colour: number): void {
+  const { Paint, Color } = world.components;
+  const fill = createEntity(world);
+  setComponent(world, fill, Paint, PaintKind.SOLID);
+  setComponent(world, fill, Color, colour);
+  appendChild(world, fill, layer);
+}
+
+/** What was drawn is what one goes on with. */
+export function finishDrawing(world: EditorWorld, layer: number): void {
+  selectOnly(world, layer);
+  world.selection.tool = EditorTool.MOVE;
+}

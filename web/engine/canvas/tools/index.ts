@@ -1,0 +1,18 @@
+export {
+  type DrawingTool,
+  type DrawnGesture,
+  isBoxClick,
+  lineEnd,
+  snapTo45Degrees,
+  startGesture,
+} from "./drawing";
+export { linePathData } from "./line";
+export {
+  DEFAULT_POLYGON_SIDES,
+  formatPathNumber,
+  MAX_POLYGON_SIDES,
+  MIN_POLYGON_SIDES,
+  regularPolygonPoints,
+} from "./shape/polygon";
+export { drawingToolOf } from "./table";
+export { drawText, findTextLayerAt, hoveredTextLayer, updateTextHover } from "./text/draw-text";

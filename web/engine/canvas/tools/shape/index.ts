@@ -1,0 +1,47 @@
+import { uniqueLayerName } from "@engine/world/commands";
+import { appendChild, createEntity, EditorTool, GeometryKind, setComponent } from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+import { addSolidFill, type DrawingTool, drawnBox, finishDrawing } from "../drawing";
+import { DEFAULT_POLYGON_SIDES, regularPolygonPoints } from "./polygon";
+
+const CLICK_SIZE = { width: 300, height: 300 };
+
+const shapeTool = (
+  tool: EditorTool,
+  preview: DrawingTool["preview"],
+  geometry: GeometryKind,
+  name: string,
+): DrawingTool => ({
+  tool,
+  preview,
+  previewColour: "#E0E0E0",
+  draw(world, gesture) {
+    const { Geometry, Name, Position, VectorPath } = world.components;
+    const { scene } = gesture;
+    const { topLeft, width, height } = drawnBox(world, gesture, scene, CLICK_SIZE);
+    const layer = world.history.transaction("Draw shape", () => {
+      const eid = createEntity(world);
+      setComponent(world, eid, Geometry, geometry);
+      setComponent(world, eid, Name, uniqueLayerName(world, name));
+      setComponent(world, eid, Position, { x: Math.round(topLeft.x), y: Math.round(topLeft.y) });
+      resizeEntity(world, eid, { width, height });
+      if (tool === EditorTool.POLYGON) {
+        const d = regularPolygonPoints(DEFAULT_POLYGON_SIDES, width, height);
+        setComponent(world, eid, VectorPath, {
+          paths: [{ d }],
+          w: width,
+          h: height,
+          polygon: DEFAULT_POLYGON_SIDES,
+        });
+      }
+      addSolidFill(world, eid, 0xe0e0e0);
+      if (scene !== null) appendChild(world, eid, scene);
+      return eid;
+    });
+    finishDrawing(world, layer);
+  },
+});
+
+export const rectangleTool = shapeTool(EditorTool.RECT, "box", GeometryKind.RECT, "Rect");
+export const ellipseTool = shapeTool(EditorTool.ELLIPSE, "ellipse", GeometryKind.ELLIPSE, "Ellipse");
+export const polygonTool = shapeTool(EditorTool.POLYGON, "polygon", GeometryKind.PATH, "Polygon");
