@@ -3,6 +3,8 @@ import type { JSX } from "solid-js";
 import { firstOf, isFramedLayer } from "./layers";
 import type { InspectorMode } from "./modes";
 import { AlignSection } from "./sections/align";
+import { AppearanceSection } from "./sections/appearance";
+import { FrameSizeSection } from "./sections/frame-size";
 import { TransformSection } from "./sections/transform";
 
 /** What the panel is open for; it never changes under a section, which is made anew instead. */
@@ -35,6 +37,14 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   {
     modes: "shape text audio scene caption group mask adjustment",
     show: ({ nodes }) => <TransformSection selection={nodes} />,
+  },
+  {
+    modes: "shape text audio scene caption mask",
+    show: ({ nodes, mode }) => <FrameSizeSection selection={nodes} sceneFrameRate={mode === "scene"} />,
+  },
+  {
+    modes: "shape text text-multi scene caption group audio mask",
+    show: ({ nodes }) => <AppearanceSection selection={nodes} />,
   },
 ];
 

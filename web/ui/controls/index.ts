@@ -29,6 +29,7 @@ export { createDoubleClickHandler } from "./events";
 export { FillColorPicker } from "./fill-color-picker";
 export * from "./floating-panel";
 export * from "./forms";
+export { FRAME_RATE_PRESETS, FrameRateSelect } from "./frame-rate-select";
 export { KeyframeToggle, KeyMark, type KeyState, readKeyState } from "./keyframe-toggle";
 export { NumberField, type NumberFieldProps } from "./number-field";
 export { PaintField, type PaintFieldProps } from "./paint-field";

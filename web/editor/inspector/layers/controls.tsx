@@ -1,4 +1,16 @@
-import { KeyframeToggle, LabelledRow, NumberField, type NumberFieldProps } from "@ui/controls";
+import {
+  FloatingPanel,
+  FloatingPanelClose,
+  FloatingPanelContent,
+  FloatingPanelHeader,
+  FloatingPanelSeparator,
+  FloatingPanelTitle,
+  KeyframeToggle,
+  LabelledRow,
+  NumberField,
+  type NumberFieldProps,
+  useSliderTransaction,
+} from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import {
   ContextMenu,
@@ -109,3 +121,50 @@ export const StackedFields = (props: { children: JSX.Element }) => (
     {props.children}
   </div>
 );
+
+/**
+ * Makes one undo step of that name of whatever happens between a press on an element and its release. The handler
+ * goes to the element's `on:pointerdown`, ahead of the fields inside it.
+ */
+export function usePressStep(label: string) {
+  const step = useSliderTransaction(label);
+  return {
+    capture: true,
+    handleEvent(event: PointerEvent) {
+      if (event.button !== 0) return;
+      step.begin();
+      const listeners = new AbortController();
+      const end = () => {
+        listeners.abort();
+        step.end();
+      };
+      for (const type of ["pointerup", "pointercancel"]) {
+        window.addEventListener(type, end, { signal: listeners.signal });
+      }
+    },
+  };
+}
+
+/** A panel opened by a row stands clear of the inspector, which begins a little left of its rows. */
+const ROW_OFFSET = 20;
+
+/** A titled panel beside the inspector. */
+export function SidePanel(props: {
+  title: string;
+  anchor: () => HTMLElement | undefined;
+  open: boolean;
+  onClose: () => void;
+  offset?: number;
+  children: JSX.Element;
+}) {
+  return (
+    <FloatingPanel open={props.open} anchorRef={props.anchor} width={248} offset={props.offset ?? ROW_OFFSET}>
+      <FloatingPanelHeader>
+        <FloatingPanelTitle>{props.title}</FloatingPanelTitle>
+        <FloatingPanelClose onClose={props.onClose} />
+      </FloatingPanelHeader>
+      <FloatingPanelSeparator />
+      <FloatingPanelContent>{props.children}</FloatingPanelContent>
+    </FloatingPanel>
+  );
+}

@@ -1,3 +1,4 @@
+export * from "./blending";
 export * from "./controls";
 export * from "./kinds";
 export * from "./reading";

@@ -1,0 +1,72 @@
+import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
+import {
+  detachComponent,
+  EditorTool,
+  type EditorWorld,
+  hasComponent,
+  setComponent,
+} from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+import { isScene } from "../layers/kinds";
+
+type Side = "width" | "height";
+
+/** With the Scale tool a frame grows together with everything in it. */
+function scaleFrame(world: EditorWorld, frame: number, factor: number): void {
+  const { Computed, KeepAspectRatio } = world.components;
+  const width = Computed.width[frame] * factor;
+  const height = Computed.height[frame] * factor;
+  const content = collectScalableContent(world, frame);
+  const writer = createDragWriter(world);
+  world.history.transaction("Scale frame", () => {
+    if (hasComponent(world, frame, KeepAspectRatio)) {
+      setComponent(world, frame, KeepAspectRatio, { width, height });
+    }
+    resizeEntity(world, frame, { width: Math.round(width), height: Math.round(height) });
+    applyScaleToContent(world, content, factor, writer);
+    writer.finish();
+  });
+}
+
+/** Takes over one side of a layer as it was typed. */
+export function writeSide(world: EditorWorld, eid: number, side: Side, value: number): void {
+  const factor = value / (world.components.Computed[side][eid] ?? 0);
+  if (world.selection.tool === EditorTool.SCALE && isScene(world, eid) && factor > 0 && factor < Infinity) {
+    scaleFrame(world, eid, factor);
+  } else {
+    resizeEntity(world, eid, { [side]: value });
+  }
+}
+
+/** Gives a frame one of the listed sizes; a locked shape is locked to the new one. */
+export function applyFrameSize(
+  world: EditorWorld,
+  frame: number,
+  { width, height }: { width: number; height: number },
+): void {
+  const { KeepAspectRatio } = world.components;
+  world.history.transaction("Resize frame", () => {
+    if (hasComponent(world, frame, KeepAspectRatio)) {
+      setComponent(world, frame, KeepAspectRatio, { width, height });
+    }
+    resizeEntity(world, frame, { width, height });
+  });
+}
+
+export function toggleAspectLock(world: EditorWorld, eid: number): void {
+  const { Computed, KeepAspectRatio } = world.components;
+  const width = Computed.width[eid] ?? 0;
+  const height = Computed.height[eid] ?? 0;
+  if (hasComponent(world, eid, KeepAspectRatio)) detachComponent(world, eid, KeepAspectRatio);
+  else if (width > 0 && height > 0) setComponent(world, eid, KeepAspectRatio, { width, height });
+}
+
+export const DEFAULT_FRAME_RATE = 30;
+
+/** Frames per second of a scene's film, to two places. */
+export function setSceneFrameRate(world: EditorWorld, scene: number, rate: number): void {
+  const rounded = Math.min(60, Math.max(1, Math.round(rate * 100) / 100));
+  world.history.transaction("Frame rate", () =>
+    setComponent(world, scene, world.components.SceneFps, rounded),
+  );
+}

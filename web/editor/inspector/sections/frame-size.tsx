@@ -1,0 +1,159 @@
+import { useLiveField } from "@engine/live";
+import { attachComponent, detachComponent, hasComponent } from "@engine/world/core";
+import { FrameRateSelect, JoinedFields, LabelledRow, PanelSection } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuGroup,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuShortcut,
+  DropdownMenuTrigger,
+  LabelledCheckbox,
+  TooltipIconButton,
+} from "@ui/kit";
+import { For, type JSX, Show } from "solid-js";
+import { firstOf, isScene, LayerField, useDocumentValue, useWorld } from "../layers";
+import {
+  applyFrameSize,
+  DEFAULT_FRAME_RATE,
+  setSceneFrameRate,
+  toggleAspectLock,
+  writeSide,
+} from "../operations/frame-size";
+import { FRAME_SIZE_PRESETS, matchesFramePreset, SCENE_SIZE_PRESETS, type SceneSize } from "../scene-sizes";
+
+/** How large a layer or frame is; frames also get their rate, and a list of sizes. */
+export function FrameSizeSection(props: {
+  selection: ReadonlySet<number>;
+  sceneFrameRate?: boolean;
+  hideClipContent?: boolean;
+  /** Stands in place of the buttons for shapes. */
+  aspectActions?: JSX.Element;
+}) {
+  const world = useWorld();
+  const { ClipsContent, Computed, KeepAspectRatio } = world.components;
+  const eid = firstOf(props.selection);
+  const isFrame = isScene(world, eid);
+  const width = useLiveField(Computed.width, eid, 0);
+  const height = useLiveField(Computed.height, eid, 0);
+  const isLocked = useDocumentValue(() => hasComponent(world, eid, KeepAspectRatio));
+  const clips = useDocumentValue(() => hasComponent(world, eid, ClipsContent));
+  const resize = (size: SceneSize | (typeof FRAME_SIZE_PRESETS)[number]) => applyFrameSize(world, eid, size);
+
+  return (
+    <PanelSection
+      title={isFrame ? <SizeMenu onChoose={resize} /> : "Layout"}
+      actions={
+        <>
+          {props.aspectActions ?? (
+            <Show when={isFrame}>
+              <div class="flex">
+                <For each={FRAME_SIZE_PRESETS}>
+                  {(preset) => (
+                    <TooltipIconButton
+                      icon={preset.icon}
+                      label={preset.value}
+                      variant={matchesFramePreset(preset, width(), height()) ? "on" : undefined}
+                      onClick={() => resize(preset)}
+                    />
+                  )}
+                </For>
+              </div>
+            </Show>
+          )}
+          <TooltipIconButton
+            icon={isLocked() ? "lock-closed" : "lock-open"}
+            label={isLocked() ? "Unlock aspect ratio" : "Lock aspect ratio"}
+            variant={isLocked() ? "on" : undefined}
+            onClick={() => toggleAspectLock(world, eid)}
+          />
+        </>
+      }
+    >
+      <LabelledRow label="Size">
+        <JoinedFields>
+          <LayerField
+            aria-label="Width"
+            icon="prop-width"
+            step={1}
+            value={width()}
+            onNumber={(value) => writeSide(world, eid, "width", value)}
+            layer={eid}
+            channel="width"
+          />
+          <LayerField
+            aria-label="Height"
+            icon="prop-height"
+            step={1}
+            value={height()}
+            onNumber={(value) => writeSide(world, eid, "height", value)}
+            layer={eid}
+            channel="height"
+          />
+        </JoinedFields>
+      </LabelledRow>
+      <Show when={isFrame && props.sceneFrameRate}>
+        <FrameRateRow sceneEid={eid} />
+      </Show>
+      <Show when={isFrame && !props.hideClipContent}>
+        <LabelledCheckbox
+          class="[&_label]:text-xs"
+          label="Clip content"
+          checked={clips()}
+          onChange={(on) => (on ? attachComponent : detachComponent)(world, eid, ClipsContent)}
+        />
+      </Show>
+    </PanelSection>
+  );
+}
+
+export function FrameRateRow(props: { sceneEid: number }) {
+  const world = useWorld();
+  const rate = useLiveField(world.components.SceneFps, () => props.sceneEid, DEFAULT_FRAME_RATE);
+  return (
+    <LabelledRow label="Frame rate" class="items-start" labelClass="leading-7">
+      <FrameRateSelect
+        value={rate() > 0 ? rate() : DEFAULT_FRAME_RATE}
+        onCommit={(value) => setSceneFrameRate(world, props.sceneEid, value)}
+      />
+    </LabelledRow>
+  );
+}
+
+function SizeMenu(props: { onChoose: (size: SceneSize) => void }) {
+  return (
+    <DropdownMenu placement="left-start">
+      <DropdownMenuTrigger class="flex items-center rounded-sm font-semibold">
+        Layout
+        <Icon name="chevron-down" class="text-muted-foreground" />
+      </DropdownMenuTrigger>
+      <DropdownMenuContent class="w-60">
+        <For each={SCENE_SIZE_PRESETS}>
+          {(group, at) => (
+            <>
+              <Show when={at() > 0}>
+                <DropdownMenuSeparator />
+              </Show>
+              <DropdownMenuGroup>
+                <DropdownMenuLabel>{group.label}</DropdownMenuLabel>
+                <For each={group.items}>
+                  {(item) => (
+                    <DropdownMenuItem onSelect={() => props.onChoose(item)}>
+                      {item.label}
+                      <DropdownMenuShortcut>
+                        {item.width}x{item.height}
+                      </DropdownMenuShortcut>
+                    </DropdownMenuItem>
+                  )}
+                </For>
+              </DropdownMenuGroup>
+            </>
+          )}
+        </For>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
