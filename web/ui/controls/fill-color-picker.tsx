@@ -7,7 +7,12 @@ import { useDocument } from "./document";
 const UNSET_COLOR = 0xe0e0e0;
 
 /** The picker of one fill of the document. Where the fill is animated, setting a value keys the playhead. */
-export function FillColorPicker(props: { fillEid: number; documentColors?: readonly number[] | null }) {
+export function FillColorPicker(props: {
+  fillEid: number;
+  /** Fills of other layers that follow this one. */
+  alsoFills?: readonly number[];
+  documentColors?: readonly number[] | null;
+}) {
   const world = useDocument()();
   if (!world) return null;
   const { Appearance, Color, Computed } = world.components;
@@ -20,6 +25,13 @@ export function FillColorPicker(props: { fillEid: number; documentColors?: reado
     open = false;
   };
   onCleanup(end);
+  const writeAll = (label: string, write: (fill: number) => void) => {
+    if (!props.alsoFills?.length) write(props.fillEid);
+    else
+      world.history.transaction(label, () => {
+        for (const fill of [props.fillEid, ...props.alsoFills!]) write(fill);
+      });
+  };
   return (
     <ColorPicker
       color={color()}
@@ -32,8 +44,10 @@ export function FillColorPicker(props: { fillEid: number; documentColors?: reado
         open = true;
       }}
       onEndChange={end}
-      onColorChange={(next) => setComponent(world, props.fillEid, Color, next)}
-      onOpacityChange={(next) => setComponent(world, props.fillEid, Appearance, { opacity: next })}
+      onColorChange={(next) => writeAll("Color", (fill) => setComponent(world, fill, Color, next))}
+      onOpacityChange={(next) =>
+        writeAll("Opacity", (fill) => setComponent(world, fill, Appearance, { opacity: next }))
+      }
     />
   );
 }

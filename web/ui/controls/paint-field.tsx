@@ -24,6 +24,8 @@ export type PaintFieldProps = {
   onClick?: (event: MouseEvent) => void;
   /** Stands in place of the swatch's colour, such as a gradient's picture. */
   swatch?: JSX.Element;
+  /** Stands in place of the hex text: what a paint without a colour of its own is called. */
+  name?: string;
   class?: string;
 };
 
@@ -44,8 +46,10 @@ export function PaintField(props: PaintFieldProps) {
     // A press into a text that is being edited places the caret.
     if (input && input === document.activeElement) return;
     press.preventDefault();
+    const isName = target.closest('[data-slot="paint-name"]') !== null;
+    const activate = (release: MouseEvent) => (isName ? props.onClick?.(release) : focusWhole(input));
     if (!hasOpacity()) {
-      focusWhole(input);
+      activate(press);
       return;
     }
     const listeners = new AbortController();
@@ -62,7 +66,7 @@ export function PaintField(props: PaintFieldProps) {
       if (event.pointerId !== press.pointerId) return;
       const pressed = !scrubbing() && event.type === "pointerup";
       stop?.();
-      if (pressed) focusWhole(input);
+      if (pressed) activate(event);
     };
     window.addEventListener(
       "pointermove",
@@ -115,15 +119,24 @@ export function PaintField(props: PaintFieldProps) {
       >
         {props.swatch ?? <ColorSwatch color={props.color} opacity={props.opacity ?? 1} />}
       </button>
-      <PaintText
-        label={props.label ?? "Color"}
-        text={hex()}
-        class="flex-1"
-        onCommit={(text) => {
-          const color = parseColorValue(text);
-          if (color !== null && color !== props.color) props.onChangeColor(color);
-        }}
-      />
+      <Show
+        when={props.name === undefined}
+        fallback={
+          <span data-slot="paint-name" class="min-w-0 flex-1 truncate">
+            {props.name}
+          </span>
+        }
+      >
+        <PaintText
+          label={props.label ?? "Color"}
+          text={hex()}
+          class="flex-1"
+          onCommit={(text) => {
+            const color = parseColorValue(text);
+            if (color !== null && color !== props.color) props.onChangeColor(color);
+          }}
+        />
+      </Show>
       <Show when={hasOpacity()}>
         <PaintText
           label="Opacity"

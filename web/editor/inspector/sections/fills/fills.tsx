@@ -1,0 +1,64 @@
+import { FillEditorPanel, FillRow, ImageTintRow } from "@editor/paints";
+import { appendFill, layerFills, reorderFill } from "@engine/paints";
+import { PanelSection } from "@ui/controls";
+import { TooltipIconButton } from "@ui/kit";
+import { createMemo, createSignal, For } from "solid-js";
+import { firstOf, isTextLayer, useDocumentValue, useWorld } from "../../layers";
+
+/** The fills that `read` lists. Lists of numbers are told apart by their text, as they are made anew each time. */
+export function useFillList(read: () => readonly number[]) {
+  const text = useDocumentValue(() => read().join());
+  return createMemo(() => (text() ? text().split(",").map(Number) : []));
+}
+
+/** What a layer is painted with, the topmost fill first. */
+export function FillsSection(props: {
+  selection: ReadonlySet<number>;
+  title?: string;
+  /** Leaves out what a template draws itself. */
+  hideSurface?: boolean;
+}) {
+  const world = useWorld();
+  const layer = firstOf(props.selection);
+  const hideSurface = () => props.hideSurface ?? false;
+  const fills = useFillList(() => layerFills(world, layer, hideSurface()));
+  const [edited, setEdited] = createSignal<number | null>(null);
+  const [anchor, setAnchor] = createSignal<HTMLElement>();
+  const move = (fill: number, delta: number) => reorderFill(world, fill, delta, hideSurface());
+  return (
+    <>
+      <PanelSection
+        title={props.title ?? "Fill"}
+        ref={setAnchor}
+        actions={
+          <TooltipIconButton
+            icon="plus-add"
+            label="Add fill"
+            onClick={() => appendFill(world, layer, hideSurface())}
+          />
+        }
+      >
+        <For each={fills().toReversed()}>
+          {(fill) => (
+            <FillRow
+              nodeEid={layer}
+              fillEid={fill}
+              onSelect={() => setEdited(edited() === fill ? null : fill)}
+              onMoveUp={() => move(fill, 1)}
+              onMoveDown={() => move(fill, -1)}
+            />
+          )}
+        </For>
+        <ImageTintRow fillEids={fills()} />
+      </PanelSection>
+      <FillEditorPanel
+        nodeEid={layer}
+        fillEid={edited() ?? 0}
+        open={edited() !== null && fills().includes(edited()!)}
+        anchorRef={anchor}
+        tabs={isTextLayer(world, layer) ? ["solid", "gradient"] : undefined}
+        onClose={() => setEdited(null)}
+      />
+    </>
+  );
+}

@@ -1,0 +1,112 @@
+import { FillEditorPanel, FillRow } from "@editor/paints";
+import { appendFill, layerFills, NEW_FILL_COLOR } from "@engine/paints";
+import { deleteEntity, type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
+import { PanelSection } from "@ui/controls";
+import { TooltipIconButton } from "@ui/kit";
+import { createSignal, For, Show } from "solid-js";
+import { firstOf, isTemplateMount, useDocumentValue, useWorld } from "../../layers";
+import { useFillList } from "./fills";
+
+const panelFills = (world: EditorWorld, layer: number) =>
+  layerFills(world, layer, isTemplateMount(world, layer));
+
+/** Layers with equal texts are painted alike. */
+function fillSignature(world: EditorWorld, layer: number): string {
+  const { Color, Paint } = world.components;
+  const text = (fill: number) =>
+    `${Paint[fill]}:${hasComponent(world, fill, Color) ? Color[fill]!.toString(16) : ""}`;
+  return panelFills(world, layer).map(text).join("|");
+}
+
+/** Whether layers are painted alike. Ends at the first difference: a selection may hold thousands. */
+export function fillStatus(world: EditorWorld, layers: Iterable<number>): "none" | "same" | "mixed" {
+  let first: string | undefined;
+  for (const layer of layers) {
+    const signature = fillSignature(world, layer);
+    first ??= signature;
+    if (signature !== first) return "mixed";
+  }
+  return first ? "same" : "none";
+}
+
+/** Gives every layer one solid fill, in the colour that the first layer has. */
+export function replaceFills(world: EditorWorld, layers: ReadonlySet<number>): void {
+  const { Color, Paint } = world.components;
+  const solid = panelFills(world, firstOf(layers)).find((fill) => Paint[fill] === PaintKind.SOLID);
+  const color = (solid === undefined ? undefined : Color[solid]) ?? NEW_FILL_COLOR;
+  world.history.transaction("Replace fills", () => {
+    for (const layer of layers) {
+      for (const fill of panelFills(world, layer)) deleteEntity(world, fill);
+      setComponent(world, appendFill(world, layer, isTemplateMount(world, layer)), Color, color);
+    }
+  });
+}
+
+/** The fills of several layers: edited together while they are the same, else to be replaced. */
+export function MixedFillsSection(props: { selection: ReadonlySet<number> }) {
+  const world = useWorld();
+  const reference = firstOf(props.selection);
+  const status = useDocumentValue(() => fillStatus(world, props.selection));
+  const fills = useFillList(() => panelFills(world, reference));
+  const [edited, setEdited] = createSignal<number | null>(null);
+  const [anchor, setAnchor] = createSignal<HTMLElement>();
+
+  const addFill = () =>
+    world.history.transaction("Add fill", () => {
+      for (const layer of props.selection) appendFill(world, layer, isTemplateMount(world, layer));
+    });
+  /** The fills at the same place in the other layers. */
+  const counterparts = (fill: number) => {
+    const at = panelFills(world, reference).indexOf(fill);
+    return [...props.selection].flatMap((layer) =>
+      layer === reference ? [] : (panelFills(world, layer)[at] ?? []),
+    );
+  };
+  const remove = (fill: number) => {
+    const removed = [fill, ...counterparts(fill)];
+    setEdited(null);
+    world.history.transaction("Remove fill", () => {
+      for (const eid of removed) deleteEntity(world, eid);
+    });
+  };
+  const isMixed = () => status() === "mixed";
+  return (
+    <>
+      <PanelSection
+        title="Fill"
+        ref={setAnchor}
+        actions={
+          <TooltipIconButton
+            icon="plus-add"
+            label={isMixed() ? "Replace mixed content" : "Add fill"}
+            onClick={() => (isMixed() ? replaceFills(world, props.selection) : addFill())}
+          />
+        }
+      >
+        <Show when={isMixed()}>
+          <p class="flex min-h-7 items-center text-muted-foreground">Click + to replace mixed content</p>
+        </Show>
+        <For each={status() === "same" ? fills().toReversed() : []}>
+          {(fill) => (
+            <FillRow
+              nodeEid={reference}
+              fillEid={fill}
+              alsoFills={counterparts(fill)}
+              onSelect={() => setEdited(edited() === fill ? null : fill)}
+              onRemove={() => remove(fill)}
+            />
+          )}
+        </For>
+      </PanelSection>
+      <FillEditorPanel
+        nodeEid={reference}
+        fillEid={edited() ?? 0}
+        alsoFills={edited() === null ? undefined : counterparts(edited()!)}
+        open={edited() !== null && status() === "same" && fills().includes(edited()!)}
+        anchorRef={anchor}
+        tabs={["solid"]}
+        onClose={() => setEdited(null)}
+      />
+    </>
+  );
+}

@@ -1,0 +1,201 @@
+import { HexInput } from "@editor/paints";
+import { colorIntToHex } from "@engine/world/colour";
+import {
+  type EditorWorld,
+  entityExists,
+  hasComponent,
+  noneOf,
+  PaintKind,
+  parentOf,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+import {
+  ColorPicker,
+  ColorSwatch,
+  FloatingPanel,
+  FloatingPanelClose,
+  FloatingPanelContent,
+  FloatingPanelHeader,
+  FloatingPanelSeparator,
+  FloatingPanelTitle,
+  LabelledRow,
+  PanelSection,
+} from "@ui/controls";
+import { createSignal, Index, onCleanup, Show } from "solid-js";
+import { useDocumentValue, useWorld } from "../../layers";
+
+export interface ColorGroup {
+  readonly color: number;
+  /** Everything in the selection that has the colour. */
+  readonly eids: readonly number[];
+}
+
+const MAX_LEVELS = 64;
+const RGB = 0xffffff;
+
+/** Solid fills and strokes; shadows and what a template draws keep their colours. */
+export function isRecolourable(world: EditorWorld, eid: number): boolean {
+  const { Color, Deleted, Hidden, MountPath, Paint, Shadow, Stroke } = world.components;
+  const has = (component: Parameters<typeof hasComponent>[2]) => hasComponent(world, eid, component);
+  if (!has(Color) || has(Deleted) || has(Hidden) || has(Shadow) || has(MountPath)) return false;
+  return has(Paint) ? Paint[eid] === PaintKind.SOLID : has(Stroke);
+}
+
+/** The selected layer that an entity stands in; null when none shows it. */
+export function selectedAncestor(
+  world: EditorWorld,
+  eid: number,
+  selection: ReadonlySet<number>,
+): number | null {
+  const { Deleted, Hidden } = world.components;
+  let at = parentOf(world, eid);
+  for (let level = 0; at !== null && level < MAX_LEVELS; level++) {
+    if (hasComponent(world, at, Deleted) || hasComponent(world, at, Hidden)) return null;
+    if (selection.has(at)) return at;
+    at = parentOf(world, at);
+  }
+  return null;
+}
+
+/** The solid colours in the selected layers, the most used first. */
+export function gatherSelectionColors(world: EditorWorld, selection: ReadonlySet<number>): ColorGroup[] {
+  if (!selection.size) return [];
+  const { Color, Deleted } = world.components;
+  const groups = new Map<number, number[]>();
+  for (const eid of queryEntities(world, [Color, noneOf(Deleted)])) {
+    if (selectedAncestor(world, eid, selection) === null || !isRecolourable(world, eid)) continue;
+    const color = Color[eid]! & RGB;
+    const group = groups.get(color);
+    if (group) group.push(eid);
+    else groups.set(color, [eid]);
+  }
+  return [...groups]
+    .map(([color, eids]) => ({ color, eids }))
+    .sort((a, b) => b.eids.length - a.eids.length || a.color - b.color);
+}
+
+/** Gives everything listed another colour. Answers how many took it. */
+export function replaceSelectionColor(world: EditorWorld, eids: readonly number[], next: number): number {
+  const { Color, Deleted } = world.components;
+  const color = next & RGB;
+  const changed = eids.filter(
+    (eid) => entityExists(world, eid) && !hasComponent(world, eid, Deleted) && (Color[eid]! & RGB) !== color,
+  );
+  world.history.transaction("Selection colours", () => {
+    for (const eid of changed) setComponent(world, eid, Color, color);
+  });
+  return changed.length;
+}
+
+/** One colour of one layer is in its fill section already. */
+export const selectionColorsVisible = (
+  size: number,
+  container: boolean,
+  groupCount: number,
+  isOpen: boolean,
+): boolean => (isOpen ? groupCount >= 1 : (size > 1 || container) && groupCount >= 2);
+
+/** Every colour in the selection, to be changed wherever it is used. */
+export function SelectionColorsSection(props: { selection: ReadonlySet<number>; container: boolean }) {
+  const world = useWorld();
+  /** What had the colour when its panel was opened: a drag may pass another group's colour. */
+  const [edited, setEdited] = createSignal<readonly number[] | null>(null);
+  const [anchor, setAnchor] = createSignal<HTMLElement>();
+  const groups = useColorGroups(() => props.selection);
+  const open = () => groups().find(({ eids }) => edited() !== null && eids.includes(edited()![0]!));
+  return (
+    <Show
+      when={selectionColorsVisible(
+        props.selection.size,
+        props.container,
+        groups().length,
+        open() !== undefined,
+      )}
+    >
+      <PanelSection title="Selection colours" ref={setAnchor}>
+        <Index each={groups()}>
+          {(group) => (
+            <SelectionColorRow
+              row={group()}
+              onSelect={() => setEdited(group().eids)}
+              onChange={(color) => replaceSelectionColor(world, group().eids, color)}
+            />
+          )}
+        </Index>
+      </PanelSection>
+      <FloatingPanel open={open() !== undefined} anchorRef={anchor}>
+        <FloatingPanelHeader>
+          <FloatingPanelTitle>Color</FloatingPanelTitle>
+          <FloatingPanelClose onClose={() => setEdited(null)} />
+        </FloatingPanelHeader>
+        <FloatingPanelSeparator />
+        <FloatingPanelContent>
+          <GroupColorPicker color={open()?.color ?? 0} eids={edited() ?? []} />
+        </FloatingPanelContent>
+      </FloatingPanel>
+    </Show>
+  );
+}
+
+function useColorGroups(selection: () => ReadonlySet<number>) {
+  let shown: readonly ColorGroup[] = [];
+  const isSame = (a: ColorGroup, b: ColorGroup | undefined) =>
+    a.color === b?.color && a.eids.length === b.eids.length && a.eids.every((eid, at) => eid === b.eids[at]);
+  return useDocumentValue((world) => {
+    const now = gatherSelectionColors(world, selection());
+    if (now.length !== shown.length || !now.every((group, at) => isSame(group, shown[at]))) shown = now;
+    return shown;
+  });
+}
+
+function GroupColorPicker(props: { color: number; eids: readonly number[] }) {
+  const world = useWorld();
+  let isOpen = false;
+  const end = () => {
+    if (isOpen) world.history.commitTransaction();
+    isOpen = false;
+  };
+  onCleanup(end);
+  return (
+    <ColorPicker
+      color={props.color}
+      opacity={1}
+      withoutOpacity
+      onColorChange={(color) => replaceSelectionColor(world, props.eids, color)}
+      onOpacityChange={() => {}}
+      onBeginChange={(label) => {
+        end();
+        world.history.startTransaction(label);
+        isOpen = true;
+      }}
+      onEndChange={end}
+    />
+  );
+}
+
+function SelectionColorRow(props: {
+  row: ColorGroup;
+  onSelect: () => void;
+  onChange: (color: number) => void;
+}) {
+  const uses = () => props.row.eids.length;
+  return (
+    <LabelledRow data-selection-colour={colorIntToHex(props.row.color)}>
+      <div class="flex h-7 min-w-0 flex-1 items-center rounded-md bg-input transition-colors duration-leave hover:bg-input-hover hover:duration-0 has-[input:focus]:outline has-[input:focus]:-outline-offset-1 has-[input:focus]:outline-ring">
+        <button
+          type="button"
+          aria-label="Edit colour"
+          class="mx-1.5 rounded-xs"
+          onClick={() => props.onSelect()}
+        >
+          <ColorSwatch color={props.row.color} />
+        </button>
+        <HexInput label="Colour" color={props.row.color} class="flex-1" onChange={props.onChange} />
+        <span data-selection-colour-uses={uses()} class="px-2 text-muted-foreground">
+          {uses()} {uses() === 1 ? "use" : "uses"}
+        </span>
+      </div>
+    </LabelledRow>
+  );
+}

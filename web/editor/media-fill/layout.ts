@@ -1,0 +1,44 @@
+import { type SlotCrop, slotCropRect } from "@engine/render/paint";
+import type { Box } from "./crop-drag";
+
+/** What the view leaves free around the frame. */
+export const VIEW_MARGIN = 22;
+
+export interface CropLayout {
+  /** The picture's size after its quarter turns. */
+  iw: number;
+  ih: number;
+  /** What the frame shows, in pixels of the turned picture. */
+  seen: { sx: number; sy: number; sw: number; sh: number };
+  frame: Box;
+  picture: Box;
+  /** Screen pixels for one pixel of the picture. */
+  scale: number;
+}
+
+/** Where the frame and the picture stand in a view; null while a size is missing. */
+export function layoutCrop(
+  viewWidth: number,
+  viewHeight: number,
+  iw: number,
+  ih: number,
+  crop: SlotCrop,
+): CropLayout | null {
+  const width = viewWidth - 2 * VIEW_MARGIN;
+  const height = viewHeight - 2 * VIEW_MARGIN;
+  if (!(width > 0 && height > 0 && iw > 0 && ih > 0)) return null;
+  const seen = crop.aspect === "original" ? { sx: 0, sy: 0, sw: iw, sh: ih } : slotCropRect(iw, ih, crop);
+  if (!seen) return null;
+  const aspect = seen.sw / seen.sh;
+  const w = Math.min(width, height * aspect);
+  const h = w / aspect;
+  const frame = { x: (viewWidth - w) / 2, y: (viewHeight - h) / 2, w, h };
+  const scale = w / seen.sw;
+  const picture = {
+    x: frame.x - seen.sx * scale,
+    y: frame.y - seen.sy * scale,
+    w: iw * scale,
+    h: ih * scale,
+  };
+  return { iw, ih, seen, frame, picture, scale };
+}

@@ -1,0 +1,89 @@
+import { type AssetRecord, mediaRevision } from "@engine/media/source";
+import { useDocument } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import { cn } from "@ui/kit";
+import { createResource, For, Match, Show, Switch } from "solid-js";
+import { loadAssetPreview, loadAssetWaveform, type PreviewSize } from "./previews";
+
+const DEFAULT_SIZE: PreviewSize = { width: 160, height: 90 };
+const MAX_DENSITY = 2;
+
+/** A small picture of one media file: a still, a waveform or an icon. It fills its container. */
+export function MediaTile(props: {
+  asset: AssetRecord;
+  /** CSS pixels. */
+  size?: PreviewSize;
+  class?: string;
+  draggable?: boolean;
+}) {
+  return (
+    <div class={cn("relative size-full overflow-hidden", props.class)} draggable={props.draggable}>
+      <Switch>
+        <Match when={props.asset.type === "AUDIO"}>
+          <AudioWaveform asset={props.asset} />
+        </Match>
+        <Match when={["IMAGE", "VIDEO", "SEQUENCE"].includes(props.asset.type)}>
+          <AssetStill asset={props.asset} size={props.size ?? DEFAULT_SIZE} />
+        </Match>
+        <Match when={props.asset.type === "TRANSCRIPT"}>
+          <Icon name="captions" class="absolute inset-0 m-auto text-muted-foreground" />
+        </Match>
+      </Switch>
+    </div>
+  );
+}
+
+/** Rises when files change behind the same records. */
+function useRevision() {
+  const document = useDocument();
+  return () => {
+    const world = document();
+    return world ? mediaRevision(world) : 0;
+  };
+}
+
+function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
+  const revision = useRevision();
+  const density = Math.min(MAX_DENSITY, Math.max(1, devicePixelRatio));
+  const [address] = createResource(
+    () => ({ asset: props.asset, revision: revision(), ...props.size }),
+    ({ asset, revision, width, height }) =>
+      loadAssetPreview(
+        asset,
+        { width: Math.round(width * density), height: Math.round(height * density) },
+        revision,
+      ),
+  );
+  return (
+    <Show when={address.latest}>
+      {(src) => (
+        <img
+          src={src()}
+          alt={props.asset.name}
+          draggable={false}
+          class="absolute inset-0 size-full object-cover"
+        />
+      )}
+    </Show>
+  );
+}
+
+function AudioWaveform(props: { asset: AssetRecord }) {
+  const revision = useRevision();
+  const [bars] = createResource(
+    () => ({ asset: props.asset, revision: revision() }),
+    ({ asset, revision }) => loadAssetWaveform(asset, revision),
+  );
+  return (
+    <div class="absolute inset-0 flex items-center gap-px bg-clip-audio-background px-1 text-clip-audio-primary">
+      <For each={bars.latest ?? []}>
+        {(peak) => (
+          <i
+            class="min-w-0 flex-1 bg-current"
+            style={{ height: `${Math.min(98, Math.max(2, (peak / 255) * 100))}%` }}
+          />
+        )}
+      </For>
+    </div>
+  );
+}

@@ -1,0 +1,103 @@
+import { loadAssetPeaks } from "@engine/media/audio";
+import {
+  type AssetRecord,
+  listFramePictures,
+  loadPrimaryVideoTrack,
+  readAssetFile,
+} from "@engine/media/source";
+import { registerProjectCacheReset } from "@engine/world/geometry";
+import { CanvasSink } from "mediabunny";
+
+export interface PreviewSize {
+  width: number;
+  height: number;
+}
+
+/** The very first picture of many films is black. */
+const SECONDS_INTO_FILM = 0.3;
+const QUALITY = 0.7;
+const BARS = 64;
+
+const previews = new Map<string, Promise<string | null>>();
+const waveforms = new Map<string, Promise<number[] | null>>();
+registerProjectCacheReset(() => {
+  previews.clear();
+  waveforms.clear();
+});
+
+/** A small picture of an asset that covers the size, as an address; null when it has none. */
+export function loadAssetPreview(
+  asset: AssetRecord,
+  size: PreviewSize,
+  revision: number,
+): Promise<string | null> {
+  const key = `${asset.id}:${revision}:${size.width}x${size.height}`;
+  const known = previews.get(key);
+  if (known) return known;
+  const loading = drawPreview(asset, size).catch(() => null);
+  previews.set(key, loading);
+  return loading;
+}
+
+async function drawPreview(asset: AssetRecord, size: PreviewSize): Promise<string | null> {
+  if (asset.type === "VIDEO") return drawFilmPreview(asset, size);
+  const [frame] = asset.directoryHandle ? await listFramePictures(asset.directoryHandle) : [];
+  const file = frame ? await frame.getFile() : await readAssetFile(asset);
+  if (asset.mimeType === "image/svg+xml") {
+    return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(await file.text())}`;
+  }
+  const address = URL.createObjectURL(file);
+  try {
+    const image = new Image();
+    image.src = address;
+    await image.decode();
+    return encodeCovering(image, image.naturalWidth, image.naturalHeight, size);
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+async function drawFilmPreview(asset: AssetRecord, { width, height }: PreviewSize): Promise<string | null> {
+  const track = await loadPrimaryVideoTrack(asset);
+  if (!track) return null;
+  const sink = new CanvasSink(track, { width, height, fit: "cover" });
+  const shown = await sink.getCanvas((await track.getFirstTimestamp()) + SECONDS_INTO_FILM);
+  return shown && encodeCovering(shown.canvas, width, height, { width, height });
+}
+
+function encodeCovering(
+  picture: CanvasImageSource,
+  pictureWidth: number,
+  pictureHeight: number,
+  { width, height }: PreviewSize,
+): string {
+  const canvas = document.createElement("canvas");
+  canvas.width = width;
+  canvas.height = height;
+  const scale = Math.max(width / pictureWidth, height / pictureHeight);
+  const [w, h] = [pictureWidth * scale, pictureHeight * scale];
+  const ctx = canvas.getContext("2d")!;
+  ctx.imageSmoothingQuality = "high";
+  ctx.drawImage(picture, (width - w) / 2, (height - h) / 2, w, h);
+  const address = canvas.toDataURL("image/webp", QUALITY);
+  // Frees the pixels at once.
+  canvas.width = canvas.height = 0;
+  return address;
+}
+
+/** The loudness of a sound in equal parts of its length, each from 0 to 255. */
+export function loadAssetWaveform(asset: AssetRecord, revision: number): Promise<number[] | null> {
+  const key = `${asset.id}:${revision}`;
+  let loading = waveforms.get(key);
+  if (!loading) {
+    loading = loadAssetPeaks(asset).then((peaks) => {
+      if (!peaks) return null;
+      const at = (bar: number) => Math.floor((bar * peaks.length) / BARS);
+      return Array.from({ length: BARS }, (_, bar) =>
+        peaks.subarray(at(bar), at(bar + 1)).reduce((loudest, peak) => Math.max(loudest, peak), 0),
+      );
+    });
+    waveforms.set(key, loading);
+  }
+  return loading;
+}

@@ -1,0 +1,175 @@
+import { useDocumentValue, useWorld } from "@editor/inspector/layers";
+import { useLiveField } from "@engine/live";
+import { isGradientKind, resetFillTo, setFitMode } from "@engine/paints";
+import { hasComponent, PaintKind, ScaleMode } from "@engine/world/core";
+import {
+  FillColorPicker,
+  FloatingPanel,
+  FloatingPanelClose,
+  FloatingPanelContent,
+  FloatingPanelHeader,
+  FloatingPanelSeparator,
+  FloatingPanelTitle,
+  SegmentedToggle,
+} from "@ui/controls";
+import { Icon, type IconName } from "@ui/icons";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+  TooltipIconButton,
+} from "@ui/kit";
+import { createEffect, createSignal, For, Match, on, Show, Switch } from "solid-js";
+import { GradientEditor } from "../gradient/gradient-editor";
+import { AssetFillTab } from "./asset-tab";
+import { CheckSlot, FillBlendModeMenu } from "./blend-mode-menu";
+import { FillCropEditor } from "./crop-editor";
+
+export type FillTab = "solid" | "gradient" | "asset";
+
+export const FILL_EDITOR_TABS: readonly { value: FillTab; label: string; icon: IconName }[] = [
+  { value: "solid", label: "Color", icon: "fill.solid-color" },
+  { value: "gradient", label: "Gradient", icon: "fill.gradient" },
+  { value: "asset", label: "Asset", icon: "fill.media" },
+];
+
+export const fillTabOfPaint = (kind: PaintKind): FillTab =>
+  kind === PaintKind.SOLID ? "solid" : isGradientKind(kind) ? "gradient" : "asset";
+
+type FillEditorProps = {
+  nodeEid: number;
+  fillEid: number;
+  onClose: () => void;
+  /** Fills of other layers whose colour and blend mode follow this one's. */
+  alsoFills?: readonly number[];
+  /** The tabs to offer; all without it. */
+  tabs?: readonly FillTab[];
+};
+
+/** Edits one fill beside the section that lists it: its kind, colour, gradient or media. */
+export function FillEditorPanel(
+  props: FillEditorProps & {
+    open: boolean;
+    anchorRef: HTMLElement | undefined | (() => HTMLElement | undefined);
+  },
+) {
+  return (
+    <FloatingPanel open={props.open} anchorRef={props.anchorRef}>
+      <Show when={props.fillEid} keyed>
+        {(fillEid) => (
+          <FillEditor
+            nodeEid={props.nodeEid}
+            fillEid={fillEid}
+            alsoFills={props.alsoFills}
+            tabs={props.tabs}
+            onClose={() => props.onClose()}
+          />
+        )}
+      </Show>
+    </FloatingPanel>
+  );
+}
+
+function FillEditor(props: FillEditorProps) {
+  const world = useWorld();
+  const kind = useLiveField(world.components.Paint, () => props.fillEid, PaintKind.SOLID);
+  const [tab, setTab] = createSignal(fillTabOfPaint(kind()));
+  createEffect(on(kind, (now) => setTab(fillTabOfPaint(now)), { defer: true }));
+  const fitMode = useFitMode(() => props.fillEid);
+  const tabs = () => FILL_EDITOR_TABS.filter(({ value }) => props.tabs?.includes(value) ?? true);
+
+  const press = (next: FillTab) => {
+    setTab(next);
+    // Media come in with the choice of a file.
+    if (next !== "asset") resetFillTo(world, props.fillEid, next);
+  };
+  return (
+    <>
+      <FloatingPanelHeader>
+        <FloatingPanelTitle>
+          {FILL_EDITOR_TABS.find(({ value }) => value === tab())?.label}
+        </FloatingPanelTitle>
+        <Show when={tab() === "asset"}>
+          <FitModeMenu nodeEid={props.nodeEid} fillEid={props.fillEid} />
+        </Show>
+        <FillBlendModeMenu fillEid={props.fillEid} alsoFills={props.alsoFills} />
+        <FloatingPanelClose onClose={props.onClose} />
+      </FloatingPanelHeader>
+      <FloatingPanelSeparator />
+      <FloatingPanelContent>
+        <Show when={tabs().length > 1}>
+          <SegmentedToggle
+            class="flex-none"
+            label="Fill type"
+            items={tabs().map((item) => ({
+              ...item,
+              icon: (
+                <span class="flex items-center pr-2">
+                  <Icon name={item.icon} />
+                  {item.label}
+                </span>
+              ),
+            }))}
+            value={tab}
+            onChange={press}
+          />
+        </Show>
+        <Switch>
+          <Match when={tab() === "solid"}>
+            <FillColorPicker fillEid={props.fillEid} alsoFills={props.alsoFills} />
+          </Match>
+          <Match when={tab() === "gradient"}>
+            <GradientEditor nodeEid={props.nodeEid} fillEid={props.fillEid} />
+          </Match>
+          <Match when={tab() === "asset"}>
+            <Show when={fitMode() === ScaleMode.CROP}>
+              <FillCropEditor nodeEid={props.nodeEid} fillEid={props.fillEid} />
+            </Show>
+            <AssetFillTab nodeEid={props.nodeEid} fillEid={props.fillEid} />
+          </Match>
+        </Switch>
+      </FloatingPanelContent>
+    </>
+  );
+}
+
+/** Old documents may still use the last two; they are offered only to those that do. */
+export const FIT_MODE_OPTIONS = [
+  { value: ScaleMode.COVER, label: "Fill", legacy: false },
+  { value: ScaleMode.FIT, label: "Fit", legacy: false },
+  { value: ScaleMode.CROP, label: "Crop", legacy: false },
+  { value: ScaleMode.FILL, label: "Stretch", legacy: true },
+  { value: ScaleMode.NONE, label: "Original size", legacy: true },
+] as const;
+
+function useFitMode(fill: () => number) {
+  const world = useWorld();
+  const { ScaleMode: Fit } = world.components;
+  return useDocumentValue<ScaleMode>(() =>
+    hasComponent(world, fill(), Fit) ? (Fit[fill()] ?? ScaleMode.COVER) : ScaleMode.COVER,
+  );
+}
+
+function FitModeMenu(props: { nodeEid: number; fillEid: number }) {
+  const world = useWorld();
+  const fitMode = useFitMode(() => props.fillEid);
+  return (
+    <DropdownMenu placement="bottom-end">
+      <DropdownMenuTrigger as={TooltipIconButton} icon="media-fit-type" label="Fit mode" />
+      <DropdownMenuContent>
+        <For each={FIT_MODE_OPTIONS.filter(({ value, legacy }) => !legacy || value === fitMode())}>
+          {({ value, label }) => (
+            <DropdownMenuItem
+              class="pl-0.5"
+              onSelect={() => setFitMode(world, props.nodeEid, props.fillEid, value)}
+            >
+              <CheckSlot checked={value === fitMode()} />
+              {label}
+            </DropdownMenuItem>
+          )}
+        </For>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}

@@ -1,0 +1,168 @@
+import { MenuRow, useDocumentValue, useWorld } from "@editor/inspector/layers";
+import { useLiveField } from "@engine/live";
+import { NEW_FILL_COLOR } from "@engine/paints";
+import { detectSvgTint } from "@engine/render/media";
+import { replaceTrackKeyframes } from "@engine/world/animation";
+import { colorIntToHex, parseColorValue } from "@engine/world/colour";
+import {
+  attachComponent,
+  deleteEntity,
+  detachComponent,
+  hasComponent,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
+import { ColorField, KeyframeToggle, LabelledRow, PaintField, useSliderTransaction } from "@ui/controls";
+import { ContextMenuItem, ContextMenuSeparator, TooltipIconButton } from "@ui/kit";
+import { createResource, Show } from "solid-js";
+import { paintKindLabel, paintLabel } from "./labels";
+import { PaintThumbnail } from "./paint-thumbnail";
+
+const toTwoPlaces = (value: number) => Math.round(value * 100) / 100;
+
+/** One fill of a layer, with its menu at the right mouse button. */
+export function FillRow(props: {
+  nodeEid: number;
+  fillEid: number;
+  /** Fills of other layers whose colour and opacity follow this one's. */
+  alsoFills?: readonly number[];
+  onSelect: () => void;
+  onRemove?: () => void;
+  onMoveUp?: () => void;
+  onMoveDown?: () => void;
+}) {
+  const world = useWorld();
+  const { Hidden, Paint } = world.components;
+  const kind = useLiveField(Paint, () => props.fillEid, PaintKind.SOLID);
+  const isHidden = useDocumentValue(() => hasComponent(world, props.fillEid, Hidden));
+  const toggle = () => (isHidden() ? detachComponent : attachComponent)(world, props.fillEid, Hidden);
+  return (
+    <MenuRow
+      label={paintKindLabel(kind())}
+      class={isHidden() ? "opacity-50" : undefined}
+      menu={
+        <>
+          <Show when={props.onMoveUp && props.onMoveDown}>
+            <ContextMenuItem onSelect={() => props.onMoveUp?.()}>Move Up</ContextMenuItem>
+            <ContextMenuItem onSelect={() => props.onMoveDown?.()}>Move Down</ContextMenuItem>
+            <ContextMenuSeparator />
+          </Show>
+          <ContextMenuItem onSelect={toggle}>{isHidden() ? "Unhide" : "Hide"}</ContextMenuItem>
+          <ContextMenuSeparator />
+          <ContextMenuItem
+            onSelect={() => (props.onRemove ? props.onRemove() : deleteEntity(world, props.fillEid))}
+          >
+            Remove
+          </ContextMenuItem>
+        </>
+      }
+    >
+      <FillPaintRow
+        nodeEid={props.nodeEid}
+        fillEid={props.fillEid}
+        alsoFills={props.alsoFills}
+        onClick={props.onSelect}
+      />
+    </MenuRow>
+  );
+}
+
+/** A paint in one line: its picture, its colour or name, and its opacity. */
+export function FillPaintRow(props: {
+  nodeEid: number;
+  fillEid: number;
+  alsoFills?: readonly number[];
+  onClick: () => void;
+}) {
+  const world = useWorld();
+  const { Appearance, Color, Computed, Paint } = world.components;
+  const fill = () => props.fillEid;
+  const kind = useLiveField(Paint, fill, PaintKind.SOLID);
+  const color = useLiveField(Computed.color, fill, NEW_FILL_COLOR);
+  const opacity = useLiveField(Computed.opacity, fill, 1);
+  const name = useDocumentValue(() => paintLabel(world, props.fillEid));
+  const isSolid = () => kind() === PaintKind.SOLID;
+  const drag = useSliderTransaction("Edit paint opacity");
+  const writeAll = (label: string, write: (fill: number) => void) =>
+    world.history.transaction(label, () => {
+      for (const fill of [props.fillEid, ...(props.alsoFills ?? [])]) write(fill);
+    });
+  return (
+    <PaintField
+      color={color()}
+      opacity={opacity()}
+      name={isSolid() ? undefined : name()}
+      label={isSolid() ? undefined : paintKindLabel(kind()).toLowerCase()}
+      swatch={<PaintThumbnail fill={props.fillEid} />}
+      onClick={() => props.onClick()}
+      onChangeColor={(next) => writeAll("Edit paint color", (fill) => setComponent(world, fill, Color, next))}
+      onChangeOpacity={(next) =>
+        writeAll("Edit paint opacity", (fill) =>
+          setComponent(world, fill, Appearance, { opacity: toTwoPlaces(next) }),
+        )
+      }
+      onStartTransaction={drag.begin}
+      onEndTransaction={drag.end}
+      keyframe={
+        <KeyframeToggle
+          target={props.fillEid}
+          property="opacity"
+          alsoProperties={isSolid() ? ["color"] : undefined}
+        />
+      }
+    />
+  );
+}
+
+/** Colours the topmost picture among the fills, when it is a drawing in one colour. */
+export function ImageTintRow(props: { fillEids: readonly number[] }) {
+  const world = useWorld();
+  const { AssetId, Color, Computed, Paint } = world.components;
+  const target = useDocumentValue(() => props.fillEids.findLast((fill) => Paint[fill] === PaintKind.IMAGE));
+  const assetId = useLiveField(AssetId, target, "");
+  const [tint] = createResource(
+    () => {
+      const fill = target();
+      return fill !== undefined && assetId() ? { fill, asset: assetId() } : undefined;
+    },
+    ({ fill }) => detectSvgTint(world, fill),
+  );
+  const isTinted = useDocumentValue(() => {
+    const fill = target();
+    return fill !== undefined && hasComponent(world, fill, Color);
+  });
+  const color = useLiveField(Computed.color, target, 0);
+  const drag = useSliderTransaction("Colour");
+  const reset = (fill: number) =>
+    world.history.transaction("Reset colour", () => {
+      replaceTrackKeyframes(world, fill, "color", []);
+      detachComponent(world, fill, Color);
+    });
+  return (
+    <Show when={tint.latest?.tintable && target()}>
+      {(fill) => (
+        <LabelledRow label="Colour">
+          <ColorField
+            inline
+            label="Colour"
+            value={isTinted() ? colorIntToHex(color()) : ""}
+            fallback={tint.latest!.color}
+            onChange={(text) => {
+              const next = parseColorValue(text);
+              if (next !== null) setComponent(world, fill(), Color, next);
+            }}
+            onDragStart={drag.begin}
+            onDragEnd={drag.end}
+          />
+          <KeyframeToggle target={fill()} property="color" />
+          <TooltipIconButton
+            icon="undo-3"
+            label="Reset colour"
+            disabled={!isTinted()}
+            onClick={() => reset(fill())}
+          />
+        </LabelledRow>
+      )}
+    </Show>
+  );
+}

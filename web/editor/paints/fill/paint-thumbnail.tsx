@@ -1,0 +1,58 @@
+import { useWorld } from "@editor/inspector/layers";
+import { MediaTile } from "@editor/media";
+import { useLiveField } from "@engine/live";
+import { assetsRevision } from "@engine/media/source";
+import { isGradientKind } from "@engine/paints";
+import { PaintKind } from "@engine/world/core";
+import { ColorSwatch, checkerboardStyle } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import { Match, Switch } from "solid-js";
+import { paintGradientCss } from "../gradient/css";
+import { useStops } from "../gradient/live-stops";
+
+const TILE = { width: 50, height: 50 };
+
+/** The small picture of a paint: its colour, gradient or media. */
+export function PaintThumbnail(props: { fill: number }) {
+  const world = useWorld();
+  const { AssetId, Computed, Paint } = world.components;
+  const fill = () => props.fill;
+  const kind = useLiveField(Paint, fill, PaintKind.SOLID);
+  const color = useLiveField(Computed.color, fill, 0xe0e0e0);
+  const opacity = useLiveField(Computed.opacity, fill, 1);
+  const assetId = useLiveField(AssetId, fill, "");
+  const asset = () => {
+    assetsRevision(world);
+    return world.assets.get(assetId());
+  };
+  const isMedia = () =>
+    kind() === PaintKind.IMAGE || kind() === PaintKind.VIDEO || kind() === PaintKind.SEQUENCE;
+  const isDrawn = () =>
+    kind() === PaintKind.HTML || kind() === PaintKind.SURFACE || kind() === PaintKind.SHADER;
+  return (
+    <span class="relative block size-4 overflow-hidden rounded-xs bg-muted">
+      <Switch>
+        <Match when={isMedia() && asset()}>{(found) => <MediaTile asset={found()} size={TILE} />}</Match>
+        <Match when={isGradientKind(kind())}>
+          <GradientPicture fill={props.fill} kind={kind()} />
+        </Match>
+        <Match when={kind() === PaintKind.SOLID}>
+          <ColorSwatch color={color()} opacity={opacity()} />
+        </Match>
+        <Match when={isDrawn()}>
+          <Icon name="html-small" class="size-4 p-0.5 text-muted-foreground" />
+        </Match>
+      </Switch>
+      <span class="absolute inset-0 rounded-[inherit] inset-ring inset-ring-white/16" />
+    </span>
+  );
+}
+
+function GradientPicture(props: { fill: number; kind: PaintKind }) {
+  const stops = useStops(() => props.fill);
+  return (
+    <span class="block size-full" style={checkerboardStyle(6)}>
+      <span class="block size-full" style={{ background: paintGradientCss(stops(), props.kind) }} />
+    </span>
+  );
+}

@@ -1,0 +1,80 @@
+import { isTemplateMount, useDocumentValue, useWorld } from "@editor/inspector/layers";
+import {
+  applyGradientPreset,
+  backgroundCss,
+  fillMatchesBackground,
+  type GradientSpec,
+  RECORDING_BACKGROUNDS,
+} from "@engine/paints";
+import { type EditorWorld, parentOf } from "@engine/world/core";
+import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
+import { createResource, For, Show } from "solid-js";
+import type { ShownStop } from "./live-stops";
+
+const PRESETS = RECORDING_BACKGROUNDS.flatMap(({ id, label, background }) =>
+  background.kind === "gradient" ? [{ id, label, background }] : [],
+);
+
+type BackgroundCheck = (world: EditorWorld, layer: number, scriptAssetId: string) => Promise<boolean>;
+let takesBackgrounds: BackgroundCheck = async () => false;
+
+/** For the templates, which know whether one of them stands in front of a background. */
+export function provideBackgroundCheck(check: BackgroundCheck): void {
+  takesBackgrounds = check;
+}
+
+/** Ready-made gradients, for layers that are the background of a recording. */
+export function GradientPresetsBlock(props: { fillEid: number; stops: readonly ShownStop[] }) {
+  const world = useWorld();
+  const { MountScript } = world.components;
+  const mount = useDocumentValue(() => {
+    const layer = parentOf(world, props.fillEid);
+    return layer !== null && isTemplateMount(world, layer) ? layer : null;
+  });
+  const script = useDocumentValue(() => MountScript.scriptAssetId[mount() ?? -1] ?? "");
+  const [isOffered] = createResource(
+    () => {
+      const layer = mount();
+      return layer === null ? undefined : { layer, script: script() };
+    },
+    ({ layer, script }) => takesBackgrounds(world, layer, script).catch(() => false),
+  );
+  const current = useDocumentValue(() => {
+    const layer = mount();
+    if (layer === null) return undefined;
+    return PRESETS.find(({ background }) => fillMatchesBackground(world, layer, props.fillEid, background))
+      ?.id;
+  });
+  const apply = (layer: number, label: string, background: GradientSpec) =>
+    applyGradientPreset(
+      world,
+      layer,
+      props.fillEid,
+      props.stops.map(({ eid }) => eid),
+      background,
+      label,
+    );
+  return (
+    <Show when={isOffered.latest && mount() !== null}>
+      <span class="text-muted-foreground">Presets</span>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset lays its children out in its own way */}
+      <div role="group" aria-label="Background presets" class="grid grid-cols-5 gap-1.5">
+        <For each={PRESETS}>
+          {({ id, label, background }) => (
+            <Tooltip>
+              <TooltipTrigger
+                type="button"
+                aria-label={label}
+                aria-pressed={current() === id}
+                class="aspect-square rounded-md inset-ring inset-ring-white/16 aria-pressed:outline-2 aria-pressed:outline-ring"
+                style={{ background: backgroundCss(background) }}
+                onClick={() => apply(mount()!, label, background)}
+              />
+              <TooltipContent>{label}</TooltipContent>
+            </Tooltip>
+          )}
+        </For>
+      </div>
+    </Show>
+  );
+}

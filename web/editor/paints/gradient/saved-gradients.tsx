@@ -1,0 +1,69 @@
+import { useWorld } from "@editor/inspector/layers";
+import { colorIntToHex } from "@engine/world/colour";
+import type { PaintKind } from "@engine/world/core";
+import { savedPaintsStore } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import { TooltipIconButton, toast } from "@ui/kit";
+import { For, Show } from "solid-js";
+import { savedGradientCss } from "./css";
+import type { ShownStop } from "./live-stops";
+import { applySavedGradient, savedTypeOf } from "./stops";
+
+/** The gradients that a person keeps for every project. */
+export function SavedGradientsBlock(props: {
+  fillEid: number;
+  fillType: PaintKind;
+  rotation: number;
+  stops: readonly ShownStop[];
+}) {
+  const world = useWorld();
+  const save = () => {
+    const isAdded = savedPaintsStore.addGradient({
+      type: savedTypeOf(props.fillType),
+      rotation: props.rotation,
+      stops: props.stops.map(({ offset, color, opacity }) => ({
+        offset,
+        color: colorIntToHex(color),
+        opacity,
+      })),
+    });
+    if (!isAdded) toast.error("Couldn’t save this gradient");
+  };
+  return (
+    <>
+      <div class="flex h-6 items-center justify-between text-muted-foreground">
+        Saved gradients
+        <TooltipIconButton icon="plus-add" label="Save current gradient" class="-mr-1 h-6" onClick={save} />
+      </div>
+      <Show
+        when={savedPaintsStore.gradients().length}
+        fallback={<p class="text-muted-foreground">Tap + to save the current gradient.</p>}
+      >
+        <div class="grid grid-cols-5 gap-1.5">
+          <For each={savedPaintsStore.gradients()}>
+            {(saved) => (
+              <span class="group/saved relative">
+                <button
+                  type="button"
+                  aria-label={`Apply saved ${saved.type} gradient`}
+                  class="block aspect-square w-full rounded-md inset-ring inset-ring-white/16"
+                  style={{ background: savedGradientCss(saved) }}
+                  onClick={() => applySavedGradient(world, props.fillEid, saved)}
+                />
+                <button
+                  type="button"
+                  tabIndex={-1}
+                  aria-label="Remove saved gradient"
+                  class="absolute -top-1 -right-1 size-3.5 rounded-full bg-popover text-muted-foreground opacity-0 shadow-lift hover:text-foreground group-hover/saved:opacity-100"
+                  onClick={() => savedPaintsStore.removeGradient(saved.id)}
+                >
+                  <Icon name="close-remove-small" class="size-3.5" />
+                </button>
+              </span>
+            )}
+          </For>
+        </div>
+      </Show>
+    </>
+  );
+}

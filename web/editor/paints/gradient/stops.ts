@@ -1,0 +1,107 @@
+import { addColorStop, gradientStops } from "@engine/paints";
+import { parseColorValue } from "@engine/world/colour";
+import { deleteEntity, type EditorWorld, PaintKind, setComponent } from "@engine/world/core";
+import type { SavedGradient } from "@ui/controls";
+import { readStops } from "./live-stops";
+
+/**
+ * Edits of a gradient's colour stops. Each reads the stops as they are at the playhead, in the order of their
+ * offsets, and is one undo step.
+ */
+
+const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
+const WHITE = { color: 0xffffff, opacity: 1 };
+
+/** Angles are kept from 0 to 360. */
+export const wrapAngle = (degrees: number): number => ((degrees % 360) + 360) % 360;
+
+const setOffset = (world: EditorWorld, stop: number, offset: number) =>
+  setComponent(world, stop, world.components.ColorStop, { offset });
+
+/** Adds a stop at a place, in the look of the nearest one. */
+export function insertStop(world: EditorWorld, fill: number, offset: number): number {
+  const stops = readStops(world, fill);
+  const distance = (at: number) => Math.abs(at - offset);
+  const nearest = stops.reduce(
+    (best, stop) => (best && distance(best.offset) <= distance(stop.offset) ? best : stop),
+    stops[0],
+  );
+  const { color, opacity } = nearest ?? WHITE;
+  return world.history.transaction("Insert gradient stop", () =>
+    addColorStop(world, fill, { offset, color, opacity }),
+  );
+}
+
+/** Adds a stop at the start; the first one moves on to make room. */
+export function addStop(world: EditorWorld, fill: number): number {
+  const [first, second] = readStops(world, fill);
+  return world.history.transaction("Add gradient stop", () => {
+    if (first) setOffset(world, first.eid, clamp01((second ?? first).offset / 2));
+    const { color, opacity } = first ?? WHITE;
+    return addColorStop(world, fill, { offset: 0, color, opacity });
+  });
+}
+
+/** Adds a copy halfway to the next stop, or to the one before the last. */
+export function duplicateStop(world: EditorWorld, fill: number, stop: number): number | null {
+  const stops = readStops(world, fill);
+  const at = stops.findIndex(({ eid }) => eid === stop);
+  const source = stops[at];
+  if (!source) return null;
+  const own = clamp01(source.offset);
+  const neighbour = stops[at + 1] ?? stops[at - 1];
+  let offset = neighbour ? (own + clamp01(neighbour.offset)) / 2 : own;
+  if (offset === own) offset = clamp01(own + 0.01);
+  const { color, opacity } = source;
+  return world.history.transaction("Duplicate gradient stop", () =>
+    addColorStop(world, fill, { offset, color, opacity }),
+  );
+}
+
+/** A gradient needs two colours, so its last two stops stay. */
+export function deleteStop(world: EditorWorld, fill: number, stop: number): boolean {
+  if (gradientStops(world, fill).length <= 2) return false;
+  deleteEntity(world, stop);
+  return true;
+}
+
+export function deleteAllStops(world: EditorWorld, fill: number): void {
+  world.history.transaction("Remove all gradient stops", () => {
+    for (const stop of gradientStops(world, fill)) deleteEntity(world, stop);
+  });
+}
+
+export function spreadStops(world: EditorWorld, fill: number): void {
+  const stops = readStops(world, fill);
+  if (stops.length < 2) return;
+  world.history.transaction("Redistribute gradient stops", () => {
+    for (const [at, { eid }] of stops.entries()) setOffset(world, eid, at / (stops.length - 1));
+  });
+}
+
+export function flipGradient(world: EditorWorld, fill: number): void {
+  world.history.transaction("Flip gradient", () => {
+    for (const { eid, offset } of readStops(world, fill)) setOffset(world, eid, 1 - offset);
+  });
+}
+
+const SAVED_KINDS = {
+  linear: PaintKind.LINEAR_GRADIENT,
+  radial: PaintKind.RADIAL_GRADIENT,
+  angular: PaintKind.ANGULAR_GRADIENT,
+} as const;
+
+export const savedTypeOf = (kind: PaintKind): SavedGradient["type"] =>
+  kind === PaintKind.RADIAL_GRADIENT ? "radial" : kind === PaintKind.ANGULAR_GRADIENT ? "angular" : "linear";
+
+export function applySavedGradient(world: EditorWorld, fill: number, saved: SavedGradient): void {
+  const { Paint, Rotation } = world.components;
+  world.history.transaction("Apply saved gradient", () => {
+    setComponent(world, fill, Paint, SAVED_KINDS[saved.type] ?? PaintKind.LINEAR_GRADIENT);
+    setComponent(world, fill, Rotation, wrapAngle(saved.rotation));
+    for (const stop of gradientStops(world, fill)) deleteEntity(world, stop);
+    for (const { offset, color, opacity } of saved.stops) {
+      addColorStop(world, fill, { offset, color: parseColorValue(color) ?? 0xffffff, opacity });
+    }
+  });
+}

@@ -1,0 +1,3 @@
+export * from "./background";
+export * from "./background-presets";
+export * from "./fills";
