@@ -1,10 +1,16 @@
 import type { EditorWorld } from "@engine/world/core";
 import type { JSX } from "solid-js";
-import { firstOf, isFramedLayer } from "./layers";
+import { firstOf, isFramedLayer, isScene, isShapeLayer, isTemplateMount } from "./layers";
 import type { InspectorMode } from "./modes";
 import { AlignSection } from "./sections/align";
 import { AppearanceSection } from "./sections/appearance";
+import { BackgroundSection } from "./sections/background";
+import { FillsSection } from "./sections/fills/fills";
+import { MixedFillsSection } from "./sections/fills/mixed-fills";
+import { SelectionColorsSection } from "./sections/fills/selection-colors";
 import { FrameSizeSection } from "./sections/frame-size";
+import { SceneSection } from "./sections/scene";
+import { ShadowsSection } from "./sections/shadows";
 import { TransformSection } from "./sections/transform";
 
 /** What the panel is open for; it never changes under a section, which is made anew instead. */
@@ -29,10 +35,21 @@ export interface InspectorSection {
  * shadows, effects, shaders, selection colours, transition, masks, audio, layout guides, media file, keyframe.
  */
 export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
+  { modes: "scene-tool", show: () => <SceneSection /> },
   {
     modes: "!asset",
     when: ({ nodes }, world) => nodes.size > 1 || (nodes.size === 1 && isFramedLayer(world, firstOf(nodes))),
     show: ({ nodes }) => <AlignSection multi={nodes.size > 1} />,
+  },
+  { modes: "stage", when: ({ nodes }) => !nodes.size, show: () => <BackgroundSection /> },
+  {
+    modes: "!text-multi",
+    when: ({ nodes }, world) =>
+      nodes.size > 1 &&
+      [...nodes].every(
+        (eid) => isScene(world, eid) || isShapeLayer(world, eid) || isTemplateMount(world, eid),
+      ),
+    show: ({ nodes }) => <MixedFillsSection selection={nodes} />,
   },
   {
     modes: "shape text audio scene caption group mask adjustment",
@@ -46,6 +63,18 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     modes: "shape text text-multi scene caption group audio mask",
     show: ({ nodes }) => <AppearanceSection selection={nodes} />,
   },
+  {
+    modes: "shape text text-multi scene caption",
+    show: ({ nodes }) => <FillsSection selection={nodes} />,
+  },
+  {
+    modes: "!asset keyframe scene-tool template",
+    when: ({ nodes }) => nodes.size > 0,
+    show: ({ nodes, mode }) => (
+      <SelectionColorsSection selection={nodes} container={mode === "scene" || mode === "group"} />
+    ),
+  },
+  { modes: "shape text scene caption", show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
 ];
 
 export function showsIn(section: InspectorSection, mode: InspectorMode): boolean {
