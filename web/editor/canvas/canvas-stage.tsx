@@ -1,16 +1,27 @@
 import "./features";
 import { CanvasToolbar, DrawingOverlay } from "@editor/tools";
 import { ENGINE_CANVAS_ID, useEngine } from "../engine-provider";
+import { BackToContentButton } from "./back-to-content";
 import { ClipPathBar } from "./clip-path-bar";
+import { handleCanvasDragLeave, handleCanvasDragOver, handleCanvasDrop } from "./drops";
+import { FirstFramePlaceholder } from "./first-frame";
 
 /** The canvas and what floats over it. */
 export function CanvasStage() {
   const { world } = useEngine();
   return (
-    <main aria-label="Canvas" class="relative size-full min-h-0 min-w-0 overflow-hidden bg-canvas">
+    <main
+      aria-label="Canvas"
+      class="relative size-full min-h-0 min-w-0 overflow-hidden bg-canvas"
+      onDrop={(event) => void handleCanvasDrop(world, event)}
+      onDragOver={(event) => handleCanvasDragOver(world, event)}
+      onDragLeave={() => handleCanvasDragLeave(world)}
+    >
       <canvas id={ENGINE_CANVAS_ID} tabIndex={-1} class="absolute inset-0 size-full outline-none" />
+      <FirstFramePlaceholder />
       <DrawingOverlay />
       <ClipPathBar world={world} />
+      <BackToContentButton />
       <CanvasToolbar />
     </main>
   );

@@ -6,7 +6,9 @@ export {
   snapTo45Degrees,
   startGesture,
 } from "./drawing";
+export { type Bounds, findFreeSpot, getVisibleCanvasRect } from "./free-spot";
 export { linePathData } from "./line";
+export { createScene, type NewScene } from "./scene";
 export {
   DEFAULT_POLYGON_SIDES,
   formatPathNumber,

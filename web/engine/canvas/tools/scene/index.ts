@@ -1,14 +1,42 @@
 import { uniqueLayerName } from "@engine/world/commands";
 import {
   activateScene,
+  appendChild,
   attachComponent,
   createEntity,
   EditorTool,
+  type EditorWorld,
   GeometryKind,
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { addSolidFill, type DrawingTool, drawnBox, finishDrawing } from "../drawing";
+
+export interface NewScene {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  /** Otherwise the next free name after "Scene". */
+  name?: string;
+  parent?: number | null;
+}
+
+/** Makes an empty black frame. Call it inside a transaction. */
+export function createScene(world: EditorWorld, { x, y, width, height, name, parent }: NewScene): number {
+  const { ClipsContent, Geometry, Name, Playback, Position, Scene } = world.components;
+  const scene = createEntity(world);
+  setComponent(world, scene, Geometry, GeometryKind.RECT);
+  attachComponent(world, scene, Scene);
+  attachComponent(world, scene, ClipsContent);
+  setComponent(world, scene, Playback, {});
+  setComponent(world, scene, Name, name ?? uniqueLayerName(world, "Scene"));
+  setComponent(world, scene, Position, { x: Math.round(x), y: Math.round(y) });
+  if (parent != null) appendChild(world, scene, parent);
+  resizeEntity(world, scene, { width, height });
+  addSolidFill(world, scene, 0x000000);
+  return scene;
+}
 
 const CLICK_SIZE = { width: 1920, height: 1080 };
 
@@ -18,20 +46,10 @@ export const sceneTool: DrawingTool = {
   preview: "box",
   previewColour: "#000000",
   draw(world, gesture) {
-    const { ClipsContent, Geometry, Name, Playback, Position, Scene } = world.components;
     const { topLeft, width, height } = drawnBox(world, gesture, null, CLICK_SIZE);
-    const scene = world.history.transaction("Add scene", () => {
-      const eid = createEntity(world);
-      setComponent(world, eid, Geometry, GeometryKind.RECT);
-      attachComponent(world, eid, Scene);
-      attachComponent(world, eid, ClipsContent);
-      setComponent(world, eid, Playback, {});
-      setComponent(world, eid, Name, uniqueLayerName(world, "Scene"));
-      setComponent(world, eid, Position, { x: Math.round(topLeft.x), y: Math.round(topLeft.y) });
-      resizeEntity(world, eid, { width, height });
-      addSolidFill(world, eid, 0x000000);
-      return eid;
-    });
+    const scene = world.history.transaction("Add scene", () =>
+      createScene(world, { ...topLeft, width, height }),
+    );
     activateScene(world, scene);
     finishDrawing(world, scene);
   },

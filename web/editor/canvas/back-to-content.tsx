@@ -1,0 +1,59 @@
+import { commandKeys } from "@engine/world/commands";
+import { type EditorWorld, hasComponent, layersInOrder } from "@engine/world/core";
+import { Button, Shortcut } from "@ui/kit";
+import { createSignal, onCleanup, Show } from "solid-js";
+import { useEngine } from "../engine-provider";
+
+const TEST_EVERY_MS = 500;
+const SHOWN_AFTER_MS = 1500;
+/** A layer that covers less of the view is as good as gone. */
+const VISIBLE_SHARE = 0.0005;
+
+const contentOf = (world: EditorWorld): number[] =>
+  layersInOrder(world, null).filter((eid) => !hasComponent(world, eid, world.components.Hidden));
+
+function isContentOutOfView(world: EditorWorld): boolean {
+  const { canvas } = world;
+  const { WorldBounds } = world.components;
+  const area = canvas ? canvas.width * canvas.height : 0;
+  const content = contentOf(world).filter((eid) => WorldBounds.maxX[eid] > WorldBounds.minX[eid]);
+  if (!canvas || !area || !content.length) return false;
+  return !content.some((eid) => {
+    const width = Math.min(canvas.width, WorldBounds.maxX[eid]) - Math.max(0, WorldBounds.minX[eid]);
+    const height = Math.min(canvas.height, WorldBounds.maxY[eid]) - Math.max(0, WorldBounds.minY[eid]);
+    return width > 0 && height > 0 && (width * height) / area >= VISIBLE_SHARE;
+  });
+}
+
+/** Offers the way back when the view has drifted away from everything on the canvas. */
+export function BackToContentButton() {
+  const engine = useEngine();
+  const { world, camera } = engine;
+  const [isShown, setShown] = createSignal(false);
+  let lostSince: number | null = null;
+  const timer = setInterval(() => {
+    if (!engine.initialized) return;
+    if (!isContentOutOfView(world)) lostSince = null;
+    else lostSince ??= performance.now();
+    setShown(lostSince !== null && performance.now() - lostSince >= SHOWN_AFTER_MS);
+  }, TEST_EVERY_MS);
+  onCleanup(() => clearInterval(timer));
+
+  function goBack() {
+    camera.focusEntities(contentOf(world));
+    lostSince = null;
+    setShown(false);
+  }
+  return (
+    <Show when={isShown()}>
+      <Button
+        variant="secondary"
+        class="absolute bottom-16 left-1/2 z-20 -translate-x-1/2 gap-2 shadow-lift"
+        onClick={goBack}
+      >
+        Back to content
+        <Shortcut>{commandKeys("zoom-to-fit")}</Shortcut>
+      </Button>
+    </Show>
+  );
+}

@@ -1,0 +1,95 @@
+import { parentToLocalPoint, screenToCanvasPoint } from "@engine/canvas/camera";
+import { selectEntities } from "@engine/clips";
+import {
+  type AssetRecord,
+  fileFromDataTransferItem,
+  importMediaAsset,
+  notices,
+  placeAssetsAsLayers,
+} from "@engine/media/import";
+import { findRootShapeAt } from "@engine/render/hit";
+import type { EditorWorld } from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
+
+/** The ids of dragged media, with commas between them. */
+export const ASSET_IDS_TYPE = "application/x-asset-id";
+
+/** Where something is let go: in CSS pixels of the canvas, in world units, and the frame that lies there. */
+export interface DropPlace {
+  onCanvas: Point;
+  point: Point;
+  scene: number | null;
+}
+
+/** A kind of drag that the canvas knows how to take beside files and media. */
+export interface DropTaker {
+  /** Answers true when it has taken the drop. What it needs of `data` must be read before it waits. */
+  drop(world: EditorWorld, data: DataTransfer, place: DropPlace): boolean;
+  /** Called while something is dragged over the canvas, to show where it would go; null when it has left. */
+  over?(world: EditorWorld, data: DataTransfer | null, place: DropPlace | null): void;
+}
+const takers = new Set<DropTaker>();
+
+export function registerDropTaker(taker: DropTaker): () => void {
+  takers.add(taker);
+  return () => takers.delete(taker);
+}
+
+/** Brings an asset of a library into the project when it is used there for the first time. */
+let pullAsset: (world: EditorWorld, id: string) => Promise<AssetRecord | null> = async () => null;
+export function registerLibraryAssets(pull: typeof pullAsset): void {
+  pullAsset = pull;
+}
+
+export function placeOf(world: EditorWorld, event: DragEvent): DropPlace | null {
+  const box = world.canvas?.getBoundingClientRect();
+  if (!box) return null;
+  const onCanvas = { x: event.clientX - box.left, y: event.clientY - box.top };
+  const point = screenToCanvasPoint(world, onCanvas.x, onCanvas.y);
+  return { onCanvas, point, scene: findRootShapeAt(world, point.x, point.y) };
+}
+
+export function handleCanvasDragOver(world: EditorWorld, event: DragEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+  const place = placeOf(world, event);
+  for (const taker of takers) taker.over?.(world, event.dataTransfer, place);
+}
+
+export function handleCanvasDragLeave(world: EditorWorld): void {
+  for (const taker of takers) taker.over?.(world, null, null);
+}
+
+/** Puts dropped files and media onto the canvas, in the frame under the pointer where there is one. */
+export async function handleCanvasDrop(world: EditorWorld, event: DragEvent): Promise<void> {
+  event.preventDefault();
+  event.stopPropagation();
+  handleCanvasDragLeave(world);
+  const data = event.dataTransfer;
+  const place = placeOf(world, event);
+  if (!data || !place) return;
+  // The browser empties all of it as soon as this function waits.
+  const items = [...data.items].filter(({ kind }) => kind === "file");
+  const files = Promise.allSettled(items.map(fileFromDataTransferItem));
+  const ids = data.getData(ASSET_IDS_TYPE).split(",").filter(Boolean);
+  if ([...takers].some((taker) => taker.drop(world, data, place))) return;
+
+  const assets: AssetRecord[] = [];
+  for (const id of ids) {
+    const asset = world.assets.get(id) ?? (id.startsWith("lib:") ? await pullAsset(world, id) : null);
+    if (asset) assets.push(asset);
+  }
+  for (const file of await files) {
+    try {
+      if (file.status === "rejected") throw file.reason;
+      if (!file.value) throw new Error("Failed to get file from data transfer item");
+      assets.push(await importMediaAsset(world, file.value));
+    } catch (error) {
+      notices.error("Couldn’t import media", error instanceof Error ? error.message : String(error));
+    }
+  }
+  if (!assets.length) return;
+  const { scene, point } = place;
+  const inFrame = scene === null ? point : parentToLocalPoint(world, scene, point.x, point.y);
+  selectEntities(world, await placeAssetsAsLayers(world, assets, inFrame, scene));
+}

@@ -1,0 +1,148 @@
+import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-sizes";
+import { createScene } from "@engine/canvas/tools";
+import { activateScene, hasEntities, saveWorldState, selectOnly } from "@engine/world/core";
+import { Icon } from "@ui/icons";
+import {
+  Button,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuGroup,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuShortcut,
+  DropdownMenuTrigger,
+} from "@ui/kit";
+import { createMemo, createSignal, For, Show } from "solid-js";
+import { useEngine } from "../engine-provider";
+
+const DEFAULT_SIZE: SceneSize = SCENE_SIZE_PRESETS[0].items[0];
+const DEFAULT_NAME = "Scene";
+/** How much of the canvas the box takes at most. */
+const SHARE = 70;
+const LARGEST_SIDE_PX = 560;
+
+/** Stands in an empty project where its first frame will be. */
+export function FirstFramePlaceholder() {
+  const engine = useEngine();
+  const isEmpty = createMemo(() => {
+    engine.world.timelineIndex();
+    return engine.initialized && !hasEntities(engine.world);
+  });
+  return (
+    <Show when={isEmpty()}>
+      <Placeholder />
+    </Show>
+  );
+}
+
+function Placeholder() {
+  const { world } = useEngine();
+  const [size, setSize] = createSignal(DEFAULT_SIZE);
+  const [name, setName] = createSignal(DEFAULT_NAME);
+  let area!: HTMLButtonElement;
+
+  const boxWidth = () => {
+    const ratio = size().width / size().height;
+    const side = ratio > 1 ? `${LARGEST_SIDE_PX}px` : `${LARGEST_SIDE_PX * ratio}px`;
+    return `min(${SHARE}cqw, ${SHARE * ratio}cqh, ${side})`;
+  };
+
+  /** The frame takes the box's place on screen, without a jump. */
+  function create() {
+    const box = area.getBoundingClientRect();
+    const container = world.canvas?.parentElement?.getBoundingClientRect();
+    if (!container) throw new Error("Canvas rect not found");
+    const { width, height } = size();
+    const x = Math.round(-width / 2);
+    const y = Math.round(-height / 2);
+    const zoom = box.width / width;
+    world.history.untrack(() => {
+      world.camera = {
+        a: zoom,
+        b: 0,
+        c: 0,
+        d: zoom,
+        e: box.left - container.left - x * zoom,
+        f: box.top - container.top - y * zoom,
+      };
+      const typed = name() === DEFAULT_NAME ? undefined : name();
+      const scene = createScene(world, { x, y, width, height, name: typed });
+      activateScene(world, scene);
+      selectOnly(world, scene);
+    });
+    saveWorldState(world);
+  }
+
+  return (
+    <div class="pointer-events-none absolute inset-0 grid place-items-center [container-type:size]">
+      <div
+        class="pointer-events-auto relative"
+        style={{ width: boxWidth(), "aspect-ratio": `${size().width} / ${size().height}` }}
+      >
+        <div class="absolute inset-x-0 bottom-full flex h-7 items-center justify-between whitespace-nowrap text-muted-foreground text-xs">
+          <input
+            aria-label="Name of the first scene"
+            class="min-w-0 max-w-[60%] bg-transparent text-muted-foreground outline-none [field-sizing:content] focus:text-foreground"
+            value={name()}
+            onFocus={(event) => event.currentTarget.select()}
+            onBlur={(event) => {
+              setName(event.currentTarget.value.trim() || DEFAULT_NAME);
+              event.currentTarget.value = name();
+            }}
+            onKeyDown={(event) => {
+              event.stopPropagation();
+              if (event.key === "Enter" || event.key === "Escape") event.currentTarget.blur();
+            }}
+          />
+          <SizeMenu size={size()} onChoose={setSize} />
+        </div>
+        <button
+          ref={area}
+          type="button"
+          aria-label="Create the first scene"
+          class="group flex size-full flex-col items-center justify-center gap-2 border border-border bg-background text-muted-foreground text-xs hover:border-ring hover:text-foreground focus-visible:outline focus-visible:outline-ring"
+          onClick={create}
+        >
+          <span class="grid size-10 place-items-center rounded-xl bg-secondary text-foreground group-hover:bg-tertiary group-hover:text-tertiary-foreground">
+            <Icon name="plus-add" />
+          </span>
+          <span class="max-w-full text-balance px-2 text-center">Start with a scene, or drop media here</span>
+        </button>
+      </div>
+    </div>
+  );
+}
+
+function SizeMenu(props: { size: SceneSize; onChoose: (size: SceneSize) => void }) {
+  return (
+    <DropdownMenu placement="right-start">
+      <DropdownMenuTrigger as={Button} variant="link" class="gap-0.5">
+        {props.size.label}
+        <Icon name="chevron-down" class="size-4 p-0" />
+      </DropdownMenuTrigger>
+      <DropdownMenuContent class="min-w-48">
+        <For each={SCENE_SIZE_PRESETS}>
+          {(group, at) => (
+            <DropdownMenuGroup>
+              <Show when={at() > 0}>
+                <DropdownMenuSeparator />
+              </Show>
+              <DropdownMenuLabel>{group.label}</DropdownMenuLabel>
+              <For each={group.items}>
+                {(item) => (
+                  <DropdownMenuItem onSelect={() => props.onChoose(item)}>
+                    {item.label}
+                    <DropdownMenuShortcut>
+                      {item.width}x{item.height}
+                    </DropdownMenuShortcut>
+                  </DropdownMenuItem>
+                )}
+              </For>
+            </DropdownMenuGroup>
+          )}
+        </For>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}

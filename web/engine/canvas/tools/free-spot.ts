@@ -1,0 +1,79 @@
+import { screenToCanvasPoint } from "@engine/canvas/camera";
+import { readMatrix } from "@engine/transforms";
+import { anyOf, ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { type Point, transformedRectQuad } from "@engine/world/geometry";
+
+export interface Bounds {
+  minX: number;
+  minY: number;
+  maxX: number;
+  maxY: number;
+}
+
+function boundsOf(points: readonly Point[]): Bounds {
+  const xs = points.map(({ x }) => x);
+  const ys = points.map(({ y }) => y);
+  return { minX: Math.min(...xs), minY: Math.min(...ys), maxX: Math.max(...xs), maxY: Math.max(...ys) };
+}
+
+const centreOf = ({ minX, minY, maxX, maxY }: Bounds): Point => ({
+  x: (minX + maxX) / 2,
+  y: (minY + maxY) / 2,
+});
+
+/** Edges that touch overlap too. */
+const overlaps = (a: Bounds, b: Bounds): boolean =>
+  a.minX <= b.maxX && a.maxX >= b.minX && a.minY <= b.maxY && a.maxY >= b.minY;
+
+/** What the person sees of the canvas, in world units; null without a canvas on the page. */
+export function getVisibleCanvasRect(world: EditorWorld): Bounds | null {
+  const box = world.canvas?.getBoundingClientRect?.();
+  if (!box) return null;
+  const corners = [0, box.width].flatMap((x) => [0, box.height].map((y) => screenToCanvasPoint(world, x, y)));
+  return boundsOf(corners);
+}
+
+/** The boxes of everything that stands on the canvas itself. */
+function topLevelBounds(world: EditorWorld): Bounds[] {
+  const { Computed, Deleted, Generating, Geometry, Group, Hidden, LocalTransform } = world.components;
+  return queryEntities(world, [
+    anyOf(Geometry, Group),
+    LocalTransform,
+    noneOf(Deleted, Hidden, Generating, ChildOf("*")),
+  ]).flatMap((eid) => {
+    const width = Computed.width[eid];
+    const height = Computed.height[eid];
+    return width && height
+      ? boundsOf(transformedRectQuad(readMatrix(LocalTransform, eid), width, height))
+      : [];
+  });
+}
+
+/**
+ * The middle of a free place for something of this size: beside what is on the canvas already, as near to the
+ * middle of the view as there is room. `extra` are places that are taken though nothing stands there yet.
+ */
+export function findFreeSpot(
+  world: EditorWorld,
+  width: number,
+  height: number,
+  gap: number,
+  extra: readonly Bounds[] = [],
+): Point {
+  const view = getVisibleCanvasRect(world);
+  const middle = view ? centreOf(view) : { x: 0, y: 0 };
+  const taken = [...extra, ...topLevelBounds(world)];
+  const inView = view ? taken.filter((bounds) => overlaps(bounds, view)) : [];
+  const distance = (bounds: Bounds) => {
+    const { x, y } = centreOf(bounds);
+    return Math.hypot(x - middle.x, y - middle.y);
+  };
+  for (const neighbour of (inView.length ? inView : taken).toSorted((a, b) => distance(a) - distance(b))) {
+    const { y } = centreOf(neighbour);
+    for (const minX of [neighbour.maxX + gap, neighbour.minX - gap - width]) {
+      const place = { minX, maxX: minX + width, minY: y - height / 2, maxY: y + height / 2 };
+      if (!taken.some((bounds) => overlaps(bounds, place))) return centreOf(place);
+    }
+  }
+  return middle;
+}
