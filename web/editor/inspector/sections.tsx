@@ -11,6 +11,7 @@ import { SelectionColorsSection } from "./sections/fills/selection-colors";
 import { FrameSizeSection } from "./sections/frame-size";
 import { SceneSection } from "./sections/scene";
 import { ShadowsSection } from "./sections/shadows";
+import { StrokeSection } from "./sections/stroke";
 import { TransformSection } from "./sections/transform";
 
 /** What the panel is open for; it never changes under a section, which is made anew instead. */
@@ -67,6 +68,8 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     modes: "shape text text-multi scene caption",
     show: ({ nodes }) => <FillsSection selection={nodes} />,
   },
+  { modes: "shape text scene caption", show: ({ nodes }) => <StrokeSection selection={nodes} /> },
+  { modes: "shape text scene caption", show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
   {
     modes: "!asset keyframe scene-tool template",
     when: ({ nodes }) => nodes.size > 0,
@@ -74,7 +77,6 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
       <SelectionColorsSection selection={nodes} container={mode === "scene" || mode === "group"} />
     ),
   },
-  { modes: "shape text scene caption", show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
 ];
 
 export function showsIn(section: InspectorSection, mode: InspectorMode): boolean {

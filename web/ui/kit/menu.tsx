@@ -244,7 +244,7 @@ export function ContextMenuCheckboxItem(props: ComponentProps<typeof Context.Che
   );
 }
 
-export function DropdownMenuRadioItem(props: ComponentProps<typeof Dropdown.RadioItem<"div">>) {
+export function DropdownMenuRadioItem(props: ComponentProps<typeof Dropdown.RadioItem<string>>) {
   const [own, rest] = splitProps(props, ["class", "children"]);
   return (
     <Dropdown.RadioItem
@@ -260,7 +260,7 @@ export function DropdownMenuRadioItem(props: ComponentProps<typeof Dropdown.Radi
   );
 }
 
-export function ContextMenuRadioItem(props: ComponentProps<typeof Context.RadioItem<"div">>) {
+export function ContextMenuRadioItem(props: ComponentProps<typeof Context.RadioItem<string>>) {
   const [own, rest] = splitProps(props, ["class", "children"]);
   return (
     <Context.RadioItem

@@ -1,4 +1,5 @@
 import {
+  ColorPicker,
   FloatingPanel,
   FloatingPanelClose,
   FloatingPanelContent,
@@ -22,7 +23,7 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { For, type JSX, Show, splitProps } from "solid-js";
+import { For, type JSX, onCleanup, Show, splitProps } from "solid-js";
 import { MIXED, type Shared, useWorld } from "./reading";
 
 /** What a field shows of a number: no more than two places behind the point. */
@@ -30,7 +31,7 @@ export const toTwoPlaces = (value: number) => Math.round(value * 100) / 100;
 
 type LayerFieldProps = Omit<NumberFieldProps, "icon" | "keyframe" | "value"> & {
   value: Shared<number> | undefined;
-  icon: IconName | NumberFieldProps["icon"];
+  icon?: IconName | NumberFieldProps["icon"];
   /** The entity and the channel that the diamond beside the value keys; without a channel there is none. */
   layer?: number;
   channel?: string;
@@ -165,6 +166,53 @@ export function SidePanel(props: {
       </FloatingPanelHeader>
       <FloatingPanelSeparator />
       <FloatingPanelContent>{props.children}</FloatingPanelContent>
+    </FloatingPanel>
+  );
+}
+
+/** A colour picker beside the row or section that shows the colour. Each drag in it is one undo step. */
+export function ColorPanel(props: {
+  anchor: () => HTMLElement | undefined;
+  offset?: number;
+  open: boolean;
+  onClose: () => void;
+  color: number;
+  /** Absent for colours that are always solid. */
+  opacity?: number;
+  onColorChange: (color: number) => void;
+  onOpacityChange?: (opacity: number) => void;
+  keyframeTarget?: number;
+}) {
+  const { history } = useWorld();
+  let isDragging = false;
+  const end = () => {
+    if (isDragging) history.commitTransaction();
+    isDragging = false;
+  };
+  onCleanup(end);
+  return (
+    <FloatingPanel open={props.open} anchorRef={props.anchor} offset={props.offset}>
+      <FloatingPanelHeader>
+        <FloatingPanelTitle>Color</FloatingPanelTitle>
+        <FloatingPanelClose onClose={props.onClose} />
+      </FloatingPanelHeader>
+      <FloatingPanelSeparator />
+      <FloatingPanelContent>
+        <ColorPicker
+          color={props.color}
+          opacity={props.opacity ?? 1}
+          withoutOpacity={props.opacity === undefined}
+          onColorChange={props.onColorChange}
+          onOpacityChange={(opacity) => props.onOpacityChange?.(opacity)}
+          keyframeTarget={props.keyframeTarget}
+          onBeginChange={(label) => {
+            end();
+            history.startTransaction(label);
+            isDragging = true;
+          }}
+          onEndChange={end}
+        />
+      </FloatingPanelContent>
     </FloatingPanel>
   );
 }

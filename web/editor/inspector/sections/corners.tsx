@@ -55,41 +55,71 @@ export function CornerRows(props: { eid: number }) {
 
   return (
     <>
-      <div ref={row} on:pointerdown={radiusStep}>
-        <MenuRow
-          label="Radius"
-          menu={
-            <ContextMenuItem disabled={isSquare()} onSelect={() => writeCornerRadius(world, eid, 0)}>
-              Reset to Default
-            </ContextMenuItem>
-          }
-        >
-          <LayerField
-            aria-label="Corner radius"
-            icon="corner-radius-all"
-            step={1}
-            min={0}
-            value={isSeparate() ? MIXED : radius()}
-            onNumber={(value) => writeCornerRadius(world, eid, value)}
-            layer={eid}
-            channel="vertexRadius"
-          />
-          <div class="flex">
-            <TooltipIconButton
-              icon="corner-radius-all-separate"
-              label="Independent corners"
-              pressed={isSeparate()}
-              onClick={() => toggleSeparateCorners(world, eid)}
+      <div ref={row}>
+        <div on:pointerdown={radiusStep}>
+          <MenuRow
+            label="Radius"
+            menu={
+              <ContextMenuItem disabled={isSquare()} onSelect={() => writeCornerRadius(world, eid, 0)}>
+                Reset to Default
+              </ContextMenuItem>
+            }
+          >
+            <LayerField
+              aria-label="Corner radius"
+              icon="corner-radius-all"
+              step={1}
+              min={0}
+              value={isSeparate() ? MIXED : radius()}
+              onNumber={(value) => writeCornerRadius(world, eid, value)}
+              layer={eid}
+              channel="vertexRadius"
             />
-            <TooltipIconButton
-              icon="sliders-vertical"
-              label="Corner smoothing"
-              variant={smoothing() > 0 ? "on" : undefined}
-              aria-expanded={isOpen()}
-              onClick={() => setOpen((open) => !open)}
-            />
+            <div class="flex">
+              <TooltipIconButton
+                icon="corner-radius-all-separate"
+                label="Independent corners"
+                pressed={isSeparate()}
+                onClick={() => toggleSeparateCorners(world, eid)}
+              />
+              <TooltipIconButton
+                icon="sliders-vertical"
+                label="Corner smoothing"
+                variant={smoothing() > 0 ? "on" : undefined}
+                aria-expanded={isOpen()}
+                onClick={() => setOpen((open) => !open)}
+              />
+            </div>
+          </MenuRow>
+        </div>
+        <SidePanel title="Corner smoothing" anchor={() => row} open={isOpen()} onClose={() => setOpen(false)}>
+          <ContextMenu>
+            <ContextMenuTrigger class="flex" on:pointerdown={smoothingStep}>
+              <SliderField
+                label="Corner smoothing"
+                value={Math.round(smoothing() * 100)}
+                format={(value) => `${value}%`}
+                resetTo={0}
+                onChange={(value) => writeCornerSmoothing(world, eid, value)}
+              />
+            </ContextMenuTrigger>
+            <ContextMenuContent>
+              <ContextMenuItem disabled={!smoothing()} onSelect={() => writeCornerSmoothing(world, eid, 0)}>
+                Reset to Default
+              </ContextMenuItem>
+            </ContextMenuContent>
+          </ContextMenu>
+          <div class="relative h-5">
+            <Button
+              variant="link"
+              size="small"
+              class="absolute left-[60%] -translate-x-1/2"
+              onClick={() => writeCornerSmoothing(world, eid, 60)}
+            >
+              iOS
+            </Button>
           </div>
-        </MenuRow>
+        </SidePanel>
       </div>
       <Show when={isSeparate()}>
         <LabelledRow label="" on:pointerdown={radiusStep}>
@@ -115,34 +145,6 @@ export function CornerRows(props: { eid: number }) {
           </div>
         </LabelledRow>
       </Show>
-      <SidePanel title="Corner smoothing" anchor={() => row} open={isOpen()} onClose={() => setOpen(false)}>
-        <ContextMenu>
-          <ContextMenuTrigger class="flex" on:pointerdown={smoothingStep}>
-            <SliderField
-              label="Corner smoothing"
-              value={Math.round(smoothing() * 100)}
-              format={(value) => `${value}%`}
-              resetTo={0}
-              onChange={(value) => writeCornerSmoothing(world, eid, value)}
-            />
-          </ContextMenuTrigger>
-          <ContextMenuContent>
-            <ContextMenuItem disabled={!smoothing()} onSelect={() => writeCornerSmoothing(world, eid, 0)}>
-              Reset to Default
-            </ContextMenuItem>
-          </ContextMenuContent>
-        </ContextMenu>
-        <div class="relative h-5">
-          <Button
-            variant="link"
-            size="small"
-            class="absolute left-[60%] -translate-x-1/2"
-            onClick={() => writeCornerSmoothing(world, eid, 60)}
-          >
-            iOS
-          </Button>
-        </div>
-      </SidePanel>
     </>
   );
 }

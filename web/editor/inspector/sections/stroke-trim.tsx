@@ -1,0 +1,98 @@
+import { getTrimEditTarget, reversePathDirection, setTrimEditTarget } from "@engine/canvas/path";
+import { useLiveField } from "@engine/live";
+import { buildShapeOutline } from "@engine/render/shape";
+import { setComponent } from "@engine/world/core";
+import { JoinedFields, LabelledRow } from "@ui/controls";
+import { Button, ChoiceSelect, TooltipIconButton } from "@ui/kit";
+import { createMemo, Show } from "solid-js";
+import { isVectorPathLayer, LayerField, useDocumentValue, useWorld } from "../layers";
+import { canTrimStroke, ensurePathTrim, type TrimField, writePathTrim } from "../operations/stroke";
+
+const MULTIPLE = [
+  { value: 0, label: "Individually" },
+  { value: 1, label: "Simultaneously" },
+];
+const asPercent = (share: number) => Math.round(share * 1000) / 10;
+
+/** Which part of the outline is drawn, and where on it the line starts. */
+export function StrokeTrimRows(props: { layer: number }) {
+  const world = useWorld();
+  const { Computed, PathTrim, VectorPath } = world.components;
+  const { layer } = props;
+  const applies = useDocumentValue(() => canTrimStroke(world, layer));
+  const start = useLiveField(Computed.trimStart, layer, 0);
+  const end = useLiveField(Computed.trimEnd, layer, 1);
+  const offset = useLiveField(Computed.trimOffset, layer, 0);
+  const mode = useLiveField(PathTrim.mode, layer, 0);
+  const path = useDocumentValue(() => VectorPath[layer]);
+  const hasSeveral = createMemo(
+    () =>
+      path() !== undefined &&
+      isVectorPathLayer(world, layer) &&
+      (buildShapeOutline(world, layer)?.length ?? 0) > 1,
+  );
+  const isEditing = () => getTrimEditTarget() === layer;
+
+  const field = (
+    name: TrimField,
+    label: string,
+    icon: "letter-s" | "letter-e" | "letter-o",
+    value: () => number,
+  ) => (
+    <LayerField
+      aria-label={label}
+      icon={icon}
+      unit="%"
+      step={1}
+      min={name === "offset" ? undefined : 0}
+      max={name === "offset" ? undefined : 100}
+      value={asPercent(value())}
+      onNumber={(percent) => writePathTrim(world, layer, name, percent)}
+      layer={layer}
+      channel={`trim.${name}`}
+      beforeKey={() => ensurePathTrim(world, layer)}
+    />
+  );
+
+  return (
+    <Show when={applies()}>
+      <LabelledRow label="Trim">
+        <JoinedFields>
+          {field("start", "Trim start", "letter-s", start)}
+          {field("end", "Trim end", "letter-e", end)}
+        </JoinedFields>
+      </LabelledRow>
+      <LabelledRow label="Offset">{field("offset", "Trim offset", "letter-o", offset)}</LabelledRow>
+      <LabelledRow label="Start">
+        <Button
+          variant={isEditing() ? "on" : "secondary"}
+          class="min-w-0 flex-1"
+          aria-pressed={isEditing()}
+          onClick={() => setTrimEditTarget(isEditing() ? null : layer)}
+        >
+          {isEditing() ? "Done" : "Edit on canvas"}
+        </Button>
+        <TooltipIconButton
+          icon="switch-flip"
+          label="Reverse direction"
+          onClick={() => reversePathDirection(world, layer)}
+        />
+      </LabelledRow>
+      <Show when={hasSeveral()}>
+        <LabelledRow label="Multiple">
+          <ChoiceSelect
+            label="Trim multiple shapes"
+            choices={MULTIPLE}
+            value={mode()}
+            onChange={(value) =>
+              world.history.transaction("Trim multiple", () => {
+                ensurePathTrim(world, layer);
+                setComponent(world, layer, PathTrim, { mode: value });
+              })
+            }
+          />
+        </LabelledRow>
+      </Show>
+    </Show>
+  );
+}
