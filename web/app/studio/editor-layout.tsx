@@ -1,7 +1,7 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
 import { InspectorPanel } from "@editor/inspector";
 import { MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
-import { TimelineRoot } from "@editor/timeline";
+import { TimelinePanel, TimelineRoot } from "@editor/timeline";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
 import { ProjectHeaderBar } from "./project-header-bar";
@@ -34,7 +34,9 @@ export function EditorLayout() {
           <InspectorPanel />
         </aside>
         <TimelineResizeHandle />
-        <section aria-label="Layers" class="min-h-0 bg-timeline" style="grid-row: 3; grid-column: 1" />
+        <section aria-label="Layers" class="min-h-0 bg-timeline" style="grid-row: 3; grid-column: 1">
+          <TimelinePanel />
+        </section>
         <section
           aria-label="Timeline"
           class="min-h-0 min-w-0 bg-timeline"

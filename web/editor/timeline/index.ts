@@ -1,4 +1,18 @@
 export { timelineControllerOf, useTimeline } from "./controller-of";
+export { ASSET_DRAG_TYPE, registerAssetResolver } from "./drop";
+export {
+  registerScreenSplit,
+  showsAudioMixer,
+  TimelinePanel,
+  toggleAudioMixer,
+} from "./panel/timeline-panel";
 export { clearSelection, selectionTargetOf, selectLayerRow } from "./selection";
-export { openSubItem, registerShaderLabel, registerSubItemOpener, subItemLabel } from "./sub-items";
+export {
+  openSubItem,
+  registerShaderLabel,
+  registerSubItemOpener,
+  registerTextAnimatorOpener,
+  subItemLabel,
+} from "./sub-items";
 export { TimelineRoot } from "./timeline-root";
+export { registerTrackControls, type TrackControls } from "./track-controls";

@@ -70,3 +70,10 @@ export function openSubItem(world: EditorWorld, eid: number): void {
     }
   }
 }
+
+let openAnimator: (world: EditorWorld, animator: number) => void = () => {};
+/** For the panel that edits text animations. */
+export function registerTextAnimatorOpener(open: typeof openAnimator): void {
+  openAnimator = open;
+}
+export const openTextAnimator = (world: EditorWorld, animator: number): void => openAnimator(world, animator);

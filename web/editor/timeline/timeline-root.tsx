@@ -1,14 +1,34 @@
+import { useEngine } from "@editor/engine-provider";
 import { onCleanup, onMount } from "solid-js";
+import { TimelineContextMenu } from "./clip-menu";
 import { useTimeline } from "./controller-of";
+import { dropOnTimeline } from "./drop";
 
 /** The tracks beside the layer list. */
 export function TimelineRoot() {
+  const engine = useEngine();
   const timeline = useTimeline();
   let canvas!: HTMLCanvasElement;
   onMount(() => onCleanup(timeline.attachCanvas(canvas)));
   return (
-    <div class="relative size-full overflow-hidden">
-      <canvas ref={canvas} id="timeline-canvas" class="absolute top-0 left-0 touch-none" />
-    </div>
+    <TimelineContextMenu>
+      <div class="relative size-full overflow-hidden">
+        <canvas
+          ref={canvas}
+          id="timeline-canvas"
+          class="absolute top-0 left-0 touch-none"
+          onDragOver={(event) => {
+            event.preventDefault();
+            if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
+          }}
+          onDrop={(event) => {
+            event.preventDefault();
+            event.stopPropagation();
+            const frame = Math.max(0, timeline.clientToFrame(event.clientX));
+            if (event.dataTransfer) void dropOnTimeline(engine, event.dataTransfer, frame);
+          }}
+        />
+      </div>
+    </TimelineContextMenu>
   );
 }

@@ -1,3 +1,4 @@
+export { addAdjustmentLayer } from "./adjustment-layer";
 export {
   clipEdgeBounds,
   clipRate,

@@ -306,7 +306,10 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
 
   function attachLayers(elements: LayerList): () => void {
     layers = elements;
-    const sizes = new ResizeObserver(() => show({}));
+    const sizes = new ResizeObserver(() => {
+      show({});
+      placeLayerList();
+    });
     sizes.observe(elements.viewport);
     sizes.observe(elements.list);
     return () => {
@@ -336,6 +339,9 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
         show({ scrollY: Math.min(placed.top, placed.top + placed.height - room) });
       }
     },
+    /** The height in the layer list at a place in the window. */
+    clientToRow: (clientY: number): number =>
+      clientY - (layers?.viewport.getBoundingClientRect().top ?? 0) + timelineScrollY(world),
     clientToFrame(clientX: number): number {
       if (!canvas || world.selection.scene === null) return 0;
       const pixels = clientX - canvas.getBoundingClientRect().left;

@@ -6,7 +6,7 @@ export {
   type ImportOptions,
   importMediaAsset,
 } from "./import";
-export { insertAssetIntoScene, placeAsset, placeAssetsAsLayers } from "./insert";
+export { createAssetLayer, insertAssetIntoScene, placeAsset, placeAssetsAsLayers } from "./insert";
 export { detectMimeType } from "./mime";
 export { normalizeImportedFile } from "./normalize";
 export { MAX_IMAGE_SIDE } from "./normalize-image";

@@ -1,4 +1,5 @@
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { loadTranscriptWords, spokenSpan } from "@engine/clips";
+import type { AssetRecord } from "@engine/media/source";
 import {
   appendChild,
   attachComponent,
@@ -26,19 +27,12 @@ interface TrimSeconds {
   end: number;
 }
 
-/** From the first spoken word to the last; null where no words are listed, as in subtitle files. */
-async function transcriptSpan(asset: AssetRecord): Promise<TrimSeconds | null> {
-  if (asset.mimeType !== "application/json") return null;
-  const segments: unknown = JSON.parse(await (await readAssetFile(asset)).text());
-  if (!Array.isArray(segments)) return null;
-  const words = segments.flatMap((segment) => (Array.isArray(segment?.words) ? segment.words : [segment]));
-  const start = Number(words.at(0)?.start);
-  const end = Number(words.at(-1)?.end);
-  return Number.isFinite(start) && Number.isFinite(end) ? { start, end } : null;
-}
+/** From the first spoken word to the last; null where nothing is said or can be read. */
+const transcriptSpan = (asset: AssetRecord): Promise<TrimSeconds | null> =>
+  loadTranscriptWords(asset).then(spokenSpan, () => null);
 
 /** Makes the layer for an asset, without a parent. Call it inside a transaction. */
-function createAssetLayer(world: EditorWorld, asset: AssetRecord, span: TrimSeconds | null): number {
+export function createAssetLayer(world: EditorWorld, asset: AssetRecord, span: TrimSeconds | null): number {
   const { Name, Geometry, Caption, Trim, Paint, AssetId, Hidden, Audio, KeepAspectRatio } = world.components;
   const layer = createEntity(world);
   setComponent(world, layer, Name, asset.name);

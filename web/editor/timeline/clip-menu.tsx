@@ -1,0 +1,143 @@
+import { copiedEasing, copyEasing, copyKeyframes, pasteEasing, pasteKeyframes } from "@engine/animation";
+import {
+  duplicateSelection,
+  groupSelection,
+  hasSelectedGroup,
+  selectEntities,
+  ungroupSelection,
+} from "@engine/clips";
+import { hasCopiedKeyframes, keysLabel } from "@engine/world/commands";
+import { type EditorWorld, hasComponent, reorderSelection } from "@engine/world/core";
+import {
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuSeparator,
+  ContextMenuShortcut,
+  ContextMenuTrigger,
+} from "@ui/kit";
+import { createSignal, type ParentProps, Show } from "solid-js";
+import type { ContextTarget } from "./canvas/surface";
+import { clipAsset } from "./clips/clip-media";
+import { useTimeline } from "./controller-of";
+import { toggleTag } from "./panel/layer-row";
+import { useWorld } from "./panel/list-state";
+import { selectedKeyframes, selectKeyframe } from "./selection";
+
+/** The menu of the tracks: for the clip, the keyframe or the easing under the pointer. Empty ground has none. */
+export function TimelineContextMenu(props: ParentProps) {
+  const world = useWorld();
+  const timeline = useTimeline();
+  const [target, setTarget] = createSignal<ContextTarget | null>(null);
+
+  const choose = (event: MouseEvent) => {
+    const { Deleted, Selected } = world.components;
+    const found = timeline
+      .targetsAt(event.clientX, event.clientY)
+      .find(({ eid }) => !hasComponent(world, eid, Deleted));
+    setTarget(found ?? null);
+    if (!found) {
+      event.preventDefault();
+      event.stopPropagation();
+      return;
+    }
+    // What is selected already stays so, and the menu is about all of it.
+    if (found.kind === "chip" || hasComponent(world, found.eid, Selected)) return;
+    if (found.kind === "clip") selectEntities(world, [found.eid]);
+    else selectKeyframe(world, found.eid);
+  };
+
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger
+        class="size-full"
+        ref={(element: HTMLElement) => element.addEventListener("contextmenu", choose, { capture: true })}
+      >
+        {props.children}
+      </ContextMenuTrigger>
+      <ContextMenuContent>
+        <Show when={target()} keyed>
+          {({ kind, eid }) =>
+            kind === "clip" ? <ClipMenu clip={eid} /> : <KeyframeMenu keyframe={eid} kind={kind} />
+          }
+        </Show>
+      </ContextMenuContent>
+    </ContextMenu>
+  );
+}
+
+function MenuItem(props: { label: string; keys?: string; disabled?: boolean; onSelect: () => void }) {
+  return (
+    <ContextMenuItem disabled={props.disabled} onSelect={props.onSelect}>
+      {props.label}
+      <Show when={props.keys}>
+        {(keys) => <ContextMenuShortcut>{keysLabel(keys())}</ContextMenuShortcut>}
+      </Show>
+    </ContextMenuItem>
+  );
+}
+
+function ClipMenu(props: { clip: number }) {
+  const world = useWorld();
+  const { Muted, PictureOff } = world.components;
+  const type = clipAsset(world, props.clip)?.type;
+  const word = (tag: typeof Muted) => (hasComponent(world, props.clip, tag) ? "Restore" : "Remove");
+  const run = (action: (current: EditorWorld) => unknown) => () => void action(world);
+  return (
+    <>
+      <MenuItem label="Group" keys="Mod+G" onSelect={run((current) => groupSelection(current))} />
+      <Show when={hasSelectedGroup(world)}>
+        <MenuItem label="Ungroup" keys="Shift+Mod+G" onSelect={run(ungroupSelection)} />
+      </Show>
+      <MenuItem label="Duplicate" keys="Mod+D" onSelect={run((current) => duplicateSelection(current))} />
+      <MenuItem
+        label="Bring to front"
+        keys="]"
+        onSelect={run((current) => reorderSelection(current, "front"))}
+      />
+      <MenuItem
+        label="Send to back"
+        keys="["
+        onSelect={run((current) => reorderSelection(current, "back"))}
+      />
+      <Show when={type === "VIDEO" || type === "AUDIO"}>
+        <ContextMenuSeparator />
+        <MenuItem label={`${word(Muted)} audio`} onSelect={() => toggleTag(world, props.clip, Muted)} />
+      </Show>
+      <Show when={type === "VIDEO"}>
+        <MenuItem
+          label={`${word(PictureOff)} video`}
+          onSelect={() => toggleTag(world, props.clip, PictureOff)}
+        />
+      </Show>
+    </>
+  );
+}
+
+function KeyframeMenu(props: { keyframe: number; kind: "keyframe" | "chip" }) {
+  const world = useWorld();
+  const isChip = props.kind === "chip";
+  const copyEase = () => copyEasing(world.components.Keyframe.easing[props.keyframe] ?? "");
+  const pasteEase = () =>
+    pasteEasing(world, [...(isChip ? [props.keyframe] : []), ...selectedKeyframes(world)]);
+  return (
+    <>
+      <Show when={!isChip}>
+        <MenuItem label="Copy keyframes" keys="Mod+C" onSelect={() => copyKeyframes(world)} />
+        <MenuItem
+          label="Paste keyframes"
+          keys="Mod+V"
+          disabled={!hasCopiedKeyframes()}
+          onSelect={() => pasteKeyframes(world, { explicit: true })}
+        />
+      </Show>
+      <MenuItem label="Copy ease" keys={isChip ? "Mod+C" : undefined} onSelect={copyEase} />
+      <MenuItem
+        label="Paste ease"
+        keys={isChip ? "Mod+V" : undefined}
+        disabled={copiedEasing() === null}
+        onSelect={pasteEase}
+      />
+    </>
+  );
+}

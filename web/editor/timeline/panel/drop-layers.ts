@@ -1,0 +1,113 @@
+import { entityScreenTransform } from "@engine/canvas/camera";
+import { keepStackingOrder, rippleSequentialChildren } from "@engine/clips";
+import { selectedForEdit } from "@engine/world/commands";
+import {
+  appendChild,
+  attachComponent,
+  type EditorWorld,
+  entitySubtree,
+  hasComponent,
+  layersInOrder,
+  parentOf,
+  removeChild,
+  setComponent,
+} from "@engine/world/core";
+import { applyAffine, invertAffine, moveAlongAxis, multiplyAffine } from "@engine/world/geometry";
+import { type PlacedRow, type TimelineRows, timelineRows } from "../canvas/rows";
+import { selectionTargetOf } from "../selection";
+
+export interface LayerDropTarget {
+  /** The row at which the mark shows. */
+  row: number;
+  layer: number;
+  position: "above" | "below" | "inside";
+}
+
+/** The layer row at a height of the list; what belongs to a layer counts as the layer. */
+function layerRowAt({ list }: TimelineRows, y: number): PlacedRow | null {
+  let placed = list.find(({ top, height }) => y >= top && y < top + height) ?? null;
+  while (placed && placed.row.kind !== "geometry") placed = placed.parent;
+  return placed;
+}
+
+/** Where selected layers go that are let go at a height of the layer list. */
+export function findLayerDropTarget(world: EditorWorld, y: number): LayerDropTarget | null {
+  const { Selected, Group } = world.components;
+  const rows = timelineRows(world);
+  const placed = layerRowAt(rows, y);
+  if (!placed || placed.row.velkZoomClips) return null;
+  const layer = selectionTargetOf(world, placed.row.eid);
+  if (hasComponent(world, layer, Selected)) return null;
+  const share = (y - placed.top) / placed.height;
+  const target = (position: LayerDropTarget["position"]) => ({ row: placed.row.eid, layer, position });
+  if (hasComponent(world, layer, Group)) {
+    if (share < 0.25) return target("above");
+    if (share <= 0.75) return target("inside");
+  } else if (share < 0.5) {
+    return target("above");
+  }
+  // Below an open group stands its first layer.
+  const first = placed.row.expanded && placed.row.children.find(({ kind }) => kind === "geometry");
+  if (!first) return target("below");
+  return hasComponent(world, first.eid, Selected)
+    ? null
+    : { row: first.eid, layer: first.eid, position: "above" };
+}
+
+/** Moves a layer to another parent. It stays where it is on the canvas and in time. */
+function reparent(world: EditorWorld, layer: number, parent: number): void {
+  const { Computed, Delay, Position } = world.components;
+  const from = parentOf(world, layer);
+  if (from === parent) return;
+  const change = multiplyAffine(
+    invertAffine(entityScreenTransform(world, parent)),
+    entityScreenTransform(world, from),
+  );
+  const start = Computed.delay[layer] ?? 0;
+  const [x, y] = [Position.x[layer] ?? 0, Position.y[layer] ?? 0];
+  if (from !== null) removeChild(world, layer, from);
+  appendChild(world, layer, parent);
+  const to = applyAffine(change, x, y);
+  if (hasComponent(world, layer, Position)) {
+    for (const axis of ["x", "y"] as const) {
+      const by = Math.round(to[axis] - (axis === "x" ? x : y));
+      if (by) moveAlongAxis(world, layer, axis, (axis === "x" ? x : y) + by, { by });
+    }
+  }
+  const late = (Computed.delay[layer] ?? 0) - start;
+  if (late) setComponent(world, layer, Delay, (Delay[layer] ?? 0) - late);
+}
+
+/** Drops the selected layers above, below or inside another one. */
+export function reparentSelectedLayers(
+  world: EditorWorld,
+  { layer: target, position }: LayerDropTarget,
+): void {
+  const { Expanded } = world.components;
+  const parent = position === "inside" ? target : parentOf(world, target);
+  if (parent === null) return;
+  const selected = new Set(selectedForEdit(world));
+  const isInside = (eid: number) => {
+    for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at))
+      if (selected.has(at)) return true;
+    return false;
+  };
+  const listed = timelineRows(world).list.map(({ row }) => row.eid);
+  const moved = [...selected]
+    .filter((eid) => eid !== world.selection.scene && !isInside(eid))
+    .sort((a, b) => listed.indexOf(a) - listed.indexOf(b));
+  if (!moved.length || moved.some((eid) => entitySubtree(world, eid).includes(parent))) return;
+
+  world.history.transaction("Reparent layers", () => {
+    if (position === "inside") attachComponent(world, parent, Expanded);
+    for (const eid of moved) reparent(world, eid, parent);
+    // From the topmost row down.
+    const order = layersInOrder(world, parent)
+      .toReversed()
+      .filter((eid) => !moved.includes(eid));
+    const at = position === "inside" ? 0 : order.indexOf(target) + (position === "below" ? 1 : 0);
+    order.splice(at, 0, ...moved);
+    keepStackingOrder(world, order.toReversed());
+    rippleSequentialChildren(world, parent);
+  });
+}

@@ -1,0 +1,89 @@
+import { useLiveValue } from "@engine/live";
+import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from "@ui/kit";
+import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
+import { type PlacedRow, rowsBetween, timelineRows } from "../canvas/rows";
+import { useTimeline } from "../controller-of";
+import { clearSelection } from "../selection";
+import { KeyframeTrackRow } from "./keyframe-track-row";
+import { LayerMenu } from "./layer-menu";
+import { LayerRow } from "./layer-row";
+import { LayerListProvider, useWorld } from "./list-state";
+import { SubItemRow } from "./sub-item-row";
+
+/** Rows kept ready above and below the view. */
+const OVERSCAN = 120;
+
+const ROW_COMPONENTS = {
+  geometry: LayerRow,
+  "keyframe-track": KeyframeTrackRow,
+  "sub-item": SubItemRow,
+};
+
+/** The names beside the tracks. Only rows in view are in the page, however many layers there are. */
+export function LayerList() {
+  const world = useWorld();
+  const timeline = useTimeline();
+  const rows = useLiveValue(timelineRows, timelineRows(world));
+  const placedRows = createMemo(() => new Map(rows().list.map((placed) => [placed.row.eid, placed])));
+  const shown = createMemo(() => {
+    const { top, bottom } = timeline.rowsInView();
+    return rowsBetween(rows(), top - OVERSCAN, bottom + OVERSCAN).map(({ row }) => row.eid);
+  });
+  const [menuRow, setMenuRow] = createSignal<PlacedRow | null>(null);
+  let list!: HTMLDivElement;
+  let viewport!: HTMLDivElement;
+  onMount(() => onCleanup(timeline.attachLayers({ list, viewport })));
+
+  /** The menu is about the layer under the pointer; elsewhere there is none. */
+  const chooseMenu = (event: MouseEvent) => {
+    const row = (event.target as Element).closest<HTMLElement>("[data-layer-eid]");
+    const placed = placedRows().get(Number(row?.dataset.layerEid)) ?? null;
+    setMenuRow(placed);
+    if (placed) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  return (
+    <LayerListProvider>
+      <ContextMenu>
+        <ContextMenuTrigger
+          ref={(element: HTMLElement) => {
+            viewport = element as HTMLDivElement;
+            element.addEventListener("contextmenu", chooseMenu, { capture: true });
+          }}
+          data-timeline-layers-viewport
+          class="group/list relative min-h-0 overflow-hidden"
+        >
+          <div
+            ref={list}
+            data-timeline-layers
+            class="relative min-h-full will-change-transform"
+            style={{ height: `${rows().height}px` }}
+            onPointerDown={(event) => {
+              if (event.button === 0 && event.target === event.currentTarget) clearSelection(world);
+            }}
+          >
+            <For each={shown()}>{(eid) => <Row placed={placedRows().get(eid)} />}</For>
+          </div>
+        </ContextMenuTrigger>
+        <ContextMenuContent class="min-w-40">
+          <Show when={menuRow()} keyed>
+            {(placed) => <LayerMenu placed={placed} />}
+          </Show>
+        </ContextMenuContent>
+      </ContextMenu>
+    </LayerListProvider>
+  );
+}
+
+function Row(props: { placed: PlacedRow | undefined }) {
+  // A row that is just going away keeps its last place.
+  const placed = createMemo<PlacedRow>((last) => props.placed ?? last!);
+  const Component = ROW_COMPONENTS[placed().row.kind];
+  return (
+    <div class="absolute inset-x-0" style={{ top: `${placed().top}px`, height: `${placed().height}px` }}>
+      <Component placed={placed()} />
+    </div>
+  );
+}

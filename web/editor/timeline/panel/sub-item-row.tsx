@@ -1,0 +1,155 @@
+import { useLiveField, useLiveValue } from "@engine/live";
+import {
+  getAnimationStrength,
+  hasStrengthKeyAt,
+  keyAnimationStrength,
+  toggleStrengthKey,
+} from "@engine/text-animator";
+import { hasComponent, PaintKind } from "@engine/world/core";
+import {
+  FillColorPicker,
+  FloatingPanel,
+  FloatingPanelClose,
+  FloatingPanelContent,
+  FloatingPanelHeader,
+  FloatingPanelSeparator,
+  FloatingPanelTitle,
+  KeyframeToggle,
+  NumberField,
+} from "@ui/controls";
+import { cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
+import { createSignal, Show } from "solid-js";
+import type { PlacedRow } from "../canvas/rows";
+import { openSubItem, openTextAnimator, subItemLabel } from "../sub-items";
+import { TimelineKeyframeToggle, TrackRowFrame } from "./keyframe-track-row";
+import { Expander } from "./layer-row";
+import { INDENT, TONE_CLASSES, useRowHover, useRowTone, useWorld } from "./list-state";
+
+/** A fill, stroke, shadow, effect or animation that has keyframes. */
+export function SubItemRow(props: { placed: PlacedRow }) {
+  const world = useWorld();
+  const { eid, velkMergedTracks } = props.placed.row;
+  const label = useLiveValue((current) => subItemLabel(current, eid), subItemLabel(world, eid));
+  const isAnimator = hasComponent(world, eid, world.components.TextAnimator);
+  const open = () => openSubItem(world, eid);
+  const openAnimator = () => isAnimator && openTextAnimator(world, eid);
+  return (
+    <Show
+      when={velkMergedTracks}
+      fallback={<PlainRow placed={props.placed} label={label()} onClick={open} onDblClick={openAnimator} />}
+    >
+      {(merged) => (
+        <TrackRowFrame
+          placed={props.placed}
+          tracks={merged().map((row) => row.eid)}
+          label={label()}
+          onClick={open}
+          onDblClick={openAnimator}
+          toggle={
+            isAnimator ? (
+              <StrengthToggle eid={eid} />
+            ) : (
+              <KeyframeToggle target={eid} property="color" class="size-4" />
+            )
+          }
+        >
+          <Show when={world.components.Paint[eid] === PaintKind.SOLID && !isAnimator}>
+            <FillAtPlayheadButton eid={eid} />
+          </Show>
+          <Show when={isAnimator}>
+            <StrengthField eid={eid} />
+          </Show>
+        </TrackRowFrame>
+      )}
+    </Show>
+  );
+}
+
+function PlainRow(props: { placed: PlacedRow; label: string; onClick: () => void; onDblClick: () => void }) {
+  const tone = useRowTone(() => props.placed);
+  const hover = useRowHover(props.placed.row.eid);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: what it opens is reached in the panels too
+    // biome-ignore lint/a11y/useKeyWithClickEvents: what it opens is reached in the panels too
+    <div
+      data-layer-label
+      class={cn("flex size-full items-center overflow-hidden pr-2", TONE_CLASSES[tone()])}
+      style={{ "padding-left": `${6 + props.placed.depth * INDENT}px` }}
+      {...hover}
+      onClick={() => props.onClick()}
+      onDblClick={() => props.onDblClick()}
+    >
+      <span class="flex items-center" style={{ transform: "translateX(var(--layer-x))" }}>
+        <Expander row={() => props.placed} />
+        <span class="whitespace-nowrap">{props.label}</span>
+      </span>
+    </div>
+  );
+}
+
+/** The fill whose colours are open. One for the page. */
+const [openFillPopover, setOpenFillPopover] = createSignal<number | null>(null);
+
+function FillAtPlayheadButton(props: { eid: number }) {
+  const world = useWorld();
+  const [anchor, setAnchor] = createSignal<HTMLElement>();
+  const color = useLiveField(world.components.Computed.color, props.eid, 0xe0e0e0);
+  const css = () => `#${color().toString(16).padStart(6, "0")}`;
+  const isOpen = () => openFillPopover() === props.eid;
+  return (
+    <span data-no-drag class="flex">
+      <Tooltip>
+        <TooltipTrigger
+          ref={setAnchor}
+          type="button"
+          aria-label="Fill colour"
+          aria-expanded={isOpen()}
+          class="size-4 rounded-xs border border-border-input"
+          style={{ background: css() }}
+          onClick={() => setOpenFillPopover(isOpen() ? null : props.eid)}
+        />
+        <TooltipContent>Fill colour at the playhead</TooltipContent>
+      </Tooltip>
+      <FloatingPanel open={isOpen} anchorRef={anchor}>
+        <FloatingPanelHeader>
+          <FloatingPanelTitle>Fill</FloatingPanelTitle>
+          <FloatingPanelClose onClose={() => setOpenFillPopover(null)} />
+        </FloatingPanelHeader>
+        <FloatingPanelSeparator />
+        <FloatingPanelContent>
+          <FillColorPicker fillEid={props.eid} />
+        </FloatingPanelContent>
+      </FloatingPanel>
+    </span>
+  );
+}
+
+function StrengthField(props: { eid: number }) {
+  const world = useWorld();
+  const percent = useLiveValue((current) => Math.round(getAnimationStrength(current, props.eid) * 100), 100);
+  return (
+    <NumberField
+      aria-label="Strength"
+      autoSelect
+      limitEvents
+      skipEmpty
+      value={percent()}
+      unit="%"
+      min={0}
+      max={100}
+      step={1}
+      onNumber={(entered) => keyAnimationStrength(world, props.eid, entered / 100)}
+    />
+  );
+}
+
+function StrengthToggle(props: { eid: number }) {
+  const world = useWorld();
+  const isActive = useLiveValue((current) => hasStrengthKeyAt(current, props.eid), false);
+  return (
+    <TimelineKeyframeToggle
+      state={isActive() ? "active" : "keyed"}
+      onToggle={() => toggleStrengthKey(world, props.eid)}
+    />
+  );
+}

@@ -1,0 +1,42 @@
+import { TRIM_TO_END } from "@engine/world/animation";
+import { selectedForEdit, uniqueLayerName } from "@engine/world/commands";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  hasComponent,
+  sceneOf,
+  setComponent,
+} from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+import { selectEntities } from "./selection";
+
+/** Adds a layer over the open scene whose effects change the layers selected now, or all below it. */
+export function addAdjustmentLayer(world: EditorWorld): number | null {
+  const { AdjustmentLayer, AdjustTargets, Computed, IsMask, Name, Position, Trim } = world.components;
+  const { scene } = world.selection;
+  if (scene === null) return null;
+  const targets = selectedForEdit(world).filter(
+    (eid) =>
+      eid !== scene &&
+      sceneOf(world, eid) === scene &&
+      !hasComponent(world, eid, AdjustmentLayer) &&
+      !hasComponent(world, eid, IsMask),
+  );
+  const side = (length: number | undefined) => Math.max(1, Math.round(length ?? 1));
+  const layer = world.history.transaction("Add adjustment layer", () => {
+    const added = createEntity(world);
+    attachComponent(world, added, AdjustmentLayer);
+    setComponent(world, added, Name, uniqueLayerName(world, "Adjustment Layer"));
+    setComponent(world, added, Position, { x: 0, y: 0 });
+    setComponent(world, added, Trim, { start: 0, end: TRIM_TO_END });
+    setComponent(world, added, AdjustTargets, { eids: targets });
+    // Without a place of its own it comes to stand in front.
+    appendChild(world, added, scene);
+    resizeEntity(world, added, { width: side(Computed.width[scene]), height: side(Computed.height[scene]) });
+    return added;
+  });
+  selectEntities(world, [layer]);
+  return layer;
+}
