@@ -57,33 +57,55 @@ export function createCopier(world: EditorWorld, shapeByPlacement = false) {
     onSettled: notifySelectionChanged,
   };
   return {
-    /** Copies one layer under a parent, in front of what is there. Answers originals with their copies. */
-    insert({ projectId, root, records }: CopiedEntities, parent: number | null): Map<number, number> | null {
-      const front = layersInOrder(world, parent).at(-1);
-      const rows = records.map((record) => {
-        const row = { ...record };
-        // Two frames with one key could not be told apart by those that refer to it.
-        if (isFrameKey(row.Key)) row.Key = newFrameKey();
-        if (row.eid === root) {
-          delete row.ChildOf;
-          if (parent !== null) row.ChildOf = parent;
-          row.ItemIndex = front === undefined ? 0 : (world.components.ItemIndex[front] ?? 0) + 1;
-        }
-        return row;
-      });
+    /**
+     * Copies layers, each under the parent that `parentFor` names, in front of what is there. Answers every
+     * original with its copy.
+     */
+    insert(
+      originals: readonly CopiedEntities[],
+      parentFor: (original: CopiedEntities) => number | null,
+    ): Map<number, number> {
+      const fronts = new Map<number | null, number>();
+      const nextIndex = (parent: number | null) => {
+        const front = layersInOrder(world, parent).at(-1);
+        const index =
+          fronts.get(parent) ?? (front === undefined ? -1 : (world.components.ItemIndex[front] ?? 0));
+        fronts.set(parent, index + 1);
+        return index + 1;
+      };
+      const rows = originals.flatMap((original) =>
+        original.records.map((record) => {
+          const row = { ...record };
+          // Two frames with one key could not be told apart by those that refer to it.
+          if (isFrameKey(row.Key)) row.Key = newFrameKey();
+          if (row.eid === original.root) {
+            const parent = parentFor(original);
+            delete row.ChildOf;
+            if (parent !== null) row.ChildOf = parent;
+            row.ItemIndex = nextIndex(parent);
+          }
+          return row;
+        }),
+      );
       const copies = instantiateEntityRows(world, rows);
-      const copy = copies.get(root);
-      if (copy === undefined || !isLive(world, copy) || !isLayer(world, copy)) {
-        for (const eid of copies.values()) if (isLive(world, eid)) deleteEntity(world, eid);
-        return null;
-      }
-      for (const { eid, Key: sourceKey, MountScript } of records) {
-        const copyEid = copies.get(eid);
-        if (copyEid === undefined || typeof sourceKey !== "string" || !sourceKey) continue;
-        templates.keyedCopies.push({ sourceKey, copyEid });
-        if (!MountScript || !sourceKey.startsWith("velk:")) continue;
-        const isHere = projectId === world.projectId && isLive(world, eid);
-        templates.copies.push({ sourceEid: isHere ? eid : null, copyEid });
+      for (const { projectId, root, records } of originals) {
+        const copy = copies.get(root)!;
+        if (!isLive(world, copy) || !isLayer(world, copy)) {
+          for (const { eid } of records) {
+            const member = copies.get(eid)!;
+            if (isLive(world, member)) deleteEntity(world, member);
+            copies.delete(eid);
+          }
+          continue;
+        }
+        for (const { eid, Key: sourceKey, MountScript } of records) {
+          const copyEid = copies.get(eid)!;
+          if (typeof sourceKey !== "string" || !sourceKey) continue;
+          templates.keyedCopies.push({ sourceKey, copyEid });
+          if (!MountScript || !sourceKey.startsWith("velk:")) continue;
+          const isHere = projectId === world.projectId && isLive(world, eid);
+          templates.copies.push({ sourceEid: isHere ? eid : null, copyEid });
+        }
       }
       return copies;
     },

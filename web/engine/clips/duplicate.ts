@@ -44,11 +44,8 @@ export function duplicateSelection(world: EditorWorld, { offset = true } = {}): 
   const copier = createCopier(world);
   world.history.transaction("Duplicate", () => {
     pushSelectionRestore(world);
-    const copies = new Map<number, number>();
-    for (const original of originals) {
-      const copy = copier.insert(original, parentOf(world, original.root))?.get(original.root);
-      if (copy !== undefined) copies.set(original.root, copy);
-    }
+    const made = copier.insert(originals, ({ root }) => parentOf(world, root));
+    const copies = new Map(roots.flatMap((root) => (made.has(root) ? [[root, made.get(root)!]] : [])));
     stackAboveOriginals(world, copies);
     const onCanvas = [...copies].filter(([, copy]) => parentOf(world, copy) === null);
     if (offset) placeCopiesBeside(world, new Map(onCanvas));

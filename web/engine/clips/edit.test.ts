@@ -154,10 +154,10 @@ describe("groups", () => {
   });
 
   test("of clips that play in turn wait for one another", () => {
-    const clips = [layer({ span: [0, 30] }), layer({ span: [10, 70] }), layer({ span: [200, 210] })];
+    const clips = [layer({ x: 50, span: [0, 30] }), layer({ span: [10, 70] }), layer({ span: [200, 210] })];
     selectEntities(world, clips);
-    const sequence = groupSelection(world, true)!;
-    expect(at(sequence)).toEqual([0, 0]);
+    groupSelection(world, true);
+    expect(at(clips[0])).toEqual([50, 0]);
     expect(clips.map((clip) => world.components.Computed.start[clip])).toEqual([0, 30, 200]);
   });
 });
@@ -211,10 +211,7 @@ describe("deleting", () => {
 });
 
 describe("splitting", () => {
-  const span = (eid: number) => [
-    world.components.Computed.start[eid],
-    world.components.Computed.end[eid],
-  ];
+  const span = (eid: number) => [world.components.Computed.start[eid], world.components.Computed.end[eid]];
 
   test("cuts a clip into two that play in turn", () => {
     const { Computed, Paint, VideoDecoder, PlaybackRate } = world.components;

@@ -19,8 +19,9 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { applyAffine, moveAlongAxis, type Point } from "@engine/world/geometry";
+import { rippleSequentialChildren } from "./overlaps";
 import { selectEntities } from "./selection";
-import { keepStackingOrder } from "./stacking";
+import { arrangeLayers } from "./stacking";
 
 export const positionOf = (world: EditorWorld, eid: number): Point => {
   const { Position } = world.components;
@@ -62,34 +63,14 @@ function cornerOf(world: EditorWorld, layers: readonly number[]): Point {
   return { x: Math.round(corner.x), y: Math.round(corner.y) };
 }
 
-/** Lets clips that play one after another wait for the end of those before. */
-export function spreadClips(world: EditorWorld, clips: readonly number[]): void {
-  const { Computed, Delay } = world.components;
-  const inTime = clips.toSorted((a, b) => (Computed.start[a] ?? 0) - (Computed.start[b] ?? 0));
-  let end = Number.NEGATIVE_INFINITY;
-  for (const clip of inTime) {
-    const wait = end - (Computed.start[clip] ?? 0);
-    if (wait > 0) {
-      const delay = hasComponent(world, clip, Delay) ? (Delay[clip] ?? 0) : 0;
-      setComponent(world, clip, Delay, delay + wait);
-    }
-    end = Math.max(end, Computed.end[clip] ?? 0);
-  }
-}
-
-/** An empty group that stands at `index` among its siblings. */
-export function createGroup(
-  world: EditorWorld,
-  options: { parent: number | null; sequence: boolean; position: Point; index?: number },
-): number {
-  const { Group, Sequential, Position, Name, ItemIndex } = world.components;
+/** An empty group that stands nowhere yet. */
+export function createGroup(world: EditorWorld, asSequence: boolean, position: Point): number {
+  const { Group, Sequential, Position, Name } = world.components;
   const group = createEntity(world);
   attachComponent(world, group, Group);
-  if (options.sequence) attachComponent(world, group, Sequential);
-  setComponent(world, group, Position, options.position);
-  setComponent(world, group, Name, uniqueLayerName(world, options.sequence ? "Sequence" : "Group"));
-  if (options.index !== undefined) setComponent(world, group, ItemIndex, options.index);
-  if (options.parent !== null) appendChild(world, group, options.parent);
+  if (asSequence) attachComponent(world, group, Sequential);
+  else setComponent(world, group, Position, position);
+  setComponent(world, group, Name, uniqueLayerName(world, asSequence ? "Sequence" : "Group"));
   return group;
 }
 
@@ -117,20 +98,19 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
     const parent = parentOf(world, front);
     const order = layersInOrder(world, parent);
     const position = asSequence ? { x: 0, y: 0 } : cornerOf(world, members);
-    const index = world.components.ItemIndex[front] ?? 0;
-    const group = createGroup(world, { parent, sequence: asSequence, position, index });
+    const group = createGroup(world, asSequence, position);
+    arrangeLayers(world, group, members);
     for (const eid of members) {
-      reparent(world, eid, group);
       shiftPosition(world, eid, { x: -position.x, y: -position.y });
       updateLocalTransform(world, eid);
     }
-    keepStackingOrder(world, members);
-    if (asSequence) spreadClips(world, members);
     const inside = new Set(members);
-    keepStackingOrder(
+    arrangeLayers(
       world,
+      parent,
       order.flatMap((eid) => (eid === front ? group : inside.has(eid) ? [] : eid)),
     );
+    if (asSequence) rippleSequentialChildren(world, group);
     selectEntities(world, [group]);
     return group;
   });
@@ -139,7 +119,7 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
 /** Puts the layers of groups in their groups' places, as one step. Layers that masked a group become ordinary ones. */
 export function ungroupEntities(world: EditorWorld, groups: readonly number[], label: string): void {
   if (!groups.length) return;
-  const { IsMask, MaskMode, Delay, Deleted } = world.components;
+  const { IsMask, ItemIndex, MaskMode, Delay, Deleted } = world.components;
   world.history.transaction(label, () => {
     const freed = new Set<number>();
     for (const group of groups) {
@@ -155,8 +135,15 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
         detachComponent(world, eid, IsMask);
         detachComponent(world, eid, MaskMode);
       }
-      for (const eid of [...masks, ...inside]) {
-        reparent(world, eid, parent);
+      const members = [...masks, ...inside];
+      // Out of the way of the numbers that its layers get.
+      setComponent(world, group, ItemIndex, around.length + members.length);
+      arrangeLayers(
+        world,
+        parent,
+        around.flatMap((eid) => (eid === group ? members : eid)),
+      );
+      for (const eid of members) {
         shiftPosition(world, eid, position);
         const own = hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0;
         if (delay) setComponent(world, eid, Delay, own + delay);
@@ -165,10 +152,6 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
       }
       deleteEntity(world, group);
       freed.delete(group);
-      keepStackingOrder(
-        world,
-        around.flatMap((eid) => (eid === group ? [...masks, ...inside] : eid)),
-      );
     }
     selectEntities(world, freed);
   });

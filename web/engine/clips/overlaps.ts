@@ -142,7 +142,7 @@ export function carveSpanFromClip(
     setClipEnd(world, clip, spanStart);
   } else {
     const copier = createCopier(world);
-    const rest = copier.insert(copyEntities(world, clip), parentOf(world, clip))?.get(clip);
+    const rest = copier.insert([copyEntities(world, clip)], () => parentOf(world, clip)).get(clip);
     setClipEnd(world, clip, spanStart);
     if (rest !== undefined) setClipStart(world, rest, spanEnd);
     copier.settle();

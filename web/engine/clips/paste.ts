@@ -1,5 +1,12 @@
 import { type CopiedEntities, getCopiedEntities } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, noneOf, queryEntities, setComponent } from "@engine/world/core";
+import {
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { createCopier, isLive } from "./copies";
 import { pushSelectionRestore } from "./duplicate";
@@ -56,20 +63,23 @@ export function pasteEntities(world: EditorWorld): boolean {
   const copier = createCopier(world, true);
   world.history.transaction("Paste", () => {
     pushSelectionRestore(world);
+    // Frames lie side by side on the canvas, never in one another.
+    const targetOf = (entry: CopiedEntities) =>
+      isScene(entry) ? null : (container ?? ownPlace(world, entry));
+    const copies = copier.insert(copied, targetOf);
     const pasted: number[] = [];
     const frames = new Map<number, number>();
     for (const entry of copied) {
-      // Frames lie side by side on the canvas, never in one another.
-      const target = isScene(entry) ? null : (container ?? ownPlace(world, entry));
-      const copy = copier.insert(entry, target)?.get(entry.root);
+      const copy = copies.get(entry.root);
       if (copy === undefined) continue;
       pasted.push(copy);
-      const record = entry.records.find(({ eid }) => eid === entry.root);
+      const target = parentOf(world, copy);
+      const from = entry.records.find(({ eid }) => eid === entry.root)?.ChildOf;
       if (target === null) {
         if (isScene(entry)) frames.set(entry.root, copy);
-      } else if (record?.ChildOf !== target && hasComponent(world, target, world.components.Scene)) {
+      } else if (from !== target && hasComponent(world, target, world.components.Scene)) {
         // Layers that lay on the canvas itself stay in place where the frame lies under them.
-        bringInside(world, copy, target, record?.ChildOf === undefined ? positionOf(world, target) : null);
+        bringInside(world, copy, target, from === undefined ? positionOf(world, target) : null);
       }
     }
     placeCopiesBeside(world, frames);

@@ -15,9 +15,9 @@ import {
 } from "@engine/world/core";
 import { setClipEnd, setClipStart } from "./clip-edges";
 import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
-import { createGroup, reparent } from "./grouping";
+import { createGroup } from "./grouping";
 import { selectEntities } from "./selection";
-import { keepStackingOrder } from "./stacking";
+import { arrangeLayers } from "./stacking";
 
 /** A frame that a template fills cannot be cut like a clip; whoever knows templates may cut it another way. */
 let splitTemplate: (world: EditorWorld, scene: number) => void = () => {};
@@ -60,19 +60,17 @@ function handOverDecoders(world: EditorWorld, clip: number, copies: ReadonlyMap<
 
 /** Two clips that stood free now play one after the other. */
 function wrapPair(world: EditorWorld, clip: number, copy: number): void {
-  const { Group, Sequential, ClipHeight, ItemIndex } = world.components;
+  const { Group, Sequential, ClipHeight } = world.components;
   const parent = parentOf(world, clip);
   if (parent === null || hasComponent(world, parent, Group) || hasComponent(world, parent, Sequential))
     return;
   const order = layersInOrder(world, parent);
-  const index = ItemIndex[clip] ?? 0;
-  const sequence = createGroup(world, { parent, sequence: true, position: { x: 0, y: 0 }, index });
+  const sequence = createGroup(world, true, { x: 0, y: 0 });
   if (hasComponent(world, clip, ClipHeight)) setComponent(world, sequence, ClipHeight, ClipHeight[clip]);
-  reparent(world, clip, sequence);
-  reparent(world, copy, sequence);
-  keepStackingOrder(world, [clip, copy]);
-  keepStackingOrder(
+  arrangeLayers(world, sequence, [clip, copy]);
+  arrangeLayers(
     world,
+    parent,
     order.flatMap((eid) => (eid === clip ? sequence : eid === copy ? [] : eid)),
   );
 }
@@ -95,11 +93,12 @@ export function splitAtPlayhead(world: EditorWorld): void {
   }
   const copier = createCopier(world);
   world.history.transaction("Split", () => {
+    const originals = clips.map((clip) => copyEntities(world, clip));
+    const copies = copier.insert(originals, ({ root }) => parentOf(world, root));
     const pairs = new Map<number, number>();
     for (const clip of clips) {
-      const copies = copier.insert(copyEntities(world, clip), parentOf(world, clip));
-      const copy = copies?.get(clip);
-      if (!copies || copy === undefined) continue;
+      const copy = copies.get(clip);
+      if (copy === undefined) continue;
       setClipEnd(world, clip, frame);
       setClipStart(world, copy, frame);
       copyClipPeaks(clip, copy);

@@ -1,11 +1,38 @@
 import { selectedForEdit } from "@engine/world/commands";
-import { type EditorWorld, layersInOrder, parentOf, setComponent } from "@engine/world/core";
+import {
+  appendChild,
+  type EditorWorld,
+  layersInOrder,
+  parentOf,
+  removeChild,
+  setComponent,
+} from "@engine/world/core";
 
 /** Numbers the layers of one parent by their place in the list, the rearmost first. */
 export function keepStackingOrder(world: EditorWorld, ordered: readonly number[]): void {
   const { ItemIndex } = world.components;
   for (const [index, eid] of ordered.entries()) {
     if (ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
+  }
+}
+
+/**
+ * Makes these the layers of a parent, the rearmost first. Those that stand elsewhere move there. A null parent
+ * is the canvas.
+ */
+export function arrangeLayers(world: EditorWorld, parent: number | null, ordered: readonly number[]): void {
+  const { ItemIndex } = world.components;
+  const isHere = (eid: number) => parentOf(world, eid) === parent;
+  // Before others arrive: a number that is taken would make the parent number all its layers anew.
+  for (const [index, eid] of ordered.entries()) {
+    if (isHere(eid) && ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
+  }
+  for (const [index, eid] of ordered.entries()) {
+    const from = parentOf(world, eid);
+    if (from === parent) continue;
+    if (from !== null) removeChild(world, eid, from);
+    setComponent(world, eid, ItemIndex, index);
+    if (parent !== null) appendChild(world, eid, parent);
   }
 }
 

@@ -1,9 +1,10 @@
-import { registerPassThrough } from "@engine/canvas/input";
+import { registerPassThrough, registerPickRules } from "@engine/canvas/input";
 import { isExcludedFromCanvas } from "@engine/canvas/snap";
 import { registerDrawHooks } from "@engine/render/draw";
 import { handleSelectGesture } from "./layers";
 import { liftedLayer } from "./lift";
 import { handleCanvasGesture } from "./marquee";
+import { followLayers } from "./selection";
 import { passesSelectionFrame } from "./selection-zone";
 
 registerDrawHooks({
@@ -13,6 +14,7 @@ registerDrawHooks({
   isExcluded: isExcludedFromCanvas,
 });
 registerPassThrough(passesSelectionFrame);
+registerPickRules(followLayers);
 
 export { createDragWriter, type DragWriter } from "./drag-writer";
 export {

@@ -13,11 +13,10 @@ import {
   notifySelectionChanged,
   parentOf,
   queryEntities,
-  refreshInteractive,
 } from "@engine/world/core";
 import { type Quad, quadsOverlap } from "@engine/world/geometry";
 import { clearSecondarySelections } from "./rules";
-import { pickedLayer } from "./selection";
+import { leaveEnteredGroup, pickedLayer } from "./selection";
 
 const pressedScenes = new WeakMap<EditorWorld, number | null>();
 
@@ -90,7 +89,6 @@ export function deselectAll(world: EditorWorld): void {
   detachEverywhere(world, Selected, false);
   detachEverywhere(world, Hovering, false);
   clearSecondarySelections(world);
-  // Members of an entered group are picked as the group again.
-  refreshInteractive(world);
+  leaveEnteredGroup(world);
   notifySelectionChanged(world);
 }

@@ -4,12 +4,14 @@ import { layerChildren } from "@engine/canvas/snap";
 import { hitTestEntity } from "@engine/render/hit";
 import {
   activateScene,
+  anyOf,
   attachComponent,
   detachComponent,
   detachEverywhere,
   type EditorWorld,
   entitySubtree,
   hasComponent,
+  noneOf,
   notifySelectionChanged,
   parentOf,
   queryEntities,
@@ -26,12 +28,17 @@ export const holdsShift = (world: EditorWorld, event: GestureEvent) =>
 
 const enteredGroups = new WeakMap<EditorWorld, number>();
 
+/** Members of an entered group are picked as the group again. */
+export function leaveEnteredGroup(world: EditorWorld): void {
+  enteredGroups.delete(world);
+  refreshInteractive(world);
+}
+
 /** A group whose members were picked one by one is picked as a whole again once something else is selected. */
 function leaveGroup(world: EditorWorld, selected: number): void {
   const group = enteredGroups.get(world);
   if (group === undefined || entitySubtree(world, group).includes(selected)) return;
-  enteredGroups.delete(world);
-  refreshInteractive(world);
+  leaveEnteredGroup(world);
 }
 
 /** What a press does to the selection: a selected layer keeps it, so that all of it can be dragged. */
@@ -75,12 +82,32 @@ export function childAtPoint(world: EditorWorld, eid: number, x: number, y: numb
   return children.find((child) => hitTestEntity(world, child, { x, y })) ?? null;
 }
 
-/** Makes the members of a group pickable one by one and selects one of them. */
-export function enterGroup(world: EditorWorld, group: number, child: number): void {
-  const { Interactive, Hovering } = world.components;
-  enteredGroups.set(world, group);
+function openGroup(world: EditorWorld, group: number): void {
+  const { Interactive } = world.components;
   detachComponent(world, group, Interactive, false);
   for (const member of layerChildren(world, group)) attachComponent(world, member, Interactive, false);
+}
+
+const knownLayers = new WeakMap<EditorWorld, { layers: readonly number[]; parentEpoch: number }>();
+
+/** Layers come, go and change their groups in many features, and with undo: what can be picked follows. */
+export function followLayers(world: EditorWorld): void {
+  const { Geometry, Group, AdjustmentLayer, Deleted } = world.components;
+  const layers = queryEntities(world, [anyOf(Geometry, Group, AdjustmentLayer), noneOf(Deleted)]);
+  const { parentEpoch } = world.entities;
+  const known = knownLayers.get(world);
+  if (known?.layers === layers && known.parentEpoch === parentEpoch) return;
+  knownLayers.set(world, { layers, parentEpoch });
+  refreshInteractive(world);
+  const group = enteredGroups.get(world);
+  if (group !== undefined && layers.includes(group)) openGroup(world, group);
+}
+
+/** Makes the members of a group pickable one by one and selects one of them. */
+export function enterGroup(world: EditorWorld, group: number, child: number): void {
+  const { Hovering } = world.components;
+  enteredGroups.set(world, group);
+  openGroup(world, group);
   detachEverywhere(world, Hovering, false);
   attachComponent(world, child, Hovering, false);
   selectOnly(world, child);

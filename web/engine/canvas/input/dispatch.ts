@@ -32,6 +32,12 @@ export function registerEmptyCanvasDoubleClick(taker: DoubleClickTaker): () => v
   return () => emptyCanvasTakers.delete(taker);
 }
 
+const pickRules = new Set<(world: EditorWorld) => void>();
+/** Called in every frame before its regions are drawn: time to say which layers can be picked. */
+export function registerPickRules(update: (world: EditorWorld) => void): void {
+  pickRules.add(update);
+}
+
 export function bindCanvasInput(world: EditorWorld): void {
   const { canvas, projectId } = world;
   if (!canvas) return;
@@ -163,5 +169,6 @@ export function dispatchCanvasInput(world: EditorWorld): void {
     hovered = null;
   }
   world.hitRegions.length = 0;
+  for (const update of pickRules) attempt(() => update(world));
   if (failure) throw (failure as { error: unknown }).error;
 }

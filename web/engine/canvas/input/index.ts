@@ -3,6 +3,7 @@ export {
   bindCanvasInput,
   dispatchCanvasInput,
   registerEmptyCanvasDoubleClick,
+  registerPickRules,
   releaseCanvasInput,
 } from "./dispatch";
 export {

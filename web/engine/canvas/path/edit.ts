@@ -99,7 +99,7 @@ export function exitPathEdit(world: EditorWorld): void {
   if (ended) releaseHeld(ended);
   if (ended) edit = null;
   if (isPathEditing(world)) world.selection.tool = EditorTool.MOVE;
-  if (!ended || !isLive(world, ended.eid)) return;
+  if (!ended?.steps.size || !isLive(world, ended.eid)) return;
   const { history } = world;
   // Nothing moves on screen, so it would be an undo that shows nothing: it joins the last change.
   const last = history.newestSerial;
