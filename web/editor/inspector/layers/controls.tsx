@@ -50,7 +50,7 @@ export function LayerField(props: LayerFieldProps) {
       skipEmpty
       {...rest}
       value={typeof own.value === "number" ? toTwoPlaces(own.value) : null}
-      placeholder={own.value === MIXED ? "Mixed" : undefined}
+      placeholder={own.value === MIXED ? "Mixed" : props.placeholder}
       icon={typeof own.icon === "string" ? <Icon name={own.icon as IconName} /> : own.icon}
       keyframe={
         <Show when={own.layer !== undefined && own.channel}>
