@@ -46,12 +46,22 @@ export function readTextAnimator(world: EditorWorld, animator: number): TextAnim
   };
 }
 
+/** Stored records are replaced, never changed, and are asked for in every frame. */
+const evaluated = new WeakMap<AnimatorChannels, TransformChannels>();
+const REST = makeChannelRecord();
+
+function evaluatedChannels(channels: AnimatorChannels): TransformChannels {
+  let record = evaluated.get(channels);
+  if (!record) evaluated.set(channels, (record = applyMutedChannelGroups(makeChannelRecord(channels))));
+  return record;
+}
+
 /** The transform that an animator applies; null for motions without one. */
-export const resolveAnimatorChannels = ({
+export function resolveAnimatorChannels({
   motion,
   amount,
   channels,
-}: Pick<TextAnimatorSettings, "motion" | "amount" | "channels">): TransformChannels | null =>
-  motion === TextMotion.MOVE
-    ? applyMutedChannelGroups(makeChannelRecord(channels))
-    : getMotionChannels(motion, amount);
+}: Pick<TextAnimatorSettings, "motion" | "amount" | "channels">): Readonly<TransformChannels> | null {
+  if (motion !== TextMotion.MOVE) return getMotionChannels(motion, amount);
+  return channels ? evaluatedChannels(channels) : REST;
+}

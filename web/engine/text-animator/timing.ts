@@ -49,8 +49,9 @@ export const getAnimationStrength = (world: EditorWorld, animator: number): numb
 
 /** The easing that each unit follows at a time: that of the keyframe the animation is leaving. */
 export function getAnimatorEasingAt(world: EditorWorld, animator: number, time: number): Easing {
-  const { Keyframe } = world.components;
-  const keyframes = sortedKeyframesOf(world, animator);
+  const { Cache, Keyframe } = world.components;
+  const track = findProgressTrack(world, animator);
+  const keyframes = track === null ? [] : (Cache.keyframes[track] ?? []);
   const leaving = keyframes.findLast((keyframe) => Keyframe.time[keyframe] <= time) ?? keyframes[0];
   return resolveEasing(leaving === undefined ? "" : Keyframe.easing[leaving]);
 }

@@ -151,10 +151,13 @@ function resetGroupsOf(world: EditorWorld): ResetGroup[] {
 export function resetComputedFromAuthored(world: EditorWorld, eid: number | null): void {
   if (eid === null) return;
   for (const { component, fields } of resetGroupsOf(world)) {
-    // The columns of a removed component still hold its last values.
-    const has = hasComponent(world, eid, component);
+    let has: boolean | undefined;
     for (const { authored, computed, fallback } of fields) {
-      computed[eid] = (has ? authored[eid] : undefined) ?? fallback;
+      let value = authored[eid];
+      // The columns of a removed component still hold its last values. Most are empty, and asking costs more.
+      if (value !== undefined) has ??= hasComponent(world, eid, component);
+      if (!has) value = undefined;
+      computed[eid] = value ?? fallback;
     }
   }
   const { Computed, Scale, UniformScale } = world.components;
@@ -183,8 +186,10 @@ export const layerLocalFrame = (world: EditorWorld, layer: number): number =>
 /** The live track that drives a channel of an entity. */
 export function findKeyframeTrack(world: EditorWorld, eid: number, channel: string): number | null {
   const { KeyframeTrack, Deleted } = world.components;
-  for (const track of queryEntities(world, [KeyframeTrack, noneOf(Deleted), ChildOf(eid)])) {
-    if (KeyframeTrack.property[track] === channel) return track;
+  // Asked for every text animator in every frame: a query would cost more than the walk.
+  for (const child of world.entities.children[eid] ?? []) {
+    if (KeyframeTrack.property[child] !== channel || !hasComponent(world, child, KeyframeTrack)) continue;
+    if (!hasComponent(world, child, Deleted)) return child;
   }
   return null;
 }
