@@ -1,7 +1,7 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
-import { InspectorPanel } from "@editor/inspector";
+import { AudioMixerPanel, InspectorPanel } from "@editor/inspector";
 import { MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
-import { TimelinePanel, TimelineRoot } from "@editor/timeline";
+import { showsAudioMixer, TimelinePanel, TimelineRoot } from "@editor/timeline";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
 import { ProjectHeaderBar } from "./project-header-bar";
@@ -39,10 +39,17 @@ export function EditorLayout() {
         </section>
         <section
           aria-label="Timeline"
-          class="min-h-0 min-w-0 bg-timeline"
+          class="flex min-h-0 min-w-0 bg-timeline"
           style="grid-row: 3; grid-column: 3"
         >
-          <TimelineRoot />
+          <div class="min-w-0 flex-1">
+            <TimelineRoot />
+          </div>
+          <Show when={showsAudioMixer() && !layout.timelineMinimized()}>
+            <div class="w-66 shrink-0 border-seam border-l">
+              <AudioMixerPanel />
+            </div>
+          </Show>
         </section>
       </Show>
     </div>

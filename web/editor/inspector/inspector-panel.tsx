@@ -1,4 +1,5 @@
 import { useEngine } from "@editor/engine-provider";
+import { getActiveSegment } from "@engine/live";
 import { DocumentContext } from "@ui/controls";
 import { createEffect, createMemo, For, on, onCleanup, Show, untrack } from "solid-js";
 import { useDocumentValue, useEditorSelection, useWorld } from "./layers";
@@ -32,7 +33,7 @@ export function InspectorColumn() {
       nodes: selectedNodes(),
       keyframes: selectedKeyframes(),
       tool: selectedTool(),
-      pickedKeyframes: sources.pickedKeyframes(),
+      hasPickedSegment: getActiveSegment() !== null,
       inspectedAsset: inspectedAsset(),
       selectedAssets: sources.selectedAssets(),
     });

@@ -35,7 +35,8 @@ export interface InspectorInput {
   nodes: ReadonlySet<number>;
   keyframes: ReadonlySet<number>;
   tool: Tool;
-  pickedKeyframes: readonly number[];
+  /** A stretch between keyframes is picked on the timeline. */
+  hasPickedSegment: boolean;
   inspectedAsset: string | null;
   selectedAssets: ReadonlySet<string>;
 }
@@ -44,7 +45,7 @@ export interface InspectorInput {
 export function inspectorMode(world: EditorWorld, input: InspectorInput): InspectorMode {
   const { nodes, inspectedAsset } = input;
   if (input.tool === EditorTool.SCENE) return "scene-tool";
-  if (input.keyframes.size && input.pickedKeyframes.length) return "keyframe";
+  if (input.keyframes.size && input.hasPickedSegment) return "keyframe";
   if (inspectedAsset !== null && input.selectedAssets.has(inspectedAsset)) return "asset";
   if (nodes.size > 1) return [...nodes].every((eid) => isTextLayer(world, eid)) ? "text-multi" : "stage";
   for (const eid of nodes) {

@@ -1,18 +1,23 @@
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, PaintKind } from "@engine/world/core";
 import type { JSX } from "solid-js";
-import { firstOf, isFramedLayer, isScene, isShapeLayer, isTemplateMount } from "./layers";
+import { firstOf, isFramedLayer, isScene, isShapeLayer, isTemplateMount, isVectorPathLayer } from "./layers";
 import type { InspectorMode } from "./modes";
 import { AlignSection } from "./sections/align";
 import { AppearanceSection } from "./sections/appearance";
+import { AudioSection } from "./sections/audio";
 import { BackgroundSection } from "./sections/background";
 import { FillsSection } from "./sections/fills/fills";
 import { MixedFillsSection } from "./sections/fills/mixed-fills";
 import { SelectionColorsSection } from "./sections/fills/selection-colors";
 import { FrameSizeSection } from "./sections/frame-size";
+import { PathSection } from "./sections/path";
 import { SceneSection } from "./sections/scene";
 import { ShadowsSection } from "./sections/shadows";
 import { StrokeSection } from "./sections/stroke";
 import { TransformSection } from "./sections/transform";
+import { isTextKeySelected, TextChangeSection } from "./sections/typography/text-change";
+import { TypographySection } from "./sections/typography/typography";
+import { inspectorSources } from "./sources";
 
 /** What the panel is open for; it never changes under a section, which is made anew instead. */
 export interface Inspected {
@@ -22,12 +27,29 @@ export interface Inspected {
 }
 
 export interface InspectorSection {
-  /** The modes in which the section can show, parted by blanks, or those in which it can't after a "!". */
+  /** The modes in which the section can show, parted by blanks, or after a "!" those in which it can't. */
   readonly modes: string;
   /** A further condition, asked once a frame. */
   when?(inspected: Inspected, world: EditorWorld): boolean;
   show(inspected: Inspected): JSX.Element;
 }
+
+/** A template's layer that is placed like any other: nothing else draws or holds it. */
+const isFreeTemplateLayer = ({ nodes }: Inspected, world: EditorWorld): boolean => {
+  const eid = firstOf(nodes);
+  const { isTemplateBacked, activeSlotKey } = inspectorSources();
+  return (
+    isTemplateMount(world, eid) &&
+    !isScene(world, eid) &&
+    !isTemplateBacked(world, eid) &&
+    activeSlotKey() !== world.components.Key[eid]
+  );
+};
+
+const hasVideoFill = (world: EditorWorld, eid: number): boolean => {
+  const { Cache, Paint } = world.components;
+  return Cache.fills[eid]?.some((fill) => Paint[fill] === PaintKind.VIDEO) ?? false;
+};
 
 /**
  * The sections of the panel from top to bottom. One more is its own file in `sections` and one entry here, in
@@ -42,7 +64,6 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     when: ({ nodes }, world) => nodes.size > 1 || (nodes.size === 1 && isFramedLayer(world, firstOf(nodes))),
     show: ({ nodes }) => <AlignSection multi={nodes.size > 1} />,
   },
-  { modes: "stage", when: ({ nodes }) => !nodes.size, show: () => <BackgroundSection /> },
   {
     modes: "!text-multi",
     when: ({ nodes }, world) =>
@@ -52,6 +73,18 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
       ),
     show: ({ nodes }) => <MixedFillsSection selection={nodes} />,
   },
+  {
+    modes: "template",
+    when: isFreeTemplateLayer,
+    show: ({ nodes }) => <TransformSection selection={nodes} />,
+  },
+  {
+    modes: "template",
+    when: isFreeTemplateLayer,
+    show: ({ nodes }) => <AppearanceSection selection={nodes} />,
+  },
+  { modes: "template", when: isFreeTemplateLayer, show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
+  { modes: "stage", when: ({ nodes }) => !nodes.size, show: () => <BackgroundSection /> },
   {
     modes: "shape text audio scene caption group mask adjustment",
     show: ({ nodes }) => <TransformSection selection={nodes} />,
@@ -65,6 +98,15 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     show: ({ nodes }) => <AppearanceSection selection={nodes} />,
   },
   {
+    modes: "!",
+    when: ({ nodes }, world) => nodes.size === 1 && isVectorPathLayer(world, firstOf(nodes)),
+    show: ({ nodes }) => <PathSection selection={firstOf(nodes)} />,
+  },
+  {
+    modes: "text text-multi caption",
+    show: ({ nodes }) => <TypographySection selection={nodes} />,
+  },
+  {
     modes: "shape text text-multi scene caption",
     show: ({ nodes }) => <FillsSection selection={nodes} />,
   },
@@ -76,6 +118,16 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     show: ({ nodes, mode }) => (
       <SelectionColorsSection selection={nodes} container={mode === "scene" || mode === "group"} />
     ),
+  },
+  {
+    modes: "audio group shape",
+    when: ({ mode, nodes }, world) => mode !== "shape" || hasVideoFill(world, firstOf(nodes)),
+    show: ({ nodes }) => <AudioSection selection={nodes} />,
+  },
+  {
+    modes: "keyframe",
+    when: (_, world) => isTextKeySelected(world),
+    show: () => <TextChangeSection />,
   },
 ];
 

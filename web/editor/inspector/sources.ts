@@ -1,22 +1,26 @@
+import type { EditorWorld } from "@engine/world/core";
 import { createSignal } from "solid-js";
 
 /** What decides on the panel's content besides the selection. All of it is read reactively. */
 export interface InspectorSources {
-  /** The keyframes picked on the timeline. */
-  pickedKeyframes(): readonly number[];
   /** The files selected in the media panel. */
   selectedAssets(): ReadonlySet<string>;
   /** The open project is being brought up to date. */
   isProjectUpdating(): boolean;
   /** Rises whenever a template starts or stops drawing into the document. */
   templateSurfaceVersion(): number;
+  /** A registered painter draws the layer, so it has no looks of its own. */
+  isTemplateBacked(world: EditorWorld, eid: number): boolean;
+  /** The template whose slot is being edited. */
+  activeSlotKey(): string | null;
 }
 
 const [sources, setSources] = createSignal<InspectorSources>({
-  pickedKeyframes: () => [],
   selectedAssets: () => new Set(),
   isProjectUpdating: () => false,
   templateSurfaceVersion: () => 0,
+  isTemplateBacked: () => false,
+  activeSlotKey: () => null,
 });
 
 export { sources as inspectorSources };

@@ -4,7 +4,7 @@ import { deleteEntity, type EditorWorld, hasComponent, PaintKind, setComponent }
 import { PanelSection } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import { firstOf, isTemplateMount, useDocumentValue, useWorld } from "../../layers";
+import { firstOf, isTemplateMount, pacedReader, useDocumentValue, useWorld } from "../../layers";
 import { useFillList } from "./fills";
 
 const panelFills = (world: EditorWorld, layer: number) =>
@@ -46,7 +46,7 @@ export function replaceFills(world: EditorWorld, layers: ReadonlySet<number>): v
 export function MixedFillsSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
   const reference = firstOf(props.selection);
-  const status = useDocumentValue(() => fillStatus(world, props.selection));
+  const status = useDocumentValue(pacedReader(() => fillStatus(world, props.selection)));
   const fills = useFillList(() => panelFills(world, reference));
   const [edited, setEdited] = createSignal<number | null>(null);
   const [anchor, setAnchor] = createSignal<HTMLElement>();

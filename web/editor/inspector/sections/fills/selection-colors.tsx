@@ -23,7 +23,7 @@ import {
   PanelSection,
 } from "@ui/controls";
 import { createSignal, Index, onCleanup, Show } from "solid-js";
-import { useDocumentValue, useWorld } from "../../layers";
+import { pacedReader, useDocumentValue, useWorld } from "../../layers";
 
 export interface ColorGroup {
   readonly color: number;
@@ -139,14 +139,17 @@ export function SelectionColorsSection(props: { selection: ReadonlySet<number>; 
 }
 
 function useColorGroups(selection: () => ReadonlySet<number>) {
+  const world = useWorld();
   let shown: readonly ColorGroup[] = [];
   const isSame = (a: ColorGroup, b: ColorGroup | undefined) =>
     a.color === b?.color && a.eids.length === b.eids.length && a.eids.every((eid, at) => eid === b.eids[at]);
-  return useDocumentValue((world) => {
-    const now = gatherSelectionColors(world, selection());
-    if (now.length !== shown.length || !now.every((group, at) => isSame(group, shown[at]))) shown = now;
-    return shown;
-  });
+  return useDocumentValue(
+    pacedReader(() => {
+      const now = gatherSelectionColors(world, selection());
+      if (now.length !== shown.length || !now.every((group, at) => isSame(group, shown[at]))) shown = now;
+      return shown;
+    }),
+  );
 }
 
 function GroupColorPicker(props: { color: number; eids: readonly number[] }) {

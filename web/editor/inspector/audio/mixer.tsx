@@ -1,0 +1,107 @@
+import { useEngine } from "@editor/engine-provider";
+import { useLiveField } from "@engine/live";
+import type { EntityAudioNode } from "@engine/render/media";
+import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { DocumentContext } from "@ui/controls";
+import { ChoiceSelect } from "@ui/kit";
+import { createComputed, createMemo, createSignal, type JSX, Show } from "solid-js";
+import { useDocumentValue, useWorld } from "../layers";
+import { StereoMeterPair } from "./level-meters";
+import { FaderScale, VolumeFader } from "./volume-controls";
+
+type Slots = readonly [a: number | null, b: number | null];
+
+/** Two slots keep their layers as long as these can be mixed; an empty one takes the first that is free. */
+export function fillSlots(slots: Slots, candidates: readonly number[]): Slots {
+  const kept = slots.map((layer) => (layer !== null && candidates.includes(layer) ? layer : null));
+  const a = kept[0] ?? candidates.find((layer) => layer !== kept[1]) ?? null;
+  const b = kept[1] ?? candidates.find((layer) => layer !== a) ?? null;
+  return [a, b];
+}
+
+/** The layers of the open timeline that sound. */
+const listCandidates = (world: EditorWorld): number[] => {
+  const { AudioBus, Volume } = world.components;
+  return world
+    .timelineIndex()
+    .layers.map((row) => row.eid)
+    .filter((eid) => hasComponent(world, eid, AudioBus) || hasComponent(world, eid, Volume));
+};
+
+/** Faders and meters for two layers and the whole timeline. */
+export function AudioMixerPanel() {
+  const engine = useEngine();
+  return (
+    <DocumentContext.Provider value={() => engine.world}>
+      <Mixer />
+    </DocumentContext.Provider>
+  );
+}
+
+function Mixer() {
+  const world = useWorld();
+  const candidateKey = useDocumentValue(() => listCandidates(world).join(","));
+  const candidates = createMemo(() => candidateKey().split(",").filter(Boolean).map(Number));
+  const [slots, setSlots] = createSignal<Slots>([null, null]);
+  createComputed(() => {
+    const now = candidates();
+    setSlots((current) => fillSlots(current, now));
+  });
+  const root = () => world.timelineIndex().root;
+
+  const slotStrip = (slot: 0 | 1) => {
+    const choices = () =>
+      candidates()
+        .filter((layer) => layer !== slots()[1 - slot])
+        .map((layer) => ({ value: layer, label: world.components.Name[layer] || `Layer ${layer}` }));
+    return (
+      <Strip layer={slots()[slot]} label={slot === 0 ? "Layer A volume" : "Layer B volume"}>
+        <Show when={slots()[slot] !== null}>
+          <ChoiceSelect
+            label={slot === 0 ? "Layer A" : "Layer B"}
+            choices={choices()}
+            value={slots()[slot]}
+            disabled={choices().length <= 1}
+            onChange={(layer) => setSlots(([a, b]) => (slot === 0 ? [layer, b] : [a, layer]))}
+          />
+        </Show>
+      </Strip>
+    );
+  };
+
+  return (
+    <section aria-label="Audio mixer" class="flex h-full gap-2 bg-background p-3 text-xs">
+      {slotStrip(1)}
+      {slotStrip(0)}
+      <Strip layer={root()} label="Master volume">
+        <span class="flex-1 text-center text-muted-foreground">Master</span>
+      </Strip>
+    </section>
+  );
+}
+
+function Strip(props: { layer: number | null; label: string; children: JSX.Element }) {
+  const world = useWorld();
+  const { AudioBus, Volume } = world.components;
+  const volume = useLiveField(Volume, () => props.layer, 0);
+  const gain = useDocumentValue(() =>
+    props.layer === null ? null : ((AudioBus[props.layer] as EntityAudioNode | undefined)?.getGain() ?? null),
+  );
+  return (
+    <div class="flex min-w-0 flex-1 flex-col gap-2">
+      <div class="flex min-h-0 flex-1 justify-center gap-1 py-1">
+        <VolumeFader
+          label={props.label}
+          volume={volume()}
+          disabled={!gain()}
+          onVolumeChange={(decibels) => {
+            if (props.layer !== null) setComponent(world, props.layer, Volume, decibels);
+          }}
+        />
+        <StereoMeterPair node={gain()} />
+        <FaderScale />
+      </div>
+      <div class="flex h-7 items-center">{props.children}</div>
+    </div>
+  );
+}

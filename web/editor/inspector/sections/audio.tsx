@@ -1,0 +1,87 @@
+import { useLiveField } from "@engine/live";
+import type { EntityAudioNode } from "@engine/render/media";
+import {
+  attachComponent,
+  type Component,
+  detachComponent,
+  hasComponent,
+  setComponent,
+} from "@engine/world/core";
+import { LabelledRow, PanelSection } from "@ui/controls";
+import { TooltipIconButton } from "@ui/kit";
+import { createEffect, Show } from "solid-js";
+import { HorizontalLevelMeter } from "../audio/level-meters";
+import { AUDIO_SECTION_MAX_DB, AUDIO_SECTION_MIN_DB, clampSectionVolume } from "../audio/levels";
+import { VolumeKnob } from "../audio/volume-controls";
+import { createVolumeMeter } from "../audio/volume-meter";
+import { firstOf, LayerField, useDocumentValue, useWorld } from "../layers";
+
+/** How loud a layer plays. */
+export function AudioSection(props: { selection: ReadonlySet<number> }) {
+  const world = useWorld();
+  const { AudioBus, Computed, Muted, Soloed, Volume } = world.components;
+  const eid = firstOf(props.selection);
+  const computed = useLiveField(Computed.volume, eid, 0);
+  const volume = () => clampSectionVolume(computed());
+  const write = (decibels: number) => setComponent(world, eid, Volume, clampSectionVolume(decibels));
+  const gain = useDocumentValue(() => (AudioBus[eid] as EntityAudioNode | undefined)?.getGain() ?? null);
+  const meter = createVolumeMeter();
+  createEffect(() => {
+    const node = gain();
+    if (node) void meter.connect(node);
+    else meter.disconnect();
+  });
+
+  const tagButton = (label: string, icon: "prop-mute" | "prop-solo", tag: Component) => {
+    const isOn = useDocumentValue(() => hasComponent(world, eid, tag));
+    return (
+      <TooltipIconButton
+        icon={icon}
+        label={label}
+        pressed={isOn()}
+        variant={isOn() ? "on" : "secondary"}
+        class="flex-1 first:rounded-r-none last:rounded-l-none"
+        onClick={() => (hasComponent(world, eid, tag) ? detachComponent : attachComponent)(world, eid, tag)}
+      />
+    );
+  };
+
+  return (
+    <PanelSection title="Audio">
+      <LabelledRow label="Volume" class="items-start" labelClass="leading-7">
+        <div class="flex min-w-0 flex-1 flex-col gap-1">
+          <LayerField
+            class="flex-none"
+            aria-label="Volume"
+            unit=" dB"
+            showSign
+            sliderEnabled={false}
+            step={1}
+            min={AUDIO_SECTION_MIN_DB}
+            max={AUDIO_SECTION_MAX_DB}
+            value={Math.round(volume())}
+            onNumber={write}
+            layer={eid}
+            channel="volume"
+          />
+          <div class="flex gap-px">
+            {tagButton("Mute", "prop-mute", Muted)}
+            {tagButton("Solo", "prop-solo", Soloed)}
+          </div>
+        </div>
+        <VolumeKnob
+          volume={volume()}
+          minDb={AUDIO_SECTION_MIN_DB}
+          maxDb={AUDIO_SECTION_MAX_DB}
+          onVolumeChange={write}
+        />
+      </LabelledRow>
+      <Show when={gain()}>
+        <div class="flex flex-col gap-1 py-1">
+          <HorizontalLevelMeter levels={meter.levels()} channel={0} />
+          <HorizontalLevelMeter levels={meter.levels()} channel={1} />
+        </div>
+      </Show>
+    </PanelSection>
+  );
+}

@@ -1,0 +1,276 @@
+import {
+  BUILT_IN_FONTS,
+  FONT_CATEGORIES,
+  FONT_WEIGHT_NAMES,
+  googleFamilyWeightOptions,
+  googleFontCatalog,
+  isBuiltInFont,
+  listCatalogFonts,
+  listLocalFontFamilies,
+  loadGoogleFontCatalog,
+  loadInstalledFamilyFaces,
+  localFamilyWeightOptions,
+  onFontFacesLoaded,
+  onGoogleCatalogLoaded,
+  resetLocalFontCaches,
+  type WeightOption,
+} from "@engine/text/fonts";
+import { endTextStylePreview, previewTextStyle } from "@engine/text/style";
+import { SearchField } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import {
+  Button,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuGroup,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+  toast,
+} from "@ui/kit";
+import {
+  createEffect,
+  createMemo,
+  createResource,
+  createSignal,
+  For,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+  untrack,
+} from "solid-js";
+import { useWorld } from "../../layers";
+import { FontPickerRow } from "./font-row";
+import { usePermissionState } from "./permission";
+import { createRowWindow } from "./row-window";
+
+/** The pointer has to rest on a row for its family to show on the canvas. */
+const PREVIEW_DELAY_MS = 90;
+
+const CATALOG = FONT_CATEGORIES.map(({ id, label }) => ({
+  label,
+  families: listCatalogFonts().flatMap(({ family }) =>
+    (BUILT_IN_FONTS[family]?.category ?? "sans") === id ? [family] : [],
+  ),
+}));
+
+const hasLocalFontQuery = () => "queryLocalFonts" in globalThis;
+const tellUnreadable = () =>
+  toast.error("Velk can’t read your local fonts", {
+    description: "Allow font access in your browser’s site settings.",
+  });
+
+/** Chooses a family among the application's own fonts, the web's and the computer's. */
+export function FontPicker(props: {
+  eids: readonly number[];
+  /** The family that the texts have; what the trigger says may be another text. */
+  family: string;
+  text?: string;
+  onFamilyChange: (family: string) => void;
+  onWeightsChange: (options: readonly WeightOption[]) => void;
+}) {
+  const world = useWorld();
+  const [isOpen, setIsOpen] = createSignal(false);
+  const [search, setSearch] = createSignal("");
+  let previewTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const permission = usePermissionState("local-fonts");
+  const [localFonts, { refetch: readLocalFonts }] = createResource(permission, async (state) => {
+    if (state !== "granted") return [];
+    try {
+      return (await listLocalFontFamilies()).map(({ family }) => family);
+    } catch {
+      tellUnreadable();
+      return [];
+    }
+  });
+
+  const [googleFonts, setGoogleFonts] = createSignal([...(googleFontCatalog()?.keys() ?? [])]);
+  onMount(() => {
+    const update = () => setGoogleFonts([...(googleFontCatalog()?.keys() ?? [])]);
+    onCleanup(onGoogleCatalogLoaded(update));
+    // Without the list its group is missing, and that is all.
+    loadGoogleFontCatalog().then(update, () => {});
+  });
+
+  const isInstalled = () => !isBuiltInFont(props.family) && !googleFontCatalog()?.has(props.family);
+  const [faces, { refetch: readFaces }] = createResource(
+    () => {
+      googleFonts();
+      return isInstalled() ? props.family : undefined;
+    },
+    (family) => loadInstalledFamilyFaces(family).catch(() => null),
+  );
+  onMount(() =>
+    onCleanup(
+      onFontFacesLoaded((family) => {
+        if (family === untrack(() => props.family) && isInstalled() && !faces.latest) void readFaces();
+      }),
+    ),
+  );
+  const weights = createMemo((): readonly WeightOption[] => {
+    googleFonts();
+    const builtIn = BUILT_IN_FONTS[props.family];
+    if (builtIn) {
+      return builtIn.weights.flatMap((value) =>
+        value ? [{ value, label: FONT_WEIGHT_NAMES[value] ?? value }] : [],
+      );
+    }
+    const google = googleFontCatalog()?.get(props.family);
+    if (google) return googleFamilyWeightOptions(google);
+    return faces.latest ? localFamilyWeightOptions(faces.latest) : [];
+  });
+  createEffect(on(weights, (options) => props.onWeightsChange(options)));
+
+  const grantAccess = async () => {
+    if (!hasLocalFontQuery()) {
+      toast.error("This browser doesn’t support local fonts");
+      return;
+    }
+    try {
+      await listLocalFontFamilies();
+      resetLocalFontCaches();
+      await Promise.all([readLocalFonts(), readFaces()]);
+    } catch {
+      tellUnreadable();
+    }
+  };
+
+  const query = () => search().trim().toLowerCase();
+  const matching = (families: readonly string[]) =>
+    query() ? families.filter((family) => family.toLowerCase().includes(query())) : families;
+  const google = createMemo(() => matching(googleFonts()));
+  const rows = createRowWindow(() => google().length);
+  const googleInView = () => google().slice(rows.range().first, rows.range().last);
+  const local = () => matching(localFonts.latest ?? []);
+
+  const cancelPreview = () => clearTimeout(previewTimer);
+  onCleanup(() => {
+    cancelPreview();
+    endTextStylePreview(world);
+  });
+  const preview = (family: string) => {
+    cancelPreview();
+    if (!isOpen()) return;
+    previewTimer = setTimeout(() => {
+      if (isOpen()) previewTextStyle(world, props.eids, { fontFamily: family });
+    }, PREVIEW_DELAY_MS);
+  };
+  const setOpen = (open: boolean) => {
+    setIsOpen(open);
+    if (open) {
+      setSearch("");
+      if (permission() === "granted") {
+        resetLocalFontCaches();
+        void readLocalFonts();
+      }
+      return;
+    }
+    cancelPreview();
+    endTextStylePreview(world);
+  };
+  const choose = (family: string) => {
+    setOpen(false);
+    props.onFamilyChange(family);
+  };
+
+  const row = (family: string) => (
+    <FontPickerRow
+      family={family}
+      checked={family === props.family}
+      onPointerEnter={preview}
+      onSelect={choose}
+    />
+  );
+  const group = (label: string, families: () => readonly string[]) => (
+    <Show when={families().length}>
+      <DropdownMenuGroup>
+        <DropdownMenuLabel>{label}</DropdownMenuLabel>
+        <For each={families()}>{row}</For>
+      </DropdownMenuGroup>
+    </Show>
+  );
+
+  return (
+    <DropdownMenu placement="left-start" gutter={8} onOpenChange={setOpen}>
+      <DropdownMenuTrigger
+        aria-label="Font"
+        class="flex h-7 min-w-0 flex-1 items-center rounded-md bg-input pl-2 transition-colors duration-leave hover:bg-input-hover hover:duration-0 focus-visible:-outline-offset-1 data-[expanded]:bg-input-hover"
+      >
+        <span class="min-w-0 flex-1 truncate text-left">{props.text ?? props.family}</span>
+        <Icon name="chevron-down" class="text-muted-foreground" />
+      </DropdownMenuTrigger>
+      <DropdownMenuContent
+        class="flex max-h-[min(700px,var(--kb-popper-content-available-height))] w-[max(var(--kb-popper-anchor-width),240px)] min-w-0 flex-col overflow-hidden"
+        onFocus={(event: FocusEvent) => focusSearch(event.currentTarget as HTMLElement)}
+        onKeyDown={(event: KeyboardEvent) => {
+          // Whoever types while a row has the focus means the search.
+          const isLetter = event.key.length === 1 && event.key !== " ";
+          if (isLetter && !event.metaKey && !event.ctrlKey && !event.altKey) {
+            focusSearch(event.currentTarget as HTMLElement);
+            event.stopPropagation();
+          }
+        }}
+      >
+        <SearchBox value={search()} onValue={setSearch} />
+        <DropdownMenuSeparator class="mb-0 shrink-0" />
+        <div
+          ref={rows.listRef}
+          data-slot="font-list"
+          class="-mx-[3px] -mb-[3px] min-h-0 flex-1 overflow-y-auto overscroll-contain p-[3px]"
+          onScroll={rows.update}
+        >
+          <For each={CATALOG}>{({ label, families }) => group(label, () => matching(families))}</For>
+          <Show when={google().length}>
+            <DropdownMenuSeparator />
+            <DropdownMenuGroup>
+              <DropdownMenuLabel>Google Fonts</DropdownMenuLabel>
+              <div ref={rows.leadRef} style={{ height: `${rows.before()}px` }} />
+              <For each={googleInView()}>{row}</For>
+              <div style={{ height: `${rows.after()}px` }} />
+            </DropdownMenuGroup>
+          </Show>
+          <DropdownMenuSeparator />
+          <DropdownMenuLabel as="div">System Fonts</DropdownMenuLabel>
+          <Show when={!localFonts.latest?.length}>
+            <Button variant="secondary" class="mx-2 mb-2 pl-1.5" onClick={() => void grantAccess()}>
+              <Icon name="lock-closed-small" />
+              Grant Access
+            </Button>
+          </Show>
+          <For each={local()}>{row}</For>
+        </div>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+const focusSearch = (menu: HTMLElement) => menu.querySelector("input")?.focus({ preventScroll: true });
+
+/** Has the focus as soon as the menu is there. The down arrow leads on into the list. */
+function SearchBox(props: { value: string; onValue: (text: string) => void }) {
+  let box!: HTMLDivElement;
+  onMount(() => {
+    // After the menu has focused itself.
+    const timer = setTimeout(() => focusSearch(box), 0);
+    onCleanup(() => clearTimeout(timer));
+  });
+  return (
+    <div
+      ref={box}
+      class="shrink-0"
+      on:keydown={{
+        capture: true,
+        handleEvent(event: KeyboardEvent) {
+          if (event.key !== "ArrowDown") return;
+          event.preventDefault();
+          const menu = box.closest('[role="menu"]');
+          menu?.querySelector<HTMLElement>('[role="menuitemcheckbox"]')?.focus();
+        },
+      }}
+    >
+      <SearchField value={props.value} onValue={props.onValue} placeholder="Search" label="Search fonts" />
+    </div>
+  );
+}

@@ -1,0 +1,49 @@
+import {
+  getCombinedTextStyle,
+  isTextStylePreviewActive,
+  summarizeListStyle,
+  type TextStyleSummary,
+} from "@engine/text/style";
+import type { EditorWorld } from "@engine/world/core";
+import type { Accessor } from "solid-js";
+import { pacedReader, useDocumentValue, useWorld } from "../../layers";
+
+const ANIMATED = ["fontSize", "letterSpacing", "leading"] as const;
+
+/** The style of a text with its animated values as they are at the playhead. */
+function styleAtPlayhead(world: EditorWorld, text: number, style: TextStyleSummary): TextStyleSummary {
+  const { Computed, TextStyle } = world.components;
+  const shown = { ...style };
+  for (const key of ANIMATED) {
+    // A selected word may have a value of its own, which isn't animated.
+    const isOwn = style[key] === TextStyle[key][text] && !style.mixed?.includes(key);
+    if (isOwn) shown[key] = Computed[key][text] ?? style[key];
+  }
+  return shown;
+}
+
+function readStyle(world: EditorWorld, texts: readonly number[]): TextStyleSummary {
+  const style = getCombinedTextStyle(world, texts) ?? {};
+  const [only] = texts;
+  if (texts.length !== 1) return style;
+  return styleAtPlayhead(world, only!, summarizeListStyle(world, only!, style));
+}
+
+/** The style that the selected texts show; `mixed` names the fields in which they differ. */
+export function useShownTextStyle(texts: readonly number[]): Accessor<TextStyleSummary> {
+  const world = useWorld();
+  const read = pacedReader(() => readStyle(world, texts));
+  let shown: TextStyleSummary | undefined;
+  let text = "";
+  return useDocumentValue(() => {
+    // What is only pointed at is no value of the texts yet.
+    if (shown && isTextStylePreviewActive(world)) return shown;
+    const now = read();
+    if (now === shown) return shown;
+    const nowText = JSON.stringify(now);
+    if (shown && nowText === text) return shown;
+    text = nowText;
+    shown = now;
+    return now;
+  });
+}

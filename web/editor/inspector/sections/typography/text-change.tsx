@@ -1,0 +1,70 @@
+import { formatScrambleEasing, parseScrambleEasing } from "@engine/animation";
+import {
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+import { LabelledRow, NumberField, PanelSection, SegmentedToggle } from "@ui/controls";
+import { Show } from "solid-js";
+import { useDocumentValue, useWorld } from "../../layers";
+
+const START_SECONDS = 0.5;
+const SHORTEST_SECONDS = 0.05;
+
+/** The selected keyframes that hold words. */
+function selectedTextKeys(world: EditorWorld): number[] {
+  const { Deleted, Keyframe, KeyframeTrack, Selected } = world.components;
+  return queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).filter((key) => {
+    const track = parentOf(world, key);
+    return (
+      track !== null && hasComponent(world, track, KeyframeTrack) && KeyframeTrack.property[track] === "chars"
+    );
+  });
+}
+export const isTextKeySelected = (world: EditorWorld): boolean => selectedTextKeys(world).length > 0;
+
+/** How a text changes its words at the selected keyframes. */
+export function TextChangeSection() {
+  const world = useWorld();
+  const { Keyframe } = world.components;
+  const scramble = useDocumentValue(() =>
+    parseScrambleEasing(Keyframe.easing[selectedTextKeys(world)[0] ?? -1] ?? ""),
+  );
+  const write = (easing: string) =>
+    world.history.transaction("Text change", () => {
+      for (const key of selectedTextKeys(world)) setComponent(world, key, Keyframe, { easing });
+    });
+  return (
+    <PanelSection title="Text change">
+      <LabelledRow label="Change">
+        <SegmentedToggle
+          label="Text change"
+          items={[
+            { value: "cut", label: "Cut" },
+            { value: "scramble", label: "Scramble" },
+          ]}
+          value={() => (scramble() === null ? "cut" : "scramble")}
+          onChange={(next) => write(next === "cut" ? "" : formatScrambleEasing(START_SECONDS))}
+        />
+      </LabelledRow>
+      <Show when={scramble() !== null}>
+        <LabelledRow label="Duration">
+          <NumberField
+            aria-label="Duration"
+            value={scramble() ?? START_SECONDS}
+            unit="s"
+            step={0.05}
+            min={SHORTEST_SECONDS}
+            autoSelect
+            limitEvents
+            skipEmpty
+            onNumber={(seconds) => write(formatScrambleEasing(seconds))}
+          />
+        </LabelledRow>
+      </Show>
+    </PanelSection>
+  );
+}
