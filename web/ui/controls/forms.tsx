@@ -10,6 +10,8 @@ export function SearchField(props: {
   value: string;
   onValue: (text: string) => void;
   placeholder: string;
+  /** What is searched, where the placeholder doesn't say it. */
+  label?: string;
   class?: string;
 }) {
   return (
@@ -25,7 +27,7 @@ export function SearchField(props: {
         type="text"
         autocomplete="off"
         spellcheck={false}
-        aria-label={props.placeholder}
+        aria-label={props.label ?? props.placeholder}
         placeholder={props.placeholder}
         value={props.value}
         class="h-full min-w-0 flex-1 bg-transparent pr-2 outline-none"

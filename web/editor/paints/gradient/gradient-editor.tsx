@@ -285,7 +285,7 @@ function GradientBar(props: {
   );
 
   return (
-    <div data-keeps-stop="" class="mx-1.5">
+    <div data-keeps-stop="">
       <ContextMenu>
         <ContextMenuTrigger
           as="div"

@@ -13,6 +13,7 @@ import { editLabel, labelInputOf } from "./label";
 import { textResizing } from "./resizing";
 import { activeTextEdit } from "./state";
 
+export { changeText, endTyping, noteSelection } from "./changes";
 export { drawTextUnderlines, registerHoveredText } from "./display";
 export {
   beginTextEdit,
