@@ -150,6 +150,7 @@ export async function meetPerson(options: Parameters<Browser["newContext"]>[0] =
   browser ??= chromium.launch({ executablePath: findChromium(), args: browserArguments });
   const context: BrowserContext = await (await browser).newContext({
     viewport: { width: 1280, height: 800 },
+    colorScheme: "dark",
     ...options,
   });
   const person = new Person(await context.newPage(), (await server).origin);

@@ -1,21 +1,14 @@
 import { useEngine } from "@editor/engine-provider";
 import { getProjectName, renameProject } from "@engine/store";
-import { useNavigate } from "@solidjs/router";
-import { Icon } from "@ui/icons";
-import { Input, TooltipIconButton, toast } from "@ui/kit";
+import { Input, toast } from "@ui/kit";
 import { createResource } from "solid-js";
+import { StudioMenuBar } from "./menu/studio-menu-bar";
 
-/** The way home and the project's name. */
+/** The menu, with the way home, and the project's name. */
 export function ProjectHeaderBar() {
-  const navigate = useNavigate();
   return (
     <header class="flex h-12 shrink-0 items-center gap-1 px-2">
-      <TooltipIconButton
-        icon={<Icon name="velk-logo" />}
-        label="Go to dashboard"
-        variant="ghost"
-        onClick={() => navigate("/")}
-      />
+      <StudioMenuBar />
       <ProjectNameField />
     </header>
   );

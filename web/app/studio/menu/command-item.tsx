@@ -1,0 +1,17 @@
+import { useEngine } from "@editor/engine-provider";
+import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
+import { DropdownMenuItem, DropdownMenuShortcut } from "@ui/kit";
+
+/** A menu entry for a command of the table: its keys, and whether there is anything to do. */
+export function CommandItem(props: { name: string; label?: string }) {
+  const { world } = useEngine();
+  return (
+    <DropdownMenuItem
+      disabled={!isCommandEnabled(world, props.name)}
+      onSelect={() => runCommand(world, props.name)}
+    >
+      {props.label ?? getCommand(props.name).label}
+      <DropdownMenuShortcut>{commandKeys(props.name)}</DropdownMenuShortcut>
+    </DropdownMenuItem>
+  );
+}

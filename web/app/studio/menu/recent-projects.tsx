@@ -1,0 +1,99 @@
+import { useEngine } from "@editor/engine-provider";
+import { useNavigate } from "@solidjs/router";
+import {
+  DropdownMenuGroup,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+} from "@ui/kit";
+import { createResource, For, Match, onCleanup, Switch } from "solid-js";
+import { studioRoute } from "../../dashboard/home-page";
+import { type DashboardProject, dashboardProjectSource, formatEditedAgo } from "../../dashboard/project-list";
+import { ProjectThumbnail } from "../../dashboard/project-thumbnail";
+
+const LISTED = 8;
+
+export function OpenRecentMenu() {
+  const navigate = useNavigate();
+  const { world } = useEngine();
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>Open recent</DropdownMenuSubTrigger>
+      <DropdownMenuSubContent class="w-60">
+        <RecentProjectsList
+          ownerId={null}
+          currentId={world.projectId}
+          onOpen={(id) => navigate(studioRoute(id))}
+        />
+        <DropdownMenuSeparator />
+        <DropdownMenuItem onSelect={() => navigate("/projects")}>All projects…</DropdownMenuItem>
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
+  );
+}
+
+export function RecentProjectsList(props: {
+  ownerId: string | null;
+  currentId: string;
+  onOpen: (id: string) => void;
+}) {
+  const load = new AbortController();
+  onCleanup(() => load.abort());
+  const [listing] = createResource(() =>
+    dashboardProjectSource
+      .projects(props.ownerId, load.signal)
+      .catch(() => ({ projects: [], offline: true })),
+  );
+  const projects = () =>
+    (listing.latest?.projects ?? []).filter(({ id }) => id !== props.currentId).slice(0, LISTED);
+  return (
+    <DropdownMenuGroup class="max-h-80 overflow-y-auto">
+      <DropdownMenuLabel>Recent projects</DropdownMenuLabel>
+      <Switch
+        fallback={
+          <For each={projects()}>
+            {(project) => (
+              <ProjectMenuRow
+                project={project}
+                ownerId={props.ownerId}
+                onSelect={() => props.onOpen(project.id)}
+              />
+            )}
+          </For>
+        }
+      >
+        <Match when={listing.loading}>
+          <DropdownMenuItem disabled>Loading…</DropdownMenuItem>
+        </Match>
+        <Match when={projects().length === 0}>
+          <DropdownMenuItem disabled>
+            {listing.latest?.offline ? "Couldn’t load your projects" : "No recent projects"}
+          </DropdownMenuItem>
+        </Match>
+      </Switch>
+    </DropdownMenuGroup>
+  );
+}
+
+export function ProjectMenuRow(props: {
+  project: DashboardProject;
+  ownerId: string | null;
+  onSelect: () => void;
+}) {
+  return (
+    <DropdownMenuItem class="h-auto py-1.5" onSelect={() => props.onSelect()}>
+      <span class="flex aspect-video w-14 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas">
+        <ProjectThumbnail project={props.project} ownerId={props.ownerId} source={dashboardProjectSource} />
+      </span>
+      <span class="ml-2 grid min-w-0">
+        <span class="truncate">{props.project.name}</span>
+        <span class="text-muted-foreground">
+          {props.project.cloud ? formatEditedAgo(props.project.lastActiveAt) : "On this device"}
+        </span>
+      </span>
+    </DropdownMenuItem>
+  );
+}

@@ -1,0 +1,153 @@
+import { useEngine } from "@editor/engine-provider";
+import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
+import {
+  deleteProject,
+  duplicateProject,
+  newProjectId,
+  SCRATCH_PROJECT_ID,
+  saveProjectNow,
+} from "@engine/store";
+import { useNavigate } from "@solidjs/router";
+import { Icon } from "@ui/icons";
+import {
+  Button,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuPortal,
+  DropdownMenuSeparator,
+  DropdownMenuShortcut,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+  toast,
+} from "@ui/kit";
+import { For, type JSX } from "solid-js";
+import { studioRoute } from "../../dashboard/home-page";
+import { CommandItem } from "./command-item";
+import { OpenRecentMenu } from "./recent-projects";
+
+/** The editor's one menu. */
+export function StudioMenuBar() {
+  const navigate = useNavigate();
+  return (
+    <DropdownMenu placement="bottom-start">
+      <DropdownMenuTrigger as={Button} variant="ghost" class="gap-0 px-1" aria-label="Open Studio menu">
+        <Icon name="velk-logo" class="size-5 p-0" />
+        <Icon name="chevron-down" class="size-4 p-0 text-muted-foreground" />
+      </DropdownMenuTrigger>
+      <DropdownMenuPortal>
+        <DropdownMenuContent class="w-47">
+          <DropdownMenuItem onSelect={() => navigate("/")}>Go to dashboard</DropdownMenuItem>
+          <DropdownMenuSeparator />
+          <OpenRecentMenu />
+          <DropdownMenuSeparator />
+          <Submenu label="File" class="w-49">
+            <StudioFileMenu />
+          </Submenu>
+          <Submenu label="Edit" class="w-49">
+            <CommandGroups groups={EDIT_MENU} />
+          </Submenu>
+          <Submenu label="View" class="w-54">
+            <StudioViewMenu />
+          </Submenu>
+          <Submenu label="Tool" class="w-43">
+            <CommandGroups groups={TOOL_MENU} />
+          </Submenu>
+        </DropdownMenuContent>
+      </DropdownMenuPortal>
+    </DropdownMenu>
+  );
+}
+
+function Submenu(props: { label: string; class?: string; children: JSX.Element }) {
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>{props.label}</DropdownMenuSubTrigger>
+      <DropdownMenuSubContent class={props.class}>{props.children}</DropdownMenuSubContent>
+    </DropdownMenuSub>
+  );
+}
+
+/** Commands by name, a line between the groups. */
+const EDIT_MENU = [
+  ["undo", "redo"],
+  ["copy", "paste", "duplicate"],
+  ["delete"],
+  ["hide"],
+  ["select-all", "select-parent", "select-children", "deselect"],
+];
+const TOOL_MENU = [
+  ["tool-scene", "tool-text", "tool-rectangle", "tool-ellipse", "tool-line", "tool-polygon", "tool-pen"],
+];
+
+function CommandGroups(props: { groups: string[][] }) {
+  return (
+    <For each={props.groups}>
+      {(group, i) => (
+        <>
+          {i() > 0 && <DropdownMenuSeparator />}
+          <For each={group}>{(name) => <CommandItem name={name} />}</For>
+        </>
+      )}
+    </For>
+  );
+}
+
+function StudioFileMenu() {
+  const navigate = useNavigate();
+  const { world } = useEngine();
+  const isScratch = world.projectId === SCRATCH_PROJECT_ID;
+
+  async function duplicate() {
+    try {
+      await saveProjectNow(world);
+      const copy = await duplicateProject(world.projectId);
+      if (copy) navigate(studioRoute(copy.id));
+    } catch {
+      toast.error("Couldn’t duplicate project");
+    }
+  }
+
+  async function remove() {
+    // The page lets go of the project first, so that nothing of it is saved again.
+    navigate("/projects", { replace: true });
+    try {
+      await deleteProject(world.projectId);
+    } catch {
+      toast.error("Couldn’t delete project");
+    }
+  }
+
+  return (
+    <>
+      <DropdownMenuItem onSelect={() => navigate(studioRoute(newProjectId()))}>New project</DropdownMenuItem>
+      <DropdownMenuItem disabled={isScratch} onSelect={duplicate}>
+        Duplicate project
+      </DropdownMenuItem>
+      <DropdownMenuSeparator />
+      <CommandItem name="import" label="Import from computer..." />
+      <DropdownMenuSeparator />
+      <DropdownMenuItem disabled={isScratch} class="text-destructive-text" onSelect={remove}>
+        Delete project
+      </DropdownMenuItem>
+    </>
+  );
+}
+
+function StudioViewMenu() {
+  const layout = useLayout();
+  return (
+    <>
+      <CommandGroups groups={[["zoom-in", "zoom-out", "zoom-reset", "zoom-to-fit", "zoom-to-selection"]]} />
+      <DropdownMenuSeparator />
+      <DropdownMenuItem onSelect={layout.toggleUI}>
+        Toggle UI <DropdownMenuShortcut>{LAYOUT_SHORTCUTS.ui.label}</DropdownMenuShortcut>
+      </DropdownMenuItem>
+      <DropdownMenuItem onSelect={layout.toggleTimeline}>
+        Toggle timeline <DropdownMenuShortcut>{LAYOUT_SHORTCUTS.timeline.label}</DropdownMenuShortcut>
+      </DropdownMenuItem>
+    </>
+  );
+}
