@@ -3,6 +3,7 @@
 import "@engine/animation";
 import "@engine/canvas/focus";
 import "@engine/canvas/gestures";
+import "@engine/canvas/gradient";
 import "@engine/canvas/mask";
 import "@engine/canvas/path";
 import "@engine/canvas/tools/text";

@@ -9,7 +9,6 @@ export { FILL_EDITOR_TABS, FillEditorPanel, type FillTab, fillTabOfPaint } from 
 export { FillPaintRow, FillRow, ImageTintRow } from "./fill/fill-row";
 export { PAINT_KIND_LABELS, paintLabel } from "./fill/labels";
 export { PaintThumbnail } from "./fill/paint-thumbnail";
-export { type GradientHandles, provideGradientHandles } from "./gradient/canvas-handles";
 export { paintGradientCss } from "./gradient/css";
 export { GradientEditor } from "./gradient/gradient-editor";
 export { provideBackgroundCheck } from "./gradient/presets";

@@ -1,4 +1,5 @@
 import { useWorld } from "@editor/inspector/layers";
+import { clearGradientEditTarget, setGradientEditTarget } from "@engine/canvas/gradient";
 import { useLiveField } from "@engine/live";
 import { colorIntToHex } from "@engine/world/colour";
 import { PaintKind, setComponent } from "@engine/world/core";
@@ -27,7 +28,6 @@ import {
 } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { GRADIENT_NAMES } from "../fill/labels";
-import { gradientHandles } from "./canvas-handles";
 import { gradientBarCss } from "./css";
 import { type ShownStop, useStops } from "./live-stops";
 import { GradientPresetsBlock } from "./presets";
@@ -73,8 +73,8 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
     // The canvas shows the handles of this kind.
     void kind();
     const { nodeEid, fillEid } = props;
-    gradientHandles.setGradientEditTarget(world, nodeEid, fillEid);
-    onCleanup(() => gradientHandles.clearGradientEditTarget(world, fillEid));
+    setGradientEditTarget(world, nodeEid, fillEid);
+    onCleanup(() => clearGradientEditTarget(world, fillEid));
   });
 
   onMount(() => {

@@ -23,10 +23,14 @@ export function registerUnprojection(map: Unproject): void {
   unproject = map;
 }
 
+/** A point of the canvas where it lies on the layer's flat plane. */
+export const toFlatPlane = (world: EditorWorld, eid: number, point: Point): Point =>
+  unproject ? unproject(world, eid, point) : point;
+
 /** Whether a point in canvas pixels lies on the layer. Nearly all layers are ruled out by their bounds alone. */
 export function hitTestEntity(world: EditorWorld, eid: number, point: Point): boolean {
   const { Computed, Geometry, WorldBounds: bounds, WorldTransform } = world.components;
-  const { x, y } = unproject ? unproject(world, eid, point) : point;
+  const { x, y } = toFlatPlane(world, eid, point);
   const kind = Geometry[eid];
   const isPath = kind === GeometryKind.PATH;
   const followsPath = kind === GeometryKind.TEXT && hasTextPath(world, eid);
@@ -116,7 +120,7 @@ function isInsideClippingAncestors(world: EditorWorld, eid: number, point: Point
   for (let level = 0; ancestor !== null && level < MAX_ANCESTORS; level++) {
     if (
       hasComponent(world, ancestor, ClipsContent) &&
-      !isPointInEntityBox(world, ancestor, unproject ? unproject(world, ancestor, point) : point)
+      !isPointInEntityBox(world, ancestor, toFlatPlane(world, ancestor, point))
     ) {
       return false;
     }

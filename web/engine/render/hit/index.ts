@@ -1,1 +1,7 @@
-export { findRootShapeAt, hitTestEntity, isPointInEntityBox, registerUnprojection } from "./hit-test";
+export {
+  findRootShapeAt,
+  hitTestEntity,
+  isPointInEntityBox,
+  registerUnprojection,
+  toFlatPlane,
+} from "./hit-test";

@@ -198,5 +198,8 @@ export const EditorTool = {
   TEXT: 10,
   TEXT_EDIT: 11,
   CLIP_PATH: 12,
+  LINEAR_GRADIENT: 13,
+  RADIAL_GRADIENT: 14,
+  ANGULAR_GRADIENT: 15,
 } as const;
 export type EditorTool = Code<typeof EditorTool>;
