@@ -74,7 +74,8 @@ export interface BrowserLook {
 export interface Browser {
   readonly devtools: DevTools;
   readonly exited: Promise<void>;
-  kill(): void;
+  /** Lets it write down what its pages have stored. */
+  close(): Promise<void>;
 }
 
 export async function startBrowser({
@@ -119,5 +120,15 @@ export async function startBrowser({
   } catch (error) {
     throw new Error(`${(error as Error).message}\n${complaint}`.trim());
   }
-  return { devtools, exited, kill: () => child.kill("SIGKILL") };
+  const close = async () => {
+    devtools.browser.send("Browser.close").catch(() => {});
+    // Without a window it may overhear that, but not the end of its pipe.
+    const steps = [
+      setTimeout(() => child.stdio[3]?.destroy(), 300),
+      setTimeout(() => child.kill("SIGKILL"), 5000),
+    ];
+    await exited;
+    for (const step of steps) clearTimeout(step);
+  };
+  return { devtools, exited, close };
 }

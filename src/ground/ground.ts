@@ -88,6 +88,12 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       roadAddress: roads.addressFor,
       askFiles: (many) => desk.askFiles(many),
       onDownload: (path) => desk.noteDownload(path),
+      onBroken(error) {
+        if (made.ending) return;
+        console.error(error.message);
+        for (const pane of [...panes]) pane.destroy();
+        life.endNow(1);
+      },
       onWindowClosed: () => {
         if (made === stores.get("main")) for (const pane of [...panes]) pane.destroy();
       },

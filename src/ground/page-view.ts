@@ -257,16 +257,18 @@ export class PageView {
     }
   }
 
-  async toggleInspector(): Promise<void> {
+  async openInspector(): Promise<void> {
     await this.prepared;
-    await this.store.send("Target.openDevTools", { targetId: this.targetId });
+    await this.store
+      .send("Target.openDevTools", { targetId: this.targetId })
+      .catch((error: Error) => console.warn("[ground] no page inspector:", error.message));
   }
 
   // ---- For the window that shows the view
 
   private painting = false;
 
-  /** "Painting" makes the page visible to itself; `front` also brings it before the others. */
+  /** A painting page takes itself for visible, also where it is covered or nothing shows it. */
   async setPainting(on: boolean, remember = true): Promise<void> {
     if (remember) this.painting = on;
     await this.prepared.catch(() => {});
@@ -276,8 +278,7 @@ export class PageView {
 
   async bringToFront(): Promise<void> {
     await this.prepared.catch(() => {});
-    if (!this.gone)
-      await this.store.send("Target.activateTarget", { targetId: this.targetId }).catch(() => {});
+    if (!this.gone) await this.store.bringToFront(this.targetId);
   }
 
   async setSize(size: Size): Promise<void> {
@@ -506,14 +507,16 @@ export class PageView {
     const paths = await this.store.askFiles(mode === "selectMultiple");
     // Without an input the page used a picker of its own, which the engine has answered with a cancel.
     if (!backendNodeId || !document) return;
-    const files = paths.map((path) => {
-      const { size, mtimeMs } = statSync(path);
-      return { key: `${basename(path)}|${size}|${Math.floor(mtimeMs)}`, path };
+    const files = paths.flatMap((path) => {
+      const facts = statSync(path, { throwIfNoEntry: false });
+      return facts ? { key: `${basename(path)}|${facts.size}|${Math.floor(facts.mtimeMs)}`, path } : [];
     });
     // The paths must be known before the page hears of its files.
     await this.say(document, { files });
-    if (paths.length) {
-      await this.session.send("DOM.setFileInputFiles", { backendNodeId, files: paths }).catch(() => {});
+    if (files.length) {
+      await this.session
+        .send("DOM.setFileInputFiles", { backendNodeId, files: files.map(({ path }) => path) })
+        .catch(() => {});
     } else {
       const { object } = await this.session.send("DOM.resolveNode", { backendNodeId }).catch(() => ({}));
       if (!object) return;

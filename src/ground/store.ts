@@ -39,6 +39,8 @@ export interface StoreHost {
   askFiles(many: boolean): Promise<string[]>;
   onDownload(path: string): void;
   onWindowClosed(): void;
+  /** There is no browser, so there can be no pages. */
+  onBroken(error: Error): void;
 }
 
 /** The pages that share storage, and the one browser that runs them. It starts with the first page. */
@@ -72,11 +74,7 @@ export class Store {
   async end(): Promise<void> {
     this.ending = true;
     const browser = await this.browser?.catch(() => null);
-    if (!browser) return;
-    const patience = setTimeout(() => browser.kill(), 3000);
-    browser.devtools.browser.send("Browser.close").catch(() => {});
-    await browser.exited;
-    clearTimeout(patience);
+    await browser?.close();
   }
 
   /** Pages learn of another colour scheme. */
@@ -137,7 +135,10 @@ export class Store {
   // ---- Inner working
 
   private start(): Promise<Browser> {
-    this.browser ??= this.startUp();
+    if (!this.browser) {
+      this.browser = this.startUp();
+      this.browser.catch((error: Error) => this.host.onBroken(error));
+    }
     return this.browser;
   }
 

@@ -214,7 +214,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     newTab: () => tabs?.tryCreate(),
     closeTab: () => tabs?.activeContents && tabs.close(tabs.activeContents.id),
     reload: () => tabs?.reloadActive(),
-    toggleDevTools: () => tabs?.activeContents?.toggleInspector(),
+    toggleDevTools: () => tabs?.activeContents?.openInspector(),
     nextTab: () => tabs?.cycle(1),
     previousTab: () => tabs?.cycle(-1),
     closeWindow: () => mainWindow?.close(),
@@ -240,6 +240,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
       .catch((error: Error) => logs.pushLog("error", `Quit close failed: ${error.message}`, "tabs"))
       .finally(() => life.askToQuit());
   });
+  life.onEnding(() => clearTimeout(watchdog));
   life.onNoPanes(() => {
     if (facts.platform !== "darwin") life.askToQuit();
   });
