@@ -1,6 +1,6 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
 import { AudioMixerPanel, InspectorPanel } from "@editor/inspector";
-import { MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
+import { LAYOUT_SHORTCUTS, MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
 import { showsAudioMixer, TimelinePanel, TimelineRoot } from "@editor/timeline";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
@@ -104,7 +104,12 @@ function FloatingEditorHeader() {
   const layout = useLayout();
   return (
     <div class="fixed top-4 left-4 z-20 flex h-10 items-center rounded-xl border bg-background px-2 shadow-panel">
-      <TooltipIconButton icon="sidebar" label="Show panels" shortcut="⌘." onClick={layout.toggleUI} />
+      <TooltipIconButton
+        icon="sidebar"
+        label="Show panels"
+        shortcut={LAYOUT_SHORTCUTS.ui.label}
+        onClick={layout.toggleUI}
+      />
     </div>
   );
 }

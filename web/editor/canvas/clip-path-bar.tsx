@@ -1,4 +1,5 @@
 import { addClipPath, clipPathTarget, finishClipPathPicking, pickedClipShapes } from "@engine/canvas/mask";
+import { commandKeys } from "@engine/world/commands";
 import { type EditorWorld, onSelectionChanged } from "@engine/world/core";
 import { Button, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createMemo, createSignal, onCleanup, Show } from "solid-js";
@@ -36,7 +37,9 @@ export function ClipPathBar(props: { world: EditorWorld }) {
           <TooltipTrigger as={Button} disabled={!picked()} onClick={() => addClipPath(props.world)}>
             Confirm
           </TooltipTrigger>
-          <TooltipContent shortcut="⌘↵">Clip {targetName(target() ?? 0)}</TooltipContent>
+          <TooltipContent shortcut={commandKeys("add-clip-path")}>
+            Clip {targetName(target() ?? 0)}
+          </TooltipContent>
         </Tooltip>
       </div>
     </Show>

@@ -1,5 +1,6 @@
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { isTypingTarget } from "@engine/world/colour";
+import { keysLabel } from "@engine/world/commands";
 import { type Accessor, createContext, onCleanup, onMount, type ParentProps, useContext } from "solid-js";
 
 export const TIMELINE_HEADER_HEIGHT = 36;
@@ -26,11 +27,11 @@ export function useLayout(): EditorLayoutState {
 /** The keys that change the layout; menus show the same labels. */
 export const LAYOUT_SHORTCUTS = {
   ui: {
-    label: "⌘.",
+    label: keysLabel("Mod+."),
     matches: (event: KeyboardEvent) => (event.metaKey || event.ctrlKey) && event.key === ".",
   },
   timeline: {
-    label: "⇧⌘.",
+    label: keysLabel("Shift+Mod+."),
     matches: (event: KeyboardEvent) =>
       (event.metaKey || event.ctrlKey) && event.shiftKey && event.code === "Period",
   },
