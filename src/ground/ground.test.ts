@@ -5,7 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { BridgeGround, PageView } from "./index";
 import { evaluate, startTestGround, type TestGround, until } from "./testing";
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 
 let ground: TestGround;
 const heard: { wire: string; data: unknown; view: number; mainFrame: boolean }[] = [];

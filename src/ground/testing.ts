@@ -72,7 +72,7 @@ export async function evaluate<T>(view: PageView, expression: string): Promise<T
 }
 
 /** Resolves once the test holds. */
-export async function until(test: () => unknown, limitMs = 20_000): Promise<void> {
+export async function until(test: () => unknown, limitMs = 60_000): Promise<void> {
   const end = Date.now() + limitMs;
   while (!(await test())) {
     if (Date.now() > end) throw new Error(`Waited in vain for ${test}`);

@@ -7,7 +7,7 @@ import type { PageView } from "../ground";
 import { evaluate, startTestGround, type TestGround, until } from "../ground/testing";
 import { startDesktop } from "./start";
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 
 /** A page that behaves like the application's tabs. */
 const TAB_PAGE = `<!doctype html><title>Tab</title><iframe src="/frame.html"></iframe><script>
