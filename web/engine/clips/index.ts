@@ -32,6 +32,7 @@ export {
   slotZoomClips,
 } from "./overlaps";
 export { pasteEntities } from "./paste";
+export { createRecolorFunction } from "./recolor";
 export { selectEntities } from "./selection";
 export { collectSnapPoints, type SnapPoint, snapMoveOffset, snapTrimFrame } from "./snapping";
 export { registerTemplateSplit, splitAtPlayhead } from "./split";

@@ -7,4 +7,15 @@ export * from "./ease-segments";
 export { claimEditTicket, type EditTicketKind, watchStyleChoice } from "./edit-tickets";
 export { getLiveEngine, registerLiveEngine, unregisterLiveEngine } from "./live-engine";
 export * from "./memory";
+export {
+  createMountCulledCheck,
+  createMountOutsideClipCheck,
+  frameUsesOf,
+  getMountRoots,
+  type MountRootCache,
+  type PaintState,
+  waitForPaintedTime,
+} from "./mounts";
+export { templateSourceProbes } from "./program-lines";
 export * from "./readers";
+export * from "./sampling";

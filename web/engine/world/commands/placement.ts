@@ -3,6 +3,7 @@ import {
   GeometryKind,
   hasComponent,
   layersInOrder,
+  PaintKind,
   parentOf,
   services,
   setComponent,
@@ -23,6 +24,17 @@ export function isTopLevelItem(world: EditorWorld, eid: number): boolean {
   if (hasComponent(world, eid, Scene)) return true;
   if (parentOf(world, eid) !== null) return false;
   return hasComponent(world, eid, Geometry) || hasComponent(world, eid, Group);
+}
+
+/** The medium that a layer shows or plays. */
+export function layerMediaKind(world: EditorWorld, layer: number): "AUDIO" | "VIDEO" | "IMAGE" | null {
+  const { Audio, Cache, Paint } = world.components;
+  if (hasComponent(world, layer, Audio)) return "AUDIO";
+  for (const fill of Cache.fills[layer] ?? []) {
+    if (Paint[fill] === PaintKind.VIDEO) return "VIDEO";
+    if (Paint[fill] === PaintKind.IMAGE) return "IMAGE";
+  }
+  return null;
 }
 
 /** What lists call an entity. */

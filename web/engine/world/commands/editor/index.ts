@@ -28,4 +28,4 @@ export {
   runEyedropper,
 } from "./looks";
 export { paste, pasteClipboardMedia, registerPaster } from "./paste";
-export { selectAllLayers, selectParentLayer } from "./selecting";
+export { selectAllLayers, selectAndReveal, selectParentLayer } from "./selecting";

@@ -1,13 +1,16 @@
 import { selectEntities } from "@engine/clips";
 import {
+  activateScene,
   type EditorWorld,
   hasComponent,
   layersInOrder,
   parentOf,
   refreshInteractive,
+  sceneOf,
   services,
 } from "@engine/world/core";
 import { selectedForEdit } from "../delete";
+import { cameraOf } from "./keyboard";
 
 /** Selects everything beside the selected layer; without one, what the open frame holds, or else the canvas. */
 export function selectAllLayers(world: EditorWorld): void {
@@ -23,6 +26,14 @@ export function selectAllLayers(world: EditorWorld): void {
   const inside = first === undefined && scene !== null ? holds(scene) : [];
   selectEntities(world, inside.length ? inside : holds(first === undefined ? null : parentOf(world, first)));
   refreshInteractive(world);
+}
+
+/** Selects an entity, opens its frame and brings it into view. */
+export function selectAndReveal(world: EditorWorld, eid: number): void {
+  selectEntities(world, [eid]);
+  const scene = sceneOf(world, eid);
+  if (scene !== null) activateScene(world, scene);
+  cameraOf(world)?.fitToSelection();
 }
 
 export function selectParentLayer(world: EditorWorld): void {
