@@ -14,6 +14,7 @@ import { PathSection } from "./sections/path";
 import { SceneSection } from "./sections/scene";
 import { ShadowsSection } from "./sections/shadows";
 import { StrokeSection } from "./sections/stroke";
+import { TimeSection } from "./sections/time";
 import { TransformSection } from "./sections/transform";
 import { isTextKeySelected, TextChangeSection } from "./sections/typography/text-change";
 import { TypographySection } from "./sections/typography/typography";
@@ -85,6 +86,10 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   { modes: "template", when: isFreeTemplateLayer, show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
   { modes: "stage", when: ({ nodes }) => !nodes.size, show: () => <BackgroundSection /> },
+  {
+    modes: "shape text audio scene caption group mask adjustment",
+    show: ({ nodes }) => <TimeSection selection={nodes} />,
+  },
   {
     modes: "shape text audio scene caption group mask adjustment",
     show: ({ nodes }) => <TransformSection selection={nodes} />,

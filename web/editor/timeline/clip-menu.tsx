@@ -7,7 +7,7 @@ import {
   ungroupSelection,
 } from "@engine/clips";
 import { hasCopiedKeyframes, keysLabel } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, reorderSelection } from "@engine/world/core";
+import { type EditorWorld, hasComponent, reorderSelection, type Tag } from "@engine/world/core";
 import {
   ContextMenu,
   ContextMenuContent,
@@ -48,7 +48,7 @@ export function TimelineContextMenu(props: ParentProps) {
   };
 
   return (
-    <ContextMenu>
+    <ContextMenu modal={false}>
       <ContextMenuTrigger
         class="size-full"
         ref={(element: HTMLElement) => element.addEventListener("contextmenu", choose, { capture: true })}
@@ -81,7 +81,6 @@ function ClipMenu(props: { clip: number }) {
   const world = useWorld();
   const { Muted, PictureOff } = world.components;
   const type = clipAsset(world, props.clip)?.type;
-  const word = (tag: typeof Muted) => (hasComponent(world, props.clip, tag) ? "Restore" : "Remove");
   const run = (action: (current: EditorWorld) => unknown) => () => void action(world);
   return (
     <>
@@ -102,16 +101,19 @@ function ClipMenu(props: { clip: number }) {
       />
       <Show when={type === "VIDEO" || type === "AUDIO"}>
         <ContextMenuSeparator />
-        <MenuItem label={`${word(Muted)} audio`} onSelect={() => toggleTag(world, props.clip, Muted)} />
+        <ToggleItem clip={props.clip} tag={Muted} media="audio" />
       </Show>
       <Show when={type === "VIDEO"}>
-        <MenuItem
-          label={`${word(PictureOff)} video`}
-          onSelect={() => toggleTag(world, props.clip, PictureOff)}
-        />
+        <ToggleItem clip={props.clip} tag={PictureOff} media="video" />
       </Show>
     </>
   );
+}
+
+function ToggleItem(props: { clip: number; tag: Tag; media: string }) {
+  const world = useWorld();
+  const label = `${hasComponent(world, props.clip, props.tag) ? "Restore" : "Remove"} ${props.media}`;
+  return <MenuItem label={label} onSelect={() => toggleTag(world, props.clip, props.tag, label)} />;
 }
 
 function KeyframeMenu(props: { keyframe: number; kind: "keyframe" | "chip" }) {

@@ -14,5 +14,6 @@ export {
   registerTextAnimatorOpener,
   subItemLabel,
 } from "./sub-items";
+export { TimeSection } from "./time-section";
 export { TimelineRoot } from "./timeline-root";
 export { registerTrackControls, type TrackControls } from "./track-controls";

@@ -46,7 +46,7 @@ export function LayerList() {
 
   return (
     <LayerListProvider>
-      <ContextMenu>
+      <ContextMenu modal={false}>
         <ContextMenuTrigger
           ref={(element: HTMLElement) => {
             viewport = element as HTMLDivElement;

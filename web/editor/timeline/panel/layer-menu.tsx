@@ -53,6 +53,8 @@ export function LayerMenu(props: { placed: PlacedRow }) {
   const has = (tag: Parameters<typeof hasComponent>[2]) => hasComponent(world, target, tag);
   const canUngroup = () => has(Group) || (has(Selected) && hasSelectedGroup(world));
   const canMask = () => !has(IsMask) && has(Selected) && planUseAsMask(world) !== null;
+  const toggle = (label: string, tag: typeof Muted) =>
+    item(label, () => toggleTag(world, target, tag, label));
   const item = (label: string, action: () => void, keys?: string) => (
     <ContextMenuItem onSelect={action}>
       {label}
@@ -68,9 +70,9 @@ export function LayerMenu(props: { placed: PlacedRow }) {
       when={!velkZoomClips}
       fallback={item("Remove all zooms", () => removeLayers(world, velkZoomClips ?? []))}
     >
-      {item(has(Muted) ? "Unmute" : "Mute", () => toggleTag(world, target, Muted))}
+      {toggle(has(Muted) ? "Unmute" : "Mute", Muted)}
       {item(has(Soloed) ? "Unsolo" : "Solo", () => toggleSolo(world, target))}
-      {item(has(Hidden) ? "Unhide" : "Hide", () => toggleTag(world, target, Hidden))}
+      {toggle(has(Hidden) ? "Unhide" : "Hide", Hidden)}
       <ContextMenuSeparator />
       {item(
         "Bring to front",

@@ -7,6 +7,7 @@ import {
   type Component,
   detachComponent,
   detachEverywhere,
+  type EditorWorld,
   hasComponent,
   setComponent,
 } from "@engine/world/core";
@@ -21,18 +22,20 @@ import { findLayerDropTarget, reparentSelectedLayers } from "./drop-layers";
 import { getLayerIcon } from "./layer-icon";
 import { INDENT, TONE_CLASSES, useLayerList, useRowHover, useRowTone, useWorld } from "./list-state";
 
-/** Adds a tag to a layer, or takes it off, as one undo step. */
-export function toggleTag(world: ReturnType<typeof useWorld>, eid: number, tag: Component): void {
-  if (hasComponent(world, eid, tag)) detachComponent(world, eid, tag);
-  else attachComponent(world, eid, tag);
+/** Adds a tag to a layer, or takes it off, as the undo step `label`. */
+export function toggleTag(world: EditorWorld, eid: number, tag: Component, label: string): void {
+  world.history.transaction(label, () => {
+    if (hasComponent(world, eid, tag)) detachComponent(world, eid, tag);
+    else attachComponent(world, eid, tag);
+  });
 }
 
 /** Only one layer is soloed at a time. */
-export function toggleSolo(world: ReturnType<typeof useWorld>, eid: number): void {
+export function toggleSolo(world: EditorWorld, eid: number): void {
   const { Soloed } = world.components;
   const wasSoloed = hasComponent(world, eid, Soloed);
   detachEverywhere(world, Soloed, false);
-  if (!wasSoloed) attachComponent(world, eid, Soloed);
+  if (!wasSoloed) world.history.transaction("Solo", () => attachComponent(world, eid, Soloed));
 }
 
 /** A layer in the list beside the tracks. */
@@ -113,7 +116,9 @@ export function Expander(props: { row: Accessor<PlacedRow> }) {
       aria-label={row().expanded ? "Collapse" : "Expand"}
       disabled={!row().expandable}
       class="grid h-6 w-5 shrink-0 place-items-center text-muted-foreground hover:text-foreground disabled:invisible"
-      onClick={() => toggleTag(world, row().eid, world.components.Expanded)}
+      onClick={() =>
+        toggleTag(world, row().eid, world.components.Expanded, row().expanded ? "Collapse" : "Expand")
+      }
       onDblClick={(event) => event.stopPropagation()}
     >
       <Icon name={row().expanded ? "chevron-down" : "chevron-right"} />
@@ -135,7 +140,7 @@ function LayerButtons(props: { eid: number }) {
         icon="mute"
         label={muted() ? "Unmute" : "Mute"}
         class={look(muted())}
-        onClick={() => toggleTag(world, props.eid, Muted)}
+        onClick={() => toggleTag(world, props.eid, Muted, muted() ? "Unmute" : "Mute")}
       />
       <TooltipIconButton
         icon="solo"
@@ -147,7 +152,7 @@ function LayerButtons(props: { eid: number }) {
         icon={hidden() ? "eye-off" : "eye-on"}
         label={hidden() ? "Show" : "Hide"}
         class={look(hidden())}
-        onClick={() => toggleTag(world, props.eid, Hidden)}
+        onClick={() => toggleTag(world, props.eid, Hidden, hidden() ? "Show" : "Hide")}
       />
     </div>
   );

@@ -1,0 +1,1 @@
+export { TimeSection } from "@editor/timeline";
