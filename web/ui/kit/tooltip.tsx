@@ -3,9 +3,12 @@ import { type ComponentProps, Show, splitProps } from "solid-js";
 import { cn } from "./classes";
 import { Shortcut } from "./display";
 
-/** Shown after 600 ms; a second one right after the first shows at once. */
+/**
+ * Shown after 600 ms; a second one right after the first shows at once. It goes as soon as the pointer leaves its
+ * button, because it often covers what the pointer is on its way to.
+ */
 export function Tooltip(props: Kobalte.TooltipRootProps) {
-  return <Kobalte.Root openDelay={600} closeDelay={0} gutter={4} {...props} />;
+  return <Kobalte.Root openDelay={600} closeDelay={0} gutter={4} ignoreSafeArea {...props} />;
 }
 
 export const TooltipTrigger = Kobalte.Trigger;
@@ -18,7 +21,7 @@ export function TooltipContent(props: ComponentProps<"div"> & { shortcut?: strin
         data-slot="tooltip"
         {...rest}
         class={cn(
-          "z-[70] flex min-h-6 max-w-64 select-none items-center gap-2 rounded-md border border-border bg-popover px-2 py-[3px] text-popover-foreground text-xs shadow-panel",
+          "pointer-events-none z-[70] flex min-h-6 max-w-64 select-none items-center gap-2 rounded-md border border-border bg-popover px-2 py-[3px] text-popover-foreground text-xs shadow-panel",
           own.class,
         )}
       >

@@ -232,14 +232,16 @@ export function FontPicker(props: {
             </DropdownMenuGroup>
           </Show>
           <DropdownMenuSeparator />
-          <DropdownMenuLabel as="div">System Fonts</DropdownMenuLabel>
-          <Show when={!localFonts.latest?.length}>
-            <Button variant="secondary" class="mx-2 mb-2 pl-1.5" onClick={() => void grantAccess()}>
-              <Icon name="lock-closed-small" />
-              Grant Access
-            </Button>
-          </Show>
-          <For each={local()}>{row}</For>
+          <DropdownMenuGroup>
+            <DropdownMenuLabel>System Fonts</DropdownMenuLabel>
+            <Show when={!localFonts.latest?.length}>
+              <Button variant="secondary" class="mx-2 mb-2 pl-1.5" onClick={() => void grantAccess()}>
+                <Icon name="lock-closed-small" />
+                Grant Access
+              </Button>
+            </Show>
+            <For each={local()}>{row}</For>
+          </DropdownMenuGroup>
         </div>
       </DropdownMenuContent>
     </DropdownMenu>

@@ -45,7 +45,8 @@ export function FontPickerRow(props: {
     const { family } = props;
     const load = isBuiltInFont(family) ? loadCatalogPreviewFace : loadGoogleFontPreview;
     const preview = await load(family).catch(() => null);
-    setShownIn(cssFamilyName(preview ?? family));
+    // A family that can't be had is written like the rest of the panel.
+    setShownIn(`${cssFamilyName(preview ?? family)}, var(--font-sans)`);
   };
 
   onMount(() => {
