@@ -4,6 +4,7 @@ import "@engine/animation";
 import "@engine/canvas/focus";
 import "@engine/canvas/gestures";
 import "@engine/canvas/gradient";
+import "@engine/canvas/guides";
 import "@engine/canvas/mask";
 import "@engine/canvas/path";
 import "@engine/canvas/tools/text";

@@ -1,5 +1,6 @@
 import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-sizes";
 import { createScene } from "@engine/canvas/tools";
+import { useLiveValue } from "@engine/live";
 import { activateScene, hasEntities, saveWorldState, selectOnly } from "@engine/world/core";
 import { Icon } from "@ui/icons";
 import {
@@ -13,7 +14,7 @@ import {
   DropdownMenuShortcut,
   DropdownMenuTrigger,
 } from "@ui/kit";
-import { createMemo, createSignal, For, Show } from "solid-js";
+import { createSignal, For, Show } from "solid-js";
 import { useEngine } from "../engine-provider";
 
 const DEFAULT_SIZE: SceneSize = SCENE_SIZE_PRESETS[0].items[0];
@@ -25,10 +26,7 @@ const LARGEST_SIDE_PX = 560;
 /** Stands in an empty project where its first frame will be. */
 export function FirstFramePlaceholder() {
   const engine = useEngine();
-  const isEmpty = createMemo(() => {
-    engine.world.timelineIndex();
-    return engine.initialized && !hasEntities(engine.world);
-  });
+  const isEmpty = useLiveValue((world) => engine.initialized && !hasEntities(world), false);
   return (
     <Show when={isEmpty()}>
       <Placeholder />

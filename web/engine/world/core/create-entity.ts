@@ -1,7 +1,7 @@
 import { nanoid } from "nanoid";
 import type { Column, ComponentStores } from "./components";
 import { resetEntityColumns } from "./entities";
-import { addStoreComponent, addStoreEntity, listStoreEntities, removeStoreEntity } from "./store";
+import { addStoreComponent, addStoreEntity, removeStoreEntity } from "./store";
 import type { EditorWorld } from "./world";
 
 /** Frames of a clip whose length nothing else tells: one without media, or a container without children. */
@@ -107,7 +107,7 @@ export function restoreEntity(world: EditorWorld, eid: number, durableId?: strin
 export const hideUnreadableEntity = ({ entities, components }: EditorWorld, eid: number): void =>
   void addStoreComponent(entities, eid, components.Deleted);
 
-export const hasEntities = ({ entities }: EditorWorld): boolean => listStoreEntities(entities).length > 0;
+export const hasEntities = ({ entities }: EditorWorld): boolean => entities.ids.aliveCount > 0;
 
 interface StartValues {
   values: { column: Column<number>; value: number }[];

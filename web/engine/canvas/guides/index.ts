@@ -1,0 +1,35 @@
+import { registerHudPass } from "@engine/canvas/hud";
+import { registerGuideSnapTargets } from "@engine/canvas/snap";
+import { registerCommands } from "@engine/world/commands";
+import { drawLayoutGuides } from "./draw";
+import { toggleLayoutGuidesVisible } from "./entries";
+import { layoutGuideSnapTargets } from "./snap";
+
+registerHudPass("layoutGuides", drawLayoutGuides);
+registerGuideSnapTargets(layoutGuideSnapTargets);
+registerCommands([
+  {
+    name: "toggle-layout-guides",
+    label: "Show or hide guides",
+    keys: ["Mod+'"],
+    perform: toggleLayoutGuidesVisible,
+  },
+]);
+
+export {
+  copyLayoutGuides,
+  createLayoutGuide,
+  type GuidePreset,
+  type GuideType,
+  getLayoutGuideHost,
+  hasCopiedLayoutGuides,
+  hasLayoutGuides,
+  LAYOUT_GUIDE_DEFAULTS,
+  LAYOUT_GUIDE_PRESETS,
+  type LayoutGuide,
+  layoutGuideLabel,
+  layoutGuidesVisible,
+  pasteLayoutGuides,
+  toggleLayoutGuidesVisible,
+} from "./entries";
+export { layoutGuideSnapTargets } from "./snap";
