@@ -24,6 +24,7 @@ export interface ClipPeakSample extends Block {
 }
 
 export interface ClipPeaks {
+  assetId: string;
   samples: ClipPeakSample[];
   start: number;
   end: number;
@@ -104,8 +105,16 @@ export function coverPeakRange({ asset, start, end, peaksPerSecond }: Omit<PeakR
 export async function updateClipPeaks(request: PeakRequest, index: BlockIndex): Promise<void> {
   const { clipEid, asset, peaksPerSecond } = request;
   let clip = clips.get(clipEid);
-  if (!clip) {
-    clip = { samples: [], start: 0, end: 0, hash: "", updating: false, pendingUpdate: null };
+  if (clip?.assetId !== asset.id) {
+    clip = {
+      assetId: asset.id,
+      samples: [],
+      start: 0,
+      end: 0,
+      hash: "",
+      updating: false,
+      pendingUpdate: null,
+    };
     clips.set(clipEid, clip);
   }
   if (clip.updating) {
@@ -152,6 +161,12 @@ function reducePeaks(peaks: Uint8Array, count: number): Uint8Array {
     for (let at = Math.floor(i * each); at < end; at++) reduced[i] = Math.max(reduced[i]!, peaks[at]!);
   }
   return reduced;
+}
+
+/** For an asset whose file was replaced. */
+export function forgetAssetPeaks(assetId: string): void {
+  indexes.delete(assetId);
+  for (const [eid, clip] of clips) if (clip.assetId === assetId) clips.delete(eid);
 }
 
 /** Gives a clip that was made from another, as by a split, what is known of the first. */

@@ -6,9 +6,10 @@ export {
   copyClipPeaks,
   coverPeakRange,
   dropClipPeaks,
+  forgetAssetPeaks,
   requestClipPeaks,
 } from "./clip-peaks";
-export { loadAssetPeaks, loadedAssetPeaks, PEAKS_PER_SECOND, samplePeaks } from "./peaks";
+export { forgetLoadedPeaks, loadAssetPeaks, loadedAssetPeaks, PEAKS_PER_SECOND, samplePeaks } from "./peaks";
 export { TimeStretcher } from "./stretcher";
 export {
   drawAudioClipWaveform,

@@ -83,5 +83,10 @@ export function loadAssetPeaks(asset: AssetRecord): Promise<Uint8Array | null> {
   return loading;
 }
 
+export function forgetLoadedPeaks(assetId: string): void {
+  loaded.delete(assetId);
+  ready.delete(assetId);
+}
+
 /** The same for drawing code: what is there by now. `loadAssetPeaks` has to have been asked. */
 export const loadedAssetPeaks = (assetId: string): Uint8Array | null => ready.get(assetId) ?? null;

@@ -19,11 +19,13 @@ export class VideoExportSource {
   software = false;
   alpha = false;
   private disposed = false;
+  private seeking: Promise<void>;
   private readonly frameRate: number;
 
   constructor(readonly asset: AssetRecord) {
     this.frameRate = asset.frameRate || 30;
     this.initialized = this.initialize();
+    this.seeking = this.initialized;
   }
 
   private async initialize() {
@@ -47,11 +49,17 @@ export class VideoExportSource {
   }
 
   /** Settles once the frame is there. `time` counts frames of the document, of which `fps` make a second. */
-  async seekTo(time: number, fps: number): Promise<void> {
-    await this.initialized;
+  seekTo(time: number, fps: number): Promise<void> {
+    const frame = Math.round((time / fps) * this.frameRate);
+    // Several parts of a frame's preparation may ask; two reading at once would take each other's frames.
+    this.seeking = this.seeking.then(() => this.seekFrame(frame));
+    return this.seeking;
+  }
+
+  private async seekFrame(frame: number): Promise<void> {
     if (this.errored || this.disposed) return;
     try {
-      await this.readTo(Math.round((time / fps) * this.frameRate));
+      await this.readTo(frame);
     } catch (error) {
       this.closeIterator();
       if (this.disposed) return;
@@ -66,7 +74,7 @@ export class VideoExportSource {
       );
       this.software = true;
       this.currentFrame = -1;
-      await this.seekTo(time, fps);
+      await this.seekFrame(frame);
     }
   }
 

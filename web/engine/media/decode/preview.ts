@@ -23,6 +23,19 @@ const TILE_BUDGET = 768 * 432 * 81;
 /** Fewer missing frames wait for the next seek to ask for more. */
 const SHORT_FILL = 3;
 
+/** Pictures made ahead of need for each frame that the page shows. */
+const AHEAD_PER_FRAME = 4;
+
+/** The page's next frame; in a hidden page, which shows none, soon. */
+const nextPageFrame = () =>
+  new Promise<void>((resolve) => {
+    const timer = setTimeout(resolve, 250);
+    requestAnimationFrame(() => {
+      clearTimeout(timer);
+      resolve();
+    });
+  });
+
 const keyframeIndexes = new Map<string, KeyframeIndex>();
 registerProjectCacheReset(() => keyframeIndexes.clear());
 
@@ -341,6 +354,7 @@ export class VideoPreviewSource {
     const { iterator, queue } = this;
     const { failures } = queue;
     let beyond = 0;
+    let ahead = 0;
     while (iterator) {
       const { value: packet } = await iterator.next();
       if (iterator !== this.iterator) return;
@@ -354,6 +368,10 @@ export class VideoPreviewSource {
         this.closeIterator();
         if (!retried && stillWanted()) return this.fillCache(frame, forward, this.seekGeneration, true);
         return;
+      }
+      if (this.cache.has(this.displayFrame) && ++ahead % AHEAD_PER_FRAME === 0) {
+        // Pictures are drawn by the graphics process in their turn: a pile of them would hold up the canvas.
+        await nextPageFrame();
       }
       if (!stillWanted()) return;
       if (to >= this.lastFrameIndex || packet.timestamp < this.framesToSeconds(to)) continue;

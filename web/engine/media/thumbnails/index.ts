@@ -3,6 +3,7 @@ export {
   clearThumbnailCaches,
   copyClipThumbnails,
   dropClipThumbnails,
+  forgetAssetThumbnails,
   nearestThumbnail,
   overviewThumbnails,
   requestClipThumbnails,

@@ -97,7 +97,7 @@ export async function buildOverviewThumbnails(request: ThumbnailRequest): Promis
 
 export async function refreshClipThumbnails(request: ThumbnailRequest): Promise<void> {
   let strip = strips.get(request.clipId);
-  if (!strip) {
+  if (!strip || (strip.options && strip.options.asset.id !== request.asset.id)) {
     strip = { thumbnails: [], start: -1, end: -1, options: null, pendingUpdate: null, decoding: false };
     strips.set(request.clipId, strip);
   }
@@ -206,6 +206,12 @@ export function copyClipThumbnails(fromClip: number, toClip: number): void {
 export function dropClipThumbnails(clip?: number): void {
   if (clip === undefined) strips.clear();
   else strips.delete(clip);
+}
+
+/** For an asset whose file was replaced. */
+export function forgetAssetThumbnails(assetId: string): void {
+  overviews.delete(assetId);
+  for (const [clip, { options }] of strips) if (options?.asset.id === assetId) strips.delete(clip);
 }
 
 export function clearThumbnailCaches(): void {

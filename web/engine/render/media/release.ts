@@ -1,6 +1,7 @@
-import { getAudioDecoder } from "@engine/media/audio";
+import { forgetAssetPeaks, forgetLoadedPeaks, getAudioDecoder } from "@engine/media/audio";
 import { forgetKeyframes } from "@engine/media/decode";
-import { forgetAssetFile, forgetMediaTracks } from "@engine/media/source";
+import { forgetAssetFile, forgetMediaTracks, markMediaFilesChanged } from "@engine/media/source";
+import { forgetAssetThumbnails } from "@engine/media/thumbnails";
 import { type EditorWorld, hasComponent, provideServices, queryEntities } from "@engine/world/core";
 import { getCaptionDecoder } from "./caption";
 import { getImageDecoder } from "./image";
@@ -39,11 +40,15 @@ export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
   forgetAssetFile(world.assets.get(assetId)?.handle);
   forgetMediaTracks(assetId);
   forgetKeyframes(assetId);
+  forgetAssetPeaks(assetId);
+  forgetLoadedPeaks(assetId);
+  forgetAssetThumbnails(assetId);
   const { AssetId } = world.components;
   for (const eid of queryEntities(world, [AssetId])) {
     if (AssetId[eid] !== assetId) continue;
     for (const slot of slots) dropDecoder(world, eid, slot);
   }
+  markMediaFilesChanged(world);
 }
 
 provideServices({ releaseDecoders, refreshMediaBinding });

@@ -43,7 +43,10 @@ export class FrameSequenceDecoder {
   /** `time` counts frames of the document, of which `rate` make a second. Films wait for the promise. */
   seekTo(time: number, rate: number): Promise<void> | undefined {
     const frame = Math.round((time / rate) * (this.asset.frameRate ?? SEQUENCE_FRAME_RATE));
-    if (!this.hasCache) return this.showExactly(frame);
+    if (!this.hasCache) {
+      this.seekLock = this.seekLock.then(() => this.showExactly(frame));
+      return this.seekLock;
+    }
     this.present(frame);
     const same = frame === this.currentFrame;
     if (this.errored || this.frames.length === 0 || this.mode === "discarded") return;

@@ -1,4 +1,4 @@
-import { getAudioDecoder } from "@engine/media/audio";
+import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
 import { clipSourceRange, playbackRateOf } from "@engine/media/source";
 import {
   ChildOf,
@@ -14,7 +14,7 @@ import { getEntityAudioBus } from "./audio-bus";
 import { getCaptionDecoder } from "./caption";
 import { getImageDecoder } from "./image";
 import { getSequenceDecoder } from "./sequence";
-import { heldDecoder } from "./slots";
+import { assetOf, heldDecoder } from "./slots";
 import { ensureVideoDecoder } from "./video";
 
 /** Frames around a clip in which its decoders are kept ready. */
@@ -76,6 +76,9 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
             (HtmlHost[fill] as Host | undefined)?.whenReady?.(Computed.localTimeInSeconds[root] ?? 0),
           );
         }
+      } else if (kind === PaintKind.WAVEFORM) {
+        const asset = assetOf(world, fill);
+        if (asset) pend(world, loadAssetPeaks(asset));
       } else if (kind === PaintKind.SHADER) {
         pend(world, (ShaderHost[fill] as Host | undefined)?.whenReady?.());
       }
