@@ -11,3 +11,4 @@ import "@engine/canvas/tools/text";
 import "@engine/clips";
 import "@engine/live";
 import "@engine/world/commands/editor";
+import "../host";
