@@ -53,6 +53,8 @@ function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
         { width: Math.round(width * density), height: Math.round(height * density) },
         revision,
       ),
+    // With a first value the page around doesn't wait for this one.
+    { initialValue: null },
   );
   return (
     <Show when={address.latest}>
@@ -73,6 +75,7 @@ function AudioWaveform(props: { asset: AssetRecord }) {
   const [bars] = createResource(
     () => ({ asset: props.asset, revision: revision() }),
     ({ asset, revision }) => loadAssetWaveform(asset, revision),
+    { initialValue: null },
   );
   return (
     <div class="absolute inset-0 flex items-center gap-px bg-clip-audio-background px-1 text-clip-audio-primary">

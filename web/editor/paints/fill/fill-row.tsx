@@ -126,6 +126,7 @@ export function ImageTintRow(props: { fillEids: readonly number[] }) {
       return fill !== undefined && assetId() ? { fill, asset: assetId() } : undefined;
     },
     ({ fill }) => detectSvgTint(world, fill),
+    { initialValue: { tintable: false, color: "#000000" } },
   );
   const isTinted = useDocumentValue(() => {
     const fill = target();
@@ -139,14 +140,14 @@ export function ImageTintRow(props: { fillEids: readonly number[] }) {
       detachComponent(world, fill, Color);
     });
   return (
-    <Show when={tint.latest?.tintable && target()}>
+    <Show when={tint.latest.tintable && target()}>
       {(fill) => (
         <LabelledRow label="Colour">
           <ColorField
             inline
             label="Colour"
             value={isTinted() ? colorIntToHex(color()) : ""}
-            fallback={tint.latest!.color}
+            fallback={tint.latest.color}
             onChange={(text) => {
               const next = parseColorValue(text);
               if (next !== null) setComponent(world, fill(), Color, next);

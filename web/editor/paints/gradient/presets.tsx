@@ -38,6 +38,7 @@ export function GradientPresetsBlock(props: { fillEid: number; stops: readonly S
       return layer === null ? undefined : { layer, script: script() };
     },
     ({ layer, script }) => takesBackgrounds(world, layer, script).catch(() => false),
+    { initialValue: false },
   );
   const current = useDocumentValue(() => {
     const layer = mount();

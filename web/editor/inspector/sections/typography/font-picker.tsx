@@ -76,15 +76,19 @@ export function FontPicker(props: {
   let previewTimer: ReturnType<typeof setTimeout> | undefined;
 
   const permission = usePermissionState("local-fonts");
-  const [localFonts, { refetch: readLocalFonts }] = createResource(permission, async (state) => {
-    if (state !== "granted") return [];
-    try {
-      return (await listLocalFontFamilies()).map(({ family }) => family);
-    } catch {
-      tellUnreadable();
-      return [];
-    }
-  });
+  const [localFonts, { refetch: readLocalFonts }] = createResource(
+    permission,
+    async (state): Promise<string[]> => {
+      if (state !== "granted") return [];
+      try {
+        return (await listLocalFontFamilies()).map(({ family }) => family);
+      } catch {
+        tellUnreadable();
+        return [];
+      }
+    },
+    { initialValue: [] },
+  );
 
   const [googleFonts, setGoogleFonts] = createSignal([...(googleFontCatalog()?.keys() ?? [])]);
   onMount(() => {
@@ -101,6 +105,7 @@ export function FontPicker(props: {
       return isInstalled() ? props.family : undefined;
     },
     (family) => loadInstalledFamilyFaces(family).catch(() => null),
+    { initialValue: null },
   );
   onMount(() =>
     onCleanup(
@@ -143,7 +148,7 @@ export function FontPicker(props: {
   const google = createMemo(() => matching(googleFonts()));
   const rows = createRowWindow(() => google().length);
   const googleInView = () => google().slice(rows.range().first, rows.range().last);
-  const local = () => matching(localFonts.latest ?? []);
+  const local = () => matching(localFonts.latest);
 
   const cancelPreview = () => clearTimeout(previewTimer);
   onCleanup(() => {
@@ -234,7 +239,7 @@ export function FontPicker(props: {
           <DropdownMenuSeparator />
           <DropdownMenuGroup>
             <DropdownMenuLabel>System Fonts</DropdownMenuLabel>
-            <Show when={!localFonts.latest?.length}>
+            <Show when={!localFonts.latest.length}>
               <Button variant="secondary" class="mx-2 mb-2 pl-1.5" onClick={() => void grantAccess()}>
                 <Icon name="lock-closed-small" />
                 Grant Access
