@@ -1,6 +1,12 @@
 import { entityScreenTransform, isTilted, projectPoint } from "@engine/canvas/camera";
 import { beginGestureStep } from "@engine/canvas/gestures";
-import { ACCENT, type HudFrame, pushHudRegion, registerHudPass } from "@engine/canvas/hud";
+import {
+  ACCENT,
+  type HudFrame,
+  pushHudRegion,
+  registerHudPass,
+  registerSelectionDisplay,
+} from "@engine/canvas/hud";
 import { toFlatPlane } from "@engine/render/hit";
 import {
   EditorTool,
@@ -195,3 +201,7 @@ function dragTo(world: EditorWorld, { clientX, clientY }: GestureEvent): void {
 }
 
 registerHudPass("gradient", drawGradientHandles);
+// The box's handles would lie in the way of the gradient's.
+registerSelectionDisplay((world) =>
+  isGradientTool(world.selection.tool) ? { frame: false, handles: false } : null,
+);

@@ -3,9 +3,11 @@ import { registerGuideSnapTargets } from "@engine/canvas/snap";
 import { registerCommands } from "@engine/world/commands";
 import { drawLayoutGuides } from "./draw";
 import { toggleLayoutGuidesVisible } from "./entries";
+import { drawMeasurementOverlay } from "./measure";
 import { layoutGuideSnapTargets } from "./snap";
 
 registerHudPass("layoutGuides", drawLayoutGuides);
+registerHudPass("measurement", drawMeasurementOverlay);
 registerGuideSnapTargets(layoutGuideSnapTargets);
 registerCommands([
   {

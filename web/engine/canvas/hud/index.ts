@@ -28,5 +28,5 @@ export {
   selectionDisplay,
 } from "./passes";
 export { registerFrameRegion } from "./selection";
-export { ACCENT, addQuad, FOCUS_COLOUR, pushHudRegion, rectQuad, roundPixels } from "./style";
+export { ACCENT, addQuad, FOCUS_COLOUR, pushHudRegion, rectQuad, roundPixels, SNAP_COLOUR } from "./style";
 export { mediaFrame } from "./transport";
