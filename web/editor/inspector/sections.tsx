@@ -1,3 +1,4 @@
+import { AnimationsSection, InterpolationPanel } from "@editor/animation";
 import { type EditorWorld, PaintKind } from "@engine/world/core";
 import type { JSX } from "solid-js";
 import { firstOf, isFramedLayer, isScene, isShapeLayer, isTemplateMount, isVectorPathLayer } from "./layers";
@@ -87,6 +88,10 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { modes: "template", when: isFreeTemplateLayer, show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
   { modes: "stage", when: ({ nodes }) => !nodes.size, show: () => <BackgroundSection /> },
   {
+    modes: "shape text caption group mask",
+    show: ({ nodes }) => <AnimationsSection selection={nodes} />,
+  },
+  {
     modes: "shape text audio scene caption group mask adjustment",
     show: ({ nodes }) => <TimeSection selection={nodes} />,
   },
@@ -133,6 +138,11 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     modes: "keyframe",
     when: (_, world) => isTextKeySelected(world),
     show: () => <TextChangeSection />,
+  },
+  {
+    modes: "keyframe",
+    when: (_, world) => !isTextKeySelected(world),
+    show: () => <InterpolationPanel />,
   },
 ];
 

@@ -1,0 +1,175 @@
+import {
+  CUSTOM_TEXT_PRESET,
+  TEXT_ANIMATION_PRESETS,
+  TEXT_PRESET_GROUPS,
+  type TextAnimationPreset,
+} from "@engine/text-animator";
+import {
+  FloatingPanel,
+  FloatingPanelClose,
+  FloatingPanelHeader,
+  FloatingPanelSeparator,
+  FloatingPanelTitle,
+  SearchField,
+} from "@ui/controls";
+import { Icon, isIconName } from "@ui/icons";
+import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
+import { createMemo, createSignal, For, type JSX, onCleanup, Show } from "solid-js";
+import { PANEL_WIDTH } from "../panel-width";
+import { AnimationPresetPreview, type PreviewSubject } from "./preset-preview";
+
+const [isList, setList] = createSignal(false);
+
+/** What a layer has that presets may need. */
+export interface LayerAbilities {
+  isText: boolean;
+  hasAudio: boolean;
+  canDraw: boolean;
+}
+
+/** A searchable catalogue of animations, each playing on the layer or on a sample text. */
+export function AnimationPresetsPicker(
+  props: LayerAbilities & {
+    anchor: () => HTMLElement | undefined;
+    phase: "in" | "out";
+    subject: PreviewSubject;
+    title?: string;
+    onPick: (preset: TextAnimationPreset) => void;
+    /** Hears the preset under the pointer, and null when there is none. */
+    onHover: (preset: TextAnimationPreset | null) => void;
+    onClose: () => void;
+  },
+) {
+  const [search, setSearch] = createSignal("");
+  const [group, setGroup] = createSignal("All");
+  const query = () => search().trim().toLowerCase();
+  const available = createMemo(() =>
+    TEXT_ANIMATION_PRESETS.filter(
+      ({ textOnly, audioOnly, drawOnly }) =>
+        (props.isText || !textOnly) && (props.hasAudio || !audioOnly) && (props.canDraw || !drawOnly),
+    ),
+  );
+  const groupChoices = createMemo(() =>
+    ["All", ...TEXT_PRESET_GROUPS.filter((name) => available().some((preset) => preset.group === name))].map(
+      (name) => ({ value: name, label: name }),
+    ),
+  );
+  const groups = createMemo(() =>
+    TEXT_PRESET_GROUPS.filter((name) => group() === "All" || group() === name)
+      .map((name) => ({
+        name,
+        presets: available().filter(
+          (preset) => preset.group === name && `${preset.label} ${name}`.toLowerCase().includes(query()),
+        ),
+      }))
+      .filter(({ presets }) => presets.length),
+  );
+  const isWhole = () => !query() && group() === "All";
+  onCleanup(() => props.onHover(null));
+
+  const Entry = (entry: { preset: TextAnimationPreset; picture: JSX.Element }) => {
+    const label = () => (isList() ? entry.preset.label : (entry.preset.card ?? entry.preset.label));
+    return (
+      <button
+        type="button"
+        aria-label={entry.preset.label}
+        class="flex min-w-0 rounded-md text-left hover:bg-accent"
+        classList={{ "h-7 items-center px-2": isList(), "flex-col gap-1 pb-1": !isList() }}
+        onPointerEnter={() => props.onHover(entry.preset)}
+        onPointerLeave={() => props.onHover(null)}
+        onClick={() => {
+          props.onHover(null);
+          props.onPick(entry.preset);
+        }}
+      >
+        <Show when={!isList()}>
+          <span
+            aria-hidden="true"
+            class="grid aspect-2/1 w-full place-items-center overflow-hidden rounded-md bg-input"
+          >
+            {entry.picture}
+          </span>
+        </Show>
+        <span class="flex w-full items-center gap-1" classList={{ "px-1": !isList() }}>
+          <span class="truncate">{label()}</span>
+          <Show when={isIconName(entry.preset.icon) && entry.preset.icon}>
+            {(name) => <Icon name={name()} class="size-4 p-0 text-muted-foreground" />}
+          </Show>
+        </span>
+      </button>
+    );
+  };
+
+  return (
+    <FloatingPanel anchorRef={props.anchor} width={PANEL_WIDTH}>
+      <FloatingPanelHeader>
+        <FloatingPanelTitle>{props.title ?? "Presets"}</FloatingPanelTitle>
+        <FloatingPanelClose onClose={props.onClose} />
+      </FloatingPanelHeader>
+      <FloatingPanelSeparator />
+      <div class="flex flex-col gap-2 p-3">
+        <div class="flex items-center gap-1">
+          <SearchField
+            class="flex-1"
+            value={search()}
+            onValue={setSearch}
+            placeholder="Search"
+            label="Search presets"
+          />
+          <TooltipIconButton
+            icon={isList() ? "view.grid" : "view.list"}
+            label={isList() ? "Show as cards" : "Show as list"}
+            pressed={isList()}
+            onClick={() => setList((list) => !list)}
+          />
+        </div>
+        <ChoiceSelect
+          class="flex-none"
+          label="Group"
+          value={group()}
+          choices={groupChoices()}
+          onChange={setGroup}
+        />
+      </div>
+      <div class="flex h-108 min-h-0 flex-col gap-3 overflow-y-auto px-3 pb-3">
+        <For
+          each={groups()}
+          fallback={
+            <p class="text-muted-foreground">
+              {isWhole() ? "Nothing to animate here." : "No preset matches."}
+            </p>
+          }
+        >
+          {({ name, presets }, at) => (
+            <section aria-label={name}>
+              <h3 class="flex h-7 items-center font-semibold">{name}</h3>
+              <div classList={{ "grid grid-cols-2 gap-2": !isList(), "-mx-2 flex flex-col": isList() }}>
+                <Show when={at() === 0 && isWhole()}>
+                  <Entry
+                    preset={CUSTOM_TEXT_PRESET}
+                    picture={<Icon name="plus-add" class="text-muted-foreground" />}
+                  />
+                </Show>
+                <For each={presets}>
+                  {(preset) => (
+                    <Entry
+                      preset={preset}
+                      picture={
+                        <AnimationPresetPreview
+                          class="size-full"
+                          preset={preset}
+                          phase={props.phase}
+                          subject={props.subject}
+                        />
+                      }
+                    />
+                  )}
+                </For>
+              </div>
+            </section>
+          )}
+        </For>
+      </div>
+    </FloatingPanel>
+  );
+}

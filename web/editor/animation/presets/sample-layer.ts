@@ -1,0 +1,169 @@
+import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
+import { colorStyle, fillCropMatrix, fitImageRect, isValidFillCrop, paintStyle } from "@engine/render/paint";
+import {
+  cornerRadiiOf,
+  resolveEntityPath,
+  scaleSegmentSubpaths,
+  traceSegmentSubpaths,
+  vectorPathScale,
+} from "@engine/render/shape";
+import { evaluateUnitState, type TextAnimatorSettings } from "@engine/text-animator";
+import {
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  PaintKind,
+  ScaleMode,
+  TextMotion,
+  type VectorPathValue,
+} from "@engine/world/core";
+import { trimAndDashPath } from "@engine/world/geometry";
+
+const INVISIBLE = 0.0005;
+const RADIANS = Math.PI / 180;
+
+/** Draws a layer in the middle of a small canvas as a motion has it at `progress`, which is eased already. */
+export function drawSampleLayer(
+  ctx: CanvasRenderingContext2D,
+  world: EditorWorld,
+  layer: number,
+  motion: Pick<TextAnimatorSettings, "motion" | "amount" | "channels">,
+  progress: number,
+  width: number,
+  height: number,
+  color: string,
+): void {
+  const { Appearance, Computed, Geometry, Size, VectorPath } = world.components;
+  const w = Math.max(1, Computed.width[layer] || Size.width[layer] || 0);
+  const h = Math.max(1, Computed.height[layer] || Size.height[layer] || 0);
+  const fit = Math.min((0.62 * width) / w, (0.64 * height) / h);
+  const pose = evaluateUnitState(motion, progress);
+  const opacity = pose.alpha * pose.wipe * (Appearance.opacity[layer] ?? 1);
+  if (opacity <= INVISIBLE) return;
+
+  ctx.save();
+  ctx.globalAlpha *= opacity;
+  ctx.translate(width / 2 + pose.dx, height / 2 + pose.dy);
+  ctx.rotate(pose.rotation * RADIANS);
+  ctx.scale(pose.scale * pose.sx, pose.scale * pose.sy);
+  ctx.transform(1, Math.tan(pose.skewY * RADIANS), Math.tan(pose.skewX * RADIANS), 1, 0, 0);
+  if (pose.blur > 0.05) ctx.filter = `blur(${pose.blur.toFixed(2)}px)`;
+  ctx.translate((-w * fit) / 2, (-h * fit) / 2);
+  ctx.scale(fit, fit);
+  const path = Geometry[layer] === GeometryKind.PATH ? VectorPath[layer] : null;
+  if (path) {
+    const drawn = motion.motion === TextMotion.DRAW ? Math.min(1, Math.max(0, progress)) : 1;
+    drawPath(ctx, world, layer, path, w, h, drawn, 1.25 / fit, color);
+  } else {
+    ctx.beginPath();
+    if (Geometry[layer] === GeometryKind.ELLIPSE) ctx.ellipse(w / 2, h / 2, w / 2, h / 2, 0, 0, 2 * Math.PI);
+    else
+      ctx.roundRect(
+        0,
+        0,
+        w,
+        h,
+        cornerRadiiOf(world, layer).map((radius) => Math.max(0, radius)),
+      );
+    ctx.clip();
+    if (!paintFills(ctx, world, layer, w, h)) {
+      ctx.globalAlpha *= 0.35;
+      ctx.fillStyle = color;
+      ctx.fillRect(0, 0, w, h);
+    }
+  }
+  ctx.restore();
+}
+
+function drawPath(
+  ctx: CanvasRenderingContext2D,
+  world: EditorWorld,
+  layer: number,
+  value: VectorPathValue,
+  w: number,
+  h: number,
+  drawn: number,
+  thinnest: number,
+  color: string,
+): void {
+  const { Cache, Computed, Hidden, Paint, StrokeStyle } = world.components;
+  const parsed = resolveEntityPath(world, layer, value);
+  const scale = vectorPathScale(value, w, h);
+  let isFilled = false;
+  for (const { subpaths, rule } of parsed.fill) {
+    ctx.save();
+    ctx.beginPath();
+    traceSegmentSubpaths(ctx, subpaths, scale.sx, scale.sy);
+    ctx.clip(rule);
+    isFilled = paintFills(ctx, world, layer, w, h) || isFilled;
+    ctx.restore();
+  }
+  const stroke = Cache.strokes[layer]?.find((eid) => !hasComponent(world, eid, Hidden));
+  if (stroke === undefined && isFilled) return;
+
+  const start = Computed.trimStart[layer] ?? 0;
+  const end = start + ((Computed.trimEnd[layer] ?? 1) - start) * drawn;
+  if (end <= start + 1e-6) return;
+  const trim = { start, end, offset: Computed.trimOffset[layer] ?? 0 };
+  const dash = stroke === undefined ? null : (StrokeStyle.dash[layer] ?? null);
+  ctx.globalAlpha *= stroke === undefined ? 0.5 : (Computed.opacity[stroke] ?? 1);
+  const isSolid = stroke !== undefined && Paint[stroke] === PaintKind.SOLID;
+  ctx.strokeStyle = isSolid ? colorStyle(Computed.color[stroke]) : color;
+  ctx.lineWidth = Math.max(stroke === undefined ? 0 : (Computed.strokeWidth[layer] ?? 1), thinnest);
+  ctx.lineJoin = ctx.lineCap = "round";
+  ctx.beginPath();
+  traceSegmentSubpaths(ctx, trimAndDashPath(scaleSegmentSubpaths(parsed.stroke, scale), trim, dash));
+  ctx.stroke();
+}
+
+/** Fills the layer's box, which the context clips to its shape. Whether there was anything to see. */
+function paintFills(
+  ctx: CanvasRenderingContext2D,
+  world: EditorWorld,
+  layer: number,
+  w: number,
+  h: number,
+): boolean {
+  const { Cache, Computed, Hidden, Paint } = world.components;
+  let isPainted = false;
+  for (const fill of Cache.fills[layer] ?? []) {
+    const opacity = Computed.opacity[fill] ?? 1;
+    if (opacity <= 0 || hasComponent(world, fill, Hidden)) continue;
+    ctx.save();
+    ctx.globalAlpha *= opacity;
+    const kind = Paint[fill];
+    if (kind === PaintKind.IMAGE || kind === PaintKind.VIDEO) {
+      isPainted = drawPicture(ctx, world, fill, w, h) || isPainted;
+    } else if (kind <= PaintKind.ANGULAR_GRADIENT) {
+      ctx.fillStyle = paintStyle(world, fill, ctx, w, h);
+      ctx.fillRect(0, 0, w, h);
+      isPainted = true;
+    }
+    ctx.restore();
+  }
+  return isPainted;
+}
+
+function drawPicture(
+  ctx: CanvasRenderingContext2D,
+  world: EditorWorld,
+  fill: number,
+  w: number,
+  h: number,
+): boolean {
+  const { ImageCrop, Paint, ScaleMode: mode } = world.components;
+  const picture =
+    Paint[fill] === PaintKind.IMAGE
+      ? getImageDecoder(world, fill)?.decoder.getBitmap(w, h)
+      : ensureVideoDecoder(world, fill)?.toBitmap();
+  if (!picture || !(picture.width > 0 && picture.height > 0)) return false;
+  const crop = ImageCrop[fill];
+  if (mode[fill] === ScaleMode.CROP && isValidFillCrop(crop)) {
+    const { a, b, c, d, e, f } = fillCropMatrix(crop, w, h, picture.width, picture.height);
+    ctx.transform(a, b, c, d, e, f);
+    ctx.drawImage(picture, 0, 0);
+  } else {
+    ctx.drawImage(picture, ...fitImageRect(mode[fill] ?? ScaleMode.FIT, picture.width, picture.height, w, h));
+  }
+  return true;
+}
