@@ -1,3 +1,4 @@
+import type { Rect } from "@engine/canvas/camera";
 import { readMatrix, updateLocalTransform } from "@engine/transforms";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
@@ -44,23 +45,31 @@ export function reparent(world: EditorWorld, eid: number, to: number | null): vo
   if (to !== null) appendChild(world, eid, to);
 }
 
-/** The upper left corner of the box around layers, as their parent sees it. */
-function cornerOf(world: EditorWorld, layers: readonly number[]): Point {
+/** The box around layers in whole pixels, as their parent sees it. */
+export function boxAround(world: EditorWorld, layers: readonly number[]): Rect {
   const { Computed, LocalTransform } = world.components;
-  const corner = { x: Number.POSITIVE_INFINITY, y: Number.POSITIVE_INFINITY };
-  for (const eid of layers) {
+  const corners = layers.flatMap((eid) => {
     // Layers made or moved in this frame have not been placed yet.
     updateLocalTransform(world, eid);
     const matrix = readMatrix(LocalTransform, eid);
-    for (const x of [0, Computed.width[eid] ?? 0]) {
-      for (const y of [0, Computed.height[eid] ?? 0]) {
-        const point = applyAffine(matrix, x, y);
-        corner.x = Math.min(corner.x, point.x);
-        corner.y = Math.min(corner.y, point.y);
-      }
-    }
-  }
-  return { x: Math.round(corner.x), y: Math.round(corner.y) };
+    const [width, height] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
+    return [0, width].flatMap((x) => [0, height].map((y) => applyAffine(matrix, x, y)));
+  });
+  const extent = (axis: "x" | "y") => {
+    const values = corners.map((corner) => corner[axis]);
+    // Not by spreading the list: a call takes only so many arguments.
+    return values.reduce(
+      ([low, high], value) => [Math.min(low, value), Math.max(high, value)],
+      [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY],
+    );
+  };
+  const [[left, right], [top, bottom]] = [extent("x"), extent("y")];
+  return {
+    x: Math.round(left),
+    y: Math.round(top),
+    width: Math.max(1, Math.round(right - left)),
+    height: Math.max(1, Math.round(bottom - top)),
+  };
 }
 
 /** An empty group that stands nowhere yet. */
@@ -97,7 +106,8 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
   return world.history.transaction("Grouping selection", () => {
     const parent = parentOf(world, front);
     const order = layersInOrder(world, parent);
-    const position = asSequence ? { x: 0, y: 0 } : cornerOf(world, members);
+    const { x, y } = asSequence ? { x: 0, y: 0 } : boxAround(world, members);
+    const position = { x, y };
     const group = createGroup(world, asSequence, position);
     arrangeLayers(world, group, members);
     for (const eid of members) {

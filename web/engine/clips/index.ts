@@ -13,11 +13,13 @@ export { copySelection, duplicateSelection, pushSelectionRestore } from "./dupli
 export { cutClipEnd, shiftEndAnchors, updateEndAnchors } from "./end-anchors";
 export { type Box, findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";
 export {
+  boxAround,
   canGroupSelection,
   groupSelection,
   hasSelectedGroup,
   hasSelectedSequence,
   planUseAsMask,
+  shiftPosition,
   ungroupEntities,
   ungroupSelection,
   unwrapSequence,
@@ -36,7 +38,7 @@ export { createRecolorFunction } from "./recolor";
 export { selectEntities } from "./selection";
 export { collectSnapPoints, type SnapPoint, snapMoveOffset, snapTrimFrame } from "./snapping";
 export { registerTemplateSplit, splitAtPlayhead } from "./split";
-export { keepStackingOrder, stepSelectionOrder } from "./stacking";
+export { arrangeLayers, keepStackingOrder, stepSelectionOrder } from "./stacking";
 export * from "./subtitles";
 export * from "./timeline-metrics";
 export * from "./transcripts";

@@ -5,6 +5,7 @@ import { registerCommandPreparation } from "../table";
 import { registerEditorCommands } from "./keyboard";
 import "./keyframes";
 import "./layers";
+import "./new-scene";
 import "./project";
 import "./texts";
 import "./view";
@@ -27,5 +28,6 @@ export {
   pickColour,
   runEyedropper,
 } from "./looks";
+export { checkCreateScene, frameSelection } from "./new-scene";
 export { paste, pasteClipboardMedia, registerPaster } from "./paste";
 export { selectAllLayers, selectAndReveal, selectParentLayer } from "./selecting";

@@ -9,14 +9,17 @@ import {
   EditorTool,
   type EditorWorld,
   GeometryKind,
+  hasComponent,
   PaintKind,
+  parentOf,
   queryEntities,
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
+import { resizeEntity } from "@engine/world/geometry";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { registerEditorCommands } from ".";
+import { checkCreateScene, registerEditorCommands } from ".";
 
 let world: EditorWorld;
 let scene: number;
@@ -76,6 +79,32 @@ test("two quick digits make one opacity", async () => {
   await userEvent.keyboard("0");
   expect(world.components.Appearance.opacity[eid]).toBe(1);
   expect(steps()).toEqual(["Opacity", "Opacity"]);
+});
+
+test("layers get a scene around them where they are, and scenes none", async () => {
+  const { Position, Scene } = world.components;
+  const layers = [layer(null), layer(null)];
+  for (const [at, eid] of layers.entries()) {
+    resizeEntity(world, eid, { width: 100, height: 50 });
+    setComponent(world, eid, Position, { x: 2000 + at * 300, y: 70 });
+  }
+  selectEntities(world, layers);
+  await userEvent.keyboard("{Control>}{Alt>}g{/Alt}{/Control}");
+  const made = world.selection.scene!;
+  expect(layers.map((eid) => [parentOf(world, eid), x(eid)])).toEqual([
+    [made, 0],
+    [made, 300],
+  ]);
+  expect([x(made), world.components.Computed.width[made], hasComponent(world, made, Scene)]).toEqual([
+    2000,
+    400,
+    true,
+  ]);
+  expect(checkCreateScene(world)).toEqual({
+    ok: false,
+    kind: "frames",
+    reason: "That is already a scene, and a scene cannot go inside another scene.",
+  });
 });
 
 test("Space plays when tapped and is the hand while held", async () => {
