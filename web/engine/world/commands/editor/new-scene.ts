@@ -1,0 +1,117 @@
+import { createScene } from "@engine/canvas/tools";
+import { arrangeLayers, boxAround, selectEntities, shiftPosition } from "@engine/clips";
+import { notices } from "@engine/media/import";
+import { findKeyframeTrack } from "@engine/world/animation";
+import {
+  activateScene,
+  type EditorWorld,
+  hasComponent,
+  layersInOrder,
+  parentOf,
+  services,
+} from "@engine/world/core";
+import { selectedForEdit } from "../delete";
+import { registerCommands } from "../table";
+
+type SceneCheck =
+  | { ok: true; eids: number[] }
+  | { ok: false; kind: "empty" | "frames" | "split" | "template" | "keyframes"; reason?: string };
+
+const refuse = (kind: "frames" | "split" | "template" | "keyframes", reason: string): SceneCheck => ({
+  ok: false,
+  kind,
+  reason,
+});
+
+function isInsideTemplate(world: EditorWorld, eid: number): boolean {
+  for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at)) {
+    if (services.drawingSurfaceOf(world, at) !== null) return true;
+  }
+  return false;
+}
+
+/** Whether the selected layers can go into a new scene, and if not, what to tell the person. */
+export function checkCreateScene(world: EditorWorld): SceneCheck {
+  const { AdjustmentLayer, Scene } = world.components;
+  const eids = selectedForEdit(world).filter((eid) => !hasComponent(world, eid, AdjustmentLayer));
+  if (!eids.length) return { ok: false, kind: "empty" };
+  const scenes = eids.filter((eid) => hasComponent(world, eid, Scene)).length;
+  if (scenes === eids.length) {
+    const are = scenes === 1 ? "That is already a scene" : "Those are all scenes";
+    return refuse("frames", `${are}, and a scene cannot go inside another scene.`);
+  }
+  if (scenes) {
+    const [are, them] = scenes === 1 ? ["is a scene", "it"] : ["are scenes", "them"];
+    return refuse(
+      "frames",
+      `${scenes} of the selected items ${are}, and a scene cannot go inside another scene. Deselect ${them} and try again.`,
+    );
+  }
+  const places = new Set(eids.map((eid) => parentOf(world, eid))).size;
+  if (places > 1) {
+    return refuse(
+      "split",
+      `The ${eids.length} selected items live in ${places} different places. A new scene can only wrap items that sit side by side.`,
+    );
+  }
+  if (eids.some((eid) => isInsideTemplate(world, eid))) {
+    return refuse(
+      "template",
+      "This selection is inside a template scene. Drag it out onto the canvas first, then try again.",
+    );
+  }
+  const moving = eids.filter(
+    (eid) =>
+      findKeyframeTrack(world, eid, "position.x") !== null ||
+      findKeyframeTrack(world, eid, "position.y") !== null,
+  ).length;
+  if (moving) {
+    const [have, them] =
+      moving === 1
+        ? ["One of the selected items has", "it"]
+        : [`${moving} of the selected items have`, "them"];
+    return refuse(
+      "keyframes",
+      `${have} position keyframes. A new scene would move ${them} without moving the animation, so this is refused rather than silently broken.`,
+    );
+  }
+  return { ok: true, eids };
+}
+
+/** Puts the selected layers that lie side by side into a new scene around them. They stay where they are. */
+export function frameSelection(world: EditorWorld): number | null {
+  const { AdjustmentLayer, Scene } = world.components;
+  const selected = new Set(
+    selectedForEdit(world).filter(
+      (eid) => !hasComponent(world, eid, Scene) && !hasComponent(world, eid, AdjustmentLayer),
+    ),
+  );
+  const [first] = selected;
+  if (first === undefined) return null;
+  const parent = parentOf(world, first);
+  const layers = layersInOrder(world, parent).filter((eid) => selected.has(eid));
+  if (!layers.length) return null;
+  return world.history.transaction("Framing selection", () => {
+    const { x, y, width, height } = boxAround(world, layers);
+    const scene = createScene(world, { x, y, width, height, parent });
+    arrangeLayers(world, scene, layers);
+    for (const eid of layers) shiftPosition(world, eid, { x: -x, y: -y });
+    selectEntities(world, [scene]);
+    activateScene(world, scene);
+    return scene;
+  });
+}
+
+registerCommands([
+  {
+    name: "create-scene",
+    label: "Create scene",
+    keys: ["Alt+Mod+G"],
+    enabled: (world) => selectedForEdit(world).length > 0,
+    perform(world) {
+      const check = checkCreateScene(world);
+      if (check.ok) frameSelection(world);
+      else if (check.reason) notices.info("Couldn’t create a scene", check.reason);
+    },
+  },
+]);
