@@ -145,6 +145,8 @@ export class PageView {
   /** The document that the main frame may be about to start. */
   private starting: string | null = null;
   private opening: string | null = null;
+  /** The main frame shows the document that it has last begun. */
+  private committed = false;
   private leaving: "ask" | "force" | null = null;
   private navigationWantedAt = 0;
   private size: Size | null = null;
@@ -439,6 +441,7 @@ export class PageView {
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
       this.begin();
+      this.committed = true;
       this.mainFrame = frame.id;
       this.address = toFileAddress(frame.url + (frame.urlFragment ?? ""));
       this.sources.moved.tell(this.address);
@@ -449,6 +452,8 @@ export class PageView {
       this.sources.movedWithin.tell(this.address);
     });
     session.on("Page.loadEventFired", () => {
+      // The document before it may still be loading when the next one is asked for.
+      if (!this.loading || !this.committed) return;
       this.loading = false;
       this.sources.loaded.tell();
     });
@@ -463,6 +468,7 @@ export class PageView {
     if (this.starting === null) return;
     this.starting = null;
     this.loading = true;
+    this.committed = false;
     this.sources.newDocument.tell();
   }
 
