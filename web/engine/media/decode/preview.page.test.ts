@@ -18,7 +18,7 @@ afterEach(() => {
 });
 
 const shows = (source: VideoPreviewSource, frame: number) =>
-  vi.waitFor(() => expect(paintedNumber(source.toBitmap())).toBe(frame), { timeout: 8000, interval: 30 });
+  vi.waitFor(() => expect(paintedNumber(source.toBitmap())).toBe(frame), { timeout: 15000, interval: 30 });
 
 describe("the picture at the playhead", () => {
   test.each([

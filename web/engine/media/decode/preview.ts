@@ -236,7 +236,8 @@ export class VideoPreviewSource {
   private async decodeKeyframe(seconds: number, generation: number) {
     if (generation !== this.seekGeneration) return;
     const packet = await this.packetSink!.getKeyPacket(seconds, { verifyKeyPackets: true });
-    if (generation !== this.seekGeneration || !packet) return;
+    // Shown even when the pointer has moved on, or quick scrubbing would show nothing at all.
+    if (this.mode !== "alive" || !packet) return;
     this.closeIterator();
     this.startDecoderAnew();
     await this.queue.decode(packet);

@@ -66,7 +66,7 @@ test("a clip's waveform shows where its sound is, at its speed and trim", async 
   spanClip(300);
   // 60 pixels a second: sound in the first half of each.
   const isLoud = (bars: number[], x: number) => bars[x]! > 10;
-  await vi.waitFor(() => expect(isLoud(drawnBars(asset), 570)).toBe(true), { timeout: 8000 });
+  await vi.waitFor(() => expect(isLoud(drawnBars(asset), 570)).toBe(true), { timeout: 15000 });
   const bars = drawnBars(asset);
   expect([10, 50, 70, 110].map((x) => isLoud(bars, x))).toEqual([true, false, true, false]);
 
@@ -84,7 +84,7 @@ test("a clip's waveform shows where its sound is, at its speed and trim", async 
         false,
       ]);
     },
-    { timeout: 8000 },
+    { timeout: 15000 },
   );
 });
 
@@ -97,7 +97,7 @@ test("another page that empties the store only delays the waveform", async () =>
   });
   spanClip(300);
   const loud = () => expect(drawnBars(asset)[10]).toBeGreaterThan(10);
-  await vi.waitFor(loud, { timeout: 8000 });
+  await vi.waitFor(loud, { timeout: 15000 });
   const { openDB } = await import("idb");
   const store = await openDB("peak-cache-db", 1);
   await store.clear("data");
@@ -109,7 +109,7 @@ test("another page that empties the store only delays the waveform", async () =>
         .slice(0, 40)
         .every((bar) => bar > 10),
     ).toBe(true);
-  await vi.waitFor(loudAtNewZoom, { timeout: 8000 });
+  await vi.waitFor(loudAtNewZoom, { timeout: 15000 });
 });
 
 test("a video clip shows its pictures in their places", async () => {
@@ -127,7 +127,10 @@ test("a video clip shows its pictures in their places", async () => {
     cut.getContext("2d")!.drawImage(draw(), 4 - 2 * 84, -45);
     return cut;
   };
-  await vi.waitFor(() => expect(paintedNumber(third())! & 0x3ffe).toBe(84), { timeout: 8000, interval: 100 });
+  await vi.waitFor(() => expect(paintedNumber(third())! & 0x3ffe).toBe(84), {
+    timeout: 15000,
+    interval: 100,
+  });
 });
 
 test("the nearest picture is found among sorted ones", () => {

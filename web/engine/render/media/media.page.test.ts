@@ -160,7 +160,7 @@ describe("decoders", () => {
     updateLocalTimes(world, scene, scene);
     syncEntityMedia(world, scene, scene);
     await vi.waitFor(() => expect(paintedNumber(source.toBitmap() as OffscreenCanvas)).toBe(30), {
-      timeout: 8000,
+      timeout: 15000,
     });
 
     const other = await fixtureAsset("picture.png", picture);

@@ -186,7 +186,8 @@ function alignSound(world: EditorWorld, root: number): void {
     drifting = new Map();
     drifts.set(world, drifting);
   }
-  const now = world.audio.currentTime;
+  // What the frame shows belongs to the moment it was begun for, not to when its turn came.
+  const now = world.audio.currentTime - (performance.now() - world.timestamp.now) / 1000;
   const seconds = Computed.localTimeInSeconds[root] ?? 0;
   const shown = (seconds - (AudioPlayback.timelineOffsetInSeconds[root] ?? 0)) / speedOf(world, root);
   const drift = now - (AudioPlayback.contextOffsetInSeconds[root] ?? 0) - shown;
