@@ -199,8 +199,14 @@ export function FloatingPanelHeader(props: ComponentProps<"div">) {
 }
 
 export function FloatingPanelTitle(props: ComponentProps<"div">) {
+  const enclosing = useContext(EnclosingPanel);
   return (
-    <div {...props} data-slot="floating-inspector-title" class={cn("min-w-0 flex-1 truncate", props.class)} />
+    <div
+      id={enclosing?.titleId}
+      {...props}
+      data-slot="floating-inspector-title"
+      class={cn("min-w-0 flex-1 truncate", props.class)}
+    />
   );
 }
 

@@ -1,4 +1,14 @@
-import { type ComponentProps, children, createSignal, type JSX, onCleanup, Show, splitProps } from "solid-js";
+import {
+  type ComponentProps,
+  children,
+  createComputed,
+  createSignal,
+  type JSX,
+  on,
+  onCleanup,
+  Show,
+  splitProps,
+} from "solid-js";
 import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { useAltKeyHeld } from "./alt-key";
@@ -65,6 +75,16 @@ export function NumberField(props: NumberFieldProps) {
   const altHeld = useAltKeyHeld();
   const drag = useSliderTransaction();
   const typing = useTypingStep();
+  /** A stepped value that the field has yet to show: keys may come faster than frames. */
+  let ahead: number | null = null;
+  createComputed(
+    on(
+      () => own.value,
+      () => {
+        ahead = null;
+      },
+    ),
+  );
   let cancelled = false;
   let stopScrub: (() => void) | undefined;
   onCleanup(() => stopScrub?.());
@@ -90,6 +110,7 @@ export function NumberField(props: NumberFieldProps) {
 
   const onInput: JSX.EventHandler<HTMLInputElement, InputEvent> = (event) => {
     cancelled = false;
+    ahead = null;
     setTyped(event.currentTarget.value);
     callHandler(own.onInput as JSX.EventHandlerUnion<HTMLInputElement, InputEvent>, event);
     if (!own.limitEvents) typing.write(() => commit(event.currentTarget.value));
@@ -115,7 +136,9 @@ export function NumberField(props: NumberFieldProps) {
 
   /** Arrow keys and scrubbing keep the digits that they don't touch: 1.2 and a step of 0.5 give 1.7. */
   const offer = (value: number, increment: number) => {
-    own.onNumber?.(clampTo(roundToPlacesOf(value, increment), own.min, own.max));
+    const next = clampTo(roundToPlacesOf(value, increment), own.min, own.max);
+    ahead = next;
+    own.onNumber?.(next);
     setTyped(null);
   };
 
@@ -135,7 +158,7 @@ export function NumberField(props: NumberFieldProps) {
     event.preventDefault();
     const text = /^[+\-−]?[\d.]*/.exec(event.currentTarget.value.trim())?.[0] ?? "";
     const increment = (own.step ?? 1) * (event.shiftKey ? 10 : 1);
-    const start = readLeadingNumber(text) ?? 0;
+    const start = ahead ?? readLeadingNumber(text) ?? 0;
     if (!event.repeat) typing.end();
     typing.write(() => offer(start + (event.key === "ArrowUp" ? increment : -increment), increment));
   };
@@ -206,6 +229,7 @@ export function NumberField(props: NumberFieldProps) {
         onKeyDown={onKeyDown}
         onFocus={(event) => {
           cancelled = false;
+          ahead = null;
           if (own.autoSelect) event.currentTarget.select();
           callHandler(own.onFocus as JSX.EventHandlerUnion<HTMLInputElement, FocusEvent>, event);
         }}

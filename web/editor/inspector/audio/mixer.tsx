@@ -1,7 +1,7 @@
 import { useEngine } from "@editor/engine-provider";
-import { useLiveField } from "@engine/live";
+import { useLiveField, useLiveQuery } from "@engine/live";
 import type { EntityAudioNode } from "@engine/render/media";
-import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { anyOf, noneOf, setComponent } from "@engine/world/core";
 import { DocumentContext } from "@ui/controls";
 import { ChoiceSelect } from "@ui/kit";
 import { createComputed, createMemo, createSignal, type JSX, Show } from "solid-js";
@@ -19,15 +19,6 @@ export function fillSlots(slots: Slots, candidates: readonly number[]): Slots {
   return [a, b];
 }
 
-/** The layers of the open timeline that sound. */
-const listCandidates = (world: EditorWorld): number[] => {
-  const { AudioBus, Volume } = world.components;
-  return world
-    .timelineIndex()
-    .layers.map((row) => row.eid)
-    .filter((eid) => hasComponent(world, eid, AudioBus) || hasComponent(world, eid, Volume));
-};
-
 /** Faders and meters for two layers and the whole timeline. */
 export function AudioMixerPanel() {
   const engine = useEngine();
@@ -40,8 +31,16 @@ export function AudioMixerPanel() {
 
 function Mixer() {
   const world = useWorld();
-  const candidateKey = useDocumentValue(() => listCandidates(world).join(","));
-  const candidates = createMemo(() => candidateKey().split(",").filter(Boolean).map(Number));
+  const { AudioBus, Volume, Deleted } = world.components;
+  const sounding = useLiveQuery([anyOf(AudioBus, Volume), noneOf(Deleted)]);
+  /** The layers of the open timeline that sound. */
+  const candidates = createMemo(() => {
+    const heard = new Set(sounding());
+    return world
+      .timelineIndex()
+      .layers.map((row) => row.eid)
+      .filter((eid) => heard.has(eid));
+  });
   const [slots, setSlots] = createSignal<Slots>([null, null]);
   createComputed(() => {
     const now = candidates();

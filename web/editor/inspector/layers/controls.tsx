@@ -23,7 +23,7 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { For, type JSX, onCleanup, Show, splitProps } from "solid-js";
+import { createMemo, For, type JSX, onCleanup, Show, splitProps } from "solid-js";
 import { MIXED, type Shared, useWorld } from "./reading";
 
 /** What a field shows of a number: no more than two places behind the point. */
@@ -42,6 +42,8 @@ type LayerFieldProps = Omit<NumberFieldProps, "icon" | "keyframe" | "value"> & {
 /** A number of a layer as every section shows it: scrubbed by its icon, written when it is left. */
 export function LayerField(props: LayerFieldProps) {
   const [own, rest] = splitProps(props, ["value", "icon", "layer", "channel", "beforeKey"]);
+  // Kept, because the field also asks for it while it handles keys.
+  const shown = createMemo(() => (typeof own.value === "number" ? toTwoPlaces(own.value) : null));
   return (
     <NumberField
       autoSelect
@@ -49,12 +51,12 @@ export function LayerField(props: LayerFieldProps) {
       limitEvents
       skipEmpty
       {...rest}
-      value={typeof own.value === "number" ? toTwoPlaces(own.value) : null}
+      value={shown()}
       placeholder={own.value === MIXED ? "Mixed" : props.placeholder}
       icon={typeof own.icon === "string" ? <Icon name={own.icon as IconName} /> : own.icon}
       keyframe={
-        <Show when={own.layer !== undefined && own.channel}>
-          {(channel) => <LayerKey layer={own.layer!} channel={channel()} beforeKey={own.beforeKey} />}
+        <Show when={own.layer !== undefined && own.channel} keyed>
+          {(channel) => <LayerKey layer={own.layer!} channel={channel} beforeKey={own.beforeKey} />}
         </Show>
       }
     />

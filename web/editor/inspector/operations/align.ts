@@ -32,13 +32,17 @@ const unionOf = (extents: readonly Extent[]): Extent => ({
   max: Math.max(...extents.map(({ max }) => max)),
 });
 
-/** The selected layers that stand in a frame or on the bare canvas; what is inside a group goes with it. */
-export function alignableLayers(world: EditorWorld): number[] {
+/** Layers in a frame or on the bare canvas; what is inside a group goes with it. */
+const isAlignable = (world: EditorWorld, eid: number): boolean =>
+  parentOf(world, eid) === null || isFramedLayer(world, eid);
+
+const selectedLayers = (world: EditorWorld): readonly number[] => {
   const { Selected, Geometry, Group, Deleted } = world.components;
-  return queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]).filter(
-    (eid) => parentOf(world, eid) === null || isFramedLayer(world, eid),
-  );
-}
+  return queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]);
+};
+
+export const alignableLayers = (world: EditorWorld): number[] =>
+  selectedLayers(world).filter((eid) => isAlignable(world, eid));
 
 /** The frame that a single selected layer is aligned to. */
 function frameOfSingle(world: EditorWorld): number | null {
@@ -112,7 +116,11 @@ export function alignSelection(world: EditorWorld, action: AlignAction): void {
   });
 }
 
-export const canDistribute = (world: EditorWorld): boolean => alignableLayers(world).length >= 3;
+/** Whether there are three layers to distribute. It is asked in every frame, so it counts no further. */
+export function canDistribute(world: EditorWorld): boolean {
+  let found = 0;
+  return selectedLayers(world).some((eid) => isAlignable(world, eid) && ++found === 3);
+}
 
 /** Spreads three or more layers with equal gaps; the outermost stay where they are. */
 export function distributeSelection(world: EditorWorld, action: DistributeAction): void {

@@ -1,0 +1,336 @@
+import "@ui/theme/theme.css";
+import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { flushLiveReaders } from "@engine/live";
+import { runFrameSystem } from "@engine/render/loop";
+import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
+import {
+  activateScene,
+  appendChild,
+  attachComponent,
+  BlendMode,
+  createEntity,
+  detachEverywhere,
+  EditorTool,
+  entityExists,
+  GeometryKind,
+  hasComponent,
+  setComponent,
+} from "@engine/world/core";
+import { DocumentContext } from "@ui/controls";
+import { middleOf, mouse, show } from "@ui/kit/testing";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { InspectorColumn } from "./inspector-panel";
+
+let stage: CanvasTest;
+let panel: ReturnType<typeof show>;
+let frame: number;
+let request = 0;
+
+beforeEach(async () => {
+  stage = await createCanvasTest();
+  const { world } = stage;
+  const { ClipsContent, Playback, Scene } = world.components;
+  frame = layer(GeometryKind.RECT, [0, 0, 1080, 1920], null);
+  attachComponent(world, frame, Scene);
+  attachComponent(world, frame, ClipsContent);
+  setComponent(world, frame, Playback, {});
+  activateScene(world, frame);
+  const run = () => {
+    // Whole frames but for the picture, which nobody looks at.
+    for (const name of ["playback", "motion", "transform", "syncDom"] as const) runFrameSystem(world, name);
+    request = requestAnimationFrame(run);
+  };
+  run();
+  panel = show(() => (
+    <DocumentContext.Provider value={() => world}>
+      <InspectorColumn />
+    </DocumentContext.Provider>
+  ));
+  Object.assign(panel.style, { position: "fixed", inset: "0 0 0 auto", width: "264px", padding: "0" });
+});
+afterEach(() => {
+  cancelAnimationFrame(request);
+  panel.dispose();
+  stage.dispose();
+});
+
+function layer(kind: GeometryKind, [x, y, width, height]: number[], parent: number | null = frame): number {
+  const { world } = stage;
+  const { Geometry, Position, Size } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Geometry, kind);
+  setComponent(world, eid, Position, { x, y });
+  setComponent(world, eid, Size, { width, height });
+  if (parent !== null) appendChild(world, eid, parent);
+  return eid;
+}
+
+const frames = async (count = 3) => {
+  for (let at = 0; at < count; at++) await new Promise(requestAnimationFrame);
+};
+
+/** Selects layers and forgets how they came to be. */
+async function select(...layers: number[]) {
+  const { world } = stage;
+  detachEverywhere(world, world.components.Selected, false);
+  for (const eid of layers) attachComponent(world, eid, world.components.Selected, false);
+  world.history.clear();
+  await frames();
+}
+
+const field = (label: string) => page.getByRole("textbox", { name: label, exact: true });
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const choose = async (role: "menuitem" | "option", name: string) => {
+  await page.getByRole(role, { name, exact: true }).click();
+  await frames();
+};
+async function type(label: string, text: string) {
+  await field(label).click();
+  await userEvent.keyboard(`${text}{Enter}`);
+  await frames();
+}
+
+describe("values", () => {
+  test("are typed, stepped and scrubbed, each as one step to undo", async () => {
+    const { world } = stage;
+    const { Position } = world.components;
+    const box = layer(GeometryKind.RECT, [10, 20, 100, 100]);
+    await select(box);
+    await type("Position X", "100+20*2");
+    expect(Position.x[box]).toBe(140);
+    expect(world.history.undoCount).toBe(1);
+
+    await field("Position X").click();
+    // Faster than frames come.
+    await userEvent.keyboard("{ArrowUp}{ArrowUp}{Shift>}{ArrowUp}{/Shift}{Escape}");
+    expect(Position.x[box]).toBe(152);
+
+    const icon = middleOf(field("Position X").element().parentElement!.querySelector("svg")!);
+    const steps = world.history.undoCount;
+    await mouse.press(icon.x, icon.y);
+    for (const by of [2, 5, 9]) await mouse.drag(icon.x + by, icon.y);
+    await mouse.release(icon.x + 9, icon.y);
+    expect(Position.x[box]).toBeGreaterThan(152);
+    expect(world.history.undoCount).toBe(steps + 1);
+    while (world.history.canUndo) world.history.undo();
+    expect(Position.x[box]).toBe(10);
+  });
+
+  test("are keyed at the playhead, and written into that key from then on", async () => {
+    const { world } = stage;
+    const { Keyframe } = world.components;
+    const box = layer(GeometryKind.RECT, [10, 20, 100, 100]);
+    await select(box);
+    const key = field("Position X").element().closest("[data-slot=text-field]")!.querySelector("button")!;
+    await userEvent.click(key);
+    await type("Position X", "64");
+    const track = findKeyframeTrack(world, box, "position.x")!;
+    expect(trackKeyframes(world, track).map((eid) => Keyframe.value[eid])).toEqual([64]);
+  });
+
+  test("of several texts are shown as mixed, and change together", async () => {
+    const { world } = stage;
+    const { Appearance } = world.components;
+    const texts = [0, 1].map((at) => layer(GeometryKind.TEXT, [0, at * 50, 100, 40]));
+    setComponent(world, texts[1], Appearance, { opacity: 0.3, blendMode: BlendMode.MULTIPLY });
+    await select(...texts);
+    await expect.element(field("Opacity").first()).toHaveValue("Mixed");
+
+    // What lies under the pointer is only shown; each layer gets its own mode back.
+    await button(/^Blend mode/).click();
+    await page.getByRole("option", { name: "Screen" }).hover();
+    expect(texts.map((eid) => Appearance.blendMode[eid])).toEqual([BlendMode.SCREEN, BlendMode.SCREEN]);
+    await userEvent.keyboard("{Escape}");
+    await frames();
+    expect(texts.map((eid) => Appearance.blendMode[eid] ?? 0)).toEqual([0, BlendMode.MULTIPLY]);
+    expect(world.history.undoCount).toBe(0);
+
+    await button(/^Blend mode/).click();
+    await choose("option", "Darken");
+    expect(texts.map((eid) => Appearance.blendMode[eid])).toEqual([BlendMode.DARKEN, BlendMode.DARKEN]);
+    world.history.undo();
+    expect(texts.map((eid) => Appearance.blendMode[eid] ?? 0)).toEqual([0, BlendMode.MULTIPLY]);
+  });
+});
+
+test("three layers get equal gaps", async () => {
+  const { world } = stage;
+  const { Position } = world.components;
+  const boxes = [
+    [0, 40],
+    [60, 20],
+    [200, 100],
+  ].map(([x, width]) => layer(GeometryKind.RECT, [x, 0, width, 40]));
+  await select(...boxes);
+  await button("More options").click();
+  await choose("menuitem", "Distribute horizontal spacing");
+  expect(boxes.map((eid) => Position.x[eid])).toEqual([0, 110, 200]);
+  expect(world.history.undoLabels).toEqual(["Distribute entities"]);
+});
+
+test("a single layer is aligned to its frame", async () => {
+  const { world } = stage;
+  const box = layer(GeometryKind.RECT, [10, 20, 100, 50]);
+  await select(box);
+  await button("Align right").click();
+  await button("Align vertical centers").click();
+  expect(world.components.Position.x[box]).toBeCloseTo(980);
+  expect(world.components.Position.y[box]).toBeCloseTo(935);
+});
+
+describe("transform rows", () => {
+  test("come with their values and go with them, keys included", async () => {
+    const { world } = stage;
+    const { Rotation } = world.components;
+    const box = layer(GeometryKind.RECT, [10, 20, 100, 50]);
+    await select(box);
+    await expect.element(field("Rotation")).not.toBeInTheDocument();
+    setComponent(world, box, Rotation, 15);
+    await type("Rotation", "45°/2");
+    expect(Rotation[box]).toBe(22.5);
+
+    const steps = world.history.undoCount;
+    await field("Rotation").click({ button: "right" });
+    await choose("menuitem", "Remove row");
+    expect(Rotation[box]).toBe(0);
+    expect(world.history.undoCount).toBe(steps + 1);
+    await expect.element(field("Rotation")).not.toBeInTheDocument();
+    world.history.undo();
+    await expect.element(field("Rotation")).toHaveValue("22.5°");
+  });
+
+  test("position a layer at its anchor without moving it", async () => {
+    const { world } = stage;
+    const { AnchorPosition, LocalTransform, Position } = world.components;
+    const box = layer(GeometryKind.RECT, [10, 10, 100, 50]);
+    await select(box);
+    await button("Add transform").click();
+    await choose("menuitem", "Anchor");
+    const before = [LocalTransform.e[box], LocalTransform.f[box]];
+    await field("Anchor X").click({ button: "right" });
+    await choose("menuitem", "Position at anchor");
+    expect(hasComponent(world, box, AnchorPosition)).toBe(true);
+    expect([Position.x[box], Position.y[box]]).toEqual([60, 35]);
+    expect([LocalTransform.e[box], LocalTransform.f[box]]).toEqual(before);
+  });
+
+  test("scale both axes alike, or each by itself", async () => {
+    const { world } = stage;
+    const { Scale, UniformScale } = world.components;
+    const box = layer(GeometryKind.RECT, [10, 10, 100, 50]);
+    await select(box);
+    await button("Add transform").click();
+    await choose("menuitem", "Scale");
+    await type("Scale", "150");
+    expect(UniformScale[box]).toBe(1.5);
+    await button("Separate scale").click();
+    await type("Scale Y", "100");
+    await expect.element(field("Scale")).toHaveAttribute("placeholder", "Mixed");
+    await type("Scale", "120");
+    expect([Scale.x[box], Scale.y[box]]).toEqual([1.2, 1.2]);
+    expect(hasComponent(world, box, UniformScale)).toBe(false);
+  });
+});
+
+describe("frames", () => {
+  test("take a listed size, and a locked shape follows", async () => {
+    const { world } = stage;
+    const { KeepAspectRatio, Size } = world.components;
+    await select(frame);
+    await button("Lock aspect ratio").click();
+    await button("16:9").click();
+    expect([Size.width[frame], Size.height[frame]]).toEqual([1920, 1080]);
+    expect([KeepAspectRatio.width[frame], KeepAspectRatio.height[frame]]).toEqual([1920, 1080]);
+    expect(world.history.undoLabels.at(-1)).toBe("Resize frame");
+    await type("Width", "960");
+    expect([Size.width[frame], Size.height[frame]]).toEqual([960, 540]);
+  });
+
+  test("grow with their content under the Scale tool", async () => {
+    const { world } = stage;
+    const { Position, Size } = world.components;
+    const box = layer(GeometryKind.RECT, [100, 200, 50, 60]);
+    await select(frame);
+    world.selection.tool = EditorTool.SCALE;
+    await type("Width", "540");
+    expect([Size.width[frame], Size.height[frame]]).toEqual([540, 960]);
+    expect([Position.x[box], Position.y[box], Size.width[box], Size.height[box]]).toEqual([50, 100, 25, 30]);
+    expect(world.history.undoLabels).toEqual(["Scale frame"]);
+    world.history.undo();
+    expect([Size.width[frame], Position.x[box]]).toEqual([1080, 100]);
+  });
+});
+
+test("strokes have sides and dashes", async () => {
+  const { world } = stage;
+  const { StrokeStyle } = world.components;
+  const box = layer(GeometryKind.RECT, [10, 10, 100, 50]);
+  await select(box);
+  await button("Add stroke").click();
+  await type("Stroke weight", "3");
+  await button("Stroke sides").click();
+  await page.getByRole("menuitemradio", { name: "Top" }).click();
+  await button("Stroke settings").click();
+  await button(/^Stroke style/).click();
+  await choose("option", "Dashed");
+  const style = [StrokeStyle.sides[box], StrokeStyle.width[box], StrokeStyle.dash[box]];
+  expect(style).toEqual([[3, 0, 0, 0], 3, [12, 12]]);
+  await type("Dash length", "0");
+  await type("Gap length", "0");
+  await expect.element(button("Stroke style Solid")).toBeInTheDocument();
+});
+
+test("shadows are edited beside the panel and kept in order", async () => {
+  const { world } = stage;
+  const { Cache, Computed, InnerShadow, ShadowSpread } = world.components;
+  const box = layer(GeometryKind.RECT, [10, 10, 100, 50]);
+  await select(box);
+  await button("Add shadow").click();
+  await button("Add shadow").click();
+  await frames();
+  const [first, second] = Cache.shadows[box];
+  expect([Computed.opacity[second], Computed.blur[second], Computed.offsetY[second]]).toEqual([0.25, 4, 4]);
+
+  await page.getByRole("button", { name: "000000" }).first().click();
+  await button(/^Shadow type/).click();
+  await choose("option", "Inner shadow");
+  await button("Decrease spread").click();
+  expect([hasComponent(world, second, InnerShadow), ShadowSpread[second]]).toEqual([true, -1]);
+  await expect.element(page.getByRole("dialog", { name: "Inner Shadow" })).toBeInTheDocument();
+  await button("Close").click();
+
+  const steps = world.history.undoCount;
+  await page.getByText("Inner", { exact: true }).click({ button: "right" });
+  await choose("menuitem", "Move Down");
+  expect(Cache.shadows[box]).toEqual([second, first]);
+  expect(world.history.undoCount).toBe(steps + 1);
+});
+
+test("the scene tool adds a frame in the middle of the view", async () => {
+  const { world } = stage;
+  const { Cache, Color, Size } = world.components;
+  await select();
+  world.selection.tool = EditorTool.SCENE;
+  await page.getByRole("button", { name: /^Square post/ }).click();
+  const scene = world.selection.scene!;
+  expect([Size.width[scene], Size.height[scene], Color[Cache.fills[scene][0]]]).toEqual([1080, 1080, 0]);
+  expect(world.selection.tool).toBe(EditorTool.MOVE);
+  world.history.undo();
+  expect(entityExists(world, scene)).toBe(false);
+});
+
+test("a thousand selected layers change together, and cost the panel little in each frame", async () => {
+  const { world } = stage;
+  const layers = Array.from({ length: 1000 }, (_, at) => layer(GeometryKind.TEXT, [at, at, 10, 10]));
+  await select(...layers);
+  await type("Opacity", "50");
+  expect(layers.every((eid) => world.components.Appearance.opacity[eid] === 0.5)).toBe(true);
+  expect(world.history.undoCount).toBe(1);
+  const times = Array.from({ length: 15 }, () => {
+    const start = performance.now();
+    flushLiveReaders(world);
+    return performance.now() - start;
+  });
+  expect(times.sort((a, b) => a - b)[7]).toBeLessThan(16);
+});
