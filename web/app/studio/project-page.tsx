@@ -1,3 +1,4 @@
+import { EditMenu } from "@editor/canvas/menu/edit-menu";
 import { EngineProvider, useEngine } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
 import { registerEngineServices } from "@engine/render/loop";
@@ -43,7 +44,9 @@ function OpenProject(props: { projectId: string }) {
         <SaveProblemNotice />
       </Show>
       <LayoutProvider>
-        <EditorLayout />
+        <EditMenu>
+          <EditorLayout />
+        </EditMenu>
       </LayoutProvider>
       <OpeningCover projectId={props.projectId} />
     </EngineProvider>

@@ -6,6 +6,7 @@ export {
   snapTo45Degrees,
   startGesture,
 } from "./drawing";
+export { canFitToScene, fitToScene } from "./fit-to-scene";
 export { type Bounds, findFreeSpot, getVisibleCanvasRect } from "./free-spot";
 export { linePathData } from "./line";
 export { createScene, type NewScene } from "./scene";

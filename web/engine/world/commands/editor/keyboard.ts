@@ -68,8 +68,9 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
         return;
       }
     }
-    // With Shift a plain key does what it does without, unless it has a command of its own.
-    const known = commandsOnKeys(keys).length || keys.includes("mod+") ? keys : keys.replace("shift+", "");
+    // With Shift a plain key does what it does without, unless a command of its own has something to do.
+    const isKnown = commandsOnKeys(keys).some(({ enabled }) => !enabled || enabled(world));
+    const known = isKnown || keys.includes("mod+") ? keys : keys.replace("shift+", "");
     if (perform(known, event)) event.preventDefault();
   }
 

@@ -1,0 +1,128 @@
+import "./commands";
+import { useEngine } from "@editor/engine-provider";
+import { useLiveValue } from "@engine/live";
+import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
+import type { EditorWorld } from "@engine/world/core";
+import {
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuSeparator,
+  ContextMenuShortcut,
+  ContextMenuSub,
+  ContextMenuSubContent,
+  ContextMenuSubTrigger,
+  ContextMenuTrigger,
+} from "@ui/kit";
+import { createMemo, createSignal, For, type ParentProps, Show } from "solid-js";
+
+const COPY_AS = ["copy-png", "copy-properties", "paste-properties", "copy-animation", "paste-animation"];
+
+/** What can be done with the selection and the open scene, in this order. Only what is possible is shown. */
+const CANVAS_COMMANDS = [
+  "group",
+  "ungroup",
+  "create-scene",
+  "bring-to-front",
+  "send-to-back",
+  "use-as-mask",
+  "release-mask",
+  "add-adjustment-layer",
+  "fit-to-scene",
+  "export-frame",
+  "set-thumbnail",
+  "copy-layout-guides",
+  "paste-layout-guides",
+  "play-all-scenes",
+  "pause-all-scenes",
+];
+
+/** These would do nothing without a scene or a selection, though their keys always belong to them. */
+const NEEDS_SCENE = ["export-frame", "copy-png"];
+
+const isOffered = (world: EditorWorld, name: string): boolean =>
+  isCommandEnabled(world, name) &&
+  (!NEEDS_SCENE.includes(name) || world.selection.scene !== null || isCommandEnabled(world, "copy"));
+
+const isTextField = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target.matches("input, textarea") || target.closest("[role=dialog]") !== null);
+
+/** The menu of the editor's page, for wherever no other one opens. Texts keep the system's own. */
+export function EditMenu(props: ParentProps) {
+  const [isForText, setForText] = createSignal(false);
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger
+        class="contents"
+        disabled={isForText()}
+        ref={(element: HTMLElement) =>
+          element.addEventListener("contextmenu", ({ target }) => setForText(isTextField(target)), {
+            capture: true,
+          })
+        }
+      >
+        {props.children}
+      </ContextMenuTrigger>
+      <ContextMenuContent class="min-w-[200px]">
+        <CanvasSection />
+        <Item name="undo" />
+        <Item name="redo" />
+        <ContextMenuSeparator />
+        <Item name="cut" />
+        <Item name="copy" />
+        <Item name="paste" />
+        <Item name="select-all" label="Select All" />
+      </ContextMenuContent>
+    </ContextMenu>
+  );
+}
+
+function Item(props: { name: string; label?: string }) {
+  const { world } = useEngine();
+  const isEnabled = useLiveValue((live) => isCommandEnabled(live, props.name), true);
+  return (
+    <ContextMenuItem disabled={!isEnabled()} onSelect={() => runCommand(world, props.name)}>
+      {props.label ?? getCommand(props.name).label}
+      <ContextMenuShortcut>{commandKeys(props.name)}</ContextMenuShortcut>
+    </ContextMenuItem>
+  );
+}
+
+/** The press that opened the menu selects a layer one frame later, so this goes on looking. */
+function useOffered(names: readonly string[]) {
+  const { world } = useEngine();
+  const offered = (live: EditorWorld) => names.filter((name) => isOffered(live, name)).join();
+  const found = useLiveValue(offered, offered(world));
+  return createMemo(() => found().split(",").filter(Boolean));
+}
+
+function CanvasSection() {
+  const copies = useOffered(COPY_AS);
+  const commands = useOffered(CANVAS_COMMANDS);
+  return (
+    <>
+      <Show when={copies().length}>
+        <ContextMenuSub>
+          <ContextMenuSubTrigger>Copy/Paste as</ContextMenuSubTrigger>
+          <ContextMenuSubContent class="min-w-[200px]">
+            <For each={copies()}>
+              {(name, at) => (
+                <>
+                  <Item name={name} />
+                  <Show when={name === "copy-png" && at() < copies().length - 1}>
+                    <ContextMenuSeparator />
+                  </Show>
+                </>
+              )}
+            </For>
+          </ContextMenuSubContent>
+        </ContextMenuSub>
+      </Show>
+      <For each={commands()}>{(name) => <Item name={name} />}</For>
+      <Show when={copies().length || commands().length}>
+        <ContextMenuSeparator />
+      </Show>
+    </>
+  );
+}

@@ -1,0 +1,75 @@
+import { notices } from "@engine/media/import";
+import { setProjectThumbnail, setThumbnailScene } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+
+interface Picture {
+  width: number;
+  height: number;
+  quality: number;
+}
+const PROJECT_CARD: Picture = { width: 464, height: 260, quality: 0.8 };
+const TEMPLATE_COVER: Picture = { width: 1280, height: 720, quality: 0.9 };
+
+/** Draws one frame of a scene, `height` pixels high, whatever the canvas shows; null where it can't. */
+type SceneRenderer = (world: EditorWorld, scene: number, height: number) => Promise<Blob | null>;
+let renderScene: SceneRenderer | null = null;
+export function registerSceneRenderer(render: SceneRenderer): void {
+  renderScene = render;
+}
+export const canRenderScenes = (): boolean => renderScene !== null;
+
+/** The middle of a picture, cut to another shape. */
+async function coverCrop(source: Blob, { width, height, quality }: Picture): Promise<Blob | null> {
+  const bitmap = await createImageBitmap(source);
+  try {
+    const canvas = new OffscreenCanvas(width, height);
+    const context = canvas.getContext("2d");
+    if (!context) return null;
+    const scale = Math.min(bitmap.width / width, bitmap.height / height);
+    const [cutWidth, cutHeight] = [width * scale, height * scale];
+    const [left, top] = [(bitmap.width - cutWidth) / 2, (bitmap.height - cutHeight) / 2];
+    context.imageSmoothingQuality = "high";
+    context.drawImage(bitmap, left, top, cutWidth, cutHeight, 0, 0, width, height);
+    return await canvas.convertToBlob({ type: "image/jpeg", quality });
+  } finally {
+    bitmap.close();
+  }
+}
+
+async function renderPicture(world: EditorWorld, scene: number, picture: Picture): Promise<Blob | null> {
+  const { Computed } = world.components;
+  const [width, height] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];
+  if (!renderScene || !(width > 0 && height > 0)) return null;
+  // High enough that cutting never enlarges.
+  const needed = Math.ceil(Math.max(picture.height, (picture.width * height) / width));
+  const frame = await renderScene(world, scene, needed);
+  return frame && coverCrop(frame, picture);
+}
+
+/** A scene as its project's card shows it. */
+export const renderSceneThumbnailJpeg = (world: EditorWorld, scene: number): Promise<Blob | null> =>
+  renderPicture(world, scene, PROJECT_CARD);
+
+export const renderTemplateCoverJpeg = (world: EditorWorld, scene: number): Promise<Blob | null> =>
+  renderPicture(world, scene, TEMPLATE_COVER);
+
+/** Makes a scene the picture of its project, now and whenever it changes. */
+export async function setSceneAsThumbnail(world: EditorWorld, scene: number): Promise<void> {
+  const durableId = world.durableIds.get(scene);
+  if (!durableId) {
+    notices.error("Save this scene first", "Then set the thumbnail again.");
+    return;
+  }
+  try {
+    const picture = await renderSceneThumbnailJpeg(world, scene);
+    if (!picture) {
+      notices.error("Couldn’t render this scene");
+      return;
+    }
+    await setProjectThumbnail(world.projectId, picture);
+    await setThumbnailScene(world.projectId, durableId);
+    notices.success("Thumbnail set", "It follows this scene from now on.");
+  } catch (error) {
+    notices.error("Couldn’t set the thumbnail", error instanceof Error ? error.message : String(error));
+  }
+}
