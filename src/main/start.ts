@@ -151,6 +151,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
       for (const stop of stopWaiting) stop();
       applyBackdrop();
       if (show) pane.show();
+      else pane.hide();
     };
     links.flushRecorder();
   }
