@@ -44,6 +44,8 @@ import {
   wrapAngle,
 } from "./stops";
 
+/** From the editor, past the padding of the panel that it stands in. */
+const BESIDE_PANEL = 20;
 /** A press that hardly moves only selects the stop. */
 const DRAG_PX = 2;
 
@@ -78,16 +80,28 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
   });
 
   onMount(() => {
+    /** A stop went with the last key press. Another press is meant for stops too, not for the layer. */
+    let isDeletingStops = false;
     const onKeyDown = (event: KeyboardEvent) => {
       const stop = selected();
-      if (event.key !== "Backspace" || stop === null || isTyping(event.target)) return;
+      if (event.key !== "Backspace" || isTyping(event.target) || (stop === null && !isDeletingStops)) {
+        isDeletingStops = false;
+        return;
+      }
       // Else the canvas would delete the layer.
       event.preventDefault();
       event.stopImmediatePropagation();
-      deleteStop(world, props.fillEid, stop);
+      if (stop !== null && deleteStop(world, props.fillEid, stop)) isDeletingStops = true;
+    };
+    const onPress = () => {
+      isDeletingStops = false;
     };
     window.addEventListener("keydown", onKeyDown, true);
-    onCleanup(() => window.removeEventListener("keydown", onKeyDown, true));
+    window.addEventListener("pointerdown", onPress, true);
+    onCleanup(() => {
+      window.removeEventListener("keydown", onKeyDown, true);
+      window.removeEventListener("pointerdown", onPress, true);
+    });
   });
 
   const turnTo = (degrees: number) => setComponent(world, props.fillEid, Rotation, wrapAngle(degrees));
@@ -179,7 +193,7 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
           stops={stops()}
         />
       </div>
-      <FloatingPanel open={stopOf(coloredId()) !== undefined} anchorRef={editor}>
+      <FloatingPanel open={stopOf(coloredId()) !== undefined} anchorRef={editor} offset={BESIDE_PANEL}>
         <FloatingPanelHeader>
           <FloatingPanelTitle>Stop color</FloatingPanelTitle>
           <FloatingPanelClose onClose={() => setColored(null)} />
