@@ -15,7 +15,7 @@ import {
   services,
 } from "../core";
 
-/** Keyframes that the timeline deletes itself. */
+/** Selected keyframes that are not meant themselves. */
 let isMarked: (keyframe: number) => boolean = () => false;
 export function registerMarkedKeyframes(test: (keyframe: number) => boolean): void {
   isMarked = test;

@@ -1,6 +1,8 @@
 import { copyKeyframes, nudgeKeyframes, pasteKeyframes } from "@engine/animation";
+import { isSelectedAsSegmentOnly } from "@engine/live";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { hasCopiedKeyframes } from "../clipboard";
+import { deleteSelection, registerMarkedKeyframes } from "../delete";
 import { registerCommands } from "../table";
 import { registerPaster } from "./paste";
 
@@ -9,6 +11,8 @@ function hasSelectedKeyframes(world: EditorWorld): boolean {
   return queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).length > 0;
 }
 
+// Whoever selects the easing between two keyframes does not mean the keyframe at which it starts.
+registerMarkedKeyframes(isSelectedAsSegmentOnly);
 registerPaster("keyframes", (world) => pasteKeyframes(world));
 
 registerCommands([
@@ -19,6 +23,16 @@ registerCommands([
     first: true,
     enabled: hasSelectedKeyframes,
     perform: copyKeyframes,
+  },
+  {
+    name: "cut-keyframes",
+    label: "Cut keyframes",
+    keys: ["Mod+X"],
+    first: true,
+    enabled: hasSelectedKeyframes,
+    perform(world) {
+      if (copyKeyframes(world)) deleteSelection(world);
+    },
   },
   {
     name: "paste-keyframes",

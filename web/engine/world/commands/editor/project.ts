@@ -37,7 +37,8 @@ registerCommands([
     label: "Undo",
     keys: ["Mod+Z"],
     repeats: "in steps",
-    enabled: ({ history }) => history.canUndo,
+    // A text that is being edited ends first and is then taken back.
+    enabled: ({ history }) => history.canUndo || history.isTransacting,
     perform: ({ history }) => afterTemplateClones(history.undo),
   },
   {
