@@ -1,3 +1,5 @@
+import "./ease-commands";
+
 export { timelineControllerOf, useTimeline } from "./controller-of";
 export { ASSET_DRAG_TYPE, registerAssetResolver } from "./drop";
 export {

@@ -7,11 +7,13 @@ const TOP_INSET = 20;
 const SMALL_ROW = 40;
 const EDGE = 2;
 
-/** Where the pictures and the sound of a video clip stand in a row of a given height. */
-export function clipStripLayout(rowHeight: number) {
+/** Where the pictures and the sound of a video clip stand in a row of a given height. Without sound pictures take it all. */
+export function clipStripLayout(rowHeight: number, hasSound = true) {
   const inner = rowHeight - TOP_INSET;
-  const maskHeight = inner > 42 ? inner * 0.5 : 0;
-  const [width, height] = maskHeight > 44 ? [84, 52] : [56, 46];
+  const shared = inner > 42 ? inner * 0.5 : 0;
+  const maskHeight = hasSound ? shared : inner >= 12 ? inner : 0;
+  let [width, height] = maskHeight > 44 ? [84, 52] : [56, 46];
+  if (!hasSound && maskHeight > height) [width, height] = [152, 96];
   return {
     maskHeight,
     width,
@@ -29,7 +31,7 @@ export function drawVideoClipThumbnails(
   { asset, color }: { asset: AssetRecord; color: string },
 ): void {
   const { Computed } = world.components;
-  const layout = clipStripLayout(row.rowHeight);
+  const layout = clipStripLayout(row.rowHeight, Boolean(asset.sampleRate));
   drawAudioClipWaveform(world, row, clip, { asset, color, offsetY: layout.waveformTop, padding: 0 });
   if (layout.maskHeight === 0) return;
 

@@ -1,0 +1,42 @@
+import { copyEasing, pasteEasing } from "@engine/animation";
+import { getActiveSegment, isSegmentSelected, isSelectedAsSegmentOnly } from "@engine/live";
+import { registerCommands } from "@engine/world/commands";
+import { registerPaster } from "@engine/world/commands/editor";
+import type { EditorWorld } from "@engine/world/core";
+import { untrack } from "solid-js";
+import { selectedKeyframes } from "./selection";
+
+/** The stretch whose easing copying and pasting is about; null while keyframes themselves are meant. */
+function easeTarget(world: EditorWorld): number | null {
+  const active = untrack(getActiveSegment);
+  if (active === null || !isSegmentSelected(active)) return active;
+  return selectedKeyframes(world).every(isSelectedAsSegmentOnly) ? active : null;
+}
+
+const pasteEase = (world: EditorWorld): boolean => {
+  const target = easeTarget(world);
+  return pasteEasing(world, [...(target === null ? [] : [target]), ...selectedKeyframes(world)]);
+};
+
+registerPaster("ease", pasteEase);
+registerCommands([
+  {
+    name: "copy-ease",
+    label: "Copy ease",
+    keys: ["Mod+C"],
+    first: true,
+    enabled: (world) => easeTarget(world) !== null,
+    perform(world) {
+      const target = easeTarget(world);
+      if (target !== null) copyEasing(world.components.Keyframe.easing[target] ?? "");
+    },
+  },
+  {
+    name: "paste-ease",
+    label: "Paste ease",
+    keys: ["Mod+V"],
+    first: true,
+    enabled: (world) => easeTarget(world) !== null,
+    perform: pasteEase,
+  },
+]);
