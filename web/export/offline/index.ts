@@ -1,0 +1,3 @@
+export * from "./job";
+export * from "./progress";
+export * from "./scene-video";

@@ -1,0 +1,53 @@
+import type { EditorWorld } from "@engine/world/core";
+import type { ExportConfig } from "@export/settings";
+import type { FileTarget } from "@export/targets";
+
+export interface ExportProgressSample {
+  /** Frames in all, and frames done. */
+  total: number;
+  progress: number;
+  /** The estimated time left. */
+  remaining: { milliseconds: number };
+  phase: "encoding" | "finalizing";
+  /** Shows the frame being encoded. */
+  preview: CanvasImageSource | null;
+}
+
+export type ExportResult<Data = unknown> =
+  { type: "success"; data: Data } | { type: "error"; error: Error } | { type: "canceled" };
+
+/** One export, set up and ready to run once. */
+export interface ExportJob<Data = unknown> {
+  render(): Promise<ExportResult<Data>>;
+  /** Ends the export before its next frame. */
+  cancel(): void;
+}
+
+/** Takes the finished frames in place of an encoder and a file. */
+export interface FrameSink {
+  start(film: {
+    width: number;
+    height: number;
+    frameRate: number;
+    totalFrames: number;
+    alpha: boolean;
+  }): Promise<void> | void;
+  add(frame: OffscreenCanvasRenderingContext2D, index: number): Promise<void> | void;
+  /** What it returns is the data of the export. */
+  finish(): Promise<unknown> | unknown;
+  cancel(): Promise<void> | void;
+}
+
+export interface SceneExportOptions extends ExportConfig {
+  scene: number;
+  /** Where the file goes; without it the result holds the file. */
+  target?: FileTarget | null;
+  onProgress?: (sample: ExportProgressSample) => void;
+  velkFrameSink?: FrameSink;
+}
+
+/** Every way of exporting a scene: as a film, as a GIF, by an external encoder. Fails when it can't be set up. */
+export type ExportEncoderFactory = (world: EditorWorld, options: SceneExportOptions) => Promise<ExportJob>;
+
+export const asError = (thrown: unknown): Error =>
+  thrown instanceof Error ? thrown : new Error("Unknown error");

@@ -1,0 +1,6 @@
+export * from "./codecs";
+export * from "./device-support";
+export * from "./presets";
+export * from "./scene-settings";
+export * from "./sizes";
+export * from "./still-settings";

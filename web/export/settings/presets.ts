@@ -1,0 +1,158 @@
+import { desktopBridge } from "@engine/desktop";
+import type { VideoCodec } from "mediabunny";
+
+export type ExportFormat = "mp4" | "webm" | "ogg" | "mov" | "gif";
+export type ExportVideoCodec = Extract<VideoCodec, "avc" | "hevc" | "vp9" | "av1" | "vp8">;
+export type ExportAudioCodec = "aac" | "opus";
+
+/** The settings of one export, as the encoders take them. What is absent takes the encoder's default. */
+export interface ExportConfig {
+  format?: ExportFormat;
+  video?: {
+    enabled?: boolean;
+    codec?: ExportVideoCodec | "prores";
+    /** Bits per second. */
+    bitrate?: number;
+    fps?: number;
+    /** Height of the output in lines. */
+    resolution?: number;
+    /** Take the bitrate as it is, however low for the size. */
+    exactBitrate?: boolean;
+  };
+  audio?: {
+    enabled?: boolean;
+    codec?: ExportAudioCodec;
+    sampleRate?: number;
+    bitrate?: number;
+    numberOfChannels?: number;
+  };
+}
+
+/** Projects store the id: it never changes. */
+export interface ExportPreset extends ExportConfig {
+  id: string;
+  name: string;
+}
+
+const preset = (
+  id: string,
+  name: string,
+  format: ExportFormat,
+  codec: ExportVideoCodec | "prores",
+  bitrate: number | undefined,
+  resolution: number,
+  audioCodec: ExportAudioCodec,
+): ExportPreset => ({
+  id,
+  name,
+  format,
+  video: { codec, ...(bitrate && { bitrate }), resolution },
+  audio: { codec: audioCodec },
+});
+
+export const EXPORT_PRESET_GROUPS: readonly {
+  id: string;
+  label: string;
+  presets: readonly ExportPreset[];
+}[] = [
+  {
+    id: "standard",
+    label: "Standard",
+    presets: [
+      preset("h264-mp4-720p", "HD", "mp4", "avc", 7_000_000, 720, "aac"),
+      preset("h264-mp4-1080p", "Full HD", "mp4", "avc", 12_000_000, 1080, "aac"),
+      preset("h264-mp4-1440p", "2k Quad HD", "mp4", "avc", 24_000_000, 1440, "aac"),
+      preset("h264-mp4-2160p", "4K Ultra HD", "mp4", "avc", 64_000_000, 2160, "aac"),
+    ],
+  },
+  {
+    id: "social-media",
+    label: "Social Media",
+    presets: [
+      preset("youtube-1080p", "YouTube Shorts", "mp4", "avc", 12_000_000, 1080, "aac"),
+      preset("youtube-4k", "YouTube 4k", "mp4", "avc", 64_000_000, 2160, "aac"),
+      preset("instagram-1080p", "Instagram Reels", "mp4", "avc", 12_000_000, 1080, "aac"),
+      preset("tiktok-1080p", "TikTok", "mp4", "avc", 12_000_000, 1080, "aac"),
+    ],
+  },
+  {
+    id: "web-embedding",
+    label: "Web embedding",
+    presets: [preset("web-embedding-720p", "HD", "webm", "vp9", 3_000_000, 720, "opus")],
+  },
+  // Only the desktop process can start the encoder.
+  ...(desktopBridge()
+    ? [
+        {
+          id: "velk-editing",
+          label: "Editing",
+          presets: [preset("prores-4444-mov", "ProRes 4444", "mov", "prores", undefined, 1080, "aac")],
+        },
+      ]
+    : []),
+];
+
+const allPresets = () => EXPORT_PRESET_GROUPS.flatMap((group) => group.presets);
+
+export const findExportPreset = (id: string): ExportPreset | undefined =>
+  allPresets().find((entry) => entry.id === id);
+
+export const defaultExportPreset = (): ExportPreset =>
+  findExportPreset("h264-mp4-1080p") ?? EXPORT_PRESET_GROUPS[0].presets[0];
+
+export const presetOfHeight = (height: number): ExportPreset | undefined =>
+  allPresets().find((entry) => entry.video?.resolution === height);
+
+export const EXPORT_FORMATS: readonly ExportFormat[] = ["mp4", "webm", "ogg", "mov", "gif"];
+
+export const EXPORT_MIME_TYPES: Record<ExportFormat, string> = {
+  mp4: "video/mp4",
+  webm: "video/webm",
+  ogg: "audio/ogg",
+  mov: "video/quicktime",
+  gif: "image/gif",
+};
+
+export const EXPORT_VIDEO_CODECS: readonly ExportVideoCodec[] = ["avc", "hevc", "vp9", "av1", "vp8"];
+export const EXPORT_AUDIO_CODECS: readonly ExportAudioCodec[] = ["aac", "opus"];
+
+/** What each container takes; GIF has no list, for neither codec is used. */
+export const FORMAT_VIDEO_CODECS: Partial<Record<ExportFormat, readonly string[]>> = {
+  mp4: EXPORT_VIDEO_CODECS,
+  webm: ["vp9", "av1", "vp8"],
+  ogg: [],
+  mov: [...EXPORT_VIDEO_CODECS, "prores"],
+};
+export const FORMAT_AUDIO_CODECS: Partial<Record<ExportFormat, readonly string[]>> = {
+  mp4: EXPORT_AUDIO_CODECS,
+  webm: ["opus"],
+  ogg: ["opus"],
+  mov: EXPORT_AUDIO_CODECS,
+};
+
+/** The video codecs that this application can write at all. */
+export const exportCodecCandidates: readonly (ExportVideoCodec | "prores")[] = desktopBridge()
+  ? [...EXPORT_VIDEO_CODECS, "prores"]
+  : EXPORT_VIDEO_CODECS;
+
+export const EXPORT_SAMPLE_RATES: readonly number[] = [44_100, 48_000, 96_000];
+export const EXPORT_RESOLUTIONS: readonly number[] = [720, 1080, 1440, 2160];
+export const FRAME_RATE_PRESETS: readonly number[] = [15, 24, 30, 60];
+/** The rates that imported projects may bring. */
+export const EXPORT_FRAME_RATES: readonly number[] = [24, 25, 29.97, 30, 48, 50, 59.94, 60];
+export const GIF_MAX_FPS = 50;
+
+export const isProResCodec = (codec: string | null | undefined): boolean => codec === "prores";
+
+export const isProResExport = (config: ExportConfig): boolean =>
+  config.format !== "gif" && isProResCodec(config.video?.codec);
+
+export const videoCodecLabel = (codec?: string | null): string =>
+  isProResCodec(codec) ? "ProRes 4444" : (codec ?? "avc").toUpperCase();
+
+/** One word for what the export makes. */
+export function exportFormatLabel(config: ExportConfig): string {
+  if (config.format === "gif") return "GIF";
+  if (isProResCodec(config.video?.codec)) return "ProRes";
+  return config.format === "webm" ? "WebM" : (config.format ?? "mp4").toUpperCase();
+}

@@ -1,0 +1,110 @@
+import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import {
+  defaultExportPreset,
+  type ExportAudioCodec,
+  type ExportConfig,
+  type ExportFormat,
+  findExportPreset,
+  presetOfHeight,
+} from "./presets";
+
+/** What a scene keeps of its export settings. */
+export interface ExportSettings {
+  /** The preset that they came from; null for a scene without settings. */
+  templateId: string | null;
+  format: ExportFormat;
+  videoEnabled: boolean;
+  videoCodec: NonNullable<NonNullable<ExportConfig["video"]>["codec"]>;
+  videoBitrate: number;
+  videoFps: number;
+  videoResolution: number;
+  audioEnabled: boolean;
+  audioCodec: ExportAudioCodec;
+  audioSampleRate: number;
+}
+
+const withoutAbsent = <Values extends object>(values: Values): Partial<Values> =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as Partial<Values>;
+
+/** The settings of a preset; null for an unknown id. Fields that the preset leaves open are absent. */
+export function exportSettingsFromPreset(presetId: string): Partial<ExportSettings> | null {
+  const preset = findExportPreset(presetId);
+  if (!preset) return null;
+  return withoutAbsent({
+    templateId: preset.id,
+    format: preset.format,
+    videoEnabled: preset.video?.enabled,
+    videoCodec: preset.video?.codec,
+    videoBitrate: preset.video?.bitrate,
+    videoFps: preset.video?.fps,
+    videoResolution: preset.video?.resolution,
+    audioEnabled: preset.audio?.enabled,
+    audioCodec: preset.audio?.codec,
+    audioSampleRate: preset.audio?.sampleRate,
+  }) as Partial<ExportSettings>;
+}
+
+/** The settings that suit a scene of this height. */
+export function exportPresetForHeight(height: number): Partial<ExportSettings> {
+  const lines = Number.isFinite(height) && height > 0 ? Math.round(height) : 0;
+  const preset = presetOfHeight(lines);
+  const settings = exportSettingsFromPreset((preset ?? defaultExportPreset()).id) ?? {};
+  if (!preset && lines > 0) settings.videoResolution = lines;
+  return settings;
+}
+
+/** The settings that a frame still lacks; null when it has its own. */
+export function frameExportDefaults(
+  height: number,
+  stored: { present: boolean; templateId?: string | null; videoFps?: number },
+): Partial<ExportSettings> | null {
+  if (stored.present && stored.templateId != null) return null;
+  const settings = exportPresetForHeight(height);
+  if (stored.present && stored.videoFps) settings.videoFps = stored.videoFps;
+  return settings;
+}
+
+const writeUnrecorded = (world: EditorWorld, frame: number, values: Partial<ExportSettings>) =>
+  world.history.untrack(() => setComponent(world, frame, world.components.ExportSettings, values));
+
+export function ensureFrameExportSettings(world: EditorWorld, frame: number): void {
+  const { ExportSettings, Computed } = world.components;
+  const defaults = frameExportDefaults(Math.round(Computed.height[frame] ?? 0), {
+    present: hasComponent(world, frame, ExportSettings),
+    templateId: ExportSettings.templateId[frame],
+    videoFps: ExportSettings.videoFps[frame],
+  });
+  if (defaults) writeUnrecorded(world, frame, defaults);
+}
+
+/** Changes a frame's export settings. They are no part of what undo takes back. */
+export function setFrameExportSettings(
+  world: EditorWorld,
+  frame: number,
+  values: Partial<ExportSettings>,
+): void {
+  ensureFrameExportSettings(world, frame);
+  writeUnrecorded(world, frame, values);
+}
+
+/** The settings of a scene as the encoders take them; null when it has none yet. */
+export function readExportSettings(world: EditorWorld, scene: number): ExportConfig | null {
+  const settings = world.components.ExportSettings;
+  if (!hasComponent(world, scene, settings) || settings.templateId[scene] == null) return null;
+  const format = settings.format[scene] as ExportFormat;
+  return {
+    format,
+    video: {
+      enabled: format !== "ogg",
+      codec: settings.videoCodec[scene] as ExportSettings["videoCodec"],
+      bitrate: settings.videoBitrate[scene],
+      fps: settings.videoFps[scene],
+      resolution: settings.videoResolution[scene],
+    },
+    audio: {
+      enabled: format !== "gif" && settings.audioEnabled[scene],
+      codec: settings.audioCodec[scene] as ExportAudioCodec,
+      sampleRate: settings.audioSampleRate[scene],
+    },
+  };
+}

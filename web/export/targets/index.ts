@@ -1,0 +1,5 @@
+export * from "./destinations";
+export * from "./file-names";
+export * from "./file-targets";
+export * from "./save-routes";
+export * from "./writer";

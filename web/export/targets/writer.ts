@@ -1,0 +1,83 @@
+import { EXPORT_MIME_TYPES, type ExportFormat } from "@export/settings";
+import {
+  BufferTarget,
+  MovOutputFormat,
+  Mp4OutputFormat,
+  OggOutputFormat,
+  type OutputFormat,
+  StreamTarget,
+  type StreamTargetChunk,
+  WebMOutputFormat,
+} from "mediabunny";
+import type { FileTarget } from "./file-targets";
+
+/**
+ * Brings a container's bytes to a file target, or keeps them in memory. The library closes its stream also
+ * when it is cancelled or fails, and closing a file would commit it: so only `close` closes the target, after
+ * the container is whole, and `abort` leaves the file that was there before.
+ */
+export class ExportFileWriter {
+  readonly target: StreamTarget | BufferTarget;
+  readonly fastStart: false | "in-memory";
+  private file: WritableStreamDefaultWriter | null = null;
+  private written = 0;
+
+  private constructor(
+    readonly handle: FileTarget | null,
+    stream: WritableStream | null,
+  ) {
+    if (!stream) {
+      this.target = new BufferTarget();
+      this.fastStart = "in-memory";
+      return;
+    }
+    const file = stream.getWriter();
+    // Who writes hears of a failure; nobody else has to.
+    file.closed.catch(() => {});
+    this.file = file;
+    this.target = new StreamTarget(
+      new WritableStream<StreamTargetChunk>({
+        write: (chunk) => {
+          this.written += chunk.data.byteLength;
+          return file.write(chunk);
+        },
+        abort: () => this.abort(),
+      }),
+      { chunked: true },
+    );
+    this.fastStart = false;
+  }
+
+  static async open(handle?: FileTarget | null): Promise<ExportFileWriter> {
+    return new ExportFileWriter(handle ?? null, handle ? await handle.createWritable() : null);
+  }
+
+  /** Completes the file. The blob of a file kept in memory; null for a target or an empty file. */
+  async close(format: ExportFormat): Promise<Blob | null> {
+    if (this.target instanceof BufferTarget) {
+      const { buffer } = this.target;
+      return buffer?.byteLength ? new Blob([buffer], { type: EXPORT_MIME_TYPES[format] }) : null;
+    }
+    const start = performance.now();
+    const { file } = this;
+    this.file = null;
+    await file?.close();
+    const ms = Math.round(performance.now() - start);
+    console.log(`[velk] export file close took ${ms}ms for ${(this.written / 1_000_000).toFixed(1)} MB`);
+    return null;
+  }
+
+  /** Drops what was written. */
+  async abort(): Promise<void> {
+    const { file } = this;
+    this.file = null;
+    await file?.abort().catch(() => {});
+  }
+}
+
+export function createOutputFormat(writer: ExportFileWriter, format: ExportFormat): OutputFormat {
+  if (format === "webm") return new WebMOutputFormat();
+  if (format === "ogg") return new OggOutputFormat();
+  if (format === "mov") return new MovOutputFormat({ fastStart: writer.fastStart });
+  return new Mp4OutputFormat({ fastStart: writer.fastStart });
+}
