@@ -23,8 +23,8 @@ export function InspectorColumn() {
   const world = useWorld();
   const { selectedNodes, selectedKeyframes, selectedTool } = useEditorSelection();
   const isUpdating = () => inspectorSources().isProjectUpdating();
-  let column!: HTMLDivElement;
-  const scroll = createScrollKeeping(() => column, isUpdating);
+  let cover!: HTMLDivElement;
+  const scroll = createScrollKeeping(() => cover, isUpdating);
 
   const mode = createMemo(() => {
     const sources = inspectorSources();
@@ -42,7 +42,7 @@ export function InspectorColumn() {
   createEffect(on(selectedNodes, () => setInspectedAsset(null), { defer: true }));
 
   return (
-    <div ref={column} data-right-sidebar="" class="flex h-full flex-col text-xs">
+    <div data-right-sidebar="" class="relative flex h-full flex-col text-xs">
       <Show when={!isUpdating() && bodyKey()} keyed>
         {(_) => (
           <InspectorBody
@@ -51,6 +51,7 @@ export function InspectorColumn() {
           />
         )}
       </Show>
+      <div ref={cover} class="contents" />
     </div>
   );
 }

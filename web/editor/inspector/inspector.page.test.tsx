@@ -18,9 +18,11 @@ import {
 } from "@engine/world/core";
 import { DocumentContext } from "@ui/controls";
 import { middleOf, mouse, show } from "@ui/kit/testing";
+import { createSignal } from "solid-js";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { InspectorColumn } from "./inspector-panel";
+import { provideInspectorSources } from "./sources";
 
 let stage: CanvasTest;
 let panel: ReturnType<typeof show>;
@@ -318,6 +320,22 @@ test("the scene tool adds a frame in the middle of the view", async () => {
   expect(world.selection.tool).toBe(EditorTool.MOVE);
   world.history.undo();
   expect(entityExists(world, scene)).toBe(false);
+});
+
+test("the panel keeps its place while the project is brought up to date", async () => {
+  const [isUpdating, setUpdating] = createSignal(false);
+  provideInspectorSources({ isProjectUpdating: isUpdating });
+  panel.style.height = "200px";
+  await select(layer(GeometryKind.RECT, [10, 10, 100, 50]));
+  const viewport = () => panel.querySelector("[data-slot=scroll-viewport]")!;
+  viewport().scrollTop = 120;
+  setUpdating(true);
+  const frozen = panel.querySelector("[aria-hidden=true] [data-slot=scroll-viewport]")!;
+  expect(frozen.scrollTop).toBe(120);
+  setUpdating(false);
+  await frames();
+  expect(frozen.isConnected).toBe(false);
+  expect(viewport().scrollTop).toBe(120);
 });
 
 test("a thousand selected layers change together, and cost the panel little in each frame", async () => {

@@ -11,7 +11,7 @@ import {
   isTemplateMount,
   isTextLayer,
   isZoomLayer,
-} from "./layers";
+} from "./layers/kinds";
 
 /** The first test that a single layer passes names what is inspected: a layer can be several things at once. */
 const LAYER_MODES = [

@@ -7,9 +7,9 @@ const MAX_FRAMES = 60;
 
 /**
  * While a project is brought up to date its panel goes away and comes back. A frozen copy stands in its place
- * meanwhile, and the new panel scrolls to where the old one was, though its sections grow late.
+ * meanwhile, inside `host`, and the new panel scrolls to where the old one was, though its sections grow late.
  */
-export function createScrollKeeping(column: () => HTMLElement, isUpdating: () => boolean) {
+export function createScrollKeeping(host: () => HTMLElement, isUpdating: () => boolean) {
   let saved: { offset: number; at: number } | null = null;
   let cover: HTMLElement | null = null;
 
@@ -40,8 +40,6 @@ export function createScrollKeeping(column: () => HTMLElement, isUpdating: () =>
 
   function coverWith(area: HTMLElement, offset: number): void {
     removeCover();
-    const parent = column();
-    if (getComputedStyle(parent).position === "static") parent.style.position = "relative";
     const copy = area.cloneNode(true) as HTMLElement;
     copy.setAttribute("aria-hidden", "true");
     Object.assign(copy.style, {
@@ -52,7 +50,7 @@ export function createScrollKeeping(column: () => HTMLElement, isUpdating: () =>
       zIndex: "10",
       pointerEvents: "none",
     });
-    parent.append(copy);
+    host().append(copy);
     copy.querySelector('[data-slot="scroll-viewport"]')!.scrollTop = offset;
     cover = copy;
     setTimeout(() => cover === copy && removeCover(), COVER_MS);
