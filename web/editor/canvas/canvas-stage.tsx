@@ -8,7 +8,8 @@ import { FirstFramePlaceholder } from "./first-frame";
 
 /** The canvas and what floats over it. */
 export function CanvasStage() {
-  const { world } = useEngine();
+  const engine = useEngine();
+  const { world } = engine;
   return (
     <main
       aria-label="Canvas"
@@ -19,7 +20,7 @@ export function CanvasStage() {
     >
       <canvas id={ENGINE_CANVAS_ID} tabIndex={-1} class="absolute inset-0 size-full outline-none" />
       <FirstFramePlaceholder />
-      <DrawingOverlay />
+      <DrawingOverlay engine={engine} />
       <ClipPathBar world={world} />
       <BackToContentButton />
       <CanvasToolbar />

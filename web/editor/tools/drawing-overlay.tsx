@@ -1,4 +1,3 @@
-import { useEngine } from "@editor/engine-provider";
 import { forwardWheelToCanvas, isPanMode, screenToCanvasPoint, startMiddlePan } from "@engine/canvas/camera";
 import {
   type DrawingTool,
@@ -10,26 +9,31 @@ import {
   updateTextHover,
 } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
-import { EditorTool, saveWorldState } from "@engine/world/core";
+import type { EditorEngine } from "@engine/render/loop";
+import { EditorTool, type EditorWorld, saveWorldState } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { createSignal, Match, onCleanup, Show, Switch } from "solid-js";
 
+interface DrawingOverlayProps {
+  engine: Pick<EditorEngine, "world" | "camera">;
+}
+
 /** Covers the canvas while a drawing tool is on, and turns a drag or a click into a layer. */
-export function DrawingOverlay() {
-  const { world } = useEngine();
+export function DrawingOverlay(props: DrawingOverlayProps) {
+  const { world } = props.engine;
   const tool = useLiveValue(
     () => (isPanMode(world) ? null : drawingToolOf(world.selection.tool)),
     drawingToolOf(world.selection.tool),
   );
   return (
     <Show when={tool()} keyed>
-      {(drawingTool) => <DrawingSurface tool={drawingTool} />}
+      {(drawingTool) => <DrawingSurface tool={drawingTool} engine={props.engine} />}
     </Show>
   );
 }
 
-function DrawingSurface(props: { tool: DrawingTool }) {
-  const { world, camera } = useEngine();
+function DrawingSurface(props: DrawingOverlayProps & { tool: DrawingTool }) {
+  const { world, camera } = props.engine;
   const [gesture, setGesture] = createSignal<DrawnGesture | null>(null);
   const [isOverText, setOverText] = createSignal(false);
   let surface!: HTMLDivElement;
@@ -72,7 +76,7 @@ function DrawingSurface(props: { tool: DrawingTool }) {
       onPointerLeave={() => hoverText(null)}
       on:wheel={{ handleEvent: (event) => forwardWheelToCanvas(event, surface), passive: false }}
     >
-      <Show when={gesture()}>{(drawn) => <Preview tool={props.tool} gesture={drawn()} />}</Show>
+      <Show when={gesture()}>{(drawn) => <Preview world={world} tool={props.tool} gesture={drawn()} />}</Show>
     </div>
   );
 }
@@ -80,8 +84,7 @@ function DrawingSurface(props: { tool: DrawingTool }) {
 const OUTLINE = "#008CFF";
 const OUTLINE_WIDTH = 2;
 
-function Preview(props: { tool: DrawingTool; gesture: DrawnGesture }) {
-  const { world } = useEngine();
+function Preview(props: { world: EditorWorld; tool: DrawingTool; gesture: DrawnGesture }) {
   const from = () => props.gesture.from;
   const to = () => (props.tool.preview === "line" ? lineEnd(props.gesture) : props.gesture.to);
   const box = () => ({
@@ -91,7 +94,7 @@ function Preview(props: { tool: DrawingTool; gesture: DrawnGesture }) {
     height: Math.abs(to().y - from().y),
   });
   const label = () => {
-    const [start, end] = [from(), to()].map(({ x, y }) => screenToCanvasPoint(world, x, y));
+    const [start, end] = [from(), to()].map(({ x, y }) => screenToCanvasPoint(props.world, x, y));
     const [width, height] = [Math.abs(end.x - start.x), Math.abs(end.y - start.y)];
     if (props.tool.preview === "line") return String(Math.round(Math.hypot(width, height)));
     return `${Math.round(width)}x${Math.round(height)}`;

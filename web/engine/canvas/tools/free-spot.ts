@@ -38,7 +38,6 @@ function topLevelBounds(world: EditorWorld): Bounds[] {
   const { Computed, Deleted, Generating, Geometry, Group, Hidden, LocalTransform } = world.components;
   return queryEntities(world, [
     anyOf(Geometry, Group),
-    LocalTransform,
     noneOf(Deleted, Hidden, Generating, ChildOf("*")),
   ]).flatMap((eid) => {
     const width = Computed.width[eid];

@@ -188,7 +188,8 @@ export async function fileFromDataTransferItem(
   const ask = item.getAsFileSystemHandle as () => Promise<FileSystemHandle | null>;
   const handle = await ask.call(item);
   if (handle?.kind === "directory") return handle as FileSystemDirectoryHandle;
-  if (handle?.kind !== "file") return null;
+  // What is dragged out of another page is a file of its own, on no disk.
+  if (handle?.kind !== "file") return file;
   const path = file ? desktopBridge()?.getPathForFile(file) : "";
   return file && path ? DesktopFileHandle.fromFile(path, file) : (handle as FileSystemFileHandle);
 }
