@@ -24,8 +24,9 @@ function moved(world: EditorWorld, eid: number, from: number | null, to: number 
     refreshSubtreeTiming(world, eid);
     refreshContainerTiming(world, eid);
     if (from !== null) refreshContainerTiming(world, from);
-    world.rebuildTimelineIndex();
   }
+  // Everything but a single keyframe has a row of its own.
+  if (!hasComponent(world, eid, world.components.Keyframe)) world.rebuildTimelineIndex();
   touchEntity(world, eid);
 }
 

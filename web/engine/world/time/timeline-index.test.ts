@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { ensureKeyframeTrack } from "../animation";
 import { activateScene } from "../core";
 import { createTestWorld } from "../core/testing";
 import { instantiateEntityRows } from "../rows";
@@ -25,6 +26,12 @@ test("lists the layers of the active frame from the front, with their animated p
     ...(row.velkMergedTracks ? [{ tracks: row.velkMergedTracks.map(shape) }] : []),
   ];
   expect(world.timelineIndex().layers.map(shape)).toEqual([[3], [2, [7], [5, { tracks: [[6]] }]]]);
+
+  world.history.clear();
+  const added = ensureKeyframeTrack(world, 3, "opacity");
+  expect(world.timelineIndex().layers.map(shape)[0]).toEqual([3, [added]]);
+  while (world.history.canUndo) world.history.undo();
+  expect(world.timelineIndex().layers.map(shape)[0]).toEqual([3]);
 });
 
 test("runs live templates while they are seen, and ends those that are gone or replaced", () => {
