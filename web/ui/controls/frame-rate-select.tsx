@@ -14,13 +14,15 @@ export function FrameRateSelect(props: { value: number; onCommit: (rate: number)
   const isPreset = () => (FRAME_RATE_PRESETS as readonly number[]).includes(props.value);
   const [chosen, setChosen] = createSignal(false);
   const isCustom = () => chosen() || !isPreset();
+  const listed = () => (isCustom() ? null : props.value);
   return (
     <div class="flex min-w-0 flex-1 flex-col gap-2">
       <ChoiceSelect
         label="Frame rate"
         class="flex-none"
         choices={choices}
-        value={isCustom() ? CUSTOM : props.value}
+        value={listed()}
+        placeholder="Custom"
         onChange={(rate) => {
           setChosen(rate === CUSTOM);
           if (rate !== CUSTOM) props.onCommit(rate);
@@ -30,8 +32,8 @@ export function FrameRateSelect(props: { value: number; onCommit: (rate: number)
         <NumberField
           class="flex-none"
           aria-label="Frames per second"
-          icon="FPS"
-          inputClassName="pl-9"
+          icon={<span class="pl-4">FPS</span>}
+          inputClassName="pl-10"
           value={props.value}
           min={1}
           max={60}

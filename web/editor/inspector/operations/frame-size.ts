@@ -7,6 +7,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import { setFrameExportSettings } from "@export/settings";
 import { isScene } from "../layers/kinds";
 
 type Side = "width" | "height";
@@ -63,10 +64,11 @@ export function toggleAspectLock(world: EditorWorld, eid: number): void {
 
 export const DEFAULT_FRAME_RATE = 30;
 
-/** Frames per second of a scene's film, to two places. */
+/** Frames per second of a scene's film, to two places. Its export follows, which is no step to undo. */
 export function setSceneFrameRate(world: EditorWorld, scene: number, rate: number): void {
   const rounded = Math.min(60, Math.max(1, Math.round(rate * 100) / 100));
   world.history.transaction("Frame rate", () =>
     setComponent(world, scene, world.components.SceneFps, rounded),
   );
+  setFrameExportSettings(world, scene, { videoFps: rounded });
 }

@@ -112,13 +112,11 @@ export function FrameSizeSection(props: {
 
 export function FrameRateRow(props: { sceneEid: number }) {
   const world = useWorld();
-  const rate = useLiveField(world.components.SceneFps, () => props.sceneEid, DEFAULT_FRAME_RATE);
+  const stored = useLiveField(world.components.SceneFps, () => props.sceneEid, DEFAULT_FRAME_RATE);
+  const rate = () => (stored() > 0 ? stored() : DEFAULT_FRAME_RATE);
   return (
     <LabelledRow label="Frame rate" class="items-start" labelClass="leading-7">
-      <FrameRateSelect
-        value={rate() > 0 ? rate() : DEFAULT_FRAME_RATE}
-        onCommit={(value) => setSceneFrameRate(world, props.sceneEid, value)}
-      />
+      <FrameRateSelect value={rate()} onCommit={(value) => setSceneFrameRate(world, props.sceneEid, value)} />
     </LabelledRow>
   );
 }
@@ -143,7 +141,7 @@ function SizeMenu(props: { onChoose: (size: SceneSize) => void }) {
                   {(item) => (
                     <DropdownMenuItem onSelect={() => props.onChoose(item)}>
                       {item.label}
-                      <DropdownMenuShortcut>
+                      <DropdownMenuShortcut class="tracking-normal">
                         {item.width}x{item.height}
                       </DropdownMenuShortcut>
                     </DropdownMenuItem>

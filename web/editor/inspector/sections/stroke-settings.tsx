@@ -33,6 +33,7 @@ export function StrokeSettings(props: {
   const { layer } = props;
   const isText = isTextLayer(world, layer);
   const isDashed = useDocumentValue(() => StrokeStyle.dash[layer] !== undefined);
+  const style = () => (isDashed() ? "dashed" : "solid");
   const dash = useLiveField(Computed.dash, layer, 0);
   const gap = useLiveField(Computed.dashGap, layer, 0);
   const dashOffset = useLiveField(Computed.dashOffset, layer, 0);
@@ -49,8 +50,8 @@ export function StrokeSettings(props: {
           <ChoiceSelect
             label="Stroke style"
             choices={STYLES}
-            value={isDashed() ? "dashed" : "solid"}
-            onChange={(style) => (style === "dashed" ? dashStroke : makeStrokeSolid)(world, layer)}
+            value={style()}
+            onChange={(next) => (next === "dashed" ? dashStroke : makeStrokeSolid)(world, layer)}
           />
         </LabelledRow>
         <Show when={isDashed()}>
