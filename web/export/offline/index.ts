@@ -1,3 +1,5 @@
+export { assertEncoderSupports, ensureAacEncoder } from "./encoder";
 export * from "./job";
 export * from "./progress";
-export * from "./scene-video";
+export { convertFrameCount, exportFrameRange, sceneFrameRange, sceneHasTransparency } from "./range";
+export { exportSceneVideo } from "./scene-video";

@@ -1,10 +1,289 @@
-import type { EditorWorld } from "@engine/world/core";
-import type { ExportJob, SceneExportOptions } from "./job";
+import { EntityAudioNode } from "@engine/render/media";
+import { OfflineScene, OfflineSound, type SoundBlock } from "@engine/render/offline";
+import { attachComponent, type EditorWorld } from "@engine/world/core";
+import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate } from "@export/settings";
+import { createOutputFormat, ExportFileWriter } from "@export/targets";
+import { AudioSample, AudioSampleSource, CanvasSource, Output, Quality } from "mediabunny";
+import { version } from "../../../package.json";
+import { assertEncoderSupports, chooseEncoderSetup, type EncoderSetup, ensureAacEncoder } from "./encoder";
+import { asError, type ExportJob, type ExportResult, type SceneExportOptions } from "./job";
+import { createExportProgressTracker, createThrottledCallback } from "./progress";
+import { convertFrameCount, sceneFrameRange, sceneHasTransparency } from "./range";
 
-/** Sets up the export of a scene as a film or a sound file. */
+const PROGRESS_INTERVAL_MS = 1000 / 3;
+
+/** What an export asks for, with everything filled in. */
+interface Film {
+  format: NonNullable<SceneExportOptions["format"]>;
+  hasVideo: boolean;
+  hasAudio: boolean;
+  width: number;
+  height: number;
+  /** Pixels per unit of the scene. */
+  scale: number;
+  fps: number;
+  frames: number;
+  /** Seconds. */
+  start: number;
+  duration: number;
+  codec: ExportVideoCodec;
+  bitrate: number;
+}
+
+function planFilm(world: EditorWorld, options: SceneExportOptions): Film {
+  const { scene, format = "mp4", video = {}, audio = {}, velkFrameSink } = options;
+  const range = sceneFrameRange(world, scene);
+  if (range.frames <= 0) throw new Error("This scene has no length, so there is nothing to export.");
+  const { Computed } = world.components;
+  const [sceneWidth, sceneHeight] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];
+  const lines = video.resolution ?? 1080;
+  const isSound = format === "ogg";
+  const size = fitExportSize(sceneWidth, sceneHeight, lines);
+  if (!size && !isSound) throw new Error("This scene has no size, so there is nothing to export.");
+  const { width, height } = size ?? { width: 2, height: 2 };
+  const fps = video.fps || world.frameRate;
+  return {
+    format,
+    hasVideo: !isSound && (video.enabled ?? true),
+    hasAudio: !velkFrameSink && (isSound || (audio.enabled ?? true)),
+    width,
+    height,
+    scale: size ? exportScale(sceneHeight, lines) : 1,
+    fps,
+    frames: convertFrameCount(range.frames, world.frameRate, fps),
+    start: range.start / world.frameRate,
+    duration: range.frames / world.frameRate,
+    codec: !video.codec || video.codec === "prores" ? "avc" : video.codec,
+    bitrate: scaledExportBitrate(video.bitrate ?? 10_000_000, width, height, fps, video.exactBitrate),
+  };
+}
+
+/** The file on its way, and the encoders that feed it. */
+class FilmOutput {
+  encodedFrames = 0;
+  lastVideoPacketAt = 0;
+  lastAudioPacketAt = 0;
+  onVideoPacket: () => void = () => {};
+  readonly picture: CanvasSource | null = null;
+  readonly sound: AudioSampleSource | null = null;
+  private readonly output: Output;
+
+  constructor(
+    private readonly writer: ExportFileWriter,
+    private readonly film: Film,
+    canvas: OffscreenCanvas,
+    { latencyMode, hardwareAcceleration, bitrateMode }: EncoderSetup,
+    alpha: boolean,
+    audio: NonNullable<SceneExportOptions["audio"]>,
+  ) {
+    this.output = new Output({ format: createOutputFormat(writer, film.format), target: writer.target });
+    this.output.setMetadataTags({ comment: `Made with Velk v${version}` });
+    if (film.hasAudio) {
+      const codec = film.format === "ogg" || film.format === "webm" ? "opus" : (audio.codec ?? "aac");
+      this.sound = new AudioSampleSource({
+        codec,
+        quality: new Quality({ bitrate: audio.bitrate ?? 128_000 }),
+        onEncodedPacket: () => {
+          this.lastAudioPacketAt = performance.now();
+        },
+      });
+      this.output.addAudioTrack(this.sound);
+    }
+    if (film.hasVideo) {
+      this.picture = new CanvasSource(canvas, {
+        codec: film.codec,
+        quality: new Quality({ bitrate: film.bitrate, bitrateMode }),
+        latencyMode,
+        hardwareAcceleration,
+        alpha: alpha ? "keep" : "discard",
+        onEncodedPacket: () => {
+          this.encodedFrames++;
+          this.lastVideoPacketAt = performance.now();
+          this.onVideoPacket();
+        },
+        onEncoderConfig: ({ codec, width, height, latencyMode, hardwareAcceleration }) =>
+          console.log(
+            `[velk] export video encoder config: ${codec} ${width}x${height} ${latencyMode ?? "quality"} ${hardwareAcceleration ?? "no-preference"}`,
+          ),
+      });
+      this.output.addVideoTrack(this.picture, { frameRate: film.fps });
+    }
+  }
+
+  start(): Promise<void> {
+    return this.output.start();
+  }
+
+  async addSound({ samples, start }: SoundBlock, sampleRate: number, channels: number): Promise<void> {
+    const sample = new AudioSample({
+      data: samples,
+      format: "f32-planar",
+      numberOfChannels: channels,
+      sampleRate,
+      timestamp: start / sampleRate,
+    });
+    try {
+      await this.sound!.add(sample);
+    } finally {
+      sample.close();
+    }
+  }
+
+  async finish(): Promise<Blob | null> {
+    await this.output.finalize();
+    return this.writer.close(this.film.format);
+  }
+
+  /** The target first: the library would complete the file on its way out. */
+  async cancel(): Promise<void> {
+    await this.writer.abort();
+    await this.output.cancel().catch(() => {});
+  }
+}
+
+/** Sets up the export of a scene as a film or a sound file, or as frames for a sink. */
 export async function exportSceneVideo(
-  _world: EditorWorld,
-  _options: SceneExportOptions,
-): Promise<ExportJob<Blob | null>> {
-  throw new Error("Films can't be exported yet.");
+  world: EditorWorld,
+  options: SceneExportOptions,
+): Promise<ExportJob<unknown>> {
+  const film = planFilm(world, options);
+  const { velkFrameSink: sink, audio = {} } = options;
+  const { width, height, fps, codec, bitrate, hasVideo, hasAudio } = film;
+  if (hasVideo && !sink) await assertEncoderSupports(codec, width, height, bitrate);
+  if (hasAudio) await ensureAacEncoder();
+
+  const sound = hasAudio
+    ? new OfflineSound(film.duration, audio.sampleRate ?? 48_000, audio.numberOfChannels ?? 2)
+    : null;
+  const canvas = new OffscreenCanvas(width, height);
+  const scene = await OfflineScene.open(world, {
+    entity: options.scene,
+    mode: hasVideo ? "offline-video" : "offline-audio",
+    frameRate: fps,
+    audio: sound?.context ?? new OfflineAudioContext(1, 1, 48_000),
+    canvas,
+    readable: Boolean(sink),
+  });
+  let writer: ExportFileWriter | null = null;
+  let output: FilmOutput | null = null;
+  let encoder: EncoderSetup = {
+    latencyMode: "quality",
+    hardwareAcceleration: "no-preference",
+    bitrateMode: "variable",
+  };
+  try {
+    scene.world.resolution = film.scale;
+    scene.startSoundAt(film.start);
+    if (sound) connectSound(scene, sound);
+    if (!sink) {
+      if (hasVideo) {
+        encoder = await chooseEncoderSetup(codec, width, height, bitrate, fps);
+        console.log(
+          `[velk] export video encoder: ${codec} · ${encoder.latencyMode} · ${encoder.hardwareAcceleration} · ${encoder.bitrateMode} bitrate · ${(bitrate / 1e6).toFixed(1)} Mbps · ${width}×${height}@${fps}`,
+        );
+      }
+      writer = await ExportFileWriter.open(options.target);
+      const alpha = film.format === "webm" && sceneHasTransparency(scene.world, scene.root);
+      output = new FilmOutput(writer, film, canvas, encoder, alpha, audio);
+    }
+  } catch (error) {
+    await writer?.abort();
+    scene.dispose();
+    throw error;
+  }
+
+  let canceled = false;
+  return {
+    cancel() {
+      canceled = true;
+    },
+    async render() {
+      try {
+        return await renderFilm({ film, scene, sound, output, encoder, options, isCanceled: () => canceled });
+      } finally {
+        sound?.abandon();
+        scene.dispose();
+      }
+    },
+  };
+}
+
+function connectSound({ world, root }: OfflineScene, sound: OfflineSound): void {
+  const { AudioBus } = world.components;
+  const bus = new EntityAudioNode(world.audio, root, world);
+  bus.connect(sound.input);
+  attachComponent(world, root, AudioBus, false);
+  AudioBus[root] = bus;
+}
+
+interface FilmRun {
+  film: Film;
+  scene: OfflineScene;
+  sound: OfflineSound | null;
+  output: FilmOutput | null;
+  encoder: EncoderSetup;
+  options: SceneExportOptions;
+  isCanceled: () => boolean;
+}
+
+async function renderFilm(run: FilmRun): Promise<ExportResult> {
+  const { film, scene, sound, output, encoder, options } = run;
+  const { velkFrameSink: sink, onProgress } = options;
+  const { frames, fps, width, height, hasVideo } = film;
+  const release = async () => {
+    if (output) await output.cancel();
+    else await sink?.cancel();
+  };
+  try {
+    const alpha = sceneHasTransparency(scene.world, scene.root);
+    if (sink) await sink.start({ width, height, frameRate: fps, totalFrames: frames, alpha });
+    else await output!.start();
+    const began = performance.now();
+    const progress = createExportProgressTracker(frames, began, scene.canvas);
+    const report = createThrottledCallback(onProgress, PROGRESS_INTERVAL_MS);
+    await sound?.start((block) => output!.addSound(block, sound.sampleRate, sound.channels));
+
+    for (let frame = 0; frame < frames; frame++) {
+      if (run.isCanceled()) {
+        await release();
+        return { type: "canceled" };
+      }
+      const offset = frame / fps;
+      // The volumes that the next step sets count from here.
+      await sound?.caughtUp();
+      await scene.step(film.start + offset);
+      if (hasVideo) scene.draw();
+      if (sink) await sink.add(scene.context, frame);
+      else if (output!.picture) await output!.picture.add(offset, 1 / fps);
+      sound?.release((frame + 1) / fps);
+      const encoded = output?.picture ? output.encodedFrames : frame + 1;
+      report(progress.sample(Math.min(frame + 1, Math.max(1, encoded))));
+    }
+
+    const tell = () => {
+      const encoded = output?.picture ? output.encodedFrames : frames;
+      onProgress?.(encoded < frames ? progress.sample(encoded) : progress.finalizing());
+    };
+    tell();
+    if (output) output.onVideoPacket = tell;
+    const rendered = performance.now();
+    const rate = (count: number) => (count * 1000) / (performance.now() - began);
+    console.log(`Encoded frames at ${rate(frames).toFixed(2)}FPS`);
+    await sound?.finish();
+    console.log("Finalizing file");
+    const finalizing = performance.now();
+    const data = sink ? await sink.finish() : await output!.finish();
+    onProgress?.(progress.finalizing());
+    if (output) {
+      const after = (time: number) => Math.round(Math.max(0, time - finalizing));
+      console.log(
+        `[velk] export tail: audio render ${Math.round(finalizing - rendered)}ms · finalize ${after(performance.now())}ms (last video packet +${after(output.lastVideoPacketAt)}ms, last audio packet +${after(output.lastAudioPacketAt)}ms, then mux + file close) · ${output.encodedFrames} frames, ${rate(output.encodedFrames).toFixed(1)} fps end to end · encoder ${encoder.latencyMode}/${encoder.hardwareAcceleration}/${encoder.bitrateMode}`,
+      );
+    }
+    console.log("Export complete");
+    return { type: "success", data };
+  } catch (error) {
+    await release().catch(() => {});
+    return { type: "error", error: asError(error) };
+  }
 }

@@ -1,0 +1,247 @@
+import { loadFrameSystems, runFrameSystem } from "@engine/render/loop";
+import { listPendingImageDecodes, prepareMediaForFrame } from "@engine/render/media";
+import { loadWorldTextFonts } from "@engine/text";
+import { refreshSubtreeTiming } from "@engine/world/animation";
+import { activateScene, deleteEntity, type EditorWorld, hasComponent } from "@engine/world/core";
+import { instantiateEntityRows } from "@engine/world/rows";
+import { refreshLocalTimes } from "@engine/world/time";
+import { copyableRows, createOfflineWorld, liveSubtree, rescaleFrameTimestamps } from "./copy";
+import { assertMediaDrawn, mediaFills } from "./readiness";
+import { offlineTemplates } from "./templates";
+
+const SETTLE_ROUNDS = 10;
+/** What a template shows may change once more after it first looked ready. */
+const SETTLED_ROUNDS = 2;
+
+export interface OfflineSceneOptions {
+  entity: number;
+  mode: "offline-video" | "offline-audio";
+  /** Frames per second in which the copy is stepped; the project's when absent. */
+  frameRate?: number;
+  audio: BaseAudioContext;
+  canvas: OffscreenCanvas;
+  /** The canvas's pixels are read again and again. */
+  readable?: boolean;
+  /** Members of the subtree to leave out, with all that is in them. */
+  omit?: ReadonlySet<number>;
+}
+
+/**
+ * A copy of one entity and all below it, in a world of its own that is stepped by hand. The open project is only
+ * read. Dispose of it, whatever happens.
+ */
+export class OfflineScene {
+  /** The copy of the entity. */
+  readonly root: number;
+  readonly world: EditorWorld;
+  readonly canvas: OffscreenCanvas;
+  readonly context: OffscreenCanvasRenderingContext2D;
+  /** All that was copied with the root. */
+  readonly members: readonly number[];
+  private readonly media: readonly number[];
+  /** Copies of other frames, which templates show. */
+  private readonly shownFrames: readonly number[];
+  private readonly clocks = new Set<number>();
+  private disposed = false;
+
+  static async open(source: EditorWorld, options: OfflineSceneOptions): Promise<OfflineScene> {
+    await loadFrameSystems();
+    const scene = new OfflineScene(source, options);
+    try {
+      if (options.mode === "offline-video") await scene.startPictures();
+      return scene;
+    } catch (error) {
+      scene.dispose();
+      throw error;
+    }
+  }
+
+  private constructor(source: EditorWorld, options: OfflineSceneOptions) {
+    const { entity, mode, canvas, omit, frameRate = source.frameRate } = options;
+    this.canvas = canvas;
+    this.context = canvas.getContext("2d", { willReadFrequently: options.readable ?? false })!;
+    const world = createOfflineWorld(source, options.audio, { mode, frameRate });
+    this.world = world;
+    world.canvas = canvas as unknown as HTMLCanvasElement;
+    world.ctx = this.context as unknown as CanvasRenderingContext2D;
+
+    const copy = (eid: number, left?: ReadonlySet<number>) => {
+      const rows = copyableRows(source, liveSubtree(source, eid, left));
+      const copies = instantiateEntityRows(world, rows);
+      return { root: copies.get(eid), copies };
+    };
+    let root: number | undefined;
+    let members: number[] = [];
+    const shown: number[] = [];
+    world.history.untrack(() => {
+      const copied = copy(entity, omit);
+      root = copied.root;
+      members = [...copied.copies.values()];
+      if (mode === "offline-video") {
+        const frames = offlineTemplates()?.framesUsedByMounts(source, liveSubtree(source, entity)) ?? [];
+        for (const frame of frames) {
+          if (copied.copies.has(frame)) continue;
+          const own = copy(frame).root;
+          if (own !== undefined) shown.push(own);
+        }
+      }
+      rescaleFrameTimestamps(world, source.frameRate, frameRate);
+    });
+    // A row that can't be read is deleted again.
+    const { Deleted, Position } = world.components;
+    if (root === undefined || hasComponent(world, root, Deleted)) {
+      throw new Error("Failed to clone scene subtree");
+    }
+    this.root = root;
+    this.members = members;
+    this.shownFrames = shown;
+    for (const frame of [root, ...shown]) {
+      refreshSubtreeTiming(world, frame);
+      normalizeSceneTransform(world, frame);
+      this.clocks.add(frame);
+    }
+    // They are painted by templates only, never where they stand.
+    for (const frame of shown) Position.x[frame] = world.components.Computed.positionX[frame] = -1e7;
+    this.media = mediaFills(world, members);
+    activateScene(world, root);
+  }
+
+  private async startPictures(): Promise<void> {
+    const { world, shownFrames } = this;
+    await loadWorldTextFonts(world);
+    const templates = offlineTemplates();
+    if (!templates) return;
+    templates.setRefreshStep(world, () => this.refresh());
+    await templates.realizeMounts(world);
+    if (shownFrames.length) await templates.mountsReferencingFrames(world, shownFrames);
+  }
+
+  /** Lets another entity's clock follow, such as a group around the root. */
+  addClock(eid: number): void {
+    this.clocks.add(eid);
+  }
+
+  /** Sets every clock to a time. */
+  seek(seconds: number): void {
+    const { Computed, Playback } = this.world.components;
+    const frame = Math.round(seconds * this.world.frameRate);
+    for (const clock of this.clocks) {
+      Computed.localTimeInSeconds[clock] = seconds;
+      Computed.localTime[clock] = frame;
+      Playback.playing[clock] = 1;
+      Playback.loop[clock] = 0;
+      Playback.speed[clock] = 1;
+    }
+  }
+
+  /** Puts time 0 of the world's sound at a time of the scene. */
+  startSoundAt(seconds: number): void {
+    const { AudioPlayback } = this.world.components;
+    AudioPlayback.contextOffsetInSeconds[this.root] = 0;
+    AudioPlayback.timelineOffsetInSeconds[this.root] = seconds;
+  }
+
+  /** Times, sizes and places, without the media. */
+  private refresh(): void {
+    refreshLocalTimes(this.world);
+    this.layOut();
+  }
+
+  private layOut(): void {
+    for (const name of ["motion", "velkTextMeasure", "transform"] as const) runFrameSystem(this.world, name);
+  }
+
+  /** Brings everything to a time, and waits for the media that show it. */
+  async step(seconds: number): Promise<void> {
+    const { world } = this;
+    this.seek(seconds);
+    if (this.shownFrames.length) await this.settleShownFrames();
+    world.timestamp.delta = 1000 / world.frameRate;
+    world.timestamp.now += world.timestamp.delta;
+    runFrameSystem(world, "playback");
+    await resolverSystem(world);
+    if (world.mode === "offline-video") this.layOut();
+    else runFrameSystem(world, "motion");
+  }
+
+  /**
+   * Programs paint the frames that they show in their own time, and each paint may ask for more media. Tells
+   * whether all of them got ready.
+   */
+  private async settleShownFrames(): Promise<boolean> {
+    const { world, shownFrames } = this;
+    const templates = offlineTemplates()!;
+    for (let round = 0, ready = 0; round < SETTLE_ROUNDS; round++) {
+      this.refresh();
+      prepareMediaForFrame(world, shownFrames);
+      world.liveMounts.advance();
+      await resolverSystem(world);
+      this.refresh();
+      const isReady =
+        shownFrames.every((frame) => templates.isFrameSettled(world, frame)) &&
+        !listPendingImageDecodes(world, shownFrames).length;
+      ready = isReady ? ready + 1 : 0;
+      if (ready === SETTLED_ROUNDS) return true;
+    }
+    const { Name } = world.components;
+    const unsettled = shownFrames.filter((frame) => !templates.isFrameSettled(world, frame));
+    const decoding = listPendingImageDecodes(world, shownFrames);
+    console.log(
+      `[velk] offline frame: sources NOT ready after ${SETTLE_ROUNDS} rounds${
+        unsettled.length ? ` — unsettled: ${unsettled.map((eid) => Name[eid] ?? eid).join(", ")}` : ""
+      }${decoding.length ? ` — still decoding: ${decoding.join(", ")}` : ""}`,
+    );
+    return false;
+  }
+
+  /** Draws the time last stepped to. With `strict` it fails when a shown picture or film could not be drawn. */
+  draw(strict = true): void {
+    this.world.hitRegions = [];
+    runFrameSystem(this.world, "render");
+    if (strict) assertMediaDrawn(this.world, this.media);
+  }
+
+  dispose(): void {
+    if (this.disposed) return;
+    this.disposed = true;
+    const { world } = this;
+    world.liveMounts.disposeAll();
+    const { HtmlHost, ShaderHost, SurfaceHost } = world.components;
+    for (const hosts of [HtmlHost, ShaderHost, SurfaceHost]) {
+      for (const host of hosts) (host as { dispose?(): void } | null | undefined)?.dispose?.();
+    }
+    // Deleted layers close their decoders.
+    world.history.untrack(() => {
+      for (const clock of this.clocks) deleteEntity(world, clock);
+    });
+    this.canvas.width = this.canvas.height = 0;
+  }
+}
+
+/** Puts a frame's own corner at the origin, upright and at its own size. Written past the hooks, which key. */
+export function normalizeSceneTransform(world: EditorWorld, root: number): void {
+  const { Computed, Offset, Position, Rotation, Scale, Skew } = world.components;
+  for (const { x, y } of [Position, Offset, Skew]) x[root] = y[root] = 0;
+  Rotation[root] = 0;
+  Scale.x[root] = Scale.y[root] = 1;
+  for (const name of [
+    "positionX",
+    "positionY",
+    "offsetX",
+    "offsetY",
+    "rotation",
+    "skewX",
+    "skewY",
+  ] as const) {
+    Computed[name][root] = 0;
+  }
+  Computed.scaleX[root] = Computed.scaleY[root] = 1;
+}
+
+/** Waits for the media that the frame asked for. */
+export async function resolverSystem(world: EditorWorld): Promise<void> {
+  const pending = world.promises;
+  if (!pending?.length) return;
+  world.promises = [];
+  await Promise.all(pending);
+}
