@@ -1,15 +1,16 @@
 import { useLiveField } from "@engine/live";
 import { type ComponentData, StrokeCap, StrokeJoin, setComponent } from "@engine/world/core";
 import { JoinedFields, LabelledRow, SegmentedToggle } from "@ui/controls";
-import { ChoiceSelect } from "@ui/kit";
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "@ui/kit";
 import { Show } from "solid-js";
 import { isTextLayer, LayerField, SidePanel, useDocumentValue, useWorld } from "../layers";
 import { dashStroke, makeStrokeSolid } from "../operations/stroke";
 
-const STYLES = [
+type Style = "solid" | "dashed";
+const STYLES: { value: Style; label: string }[] = [
   { value: "solid", label: "Solid" },
   { value: "dashed", label: "Dashed" },
-] as const;
+];
 const CAPS = [
   { value: StrokeCap.BUTT, label: "Butt", icon: "line-cap-butt" },
   { value: StrokeCap.ROUND, label: "Round", icon: "line-cap-round" },
@@ -47,9 +48,7 @@ export function StrokeSettings(props: {
     <SidePanel title="Stroke settings" anchor={props.anchor} open={props.open} onClose={props.onClose}>
       <Show when={!isText}>
         <LabelledRow label="Style">
-          <ChoiceSelect
-            label="Stroke style"
-            choices={STYLES}
+          <StyleSelect
             value={style()}
             onChange={(next) => (next === "dashed" ? dashStroke : makeStrokeSolid)(world, layer)}
           />
@@ -121,5 +120,39 @@ export function StrokeSettings(props: {
         </LabelledRow>
       </Show>
     </SidePanel>
+  );
+}
+
+const StyleGlyph = (props: { style: Style }) => (
+  <svg viewBox="0 0 24 24" class="size-6 shrink-0" fill="none" stroke="currentColor" aria-hidden="true">
+    <path d="M3 12.500H21" stroke-dasharray={props.style === "dashed" ? "4 3" : undefined} />
+  </svg>
+);
+
+/** The two kinds of line, each shown as it looks. */
+function StyleSelect(props: { value: Style; onChange: (style: Style) => void }) {
+  return (
+    <Select<(typeof STYLES)[number]>
+      class="flex-1"
+      value={STYLES.find(({ value }) => value === props.value)}
+      options={STYLES}
+      optionValue="value"
+      optionTextValue="label"
+      disallowEmptySelection
+      gutter={4}
+      onChange={(choice) => choice && choice.value !== props.value && props.onChange(choice.value)}
+      itemComponent={(item) => (
+        <SelectItem item={item.item}>
+          <StyleGlyph style={item.item.rawValue.value} />
+          {item.item.rawValue.label}
+        </SelectItem>
+      )}
+    >
+      <SelectTrigger aria-label="Stroke style" class="gap-1 pl-1">
+        <StyleGlyph style={props.value} />
+        <SelectValue<(typeof STYLES)[number]>>{(state) => state.selectedOption()?.label}</SelectValue>
+      </SelectTrigger>
+      <SelectContent />
+    </Select>
   );
 }
