@@ -6,7 +6,7 @@ import { createContext, onCleanup, onMount, type ParentProps, useContext } from 
 /** The element that the engine draws on; whoever renders the provider places it inside. */
 export const ENGINE_CANVAS_ID = "engine-canvas";
 
-const EngineContext = createContext<EditorEngine>();
+export const EngineContext = createContext<EditorEngine>();
 
 /** The engine of the open project, or undefined outside one. */
 export const useOptionalEngine = (): EditorEngine | undefined => useContext(EngineContext);

@@ -82,6 +82,7 @@ function setEdge(world: EditorWorld, eid: number, edge: "start" | "end", frame: 
   const start = startFrame(world, eid);
   const end = world.components.Computed.end[eid] ?? start + 1;
   const to = within(frame, clipEdgeBounds(world, eid, edge, { start, end }));
+  if (to === (edge === "start" ? start : end)) return;
   editClip(world, eid, label, () => {
     if (!hasComponent(world, eid, world.components.Trim)) {
       setClipSpan(world, eid, edge === "start" ? to : start, edge === "end" ? to : end);

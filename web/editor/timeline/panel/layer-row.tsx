@@ -67,7 +67,7 @@ export function LayerRow(props: { placed: PlacedRow }) {
     >
       <div
         data-layer-label
-        class="flex min-w-0 flex-1 items-center overflow-hidden"
+        class="flex min-w-0 flex-1 items-center overflow-hidden group-hover/row:[mask-image:linear-gradient(to_right,#000_calc(100%-1.25rem),transparent)]"
         style={{ "padding-left": `${6 + placed().depth * INDENT}px` }}
       >
         <span class="flex min-w-0 items-center" style={{ transform: "translateX(var(--layer-x))" }}>
@@ -78,7 +78,11 @@ export function LayerRow(props: { placed: PlacedRow }) {
             fallback={<RenameField eid={target} onDone={() => setRenaming(false)} />}
           >
             {/* biome-ignore lint/a11y/noStaticElementInteractions: renaming is in the layer's menu too */}
-            <span class="whitespace-nowrap" onDblClick={() => !velkZoomClips && setRenaming(true)}>
+            <span
+              class="whitespace-nowrap"
+              title={label()}
+              onDblClick={() => !velkZoomClips && setRenaming(true)}
+            >
               {label()}
             </span>
           </Show>

@@ -1,0 +1,352 @@
+import { EngineContext } from "@editor/engine-provider";
+import { LayoutProvider } from "@editor/layout";
+import { setKeyframe } from "@engine/animation";
+import { selectEntities, setClipStart } from "@engine/clips";
+import { flushLiveReaders } from "@engine/live";
+import type { EditorEngine } from "@engine/render/loop";
+import { trackKeyframes } from "@engine/world/animation";
+import {
+  activateScene,
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  queryEntities,
+  setComponent,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { DocumentContext } from "@ui/controls";
+import "@ui/theme/theme.css";
+import { render } from "solid-js/web";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { TimelinePanel, TimelineRoot, TimeSection } from ".";
+
+const RULER = 36;
+const ROW = 40;
+
+let world: EditorWorld;
+let scene: number;
+let dispose: () => void;
+let canvas: HTMLCanvasElement;
+
+beforeEach(async () => {
+  world = createTestWorld();
+  scene = createEntity(world);
+  const { Geometry, Scene, Trim, Timeline } = world.components;
+  setComponent(world, scene, Geometry, GeometryKind.RECT);
+  attachComponent(world, scene, Scene);
+  setComponent(world, scene, Trim, { start: 0, end: 600 });
+  activateScene(world, scene);
+
+  const page = document.createElement("div");
+  page.style.cssText =
+    "position:fixed;inset:0 auto auto 0;width:864px;height:400px;display:grid;grid-template-columns:264px 600px";
+  document.body.append(page);
+  const engine = { world, running: true } as EditorEngine;
+  const unmount = render(
+    () => (
+      <EngineContext.Provider value={engine}>
+        <LayoutProvider>
+          <TimelinePanel />
+          <TimelineRoot />
+        </LayoutProvider>
+      </EngineContext.Provider>
+    ),
+    page,
+  );
+  dispose = () => {
+    unmount();
+    page.remove();
+  };
+  canvas = page.querySelector("canvas")!;
+  await frame();
+  // Two pixels a frame, with frame 0 at the left edge.
+  Timeline.resolution[scene] = 2;
+  Timeline.scrollX[scene] = 0;
+});
+afterEach(() => dispose());
+
+async function frame(): Promise<void> {
+  await new Promise(requestAnimationFrame);
+  await new Promise((go) => setTimeout(go));
+  flushLiveReaders(world);
+}
+
+function layer(start: number, end: number, rate = 1): number {
+  const { Geometry, Delay, Trim, PlaybackRate, Name } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Geometry, GeometryKind.RECT);
+  setComponent(world, eid, Name, `Layer ${eid}`);
+  setComponent(world, eid, PlaybackRate, rate);
+  setComponent(world, eid, Delay, start);
+  setComponent(world, eid, Trim, { start: 0, end: (end - start) * rate });
+  appendChild(world, eid, scene);
+  return eid;
+}
+
+type Point = [x: number, y: number];
+
+async function send(
+  type: string,
+  [x, y]: Point,
+  init: PointerEventInit = {},
+  target: Element = canvas,
+): Promise<void> {
+  const box = canvas.getBoundingClientRect();
+  const at = { clientX: box.left + x, clientY: box.top + y };
+  target.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1, ...at, ...init }));
+  await frame();
+}
+
+async function drag(from: Point, to: Point, init: PointerEventInit = {}): Promise<void> {
+  // The regions under the pointer are those of the last frame.
+  await frame();
+  await send("pointermove", from, init);
+  await send("pointerdown", from, init);
+  await send("pointermove", [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2], init);
+  await send("pointermove", to, init);
+  await send("pointerup", to, init);
+  await frame();
+}
+
+async function click(at: Point, init: PointerEventInit = {}): Promise<void> {
+  await frame();
+  await send("pointermove", at, init);
+  await send("pointerdown", at, init);
+  await send("pointerup", at, init);
+  await frame();
+}
+
+const row = (index: number) => RULER + index * ROW + ROW / 2;
+const span = (eid: number) => [world.components.Computed.start[eid], world.components.Computed.end[eid]];
+const steps = () => world.history.undoLabels;
+const selected = () => queryEntities(world, [world.components.Selected]);
+
+describe("clips", () => {
+  test("move together as one step, and stop at frame 0", async () => {
+    const [below, above] = [layer(50, 100), layer(30, 90)];
+    selectEntities(world, [below, above]);
+    world.history.clear();
+    await drag([120, row(0)], [160, row(0)]);
+    expect([span(above), span(below)]).toEqual([
+      [50, 110],
+      [70, 120],
+    ]);
+    expect(steps()).toEqual(["Move clip"]);
+    await drag([160, row(0)], [-300, row(0)]);
+    expect([span(above), span(below)]).toEqual([
+      [0, 60],
+      [20, 70],
+    ]);
+    world.history.undo();
+    world.history.undo();
+    expect([span(above), span(below)]).toEqual([
+      [30, 90],
+      [50, 100],
+    ]);
+  });
+
+  test("snap to the edges of others", async () => {
+    const [other, moved] = [layer(100, 200), layer(10, 60)];
+    await drag([60, row(0)], [60 + 76, row(0)]);
+    expect(span(moved)).toEqual([50, 100]);
+    expect(span(other)).toEqual([100, 200]);
+  });
+
+  test.each([
+    { edge: "right", from: 178, to: 238, rate: 2, left: [30, 120], trim: [0, 180] },
+    { edge: "left", from: 62, to: 102, rate: 2, left: [50, 90], trim: [40, 120] },
+    { edge: "right", from: 178, to: 10, rate: 1, left: [30, 31], trim: [0, 1] },
+  ])("are trimmed at the $edge edge at speed $rate", async ({ from, to, rate, left, trim }) => {
+    const { Trim } = world.components;
+    const eid = layer(30, 90, rate);
+    world.history.clear();
+    await drag([from, row(0)], [to, row(0)]);
+    expect(span(eid)).toEqual(left);
+    expect([Trim.start[eid], Trim.end[eid]]).toEqual(trim);
+    expect(steps()).toEqual(["Trim"]);
+  });
+
+  test("of a few pixels can still be moved", async () => {
+    const eid = layer(40, 42);
+    await click([82, row(0)]);
+    expect(selected()).toEqual([eid]);
+    await drag([82, row(0)], [142, row(0)]);
+    expect(span(eid)).toEqual([70, 72]);
+  });
+
+  test("are let go when the press is taken away", async () => {
+    const eid = layer(30, 90);
+    world.history.clear();
+    await frame();
+    await send("pointermove", [120, row(0)]);
+    await send("pointerdown", [120, row(0)]);
+    await send("pointermove", [140, row(0)]);
+    await send("pointermove", [160, row(0)]);
+    await send("pointercancel", [0, 0], {}, document.body);
+    await frame();
+    expect(world.history.isTransacting).toBe(false);
+    const left = span(eid);
+    await send("pointermove", [300, row(0)]);
+    expect(span(eid)).toEqual(left);
+    world.history.undo();
+    expect(span(eid)).toEqual([30, 90]);
+  });
+});
+
+describe("keyframes", () => {
+  const KEYS = RULER + ROW + 16;
+  let eid: number;
+  let keys: number[];
+  const times = () =>
+    trackKeyframes(world, world.components.Cache.keyframeTracks[eid][0]).map(
+      (key) => world.components.Keyframe.time[key],
+    );
+
+  beforeEach(async () => {
+    eid = layer(20, 120, 2);
+    keys = [0, 40, 100].map((time) => setKeyframe(world, eid, "opacity", { time, value: time / 100 }));
+    attachComponent(world, eid, world.components.Expanded);
+    world.history.clear();
+    await frame();
+  });
+
+  test("are selected by a marquee and dragged on the clock of their clip", async () => {
+    await drag([30, KEYS + 14], [100, KEYS - 10]);
+    expect(selected()).toEqual([eid, keys[0], keys[1]].sort((a, b) => a - b));
+    await drag([80, KEYS], [100, KEYS]);
+    expect(times()).toEqual([20, 60, 100]);
+    expect(steps()).toEqual(["Move keyframes"]);
+    world.history.undo();
+    expect(times()).toEqual([0, 40, 100]);
+  });
+
+  test("leave copies behind with Alt", async () => {
+    await drag([80, KEYS], [110, KEYS], { altKey: true });
+    expect(times()).toEqual([0, 40, 70, 100]);
+    world.history.undo();
+    expect(times()).toEqual([0, 40, 100]);
+  });
+
+  test("take the playhead along when clicked twice", async () => {
+    await click([140, KEYS]);
+    await click([140, KEYS]);
+    expect(world.components.Computed.localTime[scene]).toBe(70);
+  });
+});
+
+describe("the time section", () => {
+  async function type(label: string, text: string): Promise<void> {
+    const field = document.querySelector<HTMLInputElement>(`[aria-label="${label}"]`)!;
+    field.value = text;
+    field.dispatchEvent(new Event("change", { bubbles: true }));
+    await frame();
+  }
+  function show(eid: number): void {
+    const panel = document.createElement("div");
+    document.body.append(panel);
+    const unmount = render(
+      () => (
+        <DocumentContext.Provider value={() => world}>
+          <TimeSection selection={new Set([eid])} />
+        </DocumentContext.Provider>
+      ),
+      panel,
+    );
+    const disposeTimeline = dispose;
+    dispose = () => {
+      unmount();
+      panel.remove();
+      disposeTimeline();
+    };
+  }
+
+  test("keeps a frame of a clip whose in point is set behind its out point", async () => {
+    const eid = layer(30, 90);
+    setClipStart(world, eid, 60);
+    show(eid);
+    world.history.clear();
+    await type("In", "20");
+    expect(span(eid)).toEqual([89, 90]);
+    await type("Length", "0");
+    expect(span(eid)).toEqual([89, 90]);
+    world.history.undo();
+    expect(span(eid)).toEqual([60, 90]);
+  });
+
+  test("changes the speed and leaves the clip where it begins", async () => {
+    const eid = layer(30, 90, 0.5);
+    show(eid);
+    await type("Speed", "200");
+    expect(span(eid)).toEqual([30, 45]);
+    expect(steps().at(-1)).toBe("Set speed");
+  });
+});
+
+test("a drag on the ruler with Shift draws the work area, in either direction", async () => {
+  const { Workarea, Computed } = world.components;
+  await drag([200, 12], [80, 12], { shiftKey: true });
+  expect([Workarea.start[scene], Workarea.end[scene], Computed.localTime[scene]]).toEqual([40, 100, 100]);
+  expect(steps().at(-1)).toBe("Set work area");
+  await drag([60, 12], [90, 12]);
+  expect(Computed.localTime[scene]).toBe(45);
+});
+
+test("a wheel with Control zooms around the pointer", async () => {
+  const { Timeline } = world.components;
+  const box = canvas.getBoundingClientRect();
+  const wheel = { bubbles: true, cancelable: true, clientX: box.left + 200, deltaY: -50, ctrlKey: true };
+  canvas.dispatchEvent(new WheelEvent("wheel", wheel));
+  expect(Timeline.resolution[scene]).toBeCloseTo(2 * Math.exp(0.5));
+  expect(200 / Timeline.resolution[scene] + Timeline.scrollX[scene]).toBeCloseTo(100);
+});
+
+describe("the layer list", () => {
+  const rowOf = (eid: number) => document.querySelector<HTMLElement>(`[data-layer-eid="${eid}"]`)!;
+
+  async function press(element: Element, from: Point, to: Point): Promise<void> {
+    const at = ([x, y]: Point) => ({ bubbles: true, pointerId: 1, button: 0, clientX: x, clientY: y });
+    element.dispatchEvent(new PointerEvent("pointerdown", at(from)));
+    for (let step = 1; step <= 4; step++) {
+      const share = step / 4;
+      const point: Point = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];
+      document.body.dispatchEvent(new PointerEvent("pointermove", at(point)));
+      await frame();
+    }
+    document.body.dispatchEvent(new PointerEvent("pointerup", at(to)));
+    await frame();
+  }
+
+  test("makes one undo step of a row that is made taller", async () => {
+    const eid = layer(0, 50);
+    await frame();
+    world.history.clear();
+    const handle = rowOf(eid).querySelector("[data-row-height]")!;
+    await press(handle, [100, row(0) + 20], [100, 390]);
+    expect(world.components.ClipHeight[eid]).toBe(116);
+    expect(steps()).toEqual(["Set layer height"]);
+  });
+
+  test("takes layers to another place", async () => {
+    const layers = [layer(0, 50), layer(0, 50), layer(0, 50)];
+    await frame();
+    const listed = () =>
+      [...document.querySelectorAll<HTMLElement>("[data-layer-eid]")]
+        .sort((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)
+        .map((element) => Number(element.dataset.layerEid));
+    expect(listed()).toEqual(layers.toReversed());
+    world.history.clear();
+    await press(rowOf(layers[2]), [100, row(0)], [100, row(2) + 12]);
+    await frame();
+    expect(listed()).toEqual([layers[1], layers[0], layers[2]]);
+    expect(steps()).toEqual(["Reparent layers"]);
+  });
+
+  test("holds only the rows in view", async () => {
+    for (let count = 0; count < 200; count++) layer(0, 50);
+    await frame();
+    await frame();
+    expect(document.querySelectorAll("[data-layer-eid]").length).toBeLessThan(20);
+  });
+});
