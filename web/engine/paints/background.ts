@@ -48,7 +48,7 @@ export function gradientPlacement(
   const half = Math.abs(w * cos) / 2 + Math.abs(h * sin) / 2;
   const inBox = Math.atan2(sin / h, cos / w);
   return {
-    rotation: wrapAngle(roundTo((inBox * 180) / Math.PI, 2)),
+    rotation: roundTo(wrapAngle((inBox * 180) / Math.PI), 2) % 360,
     scaleX: roundTo((2 * half) / Math.hypot(w * Math.cos(inBox), h * Math.sin(inBox)), 4),
     scaleY: 1,
   };

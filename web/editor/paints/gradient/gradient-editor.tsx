@@ -104,7 +104,8 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
     });
   });
 
-  const turnTo = (degrees: number) => setComponent(world, props.fillEid, Rotation, wrapAngle(degrees));
+  const turnTo = (degrees: number) =>
+    setComponent(world, props.fillEid, Rotation, toTwoPlaces(wrapAngle(degrees)));
 
   return (
     <>
