@@ -28,12 +28,19 @@ test("a film shows at each time what the canvas shows, at twice the frame rate",
   const input = await film(world, { scene, video: { fps: 60, resolution: 360 } });
   const track = (await input.getPrimaryVideoTrack())!;
   const stats = await track.computePacketStats();
-  expect([await track.getDisplayWidth(), await track.getDisplayHeight(), stats.packetCount]).toEqual([640, 360, 180]);
+  expect([await track.getDisplayWidth(), await track.getDisplayHeight(), stats.packetCount]).toEqual([
+    640, 360, 180,
+  ]);
   expect(await input.computeDuration()).toBeCloseTo(3, 1);
   expect((await input.getMetadataTags()).comment).toMatch(/^Made with Velk v\d/);
   const shown = (await new CanvasSink(track).getCanvas(1.5))!.canvas;
   // At frame 45 the square begins in the middle of its way.
-  const edges = colours(shown, [[266, 150], [274, 150], [366, 150], [374, 150]]).map(([, green]) => Math.round(green / 255));
+  const edges = colours(shown, [
+    [266, 150],
+    [274, 150],
+    [366, 150],
+    [374, 150],
+  ]).map(([, green]) => Math.round(green / 255));
   expect(edges).toEqual([1, 0, 0, 1]);
   runFrameSystem(world, "playback");
 });

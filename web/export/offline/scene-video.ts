@@ -249,13 +249,11 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
         return { type: "canceled" };
       }
       const offset = frame / fps;
-      // The volumes that the next step sets count from here.
-      await sound?.caughtUp();
       await scene.step(film.start + offset);
       if (hasVideo) scene.draw();
       if (sink) await sink.add(scene.context, frame);
       else if (output!.picture) await output!.picture.add(offset, 1 / fps);
-      sound?.release((frame + 1) / fps);
+      await sound?.release((frame + 1) / fps);
       const encoded = output?.picture ? output.encodedFrames : frame + 1;
       report(progress.sample(Math.min(frame + 1, Math.max(1, encoded))));
     }

@@ -1,4 +1,4 @@
-import { createStage, type ShapeSketch, addShape, type Stage } from "@engine/render/draw/stage";
+import { addShape, createStage, type ShapeSketch, type Stage } from "@engine/render/draw/stage";
 import { ensureKeyframeTrack } from "@engine/world/animation";
 import {
   appendChild,

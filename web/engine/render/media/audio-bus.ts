@@ -4,6 +4,7 @@ import { attachComponent, type EditorWorld, hasComponent, parentOf } from "@engi
 export class EntityAudioNode {
   readonly gain: GainNode;
   input: AudioNode;
+  private shownGain = 1;
 
   constructor(
     readonly context: BaseAudioContext,
@@ -27,11 +28,19 @@ export class EntityAudioNode {
   }
 
   sync(): void {
-    this.gain.gain.value = this.getVolume();
+    this.setGain(this.getVolume());
   }
 
   mute(): void {
-    this.gain.gain.value = 0;
+    this.setGain(0);
+  }
+
+  private setGain(value: number): void {
+    const { gain } = this.gain;
+    if (this.world.mode === "realtime") gain.value = value;
+    // A film's sound is rendered later than its frames, so each volume says from when on it counts.
+    else if (value !== this.shownGain) gain.setValueAtTime(value, soundTime(this.world, this.eid));
+    this.shownGain = value;
   }
 
   connect(destination: AudioNode): void {
@@ -46,6 +55,15 @@ export class EntityAudioNode {
     }
     this.input = this.gain;
   }
+}
+
+/** Where the present frame stands in the world's sound, in seconds. */
+function soundTime(world: EditorWorld, eid: number): number {
+  const { AudioPlayback, Computed } = world.components;
+  const [root] = rootToEntityChain(world, eid);
+  const played =
+    (Computed.localTimeInSeconds[root] ?? 0) - (AudioPlayback.timelineOffsetInSeconds[root] ?? 0);
+  return Math.max(0, played + (AudioPlayback.contextOffsetInSeconds[root] ?? 0));
 }
 
 /** The entity's ancestors from the root down, the entity last. */

@@ -1,4 +1,6 @@
 const QUANTUM = 128;
+/** Each stop costs a turn of the browser's sound thread. */
+const STEP_SECONDS = 0.5;
 
 /**
  * Passes the sound on in blocks, each channel whole after the other. An input without a sounding source has no
@@ -51,8 +53,8 @@ export interface SoundBlock {
 }
 
 /**
- * Renders sound faster than it plays, in step with a renderer of pictures: only up to the time that was reached
- * there, so that each frame finds its clips scheduled and its volumes set.
+ * Renders sound faster than it plays, in step with a renderer of pictures: never past the time that was reached
+ * there, up to which clips are scheduled and volumes set.
  */
 export class OfflineSound {
   readonly frames: number;
@@ -124,24 +126,20 @@ export class OfflineSound {
     await standing;
   }
 
-  /** Lets the sound before this time be rendered. */
-  release(seconds: number): void {
+  /** Lets the sound before this time be rendered. Waits for what was released earlier, so that nothing piles up. */
+  async release(seconds: number): Promise<void> {
     const target = Math.floor((seconds * this.sampleRate) / QUANTUM) * QUANTUM;
-    if (this.abandoned || target <= this.granted || target >= this.frames - QUANTUM) return;
+    const step = STEP_SECONDS * this.sampleRate;
+    if (this.abandoned || target < this.granted + step || target >= this.frames - QUANTUM) return;
+    await this.caughtUp();
     this.granted = target;
-    this.reached = this.reached.then(async () => {
-      // A sample later: the browser rounds down to whole blocks.
-      const stop = this.context.suspend((target + 1) / this.sampleRate);
-      await this.context.resume();
-      await stop;
-    });
-    this.reached.catch((error) => {
-      this.failure ??= error;
-    });
+    // A sample later: the browser rounds down to whole blocks.
+    const stop = this.context.suspend((target + 1) / this.sampleRate);
+    this.reached = this.context.resume().then(() => stop);
+    this.reached.catch(() => {});
   }
 
-  /** Waits until what was released is rendered and taken. */
-  async caughtUp(): Promise<void> {
+  private async caughtUp(): Promise<void> {
     await this.reached;
     await this.handled;
     if (this.failure) throw this.failure;
