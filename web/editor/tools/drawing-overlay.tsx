@@ -10,7 +10,7 @@ import {
 } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
 import type { EditorEngine } from "@engine/render/loop";
-import { EditorTool, type EditorWorld, saveWorldState } from "@engine/world/core";
+import { detachEverywhere, EditorTool, type EditorWorld, saveWorldState } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { createSignal, Match, onCleanup, Show, Switch } from "solid-js";
 
@@ -45,6 +45,8 @@ function DrawingSurface(props: DrawingOverlayProps & { tool: DrawingTool }) {
     if (props.tool.tool === EditorTool.TEXT) setOverText(updateTextHover(world, at) !== null);
   };
   onCleanup(() => hoverText(null));
+  // The canvas below no longer hears where the pointer is.
+  detachEverywhere(world, world.components.Hovering, false);
 
   function press(event: PointerEvent) {
     if (startMiddlePan(world, { pan: camera.pan, saveView: () => saveWorldState(world) }, event, surface))

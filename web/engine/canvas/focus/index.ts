@@ -10,6 +10,7 @@ import {
   registerSelectionDisplay,
   roundPixels,
 } from "@engine/canvas/hud";
+import { colorStyle } from "@engine/render/paint";
 import { registerCommands } from "@engine/world/commands";
 import {
   addTagRaw,
@@ -34,7 +35,7 @@ import {
 
 export { enterFocus, exitFocus, focusedScene } from "./state";
 
-/** Dims everything but the focused scene. */
+/** Lets everything but the focused scene fade into the canvas, on which its label stays readable. */
 function drawFocusView({ world, context, resolution }: HudFrame): void {
   const focus = updateFocusView(world);
   if (!focus || focus.dim <= 0 || !isShown(world, focus.shown) || !world.canvas) return;
@@ -42,7 +43,8 @@ function drawFocusView({ world, context, resolution }: HudFrame): void {
   context.beginPath();
   context.rect(0, 0, world.canvas.width, world.canvas.height);
   addQuad(context, quad);
-  context.fillStyle = `rgba(0, 0, 0, ${focus.dim.toFixed(3)})`;
+  context.fillStyle = colorStyle(world.background);
+  context.globalAlpha = focus.dim;
   context.fill("evenodd");
   context.beginPath();
   addQuad(context, quad);

@@ -16,7 +16,7 @@ const MARGIN = { side: 24, top: 44, bottom: 68 };
 const FLIGHT_MS = 350;
 const DIM_TIME_CONSTANT = 0.09;
 const GRACE_MS = 1000;
-export const FULL_DIM = 0.6;
+export const FULL_DIM = 0.85;
 
 interface View {
   scale: number;

@@ -1,13 +1,14 @@
-import { registerHudPass } from "@engine/canvas/hud";
+import { registerHudPass, registerSelectionDisplay } from "@engine/canvas/hud";
 import { registerGuideSnapTargets } from "@engine/canvas/snap";
 import { registerCommands } from "@engine/world/commands";
 import { drawLayoutGuides } from "./draw";
 import { toggleLayoutGuidesVisible } from "./entries";
-import { drawMeasurementOverlay } from "./measure";
+import { drawMeasurementOverlay, isMeasuring } from "./measure";
 import { layoutGuideSnapTargets } from "./snap";
 
 registerHudPass("layoutGuides", drawLayoutGuides);
 registerHudPass("measurement", drawMeasurementOverlay);
+registerSelectionDisplay((world) => (isMeasuring(world) ? { sizeChip: false } : null));
 registerGuideSnapTargets(layoutGuideSnapTargets);
 registerCommands([
   {

@@ -113,7 +113,7 @@ function sidesOf(world: EditorWorld, layers: readonly number[]): Sides {
 }
 
 /** Distances are shown while Alt is held and nothing is being dragged. */
-const isMeasuring = (world: EditorWorld): boolean =>
+export const isMeasuring = (world: EditorWorld): boolean =>
   world.keys.has("alt") && world.hudMode === "idle" && world.pointer.state === "lifted" && !isPanMode(world);
 
 function measure(world: EditorWorld): Measurement | null {

@@ -63,10 +63,14 @@ export function updateTextHover(world: EditorWorld, at: Point | null): number | 
 
 registerHoveredText(hoveredTextLayer);
 
-/** On light ground, outside every frame, white words would not be seen. */
-function newTextColour(scene: number | null): number {
-  const isLight = globalThis.document?.documentElement.dataset.kbTheme === "light";
-  return scene === null && isLight ? 0x1a1a1a : 0xffffff;
+const LIGHT = 0xffffff;
+const DARK = 0x1a1a1a;
+
+/** The colour of the text written last, unless that was only the one that could be read where it stood. */
+function newTextColour(remembered: number | null, scene: number | null): number {
+  if (remembered !== null && remembered !== LIGHT && remembered !== DARK) return remembered;
+  const isLightPage = globalThis.document?.documentElement.dataset.kbTheme === "light";
+  return scene === null && isLightPage ? DARK : LIGHT;
 }
 
 function fontSizeIn(world: EditorWorld, scene: number | null): number {
@@ -109,7 +113,7 @@ export function drawText(world: EditorWorld, gesture: DrawnGesture): void {
     resizeEntity(world, eid, { width: box.width, height: box.height });
     attachComponent(world, eid, AutoHeight);
   }
-  addSolidFill(world, eid, preset?.color ?? newTextColour(scene));
+  addSolidFill(world, eid, newTextColour(preset?.color ?? null, scene));
   if (scene !== null) appendChild(world, eid, scene);
   beginTextEdit(world, eid, true);
 }
