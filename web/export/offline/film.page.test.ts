@@ -1,46 +1,155 @@
-import { runFrameSystem } from "@engine/render/loop";
+import { attachComponent, deleteEntity, detachComponent, PaintKind, setComponent } from "@engine/world/core";
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from "mediabunny";
-import { expect, test } from "vitest";
-import { exportSceneVideo, type SceneExportOptions } from ".";
-import { addClip, addScene, animate, createStage } from "./testing";
+import { expect, test, vi } from "vitest";
+import { type ExportResult, exportSceneVideo, type FrameSink, type SceneExportOptions } from ".";
+import { addAsset, addClip, addScene, animate, createStage, type Stage, toneFile } from "./testing";
 
-async function film(world: Parameters<typeof exportSceneVideo>[0], options: SceneExportOptions) {
-  const job = await exportSceneVideo(world, options);
-  const result = await job.render();
-  if (result.type === "error") throw result.error;
-  if (result.type === "canceled") throw new Error("canceled");
-  return new Input({ formats: ALL_FORMATS, source: new BlobSource(result.data as Blob) });
+type World = Stage["world"];
+
+async function run(world: World, options: SceneExportOptions): Promise<ExportResult> {
+  return (await exportSceneVideo(world, options)).render();
+}
+async function film(world: World, options: SceneExportOptions): Promise<Blob> {
+  const result = await run(world, options);
+  if (result.type !== "success") throw result.type === "error" ? result.error : new Error(result.type);
+  return result.data as Blob;
 }
 
-const colours = (canvas: HTMLCanvasElement | OffscreenCanvas, points: [number, number][]) => {
-  const copy = new OffscreenCanvas(canvas.width, canvas.height);
-  const context = copy.getContext("2d", { willReadFrequently: true })!;
-  context.drawImage(canvas, 0, 0);
-  return points.map(([x, y]) => [...context.getImageData(x, y, 1, 1).data]);
-};
+/** Every frame's colours at some points, as they come out of the renderer. */
+async function frames(world: World, options: SceneExportOptions, points: [number, number][]) {
+  const seen: string[] = [];
+  const sink: FrameSink = {
+    start() {},
+    add(context) {
+      const colours = points.map(([x, y]) =>
+        [...context.getImageData(x, y, 1, 1).data.subarray(0, 3)].join(),
+      );
+      seen.push(colours.join(" "));
+    },
+    finish: () => seen,
+    cancel() {},
+  };
+  await film(world, { ...options, velkFrameSink: sink });
+  return seen;
+}
 
 test("a film shows at each time what the canvas shows, at twice the frame rate", async () => {
-  const stage = await createStage(640, 360);
-  const { world } = stage;
-  const scene = addScene(world, { x: 500, y: 40, fill: 0xffffff, length: 90 });
-  const square = addClip(world, scene, { width: 100, height: 100, y: 100, fill: 0xff0000 }, 0, 90);
-  animate(world, square, "position.x", { 0: 0, 90: 540 });
-  const input = await film(world, { scene, video: { fps: 60, resolution: 360 } });
+  const { world } = await createStage();
+  const scene = addScene(world, { x: 500, y: 40, fill: 0xffffff, length: 30 });
+  const square = addClip(world, scene, { width: 100, height: 100, y: 100, fill: 0xff0000 }, 0, 30);
+  animate(world, square, "position.x", { 0: 0, 30: 540 });
+  const input = new Input({
+    formats: ALL_FORMATS,
+    source: new BlobSource(await film(world, { scene, video: { fps: 60, resolution: 360 } })),
+  });
   const track = (await input.getPrimaryVideoTrack())!;
-  const stats = await track.computePacketStats();
-  expect([await track.getDisplayWidth(), await track.getDisplayHeight(), stats.packetCount]).toEqual([
-    640, 360, 180,
+  const { packetCount } = await track.computePacketStats();
+  expect([await track.getDisplayWidth(), await track.getDisplayHeight(), packetCount]).toEqual([
+    640, 360, 60,
   ]);
-  expect(await input.computeDuration()).toBeCloseTo(3, 1);
   expect((await input.getMetadataTags()).comment).toMatch(/^Made with Velk v\d/);
-  const shown = (await new CanvasSink(track).getCanvas(1.5))!.canvas;
-  // At frame 45 the square begins in the middle of its way.
-  const edges = colours(shown, [
-    [266, 150],
-    [274, 150],
-    [366, 150],
-    [374, 150],
-  ]).map(([, green]) => Math.round(green / 255));
-  expect(edges).toEqual([1, 0, 0, 1]);
-  runFrameSystem(world, "playback");
+  const { canvas } = (await new CanvasSink(track).getCanvas(0.5))!;
+  const copy = new OffscreenCanvas(640, 360);
+  const context = copy.getContext("2d")!;
+  context.drawImage(canvas, 0, 0);
+  // Half-way, the square begins at 270.
+  const green = [266, 274, 366, 374].map((x) => context.getImageData(x, 150, 1, 1).data[1]! > 127);
+  expect(green).toEqual([true, false, false, true]);
+});
+
+test("an export neither changes nor stores anything of the project, and leaves deleted layers out", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { fill: 0xffffff, length: 2 });
+  const gone = addClip(world, scene, { width: 50, height: 50, fill: 0xff0000 }, 0, 2);
+  addClip(world, gone, { width: 50, height: 50, fill: 0x0000ff }, 0, 2);
+  deleteEntity(world, gone);
+  const queue = vi.spyOn(world.store.queue, "scheduleWrite");
+  const steps = world.history.undoCount;
+  const seen = await frames(world, { scene, video: { resolution: 360 } }, [[20, 20]]);
+  expect(seen).toEqual(["255,255,255", "255,255,255"]);
+  expect(queue).not.toHaveBeenCalled();
+  expect(world.history.undoCount).toBe(steps);
+});
+
+test.each([24, 15, 50])("clips that touch go on touching at %i frames a second", async (fps) => {
+  const { world } = await createStage();
+  const scene = addScene(world, { length: 60 });
+  const cuts = [0, 7, 8, 19, 26, 33, 41, 47, 60];
+  for (let at = 1; at < cuts.length; at++) {
+    addClip(world, scene, { width: 640, height: 360, fill: 0xff0000 }, cuts[at - 1]!, cuts[at]!);
+  }
+  const seen = await frames(world, { scene, video: { fps, resolution: 36 } }, [[20, 20]]);
+  expect(seen).toHaveLength(fps * 2);
+  expect(seen.filter((colour) => colour !== "255,0,0")).toEqual([]);
+});
+
+test("what lasts a frame gives a frame, and layers without a length of their own stay as long", async () => {
+  const { world } = await createStage();
+  const short = addScene(world, { fill: 0xffffff, length: 1 });
+  expect(await frames(world, { scene: short, video: { fps: 15, resolution: 36 } }, [[2, 2]])).toHaveLength(1);
+  const scene = addScene(world, { length: 120 });
+  addClip(world, scene, { width: 640, height: 360, fill: 0xff0000 }, 0, 120);
+  const { Trim } = world.components;
+  const endless = addClip(world, scene, { width: 20, height: 20, fill: 0x0000ff }, 0, 1);
+  detachComponent(world, endless, Trim);
+  const seen = await frames(world, { scene, video: { fps: 60, resolution: 360 } }, [[5, 5]]);
+  expect([seen.length, new Set(seen).size, seen[0]]).toEqual([240, 1, "0,0,255"]);
+});
+
+test("silence between sounds keeps its length", async () => {
+  const { world } = await createStage();
+  const { AssetId, Audio } = world.components;
+  const scene = addScene(world, { length: 90 });
+  const id = addAsset(world, toneFile(1, [[0, 1]]), {
+    type: "AUDIO",
+    duration: 1,
+    channels: 1,
+    sampleRate: 48_000,
+  });
+  for (const from of [0, 60]) {
+    const clip = addClip(world, scene, {}, from, from + 30);
+    attachComponent(world, clip, Audio);
+    setComponent(world, clip, AssetId, id);
+  }
+  const file = await film(world, { scene, format: "ogg" });
+  const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await file.arrayBuffer());
+  expect(Math.abs(sound.duration - 3)).toBeLessThan(0.05);
+  const samples = sound.getChannelData(0);
+  const loudness = (from: number, to: number) =>
+    samples
+      .subarray(from * 48_000, to * 48_000)
+      .reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
+  const loud = [loudness(0, 0.95), loudness(1.05, 1.95), loudness(2.05, 2.95)].map((level) => level > 0.1);
+  expect(loud).toEqual([true, false, true]);
+  expect(loudness(1.05, 1.95)).toBeLessThan(0.001);
+});
+
+test("cancelling leaves the file that was to be replaced, and the next export runs", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { fill: 0xffffff, length: 20 });
+  const folder = await navigator.storage.getDirectory();
+  const target = await folder.getFileHandle("film-test.mp4", { create: true });
+  const writable = await target.createWritable();
+  await writable.write("old");
+  await writable.close();
+  const options: SceneExportOptions = { scene, target, video: { resolution: 360 }, audio: { enabled: true } };
+  const job = await exportSceneVideo(world, { ...options, onProgress: () => job.cancel() });
+  expect(await job.render()).toEqual({ type: "canceled" });
+  expect(await (await target.getFile()).text()).toBe("old");
+  expect(await run(world, options)).toEqual({ type: "success", data: null });
+  const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(await target.getFile()) });
+  expect((await (await input.getPrimaryVideoTrack())!.computePacketStats()).packetCount).toBe(20);
+  await folder.removeEntry("film-test.mp4");
+});
+
+test("a picture that can't be read ends the export with its name", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { length: 5 });
+  const layer = addClip(world, scene, { fill: 0 }, 0, 5);
+  const { AssetId, Cache, Paint } = world.components;
+  const [fill] = Cache.fills[layer]!;
+  setComponent(world, fill!, Paint, PaintKind.IMAGE);
+  setComponent(world, fill!, AssetId, addAsset(world, new File(["no picture"], "torn.png"), {}));
+  const result = await run(world, { scene, video: { resolution: 36 } });
+  expect(result.type === "error" && result.error.message).toContain("torn.png");
 });

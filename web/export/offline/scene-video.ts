@@ -172,7 +172,7 @@ export async function exportSceneVideo(
     bitrateMode: "variable",
   };
   try {
-    scene.world.resolution = film.scale;
+    scene.frame(0, 0, film.scale);
     scene.startSoundAt(film.start);
     if (sound) connectSound(scene, sound);
     if (!sink) {

@@ -1,3 +1,4 @@
+import type { AssetRecord } from "@engine/media/source";
 import { addShape, createStage, type ShapeSketch, type Stage } from "@engine/render/draw/stage";
 import { ensureKeyframeTrack } from "@engine/world/animation";
 import {
@@ -50,3 +51,52 @@ export function animate(world: EditorWorld, eid: number, channel: string, values
 }
 
 export { createStage, type Stage };
+
+/** A sound file of tones, each from one second to another. */
+export function toneFile(seconds: number, tones: [from: number, to: number][]): File {
+  const rate = 48_000;
+  const frames = seconds * rate;
+  const view = new DataView(new ArrayBuffer(44 + 2 * frames));
+  const text = (at: number, letters: string) =>
+    [...letters].forEach((letter, i) => void view.setUint8(at + i, letter.charCodeAt(0)));
+  text(0, "RIFF");
+  view.setUint32(4, 36 + 2 * frames, true);
+  text(8, "WAVEfmt ");
+  view.setUint32(16, 16, true);
+  view.setUint16(20, 1, true);
+  view.setUint16(22, 1, true);
+  view.setUint32(24, rate, true);
+  view.setUint32(28, 2 * rate, true);
+  view.setUint16(32, 2, true);
+  view.setUint16(34, 16, true);
+  text(36, "data");
+  view.setUint32(40, 2 * frames, true);
+  for (const [from, to] of tones) {
+    for (let i = from * rate; i < to * rate; i++) {
+      view.setInt16(44 + 2 * i, 12_000 * Math.sin((i * 2 * Math.PI * 440) / rate), true);
+    }
+  }
+  return new File([view.buffer], "tone.wav", { type: "audio/wav" });
+}
+
+/** Puts a file among the world's media; answers its id. */
+export function addAsset(world: EditorWorld, file: File, fields: Partial<AssetRecord>): string {
+  const id = `asset-${world.assets.size}`;
+  const asset: AssetRecord = {
+    id,
+    hash: id,
+    createdAt: "2026-01-01T00:00:00.000Z",
+    lastModified: file.lastModified,
+    name: file.name,
+    mimeType: file.type,
+    size: file.size,
+    handle: { kind: "file", name: file.name, getFile: async () => file },
+    generationId: null,
+    generationKey: null,
+    folderId: null,
+    type: "IMAGE",
+    ...fields,
+  };
+  world.assets.set(id, asset);
+  return id;
+}

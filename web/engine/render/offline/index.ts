@@ -3,6 +3,13 @@ export {
   liveSubtree,
   rescaleFrameTimestamps,
 } from "./copy";
+export {
+  createImageEncoder,
+  type EncodedImage,
+  type ImageEncoder,
+  type ImageEncoderOptions,
+  type ImagesResult,
+} from "./images";
 export { normalizeSceneTransform, OfflineScene, type OfflineSceneOptions, resolverSystem } from "./scene";
 export { createAudioWorkletUrl, OfflineSound, type SoundBlock } from "./sound";
 export { type OfflineTemplates, registerOfflineTemplates } from "./templates";

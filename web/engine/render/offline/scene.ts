@@ -2,7 +2,15 @@ import { loadFrameSystems, runFrameSystem } from "@engine/render/loop";
 import { listPendingImageDecodes, prepareMediaForFrame } from "@engine/render/media";
 import { loadWorldTextFonts } from "@engine/text";
 import { refreshSubtreeTiming } from "@engine/world/animation";
-import { activateScene, deleteEntity, type EditorWorld, hasComponent } from "@engine/world/core";
+import {
+  activateScene,
+  appendChild,
+  attachComponent,
+  createEntity,
+  deleteEntity,
+  type EditorWorld,
+  hasComponent,
+} from "@engine/world/core";
 import { instantiateEntityRows } from "@engine/world/rows";
 import { refreshLocalTimes } from "@engine/world/time";
 import { copyableRows, createOfflineWorld, liveSubtree, rescaleFrameTimestamps } from "./copy";
@@ -20,6 +28,8 @@ export interface OfflineSceneOptions {
   frameRate?: number;
   audio: BaseAudioContext;
   canvas: OffscreenCanvas;
+  /** Single pictures are wanted, not a film. */
+  still?: boolean;
   /** The canvas's pixels are read again and again. */
   readable?: boolean;
   /** Members of the subtree to leave out, with all that is in them. */
@@ -61,6 +71,7 @@ export class OfflineScene {
     this.canvas = canvas;
     this.context = canvas.getContext("2d", { willReadFrequently: options.readable ?? false })!;
     const world = createOfflineWorld(source, options.audio, { mode, frameRate });
+    world.velkStill = options.still;
     this.world = world;
     world.canvas = canvas as unknown as HTMLCanvasElement;
     world.ctx = this.context as unknown as CanvasRenderingContext2D;
@@ -103,6 +114,7 @@ export class OfflineScene {
     // They are painted by templates only, never where they stand.
     for (const frame of shown) Position.x[frame] = world.components.Computed.positionX[frame] = -1e7;
     this.media = mediaFills(world, members);
+    if (options.still) for (const eid of members) attachComponent(world, eid, world.components.Muted, false);
     activateScene(world, root);
   }
 
@@ -116,13 +128,29 @@ export class OfflineScene {
     if (shownFrames.length) await templates.mountsReferencingFrames(world, shownFrames);
   }
 
-  /** Lets another entity's clock follow, such as a group around the root. */
-  addClock(eid: number): void {
-    this.clocks.add(eid);
+  /**
+   * Lays a group around the root and drives that, so that the root shows in its own time alone. Answers the frame
+   * in which it begins.
+   */
+  startInGroup(): number {
+    const { world, root } = this;
+    world.history.untrack(() => {
+      const group = createEntity(world);
+      attachComponent(world, group, world.components.Group);
+      appendChild(world, root, group);
+      refreshSubtreeTiming(world, group);
+      this.clocks.add(group);
+    });
+    return world.components.Computed.start[root] ?? 0;
   }
 
-  /** Sets every clock to a time. */
-  seek(seconds: number): void {
+  /** Puts a point of the root's space into the canvas's corner, at so many pixels per unit. */
+  frame(x: number, y: number, scale: number): void {
+    this.world.camera = { a: 1, b: 0, c: 0, d: 1, e: -x, f: -y };
+    this.world.resolution = scale;
+  }
+
+  private seek(seconds: number): void {
     const { Computed, Playback } = this.world.components;
     const frame = Math.round(seconds * this.world.frameRate);
     for (const clock of this.clocks) {
@@ -141,7 +169,12 @@ export class OfflineScene {
     AudioPlayback.timelineOffsetInSeconds[this.root] = seconds;
   }
 
-  /** Times, sizes and places, without the media. */
+  /** Sizes and places everything for a time, without the media. */
+  lay(seconds: number): void {
+    this.seek(seconds);
+    this.refresh();
+  }
+
   private refresh(): void {
     refreshLocalTimes(this.world);
     this.layOut();
