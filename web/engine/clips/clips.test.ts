@@ -5,21 +5,22 @@ import {
   deleteEntity,
   type EditorWorld,
   GeometryKind,
-  hasComponent,
   noneOf,
   PaintKind,
-  provideServices,
   queryEntities,
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
 import {
   clampTimelineScroll,
   clipEdgeBounds,
+  createZoomLayer,
   cutClipEnd,
+  dedupeZoomLayerKeys,
   findNearestFreeSlot,
   resolveClipOverlaps,
+  retimeZoomLayers,
   rippleSequentialChildren,
   setClipEnd,
   setClipStart,
@@ -149,20 +150,34 @@ describe("clips on a sequence", () => {
 });
 
 describe("zoom clips", () => {
-  afterEach(() => provideServices({ isZoomClipKey: () => false }));
+  const zoom = (id: string, startFrame: number, endFrame: number) => ({
+    id,
+    label: "Zoom",
+    startFrame,
+    endFrame,
+  });
 
   test("give way to each other", () => {
-    provideServices({ isZoomClipKey: (key) => key.startsWith("zoom") });
-    const { AdjustmentLayer, Key, Geometry } = world.components;
     const frame = clip(null, 0, 300);
-    const zooms = [clip(frame, 50, 100), clip(frame, 90, 120)];
-    for (const zoom of zooms) {
-      attachComponent(world, zoom, AdjustmentLayer);
-      setComponent(world, zoom, Key, `zoom-${zoom}`);
-      expect(hasComponent(world, zoom, Geometry)).toBe(true);
-    }
-    resolveClipOverlaps(world, [zooms[1]]);
-    expect(span(zooms[1])).toEqual([100, 130]);
+    createZoomLayer(world, frame, zoom("a", 50, 100));
+    const moved = createZoomLayer(world, frame, zoom("b", 90, 120));
+    resolveClipOverlaps(world, [moved]);
+    expect(span(moved)).toEqual([100, 130]);
+  });
+
+  test("get a zoom of their own when they are copied, and follow its times", () => {
+    const frame = clip(null, 40, 300);
+    const zooms = [zoom("a", 10, 20)];
+    const [original, copy] = [zooms[0], zooms[0]].map((entry) => createZoomLayer(world, frame, entry));
+    world.history.clear();
+    const [added] = dedupeZoomLayerKeys(world, frame, zooms);
+    expect(added).toMatchObject({ id: expect.stringMatching(/^a-[0-9a-z]{4}$/), startFrame: 10 });
+    retimeZoomLayers(world, frame, [...zooms, { ...added, startFrame: 100, endFrame: 150 }]);
+    expect([span(original), span(copy)]).toEqual([
+      [50, 60],
+      [140, 190],
+    ]);
+    expect(world.history.undoCount).toBe(0);
   });
 
   test("find the nearest free place", () => {

@@ -28,7 +28,6 @@ export {
 export {
   carveSpanFromClip,
   findNearestFreeSlot,
-  isZoomClip,
   resolveClipOverlaps,
   rippleSequentialChildren,
   slotZoomClips,
@@ -43,3 +42,12 @@ export * from "./subtitles";
 export * from "./timeline-metrics";
 export * from "./transcripts";
 export { shuttleForward, shuttleReverse, stopPlayback, togglePlayback } from "./transport";
+export {
+  createZoomLayer,
+  dedupeZoomLayerKeys,
+  isZoomClip,
+  type RecordingZoom,
+  retimeZoomLayers,
+  zoomClipsOf,
+  zoomIdOf,
+} from "./zoom-clips";

@@ -12,6 +12,7 @@ import {
 } from "@engine/world/core";
 import { setClipEnd, setClipStart } from "./clip-edges";
 import { copyEntities, createCopier } from "./copies";
+import { isZoomClip } from "./zoom-clips";
 
 /** What happens to the neighbours of clips that were moved, trimmed or lengthened. */
 
@@ -31,12 +32,6 @@ const liveClips = (world: EditorWorld, parent: number): number[] =>
   queryEntities(world, [noneOf(world.components.Deleted), ChildOf(parent)]).filter((child) =>
     isLayer(world, child),
   );
-
-/** A clip that zooms into a screen recording for a while. */
-export function isZoomClip(world: EditorWorld, eid: number): boolean {
-  const { AdjustmentLayer, Key } = world.components;
-  return hasComponent(world, eid, AdjustmentLayer) && services.isZoomClipKey(Key[eid] ?? "");
-}
 
 /**
  * Settles the clips around edited ones, inside the caller's undo step. On a sequence the edited clips overwrite

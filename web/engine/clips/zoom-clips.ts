@@ -1,0 +1,116 @@
+import {
+  appendChild,
+  attachComponent,
+  childrenInOrder,
+  createEntity,
+  type EditorWorld,
+  hasComponent,
+  provideServices,
+  services,
+  setComponent,
+} from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+
+/**
+ * A screen recording zooms in for a while, now and then. Each zoom is a clip inside the recording: an adjustment
+ * layer whose key names it.
+ */
+export interface RecordingZoom {
+  id: string;
+  label: string;
+  /** Frames after the recording's first. */
+  startFrame: number;
+  endFrame: number;
+}
+
+const KEY_PREFIX = "zoom:";
+const zoomKey = (id: string): string => KEY_PREFIX + id;
+provideServices({ isZoomClipKey: (key) => key.startsWith(KEY_PREFIX) });
+
+export function isZoomClip(world: EditorWorld, eid: number): boolean {
+  const { AdjustmentLayer, Key } = world.components;
+  return hasComponent(world, eid, AdjustmentLayer) && services.isZoomClipKey(Key[eid] ?? "");
+}
+
+/** The id of the zoom that a clip stands for; null for other layers. */
+export const zoomIdOf = (world: EditorWorld, clip: number): string | null =>
+  isZoomClip(world, clip) ? world.components.Key[clip].slice(KEY_PREFIX.length) : null;
+
+/** The zoom clips of a recording, the oldest first. */
+export const zoomClipsOf = (world: EditorWorld, surface: number): number[] =>
+  childrenInOrder(world, surface, [world.components.AdjustmentLayer])
+    .filter((eid) => isZoomClip(world, eid))
+    .sort((a, b) => a - b);
+
+/** The first frame of the recording on the clock of what lies in it. */
+function firstFrame({ components: { Computed } }: EditorWorld, surface: number): number {
+  return (Computed.start[surface] ?? 0) - (Computed.delay[surface] ?? 0);
+}
+
+export function createZoomLayer(world: EditorWorld, surface: number, zoom: RecordingZoom): number {
+  const { AdjustmentLayer, Name, Key, Position, Delay, Trim, Computed } = world.components;
+  const clip = createEntity(world);
+  attachComponent(world, clip, AdjustmentLayer);
+  setComponent(world, clip, Name, zoom.label);
+  setComponent(world, clip, Key, zoomKey(zoom.id));
+  setComponent(world, clip, Position, { x: 0, y: 0 });
+  setComponent(world, clip, Delay, firstFrame(world, surface) + zoom.startFrame);
+  setComponent(world, clip, Trim, { start: 0, end: zoom.endFrame - zoom.startFrame });
+  appendChild(world, clip, surface);
+  const side = (length: number | undefined) => Math.max(1, Math.round(length ?? 1));
+  resizeEntity(world, clip, { width: side(Computed.width[surface]), height: side(Computed.height[surface]) });
+  return clip;
+}
+
+const randomSuffix = () => Math.random().toString(36).slice(2, 6).padEnd(4, "0");
+
+/**
+ * A copied zoom clip still names the zoom of its original. Gives each such copy a zoom of its own, and answers those
+ * zooms, which the recording does not know yet.
+ */
+export function dedupeZoomLayerKeys<Zoom extends { id: string }>(
+  world: EditorWorld,
+  surface: number,
+  zooms: readonly Zoom[],
+): Zoom[] {
+  const clips = zoomClipsOf(world, surface);
+  const taken = new Set([...zooms.map(({ id }) => id), ...clips.map((clip) => zoomIdOf(world, clip)!)]);
+  const seen = new Set<string>();
+  const added: Zoom[] = [];
+  for (const clip of clips) {
+    const id = zoomIdOf(world, clip)!;
+    if (!seen.has(id)) {
+      seen.add(id);
+      continue;
+    }
+    let fresh = "";
+    do fresh = `${id}-${randomSuffix()}`;
+    while (taken.has(fresh));
+    taken.add(fresh);
+    setComponent(world, clip, world.components.Key, zoomKey(fresh), false);
+    const original = zooms.find((zoom) => zoom.id === id);
+    if (original) added.push({ ...original, id: fresh });
+  }
+  return added;
+}
+
+/** Brings the clips to the times of their zooms. Nothing is recorded. */
+export function retimeZoomLayers(
+  world: EditorWorld,
+  surface: number,
+  zooms: readonly Pick<RecordingZoom, "id" | "startFrame" | "endFrame">[],
+): void {
+  const { Delay, Trim } = world.components;
+  const first = firstFrame(world, surface);
+  for (const clip of zoomClipsOf(world, surface)) {
+    const zoom = zooms.find(({ id }) => id === zoomIdOf(world, clip));
+    if (!zoom) continue;
+    const delay = first + zoom.startFrame;
+    const end = zoom.endFrame - zoom.startFrame;
+    if (Math.round(Delay[clip] ?? 0) !== delay) setComponent(world, clip, Delay, delay, false);
+    if (Math.round(Trim.start[clip] ?? 0) !== 0 || Math.round(Trim.end[clip] ?? 0) !== end) {
+      setComponent(world, clip, Trim, { start: 0, end }, false);
+    }
+  }
+  world.rebuildTimelineIndex();
+}
