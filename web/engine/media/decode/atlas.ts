@@ -145,7 +145,9 @@ export class FrameCacheAtlas {
     if (this.atlas.width === atlasWidth && this.atlas.height === atlasHeight) return;
     this.atlas.width = atlasWidth;
     this.atlas.height = atlasHeight;
-    this.atlasContext.imageSmoothingQuality = "high";
+    // The finest quality samples sixteen pixels for each, which without a graphics card takes longer than decoding.
+    this.atlasContext.imageSmoothingEnabled = scale < 1;
+    this.atlasContext.imageSmoothingQuality = scale < 0.5 ? "medium" : "low";
     this.tiles = [];
   }
 

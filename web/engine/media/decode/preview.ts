@@ -24,12 +24,12 @@ const TILE_BUDGET = 768 * 432 * 81;
 const SHORT_FILL = 3;
 
 /** Pictures made ahead of need for each frame that the page shows. */
-const AHEAD_PER_FRAME = 4;
+const AHEAD_PER_FRAME = 3;
 
-/** The page's next frame; in a hidden page, which shows none, soon. */
+/** The page's next frame; a covered page, which shows none, goes on slowly. */
 const nextPageFrame = () =>
   new Promise<void>((resolve) => {
-    const timer = setTimeout(resolve, 250);
+    const timer = setTimeout(resolve, 2000);
     requestAnimationFrame(() => {
       clearTimeout(timer);
       resolve();
@@ -76,6 +76,8 @@ export class VideoPreviewSource {
   lastSeekAt = Number.NEGATIVE_INFINITY;
   /** The frame that left the decoder last since it started anew; earlier ones won't come any more. */
   private lastOutput: number | null = null;
+  /** Sought from frame to frame: what the playhead has passed won't be asked for soon. */
+  private playing = false;
   private readonly frameRate: number;
 
   constructor(readonly asset: AssetRecord) {
@@ -120,7 +122,9 @@ export class VideoPreviewSource {
     if (!this.packetSink || frame === this.currentFrame || this.errored || this.mode === "discarded") return;
     const previous = this.currentFrame;
     const now = performance.now();
-    const scrubbing = now - this.lastSeekAt < SCRUB_WINDOW_MS && Math.abs(frame - previous) > JUMP_FRAMES;
+    const lately = now - this.lastSeekAt < SCRUB_WINDOW_MS;
+    const scrubbing = lately && Math.abs(frame - previous) > JUMP_FRAMES;
+    this.playing = lately && frame > previous && !scrubbing;
     this.lastSeekAt = now;
     this.currentFrame = frame;
     this.isDirty = true;
@@ -199,7 +203,8 @@ export class VideoPreviewSource {
     // Recordings skip frames while nothing changes: the previous picture lasts until this one.
     if (this.lastOutput !== null) this.cache.extend(this.lastOutput, frame - 1);
     this.lastOutput = frame;
-    if (this.lastsUntil(picture, frame) < this.cache.leftFrameIndex && !this.pendingScrub.has(frame)) return;
+    const first = this.playing ? this.displayFrame - NEAREST_TOLERANCE : this.cache.leftFrameIndex;
+    if (this.lastsUntil(picture, frame) < first && !this.pendingScrub.has(frame)) return;
     this.cache.insert(picture, frame);
     this.isDirty = true;
     if (this.pendingScrub.delete(frame)) this.displayFrame = frame;
