@@ -1,8 +1,16 @@
+import {
+  addAsset,
+  addClip,
+  addScene,
+  animate,
+  createStage,
+  type Stage,
+  toneFile,
+} from "@engine/render/offline/testing";
 import { attachComponent, deleteEntity, detachComponent, PaintKind, setComponent } from "@engine/world/core";
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from "mediabunny";
 import { expect, test, vi } from "vitest";
 import { type ExportResult, exportSceneVideo, type FrameSink, type SceneExportOptions } from ".";
-import { addAsset, addClip, addScene, animate, createStage, type Stage, toneFile } from "./testing";
 
 type World = Stage["world"];
 

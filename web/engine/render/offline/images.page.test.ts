@@ -1,0 +1,79 @@
+import { attachComponent, deleteEntity, setComponent } from "@engine/world/core";
+import { expect, test, vi } from "vitest";
+import { createImageEncoder, type ImageEncoderOptions } from ".";
+import { addClip, addScene, createStage } from "./testing";
+
+type World = Parameters<typeof createImageEncoder>[0];
+
+/** Sizes of the images, and the colours of some points of each. */
+async function images(world: World, options: ImageEncoderOptions, points: [number, number][]) {
+  const encoder = await createImageEncoder(world, { blob: true, ...options });
+  const result = await encoder.render();
+  if (result.type !== "success") throw new Error(JSON.stringify(result));
+  return Promise.all(
+    result.data.map(async ({ blob, width, height }) => {
+      const bitmap = await createImageBitmap(blob!);
+      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext("2d")!;
+      context.drawImage(bitmap, 0, 0);
+      const colours = points.map(([x, y]) => [...context.getImageData(x, y, 1, 1).data].join());
+      expect([bitmap.width, bitmap.height]).toEqual([width, height]);
+      return `${width}×${height} ${colours.join(" ")}`;
+    }),
+  );
+}
+const [RED, BLUE, WHITE, CLEAR] = ["255,0,0,255", "0,0,255,255", "255,255,255,255", "0,0,0,0"];
+
+test("an image of a scene shows its frames as the canvas does, and changes nothing", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { x: 900, y: 70, fill: 0xffffff });
+  addClip(world, scene, { x: 300, y: 100, width: 100, height: 100, fill: 0xff0000 }, 30, 90);
+  const gone = addClip(world, scene, { width: 640, height: 360, fill: 0x0000ff }, 0, 90);
+  deleteEntity(world, gone);
+  const queue = vi.spyOn(world.store.queue, "scheduleWrite");
+  const steps = world.history.undoCount;
+  // Its first layer begins at frame 30: before, the ground is all there is.
+  const seen = await images(world, { eid: scene, frames: [10, 30, 80], resolution: 180 }, [[175, 75]]);
+  expect(seen).toEqual([`320×180 ${WHITE}`, `320×180 ${RED}`, `320×180 ${RED}`]);
+  expect(await images(world, { eid: scene, frames: [10], omitRootFills: true }, [[5, 5]])).toEqual([
+    `640×360 ${CLEAR}`,
+  ]);
+  expect(queue).not.toHaveBeenCalled();
+  expect(world.history.undoCount).toBe(steps);
+});
+
+test("an image of a layer counts from the layer's start and covers where it goes", async () => {
+  const { world } = await createStage();
+  const { Hidden, Rotation } = world.components;
+  const scene = addScene(world, { fill: 0xffffff, length: 100 });
+  const layer = addClip(world, scene, { x: 50, y: 50, width: 40, height: 20, fill: 0xff0000 }, 20, 60);
+  addClip(world, layer, { x: 40, width: 40, height: 20, fill: 0x0000ff }, 10, 40);
+  const hidden = addClip(world, layer, { x: 500, width: 40, height: 20, fill: 0 }, 0, 40);
+  attachComponent(world, hidden, Hidden);
+  attachComponent(world, layer, Hidden);
+  setComponent(world, scene, Rotation, 30);
+  const points: [number, number][] = [
+    [10, 10],
+    [120, 10],
+  ];
+  const seen = await images(world, { eid: layer, frames: [0, 10], scale: 2, matte: "#ffffff" }, points);
+  expect(seen).toEqual([`160×40 ${RED} ${WHITE}`, `160×40 ${RED} ${BLUE}`]);
+});
+
+test("what can't be shown is refused, and a canceled render says so", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { fill: 0xffffff, length: 10 });
+  const layer = addClip(world, scene, { fill: 0 }, 0, 10);
+  await expect(createImageEncoder(world, { eid: scene, frames: [] })).rejects.toThrow("No frames requested");
+  await expect(createImageEncoder(world, { eid: 9999, frames: [0] })).rejects.toThrow("No such entity: 9999");
+  await expect(createImageEncoder(world, { eid: layer, frames: [50] })).rejects.toThrow(
+    "Entity is not visible at any of the requested frames",
+  );
+  const encoder = await createImageEncoder(world, { eid: scene, frames: [0, 45] });
+  encoder.cancel();
+  expect(await encoder.render()).toEqual({ type: "canceled" });
+  const plain = await (await createImageEncoder(world, { eid: scene, frames: [0] })).render();
+  expect(plain).toEqual({
+    type: "success",
+    data: [{ base64: expect.stringMatching(/^iVBOR/), timecode: "0f" }],
+  });
+});
