@@ -1,8 +1,9 @@
 import { useEngine } from "@editor/engine-provider";
-import { onCleanup, onMount } from "solid-js";
+import { For, onCleanup, onMount } from "solid-js";
 import { TimelineContextMenu } from "./clip-menu";
 import { useTimeline } from "./controller-of";
 import { dropOnTimeline } from "./drop";
+import { timelineOverlays } from "./overlays";
 
 /** The tracks beside the layer list. */
 export function TimelineRoot() {
@@ -28,6 +29,7 @@ export function TimelineRoot() {
             if (event.dataTransfer) void dropOnTimeline(engine, event.dataTransfer, frame);
           }}
         />
+        <For each={timelineOverlays}>{(Overlay) => <Overlay />}</For>
       </div>
     </TimelineContextMenu>
   );

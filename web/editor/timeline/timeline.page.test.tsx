@@ -68,6 +68,7 @@ beforeEach(async () => {
 afterEach(() => dispose());
 
 async function frame(): Promise<void> {
+  world.timestamp.now += 16;
   await new Promise(requestAnimationFrame);
   await new Promise((go) => setTimeout(go));
   flushLiveReaders(world);

@@ -68,6 +68,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
   let contextTargets: readonly ContextTarget[] = [];
   let labelOffset = 0;
   let request = 0;
+  let drawnAt = -1;
 
   // Scrolling and zooming
 
@@ -235,8 +236,13 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     if (velkPerfEnabled()) velkPerfSystem("timeline", performance.now() - start);
   }
 
+  /** Draws once for each frame of the engine, which itself rests while nothing happens. */
   function loop(): void {
-    if (isRunning()) frame();
+    const { now } = world.timestamp;
+    if (isRunning() && now !== drawnAt) {
+      drawnAt = now;
+      frame();
+    }
     request = requestAnimationFrame(loop);
   }
 

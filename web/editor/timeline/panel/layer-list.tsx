@@ -3,6 +3,7 @@ import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { type PlacedRow, rowsBetween, timelineRows } from "../canvas/rows";
 import { useTimeline } from "../controller-of";
+import { timelineLabels } from "../overlays";
 import { clearSelection } from "../selection";
 import { KeyframeTrackRow } from "./keyframe-track-row";
 import { LayerMenu } from "./layer-menu";
@@ -65,6 +66,9 @@ export function LayerList() {
             }}
           >
             <For each={shown()}>{(eid) => <Row placed={placedRows().get(eid)} />}</For>
+            <div class="absolute inset-x-0" style={{ top: `${rows().height + 6}px` }}>
+              <For each={timelineLabels}>{(Label) => <Label />}</For>
+            </div>
           </div>
         </ContextMenuTrigger>
         <ContextMenuContent class="min-w-40">
