@@ -1,5 +1,6 @@
 export * from "./codecs";
 export * from "./device-support";
+export * from "./export-prefs";
 export * from "./presets";
 export * from "./scene-settings";
 export * from "./sizes";

@@ -3,6 +3,7 @@ export * from "./checkbox";
 export { cn } from "./classes";
 export * from "./dialog";
 export * from "./display";
+export { userFacingErrorMessage } from "./error-message";
 export { holdFocusKeeper, isFocusHeld } from "./focus";
 export * from "./menu";
 export * from "./popover";

@@ -1,0 +1,2 @@
+export * from "./desktop-status";
+export * from "./labels";

@@ -1,0 +1,18 @@
+import { ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+
+/** How long the notice of a finished export stays. */
+export const EXPORT_TOAST_MS = 20_000;
+
+/** The place of a scene among the scenes of its project, from 1. */
+export function sceneNumberOf(world: EditorWorld, scene: number): number {
+  const { Deleted, Scene } = world.components;
+  const scenes = [...queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))])].sort((a, b) => a - b);
+  return Math.max(0, scenes.indexOf(scene)) + 1;
+}
+
+/** What a scene is called; one without a name goes by its number. */
+export const sceneLabel = (world: EditorWorld, scene: number, number: number): string =>
+  (world.components.Name[scene] ?? "").trim() || `Scene ${number}`;
+
+export const formatFileSize = (bytes: number): string =>
+  bytes < 1_000_000 ? `${Math.max(1, Math.round(bytes / 1000))} KB` : `${(bytes / 1_000_000).toFixed(1)} MB`;

@@ -1,0 +1,21 @@
+const USUAL_ADVICE = "Try again. If it keeps happening, use Help › Report a problem.";
+const NETWORK_FAILURE = /^(failed to fetch|load failed|networkerror\b)/i;
+/** Marks of a text that was written for developers. */
+const TECHNICAL = [
+  /[_{}<>[\]=`\n\r]/,
+  /[a-z][A-Z]/,
+  /\b(undefined|null|nan|typeerror|syntaxerror|referenceerror|rangeerror|domexception|notallowederror|aborterror|networkerror|json|handle|hash|stack|status code|econn\w*|err_\w*|0x[\da-f]+|is not a function|properties of)\b/i,
+];
+
+const isClean = (message: string) =>
+  message.length <= 160 && /^[A-Z0-9"'“‘]/.test(message) && !TECHNICAL.some((mark) => mark.test(message));
+
+/** What a toast says of an error: its own words where a person can follow them, else the advice. */
+export function userFacingErrorMessage(error: unknown, fallback = USUAL_ADVICE): string {
+  const said = error instanceof Error ? error.message : (error as { message?: unknown } | null)?.message;
+  const message = String((typeof error === "string" ? error : said) ?? "").trim();
+  const isOffline = NETWORK_FAILURE.test(message) || navigator.onLine === false;
+  if (message && !isOffline && isClean(message)) return message;
+  if (message) console.warn("[toast] hid error detail:", error);
+  return isOffline ? "Check your connection and try again." : fallback;
+}
