@@ -10,5 +10,6 @@ import "@engine/canvas/path";
 import "@engine/canvas/tools/text";
 import "@engine/clips";
 import "@engine/live";
+import "@engine/render/media/register";
 import "@engine/world/commands/editor";
 import "../host";

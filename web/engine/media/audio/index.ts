@@ -15,6 +15,5 @@ export {
   drawAudioClipWaveform,
   pixelsToSeconds,
   type TimelineRow,
-  timelineView,
   type WaveformLook,
 } from "./waveform";

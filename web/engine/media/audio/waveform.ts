@@ -1,9 +1,8 @@
+import { timelineResolution, timelineScrollX } from "@engine/clips/timeline-metrics";
 import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { clipPeaks, requestClipPeaks } from "./clip-peaks";
 
-/** Pixels a frame of a timeline that nobody zoomed. */
-const DEFAULT_RESOLUTION = 1 / 0.7;
 const CORNER_RADIUS = 4;
 /** Rows and boxes up to this height show bars that stand on the ground. */
 const SMALL_HEIGHT = 40;
@@ -26,17 +25,8 @@ export interface WaveformLook {
   padding: number;
 }
 
-/** How the active timeline is zoomed, and the frame at its left edge. */
-export function timelineView(world: EditorWorld): { pixelsPerFrame: number; scroll: number } {
-  const { Timeline } = world.components;
-  const { scene } = world.selection;
-  const pixelsPerFrame = (scene !== null && Timeline.resolution[scene]) || DEFAULT_RESOLUTION;
-  const scroll = scene === null ? undefined : Timeline.scrollX[scene];
-  return { pixelsPerFrame, scroll: scroll ?? -8 / pixelsPerFrame };
-}
-
 export const pixelsToSeconds = (world: EditorWorld, pixels: number): number =>
-  pixels / (world.frameRate * timelineView(world).pixelsPerFrame);
+  pixels / (world.frameRate * timelineResolution(world));
 
 /** Draws a clip's loudness into its box on the timeline, one bar a pixel, as far as it is known by now. */
 export function drawAudioClipWaveform(
@@ -47,7 +37,8 @@ export function drawAudioClipWaveform(
 ): void {
   if (!asset.sampleRate) return;
   const { Computed } = world.components;
-  const { pixelsPerFrame, scroll } = timelineView(world);
+  const pixelsPerFrame = timelineResolution(world);
+  const scroll = timelineScrollX(world);
   const toPixels = (frames: number) => Math.floor(frames * pixelsPerFrame);
   const rate = playbackRateOf(world, clip);
   const [sourceStart, sourceEnd] = clipSourceRange(world, clip);

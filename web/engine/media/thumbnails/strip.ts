@@ -1,4 +1,5 @@
-import { drawAudioClipWaveform, type TimelineRow, timelineView } from "@engine/media/audio";
+import { timelineResolution, timelineScrollX } from "@engine/clips/timeline-metrics";
+import { drawAudioClipWaveform, type TimelineRow } from "@engine/media/audio";
 import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { nearestThumbnail, requestClipThumbnails, thumbnailsAt } from "./thumbnails";
@@ -35,7 +36,8 @@ export function drawVideoClipThumbnails(
   drawAudioClipWaveform(world, row, clip, { asset, color, offsetY: layout.waveformTop, padding: 0 });
   if (layout.maskHeight === 0) return;
 
-  const { pixelsPerFrame, scroll } = timelineView(world);
+  const pixelsPerFrame = timelineResolution(world);
+  const scroll = timelineScrollX(world);
   const toPixels = (frames: number) => Math.floor(frames * pixelsPerFrame);
   const toFrames = (pixels: number) => Math.round(pixels / pixelsPerFrame);
   const delay = Computed.delay[clip] ?? 0;
