@@ -26,6 +26,9 @@ import { EasingRow } from "./easing-row";
 import type { CurveHandles } from "./easing-text";
 import { SpringGlyph } from "./glyphs";
 
+/** Rows begin a little right of the edge of their panel, and the list stands clear of that. */
+const ROW_OFFSET = 20;
+
 type Tab = "defaults" | "custom";
 const TABS = [
   { value: "defaults", label: "Defaults" },
@@ -49,13 +52,15 @@ export interface EasingPickerProps {
   activeName: () => string | undefined;
   onSelect: (curve: EasingPreset) => void;
   onSelectSpring?: (spring: SpringShape) => void;
-  /** Where the list opens; beside the button without it. */
+  /** The row that the list opens beside; the button without it. */
   anchor?: () => HTMLElement | undefined;
 }
 
 /** Names the easing in force and opens a list of named ones, the person's own among them. */
 export function EasingPicker(props: EasingPickerProps) {
   const [isOpen, setOpen] = createSignal(false);
+  const title = () => (props.mode === "spring" ? "Spring" : "Easing");
+  const name = () => props.activeName() ?? "Custom";
   let trigger!: HTMLButtonElement;
   let list: HTMLDivElement | undefined;
 
@@ -76,23 +81,25 @@ export function EasingPicker(props: EasingPickerProps) {
       <button
         ref={trigger}
         type="button"
+        aria-label={`${title()}: ${name()}`}
         aria-haspopup="dialog"
         aria-expanded={isOpen()}
         class="flex h-7 min-w-0 flex-1 items-center rounded-md bg-input pl-2 text-left transition-colors duration-leave hover:bg-input-hover hover:duration-0 focus-visible:-outline-offset-1 aria-expanded:bg-input-hover"
         onClick={() => setOpen((open) => !open)}
       >
-        <span class="min-w-0 flex-1 truncate">{props.activeName() ?? "Custom"}</span>
+        <span class="min-w-0 flex-1 truncate">{name()}</span>
         <Icon name="chevron-down" class="text-muted-foreground" />
       </button>
       <FloatingPanel
         open={isOpen()}
         anchorRef={() => props.anchor?.() ?? trigger}
+        offset={ROW_OFFSET}
         ref={(element) => {
           list = element;
         }}
       >
         <FloatingPanelHeader>
-          <FloatingPanelTitle>{props.mode === "spring" ? "Spring" : "Easing"}</FloatingPanelTitle>
+          <FloatingPanelTitle>{title()}</FloatingPanelTitle>
           <FloatingPanelClose onClose={() => setOpen(false)} />
         </FloatingPanelHeader>
         <FloatingPanelSeparator />

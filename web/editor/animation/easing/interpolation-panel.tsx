@@ -109,16 +109,7 @@ export function EasingControls(props: EasingControlsProps) {
       <Switch>
         <Match when={mixed()}>
           <div class="grid h-28 place-items-center rounded-md bg-input text-muted-foreground">Mixed</div>
-          <LabelledRow label={mixed() === "spring" ? "Spring" : "Ease"}>
-            <EasingPicker
-              mode={mixed() === "spring" ? "spring" : "curve"}
-              current={() => readCurve(props.easing())}
-              springCurrent={() => readSpring(props.easing())}
-              activeName={() => "Mixed"}
-              onSelect={(curve) => props.onChange(writeCurve(curve))}
-              onSelectSpring={(spring) => props.onChange(writeSpring(spring))}
-            />
-          </LabelledRow>
+          <PickerRow {...props} mode={mixed() === "spring" ? "spring" : "curve"} activeName={() => "Mixed"} />
         </Match>
         <Match when={kind() === "hold"}>
           <HoldControls {...props} />
@@ -131,6 +122,31 @@ export function EasingControls(props: EasingControlsProps) {
         </Match>
       </Switch>
     </div>
+  );
+}
+
+/** The list of named easings. It opens clear of the panel that the row stands in. */
+function PickerRow(
+  props: EasingControlsProps & { mode: "curve" | "spring"; activeName: () => string | undefined },
+) {
+  let row!: HTMLDivElement;
+  return (
+    <LabelledRow
+      label={props.mode === "spring" ? "Spring" : "Ease"}
+      ref={(element: HTMLDivElement) => {
+        row = element;
+      }}
+    >
+      <EasingPicker
+        mode={props.mode}
+        anchor={() => row}
+        activeName={props.activeName}
+        current={() => readCurve(props.easing())}
+        springCurrent={() => readSpring(props.easing())}
+        onSelect={(curve) => props.onChange(writeCurve(curve))}
+        onSelectSpring={(spring) => props.onChange(writeSpring(spring))}
+      />
+    </LabelledRow>
   );
 }
 
@@ -183,14 +199,7 @@ function CurveControls(props: EasingControlsProps) {
         <TooltipIconButton icon="switch-flip" label="Flip curve" onClick={flip} />
       </div>
       <Show when={!props.compact}>
-        <LabelledRow label="Ease">
-          <EasingPicker
-            current={handles}
-            activeName={() => nameOfCurve(handles())}
-            onSelect={write}
-            onSelectSpring={(spring) => props.onChange(writeSpring(spring))}
-          />
-        </LabelledRow>
+        <PickerRow {...props} mode="curve" activeName={() => nameOfCurve(handles())} />
       </Show>
     </>
   );
@@ -261,16 +270,7 @@ function SpringControls(props: EasingControlsProps) {
         onBounceChange={(bounce) => write({ bounce })}
         onDurationChange={(duration) => write({ duration })}
       />
-      <LabelledRow label="Spring">
-        <EasingPicker
-          mode="spring"
-          current={() => readCurve(props.easing())}
-          springCurrent={spring}
-          activeName={() => nameOfSpring(spring())}
-          onSelect={(curve) => props.onChange(writeCurve(curve))}
-          onSelectSpring={(picked) => props.onChange(writeSpring(picked))}
-        />
-      </LabelledRow>
+      <PickerRow {...props} mode="spring" activeName={() => nameOfSpring(spring())} />
       <LabelledRow label="Bounce">
         <NumberField
           aria-label="Bounce"
