@@ -1,0 +1,122 @@
+import { EXPORT_MIME_TYPES, type ExportConfig, exportFormatLabel, isProResExport } from "@export/settings";
+import {
+  canUseDirectoryPicker,
+  canUseSaveFilePicker,
+  DownloadFileTarget,
+  downloadsFolder,
+  type FileTarget,
+  freeNameInFolder,
+  isAbortError,
+  lastPathComponent,
+  NativeFileTarget,
+  pickDirectory,
+  pickNativeFolder,
+  pickNativeVideoTarget,
+  pickProResTarget,
+  pickSaveFile,
+} from "@export/targets";
+import { toast, userFacingErrorMessage } from "@ui/kit";
+
+/** Where the film of one scene goes. */
+export interface FilmDestination {
+  target: FileTarget;
+  /** Takes away what a film that was not finished leaves behind. */
+  discard(): Promise<void>;
+}
+
+/** Nothing for a person who closes the picker; any other refusal is told. */
+async function ask<Chosen>(pick: () => Promise<Chosen | null>): Promise<Chosen | null> {
+  try {
+    return await pick();
+  } catch (error) {
+    if (!isAbortError(error)) {
+      toast.error("Couldn’t start the export", { description: userFacingErrorMessage(error) });
+    }
+    return null;
+  }
+}
+
+const ofNative = (target: NativeFileTarget): FilmDestination => ({
+  target,
+  discard: () => target.dispose().catch(() => {}),
+});
+
+/** Browsers make an empty file as soon as a new name is chosen. */
+async function removeEmptyFile(handle: FileSystemFileHandle & { remove?(): Promise<void> }): Promise<void> {
+  try {
+    if ((await handle.getFile()).size === 0) await handle.remove?.();
+  } catch {
+    // Nothing there, or not ours to remove.
+  }
+}
+
+async function pickProRes(stem: string): Promise<FilmDestination | null> {
+  const target = await pickProResTarget(`${stem}.mov`);
+  return target && ofNative(target);
+}
+
+/** Asks where to save the film of a scene. */
+export const pickFilmDestination = (stem: string, config: ExportConfig): Promise<FilmDestination | null> =>
+  ask(async () => {
+    if (isProResExport(config)) return pickProRes(stem);
+    const { format = "mp4" } = config;
+    const name = `${stem}.${format}`;
+    const native = await pickNativeVideoTarget(name, format);
+    if (native.kind === "canceled") return null;
+    if (native.kind === "picked") return ofNative(native.value);
+    if (!canUseSaveFilePicker()) return { target: new DownloadFileTarget(name), discard: async () => {} };
+    const accept = { [EXPORT_MIME_TYPES[format]]: [`.${format}`] };
+    const types = [{ description: exportFormatLabel(config), accept }];
+    const handle = await pickSaveFile({ suggestedName: name, types });
+    return { target: handle, discard: () => removeEmptyFile(handle) };
+  });
+
+export interface FilmFolder {
+  name: string;
+  /** A file beside those that are there. Null when the person was asked and wants none. */
+  place(stem: string, config: ExportConfig): Promise<FilmDestination | null>;
+}
+
+const nativeFolder = (path: string): FilmFolder => ({
+  name: lastPathComponent(path),
+  async place(stem, config) {
+    const isProRes = isProResExport(config);
+    const free = await freeNameInFolder(path, stem, isProRes ? "mov" : (config.format ?? "mp4"));
+    return ofNative(new NativeFileTarget(free, { atomic: !isProRes }));
+  },
+});
+
+type BrowserFolder = FileSystemDirectoryHandle | typeof downloadsFolder;
+
+async function freeNameIn(folder: BrowserFolder, stem: string, extension: string): Promise<string> {
+  const names = [`${stem}.${extension}`];
+  for (let count = 2; count <= 999; count++) names.push(`${stem}-${count}.${extension}`);
+  for (const name of names) {
+    const isTaken = await folder.getFileHandle(name).then(
+      () => true,
+      // A folder of that name is in the way, too.
+      (error: Error) => error.name === "TypeMismatchError",
+    );
+    if (!isTaken) return name;
+  }
+  return `${stem}-${Date.now()}.${extension}`;
+}
+
+const browserFolder = (folder: BrowserFolder): FilmFolder => ({
+  name: folder.name,
+  async place(stem, config) {
+    if (isProResExport(config)) return pickProRes(stem);
+    const name = await freeNameIn(folder, stem, config.format ?? "mp4");
+    const target: FileTarget = await folder.getFileHandle(name, { create: true });
+    return { target, discard: () => folder.removeEntry(name).catch(() => {}) };
+  },
+});
+
+/** Asks for a folder for the films of several scenes. */
+export const pickFilmFolder = (): Promise<FilmFolder | null> =>
+  ask(async () => {
+    const native = await pickNativeFolder();
+    if (native.kind === "canceled") return null;
+    if (native.kind === "picked") return nativeFolder(native.value);
+    return browserFolder(canUseDirectoryPicker() ? await pickDirectory() : downloadsFolder);
+  });

@@ -1,0 +1,9 @@
+export { exportConfigFor, sceneHasAudio } from "./config";
+export { type ExportControls, ExportProvider, useExport } from "./provider";
+export {
+  cancelRunningExport,
+  type ExportEngine,
+  type ExportProgressState,
+  exportProgress,
+  runExport,
+} from "./run-export";

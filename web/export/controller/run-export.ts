@@ -1,0 +1,104 @@
+import type { EditorEngine } from "@engine/render/loop";
+import {
+  type ExportEncoderFactory,
+  type ExportProgressSample,
+  type ExportResult,
+  exportSceneVideo,
+} from "@export/offline";
+import { type ExportConfig, fitExportSize, isProResExport } from "@export/settings";
+import type { FileTarget } from "@export/targets";
+import { createSignal } from "solid-js";
+
+/** The export that runs in this page, for whatever shows it. */
+export interface ExportProgressState {
+  config: ExportConfig;
+  /** Seconds. */
+  duration: number;
+  /** Whole percent. */
+  progress: number;
+  width?: number;
+  height?: number;
+  phase: ExportProgressSample["phase"];
+  /** Shows the frame being encoded. */
+  preview: CanvasImageSource | null;
+  remainingMs?: number;
+  framesDone: number;
+}
+
+export const [exportProgress, setExportProgress] = createSignal<ExportProgressState | null>(null);
+
+let cancelJob: (() => void) | null = null;
+/** An export that is still being set up goes on. */
+export const cancelRunningExport = (): void => cancelJob?.();
+
+/** The parts of the editor's engine that an export holds still. */
+export type ExportEngine = Pick<EditorEngine, "world" | "start" | "stop">;
+
+async function encoderFor(config: ExportConfig): Promise<ExportEncoderFactory> {
+  if (config.format === "gif") return (await import("@export/gif")).createGifEncoder;
+  if (isProResExport(config)) {
+    throw new Error("ProRes can’t be exported here. Choose another Codec under Advanced.");
+  }
+  return exportSceneVideo;
+}
+
+/** Browsers put hidden tabs to sleep, but none that holds a lock. */
+function keepTabAwake(): () => void {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  void navigator.locks?.request("velk-export", { mode: "shared" }, () => released).catch(() => {});
+  return release;
+}
+
+/** Exports one scene; the live editor rests meanwhile. Fails when the export can't be set up. */
+export async function runExport(
+  engine: ExportEngine,
+  { scene, target, config }: { scene: number; target?: FileTarget | null; config: ExportConfig },
+): Promise<ExportResult> {
+  const { world } = engine;
+  const { Computed } = world.components;
+  const lines = config.video?.resolution ?? 1080;
+  cancelJob = null;
+  setExportProgress({
+    config,
+    duration: (Computed.duration[scene] ?? 0) / world.frameRate,
+    progress: 0,
+    ...fitExportSize(Computed.width[scene] ?? 0, Computed.height[scene] ?? 0, lines),
+    phase: "encoding",
+    preview: null,
+    framesDone: 0,
+  });
+  const letSleep = keepTabAwake();
+  const wasAudible = world.audio.state === "running";
+  engine.stop();
+  // What plays would go on sounding without its picture.
+  if (wasAudible) void world.audio.suspend();
+  try {
+    const createJob = await encoderFor(config);
+    const job = await createJob(world, { ...config, scene, target, onProgress: publish });
+    cancelJob = job.cancel;
+    return await job.render();
+  } finally {
+    cancelJob = null;
+    setExportProgress(null);
+    letSleep();
+    if (wasAudible) void world.audio.resume().catch(() => {});
+    engine.start();
+  }
+}
+
+const publish = ({ progress, total, phase, remaining, preview }: ExportProgressSample): void => {
+  setExportProgress(
+    (state) =>
+      state && {
+        ...state,
+        progress: Math.round((progress / total) * 100),
+        phase: phase ?? "encoding",
+        remainingMs: remaining.milliseconds,
+        framesDone: progress,
+        preview: preview ?? state.preview,
+      },
+  );
+};
