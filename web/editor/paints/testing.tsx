@@ -22,6 +22,7 @@ const find = (role: Role, name: string | RegExp, at = 0): Promise<Element> =>
   vi.waitFor(() => {
     const found = page.getByRole(role, { name, exact: true }).elements().at(at);
     if (!found) throw new Error(`No ${role} "${name}"`);
+    found.scrollIntoView({ block: "nearest" });
     return found;
   });
 

@@ -46,7 +46,7 @@ export function replaceFills(world: EditorWorld, layers: ReadonlySet<number>): v
 export function MixedFillsSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
   const reference = firstOf(props.selection);
-  const status = useDocumentValue(pacedReader(() => fillStatus(world, props.selection)));
+  const status = useDocumentValue(pacedReader(world, () => fillStatus(world, props.selection)));
   const fills = useFillList(() => panelFills(world, reference));
   const [edited, setEdited] = createSignal<number | null>(null);
   const [anchor, setAnchor] = createSignal<HTMLElement>();

@@ -144,7 +144,7 @@ function useColorGroups(selection: () => ReadonlySet<number>) {
   const isSame = (a: ColorGroup, b: ColorGroup | undefined) =>
     a.color === b?.color && a.eids.length === b.eids.length && a.eids.every((eid, at) => eid === b.eids[at]);
   return useDocumentValue(
-    pacedReader(() => {
+    pacedReader(world, () => {
       const now = gatherSelectionColors(world, selection());
       if (now.length !== shown.length || !now.every((group, at) => isSame(group, shown[at]))) shown = now;
       return shown;

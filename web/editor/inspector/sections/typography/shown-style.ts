@@ -32,7 +32,7 @@ function readStyle(world: EditorWorld, texts: readonly number[]): TextStyleSumma
 /** The style that the selected texts show; `mixed` names the fields in which they differ. */
 export function useShownTextStyle(texts: readonly number[]): Accessor<TextStyleSummary> {
   const world = useWorld();
-  const read = pacedReader(() => readStyle(world, texts));
+  const read = pacedReader(world, () => readStyle(world, texts));
   let shown: TextStyleSummary | undefined;
   let text = "";
   return useDocumentValue(() => {
