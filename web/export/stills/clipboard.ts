@@ -1,0 +1,39 @@
+import type { EditorWorld } from "@engine/world/core";
+import { STILL_EXPORT_DEFAULTS } from "@export/settings";
+import { toast, userFacingErrorMessage } from "@ui/kit";
+import { velkExportMembersOf } from "./members";
+import { renderStill } from "./render";
+import type { StillResult } from "./save";
+
+/** Lets the notice appear before the page is busy. */
+const RENDER_DELAY_MS = 50;
+
+/** Puts a picture of the one selected layer, else of the open scene, on the clipboard. */
+export async function copyAsPng(world: EditorWorld): Promise<StillResult> {
+  if (typeof ClipboardItem === "undefined" || !navigator.clipboard?.write) {
+    toast.error("Couldn’t copy as PNG", { description: "This browser can’t copy pictures." });
+    return "failed";
+  }
+  const members = velkExportMembersOf(world);
+  const subject = members.length === 1 ? members[0]!.eid : world.selection.scene;
+  if (subject === null) {
+    toast.info("Select a frame or layer to copy");
+    return "nothing";
+  }
+  const id = toast.loading("Copying as PNG…");
+  try {
+    const still = new Promise((ready) => setTimeout(ready, RENDER_DELAY_MS)).then(() =>
+      renderStill(world, subject, STILL_EXPORT_DEFAULTS, { scale: STILL_EXPORT_DEFAULTS.scale }),
+    );
+    // Browsers take a picture that is still to come, but only in the moment of the click.
+    const picture = still.then(({ blob }) => blob);
+    const copied = navigator.clipboard.write([new ClipboardItem({ "image/png": picture })]);
+    const [{ width, height }] = await Promise.all([still, copied]);
+    const extent = members.length > 1 ? " | several layers were selected, so the whole frame" : "";
+    toast.success("Copied as PNG", { id, description: `${width} × ${height}${extent}` });
+    return "done";
+  } catch (error) {
+    toast.error("Couldn’t copy as PNG", { id, description: userFacingErrorMessage(error) });
+    return "failed";
+  }
+}

@@ -1,0 +1,69 @@
+import type { AssetRecord } from "@engine/media/source";
+import { anyOf, type EditorWorld, hasComponent, noneOf, queryEntities, sceneOf } from "@engine/world/core";
+
+export interface ExportMember {
+  eid: number;
+  kind: "scene" | "video" | "audio" | "image" | "other";
+  /** Its content is still being made. */
+  generating: boolean;
+  hasAsset: boolean;
+}
+
+/** The file behind a layer: its own, else that of its first fill that shows one. */
+export function assetBehind(world: EditorWorld, eid: number): AssetRecord | null {
+  const { AssetId, Cache } = world.components;
+  for (const holder of [eid, ...(Cache.fills[eid] ?? [])]) {
+    const asset = hasComponent(world, holder, AssetId) && world.assets.get(AssetId[holder]!);
+    if (asset) return asset;
+  }
+  return null;
+}
+
+export const isScene = (world: EditorWorld, eid: number): boolean =>
+  hasComponent(world, eid, world.components.Scene);
+
+const KIND_OF: Partial<Record<AssetRecord["type"], ExportMember["kind"]>> = {
+  VIDEO: "video",
+  AUDIO: "audio",
+  IMAGE: "image",
+};
+
+/** What the selection offers for an export. A selected keyframe stands for its scene. */
+export function velkExportMembersOf(world: EditorWorld): ExportMember[] {
+  const { AdjustmentLayer, Deleted, Generating, Geometry, Group, Keyframe, Selected } = world.components;
+  const selected = queryEntities(world, [
+    Selected,
+    anyOf(Geometry, Group, AdjustmentLayer, Keyframe),
+    noneOf(Deleted),
+  ]);
+  const found = new Set<number>();
+  for (const eid of selected) {
+    const member = hasComponent(world, eid, Keyframe) ? sceneOf(world, eid) : eid;
+    if (member !== null) found.add(member);
+  }
+  return [...found].map((eid) => {
+    const asset = isScene(world, eid) ? null : assetBehind(world, eid);
+    return {
+      eid,
+      kind: isScene(world, eid) ? "scene" : ((asset && KIND_OF[asset.type]) ?? "other"),
+      generating: hasComponent(world, eid, Generating),
+      hasAsset: asset !== null,
+    };
+  });
+}
+
+/**
+ * The frame of an entity that the canvas shows now, as stills are counted: a scene's from its first frame, a
+ * layer's from where it begins. It stays inside the scene or layer.
+ */
+export function velkStillFrameOf(world: EditorWorld, eid: number): number {
+  const { Computed } = world.components;
+  const owner = isScene(world, eid) ? eid : sceneOf(world, eid);
+  const playhead = owner === null ? undefined : (Computed.localTime[owner] ?? 0);
+  if (playhead === undefined) return 0;
+  const isWhole = isScene(world, eid);
+  const start = isWhole ? 0 : (Computed.start[eid] ?? 0);
+  const length = (isWhole ? Computed.end[eid] : Computed.duration[eid]) ?? 1;
+  const frame = Math.min(Math.round(playhead) - Math.round(start), Math.round(length) - 1);
+  return Number.isFinite(frame) ? Math.max(0, frame) : 0;
+}

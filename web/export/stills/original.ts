@@ -1,0 +1,39 @@
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import type { EditorWorld } from "@engine/world/core";
+import { downloadBlob } from "@export/targets";
+import { toast, userFacingErrorMessage } from "@ui/kit";
+import { assetBehind } from "./members";
+import type { StillResult } from "./save";
+
+const tellFailure = (error: unknown) =>
+  toast.error("Couldn’t download", { description: userFacingErrorMessage(error) });
+
+/** Downloads the file that a layer shows, as it was imported. */
+export async function downloadOriginal(world: EditorWorld, eid: number): Promise<StillResult> {
+  const asset = assetBehind(world, eid);
+  if (!asset) {
+    toast.info("Nothing to download", { description: "This layer has no file behind it." });
+    return "nothing";
+  }
+  try {
+    const file = await readAssetFile(asset);
+    if (file.size === 0) {
+      const description = `${asset.name} didn’t finish downloading to this device, so there’s nothing to save.`;
+      toast.error("This file is empty", { description });
+      return "nothing";
+    }
+    downloadBlob(file, asset.name);
+    return "done";
+  } catch (error) {
+    tellFailure(error);
+    return "failed";
+  }
+}
+
+export async function downloadAssetFile(asset: AssetRecord): Promise<void> {
+  try {
+    downloadBlob(await readAssetFile(asset), asset.name);
+  } catch (error) {
+    tellFailure(error);
+  }
+}

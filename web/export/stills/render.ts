@@ -1,0 +1,62 @@
+import { createImageEncoder } from "@engine/render/offline";
+import { ChildOf, type EditorWorld, noneOf, PaintKind, queryEntities } from "@engine/world/core";
+import { type StillImageSettings, stillFormatHasAlpha, stillFormatHasQuality } from "@export/settings";
+import { stillFormatMime } from "@export/targets";
+import { isScene, velkStillFrameOf } from "./members";
+
+export interface RenderedStill {
+  blob: Blob;
+  width: number;
+  height: number;
+}
+
+/** A scene's own fills that can be seen. */
+function backgroundLayersOf(world: EditorWorld, scene: number): number[] {
+  const { Computed, Deleted, Hidden, Paint, Stroke } = world.components;
+  return queryEntities(world, [Paint, noneOf(Deleted, Hidden, Stroke), ChildOf(scene)]).filter(
+    (fill) => (Computed.opacity[fill] ?? 1) > 0,
+  );
+}
+
+export const hasBackgroundFills = (world: EditorWorld, scene: number): boolean =>
+  backgroundLayersOf(world, scene).length > 0;
+
+/** The colour that shows where a format without transparency would have nothing. */
+export function sceneMatteColor(world: EditorWorld, scene: number): string {
+  const { Color, Computed, Paint } = world.components;
+  const opacityOf = (fill: number) => Computed.opacity[fill] ?? 1;
+  const [fill] = backgroundLayersOf(world, scene)
+    .filter((layer) => Paint[layer] === PaintKind.SOLID)
+    .sort((a, b) => opacityOf(b) - opacityOf(a));
+  const colour = (fill === undefined ? undefined : Color[fill]) ?? 0xffffff;
+  return `#${colour.toString(16).padStart(6, "0").toUpperCase()}`;
+}
+
+/** A picture of what the canvas shows of a scene or layer now, at a scale or a height in pixels. */
+export async function renderStill(
+  world: EditorWorld,
+  eid: number,
+  settings: StillImageSettings,
+  size: { resolution?: number; scale?: number },
+): Promise<RenderedStill> {
+  const { format, quality, transparent } = settings;
+  const hasAlpha = stillFormatHasAlpha(format);
+  const isWhole = isScene(world, eid);
+  const encoder = await createImageEncoder(world, {
+    eid,
+    frames: [velkStillFrameOf(world, eid)],
+    ...size,
+    type: stillFormatMime(format),
+    quality: stillFormatHasQuality(format) ? quality / 100 : undefined,
+    matte: hasAlpha ? undefined : isWhole ? sceneMatteColor(world, eid) : "#FFFFFF",
+    omitRootFills: hasAlpha && isWhole && transparent && hasBackgroundFills(world, eid),
+    blob: true,
+    strictMedia: true,
+  });
+  const result = await encoder.render();
+  if (result.type === "canceled") throw new Error("The export was canceled");
+  if (result.type === "error") throw result.error;
+  const [image] = result.data;
+  if (!image?.blob) throw new Error("The renderer returned no image");
+  return { blob: image.blob, width: image.width!, height: image.height! };
+}
