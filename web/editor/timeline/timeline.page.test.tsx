@@ -177,6 +177,26 @@ describe("clips", () => {
     expect(span(eid)).toEqual([70, 72]);
   });
 
+  test("lose nothing of a drag that is over before the next frame", async () => {
+    const eid = layer(30, 90);
+    await frame();
+    const box = canvas.getBoundingClientRect();
+    const events: [string, number][] = [
+      ["pointerdown", 120],
+      ["pointermove", 150],
+      ["pointerup", 160],
+      ["pointerdown", 300],
+      ["pointerup", 300],
+    ];
+    for (const [type, x] of events) {
+      const at = { clientX: box.left + x, clientY: box.top + row(0) };
+      canvas.dispatchEvent(new PointerEvent(type, { bubbles: true, ...at }));
+    }
+    expect(span(eid)).toEqual([50, 110]);
+    await frame();
+    expect([selected(), world.history.isTransacting]).toEqual([[scene], false]);
+  });
+
   test("are let go when the press is taken away", async () => {
     const eid = layer(30, 90);
     world.history.clear();

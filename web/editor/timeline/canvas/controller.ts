@@ -277,9 +277,24 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       pointer.readModifiers(event);
       return [event.clientX - box.left, event.clientY - box.top] as const;
     };
-    element.addEventListener("pointerdown", (event) => event.button === 0 && pointer.down(...at(event)), {
-      signal,
-    });
+    // Frames can be late. None of what the pointer did between two of them may be lost.
+    const press = (event: PointerEvent) => {
+      if (event.button !== 0) return;
+      if (pointer.isLifted) frame();
+      pointer.down(...at(event));
+    };
+    const release = (event: PointerEvent) => {
+      if (event.button !== 0 || !pointer.isDown) return;
+      pointer.move(...at(event));
+      if (!gesture && pointer.hasTravelled) frame();
+      pointer.up(...at(event));
+      if (gesture) frame();
+    };
+    const cancel = () => {
+      pointer.cancel();
+      if (gesture) frame();
+    };
+    element.addEventListener("pointerdown", press, { signal });
     element.addEventListener("pointerleave", () => pointer.leave(), { signal });
     parent.addEventListener("wheel", onWheel, { signal, passive: false });
     // A drag goes on outside the canvas and ends wherever the button is released.
@@ -288,11 +303,9 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       (event) => (pointer.isDown || event.target === element) && pointer.move(...at(event)),
       { signal },
     );
-    window.addEventListener("pointerup", (event) => event.button === 0 && pointer.up(...at(event)), {
-      signal,
-    });
-    window.addEventListener("pointercancel", () => pointer.cancel(), { signal });
-    window.addEventListener("blur", () => pointer.cancel(), { signal });
+    window.addEventListener("pointerup", release, { signal });
+    window.addEventListener("pointercancel", cancel, { signal });
+    window.addEventListener("blur", cancel, { signal });
     const sizes = new ResizeObserver(fitCanvas);
     sizes.observe(parent);
     fitCanvas();
@@ -300,9 +313,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
 
     return () => {
       cancelAnimationFrame(request);
-      pointer.cancel();
       // A drag that is still on leaves a whole undo step behind.
-      if (gesture) frame();
+      cancel();
       listeners.abort();
       sizes.disconnect();
       colors?.stop();

@@ -17,19 +17,17 @@ interface Region {
 
 export interface RegionState {
   hovering: boolean;
-  /** In the one frame after the press. */
-  pressed: boolean;
   dragging: boolean;
   clicked: boolean;
   doubleClicked: boolean;
 }
 
-type PressState = "idle" | "pressed" | "pressing" | "lifted";
+type PressState = "idle" | "pressed" | "lifted";
 
+const { dragThreshold, doubleClickMs } = TIMELINE_METRICS;
 const DOUBLE_CLICK_DISTANCE = 10;
 const UNTOUCHED: RegionState = {
   hovering: false,
-  pressed: false,
   dragging: false,
   clicked: false,
   doubleClicked: false,
@@ -54,14 +52,12 @@ export function createTimelinePointer() {
     topmost = null;
     beneath.clear();
     if (!current) return;
-    // A press means what it began on, however far the pointer got before this frame.
-    const { x, y } = state === "pressed" ? start : current;
+    const { x, y } = current;
     for (const region of previous) {
       if (x < region.left || x >= region.right || y < region.top || y >= region.bottom) continue;
       if (region.passthrough) beneath.add(region.id);
       else topmost = region.id;
     }
-    if (state === "pressed") pressedRegion = topmost;
   }
 
   const pointer = {
@@ -78,7 +74,15 @@ export function createTimelinePointer() {
     },
     /** Whether a button is held. */
     get isDown(): boolean {
-      return state === "pressed" || state === "pressing";
+      return state === "pressed";
+    },
+    /** A release that no frame has seen yet. */
+    get isLifted(): boolean {
+      return state === "lifted";
+    },
+    /** Whether the pointer went far enough since the press to drag. */
+    get hasTravelled(): boolean {
+      return current !== null && Math.hypot(current.x - start.x, current.y - start.y) >= dragThreshold;
     },
     get isCancelled(): boolean {
       return cancelled;
@@ -96,6 +100,9 @@ export function createTimelinePointer() {
       state = "pressed";
       current = { x, y };
       start = { x, y };
+      // A press means what it began on, however far the pointer gets before the next frame.
+      findRegions();
+      pressedRegion = topmost;
     },
     move(x: number, y: number): void {
       current = { x, y };
@@ -123,13 +130,11 @@ export function createTimelinePointer() {
     endFrame(): void {
       [previous, regions] = [regions, previous];
       regions.length = 0;
-      if (state === "pressed") state = "pressing";
-      else if (state === "lifted") {
-        state = "idle";
-        pressedRegion = null;
-        cancelled = false;
-        if (current) lastClick = { ...current, time: performance.now() };
-      }
+      if (state !== "lifted") return;
+      state = "idle";
+      pressedRegion = null;
+      cancelled = false;
+      if (current) lastClick = { ...current, time: performance.now() };
     },
 
     region(
@@ -143,18 +148,16 @@ export function createTimelinePointer() {
       regions.push({ id, left, top, right: left + width, bottom: top + height, passthrough });
       const hovering = topmost === id || (passthrough && beneath.has(id));
       if (!current || (!hovering && pressedRegion !== id)) return UNTOUCHED;
-      const travel = Math.hypot(current.x - start.x, current.y - start.y);
-      const isDrag = travel >= TIMELINE_METRICS.dragThreshold;
+      const isDrag = pointer.hasTravelled;
       const clicked = hovering && state === "lifted" && !isDrag && !cancelled;
       return {
         hovering,
-        pressed: hovering && state === "pressed",
-        dragging: state === "pressing" && pressedRegion === id && isDrag,
+        dragging: pointer.isDown && pressedRegion === id && isDrag,
         clicked,
         doubleClicked:
           clicked &&
           lastClick !== null &&
-          performance.now() - lastClick.time < TIMELINE_METRICS.doubleClickMs &&
+          performance.now() - lastClick.time < doubleClickMs &&
           Math.hypot(current.x - lastClick.x, current.y - lastClick.y) < DOUBLE_CLICK_DISTANCE,
       };
     },
