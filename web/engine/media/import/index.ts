@@ -17,3 +17,4 @@ export { findMediaUses, removeMediaAssets, removeMediaLayers } from "./remove";
 export { checkReplacementFile, replaceMediaFile, writeRestoredMediaFile } from "./replace";
 export { saveScriptAsset } from "./script";
 export { selectChildLayers } from "./select-children";
+export { localAssetFile, mediaSourceOf, openAssetFile, resolveSource } from "./sources";

@@ -122,6 +122,23 @@ describe("the sound of a clip", () => {
   });
 });
 
+test("after a stall the sound goes on where the picture is", () => {
+  const audio = { state: "running", currentTime: 0 };
+  const { world, scene } = createScene(audio as unknown as AudioContext);
+  const { AudioPlayback, Computed, Playback } = world.components;
+  Playback.playing[scene] = 1;
+  for (let frame = 0; frame < 200; frame++) {
+    // The clock of the pictures stood still for half a second.
+    audio.currentTime = frame / 60 + (frame > 50 ? 0.5 : 0);
+    Computed.localTimeInSeconds[scene] = frame / 60;
+    world.timestamp.now = performance.now();
+    syncEntityMedia(world, scene, scene);
+  }
+  const apart =
+    (AudioPlayback.contextOffsetInSeconds[scene] ?? 0) - (AudioPlayback.timelineOffsetInSeconds[scene] ?? 0);
+  expect(Math.abs(apart - 0.5)).toBeLessThan(1 / 30);
+});
+
 describe("decoders", () => {
   let audio: AudioContext;
   const start = () => {
