@@ -10,6 +10,7 @@ import {
   timeOpenStep,
   touchProject,
 } from "@engine/store";
+import { ExportProvider } from "@export/controller";
 import { Navigate, useSearchParams } from "@solidjs/router";
 import { Show } from "solid-js";
 import { EditorLayout } from "./editor-layout";
@@ -45,7 +46,9 @@ function OpenProject(props: { projectId: string }) {
       </Show>
       <LayoutProvider>
         <EditMenu>
-          <EditorLayout />
+          <ExportProvider engine={useEngine()}>
+            <EditorLayout />
+          </ExportProvider>
         </EditMenu>
       </LayoutProvider>
       <OpeningCover projectId={props.projectId} />
