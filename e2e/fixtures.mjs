@@ -108,11 +108,8 @@ const recipes = {
   "tone.wav": [...tone(440, 4)],
   "tone.webm": [...tone(440, 4), "-c:a", "libopus"],
   "tone.mp3": [...tone(440, 4)],
-  "speech.m4a": [
-    ...lavfi("aevalsrc='sin(2*PI*220*t)*lt(mod(t,1),0.5)|sin(2*PI*330*t)*gt(mod(t,1),0.5)':s=44100:d=10"),
-    "-c:a",
-    "aac",
-  ],
+  // Half a second of sound, half a second of silence.
+  "pulses.wav": lavfi("aevalsrc='0.8*sin(2*PI*220*t)*lt(mod(t,1),0.5)':s=48000:d=10"),
   "picture.png": [...lavfi("testsrc2=s=800x600:d=1:r=1"), "-frames:v", "1"],
   "photo.jpg": [...lavfi("testsrc2=s=1000x800:d=1:r=1"), "-frames:v", "1"],
   "huge.jpg": [
