@@ -13,3 +13,4 @@ import "@engine/live";
 import "@engine/render/media/register";
 import "@engine/world/commands/editor";
 import "../host";
+import "./scene-renderer";
