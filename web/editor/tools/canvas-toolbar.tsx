@@ -51,7 +51,8 @@ export function CanvasToolbar() {
         label={props.label}
         size="icon-select"
       />
-      <DropdownMenuContent>
+      {/* With the focus back on the button, Space would open the menu again instead of playing. */}
+      <DropdownMenuContent onCloseAutoFocus={() => queueMicrotask(() => world.canvas?.focus())}>
         <For each={props.tools}>
           {(listed) => (
             <DropdownMenuCheckboxItem checked={tool() === listed.tool} onChange={() => choose(listed)}>

@@ -52,6 +52,7 @@ test("a linear gradient follows its ends, in one step for each drag", () => {
   expect(placement(fill)).toEqual([0.5, 0.75, 1.118, 26.57]);
 
   world.selection.tool = EditorTool.MOVE;
+  page.frame();
   page.drag([300, 200], [320, 220]);
   expect(world.history.undoLabels).toEqual(["Place gradient", "Resize"]);
 });
