@@ -2,6 +2,7 @@ import tailwindcss from "@tailwindcss/vite";
 import { playwright } from "@vitest/browser-playwright";
 import solid from "vite-plugin-solid";
 import { defineConfig } from "vitest/config";
+import { fixtureAddress } from "./e2e/fixtures.mjs";
 import { browserArguments, findChromium } from "./scripts/chromium.mjs";
 import { isolationHeaders, roomAliases } from "./vite.shared.mjs";
 
@@ -34,6 +35,8 @@ export default defineConfig({
       {
         ...shared,
         plugins: [solid(), tailwindcss()],
+        // Found only when the first photo of that kind is read: finding it late reloads the page.
+        optimizeDeps: { include: ["libheif-js/wasm-bundle"] },
         test: {
           name: "page",
           include: rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),
@@ -42,6 +45,8 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: true,
+            // Gives page tests the address of a small media file, made when first asked for.
+            commands: { fixtureAddress },
             provider: playwright({
               launchOptions: { executablePath: findChromium(), args: browserArguments },
             }),
