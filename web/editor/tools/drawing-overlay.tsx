@@ -1,5 +1,6 @@
 import { forwardWheelToCanvas, isPanMode, screenToCanvasPoint, startMiddlePan } from "@engine/canvas/camera";
 import {
+  boxEnd,
   type DrawingTool,
   type DrawnGesture,
   drawingToolOf,
@@ -88,7 +89,7 @@ const OUTLINE_WIDTH = 2;
 
 function Preview(props: { world: EditorWorld; tool: DrawingTool; gesture: DrawnGesture }) {
   const from = () => props.gesture.from;
-  const to = () => (props.tool.preview === "line" ? lineEnd(props.gesture) : props.gesture.to);
+  const to = () => (props.tool.preview === "line" ? lineEnd : boxEnd)(props.gesture);
   const box = () => ({
     left: Math.min(from().x, to().x),
     top: Math.min(from().y, to().y),

@@ -86,6 +86,12 @@ test("drawing inside a frame uses the frame's own units, at any zoom", async () 
   expect(world.selection.scene).toBe(drawn().eid);
 });
 
+test("Shift draws squares, towards the pointer", async () => {
+  choose(EditorTool.RECT);
+  await drag([400, 300], [340, 320], { shift: true });
+  expect(drawn()).toMatchObject({ at: [340, 300], size: [60, 60] });
+});
+
 test("Shift keeps lines to the eighths of a turn; a short one is a click", async () => {
   choose(EditorTool.LINE);
   await drag([300, 300], [200, 310], { shift: true });

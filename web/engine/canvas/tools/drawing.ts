@@ -18,7 +18,7 @@ const MIN_DRAG_SIZE = 10;
 export interface DrawnGesture {
   from: Point;
   to: Point;
-  /** With Shift, lines keep to multiples of 45 degrees. */
+  /** With Shift, lines keep to multiples of 45 degrees and boxes to squares. */
   straight: boolean;
   /** The frame at the top level that lay under the press. */
   scene: number | null;
@@ -59,6 +59,16 @@ export function lineEnd({ from, to, straight }: DrawnGesture): Point {
   return { x: from.x + x, y: from.y + y };
 }
 
+/** The corner opposite to where a box drawn by the gesture began. */
+export function boxEnd({ from, to, straight }: DrawnGesture): Point {
+  if (!straight) return to;
+  const side = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
+  return {
+    x: from.x + (to.x < from.x ? -side : side),
+    y: from.y + (to.y < from.y ? -side : side),
+  };
+}
+
 /** From world units to those of the frame that a layer is drawn into. */
 export const intoFrame = (world: EditorWorld, frame: number | null, { x, y }: Point): Point =>
   frame === null ? { x, y } : parentToLocalPoint(world, frame, x, y);
@@ -76,7 +86,8 @@ export function drawnBox(
   frame: number | null,
   clickSize?: { width: number; height: number },
 ): DrawnBox {
-  const { from, to } = gesture;
+  const { from } = gesture;
+  const to = boxEnd(gesture);
   const corner = (x: number, y: number) => intoFrame(world, frame, screenToCanvasPoint(world, x, y));
   if (clickSize && isBoxClick(gesture)) {
     const { width, height } = clickSize;

@@ -1,4 +1,5 @@
 export {
+  boxEnd,
   type DrawingTool,
   type DrawnGesture,
   isBoxClick,
