@@ -81,21 +81,23 @@ function handleClip(surface: TimelineSurface, clip: number, target: number, box:
   surface.addTarget("clip", target, start, 0, width, rowHeight);
   if (marquee && boxesMeet(surface.place(start, 0, width, rowHeight), marquee)) marquee.clips.add(target);
   if (body.clicked) selectLayerRow(world, clip, target, pointer);
-  // What a template draws on stands and falls with it.
-  if (target !== clip) return;
-  if (body.dragging) surface.begin(() => moveClips(world, clip));
+  // What a template draws on stays with it. Only the length of a whole frame can be changed.
+  const isSurface = target !== clip;
+  if (isSurface && !hasComponent(world, target, world.components.Scene)) return;
+  if (body.dragging && !isSurface) surface.begin(() => moveClips(world, clip));
 
   const isNarrow = width < NARROW;
   if (isNarrow && !isSelected) return;
   const handle = isNarrow ? MAX_HANDLE : Math.min(width / 3, MAX_HANDLE);
   const outside = isNarrow ? handle : 0;
-  const left = surface.region(`clip/${clip}/start`, start - outside, 0, handle, rowHeight);
-  const right = surface.region(`clip/${clip}/end`, end - handle + outside, 0, handle, rowHeight);
-  if (left.hovering) surface.cursor = "trim-right";
-  else if (right.hovering) surface.cursor = "trim-left";
-  if (left.clicked || right.clicked) selectLayerRow(world, clip, target, pointer);
-  if (left.dragging) surface.begin(() => trimClip(world, clip, "start"));
-  else if (right.dragging) surface.begin(() => trimClip(world, clip, "end"));
+  for (const edge of isSurface ? (["end"] as const) : (["start", "end"] as const)) {
+    const isStart = edge === "start";
+    const left = isStart ? start - outside : end - handle + outside;
+    const touch = surface.region(`clip/${clip}/${edge}`, left, 0, handle, rowHeight);
+    if (touch.hovering) surface.cursor = isStart ? "trim-right" : "trim-left";
+    if (touch.clicked) selectLayerRow(world, clip, target, pointer);
+    if (touch.dragging) surface.begin(() => trimClip(world, clip, edge, isSurface));
+  }
 }
 
 function drawMedia(
@@ -144,6 +146,8 @@ function drawGroupContent(
   const height = bar.height - labelHeight;
   if (height < 12) return;
   ctx.fillStyle = primary;
+  // Where several play at once, it shows.
+  ctx.globalAlpha *= 0.5;
   const [first, last] = [Computed.start[group], Computed.end[group]];
   for (const child of Cache.children[group] ?? []) {
     if (hasComponent(world, child, Deleted)) continue;
@@ -154,6 +158,7 @@ function drawGroupContent(
     ctx.roundRect(left, labelHeight, right - left, height, clipRadius);
     ctx.fill();
   }
+  ctx.globalAlpha *= 2;
 }
 
 const CAPTION_NAMES: Record<CaptionType, string> = {

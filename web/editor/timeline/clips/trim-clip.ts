@@ -11,13 +11,26 @@ import { detachComponent, type EditorWorld, setComponent } from "@engine/world/c
 import type { TimelineGesture } from "../canvas/surface";
 import { SNAP_DISTANCE } from "./move-clips";
 
+/** A template's frame is as long as a whole number of these, within bounds. */
+const FRAME_STEP = 15;
+const LONGEST_FRAME = 600;
+
 /** Drags one edge of a clip. */
-export function trimClip(world: EditorWorld, clip: number, edge: "start" | "end"): TimelineGesture | null {
+export function trimClip(
+  world: EditorWorld,
+  clip: number,
+  edge: "start" | "end",
+  isTemplateFrame: boolean,
+): TimelineGesture | null {
   const { TrimDragOrigin, Trim, EndAnchor, Computed } = world.components;
   if (!beginGestureStep(world, "Trim")) return null;
   const origin = { start: Computed.start[clip] ?? 0, end: Computed.end[clip] ?? 0 };
   setComponent(world, clip, TrimDragOrigin, origin, false);
-  const bounds = clipEdgeBounds(world, clip, edge, origin);
+  const bounds = isTemplateFrame
+    ? { min: origin.start + FRAME_STEP, max: origin.start + LONGEST_FRAME }
+    : clipEdgeBounds(world, clip, edge, origin);
+  const toStep = (frame: number) =>
+    isTemplateFrame ? origin.start + Math.round((frame - origin.start) / FRAME_STEP) * FRAME_STEP : frame;
   const points = collectSnapPoints(world);
   const writer = createDragWriter(world);
   let frame = origin[edge];
@@ -29,8 +42,8 @@ export function trimClip(world: EditorWorld, clip: number, edge: "start" | "end"
       const snapped = surface.pointer.toggle
         ? null
         : snapTrimFrame(world, target, bounds, points, SNAP_DISTANCE);
-      surface.snapFrame = snapped;
-      const next = Math.min(Math.max(snapped ?? target, bounds.min), bounds.max);
+      surface.snapFrame = isTemplateFrame ? null : snapped;
+      const next = Math.min(Math.max(toStep(snapped ?? target), bounds.min), bounds.max);
       if (next === frame) return;
       frame = next;
       const trim = () => writer.set(clip, Trim, trimForEdges(world, clip, { [edge]: frame }));
