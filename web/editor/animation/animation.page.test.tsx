@@ -38,7 +38,7 @@ let shown: ReturnType<typeof show> | undefined;
 
 beforeEach(async () => {
   setCustomEasings([]);
-  stage = await createCanvasTest();
+  stage = await createCanvasTest(200, 150);
   const { world } = stage;
   const { Playback, Scene } = world.components;
   frame = layer(GeometryKind.RECT, null);
@@ -75,7 +75,7 @@ function textLayer(text: string): number {
   return eid;
 }
 
-const frames = async (count = 3) => {
+const frames = async (count = 1) => {
   for (let at = 0; at < count; at++) await new Promise(requestAnimationFrame);
 };
 
