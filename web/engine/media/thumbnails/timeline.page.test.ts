@@ -116,9 +116,9 @@ test("a video clip shows its pictures in their places", async () => {
   const asset = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
   spanClip(300);
   const draw = () => {
-    const canvas = new OffscreenCanvas(WIDTH, 150);
+    const canvas = new OffscreenCanvas(WIDTH, 72);
     const ctx = canvas.getContext("2d", { willReadFrequently: true })!;
-    drawVideoClipThumbnails(world, { ctx, rowHeight: 150, width: WIDTH }, clip, { asset, color: "#fff" });
+    drawVideoClipThumbnails(world, { ctx, rowHeight: 72, width: WIDTH }, clip, { asset, color: "#fff" });
     return canvas;
   };
   // Each picture is 84 pixels or 42 frames wide. Filling its place cost it 4 pixels on either side.
