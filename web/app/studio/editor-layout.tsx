@@ -1,6 +1,7 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
 import { AudioMixerPanel, InspectorPanel } from "@editor/inspector";
 import { LAYOUT_SHORTCUTS, MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
+import { SidePanel } from "@editor/side-panel";
 import { showsAudioMixer, TimelinePanel, TimelineRoot } from "@editor/timeline";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
@@ -29,6 +30,7 @@ export function EditorLayout() {
           style="grid-row: 1; grid-column: 1"
         >
           <ProjectHeaderBar />
+          <SidePanel />
         </aside>
         <aside aria-label="Properties" class="min-h-0 bg-background" style="grid-row: 1 / 4; grid-column: 5">
           <InspectorPanel />

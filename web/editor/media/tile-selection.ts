@@ -36,3 +36,30 @@ export function clickSelect(
 /** Command on a Mac, Control elsewhere. */
 export const isToggleClick = (event: { metaKey: boolean; ctrlKey: boolean }, mac: boolean): boolean =>
   mac ? event.metaKey : event.ctrlKey;
+
+/** What a menu opened on a tile is about: the selection when the tile belongs to it, else that tile alone. */
+export const contextSelect = (selection: TileSelection, id: string): TileSelection =>
+  selection.ids.has(id) ? selection : { ids: new Set([id]), anchor: id, focus: id };
+
+/** Moves on by some places, stopping at the ends; `extend` takes everything from the anchor along. */
+export function stepSelection(
+  selection: TileSelection,
+  visibleOrder: readonly string[],
+  step: number,
+  extend: boolean,
+): TileSelection {
+  if (visibleOrder.length === 0) return selection;
+  const from = selection.focus === null ? -1 : visibleOrder.indexOf(selection.focus);
+  const last = visibleOrder.length - 1;
+  const start = step > 0 ? 0 : last;
+  const id = visibleOrder[from < 0 ? start : Math.min(last, Math.max(0, from + step))]!;
+  return clickSelect(selection, visibleOrder, id, { range: extend, toggle: false });
+}
+
+/** The very same selection when all of it stays. */
+export function pruneSelection(selection: TileSelection, keep: (id: string) => boolean): TileSelection {
+  const ids = [...selection.ids].filter(keep);
+  if (ids.length === selection.ids.size) return selection;
+  const kept = (id: string | null) => (id !== null && keep(id) ? id : null);
+  return { ids: new Set(ids), anchor: kept(selection.anchor), focus: kept(selection.focus) };
+}

@@ -1,8 +1,9 @@
-import { createUniqueId, type JSX } from "solid-js";
+import { createUniqueId, type JSX, Show } from "solid-js";
 import { Icon } from "../icons/icon";
 import { Button } from "../kit/button";
 import { cn } from "../kit/classes";
 import { Dialog, DialogContent, DialogTitle } from "../kit/dialog";
+import { Shortcut } from "../kit/display";
 import { fieldGround } from "../kit/field-look";
 
 /** A box to search in. Typing stays in it; only Escape reaches what stands around. */
@@ -12,18 +13,22 @@ export function SearchField(props: {
   placeholder: string;
   /** What is searched, where the placeholder doesn't say it. */
   label?: string;
+  /** The keys that lead here, shown until they are of no more use. */
+  shortcut?: string;
+  ref?: (input: HTMLInputElement) => void;
   class?: string;
 }) {
   return (
     <div
       class={cn(
         fieldGround,
-        "flex h-7 min-w-0 items-center has-[:focus-visible]:outline has-[:focus-visible]:-outline-offset-1 has-[:focus-visible]:outline-ring",
+        "group/search flex h-7 min-w-0 items-center has-[:focus-visible]:outline has-[:focus-visible]:-outline-offset-1 has-[:focus-visible]:outline-ring",
         props.class,
       )}
     >
       <Icon name="search" class="text-muted-foreground" />
       <input
+        ref={(input) => props.ref?.(input)}
         type="text"
         autocomplete="off"
         spellcheck={false}
@@ -36,6 +41,9 @@ export function SearchField(props: {
           if (event.key !== "Escape") event.stopPropagation();
         }}
       />
+      <Show when={props.shortcut && !props.value}>
+        <Shortcut class="pr-2 group-focus-within/search:hidden">{props.shortcut}</Shortcut>
+      </Show>
     </div>
   );
 }

@@ -1,3 +1,5 @@
+import { revealAssetInMedia, selectedLayerAssetId } from "@editor/media/panel";
+import { openSidePanelTab } from "@editor/side-panel";
 import {
   copyLayoutGuides,
   hasCopiedLayoutGuides,
@@ -57,6 +59,15 @@ registerCommands([
         for (const text of texts) replaceWithClipboardAnimations(world, text);
       });
       notices.success(`Animation pasted${isMany(texts.length, "texts")}`);
+    },
+  },
+  {
+    name: "reveal-in-media",
+    label: "Reveal in Media",
+    enabled: (world) => selectedLayerAssetId(world) !== null,
+    perform(world) {
+      openSidePanelTab("media");
+      revealAssetInMedia(world, selectedLayerAssetId(world)!);
     },
   },
   {

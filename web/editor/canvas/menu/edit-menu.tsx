@@ -23,6 +23,7 @@ const CANVAS_COMMANDS = [
   "group",
   "ungroup",
   "create-scene",
+  "reveal-in-media",
   "bring-to-front",
   "send-to-back",
   "use-as-mask",

@@ -1,8 +1,22 @@
 export type { AssetRecord, AssetType, StoredFileHandle, TranscriptWord } from "@engine/media/source";
 export { extensionForMimeType, readAssetFile } from "@engine/media/source";
 export {
+  assetFolderOf,
+  createFolderTree,
+  createMediaFolder,
+  deleteFolderTree,
+  folderWithDescendants,
+  markFoldersChanged,
+  moveAssetsToFolder,
+  moveMediaFolder,
+  nextMediaFolderName,
+  openMediaFolder,
+  renameMediaFolder,
+} from "./folders";
+export {
   buildPathAssetRecord,
   fileFromDataTransferItem,
+  type ImportItem,
   type ImportOptions,
   importMediaAsset,
 } from "./import";

@@ -1,0 +1,3 @@
+export { selectedLayerAssetId } from "../usage/uses";
+export { ProjectMediaPanel } from "./media-panel";
+export { revealAssetInMedia } from "./state";

@@ -1,0 +1,115 @@
+import { replaceMediaFile } from "@engine/media/import";
+import type { AssetRecord } from "@engine/media/source";
+import { commandKeys } from "@engine/world/commands";
+import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut, toast } from "@ui/kit";
+import { Match, Show, Switch } from "solid-js";
+import { downloadAssetFile, failureText } from "../asset-actions";
+import { placeAssetInView } from "./place";
+import { folderSelectionKey, useMediaPanel } from "./state";
+
+/**
+ * The menu of whatever was clicked. `later` runs an action once the menu has closed and given the focus back: a field
+ * that opens before would lose it again.
+ */
+export function MediaItemMenu(props: {
+  target: { assetId?: string; folderId?: string };
+  chooseFiles: () => void;
+  later: (action: () => void) => void;
+}) {
+  const panel = useMediaPanel();
+  const asset = () => panel.assetOf(props.target.assetId ?? "");
+  const folder = () => panel.tree.get(props.target.folderId ?? "");
+  return (
+    <Switch
+      fallback={
+        <>
+          <ContextMenuItem onSelect={props.chooseFiles}>
+            Import assets<ContextMenuShortcut>{commandKeys("import")}</ContextMenuShortcut>
+          </ContextMenuItem>
+          <ContextMenuItem onSelect={() => props.later(panel.createFolder)}>
+            Create folder<ContextMenuShortcut>{commandKeys("new-folder")}</ContextMenuShortcut>
+          </ContextMenuItem>
+        </>
+      }
+    >
+      <Match when={asset()}>{(shown) => <AssetItems asset={shown()} later={props.later} />}</Match>
+      <Match when={folder()}>{(shown) => <FolderItems id={shown().id} later={props.later} />}</Match>
+    </Switch>
+  );
+}
+
+function AssetItems(props: { asset: AssetRecord; later: (action: () => void) => void }) {
+  const panel = useMediaPanel();
+  const id = () => props.asset.id;
+  const count = () => panel.actionIds(id()).length;
+  const many = () => count() > 1;
+  const place = () =>
+    placeAssetInView(panel.world, props.asset).catch((error) =>
+      toast.error("Couldn’t place the media", { description: failureText(error) }),
+    );
+  return (
+    <>
+      <ContextMenuItem disabled={many()} onSelect={place}>
+        {panel.world.selection.scene === null ? "Add to canvas" : "Insert at playhead"}
+      </ContextMenuItem>
+      <ContextMenuItem
+        disabled={many() || panel.isUnused(id())}
+        onSelect={() => props.later(() => panel.revealAssetUse(id()))}
+      >
+        Reveal in scene
+      </ContextMenuItem>
+      <ContextMenuSeparator />
+      <ContextMenuItem disabled={many()} onSelect={() => props.later(() => panel.setRenaming(id()))}>
+        Rename
+      </ContextMenuItem>
+      <ContextMenuItem disabled={many()} onSelect={() => void replaceMediaFile(panel.world, props.asset)}>
+        Replace
+      </ContextMenuItem>
+      <Show when={!many()}>
+        <ContextMenuItem onSelect={() => void downloadAssetFile(props.asset)}>Download</ContextMenuItem>
+      </Show>
+      <ContextMenuItem onSelect={() => props.later(panel.createFolderFromSelection)}>
+        New folder with selection
+      </ContextMenuItem>
+      <ContextMenuSeparator />
+      <ContextMenuItem danger onSelect={() => props.later(() => panel.removeAssets(panel.actionIds(id())))}>
+        {many() ? `Remove ${count()} from project` : "Remove from project"}
+        <ContextMenuShortcut>⌫</ContextMenuShortcut>
+      </ContextMenuItem>
+    </>
+  );
+}
+
+function FolderItems(props: { id: string; later: (action: () => void) => void }) {
+  const panel = useMediaPanel();
+  const row = () => panel.rows().find(({ kind, id }) => kind === "folder" && id === props.id);
+  const isExpanded = () => {
+    const shown = row();
+    return shown?.kind === "folder" && shown.expanded;
+  };
+  return (
+    <>
+      <Show
+        when={panel.viewMode() === "list"}
+        fallback={
+          <ContextMenuItem onSelect={() => props.later(() => panel.goTo(props.id))}>Open</ContextMenuItem>
+        }
+      >
+        <ContextMenuItem onSelect={() => props.later(() => panel.toggleFolder(props.id))}>
+          {isExpanded() ? "Collapse" : "Expand"}
+        </ContextMenuItem>
+      </Show>
+      <ContextMenuSeparator />
+      <ContextMenuItem onSelect={() => props.later(() => panel.setRenaming(folderSelectionKey(props.id)))}>
+        Rename
+      </ContextMenuItem>
+      <ContextMenuItem onSelect={() => props.later(panel.createFolderFromSelection)}>
+        New folder with selection
+      </ContextMenuItem>
+      <ContextMenuSeparator />
+      <ContextMenuItem danger onSelect={() => props.later(() => panel.deleteFolder(props.id))}>
+        Delete
+      </ContextMenuItem>
+    </>
+  );
+}

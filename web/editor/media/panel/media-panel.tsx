@@ -1,0 +1,425 @@
+import { useEngine } from "@editor/engine-provider";
+import { openFilePicker } from "@engine/desktop";
+import { isTypingTarget } from "@engine/world/colour";
+import { commandKeys, keysLabel } from "@engine/world/commands";
+import { SearchField } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import {
+  Button,
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuTrigger,
+  cn,
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuGroup,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuShortcut,
+  DropdownMenuTrigger,
+  EmptyState,
+  isFocusHeld,
+  Spinner,
+  TooltipIconButton,
+} from "@ui/kit";
+import { createSignal, For, Match, onCleanup, onMount, Show, Switch } from "solid-js";
+import { SidePanelTabs } from "../../side-panel/tabs";
+import { useLassoSelection } from "../lasso";
+import { MediaBreadcrumbs } from "./crumbs";
+import { carriesOutsideFiles } from "./drag";
+import { takeDrop } from "./folder-drop";
+import { MediaItemMenu } from "./item-menu";
+import { RemovalDialog } from "./removal";
+import {
+  createMediaPanelState,
+  KIND_FILTERS,
+  keyOfElement,
+  MediaPanelProvider,
+  type MediaPanelState,
+  useMediaPanel,
+} from "./state";
+import { MediaAssetTile, ProjectFolderTile } from "./tiles";
+import { MediaTreeList } from "./tree-list";
+import { MediaUsagePopover } from "./usage-popover";
+
+/** The media files and folders of the open project. */
+export function ProjectMediaPanel() {
+  const engine = useEngine();
+  return (
+    <Show when={engine.initialized}>
+      <MediaPanel />
+    </Show>
+  );
+}
+
+function MediaPanel() {
+  let root!: HTMLElement;
+  let searchField: HTMLInputElement | undefined;
+  const panel = createMediaPanelState(useEngine(), () => root);
+  const hasContent = () => panel.items().length > 0 || panel.tree.all().length > 0;
+  const isEmpty = () => panel.visibleOrder().length === 0;
+  const { isOver, handlers } = useOutsideFiles(panel, () => root);
+
+  const chooseFiles = async () => panel.importFiles(await openFilePicker());
+  onMount(() => {
+    const listeners = new AbortController();
+    const listen = (name: string, act: (event: Event) => void) =>
+      window.addEventListener(name, act, { signal: listeners.signal });
+    listen("engine:create-folder", panel.createFolder);
+    listen("engine:import-assets", (event) => {
+      // Whoever announces it then leaves the import to the panel, which knows the open folder.
+      event.preventDefault();
+      void chooseFiles();
+    });
+    listen("keydown", (event) => {
+      const { key, metaKey, ctrlKey, shiftKey, altKey } = event as KeyboardEvent;
+      const isSearch = key.toLowerCase() === "k" && (panel.mac ? metaKey : ctrlKey) && !shiftKey && !altKey;
+      if (!isSearch || !searchField?.isConnected || isFocusHeld()) return;
+      event.preventDefault();
+      searchField.select();
+    });
+    onCleanup(() => listeners.abort());
+  });
+
+  return (
+    <MediaPanelProvider value={panel}>
+      <section
+        ref={root}
+        aria-label="Project media"
+        tabIndex={-1}
+        class="flex min-h-0 flex-1 flex-col outline-none"
+        onKeyDown={(event) => handleMediaPanelKeys(panel, event)}
+        {...handlers}
+      >
+        <header class="mt-1 flex h-7 shrink-0 items-center pr-2 pl-3">
+          <div class="flex-1">
+            <SidePanelTabs />
+          </div>
+          <Show when={hasContent()}>
+            <ViewMenu />
+          </Show>
+          <AddMenu chooseFiles={() => void chooseFiles()} />
+        </header>
+        <Show when={hasContent()}>
+          <div class="flex shrink-0 flex-col gap-1 px-3 pt-1 pb-2">
+            {/* biome-ignore lint/a11y/noStaticElementInteractions: the field in it takes the keys */}
+            <div
+              onKeyDown={(event) => {
+                if (event.key !== "Escape") return;
+                event.stopPropagation();
+                panel.setQuery("");
+                panel.focus();
+              }}
+            >
+              <SearchField
+                ref={(input) => (searchField = input)}
+                value={panel.query()}
+                onValue={panel.setQuery}
+                placeholder="Search"
+                label="Search media"
+                shortcut={keysLabel("Mod+K")}
+              />
+            </div>
+            <Show when={panel.filter() !== "ALL"}>
+              <FilterChip />
+            </Show>
+            <Show
+              when={panel.searching() || (panel.viewMode() === "grid" && panel.tree.currentId() !== null)}
+            >
+              <MediaBreadcrumbs />
+            </Show>
+          </div>
+        </Show>
+        <Content
+          empty={isEmpty()}
+          hasContent={hasContent()}
+          filesOver={isOver()}
+          chooseFiles={() => void chooseFiles()}
+        />
+        <Show when={panel.importing()}>
+          {(count) => (
+            <p role="status" class="flex h-8 shrink-0 items-center gap-1 border-t px-2 text-muted-foreground">
+              <Spinner /> {count() === 1 ? "Importing a file…" : `Importing ${count()} files…`}
+            </p>
+          )}
+        </Show>
+        <RemovalDialog />
+        <Show when={panel.usesShown()} keyed>
+          {(shown) => (
+            <MediaUsagePopover
+              anchor={
+                root.querySelector<HTMLElement>(`[data-asset-id="${CSS.escape(shown.assetId)}"]`) ?? root
+              }
+              name={shown.name}
+              uses={shown.uses}
+              onReveal={(use) => {
+                panel.setUsesShown(null);
+                panel.revealUse(use);
+              }}
+              onClose={() => panel.setUsesShown(null)}
+            />
+          )}
+        </Show>
+      </section>
+    </MediaPanelProvider>
+  );
+}
+
+/** Files dragged in from outside: whether they are over the panel, and taking what is dropped on none of its folders. */
+function useOutsideFiles(panel: MediaPanelState, root: () => HTMLElement) {
+  // Each element that is entered is left again, the next one being entered first.
+  const [depth, setDepth] = createSignal(0);
+  // Folders in the panel keep their drops to themselves.
+  onMount(() => root().addEventListener("drop", () => setDepth(0), { capture: true }));
+  return {
+    isOver: () => depth() > 0,
+    handlers: {
+      onDragEnter: (event: DragEvent) => void (carriesOutsideFiles(event) && setDepth((n) => n + 1)),
+      onDragLeave: (event: DragEvent) =>
+        void (carriesOutsideFiles(event) && setDepth((n) => Math.max(0, n - 1))),
+      onDragOver: (event: DragEvent) => event.preventDefault(),
+      onDrop: (event: DragEvent) => takeDrop(panel, event, panel.tree.currentId()),
+    },
+  };
+}
+
+function handleMediaPanelKeys(panel: MediaPanelState, event: KeyboardEvent): void {
+  if (isTypingTarget(event) || event.defaultPrevented) return;
+  const take = () => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  const order = panel.visibleOrder();
+  const selected = [...panel.selection().ids];
+  switch (event.key) {
+    case "a":
+    case "A":
+      if (!(panel.mac ? event.metaKey : event.ctrlKey)) return;
+      take();
+      panel.select({ ids: new Set(order), anchor: order[0] ?? null, focus: order.at(-1) ?? null });
+      return;
+    case "Escape":
+      panel.clearSelection();
+      return;
+    case "Enter":
+      if (selected.length !== 1 || panel.selectedAssetIds().size > 0) return;
+      take();
+      panel.setRenaming(selected[0]!);
+      return;
+    case "Backspace":
+    case "Delete":
+      // With nothing selected here the key still isn't the canvas's: the person looks at the panel.
+      take();
+      void panel.removeSelected();
+      return;
+    case "ArrowUp":
+    case "ArrowDown":
+    case "ArrowLeft":
+    case "ArrowRight": {
+      take();
+      const isBack = event.key === "ArrowUp" || event.key === "ArrowLeft";
+      const by = event.key === "ArrowUp" || event.key === "ArrowDown" ? "row" : "item";
+      panel.step(by, isBack ? -1 : 1, event.shiftKey);
+    }
+  }
+}
+
+function ViewMenu() {
+  const panel = useMediaPanel();
+  return (
+    <DropdownMenu placement="bottom-end">
+      <DropdownMenuTrigger as={TooltipIconButton} icon="preferences-adjust" label="View and filter" />
+      <DropdownMenuContent>
+        <DropdownMenuGroup>
+          <DropdownMenuLabel>View</DropdownMenuLabel>
+          <For each={VIEW_MODES}>
+            {({ value, label, icon }) => (
+              <DropdownMenuCheckboxItem
+                closeOnSelect
+                checked={panel.viewMode() === value}
+                onChange={() => panel.setViewMode(value)}
+              >
+                <Icon name={icon} />
+                {label}
+              </DropdownMenuCheckboxItem>
+            )}
+          </For>
+        </DropdownMenuGroup>
+        <Show when={panel.items().length}>
+          <DropdownMenuSeparator />
+          <DropdownMenuGroup>
+            <DropdownMenuLabel>Show</DropdownMenuLabel>
+            <For each={KIND_FILTERS}>
+              {({ value, label, icon }) => (
+                <DropdownMenuCheckboxItem
+                  closeOnSelect
+                  checked={panel.filter() === value}
+                  onChange={() => panel.setFilter(value)}
+                >
+                  <Icon name={icon} />
+                  {label}
+                </DropdownMenuCheckboxItem>
+              )}
+            </For>
+          </DropdownMenuGroup>
+        </Show>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+const VIEW_MODES = [
+  { value: "grid", label: "Grid view", icon: "view.grid" },
+  { value: "list", label: "List view", icon: "view.list" },
+] as const;
+
+function AddMenu(props: { chooseFiles: () => void }) {
+  const panel = useMediaPanel();
+  const later = useAfterClose(panel);
+  return (
+    <DropdownMenu placement="bottom-end">
+      <DropdownMenuTrigger as={TooltipIconButton} icon="plus-add" label="Add" />
+      <DropdownMenuContent onCloseAutoFocus={later.onCloseAutoFocus}>
+        <DropdownMenuItem onSelect={props.chooseFiles}>
+          Import assets<DropdownMenuShortcut>{commandKeys("import")}</DropdownMenuShortcut>
+        </DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => later.arm(panel.createFolder)}>
+          Create folder<DropdownMenuShortcut>{commandKeys("new-folder")}</DropdownMenuShortcut>
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+/** Runs the chosen action once a menu has closed, with the focus back in the panel: a field that opens then keeps it. */
+function useAfterClose(panel: MediaPanelState) {
+  let armed: (() => void) | undefined;
+  return {
+    arm: (action: () => void) => void (armed = action),
+    onCloseAutoFocus(event: Event) {
+      event.preventDefault();
+      panel.focus();
+      const action = armed;
+      armed = undefined;
+      action?.();
+    },
+  };
+}
+
+function FilterChip() {
+  const panel = useMediaPanel();
+  const label = () => KIND_FILTERS.find(({ value }) => value === panel.filter())?.label;
+  return (
+    <span class="flex h-6 items-center self-start rounded-md bg-secondary pl-2 text-secondary-foreground">
+      {label()}
+      <button
+        type="button"
+        aria-label="Show all media"
+        class="grid size-6 place-items-center text-muted-foreground hover:text-foreground"
+        onClick={() => panel.setFilter("ALL")}
+      >
+        <Icon name="close-remove-small" />
+      </button>
+    </span>
+  );
+}
+
+/** The tiles or rows, with the menu of what is under the pointer. */
+function Content(props: {
+  empty: boolean;
+  hasContent: boolean;
+  filesOver: boolean;
+  chooseFiles: () => void;
+}) {
+  const panel = useMediaPanel();
+  const later = useAfterClose(panel);
+  const [menuTarget, setMenuTarget] = createSignal<{ assetId?: string; folderId?: string }>({});
+  let scroll!: HTMLElement;
+  const { lasso, handleLassoDown } = useLassoSelection({
+    scrollEl: () => scroll,
+    tileSelector: TILES,
+    idOf: keyOfElement,
+    armExclude: '[draggable="true"], input, button',
+    visibleOrder: panel.visibleOrder,
+    selection: panel.selection,
+    setSelection: panel.select,
+    clearSelection: panel.clearSelection,
+    darwin: panel.mac,
+    onDone: panel.focus,
+  });
+  const chooseMenu = ({ target }: MouseEvent) => {
+    const tile = (target as Element).closest<HTMLElement>(TILES);
+    setMenuTarget({ assetId: tile?.dataset.assetId, folderId: tile?.dataset.folderId });
+    const key = tile && keyOfElement(tile);
+    if (key) panel.pickForMenu(key);
+  };
+
+  return (
+    <ContextMenu modal={false}>
+      <ContextMenuTrigger
+        ref={(element: HTMLElement) => {
+          scroll = element;
+          element.addEventListener("contextmenu", chooseMenu, { capture: true });
+        }}
+        class={cn(
+          "relative flex min-h-0 flex-1 flex-col overflow-y-auto overflow-x-hidden px-3 pt-0.5",
+          props.filesOver && "outline-2 outline-ring -outline-offset-2",
+        )}
+        onMouseDown={handleLassoDown}
+      >
+        <Switch
+          fallback={
+            <div class="grid grid-cols-2 items-start gap-2 pb-3">
+              <For each={panel.gridFolders()}>{(id) => <ProjectFolderTile id={id} />}</For>
+              <For each={panel.gridAssets()}>{(id) => <MediaAssetTile id={id} />}</For>
+            </div>
+          }
+        >
+          <Match when={props.empty && props.filesOver}>
+            <EmptyState icon="plus-add" title="Drop media here" class="m-auto" />
+          </Match>
+          <Match when={props.empty && (panel.searching() || panel.filter() !== "ALL")}>
+            <EmptyState title="No matching assets" class="m-auto" />
+          </Match>
+          <Match when={props.empty}>
+            <EmptyState
+              icon="navigation.folder"
+              title="Add media"
+              class="m-auto"
+              action={
+                <Button variant="secondary" onClick={props.chooseFiles}>
+                  Import media
+                </Button>
+              }
+            >
+              Drag files here, or import them from your computer.
+            </EmptyState>
+          </Match>
+          <Match when={panel.viewMode() === "list"}>
+            <MediaTreeList />
+          </Match>
+        </Switch>
+        <Show when={lasso()}>
+          {(box) => (
+            <i
+              class="pointer-events-none absolute border border-ring bg-ring/16"
+              style={{
+                left: `${box().x}px`,
+                top: `${box().y}px`,
+                width: `${box().w}px`,
+                height: `${box().h}px`,
+              }}
+            />
+          )}
+        </Show>
+      </ContextMenuTrigger>
+      <ContextMenuContent class="w-50" onCloseAutoFocus={later.onCloseAutoFocus}>
+        <MediaItemMenu target={menuTarget()} chooseFiles={props.chooseFiles} later={later.arm} />
+      </ContextMenuContent>
+    </ContextMenu>
+  );
+}
+
+const TILES = "[data-asset-id], [data-folder-id]";

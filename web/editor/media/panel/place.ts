@@ -1,0 +1,12 @@
+import { screenToCanvasPoint } from "@engine/canvas/camera";
+import { selectEntities } from "@engine/clips";
+import { type AssetRecord, insertAssetIntoScene, placeAsset } from "@engine/media/import";
+import type { EditorWorld } from "@engine/world/core";
+
+/** Puts an asset where the person works: at the playhead of the open scene, else in the middle of the canvas. */
+export async function placeAssetInView(world: EditorWorld, asset: AssetRecord): Promise<void> {
+  if (world.selection.scene !== null) return insertAssetIntoScene(world, asset);
+  const { clientWidth = 0, clientHeight = 0 } = world.canvas ?? {};
+  const middle = screenToCanvasPoint(world, clientWidth / 2, clientHeight / 2);
+  selectEntities(world, [await placeAsset(world, asset, middle)]);
+}

@@ -1,0 +1,109 @@
+import { removeMediaAssets } from "@engine/media/import";
+import type { AssetRecord } from "@engine/media/source";
+import type { EditorWorld } from "@engine/world/core";
+import { ConfirmDialog, toast } from "@ui/kit";
+import { createSignal, For, onCleanup, Show } from "solid-js";
+import { failureText } from "../asset-actions";
+import { mediaUseLabel, scanMediaInUse } from "../usage/uses";
+
+export interface RemovalSummary {
+  names: string[];
+  /** For each file in use one line that says where. */
+  where: string[];
+  /** The folder that is deleted with the files in it. */
+  folder?: string;
+}
+
+/** What would be lost with the files; null, after telling why, when that can't be found out. */
+export async function summarizeRemoval(
+  world: EditorWorld,
+  assets: readonly AssetRecord[],
+): Promise<RemovalSummary | null> {
+  try {
+    const inUse = await scanMediaInUse(world);
+    const where = assets.flatMap(({ id, name }) => {
+      const uses = (inUse.get(id) ?? []).filter(({ deleted }) => !deleted);
+      if (uses.length === 0) return [];
+      const captions = [...new Set(uses.map((use) => mediaUseLabel(use, name)))];
+      if (assets.length > 1) return `${name} — ${captions.join(", ")}`;
+      return captions.length === 1
+        ? `Used in ${captions[0]}`
+        : `Used in ${captions.length} places: ${captions.join(", ")}`;
+    });
+    return { names: assets.map(({ name }) => name), where };
+  } catch (error) {
+    toast.error("Couldn’t check what is using this media", { description: failureText(error) });
+    return null;
+  }
+}
+
+/** Takes media out of the project, as one undo step, once the person has agreed. */
+export async function removeMediaFromProject(
+  world: EditorWorld,
+  assets: readonly AssetRecord[],
+): Promise<void> {
+  if (assets.length === 0) return;
+  const summary = await summarizeRemoval(world, assets);
+  if (!summary || !(await askToRemove(summary))) return;
+  try {
+    await removeMediaAssets(world, ...assets.map(({ id }) => id));
+    const many = assets.length > 1;
+    toast.success(
+      many ? `Removed ${assets.length} media files from this project` : "Removed from this project",
+    );
+  } catch (error) {
+    toast.error("Couldn’t finish removing from this project", { description: failureText(error) });
+  }
+}
+
+const [request, setRequest] = createSignal<{ summary: RemovalSummary; answer(agreed: boolean): void } | null>(
+  null,
+);
+
+/** Asks in the dialog that the media panel shows. */
+export function askToRemove(summary: RemovalSummary): Promise<boolean> {
+  request()?.answer(false);
+  return new Promise((answer) => setRequest({ summary, answer }));
+}
+
+function titleOf({ names, folder }: RemovalSummary): string {
+  const files = names.length === 1 ? `“${names[0]}”` : `${names.length} media files`;
+  return folder === undefined
+    ? `Remove ${files} from this project?`
+    : `Delete the folder “${folder}” with ${files}?`;
+}
+
+export function RemovalDialog() {
+  const close = (agreed: boolean) => {
+    const pending = request();
+    setRequest(null);
+    pending?.answer(agreed);
+  };
+  onCleanup(() => close(false));
+  const summary = () => request()?.summary;
+  return (
+    <Show when={summary()}>
+      {(asked) => (
+        <ConfirmDialog
+          open
+          onClose={() => close(false)}
+          title={<span class="wrap-anywhere">{titleOf(asked())}</span>}
+          description={
+            asked().where.length
+              ? "Layers that show nothing else are deleted too. Undo brings everything back."
+              : "No layer uses it. Undo brings it back."
+          }
+          confirmLabel={asked().folder === undefined ? "Remove" : "Delete"}
+          destructive
+          onConfirm={() => close(true)}
+        >
+          <Show when={asked().where.length}>
+            <ul class="wrap-anywhere flex max-h-40 flex-col gap-1 overflow-y-auto text-xs">
+              <For each={asked().where}>{(line) => <li>{line}</li>}</For>
+            </ul>
+          </Show>
+        </ConfirmDialog>
+      )}
+    </Show>
+  );
+}

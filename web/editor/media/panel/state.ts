@@ -1,0 +1,429 @@
+import {
+  assetFolderOf,
+  createFolderTree,
+  createMediaFolder,
+  deleteFolderTree,
+  folderWithDescendants,
+  type ImportItem,
+  importMediaAsset,
+  moveAssetsToFolder,
+  moveMediaFolder,
+  nextMediaFolderName,
+  openMediaFolder,
+  renameMediaFolder,
+} from "@engine/media/import";
+import { type AssetRecord, assetsRevision, selectedAssets, setSelectedAssets } from "@engine/media/source";
+import type { EditorEngine } from "@engine/render/loop";
+import { createSettingSignal, pageSettings } from "@engine/settings";
+import { isMac } from "@engine/world/commands";
+import type { EditorWorld } from "@engine/world/core";
+import { toast } from "@ui/kit";
+import { batch, createContext, createEffect, createMemo, createSignal, on, useContext } from "solid-js";
+import { failureText, renameProjectAsset } from "../asset-actions";
+import {
+  clickSelect,
+  contextSelect,
+  isToggleClick,
+  NO_TILES,
+  pruneSelection,
+  stepSelection,
+  type TileSelection,
+} from "../tile-selection";
+import { type MediaUse, mediaUsesOf, revealMediaUse, scanMediaInUse } from "../usage/uses";
+import { askToRemove, removeMediaFromProject, summarizeRemoval } from "./removal";
+import {
+  ancestorChainOf,
+  buildMediaTreeRows,
+  type MediaTreeRow,
+  planNewFolderWithSelection,
+  reuseUnchangedTreeRows,
+} from "./tree-rows";
+
+export const KIND_FILTERS = [
+  { value: "ALL", label: "All", icon: "all-media-types" },
+  { value: "VIDEO", label: "Video", icon: "video" },
+  { value: "IMAGE", label: "Image", icon: "media-image" },
+  { value: "AUDIO", label: "Audio", icon: "media-audio" },
+] as const;
+export type KindFilter = (typeof KIND_FILTERS)[number]["value"];
+
+/** Columns of the tiles, by which the arrow keys go up and down. */
+const GRID_COLUMNS = 2;
+
+// Folders and files are selected together: a folder goes by a name that no file's id has.
+const FOLDER_KEY = "folder:";
+export const folderSelectionKey = (id: string): string => FOLDER_KEY + id;
+const folderIdFromSelectionKey = (key: string): string | null =>
+  key.startsWith(FOLDER_KEY) ? key.slice(FOLDER_KEY.length) : null;
+/** The selection key of a tile or row. */
+export const keyOfElement = ({ dataset }: HTMLElement): string | undefined =>
+  dataset.folderId ? folderSelectionKey(dataset.folderId) : dataset.assetId;
+
+export type MediaViewMode = "grid" | "list";
+let viewSetting: ReturnType<typeof createSettingSignal<MediaViewMode>> | undefined;
+const useViewMode = () =>
+  (viewSetting ??= createSettingSignal(
+    pageSettings().define<MediaViewMode>("mediaView", "grid", (stored) =>
+      stored === "list" ? "list" : "grid",
+    ),
+  ));
+
+/** Set from outside to show one file in the panel. */
+const [assetToShow, setAssetToShow] = createSignal<{ world: EditorWorld; id: string } | null>(null);
+
+/** Selects a file in the media panel and scrolls to it. */
+export const revealAssetInMedia = (world: EditorWorld, id: string): void =>
+  void setAssetToShow({ world, id });
+
+const MediaPanelContext = createContext<MediaPanelState>();
+export const MediaPanelProvider = MediaPanelContext.Provider;
+export function useMediaPanel(): MediaPanelState {
+  const state = useContext(MediaPanelContext);
+  if (!state) throw new Error("useMediaPanel must be used within the media panel");
+  return state;
+}
+
+export type MediaPanelState = ReturnType<typeof createMediaPanelState>;
+
+/** What the media panel shows and does. `root` is its element, which holds the keyboard's focus. */
+export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElement | undefined) {
+  const { world } = engine;
+  const mac = isMac();
+  const tree = createFolderTree(world);
+  const [viewMode, setViewMode] = useViewMode();
+  const [query, setQuery] = createSignal("");
+  const [filter, setFilter] = createSignal<KindFilter>("ALL");
+  /** The selection key of what is being renamed. */
+  const [renaming, setRenaming] = createSignal<string | null>(null);
+  const [expanded, setExpanded] = createSignal<ReadonlySet<string>>(new Set());
+  const [selectedFolders, setSelectedFolders] = createSignal<ReadonlySet<string>>(new Set());
+  const [marks, setMarks] = createSignal<Pick<TileSelection, "anchor" | "focus">>(NO_TILES);
+  /** Files that are on their way into the project. */
+  const [importing, setImporting] = createSignal(0);
+  /** Read when a menu opens; null when it can't be told. */
+  const [uses, setUses] = createSignal<ReadonlyMap<string, MediaUse[]> | null>(null);
+  const [usesShown, setUsesShown] = createSignal<{ assetId: string; name: string; uses: MediaUse[] } | null>(
+    null,
+  );
+
+  const focus = () => root()?.focus({ preventScroll: true });
+  const report = (title: string) => (error: unknown) =>
+    void toast.error(title, { description: failureText(error) });
+
+  // ── What is listed ────────────────────────────────────────────────────────
+
+  const assetOf = (id: string): AssetRecord | undefined => {
+    assetsRevision(world);
+    return world.assets.get(id);
+  };
+  const items = createMemo(() => {
+    assetsRevision(world);
+    return [...world.assets.values()]
+      .filter(({ type }) => type !== "SCRIPT")
+      .sort(
+        (a, b) =>
+          (Date.parse(b.createdAt) || 0) - (Date.parse(a.createdAt) || 0) ||
+          a.name.localeCompare(b.name) ||
+          a.id.localeCompare(b.id),
+      );
+  });
+  const searched = () => query().trim().toLowerCase();
+  const searching = () => searched() !== "";
+  const matches = ({ name }: { name: string }) => name.toLowerCase().includes(searched());
+  const filtered = createMemo(() =>
+    items().filter((asset) => (filter() === "ALL" || asset.type === filter()) && matches(asset)),
+  );
+  const gridAssets = createMemo(() =>
+    filtered()
+      .filter((asset) => searching() || assetFolderOf(world, asset) === tree.currentId())
+      .map(({ id }) => id),
+  );
+  const gridFolders = createMemo(() =>
+    (searching()
+      ? tree
+          .all()
+          .filter(matches)
+          .sort((a, b) => a.name.localeCompare(b.name))
+      : tree.childrenOf(tree.currentId())
+    ).map(({ id }) => id),
+  );
+  const rows = createMemo<readonly MediaTreeRow[]>((before) => {
+    if (viewMode() === "grid") return [];
+    const tiles = filtered().map((asset) => ({ id: asset.id, folderId: assetFolderOf(world, asset) }));
+    const input = {
+      folders: tree.all(),
+      tiles,
+      expanded: expanded(),
+      flat: searching(),
+      prune: filter() !== "ALL",
+    };
+    return reuseUnchangedTreeRows(before, buildMediaTreeRows(input));
+  }, []);
+  const visibleOrder = createMemo(() =>
+    viewMode() === "list"
+      ? rows().map(({ kind, id }) => (kind === "folder" ? folderSelectionKey(id) : id))
+      : [...gridFolders().map(folderSelectionKey), ...gridAssets()],
+  );
+
+  // ── Selection ─────────────────────────────────────────────────────────────
+
+  const selection = createMemo<TileSelection>(() => ({
+    ids: new Set([...selectedAssets(world).keys(), ...[...selectedFolders()].map(folderSelectionKey)]),
+    ...marks(),
+  }));
+  const select = ({ ids, anchor, focus }: TileSelection) =>
+    batch(() => {
+      const keys = [...ids];
+      setMarks({ anchor, focus });
+      setSelectedFolders(new Set(keys.flatMap((key) => folderIdFromSelectionKey(key) ?? [])));
+      setSelectedAssets(
+        world,
+        new Map(keys.flatMap((key) => world.assets.get(key) ?? []).map((asset) => [asset.id, asset])),
+      );
+    });
+  const clearSelection = () => select(NO_TILES);
+  // What no longer shows is no longer selected, or it would be deleted unseen.
+  createEffect(
+    on(visibleOrder, (order) => {
+      const visible = new Set(order);
+      const kept = pruneSelection(selection(), (key) => visible.has(key));
+      if (kept !== selection()) select(kept);
+    }),
+  );
+
+  const scrollTo = (key: string, block: ScrollLogicalPosition) =>
+    [...(root()?.querySelectorAll<HTMLElement>("[data-asset-id], [data-folder-id]") ?? [])]
+      .find((element) => keyOfElement(element) === key)
+      ?.scrollIntoView({ block });
+
+  // ── Folders ───────────────────────────────────────────────────────────────
+
+  const folderParents = () => new Map(tree.all().map(({ id, parentId }) => [id, parentId]));
+  const goTo = (folder: string | null) => {
+    setQuery("");
+    openMediaFolder(world, folder);
+    focus();
+  };
+  /** Makes what lies in a folder visible. */
+  const showContentOf = (folder: string | null) => {
+    setQuery("");
+    if (viewMode() === "grid") openMediaFolder(world, folder);
+    else setExpanded((before) => new Set([...before, ...ancestorChainOf(folderParents(), folder)]));
+  };
+  const startRenaming = (folderId: string) => {
+    const key = folderSelectionKey(folderId);
+    select({ ids: new Set([key]), anchor: key, focus: key });
+    setRenaming(key);
+  };
+
+  async function createFolder() {
+    const parent = tree.currentId();
+    const folder = await createMediaFolder(world, nextMediaFolderName(world, parent), parent);
+    batch(() => {
+      // A new folder holds nothing that a filter could look for.
+      setFilter("ALL");
+      showContentOf(parent);
+      startRenaming(folder.id);
+    });
+  }
+
+  async function createFolderFromSelection() {
+    const plan = planNewFolderWithSelection({
+      folderParents: folderParents(),
+      selectedFolderIds: selectedFolders(),
+      selectedAssets: [...selectedAssets(world).values()].map((asset) => ({
+        id: asset.id,
+        folderId: assetFolderOf(world, asset),
+      })),
+    });
+    if (!plan) return;
+    const name = nextMediaFolderName(world, plan.parentId);
+    const folder = await createMediaFolder(world, name, plan.parentId);
+    await moveAssetsToFolder(world, plan.assetIds, folder.id);
+    for (const moved of plan.folderIds) await moveMediaFolder(world, moved, folder.id);
+    batch(() => {
+      showContentOf(plan.parentId);
+      startRenaming(folder.id);
+    });
+  }
+
+  async function deleteFolder(id: string) {
+    const folder = tree.get(id);
+    if (!folder) return;
+    const within = folderWithDescendants(world, id);
+    const inside = items().filter(({ folderId }) => folderId !== null && within.has(folderId));
+    if (inside.length > 0) {
+      const summary = await summarizeRemoval(world, inside);
+      if (!summary || !(await askToRemove({ ...summary, folder: folder.name }))) return;
+    }
+    await deleteFolderTree(world, id).catch(report("Couldn’t delete"));
+  }
+
+  async function deleteSelectedFolders() {
+    const parents = folderParents();
+    const isWithinSelected = (id: string) =>
+      ancestorChainOf(parents, id).some((at) => at !== id && selectedFolders().has(at));
+    for (const id of [...selectedFolders()].filter((folder) => !isWithinSelected(folder)))
+      await deleteFolder(id);
+  }
+
+  // ── Files ─────────────────────────────────────────────────────────────────
+
+  async function importFiles(
+    files: readonly (ImportItem | null | Promise<ImportItem | null>)[],
+    folderId: string | null = tree.currentId(),
+  ) {
+    setImporting((count) => count + files.length);
+    const results = await Promise.allSettled(
+      files.map(async (waiting) => {
+        try {
+          const file = await waiting;
+          if (!file) throw new Error("Failed to get file from data transfer item");
+          await importMediaAsset(world, file, { folderId });
+        } finally {
+          setImporting((count) => count - 1);
+        }
+      }),
+    );
+    const failures = new Set(
+      results.flatMap((result) => (result.status === "rejected" ? failureText(result.reason) : [])),
+    );
+    if (failures.size) toast.error("Couldn’t import media", { description: [...failures].join("\n") });
+  }
+
+  const actionIds = (assetId: string): string[] =>
+    selectedAssets(world).has(assetId) ? [...selectedAssets(world).keys()] : [assetId];
+  const removeAssets = (ids: readonly string[]) =>
+    removeMediaFromProject(
+      world,
+      ids.flatMap((id) => world.assets.get(id) ?? []),
+    );
+
+  const revealUse = (use: MediaUse) => revealMediaUse(world, use, () => engine.camera.fitToSelection());
+  async function revealAssetUse(assetId: string) {
+    setUsesShown(null);
+    const name = world.assets.get(assetId)?.name ?? "This file";
+    try {
+      const found = await mediaUsesOf(world, assetId);
+      if (found.length === 0) toast.info(`${name} isn’t used in any scene`);
+      else if (found.length === 1) revealUse(found[0]!);
+      else setUsesShown({ assetId, name, uses: found });
+    } catch (error) {
+      report("Couldn’t check where this media is used")(error);
+    }
+  }
+
+  createEffect(
+    on(assetToShow, (request) => {
+      const asset = request?.world === world ? world.assets.get(request.id) : undefined;
+      if (!asset) return;
+      setAssetToShow(null);
+      batch(() => {
+        setFilter("ALL");
+        showContentOf(assetFolderOf(world, asset));
+        select({ ids: new Set([asset.id]), anchor: asset.id, focus: asset.id });
+      });
+      requestAnimationFrame(() => requestAnimationFrame(() => scrollTo(asset.id, "center")));
+    }),
+  );
+
+  const state = {
+    engine,
+    world,
+    mac,
+    tree,
+    viewMode,
+    setViewMode,
+    query,
+    setQuery,
+    searching,
+    filter,
+    setFilter,
+    importing,
+    items,
+    filtered,
+    gridAssets,
+    gridFolders,
+    rows,
+    visibleOrder,
+    assetOf,
+    /** Files and folders directly in a folder. */
+    countIn: (folderId: string) =>
+      tree.childrenOf(folderId).length +
+      items().filter((asset) => assetFolderOf(world, asset) === folderId).length,
+    focus,
+
+    selection,
+    select,
+    clearSelection,
+    selectedAssetIds: (): ReadonlySet<string> => new Set(selectedAssets(world).keys()),
+    isSelected: (key: string) => selection().ids.has(key),
+    pick(key: string, event: MouseEvent) {
+      const keys = { range: event.shiftKey, toggle: isToggleClick(event, mac) };
+      select(clickSelect(selection(), visibleOrder(), key, keys));
+      focus();
+    },
+    pickForMenu(key: string) {
+      select(contextSelect(selection(), key));
+      if (folderIdFromSelectionKey(key)) return;
+      scanMediaInUse(world).then(setUses, () => setUses(null));
+    },
+    step(by: "row" | "item", sign: 1 | -1, extend: boolean) {
+      const size = by === "row" && viewMode() === "grid" ? GRID_COLUMNS : 1;
+      select(stepSelection(selection(), visibleOrder(), sign * size, extend));
+      const { focus: reached } = selection();
+      if (reached) scrollTo(reached, "nearest");
+    },
+
+    renaming,
+    setRenaming,
+    endRenaming(byKey: boolean) {
+      setRenaming(null);
+      if (byKey) focus();
+    },
+    renameAsset: (asset: AssetRecord, name: string) =>
+      renameProjectAsset(world, asset, name).catch(report("Couldn’t rename")),
+    renameFolder: (id: string, name: string) =>
+      renameMediaFolder(world, id, name).catch(report("Couldn’t rename")),
+
+    goTo,
+    toggleFolder(id: string) {
+      setExpanded((before) => {
+        const after = new Set(before);
+        if (!after.delete(id)) after.add(id);
+        return after;
+      });
+      focus();
+    },
+    canGoBack: () => searching() || (viewMode() === "grid" && tree.currentId() !== null),
+    goBack() {
+      if (!searching()) return goTo(tree.path().at(-2)?.id ?? null);
+      setQuery("");
+      focus();
+    },
+    createFolder: () => createFolder().catch(report("Couldn’t create the folder")),
+    createFolderFromSelection: () => createFolderFromSelection().catch(report("Couldn’t create the folder")),
+    deleteFolder,
+
+    importFiles,
+    actionIds,
+    removeAssets,
+    async removeSelected() {
+      if (selectedAssets(world).size > 0) await removeAssets([...selectedAssets(world).keys()]);
+      else if (selectedFolders().size > 0) await deleteSelectedFolders();
+      else if (state.canGoBack()) state.goBack();
+    },
+
+    usesShown,
+    setUsesShown,
+    revealUse,
+    revealAssetUse,
+    /** True only when it is certain that no layer shows the file. */
+    isUnused: (assetId: string) =>
+      uses() !== null &&
+      !uses()!
+        .get(assetId)
+        ?.some(({ deleted }) => !deleted),
+  };
+  return state;
+}

@@ -1,0 +1,191 @@
+import type { AssetRecord } from "@engine/media/source";
+import { formatMediaDuration } from "@engine/world/colour";
+import { Icon } from "@ui/icons";
+import { cn } from "@ui/kit";
+import { createMemo, createSignal, onCleanup, onMount, Show } from "solid-js";
+import { MediaTile } from "../media-tile";
+import { ASSET_DRAG_TYPE, dragIdsFor, FOLDER_DRAG_TYPE, setMultiDragImage } from "./drag";
+import { useFolderDrop } from "./folder-drop";
+import { RenameField } from "./rename-field";
+import { folderSelectionKey, useMediaPanel } from "./state";
+
+const TILE_WIDTH = 116;
+const RATIOS = { narrowest: 0.4, widest: 2.5, unknown: 16 / 9 };
+
+const tileRatio = ({ width, height }: AssetRecord): number =>
+  width && height ? Math.min(RATIOS.widest, Math.max(RATIOS.narrowest, width / height)) : RATIOS.unknown;
+
+/** The preview of a file, made once it is in view or close to it. */
+export function LazyMediaTile(props: { asset: AssetRecord; size: { width: number; height: number } }) {
+  const [isNear, setNear] = createSignal(false);
+  let place!: HTMLDivElement;
+  onMount(() => {
+    const observer = new IntersectionObserver((entries) => setNear(entries.at(-1)!.isIntersecting), {
+      rootMargin: "100px",
+    });
+    observer.observe(place);
+    onCleanup(() => observer.disconnect());
+  });
+  return (
+    <div ref={place} class="size-full">
+      <Show when={isNear()}>
+        <MediaTile asset={props.asset} size={props.size} />
+      </Show>
+    </div>
+  );
+}
+
+/** Begins a drag of a file, with the others that are selected. */
+export function startAssetDrag(event: DragEvent, selectedIds: ReadonlySet<string>, id: string): void {
+  const ids = dragIdsFor(selectedIds, id);
+  event.dataTransfer?.setData(ASSET_DRAG_TYPE, ids.join(","));
+  if (ids.length > 1) setMultiDragImage(event, ids.length);
+}
+
+const TILE = "group/tile flex min-w-0 flex-col gap-1";
+const NAME = "flex h-5 w-full items-center";
+const nameTone = (selected: boolean) => cn("w-full truncate", !selected && "text-muted-foreground");
+
+/** A file of the project: its picture, its length and its name. */
+export function MediaAssetTile(props: { id: string }) {
+  const panel = useMediaPanel();
+  const asset = createMemo(() => panel.assetOf(props.id));
+  const selected = () => panel.isSelected(props.id);
+  const isRenaming = () => panel.renaming() === props.id;
+  return (
+    <Show when={asset()}>
+      {(shown) => (
+        // biome-ignore lint/a11y/noStaticElementInteractions: the panel around answers the keyboard
+        // biome-ignore lint/a11y/useKeyWithClickEvents: the panel around answers the keyboard
+        <div
+          data-asset-id={props.id}
+          data-selected={selected() ? "" : undefined}
+          class={TILE}
+          draggable={!isRenaming()}
+          onClick={(event) => panel.pick(props.id, event)}
+          onDragStart={(event) => startAssetDrag(event, panel.selectedAssetIds(), props.id)}
+        >
+          <div
+            class={cn(
+              "relative w-full overflow-hidden rounded-lg bg-muted",
+              selected() && "outline-2 outline-ring",
+            )}
+            style={{ "aspect-ratio": `${tileRatio(shown())}` }}
+          >
+            <LazyMediaTile
+              asset={shown()}
+              size={{ width: TILE_WIDTH, height: Math.round(TILE_WIDTH / tileRatio(shown())) }}
+            />
+            <Show when={formatMediaDuration(shown())}>
+              {(duration) => (
+                <span class="absolute top-1 left-1 rounded-sm bg-black/70 px-1 font-mono text-2xs text-white">
+                  {duration()}
+                </span>
+              )}
+            </Show>
+          </div>
+          <div class={NAME}>
+            <Show
+              when={isRenaming()}
+              fallback={
+                <span class={nameTone(selected())} title={shown().name}>
+                  {shown().name}
+                </span>
+              }
+            >
+              <AssetRenameField asset={shown()} />
+            </Show>
+          </div>
+        </div>
+      )}
+    </Show>
+  );
+}
+
+export function AssetRenameField(props: { asset: AssetRecord }) {
+  const panel = useMediaPanel();
+  return (
+    <RenameField
+      value={props.asset.name}
+      label="File name"
+      file
+      onCommit={(name) => panel.renameAsset(props.asset, name)}
+      onEnd={panel.endRenaming}
+    />
+  );
+}
+
+export function FolderRenameField(props: { id: string; name: string }) {
+  const panel = useMediaPanel();
+  return (
+    <RenameField
+      value={props.name}
+      label="Folder name"
+      onCommit={(name) => panel.renameFolder(props.id, name)}
+      onEnd={panel.endRenaming}
+    />
+  );
+}
+
+/** A folder among the tiles. Media and files can be dropped on it. */
+export function ProjectFolderTile(props: { id: string }) {
+  const panel = useMediaPanel();
+  const key = folderSelectionKey(props.id);
+  const { isOver, handlers } = useFolderDrop(panel, () => props.id);
+  const folder = createMemo(() => panel.tree.get(props.id));
+  const selected = () => panel.isSelected(key);
+  const isRenaming = () => panel.renaming() === key;
+  const count = createMemo(() => panel.countIn(props.id));
+  return (
+    <Show when={folder()}>
+      {(shown) => (
+        // biome-ignore lint/a11y/noStaticElementInteractions: the panel around answers the keyboard
+        // biome-ignore lint/a11y/useKeyWithClickEvents: the panel around answers the keyboard
+        <div
+          data-folder-id={props.id}
+          data-selected={selected() ? "" : undefined}
+          data-drop-target={isOver() ? "" : undefined}
+          class={TILE}
+          draggable={!isRenaming()}
+          onClick={(event) => panel.pick(key, event)}
+          onDblClick={() => panel.goTo(props.id)}
+          onDragStart={(event) => event.dataTransfer?.setData(FOLDER_DRAG_TYPE, props.id)}
+          {...handlers}
+        >
+          <div
+            class={cn(
+              "relative grid aspect-video w-full place-items-center rounded-lg bg-muted text-muted-foreground",
+              (selected() || isOver()) && "outline-2 outline-ring",
+              isOver() && "bg-accent",
+            )}
+          >
+            <Icon name="navigation.folder" class="size-8 p-0 [stroke-width:1]" />
+            <Show when={count()}>
+              <span class="absolute top-1 left-1.5 text-2xs">{count()}</span>
+            </Show>
+          </div>
+          <div class={NAME}>
+            <Show
+              when={isRenaming()}
+              fallback={
+                // biome-ignore lint/a11y/noStaticElementInteractions: renaming is in the folder's menu too
+                <span
+                  class={nameTone(selected())}
+                  title={shown().name}
+                  onDblClick={(event) => {
+                    event.stopPropagation();
+                    panel.setRenaming(key);
+                  }}
+                >
+                  {shown().name}
+                </span>
+              }
+            >
+              <FolderRenameField id={props.id} name={shown().name} />
+            </Show>
+          </div>
+        </div>
+      )}
+    </Show>
+  );
+}

@@ -1,0 +1,2 @@
+export { SidePanel } from "./side-panel";
+export { openSidePanelTab, type SidePanelTab, SidePanelTabs } from "./tabs";
