@@ -8,13 +8,19 @@ import { ScrollArea } from "./scroll-area";
 import { createScrollKeeping } from "./scroll-keeping";
 import { INSPECTOR_SECTIONS, type Inspected, type InspectorSection, showsIn } from "./sections";
 import { inspectedAsset, inspectorSources, setInspectedAsset } from "./sources";
+import { InspectorTopBar } from "./top-bar";
 
 /** The properties of what is selected. */
 export function InspectorPanel() {
   const engine = useEngine();
   return (
     <DocumentContext.Provider value={() => engine.world}>
-      <InspectorColumn />
+      <div class="flex h-full flex-col">
+        <InspectorTopBar />
+        <div class="min-h-0 flex-1">
+          <InspectorColumn />
+        </div>
+      </div>
     </DocumentContext.Provider>
   );
 }

@@ -1,7 +1,15 @@
 import { timeLeftText } from "@export/offline";
 import { exportFormatLabel } from "@export/settings";
 import { Icon } from "@ui/icons";
-import { Button, Dialog, DialogContent, DialogDescription, DialogTitle, ProgressBar } from "@ui/kit";
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogTitle,
+  focusPanel,
+  ProgressBar,
+} from "@ui/kit";
 import { createEffect, createMemo, createSignal, onCleanup, onMount, Show } from "solid-js";
 import type { ExportProgressState } from "./run-export";
 import type { BatchPlace } from "./scene-exporter";
@@ -27,6 +35,7 @@ export function ExportProgressDialog(props: {
       <DialogContent
         showCloseButton={false}
         class="w-100 gap-0 p-0"
+        onOpenAutoFocus={focusPanel}
         onEscapeKeyDown={ignore}
         onPointerDownOutside={ignore}
         onInteractOutside={ignore}

@@ -1,5 +1,7 @@
+import type { EditorWorld } from "@engine/world/core";
 import { timeLeftText } from "@export/offline";
 import { onDesktopExportCancel, updateDesktopExportStatus } from "@export/status";
+import { copyAsPng, exportCurrentFrame } from "@export/stills";
 import { useBeforeLeave } from "@solidjs/router";
 import { toast } from "@ui/kit";
 import { createContext, createEffect, onCleanup, onMount, type ParentProps, useContext } from "solid-js";
@@ -9,8 +11,10 @@ import { type ExportEngine, exportProgress } from "./run-export";
 import { createSceneExporter, type SceneExporter } from "./scene-exporter";
 
 export interface ExportControls extends Pick<SceneExporter, "exportScene" | "exportScenes" | "exporting"> {
+  world: EditorWorld;
   /** Exports the selected scene by its own settings, or says that there is none. */
   exportSelectedScene(): Promise<void>;
+  exportCurrentFrame(): Promise<void>;
 }
 
 const ExportContext = createContext<ExportControls>();
@@ -32,10 +36,15 @@ export function ExportProvider(props: ParentProps<{ engine: ExportEngine }>) {
 
   const controls: ExportControls = {
     ...exporter,
+    world,
     async exportSelectedScene() {
       const { scene } = world.selection;
       if (scene === null) toast.info("Open a scene to export");
       else await exporter.exportScene(scene, exportConfigFor(world, scene));
+    },
+    async exportCurrentFrame() {
+      if (exporting()) return;
+      await exportCurrentFrame(world);
     },
   };
 
@@ -66,6 +75,10 @@ export function ExportProvider(props: ParentProps<{ engine: ExportEngine }>) {
 
   const commands: Record<string, () => Promise<unknown>> = {
     "engine:export-scene": controls.exportSelectedScene,
+    "engine:export-frame": controls.exportCurrentFrame,
+    "engine:copy-png": async () => {
+      if (!exporting()) await copyAsPng(world);
+    },
   };
   onMount(() => {
     for (const [name, run] of Object.entries(commands)) {

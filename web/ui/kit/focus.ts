@@ -33,3 +33,11 @@ export function holdFocusKeeper(): () => void {
 
 /** Whether any menu, dialog or viewer is open. */
 export const isFocusHeld = () => holds > 0;
+
+/** For `onOpenAutoFocus`: the whole panel takes the focus, where its first button would close it. */
+export function focusPanel(event: Event): void {
+  event.preventDefault();
+  const panel = event.target as HTMLElement;
+  // Earlier, the panel would close again at once.
+  setTimeout(() => panel.focus({ preventScroll: true }), 0);
+}

@@ -87,9 +87,19 @@ export function SelectItem(props: ComponentProps<typeof Kobalte.Item<"li">>) {
 export type Choice<V extends string | number> = {
   value: V;
   label: string;
+  /** Says more about the choice, muted at the right. */
+  detail?: string;
   icon?: IconName;
   disabled?: boolean;
 };
+
+const ChoiceDetail = (props: { choice: { detail?: string } }) => (
+  <Show when={props.choice.detail}>
+    <span class="ml-auto shrink-0 pl-2 font-figures text-muted-foreground group-data-[highlighted]/item:text-inherit">
+      {props.choice.detail}
+    </span>
+  </Show>
+);
 
 /**
  * A whole select from a list of choices. With no choice of that value it shows `placeholder`, so "Mixed" is a matter
@@ -134,12 +144,24 @@ export function ChoiceSelect<V extends string | number>(props: {
         >
           <Show when={item.item.rawValue.icon}>{(name) => <Icon name={name()} />}</Show>
           {item.item.rawValue.label}
+          <ChoiceDetail choice={item.item.rawValue} />
         </SelectItem>
       )}
     >
       <SelectTrigger aria-label={props.label} class={props.icon && "pl-0"}>
         <Show when={props.icon}>{(name) => <Icon name={name()} class="text-muted-foreground" />}</Show>
-        <SelectValue<Choice<V>>>{(state) => state.selectedOption()?.label}</SelectValue>
+        <SelectValue<Choice<V>> class="flex">
+          {(state) => (
+            <Show when={state.selectedOption()}>
+              {(choice) => (
+                <>
+                  <span class="truncate">{choice().label}</span>
+                  <ChoiceDetail choice={choice()} />
+                </>
+              )}
+            </Show>
+          )}
+        </SelectValue>
       </SelectTrigger>
       <SelectContent />
     </Select>

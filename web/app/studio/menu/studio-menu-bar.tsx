@@ -26,6 +26,7 @@ import {
 import { For, type JSX } from "solid-js";
 import { studioRoute } from "../../dashboard/home-page";
 import { CommandItem } from "./command-item";
+import { StudioExportMenu } from "./export-menu";
 import { OpenRecentMenu } from "./recent-projects";
 
 /** The editor's one menu. */
@@ -128,6 +129,10 @@ function StudioFileMenu() {
       </DropdownMenuItem>
       <DropdownMenuSeparator />
       <CommandItem name="import" label="Import from computer..." />
+      <DropdownMenuSeparator />
+      <Submenu label="Export" class="w-62">
+        <StudioExportMenu />
+      </Submenu>
       <DropdownMenuSeparator />
       <DropdownMenuItem disabled={isScratch} class="text-destructive-text" onSelect={remove}>
         Delete project

@@ -1,0 +1,43 @@
+import { useLiveQuery } from "@engine/live";
+import { ChildOf, noneOf } from "@engine/world/core";
+import { exportConfigFor, useExport } from "@export/controller";
+import {
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+} from "@ui/kit";
+import { For } from "solid-js";
+import { CommandItem } from "./command-item";
+
+export function StudioExportMenu() {
+  return (
+    <>
+      <CommandItem name="export-scene" />
+      <DropdownMenuSub>
+        <DropdownMenuSubTrigger>Export specific scene</DropdownMenuSubTrigger>
+        <DropdownMenuSubContent class="w-43">
+          <ExportSceneMenu />
+        </DropdownMenuSubContent>
+      </DropdownMenuSub>
+      <DropdownMenuSeparator />
+      <CommandItem name="export-frame" />
+    </>
+  );
+}
+
+function ExportSceneMenu() {
+  const { world, exportScene } = useExport();
+  const { Deleted, Geometry, Name, Playback, Scene } = world.components;
+  const scenes = useLiveQuery([Geometry, Playback, Scene, noneOf(Deleted, ChildOf("*"))]);
+  return (
+    <For each={scenes()} fallback={<DropdownMenuItem disabled>No scenes available</DropdownMenuItem>}>
+      {(scene, at) => (
+        <DropdownMenuItem onSelect={() => exportScene(scene, exportConfigFor(world, scene))}>
+          {Name[scene] || `Scene ${at() + 1}`}
+        </DropdownMenuItem>
+      )}
+    </For>
+  );
+}

@@ -1,0 +1,83 @@
+import { useEngine } from "@editor/engine-provider";
+import { useLiveValue } from "@engine/live";
+import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
+import { ExportMenu } from "@export/panels";
+import { Icon } from "@ui/icons";
+import {
+  Button,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuPortal,
+  DropdownMenuSeparator,
+  DropdownMenuShortcut,
+  DropdownMenuTrigger,
+} from "@ui/kit";
+import { For } from "solid-js";
+
+const PERCENTAGES = [50, 100, 200];
+const UNKNOWN_ZOOM = 72;
+
+/** Above the properties: how near the canvas is seen, and the way to a film. */
+export function InspectorTopBar() {
+  return (
+    <header class="flex h-12 shrink-0 items-center justify-between pr-2 pl-1.5 text-xs">
+      <ZoomControl />
+      <ExportMenu />
+    </header>
+  );
+}
+
+function ZoomControl() {
+  const { camera, world } = useEngine();
+  const level = () => Math.hypot(world.camera.a, world.camera.b);
+  const percent = () => {
+    const shown = Math.round(level() * 100);
+    return Number.isFinite(shown) ? shown : UNKNOWN_ZOOM;
+  };
+  const zoom = useLiveValue(percent, percent());
+  const zoomTo = (target: number) => {
+    const factor = target / 100 / level();
+    if (Number.isFinite(factor)) camera.zoomBy(factor);
+  };
+  return (
+    <DropdownMenu placement="bottom-start">
+      <DropdownMenuTrigger
+        as={Button}
+        variant="ghost"
+        class="gap-0 pr-0.5 pl-1.5 font-figures"
+        aria-label="Zoom"
+      >
+        {zoom()}%
+        <Icon name="chevron-down" class="size-4 p-0 text-muted-foreground" />
+      </DropdownMenuTrigger>
+      <DropdownMenuPortal>
+        <DropdownMenuContent class="w-47">
+          <ZoomCommand name="zoom-in" />
+          <ZoomCommand name="zoom-out" />
+          <For each={PERCENTAGES}>
+            {(target) => (
+              <DropdownMenuItem onSelect={() => zoomTo(target)}>Zoom to {target}%</DropdownMenuItem>
+            )}
+          </For>
+          <DropdownMenuSeparator />
+          <ZoomCommand name="zoom-to-fit" />
+          <ZoomCommand name="zoom-to-selection" />
+        </DropdownMenuContent>
+      </DropdownMenuPortal>
+    </DropdownMenu>
+  );
+}
+
+function ZoomCommand(props: { name: string }) {
+  const { world } = useEngine();
+  return (
+    <DropdownMenuItem
+      disabled={!isCommandEnabled(world, props.name)}
+      onSelect={() => runCommand(world, props.name)}
+    >
+      {getCommand(props.name).label}
+      <DropdownMenuShortcut>{commandKeys(props.name)}</DropdownMenuShortcut>
+    </DropdownMenuItem>
+  );
+}

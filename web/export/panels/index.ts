@@ -1,0 +1,2 @@
+export { ExportMenu } from "./export-menu";
+export { findSceneMotion, isMovingPaint, isSceneStatic } from "./scene-motion";
