@@ -12,6 +12,9 @@ export function FillColorPicker(props: {
   /** Fills of other layers that follow this one. */
   alsoFills?: readonly number[];
   documentColors?: readonly number[] | null;
+  /** The colour of a part that is selected in what the fill paints. With it `onPartColor` gets the colours. */
+  partColor?: number | null;
+  onPartColor?: (color: number) => void;
 }) {
   const world = useDocument()();
   if (!world) return null;
@@ -25,6 +28,7 @@ export function FillColorPicker(props: {
     open = false;
   };
   onCleanup(end);
+  const hasPart = () => props.partColor !== undefined && props.partColor !== null;
   const writeAll = (label: string, write: (fill: number) => void) => {
     if (!props.alsoFills?.length) write(props.fillEid);
     else
@@ -34,7 +38,7 @@ export function FillColorPicker(props: {
   };
   return (
     <ColorPicker
-      color={color()}
+      color={props.partColor ?? color()}
       opacity={opacity()}
       documentColors={props.documentColors}
       keyframeTarget={props.fillEid}
@@ -44,7 +48,10 @@ export function FillColorPicker(props: {
         open = true;
       }}
       onEndChange={end}
-      onColorChange={(next) => writeAll("Color", (fill) => setComponent(world, fill, Color, next))}
+      onColorChange={(next) => {
+        if (hasPart()) props.onPartColor?.(next);
+        else writeAll("Color", (fill) => setComponent(world, fill, Color, next));
+      }}
       onOpacityChange={(next) =>
         writeAll("Opacity", (fill) => setComponent(world, fill, Appearance, { opacity: next }))
       }

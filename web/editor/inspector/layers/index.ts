@@ -4,3 +4,4 @@ export * from "./kinds";
 export * from "./pace";
 export * from "./reading";
 export * from "./selection";
+export * from "./text-writer";

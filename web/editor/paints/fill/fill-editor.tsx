@@ -1,4 +1,4 @@
-import { useDocumentValue, useWorld } from "@editor/inspector/layers";
+import { selectedLettersColor, styleTexts, useDocumentValue, useWorld } from "@editor/inspector/layers";
 import { useLiveField } from "@engine/live";
 import { isGradientKind, resetFillTo, setFitMode } from "@engine/paints";
 import { hasComponent, PaintKind, ScaleMode } from "@engine/world/core";
@@ -79,6 +79,8 @@ function FillEditor(props: FillEditorProps) {
   const fitMode = useFitMode(() => props.fillEid);
   const tabs = () => FILL_EDITOR_TABS.filter(({ value }) => props.tabs?.includes(value) ?? true);
 
+  const lettersColor = useDocumentValue(() => selectedLettersColor(world, props.nodeEid, props.fillEid));
+
   const press = (next: FillTab) => {
     setTab(next);
     // Media come in with the choice of a file.
@@ -117,7 +119,12 @@ function FillEditor(props: FillEditorProps) {
         </Show>
         <Switch>
           <Match when={tab() === "solid"}>
-            <FillColorPicker fillEid={props.fillEid} alsoFills={props.alsoFills} />
+            <FillColorPicker
+              fillEid={props.fillEid}
+              alsoFills={props.alsoFills}
+              partColor={lettersColor()}
+              onPartColor={(color) => styleTexts(world, [props.nodeEid], { color })}
+            />
           </Match>
           <Match when={tab() === "gradient"}>
             <GradientEditor nodeEid={props.nodeEid} fillEid={props.fillEid} />

@@ -1,4 +1,10 @@
-import { MenuRow, useDocumentValue, useWorld } from "@editor/inspector/layers";
+import {
+  MenuRow,
+  selectedLettersColor,
+  styleTexts,
+  useDocumentValue,
+  useWorld,
+} from "@editor/inspector/layers";
 import { useLiveField } from "@engine/live";
 import { NEW_FILL_COLOR } from "@engine/paints";
 import { detectSvgTint } from "@engine/render/media";
@@ -83,19 +89,23 @@ export function FillPaintRow(props: {
   const name = useDocumentValue(() => paintLabel(world, props.fillEid));
   const isSolid = () => kind() === PaintKind.SOLID;
   const drag = useSliderTransaction("Edit paint opacity");
+  const lettersColor = useDocumentValue(() => selectedLettersColor(world, props.nodeEid, props.fillEid));
   const writeAll = (label: string, write: (fill: number) => void) =>
     world.history.transaction(label, () => {
       for (const fill of [props.fillEid, ...(props.alsoFills ?? [])]) write(fill);
     });
   return (
     <PaintField
-      color={color()}
+      color={lettersColor() ?? color()}
       opacity={opacity()}
       name={isSolid() ? undefined : name()}
       label={isSolid() ? undefined : paintKindLabel(kind()).toLowerCase()}
       swatch={<PaintThumbnail fill={props.fillEid} />}
       onClick={() => props.onClick()}
-      onChangeColor={(next) => writeAll("Edit paint color", (fill) => setComponent(world, fill, Color, next))}
+      onChangeColor={(next) => {
+        if (lettersColor() !== null) styleTexts(world, [props.nodeEid], { color: next });
+        else writeAll("Edit paint color", (fill) => setComponent(world, fill, Color, next));
+      }}
       onChangeOpacity={(next) =>
         writeAll("Edit paint opacity", (fill) =>
           setComponent(world, fill, Appearance, { opacity: toTwoPlaces(next) }),

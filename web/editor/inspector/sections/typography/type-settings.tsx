@@ -23,8 +23,7 @@ import {
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
-import { MIXED, type Shared, useDocumentValue, useWorld } from "../../layers";
-import { styleTexts } from "./text-writer";
+import { MIXED, type Shared, styleTexts, useDocumentValue, useWorld } from "../../layers";
 
 const PANEL_WIDTH = 264;
 

@@ -4,7 +4,7 @@ import type * as fonts from "@engine/text/fonts";
 import { FontStyle, GeometryKind, setComponent, TextAlign } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { chooseFontFamily, chooseFontStyle } from "./text-writer";
+import { chooseFontFamily, chooseFontStyle } from "./font-choice";
 
 /** Fonts come when the test says so. */
 const arrivals = vi.hoisted(() => new Map<string, () => void>());

@@ -13,10 +13,11 @@ import { FontStyle, setComponent, TextAlign, TextBaseline } from "@engine/world/
 import { JoinedFields, LabelledRow, PanelSection, SegmentedToggle } from "@ui/controls";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue, TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
-import { firstOf, LayerField, LayerKey, MIXED, useDocumentValue, useWorld } from "../../layers";
+import { firstOf, LayerField, LayerKey, MIXED, styleTexts, useDocumentValue, useWorld } from "../../layers";
+import { chooseFontFamily, chooseFontStyle } from "./font-choice";
 import { FontPicker } from "./font-picker";
 import { useShownTextStyle } from "./shown-style";
-import { chooseFontFamily, chooseFontStyle, styleTexts } from "./text-writer";
+
 import { TypeSettingsPanel } from "./type-settings";
 
 const SIZINGS = [
@@ -57,6 +58,9 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
   const weight = () => style().fontWeight ?? "400";
   const isItalic = () => (style().fontStyle ?? FontStyle.NORMAL) !== FontStyle.NORMAL;
 
+  const styleKey = () =>
+    isMixed("fontWeight") || isMixed("fontStyle") ? null : fontStyleKey(weight(), isItalic());
+
   const followsPath = useDocumentValue(() => keyed !== undefined && hasTextPath(world, first));
   const pathOffset = useLiveField(Computed.textPathOffset, first, 0);
   const sizing = useDocumentValue(() => textSizingOf(world, first));
@@ -96,7 +100,7 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
           <WeightSelect
             texts={texts}
             options={weights()}
-            value={isMixed("fontWeight") || isMixed("fontStyle") ? null : fontStyleKey(weight(), isItalic())}
+            value={styleKey()}
             onChange={(key) => void chooseFontStyle(world, texts, family(), key)}
           />
           <LayerField
