@@ -1,18 +1,10 @@
 import { parentToLocalPoint, screenToCanvasPoint } from "@engine/canvas/camera";
 import { selectEntities } from "@engine/clips";
-import {
-  type AssetRecord,
-  fileFromDataTransferItem,
-  importMediaAsset,
-  notices,
-  placeAssetsAsLayers,
-} from "@engine/media/import";
+import { placeAssetsAsLayers } from "@engine/media/import";
 import { findRootShapeAt } from "@engine/render/hit";
 import type { EditorWorld } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
-
-/** The ids of dragged media, with commas between them. */
-export const ASSET_IDS_TYPE = "application/x-asset-id";
+import { readDroppedMedia } from "./dropped-media";
 
 /** Where something is let go: in CSS pixels of the canvas, in world units, and the frame that lies there. */
 export interface DropPlace {
@@ -33,12 +25,6 @@ const takers = new Set<DropTaker>();
 export function registerDropTaker(taker: DropTaker): () => void {
   takers.add(taker);
   return () => takers.delete(taker);
-}
-
-/** Brings an asset of a library into the project when it is used there for the first time. */
-let pullAsset: (world: EditorWorld, id: string) => Promise<AssetRecord | null> = async () => null;
-export function registerLibraryAssets(pull: typeof pullAsset): void {
-  pullAsset = pull;
 }
 
 export function placeOf(world: EditorWorld, event: DragEvent): DropPlace | null {
@@ -68,26 +54,8 @@ export async function handleCanvasDrop(world: EditorWorld, event: DragEvent): Pr
   const data = event.dataTransfer;
   const place = placeOf(world, event);
   if (!data || !place) return;
-  // The browser empties all of it as soon as this function waits.
-  const items = [...data.items].filter(({ kind }) => kind === "file");
-  const files = Promise.allSettled(items.map(fileFromDataTransferItem));
-  const ids = data.getData(ASSET_IDS_TYPE).split(",").filter(Boolean);
   if ([...takers].some((taker) => taker.drop(world, data, place))) return;
-
-  const assets: AssetRecord[] = [];
-  for (const id of ids) {
-    const asset = world.assets.get(id) ?? (id.startsWith("lib:") ? await pullAsset(world, id) : null);
-    if (asset) assets.push(asset);
-  }
-  for (const file of await files) {
-    try {
-      if (file.status === "rejected") throw file.reason;
-      if (!file.value) throw new Error("Failed to get file from data transfer item");
-      assets.push(await importMediaAsset(world, file.value));
-    } catch (error) {
-      notices.error("Couldn’t import media", error instanceof Error ? error.message : String(error));
-    }
-  }
+  const assets = await readDroppedMedia(world, data);
   if (!assets.length) return;
   const { scene, point } = place;
   const inFrame = scene === null ? point : parentToLocalPoint(world, scene, point.x, point.y);

@@ -1,40 +1,11 @@
+import { createScene } from "@engine/canvas/tools";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
-import {
-  type AssetRecord,
-  createAssetLayer,
-  fileFromDataTransferItem,
-  importMediaAsset,
-} from "@engine/media/import";
+import { type AssetRecord, createAssetLayer } from "@engine/media/import";
 import type { EditorEngine } from "@engine/render/loop";
-import { uniqueLayerName } from "@engine/world/commands";
-import {
-  activateScene,
-  appendChild,
-  attachComponent,
-  createEntity,
-  type EditorWorld,
-  GeometryKind,
-  PaintKind,
-  setComponent,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
-import { toast } from "@ui/kit";
+import { activateScene, appendChild, type EditorWorld, setComponent } from "@engine/world/core";
+import { readDroppedMedia, reportImportFailure } from "../canvas/dropped-media";
 
-/** What the media panel drags: the ids of assets, parted by commas. */
-export const ASSET_DRAG_TYPE = "application/x-asset-id";
 const DEFAULT_SCENE = { width: 1920, height: 1080 };
-
-let resolveAsset = async (world: EditorWorld, id: string): Promise<AssetRecord | null> =>
-  world.assets.get(id) ?? null;
-/** For whoever brings media of the library into a project. */
-export function registerAssetResolver(resolve: typeof resolveAsset): void {
-  resolveAsset = resolve;
-}
-
-const reportFailure = (error: unknown) =>
-  toast.error("Couldn’t import media", {
-    description: error instanceof Error ? error.message : String(error),
-  });
 
 /** Turns what was dropped into clips that begin at a frame of the open scene. */
 export async function dropOnTimeline(
@@ -42,33 +13,13 @@ export async function dropOnTimeline(
   data: DataTransfer,
   frame: number,
 ): Promise<void> {
-  // The transfer is empty once the event is over: everything is read before anything is awaited.
-  const ids = data.getData(ASSET_DRAG_TYPE).split(",").filter(Boolean);
-  const files = ids.length
-    ? []
-    : [...data.items].filter(({ kind }) => kind === "file").map((item) => fileFromDataTransferItem(item));
-  for (const file of files) file.catch(() => {});
-
-  const assets: AssetRecord[] = [];
-  for (const id of ids) {
-    const asset = await resolveAsset(world, id);
-    if (asset) assets.push(asset);
-  }
-  for (const file of files) {
-    try {
-      const item = await file;
-      if (!item) throw new Error("Failed to get file from data transfer item");
-      assets.push(await importMediaAsset(world, item));
-    } catch (error) {
-      reportFailure(error);
-    }
-  }
+  const assets = await readDroppedMedia(world, data);
   const clips: { asset: AssetRecord; span: ReturnType<typeof spokenSpan> }[] = [];
   for (const asset of assets) {
     try {
       clips.push({ asset, span: await captionSpan(asset) });
     } catch (error) {
-      reportFailure(error);
+      reportImportFailure(error);
     }
   }
   if (!clips.length) return;
@@ -100,21 +51,8 @@ async function captionSpan(asset: AssetRecord): Promise<ReturnType<typeof spoken
 
 /** A scene as large as the first picture among the assets, in the middle of the canvas. */
 function addScene(world: EditorWorld, assets: readonly AssetRecord[]): number {
-  const { Geometry, Scene, ClipsContent, Playback, Name, Position, Color, Paint } = world.components;
   const seen = assets.find(({ type, width, height }) => type !== "AUDIO" && width && height);
   const width = Math.round(seen?.width ?? DEFAULT_SCENE.width);
   const height = Math.round(seen?.height ?? DEFAULT_SCENE.height);
-  const scene = createEntity(world);
-  setComponent(world, scene, Geometry, GeometryKind.RECT);
-  attachComponent(world, scene, Scene);
-  attachComponent(world, scene, ClipsContent);
-  setComponent(world, scene, Playback, {});
-  setComponent(world, scene, Name, uniqueLayerName(world, "Scene"));
-  setComponent(world, scene, Position, { x: Math.round(-width / 2), y: Math.round(-height / 2) });
-  resizeEntity(world, scene, { width, height });
-  const fill = createEntity(world);
-  setComponent(world, fill, Paint, PaintKind.SOLID);
-  setComponent(world, fill, Color, 0);
-  appendChild(world, fill, scene);
-  return scene;
+  return createScene(world, { x: -width / 2, y: -height / 2, width, height });
 }

@@ -1,7 +1,7 @@
 import "./ease-commands";
 
+export { ASSET_DRAG_TYPE } from "../canvas/dropped-media";
 export { timelineControllerOf, useTimeline } from "./controller-of";
-export { ASSET_DRAG_TYPE, registerAssetResolver } from "./drop";
 export {
   registerScreenSplit,
   showsAudioMixer,
