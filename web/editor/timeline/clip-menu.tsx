@@ -1,4 +1,4 @@
-import { copiedEasing, copyEasing, copyKeyframes, pasteEasing, pasteKeyframes } from "@engine/animation";
+import { copiedEasing, copyEasingOf, copyKeyframes, pasteEasing, pasteKeyframes } from "@engine/animation";
 import {
   duplicateSelection,
   groupSelection,
@@ -119,7 +119,7 @@ function ToggleItem(props: { clip: number; tag: Tag; media: string }) {
 function KeyframeMenu(props: { keyframe: number; kind: "keyframe" | "chip" }) {
   const world = useWorld();
   const isChip = props.kind === "chip";
-  const copyEase = () => copyEasing(world.components.Keyframe.easing[props.keyframe] ?? "");
+  const copyEase = () => copyEasingOf(world, props.keyframe);
   const pasteEase = () =>
     pasteEasing(world, [...(isChip ? [props.keyframe] : []), ...selectedKeyframes(world)]);
   return (

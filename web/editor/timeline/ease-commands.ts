@@ -1,4 +1,4 @@
-import { copyEasing, pasteEasing } from "@engine/animation";
+import { copyEasingOf, pasteEasing } from "@engine/animation";
 import { getActiveSegment, isSegmentSelected, isSelectedAsSegmentOnly } from "@engine/live";
 import { registerCommands } from "@engine/world/commands";
 import { registerPaster } from "@engine/world/commands/editor";
@@ -28,7 +28,7 @@ registerCommands([
     enabled: (world) => easeTarget(world) !== null,
     perform(world) {
       const target = easeTarget(world);
-      if (target !== null) copyEasing(world.components.Keyframe.easing[target] ?? "");
+      if (target !== null) copyEasingOf(world, target);
     },
   },
   {

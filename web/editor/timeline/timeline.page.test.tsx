@@ -3,6 +3,7 @@ import { LayoutProvider } from "@editor/layout";
 import { setKeyframe } from "@engine/animation";
 import { selectEntities, setClipStart } from "@engine/clips";
 import { flushLiveReaders } from "@engine/live";
+import { type AssetRecord, registerMediaNotices } from "@engine/media/import";
 import type { EditorEngine } from "@engine/render/loop";
 import { trackKeyframes } from "@engine/world/animation";
 import {
@@ -19,8 +20,8 @@ import { createTestWorld } from "@engine/world/core/testing";
 import { DocumentContext } from "@ui/controls";
 import "@ui/theme/theme.css";
 import { render } from "solid-js/web";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { TimelinePanel, TimelineRoot, TimeSection } from ".";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { ASSET_DRAG_TYPE, TimelinePanel, TimelineRoot, TimeSection } from ".";
 
 const RULER = 36;
 const ROW = 40;
@@ -303,6 +304,35 @@ describe("the time section", () => {
     expect(span(eid)).toEqual([30, 45]);
     expect(steps().at(-1)).toBe("Set speed");
   });
+});
+
+test("dropped subtitles become a clip that lasts while somebody speaks", async () => {
+  const { Trim, Caption } = world.components;
+  const told = vi.fn();
+  registerMediaNotices({ success: told, info: told, warning: told, error: told });
+  const subtitles = (id: string, mimeType: string, text: string) =>
+    world.assets.set(id, {
+      id,
+      name: id,
+      type: "TRANSCRIPT",
+      mimeType,
+      handle: { kind: "file", name: id, getFile: async () => new File([text], id) },
+    } as AssetRecord);
+  subtitles(
+    "talk",
+    "application/x-subrip",
+    "1\n00:00:01,000 --> 00:00:02,000\nHello\n\n2\n00:00:03,000 --> 00:00:04,000\nBye",
+  );
+  subtitles("broken", "application/json", "{");
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData(ASSET_DRAG_TYPE, "broken,talk");
+  const { left } = canvas.getBoundingClientRect();
+  world.history.clear();
+  canvas.dispatchEvent(new DragEvent("drop", { bubbles: true, clientX: left + 20, dataTransfer }));
+  await vi.waitFor(() => expect(steps()).toEqual(["Add clip"]));
+  const [clip] = queryEntities(world, [Caption]);
+  expect([Trim.start[clip], Trim.end[clip], ...span(clip)]).toEqual([30, 120, 40, 130]);
+  expect(told.mock.calls.map(([title]) => title)).toEqual(["Couldn’t import media"]);
 });
 
 test("a drag on the ruler with Shift draws the work area, in either direction", async () => {
