@@ -2,10 +2,11 @@ import { markSystemClipboard, setClipboardKind } from "@engine/world/commands";
 import { type EditorWorld, entityExists, setComponent } from "@engine/world/core";
 import { createSignal } from "solid-js";
 import type { EasingText } from "./easing";
+import { easingForDisplay, easingForStorage } from "./easing-presets";
 
 const [copied, setCopied] = createSignal<EasingText | null>(null);
 
-/** The easing copied last; null before the first. Reactive. */
+/** The easing copied last, as people read it; null before the first. Reactive. */
 export const copiedEasing = copied;
 
 export function copyEasing(easing: EasingText): void {
@@ -14,13 +15,19 @@ export function copyEasing(easing: EasingText): void {
   void markSystemClipboard();
 }
 
+export const copyEasingOf = (world: EditorWorld, keyframe: number): void =>
+  copyEasing(easingForDisplay(world, keyframe, world.components.Keyframe.easing[keyframe] ?? ""));
+
 /** Gives keyframes the copied easing. Whether there was one. */
 export function pasteEasing(world: EditorWorld, keyframes: Iterable<number>): boolean {
   const easing = copied();
   const targets = [...new Set(keyframes)].filter((keyframe) => entityExists(world, keyframe));
   if (easing === null || !targets.length) return false;
   world.history.transaction("Paste ease", () => {
-    for (const keyframe of targets) setComponent(world, keyframe, world.components.Keyframe, { easing });
+    for (const keyframe of targets) {
+      const stored = easingForStorage(world, keyframe, easing);
+      setComponent(world, keyframe, world.components.Keyframe, { easing: stored });
+    }
   });
   return true;
 }

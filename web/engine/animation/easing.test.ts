@@ -4,6 +4,7 @@ import { createTestWorld } from "@engine/world/core/testing";
 import { describe, expect, test } from "vitest";
 import {
   clamp01,
+  copyEasingOf,
   easingForDisplay,
   formatScrambleEasing,
   matchEasingPreset,
@@ -11,6 +12,7 @@ import {
   normalizeEasingFields,
   parseEasingText,
   parseScrambleEasing,
+  pasteEasing,
   resolveEasing,
 } from ".";
 
@@ -151,4 +153,14 @@ test("the curve of an exit reads like that of an entrance", () => {
   };
   expect(shown("opacity", [1, 0])).toEqual([false, false]);
   expect(shown("textAnimator.progress", [1, 1, 0])).toEqual([false, true, true]);
+
+  const keyframes = trackKeyframes(world, world.entities.children[animator]!.at(-1)!);
+  const { Keyframe } = world.components;
+  setComponent(world, keyframes[0], Keyframe, { easing: "cubicBezier(0.16,1,0.3,1)" });
+  for (const source of keyframes) {
+    copyEasingOf(world, source);
+    pasteEasing(world, keyframes);
+    const stored = keyframes.map((keyframe) => Keyframe.easing[keyframe]);
+    expect(stored).toEqual(["0.16,1,0.3,1", "0.7,0,0.84,0", "0.7,0,0.84,0"].map((c) => `cubicBezier(${c})`));
+  }
 });
