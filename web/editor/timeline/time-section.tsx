@@ -95,7 +95,7 @@ function setEdge(world: EditorWorld, eid: number, edge: "start" | "end", frame: 
 }
 
 /** Changes the speed; the clip goes on beginning at the same frame. */
-export function setClipSpeed(world: EditorWorld, eid: number, rate: number): void {
+function setClipSpeed(world: EditorWorld, eid: number, rate: number): void {
   const { Computed, Delay, PlaybackRate, Trim } = world.components;
   const start = Computed.start[eid] ?? 0;
   const trimStart = hasComponent(world, eid, Trim) ? (Trim.start[eid] ?? 0) : 0;
@@ -117,7 +117,7 @@ function sequenceOf(world: EditorWorld, eid: number): AssetRecord | null {
   return null;
 }
 
-export async function setSequenceFrameRate(world: EditorWorld, eid: number, entered: number): Promise<void> {
+async function setSequenceFrameRate(world: EditorWorld, eid: number, entered: number): Promise<void> {
   const asset = sequenceOf(world, eid);
   const frameRate = Math.min(240, Math.max(1, Math.round(entered)));
   const before = asset?.frameRate ?? 0;

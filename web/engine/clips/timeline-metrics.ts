@@ -68,12 +68,6 @@ export const timelineFramesToPixels = (world: EditorWorld, frames = 0): number =
 export const timelinePixelsToFrames = (world: EditorWorld, pixels: number): number =>
   Math.round(pixels / timelineResolution(world));
 
-/** The pixels in view, counted from frame 0. */
-export function visibleTimelineRange(world: EditorWorld, width: number): [from: number, to: number] {
-  const from = timelineScrollX(world) * timelineResolution(world);
-  return [from, from + width];
-}
-
 /** Keeps frame 0 from leaving the left edge, and the scene's end from coming too far into view. */
 export function clampTimelineScroll(
   world: EditorWorld,
@@ -107,11 +101,4 @@ export function setTimelinePlayhead(world: EditorWorld, frame: number): void {
 export function timelineRowHeight({ components: { ClipHeight } }: EditorWorld, row: TimelineRow): number {
   if (row.kind !== "geometry") return TIMELINE_METRICS.otherRowHeight;
   return ClipHeight[row.eid] ?? TIMELINE_METRICS.layerRowHeight;
-}
-
-/** The height of a row with everything listed below it. */
-export function timelineSubtreeHeight(world: EditorWorld, row: TimelineRow): number {
-  let height = timelineRowHeight(world, row);
-  if (row.expanded) for (const child of row.children) height += timelineSubtreeHeight(world, child);
-  return height;
 }

@@ -1,6 +1,6 @@
 /** The theme as the canvas needs it: plain values, read again when the theme changes. */
 
-export const CLIP_KINDS = [
+const CLIP_KINDS = [
   "caption",
   "text",
   "scene",
