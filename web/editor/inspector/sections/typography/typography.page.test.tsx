@@ -1,5 +1,6 @@
 import "@ui/theme/theme.css";
 import { openPanel, type PanelTest } from "@editor/paints/testing";
+import { activeTextEdit, beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
 import type * as fonts from "@engine/text/fonts";
 import { FontStyle, GeometryKind, setComponent, TextAlign } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -103,4 +104,32 @@ test("a family shows on the canvas while the pointer rests on it", async () => {
   await arrive("Caveat 400");
   await vi.waitFor(() => expect(families()).toEqual(["Caveat", "Caveat"]));
   expect(t.world.history.undoCount).toBe(1);
+});
+
+test("in a text under edit the selected letters are styled, each change undone by itself", async () => {
+  const { Cache, Color, TextStyle } = t.c;
+  const [, text] = texts;
+  await t.select(text!);
+  t.world.history.startTransaction("Edit text");
+  beginTextEdit(t.world, text!, false, "end");
+  const { ta } = activeTextEdit()!;
+  ta.setSelectionRange(1, 3);
+  await t.frames();
+  await t.type("Font size", "60{Enter}");
+  await t.type("Color", "f80{Enter}");
+  const styles = () =>
+    Cache.textRanges[text!]!.map((range) => [
+      TextStyle.fontSize[range],
+      Cache.fills[range]!.map((fill) => Color[fill]),
+    ]);
+  expect([styles(), TextStyle.fontSize[text!], Color[Cache.fills[text!]![0]!]]).toEqual([
+    [[60, [0xff8800]]],
+    40,
+    0xffffff,
+  ]);
+  ta.focus();
+  await userEvent.keyboard("{Control>}z{/Control}");
+  expect(styles()).toEqual([[60, []]]);
+  endTextEdit(t.world);
+  expect(t.world.history.undoLabels).toEqual(["Edit text"]);
 });
