@@ -1,4 +1,5 @@
 import { EXPORT_MIME_TYPES, type ExportConfig, exportFormatLabel, isProResExport } from "@export/settings";
+import { exportErrorMessage } from "@export/status";
 import {
   canUseDirectoryPicker,
   canUseSaveFilePicker,
@@ -15,7 +16,7 @@ import {
   pickProResTarget,
   pickSaveFile,
 } from "@export/targets";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { toast } from "@ui/kit";
 
 /** Where the film of one scene goes. */
 export interface FilmDestination {
@@ -30,7 +31,7 @@ async function ask<Chosen>(pick: () => Promise<Chosen | null>): Promise<Chosen |
     return await pick();
   } catch (error) {
     if (!isAbortError(error)) {
-      toast.error("Couldn’t start the export", { description: userFacingErrorMessage(error) });
+      toast.error("Couldn’t start the export", { description: exportErrorMessage(error) });
     }
     return null;
   }

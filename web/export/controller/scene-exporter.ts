@@ -3,13 +3,14 @@ import {
   beginDesktopExportStatus,
   EXPORT_TOAST_MS,
   endDesktopExportStatus,
+  exportErrorMessage,
   formatFileSize,
   revealAction,
   sceneLabel,
   sceneNumberOf,
 } from "@export/status";
 import { type FileTarget, finishTarget, NativeFileTarget, sanitizeFileStem } from "@export/targets";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { toast } from "@ui/kit";
 import { type Accessor, createSignal } from "solid-js";
 import { exportConfigFor } from "./config";
 import { type FilmDestination, type FilmFolder, pickFilmDestination, pickFilmFolder } from "./destinations";
@@ -36,8 +37,11 @@ type Outcome = "success" | "error" | "canceled";
 
 const pathOf = (target: FileTarget) => (target instanceof NativeFileTarget ? target.path : undefined);
 
-const tellFailure = (error: unknown) =>
-  toast.error("Couldn’t export", { description: userFacingErrorMessage(error) });
+function tellFailure(error: unknown): string {
+  const message = exportErrorMessage(error);
+  toast.error("Couldn’t export", { description: message });
+  return message;
+}
 
 function tellSuccess(title: string, body: string, path?: string): void {
   toast.success(title, { description: body, duration: EXPORT_TOAST_MS, action: revealAction(path) });
@@ -94,9 +98,9 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
     } catch (error) {
       await discard();
       console.error("Export failed:", error);
-      tellFailure(error);
+      const message = tellFailure(error);
       if (isAlone) {
-        const body = `“${label}” | ${userFacingErrorMessage(error)}`;
+        const body = `“${label}” | ${message}`;
         endDesktopExportStatus({ outcome: "failed", title: "Export failed", body });
       }
       return "error";

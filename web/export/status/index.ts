@@ -1,2 +1,3 @@
 export * from "./desktop-status";
+export * from "./error-message";
 export * from "./labels";

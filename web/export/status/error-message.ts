@@ -1,0 +1,16 @@
+import { userFacingErrorMessage } from "@ui/kit";
+
+const CAUSES: [mark: RegExp, words: string][] = [
+  [/QuotaExceeded|ENOSPC|EDQUOT/, "The disk is full. Free some space, then export again."],
+  [
+    /NotAllowed|NoModificationAllowed|EACCES|EPERM|EROFS/,
+    "Velk may not write there. Choose another folder, then export again.",
+  ],
+];
+
+/** What a person hears of an export that failed. */
+export function exportErrorMessage(error: unknown): string {
+  const { name, message } = (error ?? {}) as Partial<Error>;
+  const cause = CAUSES.find(([mark]) => mark.test(`${name} ${message}`));
+  return cause ? cause[1] : userFacingErrorMessage(error);
+}
