@@ -33,3 +33,16 @@ export function ProjectGridSkeleton(props: { count: number; label: string }) {
     </For>
   );
 }
+
+export function ProjectListSkeleton(props: { count: number }) {
+  return (
+    <For each={Array(props.count).fill(0)}>
+      {() => (
+        <li class="flex h-11 items-center gap-3 px-2">
+          <Skeleton class="h-8 w-14 rounded-sm" />
+          <Skeleton class="h-3 w-1/4" />
+        </li>
+      )}
+    </For>
+  );
+}

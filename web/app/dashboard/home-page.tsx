@@ -1,8 +1,10 @@
-import { newProjectId } from "@engine/store";
+import { newProjectId } from "@engine/store/projects";
 import { useNavigate } from "@solidjs/router";
 import { AppMark, Icon } from "@ui/icons";
 import { Button, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createResource, For, onCleanup, onMount, Show } from "solid-js";
+import { openRouteOrRecorder } from "../root/recorder-route";
+import { studioRoute } from "../root/routes";
 import { CardGrid, CardTitle, ProjectGridSkeleton, pictureClass } from "./card";
 import { HomeProjectCard } from "./home-project-card";
 import { dashboardLaunchers } from "./launchers";
@@ -10,8 +12,6 @@ import { createProjectActions } from "./project-actions";
 import { dashboardProjectSource } from "./project-list";
 
 const RECENT_PROJECTS = 12;
-
-export const studioRoute = (projectId: string) => `/studio?project=${projectId}`;
 
 export default function DashboardHome() {
   const navigate = useNavigate();
@@ -65,7 +65,7 @@ export function HomePage(props: {
                 <TooltipTrigger
                   type="button"
                   class="grid w-14 justify-center justify-items-center gap-2 whitespace-nowrap text-muted-foreground hover:text-foreground"
-                  onClick={() => props.onNavigate(app.link)}
+                  onClick={() => openRouteOrRecorder(app.link, props.onNavigate)}
                 >
                   <AppMark app={app.id} />
                   {app.name}
@@ -129,7 +129,11 @@ export function HomePage(props: {
 
 export function NewProjectCard(props: { onCreate: () => void }) {
   return (
-    <button type="button" class="group block rounded-lg text-left" onClick={() => props.onCreate()}>
+    <button
+      type="button"
+      class="group block self-start rounded-lg text-left"
+      onClick={() => props.onCreate()}
+    >
       <span
         class={`${pictureClass} bg-muted group-hover:text-foreground group-hover:ring-1 group-hover:ring-border-input`}
       >

@@ -1,4 +1,4 @@
-import { deleteProject, duplicateProject, getProjectEntry, renameProject } from "@engine/store";
+import { deleteProject, duplicateProject, getProjectEntry, renameProject } from "@engine/store/projects";
 import { ConfirmDialog, toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 

@@ -1,26 +1,17 @@
 import { createSettingSignal, pageSettings } from "@engine/settings";
-import { listRecentProjects, newProjectId, type ProjectRegistryEntry } from "@engine/store";
+import { listRecentProjects, newProjectId, type ProjectRegistryEntry } from "@engine/store/projects";
 import { useNavigate } from "@solidjs/router";
 import { Icon, type IconName } from "@ui/icons";
-import {
-  Button,
-  ChoiceSelect,
-  ContextMenu,
-  ContextMenuContent,
-  ContextMenuItem,
-  ContextMenuPortal,
-  ContextMenuSeparator,
-  ContextMenuTrigger,
-  cn,
-  Input,
-  TooltipIconButton,
-} from "@ui/kit";
+import { Button, ChoiceSelect, cn, Input, TooltipIconButton } from "@ui/kit";
 import { createMemo, createResource, createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
-import { CardGrid, ProjectGridSkeleton } from "./card";
-import { NewProjectCard, studioRoute } from "./home-page";
+import { studioRoute } from "../root/routes";
+import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton } from "./card";
+import { NewProjectCard } from "./home-page";
 import { HomeProjectCard } from "./home-project-card";
 import { createProjectActions, type ProjectActions } from "./project-actions";
 import { type DashboardProject, dashboardProjectSource, formatEditedAgo } from "./project-list";
+import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";
+import { ProjectThumbnail } from "./project-thumbnail";
 
 export const PROJECT_SORT_ORDERS = [
   { id: "last-viewed", label: "Last viewed" },
@@ -131,10 +122,27 @@ export function ProjectGrid(props: {
             </p>
           </Match>
           <Match when={view() === "list"}>
+            <div class={cn(COLUMNS, "h-8 text-muted-foreground")} aria-hidden="true">
+              <span>Name</span>
+              <span>Created</span>
+              <span>Last edited</span>
+            </div>
             <ul class="grid">
-              <For each={shown()}>
-                {(item) => <ProjectListRow project={item} actions={actions} onOpen={() => open(item.id)} />}
-              </For>
+              <li>
+                <button type="button" class={cn(COLUMNS, "rounded-md hover:bg-accent")} onClick={create}>
+                  <span class="flex items-center gap-3 font-medium">
+                    <span class="flex h-8 w-14 items-center justify-center rounded-sm bg-muted text-muted-foreground">
+                      <Icon name="plus-add" />
+                    </span>
+                    New project
+                  </span>
+                </button>
+              </li>
+              <Show when={!isLoading()} fallback={<ProjectListSkeleton count={6} />}>
+                <For each={shown()}>
+                  {(item) => <ProjectListRow project={item} actions={actions} onOpen={() => open(item.id)} />}
+                </For>
+              </Show>
             </ul>
           </Match>
           <Match when={true}>
@@ -148,6 +156,7 @@ export function ProjectGrid(props: {
                       ownerId={null}
                       source={dashboardProjectSource}
                       actions={actions}
+                      renameOnBlur="discard"
                       onOpen={() => open(item.id)}
                     />
                   )}
@@ -190,36 +199,48 @@ export function ProjectSearchHeader(props: {
 const day = (time: string) =>
   new Date(time).toLocaleDateString(undefined, { day: "numeric", month: "short", year: "numeric" });
 
+const COLUMNS =
+  "grid h-11 w-full grid-cols-[minmax(0,1fr)_120px_150px_32px] items-center gap-3 px-2 text-left";
+
 function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onOpen: () => void }) {
+  const isRenaming = () => props.actions.renaming() === props.project.id;
   return (
-    <ContextMenu modal={false}>
-      <ContextMenuTrigger as="li">
+    <li>
+      <ProjectMenu
+        project={props.project}
+        actions={props.actions}
+        onOpen={props.onOpen}
+        class="group relative block rounded-md hover:bg-accent"
+      >
         <button
           type="button"
-          class="grid h-9 w-full grid-cols-[1fr_160px_160px] items-center rounded-md px-2 text-left hover:bg-accent"
+          aria-label={`Open ${props.project.name}`}
+          disabled={isRenaming()}
+          class={cn(COLUMNS, "rounded-md")}
           onClick={() => props.onOpen()}
         >
-          <span class="truncate font-medium">{props.project.name}</span>
-          <span class="text-muted-foreground">Created {day(props.project.createdAt)}</span>
+          <span class="flex min-w-0 items-center gap-3">
+            <span class="flex h-8 w-14 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas">
+              <ProjectThumbnail project={props.project} ownerId={null} source={dashboardProjectSource} />
+            </span>
+            <Show when={!isRenaming()}>
+              <span class="truncate font-medium">{props.project.name}</span>
+            </Show>
+          </span>
+          <span class="text-muted-foreground">{day(props.project.createdAt)}</span>
           <span class="text-muted-foreground">{formatEditedAgo(props.project.lastActiveAt)}</span>
         </button>
-      </ContextMenuTrigger>
-      <ContextMenuPortal>
-        <ContextMenuContent class="w-43">
-          <ContextMenuItem onSelect={() => props.onOpen()}>Open</ContextMenuItem>
-          <ContextMenuItem onSelect={() => props.actions.duplicate(props.project.id)}>
-            Duplicate
-          </ContextMenuItem>
-          <ContextMenuSeparator />
-          <ContextMenuItem
-            class="text-destructive-text"
-            onSelect={() => props.actions.askDelete(props.project)}
-          >
-            Delete
-          </ContextMenuItem>
-        </ContextMenuContent>
-      </ContextMenuPortal>
-    </ContextMenu>
+        <Show when={isRenaming()}>
+          <RenameField
+            class="absolute top-2.5 left-19 w-60"
+            name={props.project.name}
+            onBlur="discard"
+            onDone={(name) => props.actions.finishRename(props.project.id, name)}
+          />
+        </Show>
+        <ProjectMenuButton name={props.project.name} class="absolute top-2 right-2" />
+      </ProjectMenu>
+    </li>
   );
 }
 

@@ -5,7 +5,7 @@ import {
   listRecentProjects,
   type ProjectRegistryEntry,
   type ProjectSyncState,
-} from "@engine/store";
+} from "@engine/store/projects";
 
 /** The fields of a project in the cloud that lists show. */
 export interface CloudProjectRow {

@@ -2,6 +2,9 @@ import { HashRouter, Navigate, Route, Router, useLocation } from "@solidjs/route
 import { Toaster } from "@ui/kit";
 import { ThemePreferenceProvider } from "@ui/theme";
 import { type JSX, lazy, type ParentProps, Suspense } from "solid-js";
+import { VersionWatcher } from "../start/version-watcher";
+import { DesktopTabHost } from "../tabs/desktop-tab-host";
+import { PhoneRouteGate } from "./phone-gate";
 
 const DashboardHome = lazy(() => import("../dashboard/home-page"));
 const AllProjectsPage = lazy(() => import("../dashboard/project-grid"));
@@ -12,8 +15,13 @@ const loadKitGallery = async () => ({ default: (await import("@ui/kit/gallery"))
 function Layout(props: ParentProps) {
   return (
     <ThemePreferenceProvider>
-      <Suspense>{props.children}</Suspense>
+      <DesktopTabHost>
+        <PhoneRouteGate>
+          <Suspense>{props.children}</Suspense>
+        </PhoneRouteGate>
+      </DesktopTabHost>
       <Toaster />
+      <VersionWatcher />
     </ThemePreferenceProvider>
   );
 }
@@ -48,7 +56,7 @@ function ToDashboard() {
 
 function NotFoundPage() {
   return (
-    <main class="grid h-screen place-content-center justify-items-center gap-2 text-center">
+    <main class="grid h-full place-content-center justify-items-center gap-2 text-center">
       <h1 class="font-medium text-2xl">404</h1>
       <p class="text-muted-foreground text-sm">Nothing here.</p>
       <a href="/" class="text-sm underline underline-offset-4">

@@ -5,6 +5,7 @@ import { SidePanel } from "@editor/side-panel";
 import { showsAudioMixer, TimelinePanel, TimelineRoot } from "@editor/timeline";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
+import { StudioMenuBar } from "./menu/studio-menu-bar";
 import { ProjectHeaderBar } from "./project-header-bar";
 
 const HEADROOM = 200;
@@ -17,7 +18,7 @@ export function EditorLayout() {
   const rows = () => (layout.uiVisible() ? `minmax(0, 1fr) 1px ${timelineRow()}px` : "minmax(0, 1fr)");
   return (
     <div
-      class="grid h-screen w-screen overflow-hidden bg-seam"
+      class="grid size-full overflow-hidden bg-seam"
       style={{ "grid-template-columns": columns(), "grid-template-rows": rows() }}
     >
       <div class="min-h-0 min-w-0" style={layout.uiVisible() ? "grid-row: 1; grid-column: 3" : undefined}>
@@ -105,7 +106,8 @@ function TimelineResizeHandle() {
 function FloatingEditorHeader() {
   const layout = useLayout();
   return (
-    <div class="fixed top-4 left-4 z-20 flex h-10 items-center rounded-xl border bg-background px-2 shadow-panel">
+    <div class="absolute top-4 left-4 z-20 flex h-10 items-center gap-1 rounded-xl border bg-background px-2 shadow-panel">
+      <StudioMenuBar />
       <TooltipIconButton
         icon="sidebar"
         label="Show panels"

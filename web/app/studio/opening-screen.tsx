@@ -69,7 +69,7 @@ export function OpeningProjectScreen(props: { projectId: string; progress?: numb
     <div
       role="status"
       aria-label={props.label ?? "Opening project"}
-      class="fixed inset-0 z-40 grid place-content-center justify-items-center gap-6 bg-canvas text-muted-foreground"
+      class="absolute inset-0 z-40 grid place-content-center justify-items-center gap-6 bg-canvas text-muted-foreground"
       classList={{ "animate-appear [animation-delay:150ms] [animation-fill-mode:backwards]": isFresh }}
     >
       <LivingMark class="size-12" />

@@ -1,8 +1,8 @@
 import { useEngine } from "@editor/engine-provider";
-import { getProjectName, renameProject } from "@engine/store";
+import { renameProject } from "@engine/store";
 import { Input, toast } from "@ui/kit";
-import { createResource } from "solid-js";
 import { StudioMenuBar } from "./menu/studio-menu-bar";
+import { useProjectName } from "./project-name";
 
 /** The menu, with the way home, and the project's name. */
 export function ProjectHeaderBar() {
@@ -16,13 +16,13 @@ export function ProjectHeaderBar() {
 
 export function ProjectNameField() {
   const { projectId } = useEngine().world;
-  const [name, { mutate }] = createResource(() => getProjectName(projectId));
-  async function save(text: string) {
-    const next = text.trim();
+  const name = useProjectName(projectId);
+  async function save(field: HTMLInputElement) {
+    const next = field.value.trim();
+    if (!next) field.value = name();
     if (!next || next === name()) return;
     try {
       await renameProject(projectId, next);
-      mutate(next);
     } catch {
       toast.error("Couldn’t rename project");
     }
@@ -32,13 +32,14 @@ export function ProjectNameField() {
       class="flex-1 bg-transparent font-medium text-base hover:bg-input focus:bg-input"
       data-velk-project-name={projectId}
       aria-label="Project name"
-      value={name.latest ?? ""}
+      value={name()}
       onKeyDown={(event) => {
         event.stopPropagation();
-        if (event.key === "Escape") event.currentTarget.value = name.latest ?? "";
+        if (event.key === "Escape") event.currentTarget.value = name();
         if (event.key === "Enter" || event.key === "Escape") event.currentTarget.blur();
       }}
-      onBlur={(event) => void save(event.currentTarget.value)}
+      onFocus={(event) => event.currentTarget.select()}
+      onBlur={(event) => void save(event.currentTarget)}
     />
   );
 }

@@ -1,6 +1,7 @@
 import { EditMenu } from "@editor/canvas/menu/edit-menu";
 import { EngineProvider, useEngine } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
+import { hasDesktopTabs } from "@engine/page";
 import { registerEngineServices } from "@engine/render/loop";
 import {
   beginOpenTiming,
@@ -12,12 +13,18 @@ import {
 } from "@engine/store";
 import { ExportProvider } from "@export/controller";
 import { Navigate, useSearchParams } from "@solidjs/router";
-import { Show } from "solid-js";
+import { lazy, Show } from "solid-js";
+import { isReportOpen } from "../report/report-flag";
 import { EditorLayout } from "./editor-layout";
 import { OpeningProjectScreen } from "./opening-screen";
+import { announceProjectClosed } from "./project-deletion";
 import { NewProjectRegistrar } from "./project-registrar";
 import { ProjectSaver } from "./project-saver";
+import { ProjectTabServices } from "./project-tab-services";
+import { RestoreAccess } from "./restore-access";
 import { SaveProblemNotice } from "./save-problem-notice";
+
+const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
 
 registerEngineServices({ restoreWorld, timeOpenStep });
 
@@ -33,24 +40,32 @@ export default function ProjectPageRoot() {
 
 function OpenProject(props: { projectId: string }) {
   const isScratch = props.projectId === SCRATCH_PROJECT_ID;
+  announceProjectClosed(props.projectId);
   if (!isScratch) {
     beginOpenTiming(props.projectId);
     void touchProject(props.projectId);
   }
   return (
     <EngineProvider projectId={props.projectId} onOpened={finishOpenTiming}>
-      <Show when={!isScratch}>
-        <NewProjectRegistrar />
+      <ExportProvider engine={useEngine()}>
         <ProjectSaver />
-        <SaveProblemNotice />
-      </Show>
-      <LayoutProvider>
-        <EditMenu>
-          <ExportProvider engine={useEngine()}>
+        <Show when={!isScratch}>
+          <NewProjectRegistrar />
+          <SaveProblemNotice />
+        </Show>
+        <Show when={hasDesktopTabs()}>
+          <ProjectTabServices />
+        </Show>
+        <LayoutProvider>
+          <EditMenu>
             <EditorLayout />
-          </ExportProvider>
-        </EditMenu>
-      </LayoutProvider>
+          </EditMenu>
+        </LayoutProvider>
+        <RestoreAccess />
+        <Show when={isReportOpen()}>
+          <ProblemReportDialog />
+        </Show>
+      </ExportProvider>
       <OpeningCover projectId={props.projectId} />
     </EngineProvider>
   );

@@ -1,26 +1,46 @@
 import { useEngine } from "@editor/engine-provider";
-import { saveProjectNow, setProjectThumbnail } from "@engine/store";
-import { createEffect, onCleanup, onMount } from "solid-js";
+import { stopPlayback } from "@engine/clips";
+import { setPrimaryLeaveHandler } from "@engine/page";
+import {
+  getProjectEntry,
+  isProjectBeingDeleted,
+  projectRegistryRevision,
+  SCRATCH_PROJECT_ID,
+  saveProjectNow,
+  setProjectThumbnail,
+} from "@engine/store";
+import { useExport } from "@export/controller";
+import { createEffect, createResource, onCleanup, onMount } from "solid-js";
+import { commitOpenProject } from "./project-content";
 import { captureProjectThumbnail } from "./project-thumbnail";
 import { createThumbnailScheduler } from "./thumbnail-scheduler";
 
-/** Keeps the project's picture fresh, and everything on disk when the page is left. */
+const AFTER_RETURN_MS = 5000;
+const refuse = (reason: string) => ({ ok: false, reason }) as const;
+
+/** Keeps the project's picture fresh, and everything on disk before the page is left. */
 export function ProjectSaver() {
   const engine = useEngine();
   const { world } = engine;
+  const { projectId, history } = world;
+  const { exporting } = useExport();
+  const [entry] = createResource(projectRegistryRevision, () => getProjectEntry(projectId));
+  const capture = () => captureProjectThumbnail(world, entry.latest?.velkThumbnailScene);
+
   const thumbnails = createThumbnailScheduler({
-    isReady: () => engine.initialized && !world.history.isTransacting,
+    isReady: () => engine.initialized && !exporting() && !history.isTransacting,
     isBusy: () => world.components.Playback.playing[world.selection.scene ?? 0] === 1,
-    capture: () => captureProjectThumbnail(engine),
-    save: (image) => setProjectThumbnail(world.projectId, image),
+    capture,
+    save: (image) => setProjectThumbnail(projectId, image),
   });
   createEffect(() => {
-    void [world.history.undoCount, world.history.redoCount];
+    void [history.undoCount, history.redoCount, exporting()];
     if (engine.initialized) thumbnails.request();
   });
   onMount(() => {
     const flush = () => void thumbnails.flush();
-    const onVisibility = () => (document.visibilityState === "hidden" ? flush() : thumbnails.defer(5000));
+    const onVisibility = () =>
+      document.visibilityState === "hidden" ? flush() : thumbnails.defer(AFTER_RETURN_MS);
     addEventListener("blur", flush);
     addEventListener("pagehide", flush);
     document.addEventListener("visibilitychange", onVisibility);
@@ -30,7 +50,31 @@ export function ProjectSaver() {
       document.removeEventListener("visibilitychange", onVisibility);
     });
   });
+
+  const isScratch = projectId === SCRATCH_PROJECT_ID;
+  onCleanup(
+    setPrimaryLeaveHandler(async () => {
+      if (isProjectBeingDeleted(projectId)) return { ok: true };
+      if (exporting()) {
+        return refuse(
+          "An export is running in this tab. Wait for it to finish, or cancel it before closing.",
+        );
+      }
+      if (history.isTransacting) return refuse("Finish the current edit before leaving this tab.");
+      if (isScratch && history.undoCount > 0) {
+        return refuse("This is a temporary project. Save it as a project before closing this tab.");
+      }
+      if (!engine.initialized) return { ok: true };
+      await commitOpenProject(world);
+      stopPlayback(world);
+      await saveProjectNow(world);
+      const picture = isScratch ? null : await capture().catch(() => null);
+      if (picture) await setProjectThumbnail(projectId, picture);
+      return { ok: true };
+    }),
+  );
   onCleanup(() => {
+    if (isProjectBeingDeleted(projectId) || !engine.initialized) return;
     void thumbnails.flush();
     thumbnails.dispose();
     saveProjectNow(world).catch((error) => console.error("[velk] the project could not be saved", error));

@@ -1,4 +1,5 @@
 const RETRY_MS = 2000;
+const AFTER_CHANGE_MS = 750;
 
 interface SchedulerOptions {
   isReady(): boolean;
@@ -21,45 +22,53 @@ export function createThumbnailScheduler({
 }: SchedulerOptions) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lastAt = Number.NEGATIVE_INFINITY;
-  let notBefore = 0;
   let isWanted = false;
+  let isCapturing = false;
   let isDisposed = false;
 
   function plan(delayMs: number) {
     clearTimeout(timer);
-    timer = setTimeout(() => void run(false), Math.max(delayMs, lastAt + gapMs - now(), notBefore - now()));
+    timer = setTimeout(() => {
+      timer = undefined;
+      void run(false);
+    }, delayMs);
   }
 
   async function run(atOnce: boolean) {
-    if (!isWanted || isDisposed) return;
-    if (!isReady() || (isBusy() && !atOnce)) {
-      plan(RETRY_MS);
-      return;
-    }
+    if (!isWanted || isCapturing || isDisposed) return;
+    if (!isReady() || (isBusy() && !atOnce)) return plan(RETRY_MS);
+    const rest = lastAt + gapMs - now();
+    if (rest > 0 && !atOnce) return plan(rest);
     isWanted = false;
+    isCapturing = true;
     lastAt = now();
     try {
       const image = await capture();
-      if (image) await save(image);
+      // Something newer is on its way, unless this was the last look.
+      if (image?.size && (isDisposed || !isWanted)) await save(image);
     } catch {
       // The next change takes another one.
     }
+    isCapturing = false;
+    if (isWanted && !isDisposed) plan(AFTER_CHANGE_MS);
   }
 
   return {
-    request(delayMs = 750) {
+    request(delayMs = AFTER_CHANGE_MS) {
+      if (isDisposed) return;
       isWanted = true;
-      if (!isDisposed) plan(delayMs);
+      plan(delayMs);
     },
     /** Takes a wanted picture now, whatever the gap. */
     flush(): Promise<void> {
       clearTimeout(timer);
+      timer = undefined;
       return run(true);
     },
     defer(delayMs: number) {
-      notBefore = now() + delayMs;
-      if (isWanted) plan(0);
+      if (timer !== undefined || isWanted) plan(delayMs);
     },
+    /** A capture that has begun still ends and is saved. */
     dispose() {
       isDisposed = true;
       clearTimeout(timer);

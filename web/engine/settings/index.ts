@@ -1,2 +1,3 @@
+export * from "./build";
 export * from "./features";
 export * from "./settings-store";

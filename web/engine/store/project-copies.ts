@@ -1,10 +1,4 @@
-import { deleteDB } from "idb";
-import {
-  closeProjectDatabase,
-  openProjectDatabase,
-  projectDatabaseName,
-  writeTogether,
-} from "./project-database";
+import { deleteProjectDatabase, openProjectDatabase, writeTogether } from "./project-database";
 import { isProjectId, newProjectId, SCRATCH_PROJECT_ID } from "./project-ids";
 import { deleteProjectEntry, getProjectEntry, type ProjectRegistryEntry, putProjectEntry } from "./registry";
 import { claimProjectForAccount, getSyncState, listRemoteMappings, putRemoteMapping } from "./sync-state";
@@ -22,9 +16,7 @@ export async function deleteProject(id: string): Promise<void> {
   if (!isProjectId(id)) return;
   await deleteProjectEntry(id);
   for (const listener of deletionListeners) listener(id);
-  // An open connection of this page would hold the deletion up; other tabs close theirs when told.
-  await closeProjectDatabase(id);
-  await deleteDB(projectDatabaseName(id));
+  await deleteProjectDatabase(id);
 }
 
 const COPIED_STORES = ["entities", "assets", "folders", "fonts"] as const;

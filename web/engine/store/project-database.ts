@@ -2,7 +2,7 @@ import type { AssetRecord } from "@engine/media/source";
 import type { FontRecord, MediaFolder } from "@engine/world/core";
 import type { Affine } from "@engine/world/geometry";
 import type { EntityRow } from "@engine/world/rows";
-import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from "idb";
+import { type DBSchema, deleteDB, type IDBPDatabase, type IDBPTransaction, openDB } from "idb";
 import { upgradeEntityRows } from "./migrations";
 import { SCRATCH_PROJECT_ID } from "./project-ids";
 import { StorageError, toStorageError } from "./storage-error";
@@ -44,8 +44,8 @@ export type ProjectDatabase = Pick<
 export const projectDatabaseName = (projectId: string) => `db-v2-${projectId}`;
 
 const open = new Map<string, Promise<ProjectDatabase>>();
-/** Projects that another tab deleted: opening one again would bring it back, empty. */
-const deletedElsewhere = new Set<string>();
+/** Deleted projects: opening one again would bring it back, empty. */
+const deleted = new Set<string>();
 
 /**
  * The project's database, opened once a page. A connection that the browser ended, or that another tab needs
@@ -60,7 +60,7 @@ export function openProjectDatabase(
   const key = `${name}@${inMemory ? "memory" : version}`;
   const known = open.get(key);
   if (known) return known;
-  if (deletedElsewhere.has(projectId)) return Promise.reject(new StorageError("deleted"));
+  if (deleted.has(projectId)) return Promise.reject(new StorageError("deleted"));
   const forget = () => {
     if (open.get(key) === opening) open.delete(key);
   };
@@ -89,7 +89,7 @@ async function connect(projectId: string, name: string, version: number, forget:
       blocking(_current, blockedVersion, event) {
         forget();
         (event.target as IDBDatabase).close();
-        if (blockedVersion === null) deletedElsewhere.add(projectId);
+        if (blockedVersion === null) deleted.add(projectId);
       },
       terminated: forget,
     });
@@ -106,6 +106,13 @@ export async function closeProjectDatabase(projectId: string): Promise<void> {
     open.delete(key);
     (await opening.catch(() => null))?.close();
   }
+}
+
+/** Deletes a project's database, once this page's connections are closed; other tabs close theirs when told. */
+export async function deleteProjectDatabase(projectId: string): Promise<void> {
+  deleted.add(projectId);
+  await closeProjectDatabase(projectId);
+  await deleteDB(projectDatabaseName(projectId));
 }
 
 /** The scratch project's database: gone with the page. */

@@ -195,6 +195,9 @@ export async function getProjectThumbnail(id: string): Promise<Blob | null> {
 /** Projects on their way out: a late save, thumbnail or rename must not register them again. */
 const beingDeleted = new Set<string>();
 export const isProjectBeingDeleted = (id: string) => beingDeleted.has(id);
+/** Says so before the deletion, for a project that is open and has to be left first. */
+export const announceProjectDeletion = (id: string) => void beingDeleted.add(id);
+export const cancelProjectDeletion = (id: string) => void beingDeleted.delete(id);
 
 export async function deleteProjectEntry(id: string): Promise<void> {
   beingDeleted.add(id);

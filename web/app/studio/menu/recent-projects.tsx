@@ -10,9 +10,9 @@ import {
   DropdownMenuSubTrigger,
 } from "@ui/kit";
 import { createResource, For, Match, onCleanup, Switch } from "solid-js";
-import { studioRoute } from "../../dashboard/home-page";
 import { type DashboardProject, dashboardProjectSource, formatEditedAgo } from "../../dashboard/project-list";
 import { ProjectThumbnail } from "../../dashboard/project-thumbnail";
+import { studioRoute } from "../../root/routes";
 
 const LISTED = 8;
 

@@ -1,12 +1,7 @@
 import { useEngine } from "@editor/engine-provider";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
-import {
-  deleteProject,
-  duplicateProject,
-  newProjectId,
-  SCRATCH_PROJECT_ID,
-  saveProjectNow,
-} from "@engine/store";
+import { toggleAudioMixer } from "@editor/timeline";
+import { duplicateProject, newProjectId, SCRATCH_PROJECT_ID, saveProjectNow } from "@engine/store";
 import { useNavigate } from "@solidjs/router";
 import { Icon } from "@ui/icons";
 import {
@@ -24,7 +19,11 @@ import {
   toast,
 } from "@ui/kit";
 import { For, type JSX } from "solid-js";
-import { studioRoute } from "../../dashboard/home-page";
+import { HelpMenuItems } from "../../report/help-menu";
+import { DesktopDownloadLink } from "../../root/desktop-download";
+import { studioRoute } from "../../root/routes";
+import { deleteOpenProject } from "../project-deletion";
+import { StudioAssetMenu } from "./asset-menu";
 import { CommandItem } from "./command-item";
 import { StudioExportMenu } from "./export-menu";
 import { OpenRecentMenu } from "./recent-projects";
@@ -56,6 +55,11 @@ export function StudioMenuBar() {
           <Submenu label="Tool" class="w-43">
             <CommandGroups groups={TOOL_MENU} />
           </Submenu>
+          <DropdownMenuSeparator />
+          <Submenu label="Help" class="w-47">
+            <HelpMenuItems />
+          </Submenu>
+          <DesktopDownloadLink />
         </DropdownMenuContent>
       </DropdownMenuPortal>
     </DropdownMenu>
@@ -111,16 +115,6 @@ function StudioFileMenu() {
     }
   }
 
-  async function remove() {
-    // The page lets go of the project first, so that nothing of it is saved again.
-    navigate("/projects", { replace: true });
-    try {
-      await deleteProject(world.projectId);
-    } catch {
-      toast.error("Couldn’t delete project");
-    }
-  }
-
   return (
     <>
       <DropdownMenuItem onSelect={() => navigate(studioRoute(newProjectId()))}>New project</DropdownMenuItem>
@@ -129,12 +123,19 @@ function StudioFileMenu() {
       </DropdownMenuItem>
       <DropdownMenuSeparator />
       <CommandItem name="import" label="Import from computer..." />
+      <Submenu label="Asset" class="w-49">
+        <StudioAssetMenu />
+      </Submenu>
       <DropdownMenuSeparator />
       <Submenu label="Export" class="w-62">
         <StudioExportMenu />
       </Submenu>
       <DropdownMenuSeparator />
-      <DropdownMenuItem disabled={isScratch} class="text-destructive-text" onSelect={remove}>
+      <DropdownMenuItem
+        disabled={isScratch}
+        class="text-destructive-text"
+        onSelect={() => deleteOpenProject(world.projectId, () => navigate("/projects", { replace: true }))}
+      >
         Delete project
       </DropdownMenuItem>
     </>
@@ -153,6 +154,7 @@ function StudioViewMenu() {
       <DropdownMenuItem onSelect={layout.toggleTimeline}>
         Toggle timeline <DropdownMenuShortcut>{LAYOUT_SHORTCUTS.timeline.label}</DropdownMenuShortcut>
       </DropdownMenuItem>
+      <DropdownMenuItem onSelect={toggleAudioMixer}>Toggle audio mixer</DropdownMenuItem>
     </>
   );
 }

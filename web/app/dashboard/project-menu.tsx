@@ -1,0 +1,103 @@
+import { Icon } from "@ui/icons";
+import {
+  Button,
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuSeparator,
+  ContextMenuTrigger,
+  cn,
+  Input,
+} from "@ui/kit";
+import type { ParentProps } from "solid-js";
+import type { ProjectActions } from "./project-actions";
+import type { DashboardProject } from "./project-list";
+
+/** What can be done with a project in a list, on the right button or on `ProjectMenuButton`. */
+export function ProjectMenu(
+  props: ParentProps<{
+    project: DashboardProject;
+    actions: ProjectActions;
+    onOpen: () => void;
+    onOpenChange?: (open: boolean) => void;
+    class?: string;
+  }>,
+) {
+  return (
+    <ContextMenu modal={false} onOpenChange={props.onOpenChange}>
+      <ContextMenuTrigger class={props.class}>{props.children}</ContextMenuTrigger>
+      <ContextMenuContent class="w-43">
+        <ContextMenuItem onSelect={() => props.onOpen()}>Open</ContextMenuItem>
+        <ContextMenuSeparator />
+        <ContextMenuItem onSelect={() => props.actions.startRename(props.project.id)}>Rename</ContextMenuItem>
+        <ContextMenuItem onSelect={() => props.actions.duplicate(props.project.id)}>
+          Duplicate
+        </ContextMenuItem>
+        <ContextMenuSeparator />
+        <ContextMenuItem danger onSelect={() => props.actions.askDelete(props.project)}>
+          Delete
+        </ContextMenuItem>
+      </ContextMenuContent>
+    </ContextMenu>
+  );
+}
+
+/** Opens the menu around it for those who have no right button, or don't know of it. */
+export function ProjectMenuButton(props: { name: string; class?: string }) {
+  return (
+    <Button
+      variant="secondary"
+      size="icon"
+      aria-haspopup="menu"
+      aria-label={`Actions for ${props.name}`}
+      class={cn("opacity-0 focus-visible:opacity-100 group-hover:opacity-100", props.class)}
+      onClick={(event) => {
+        const { left, bottom } = event.currentTarget.getBoundingClientRect();
+        const place = { clientX: left, clientY: bottom + 4 };
+        event.currentTarget.dispatchEvent(
+          new MouseEvent("contextmenu", { bubbles: true, cancelable: true, ...place }),
+        );
+      }}
+    >
+      <Icon name="more-three-dots" />
+    </Button>
+  );
+}
+
+/** Enter saves, Escape keeps the old name; `onDone` hears null for that. */
+export function RenameField(props: {
+  name: string;
+  /** What leaving the field does. */
+  onBlur: "save" | "discard";
+  onDone: (name: string | null) => void;
+  class?: string;
+}) {
+  let isDone = false;
+  const finish = (name: string | null) => {
+    if (isDone) return;
+    isDone = true;
+    props.onDone(name);
+  };
+  return (
+    <Input
+      ref={(field) =>
+        // The menu that started the rename gives the focus back to the card first.
+        setTimeout(() => {
+          field.focus();
+          field.select();
+        }, 50)
+      }
+      uiSize="compact"
+      class={cn("h-6", props.class)}
+      value={props.name}
+      placeholder="Project name"
+      aria-label="Project name"
+      onKeyDown={(event) => {
+        event.stopPropagation();
+        if (event.key === "Enter") finish(event.currentTarget.value);
+        if (event.key === "Escape") finish(null);
+      }}
+      onBlur={(event) => finish(props.onBlur === "save" ? event.currentTarget.value : null)}
+    />
+  );
+}

@@ -1,0 +1,29 @@
+import { APP_IDENTITY } from "@engine/settings";
+import { DropdownMenuItem, DropdownMenuSeparator } from "@ui/kit";
+import { Show } from "solid-js";
+import { openOutside } from "../root/open-outside";
+import { setReportOpen } from "./report-flag";
+
+/** What every "Help" menu holds. Links that this build has no address for are left out. */
+export function HelpMenuItems() {
+  return (
+    <>
+      <Show when={APP_IDENTITY.updatesPage}>
+        {(page) => (
+          <>
+            <DropdownMenuItem onSelect={() => openOutside(page())}>What’s new</DropdownMenuItem>
+            <DropdownMenuSeparator />
+          </>
+        )}
+      </Show>
+      <DropdownMenuItem onSelect={() => setReportOpen(true)}>Report a problem…</DropdownMenuItem>
+      <Show when={APP_IDENTITY.supportAddress}>
+        {(address) => (
+          <DropdownMenuItem onSelect={() => openOutside(`mailto:${address()}`)}>
+            Contact support
+          </DropdownMenuItem>
+        )}
+      </Show>
+    </>
+  );
+}

@@ -1,0 +1,131 @@
+import { useOptionalEngine } from "@editor/engine-provider";
+import { APP_IDENTITY } from "@engine/settings";
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  Notice,
+  TextField,
+  TextFieldLabel,
+  TextFieldTextArea,
+  toast,
+} from "@ui/kit";
+import { createResource, createSignal, Match, Show, Switch } from "solid-js";
+import {
+  buildProblemReport,
+  downloadProblemReport,
+  fitProblemReport,
+  type ReportSender,
+  sendProblemReport,
+} from "./problem-report";
+import { setReportOpen } from "./report-flag";
+
+const close = () => setReportOpen(false);
+const { supportAddress } = APP_IDENTITY;
+const emailIt = supportAddress ? `Email it to ${supportAddress}.` : undefined;
+
+/** Lives only while it is open, so each report starts afresh. Without a sender the report becomes a file. */
+export default function ProblemReportDialog(props: { sender?: ReportSender }) {
+  const world = useOptionalEngine()?.world ?? null;
+  const userId = () => props.sender?.userId ?? null;
+  const [message, setMessage] = createSignal("");
+  const [state, setState] = createSignal<"idle" | "sending" | "sent">("idle");
+  const [problem, setProblem] = createSignal("");
+  const [diagnostic] = createResource(
+    () => props.sender,
+    async () => fitProblemReport(await buildProblemReport(world, userId(), "send")).trim(),
+  );
+
+  async function send(sender: ReportSender) {
+    setState("sending");
+    setProblem("");
+    try {
+      await sendProblemReport(sender, message(), diagnostic.state === "ready" ? diagnostic() : "");
+      setState("sent");
+    } catch (error) {
+      setProblem((error as Error).message);
+      setState("idle");
+    }
+  }
+  async function download() {
+    try {
+      await downloadProblemReport(world, userId(), message().trim());
+      toast.success("Report downloaded", { description: emailIt });
+    } catch {
+      toast.error("Couldn’t save the report");
+    }
+  }
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && close()} preventScroll={false}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>Report a problem</DialogTitle>
+          <DialogDescription>
+            {props.sender
+              ? "A diagnostic report is attached automatically — your scene, settings and recent errors."
+              : "Save a report with your description, scene, settings and recent errors as a file."}{" "}
+            No media files are included. {props.sender ? undefined : emailIt}
+          </DialogDescription>
+        </DialogHeader>
+        <Show
+          when={state() !== "sent"}
+          fallback={<Notice>Thank you. Your report is on its way to the people who can mend it.</Notice>}
+        >
+          <TextField value={message()} onChange={setMessage}>
+            <TextFieldLabel>What went wrong?</TextFieldLabel>
+            <TextFieldTextArea rows={5} placeholder="What did you do, and what happened instead?" />
+          </TextField>
+          <Show when={props.sender}>
+            <p class="text-muted-foreground">
+              {diagnostic.state === "errored"
+                ? "No diagnostic captured — your description will still be sent."
+                : "Diagnostic report attached."}
+            </p>
+          </Show>
+          <Show when={problem()}>
+            <Notice
+              kind="error"
+              action={
+                <Button variant="secondary" onClick={download}>
+                  Download the report
+                </Button>
+              }
+            >
+              {problem()}
+            </Notice>
+          </Show>
+        </Show>
+        <DialogFooter>
+          <Switch>
+            <Match when={state() === "sent"}>
+              <Button onClick={close}>Close</Button>
+            </Match>
+            <Match when={props.sender}>
+              {(sender) => (
+                <>
+                  <Button variant="secondary" onClick={close}>
+                    Cancel
+                  </Button>
+                  <Button disabled={!message().trim() || state() !== "idle"} onClick={() => send(sender())}>
+                    {state() === "sending" ? "Sending…" : "Send report"}
+                  </Button>
+                </>
+              )}
+            </Match>
+            <Match when={!props.sender}>
+              <Button variant="secondary" onClick={close}>
+                Cancel
+              </Button>
+              <Button onClick={download}>Download report</Button>
+            </Match>
+          </Switch>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}

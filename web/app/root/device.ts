@@ -1,0 +1,21 @@
+import { isDesktop } from "@engine/page";
+import { type Accessor, createRoot, createSignal } from "solid-js";
+
+const PHONE = "(pointer: coarse) and (max-width: 1023px), (pointer: coarse) and (max-height: 639px)";
+
+let isPhone: Accessor<boolean> | undefined;
+
+/** A touch screen too small for the editor; follows turning and resizing. Never the desktop application. */
+export function isPhoneBrowser(): boolean {
+  if (isDesktop()) return false;
+  isPhone ??= createRoot(() => {
+    const media = matchMedia(PHONE);
+    const [matches, setMatches] = createSignal(media.matches);
+    media.addEventListener("change", () => setMatches(media.matches));
+    return matches;
+  });
+  return isPhone();
+}
+
+/** A tablet may call itself a Mac, but can be touched with several fingers. */
+export const isMacBrowser = (): boolean => /Mac/.test(navigator.platform) && navigator.maxTouchPoints < 2;

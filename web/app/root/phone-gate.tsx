@@ -1,0 +1,19 @@
+import { isFeatureOff } from "@engine/settings";
+import { useLocation } from "@solidjs/router";
+import { lazy, type ParentProps, Show } from "solid-js";
+import { isPhoneBrowser } from "./device";
+import { phoneRouteClass } from "./phone-route";
+
+const PhonePage = lazy(() => import("./phone-pages"));
+
+/** The editor needs a computer: on a phone its pages say so, and how to go on there. */
+export function PhoneRouteGate(props: ParentProps) {
+  const location = useLocation();
+  const routeClass = () =>
+    isPhoneBrowser() ? phoneRouteClass(location.pathname, !isFeatureOff("home.launcher-orvel")) : "fits";
+  return (
+    <Show when={routeClass() !== "fits"} fallback={props.children}>
+      <PhonePage kind={routeClass() as "studio" | "recorder" | "blocked"} />
+    </Show>
+  );
+}

@@ -1,0 +1,161 @@
+import { APP_IDENTITY } from "@engine/settings";
+import { useNavigate } from "@solidjs/router";
+import { AppMark, Icon } from "@ui/icons";
+import { Button, toast } from "@ui/kit";
+import { For, Show } from "solid-js";
+
+const { name: product } = APP_IDENTITY;
+
+interface Explainer {
+  app: "studio" | "recorder";
+  name: string;
+  tagline: string;
+  intro: string;
+  shot: { src: string; alt: string };
+  points: { title: string; body: string }[];
+  where: { title: string; body: string };
+}
+
+const EXPLAINERS: Record<Explainer["app"], Explainer> = {
+  studio: {
+    app: "studio",
+    name: "Studio",
+    tagline: "Templates and mockups, ready to move.",
+    intro:
+      "Pick a motion template or a device scene, add your images or videos, tune it, and export visuals ready to post.",
+    shot: { src: "/velk/mobile/studio.webp", alt: "Studio with a device mockup on the canvas" },
+    points: [
+      {
+        title: "Pick a template",
+        body: "Start from an animation or a device scene, not a blank canvas.",
+      },
+      { title: "Drop your assets", body: "Your images or videos, placed in seconds." },
+      { title: "Tune to perfection", body: "Fine-tune every detail with simple sliders." },
+      { title: "Export in seconds", body: "4K video, ready to post." },
+    ],
+    where: {
+      title: "Open Studio on a computer",
+      body: `Studio needs a bigger screen. It works in your browser on any computer and in ${product} for Mac, and your projects are there when you sign in.`,
+    },
+  },
+  recorder: {
+    app: "recorder",
+    name: "Recorder",
+    tagline: "Record your screen. Polish it in Studio.",
+    intro:
+      "Capture a screen, a window or an area from a floating bar, and it lands in your project ready to frame, zoom and export.",
+    shot: { src: "/velk/mobile/recorder.webp", alt: "The floating record bar over a window being recorded" },
+    points: [
+      {
+        title: "Record from a floating bar",
+        body: "Pick a screen, a window or an area, choose a microphone and press Record.",
+      },
+      {
+        title: "Straight into your project",
+        body: "Press Stop and the take lands in Studio, no exporting in between.",
+      },
+      {
+        title: "Zooms that follow the action",
+        body: "Zooms are added for you, and every one stays editable.",
+      },
+    ],
+    where: {
+      title: `Available in ${product} for Mac`,
+      body: `The Recorder is part of the ${product} app for Macs with Apple silicon. Your recordings open in Studio, in the app or in your browser.`,
+    },
+  },
+};
+
+/** Hands the page's address to another device by whatever the phone offers. */
+export async function shareCurrentLink(name: string): Promise<void> {
+  const url = location.href;
+  try {
+    if (navigator.share) return await navigator.share({ title: `${product} ${name}`, url });
+  } catch (error) {
+    if ((error as Error).name === "AbortError") return;
+  }
+  try {
+    await navigator.clipboard.writeText(url);
+    toast("Link copied");
+  } catch {
+    toast.error("Couldn’t copy the link");
+  }
+}
+
+export default function PhonePage(props: { kind: Explainer["app"] | "blocked" }) {
+  return (
+    <Show when={props.kind !== "blocked" && EXPLAINERS[props.kind]} keyed fallback={<PhoneBlockedPage />}>
+      {(explainer) => <PhoneExplainerPage explainer={explainer} />}
+    </Show>
+  );
+}
+
+function PhoneExplainerPage(props: { explainer: Explainer }) {
+  const navigate = useNavigate();
+  const { app, name, tagline, intro, shot, points, where } = props.explainer;
+  return (
+    <div data-velk-mobile-explainer={app} class="text-sm leading-5">
+      <header class="sticky top-0 z-10 flex h-14 items-center justify-between border-b bg-background px-4">
+        <a href="/" aria-label={`${product} dashboard`} class="flex">
+          <Icon name="velk-logo" class="size-7 p-0" />
+        </a>
+        <Button variant="secondary" class="h-9 px-4 text-sm" onClick={() => navigate("/")}>
+          Dashboard
+        </Button>
+      </header>
+      <main class="mx-auto grid max-w-120 gap-6 px-5 pt-8 pb-12">
+        <div class="flex items-center gap-3 font-medium text-base">
+          <AppMark app={app} />
+          {name}
+        </div>
+        <div class="grid gap-2">
+          <h1 class="font-medium text-2xl tracking-[-0.02em]">{tagline}</h1>
+          <p class="text-muted-foreground">{intro}</p>
+        </div>
+        <img src={shot.src} alt={shot.alt} class="w-full rounded-lg bg-muted" />
+        <ul class="grid gap-4">
+          <For each={points}>
+            {({ title, body }) => (
+              <li class="flex gap-2">
+                <Icon name="confirm-check" class="-mt-0.5 shrink-0 text-success" />
+                <span>
+                  <strong class="block font-medium">{title}</strong>
+                  <span class="text-muted-foreground">{body}</span>
+                </span>
+              </li>
+            )}
+          </For>
+        </ul>
+        <section class="rounded-xl bg-muted p-4">
+          <h2 class="flex items-center gap-1 font-medium">
+            {app === "recorder" && <Icon name="apple" class="-ml-1" />}
+            {where.title}
+          </h2>
+          <p class="mt-1 text-muted-foreground">{where.body}</p>
+        </section>
+        <div class="grid gap-2">
+          <Button class="h-11 text-sm" onClick={() => shareCurrentLink(name)}>
+            <Icon name="external-link" />
+            Send this link to my computer
+          </Button>
+          <Button variant="secondary" class="h-11 text-sm" onClick={() => navigate("/")}>
+            Back to dashboard
+          </Button>
+        </div>
+      </main>
+    </div>
+  );
+}
+
+function PhoneBlockedPage() {
+  const navigate = useNavigate();
+  return (
+    <main class="grid h-full place-content-center justify-items-center gap-4 p-6 text-center text-sm leading-5">
+      <Icon name="alert-warning" class="size-12 p-0 text-muted-foreground" />
+      <p class="max-w-70">This part of {product} needs a bigger screen. Open it on a computer.</p>
+      <Button variant="secondary" class="h-11 px-5 text-sm" onClick={() => navigate("/")}>
+        Back to dashboard
+      </Button>
+    </main>
+  );
+}

@@ -1,0 +1,83 @@
+import { APP_IDENTITY } from "@engine/settings";
+import { Icon } from "@ui/icons";
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "@ui/kit";
+import { createSignal, Show } from "solid-js";
+import { render } from "solid-js/web";
+import { isMacBrowser } from "./device";
+
+const { name, scheme, downloadPage } = APP_IDENTITY;
+const [isOpen, setOpen] = createSignal(false);
+let isMounted = false;
+
+/** Tells where the recorder lives, over whatever page is shown. */
+export function showRecorderDialog(): void {
+  if (!isMounted) {
+    isMounted = true;
+    render(
+      () => <RecorderDesktopOnlyDialog open={isOpen()} onOpenChange={setOpen} />,
+      document.body.appendChild(document.createElement("div")),
+    );
+  }
+  setOpen(true);
+}
+
+export function RecorderDesktopOnlyDialog(props: { open: boolean; onOpenChange: (open: boolean) => void }) {
+  return (
+    <Dialog open={props.open} onOpenChange={props.onOpenChange} preventScroll={false}>
+      <DialogContent data-velk-recorder-desktop-only>
+        <DialogHeader>
+          <DialogTitle>Record with {name} for Mac</DialogTitle>
+          <DialogDescription>
+            {isMacBrowser()
+              ? "The Recorder lives in the desktop app, where it follows your cursor and clicks and keeps its controls on top while you record. For Macs with Apple silicon."
+              : `The Recorder lives in ${name} for Mac. Open it on a Mac with Apple silicon to record your screen. Your recordings can be edited in Studio anywhere.`}
+          </DialogDescription>
+        </DialogHeader>
+        <DialogFooter>
+          <OpenDesktopAppButtons link="record" onDone={() => props.onOpenChange(false)} />
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+/** The ways into the desktop application; where it doesn't run, only a button that ends the notice. */
+export function OpenDesktopAppButtons(props: { link?: "open" | "record"; onDone?: () => void }) {
+  return (
+    <Show
+      when={isMacBrowser()}
+      fallback={props.onDone && <Button onClick={() => props.onDone?.()}>OK</Button>}
+    >
+      <Button
+        variant="secondary"
+        onClick={() => {
+          location.href = `${scheme}://${props.link ?? "open"}`;
+          props.onDone?.();
+        }}
+      >
+        Open {name}
+      </Button>
+      <Show when={downloadPage}>
+        {(page) => (
+          <Button
+            onClick={() => {
+              window.open(page(), "_blank", "noopener,noreferrer");
+              props.onDone?.();
+            }}
+          >
+            <Icon name="apple" />
+            Download for Mac
+          </Button>
+        )}
+      </Show>
+    </Show>
+  );
+}

@@ -1,0 +1,2 @@
+/** The editor with a project in it. */
+export const studioRoute = (projectId: string): string => `/studio?project=${projectId}`;

@@ -1,0 +1,74 @@
+import { isDesktop } from "@engine/page";
+import { installTickErrorReporter } from "@engine/render/loop/tick-error";
+import { ANALYTICS_URL, BUILD } from "@engine/settings";
+
+type ErrorKind = "error" | "rejection" | "manual";
+
+const MAX_REPORTS = 20;
+const MAX_MESSAGE = 500;
+const MAX_STACK = 2000;
+
+const sentKeys = new Set<string>();
+
+const HARMLESS = new Set([
+  "ResizeObserver loop completed with undelivered notifications.",
+  "ResizeObserver loop limit exceeded",
+]);
+const FRAME_LINE = /^\s*at |@/;
+const EXTENSION = /(?:chrome|moz|safari|safari-web)-extension:/;
+
+function describeError(error: unknown): { message: string; stack: string | null } {
+  if (error instanceof Error) return { message: error.message || error.name, stack: error.stack ?? null };
+  if (typeof error === "string") return { message: error, stack: null };
+  try {
+    return { message: JSON.stringify(error) ?? String(error), stack: null };
+  } catch {
+    return { message: String(error), stack: null };
+  }
+}
+
+const isFromExtension = (stack: string | null) =>
+  EXTENSION.test(stack?.split("\n").find((line) => FRAME_LINE.test(line)) ?? "");
+
+function send(url: string, body: string) {
+  try {
+    if (navigator.sendBeacon?.(url, new Blob([body], { type: "application/json" }))) return;
+  } catch {
+    // A browser may refuse the beacon; the request below reaches as far.
+  }
+  fetch(url, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body,
+    keepalive: true,
+    credentials: "omit",
+  }).catch(() => {});
+}
+
+/** Files an error with the analytics service, if there is one; each error once, and few from one page. */
+export function reportClientError(error: unknown, kind: ErrorKind = "manual"): void {
+  if (!ANALYTICS_URL || sentKeys.size >= MAX_REPORTS) return;
+  const { message, stack } = describeError(error);
+  if (!message || HARMLESS.has(message) || isFromExtension(stack)) return;
+  const key = `${message.slice(0, 200)}|${(stack ?? "").slice(0, 300)}`;
+  if (sentKeys.has(key)) return;
+  sentKeys.add(key);
+  const { pathname, hash } = window.location;
+  const report = {
+    message: message.slice(0, MAX_MESSAGE),
+    stack: stack && stack.slice(0, MAX_STACK),
+    kind,
+    path: pathname + hash.split("?")[0],
+    version: BUILD.version,
+    platform: isDesktop() ? "desktop" : "web",
+    userId: null,
+  };
+  send(`${ANALYTICS_URL}/errors`, JSON.stringify(report));
+}
+
+export function installErrorReporter(): void {
+  if (!ANALYTICS_URL) return;
+  addEventListener("error", (event) => reportClientError(event.error ?? event.message, "error"));
+  addEventListener("unhandledrejection", (event) => reportClientError(event.reason, "rejection"));
+  installTickErrorReporter(reportClientError);
+}

@@ -1,0 +1,36 @@
+import { desktopBridge } from "@engine/desktop";
+import { installActionTrail } from "../report/action-trail";
+import { installConsoleCapture } from "../report/console-tail";
+import { watchDiskSpace } from "./disk-space";
+import { installErrorReporter } from "./error-reporter";
+
+type PermissionQuery = (mode?: unknown) => Promise<PermissionState>;
+
+/** A desktop application may ask for a file again without a click; a refusal means that a click is needed. */
+function askForFilesAtOnce() {
+  const handles = globalThis.FileSystemHandle?.prototype as unknown as Record<string, PermissionQuery>;
+  const request = handles?.requestPermission;
+  if (!request) return;
+  handles.queryPermission = function (this: unknown, mode) {
+    return request.call(this, mode).catch(() => "prompt" as const);
+  };
+}
+
+/** What a page needs before it draws anything. None of it may keep the page from starting. */
+export function startPageServices(): void {
+  const steps = [watchDiskSpace, installConsoleCapture, installActionTrail, installErrorReporter];
+  for (const step of steps) {
+    try {
+      step();
+    } catch (error) {
+      console.warn("[velk/start]", error);
+    }
+  }
+  // The editor's own menus take the right button; the browser's would cover them. They stay closed when the
+  // event was stopped before it reached them, so this listens last.
+  window.addEventListener("contextmenu", (event) => event.preventDefault());
+  const desktop = desktopBridge();
+  if (!desktop) return;
+  document.documentElement.dataset.platform = desktop.platform;
+  askForFilesAtOnce();
+}

@@ -1,0 +1,95 @@
+import { BUILD } from "@engine/settings";
+import { toast } from "@ui/kit";
+import { onCleanup, onMount } from "solid-js";
+import { NoticeCard } from "../root/notice-card";
+
+const CHECK_EVERY_MS = 300_000;
+const REST_MS = 60_000;
+const NOTICE = "velk-new-version";
+
+let suppressor: (() => boolean) | null = null;
+/** While the test holds, nothing interrupts the person with an update. */
+export const setUpdateToastSuppressor = (test: () => boolean): void => void (suppressor = test);
+export function clearUpdateToastSuppressor(test: () => boolean): void {
+  if (suppressor === test) suppressor = null;
+}
+
+export interface DeployedBuild {
+  sha?: string;
+  time?: string;
+}
+
+/** Commits tell builds apart; times only count where one of them isn't known. */
+export function isNewerBuild(deployed: DeployedBuild, own: { commit: string; time: string | null }): boolean {
+  const known = (sha: string | undefined) => !!sha && sha !== "unknown";
+  if (known(own.commit) && known(deployed.sha)) return deployed.sha !== own.commit;
+  return !!deployed.time && own.time !== null && deployed.time !== own.time;
+}
+
+/** Offers to load the page again once a newer build is out. */
+export function VersionWatcher() {
+  let isStopped = false;
+  let isShown = false;
+  let isNewer = false;
+  let wantsLater = false;
+  let checkedAt = 0;
+
+  function show(force = false) {
+    if (isShown || isStopped || (wantsLater && !force) || suppressor?.()) return;
+    isShown = true;
+    toast.custom(
+      () => (
+        <NoticeCard
+          icon="rerun"
+          title="A new version is available"
+          text="Parts of the editor may stop working until you refresh."
+          action="Refresh"
+          onAction={() => location.reload()}
+          onLater={() => {
+            wantsLater = true;
+            isShown = false;
+            toast.dismiss(NOTICE);
+          }}
+        />
+      ),
+      { id: NOTICE, duration: Number.POSITIVE_INFINITY, closeButton: false },
+    );
+  }
+
+  async function check() {
+    if (isStopped) return;
+    checkedAt = Date.now();
+    if (!isNewer) {
+      try {
+        const answer = await fetch(`/version.json?t=${Date.now()}`, { cache: "no-store" });
+        if (answer.ok) isNewer = isNewerBuild(await answer.json(), BUILD);
+      } catch {
+        // Not reachable, or not a version file: the next check asks again.
+      }
+    }
+    if (isNewer) show();
+  }
+
+  onMount(() => {
+    const timer = setInterval(check, CHECK_EVERY_MS);
+    const onReturn = () => {
+      if (document.visibilityState === "visible" && Date.now() - checkedAt >= REST_MS) void check();
+    };
+    const onMissingModule = () => {
+      isNewer = true;
+      show(true);
+    };
+    document.addEventListener("visibilitychange", onReturn);
+    addEventListener("focus", onReturn);
+    addEventListener("vite:preloadError", onMissingModule);
+    onCleanup(() => {
+      isStopped = true;
+      clearInterval(timer);
+      document.removeEventListener("visibilitychange", onReturn);
+      removeEventListener("focus", onReturn);
+      removeEventListener("vite:preloadError", onMissingModule);
+      toast.dismiss(NOTICE);
+    });
+  });
+  return null;
+}

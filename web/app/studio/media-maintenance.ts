@@ -1,0 +1,122 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import { scanMediaInUse } from "@editor/media/usage/uses";
+import { mainBridgeClient } from "@engine/desktop";
+import { extensionForMimeType, removeMediaAssets } from "@engine/media/import";
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import {
+  addFileToDestination,
+  caseInsensitiveNameSet,
+  type FilesDestination,
+  finishZipDestination,
+  pickFilesDestination,
+  splitFileName,
+} from "@export/targets";
+import { toast, userFacingErrorMessage } from "@ui/kit";
+
+const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;
+
+/** A name that folders take: no path, no control characters, and an extension. */
+export function fileNameOf({ name, mimeType }: Pick<AssetRecord, "name" | "mimeType">): string {
+  const plain = name.replace(/[/\\:\p{Cc}]/gu, "-");
+  return /\.[^.]+$/.test(plain) ? plain : plain + extensionForMimeType(mimeType);
+}
+
+/** Tells whether a name is free where the files go; letters of either case count as the same. */
+async function freeNamesIn(destination: FilesDestination): Promise<(name: string) => Promise<boolean>> {
+  if (destination.kind === "native") {
+    return async (name) => {
+      const request = { folder: destination.path, ...splitFileName(name), style: "paren" };
+      const free = await mainBridgeClient.call<{ name: string }>(MAIN_CHANNELS.EXPORT_FREE_NAME, request);
+      return free.name === name;
+    };
+  }
+  const taken = caseInsensitiveNameSet();
+  if (destination.kind === "handle") for await (const name of destination.handle.keys()) taken.add(name);
+  return async (name) => {
+    if (taken.has(name)) return false;
+    taken.add(name);
+    return true;
+  };
+}
+
+/** Saves all media files of the project into a folder. Files that are there stay as they are. */
+export async function downloadProjectMedia(world: EditorWorld): Promise<void> {
+  const assets = [...world.assets.values()];
+  if (assets.length === 0) {
+    toast.info("No media to download");
+    return;
+  }
+  try {
+    const destination = await pickFilesDestination("Velk media.zip");
+    if (!destination) return;
+    const isFree = await freeNamesIn(destination);
+    for (const asset of assets) {
+      const file = await readAssetFile(asset);
+      const wanted = fileNameOf(asset);
+      const { stem, ext } = splitFileName(wanted);
+      let name = wanted;
+      for (let count = 1; !(await isFree(name)); count++) name = `${stem} (${count})${ext && `.${ext}`}`;
+      await addFileToDestination(destination, name, file);
+    }
+    await finishZipDestination(destination);
+    toast.success(`Downloaded ${counted(assets.length, "asset")}`);
+  } catch (error) {
+    toast.error("Couldn’t download the media", { description: userFacingErrorMessage(error) });
+  }
+}
+
+/** The media that layers show, and the programs that templates run. Rejects when that can't be told for certain. */
+async function mediaInUse(world: EditorWorld): Promise<Set<string>> {
+  const { Deleted, MountScript } = world.components;
+  const templates = queryEntities(world, [MountScript, noneOf(Deleted)]);
+  const used = new Set(templates.map((eid) => MountScript.scriptAssetId[eid]!));
+  for (const [id, uses] of await scanMediaInUse(world))
+    if (uses.some(({ deleted }) => !deleted)) used.add(id);
+  return used;
+}
+
+/** Removes what `choose` finds. Older steps would bring back layers without their media, so they go as well. */
+async function removeMedia(
+  world: EditorWorld,
+  choose: (used: ReadonlySet<string>) => AssetRecord[],
+  words: { noun: string; nothing: string; failure: string },
+): Promise<void> {
+  try {
+    const doomed = choose(await mediaInUse(world));
+    if (doomed.length === 0) {
+      toast.info(words.nothing);
+      return;
+    }
+    await removeMediaAssets(world, ...doomed.map(({ id }) => id));
+    world.history.clear();
+    toast.success(`Removed ${counted(doomed.length, words.noun)}`, {
+      description: "Steps before this can't be undone.",
+    });
+  } catch (error) {
+    toast.error(words.failure, { description: userFacingErrorMessage(error) });
+  }
+}
+
+/** Keeps the oldest of equal files, and every one that is in use. */
+export const removeDuplicateMedia = (world: EditorWorld): Promise<void> =>
+  removeMedia(
+    world,
+    (used) => {
+      const seen = new Set<string>();
+      const oldestFirst = [...world.assets.values()].sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
+      return oldestFirst.filter(({ id, hash }) => {
+        const isCopy = seen.has(hash);
+        seen.add(hash);
+        return isCopy && !used.has(id);
+      });
+    },
+    { noun: "duplicate", nothing: "No duplicates found", failure: "Couldn’t remove duplicates" },
+  );
+
+export const removeUnusedMedia = (world: EditorWorld): Promise<void> =>
+  removeMedia(world, (used) => [...world.assets.values()].filter(({ id }) => !used.has(id)), {
+    noun: "unused file",
+    nothing: "No unused media found",
+    failure: "Couldn’t remove unused media",
+  });

@@ -1,0 +1,38 @@
+import {
+  getProjectEntry,
+  hasUserContent,
+  isProjectBeingDeleted,
+  SCRATCH_PROJECT_ID,
+  touchProject,
+} from "@engine/store";
+import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+
+/** Whether there is anything in the project that its person would miss. */
+export function projectHasContent(world: EditorWorld): boolean {
+  const { Computed, Deleted } = world.components;
+  return hasUserContent({
+    entities: queryEntities(world, [Computed, noneOf(Deleted)]).length,
+    undo: world.history.undoCount,
+    redo: world.history.redoCount,
+    assets: [...world.assets.values()],
+    folders: [...world.folders.values()],
+  });
+}
+
+/** Puts a project into the list of projects, where it isn't yet. */
+export async function ensureProjectRegistered(projectId: string): Promise<void> {
+  if (projectId === SCRATCH_PROJECT_ID || isProjectBeingDeleted(projectId)) return;
+  if (!(await getProjectEntry(projectId))) await touchProject(projectId, true);
+}
+
+/** Marks the field in which a project is being renamed. */
+export const PROJECT_NAME_FIELD = "data-velk-project-name";
+
+/** Ends a rename that is going on, and sees that the project can be found again. */
+export async function commitOpenProject(world: EditorWorld): Promise<void> {
+  const focused = document.activeElement;
+  if (focused instanceof HTMLElement && focused.getAttribute(PROJECT_NAME_FIELD) === world.projectId) {
+    focused.blur();
+  }
+  if (projectHasContent(world)) await ensureProjectRegistered(world.projectId);
+}

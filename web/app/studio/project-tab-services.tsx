@@ -1,0 +1,40 @@
+import { useEngine } from "@editor/engine-provider";
+import { stopPlayback } from "@engine/clips";
+import { bindTabProjectTitle, desktopTabsState } from "@engine/page";
+import { useExport } from "@export/controller";
+import { createEffect, onCleanup } from "solid-js";
+import { useProjectName } from "./project-name";
+
+/** What an open project does as one tab of several: it names the tab, and rests while another one is shown. */
+export function ProjectTabServices() {
+  const engine = useEngine();
+  const { world } = engine;
+  const { exporting } = useExport();
+  let isClosed = false;
+  onCleanup(() => {
+    isClosed = true;
+  });
+  bindTabProjectTitle(useProjectName(world.projectId));
+
+  const isActive = () => desktopTabsState()?.activeId === desktopTabsState()?.ownId;
+  function followActivation() {
+    // An export goes on in a hidden tab.
+    if (isClosed || exporting()) return;
+    if (isActive()) {
+      if (!engine.running) world.timestamp.now = performance.now();
+      engine.start();
+      return;
+    }
+    stopPlayback(world);
+    world.keys.clear();
+    engine.stop();
+    void world.audio.suspend();
+  }
+  createEffect(() => {
+    if (!engine.initialized || !desktopTabsState() || exporting()) return;
+    void isActive();
+    // A burst of changes settles first.
+    queueMicrotask(followActivation);
+  });
+  return null;
+}

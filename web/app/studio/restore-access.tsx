@@ -1,0 +1,72 @@
+import { useEngine } from "@editor/engine-provider";
+import { markAssetsChanged } from "@engine/media/source";
+import { refreshAssetMedia } from "@engine/render/media";
+import { Button, Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from "@ui/kit";
+import { createEffect, createSignal, Show } from "solid-js";
+
+/** A file or folder outside the page's own storage, which the browser may close to the page. */
+interface GuardedHandle {
+  queryPermission(options: { mode: "read" }): Promise<PermissionState>;
+  requestPermission(options: { mode: "read" }): Promise<PermissionState>;
+}
+const isGuarded = (handle: unknown): handle is GuardedHandle =>
+  typeof (handle as Partial<GuardedHandle> | undefined)?.queryPermission === "function";
+const READ = { mode: "read" } as const;
+
+/** Asks for media files that the browser has closed to the page since they were added. */
+export function RestoreAccess() {
+  const engine = useEngine();
+  const { world } = engine;
+  const [closed, setClosed] = createSignal<GuardedHandle[]>([]);
+  const [isAsking, setIsAsking] = createSignal(false);
+
+  async function findClosed() {
+    const held = [...world.assets.values()].flatMap(({ handle, directoryHandle, type }): unknown[] =>
+      type === "SEQUENCE" ? [handle, directoryHandle] : [handle],
+    );
+    const handles = held.filter(isGuarded);
+    const states = await Promise.all(
+      handles.map((handle) => handle.queryPermission(READ).catch(() => "granted")),
+    );
+    setClosed(handles.filter((_, at) => states[at] !== "granted"));
+  }
+  createEffect(() => engine.initialized && void findClosed());
+
+  async function grant() {
+    setIsAsking(true);
+    for (const handle of closed()) {
+      if ((await handle.queryPermission(READ).catch(() => "prompt")) === "granted") continue;
+      await handle.requestPermission(READ).catch(() => {});
+    }
+    setIsAsking(false);
+    close();
+  }
+
+  /** Whatever was granted, all media is read again with what may be read now. */
+  function close() {
+    if (closed().length === 0) return;
+    setClosed([]);
+    for (const id of world.assets.keys()) refreshAssetMedia(world, id);
+    markAssetsChanged(world);
+  }
+
+  return (
+    <Dialog open={closed().length > 0} onOpenChange={(open) => !open && close()}>
+      <DialogContent showCloseButton={false}>
+        <DialogHeader>
+          <DialogTitle>Restore access to your files</DialogTitle>
+          <DialogDescription>
+            This project references {closed().length} files from your filesystem. Grant access to load them.
+            Enable <strong class="font-medium text-foreground">Allow on every visit</strong> in your browser
+            settings to avoid this dialog in the future.
+          </DialogDescription>
+        </DialogHeader>
+        <Show when={closed().length > 0}>
+          <Button class="justify-self-end" disabled={isAsking()} onClick={grant}>
+            Grant access
+          </Button>
+        </Show>
+      </DialogContent>
+    </Dialog>
+  );
+}

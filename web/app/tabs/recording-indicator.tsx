@@ -1,0 +1,53 @@
+import type { DesktopRecordingState } from "@contracts/tabs";
+import { Button } from "@ui/kit";
+import { Show } from "solid-js";
+
+function describeRecording({ phase, count, elapsedMs, paused }: DesktopRecordingState): string {
+  const seconds = Math.floor(elapsedMs / 1000);
+  const time = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+  if (phase === "recording") return `${paused ? "Paused" : "Recording"} ${time}`;
+  if (phase === "countdown") return `Starting in ${count}`;
+  return phase === "finishing" ? "Saving recording…" : "Preparing recording…";
+}
+
+/** The recording that goes on in one of the tabs, in sight of all of them. */
+export function RecordingIndicator(props: {
+  recording: DesktopRecordingState | undefined;
+  onReturn: (tabId: number) => void;
+  onStop: () => void;
+}) {
+  return (
+    <Show when={props.recording}>
+      {(recording) => {
+        const word = () => (["recording", "finishing"].includes(recording().phase) ? "Stop" : "Cancel");
+        return (
+          // biome-ignore lint/a11y/useSemanticElements: a fieldset would announce a form.
+          <div
+            role="group"
+            aria-label="Active recording"
+            data-recording-control
+            class="flex items-center gap-1"
+          >
+            <Button
+              variant="ghost"
+              aria-label="Return to active recording"
+              class="gap-2"
+              onClick={() => props.onReturn(recording().tabId)}
+            >
+              <span aria-hidden="true" class="size-2 rounded-full bg-destructive" />
+              {describeRecording(recording())}
+            </Button>
+            <Button
+              variant="secondary"
+              aria-label={`${word()} recording`}
+              disabled={recording().phase === "finishing"}
+              onClick={() => props.onStop()}
+            >
+              {word()}
+            </Button>
+          </div>
+        );
+      }}
+    </Show>
+  );
+}

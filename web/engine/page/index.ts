@@ -1,0 +1,2 @@
+export * from "./leave-guard";
+export * from "./tab-state";

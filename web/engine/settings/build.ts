@@ -1,0 +1,29 @@
+import { version } from "../../../package.json";
+
+const given = import.meta.env as Record<string, string | undefined>;
+const optional = (name: string): string | null => given[name]?.trim() || null;
+
+/** What this build is, as it was told when it was made. */
+export const BUILD = {
+  version,
+  /** A short commit id, or "unknown". */
+  commit: optional("VITE_BUILD_COMMIT") ?? "unknown",
+  /** ISO time. */
+  time: optional("VITE_BUILD_TIME"),
+} as const;
+
+/** Who the application is to people. A page that isn't set has no link anywhere. */
+export const APP_IDENTITY = {
+  name: "Velk",
+  /** Of links that open the desktop application. */
+  scheme: "velk",
+  downloadPage: optional("VITE_DOWNLOAD_PAGE"),
+  updatesPage: optional("VITE_UPDATES_PAGE"),
+  supportAddress: optional("VITE_SUPPORT_ADDRESS"),
+} as const;
+
+/** Where errors are reported; null keeps them on this device. */
+export const ANALYTICS_URL = optional("VITE_ANALYTICS_URL");
+
+/** Where problem reports of signed-in people go. */
+export const REPORTS_URL = optional("VITE_REPORTS_URL");
