@@ -131,10 +131,16 @@ export function cropBoxOf(world: EditorWorld, layer: number, media: MediaSize | 
   return Object.values(box).every((side) => side > 0) ? box : null;
 }
 
+/** How a picture fills its layer. One that never got a mode is drawn whole. */
+export function fitModeOf(world: EditorWorld, fill: number): ScaleMode {
+  const { ScaleMode: Fit } = world.components;
+  return (hasComponent(world, fill, Fit) ? Fit[fill] : undefined) ?? ScaleMode.FIT;
+}
+
 /** Chooses how a picture fills its layer. A crop begins where the former mode showed the picture. */
 export function setFitMode(world: EditorWorld, layer: number, fill: number, mode: ScaleMode): void {
   const { AssetId, ImageCrop, ScaleMode: Fit } = world.components;
-  const current = hasComponent(world, fill, Fit) ? Fit[fill]! : ScaleMode.COVER;
+  const current = fitModeOf(world, fill);
   const hasCrop = hasComponent(world, fill, ImageCrop) && isValidFillCrop(ImageCrop[fill]);
   world.history.transaction("Fit mode", () => {
     if (mode === ScaleMode.CROP && !hasCrop) {
@@ -144,7 +150,7 @@ export function setFitMode(world: EditorWorld, layer: number, fill: number, mode
       const crop = fillCropFromFit(from, box.width, box.height, box.mediaWidth, box.mediaHeight);
       setComponent(world, fill, ImageCrop, crop);
     }
-    if (mode !== current) setComponent(world, fill, Fit, mode);
+    if (mode !== current || !hasComponent(world, fill, Fit)) setComponent(world, fill, Fit, mode);
   });
 }
 

@@ -1,7 +1,7 @@
 import { selectedLettersColor, styleTexts, useDocumentValue, useWorld } from "@editor/inspector/layers";
 import { useLiveField } from "@engine/live";
-import { isGradientKind, resetFillTo, setFitMode } from "@engine/paints";
-import { hasComponent, PaintKind, ScaleMode } from "@engine/world/core";
+import { fitModeOf, isGradientKind, resetFillTo, setFitMode } from "@engine/paints";
+import { PaintKind, ScaleMode } from "@engine/world/core";
 import {
   FillColorPicker,
   FloatingPanel,
@@ -76,7 +76,7 @@ function FillEditor(props: FillEditorProps) {
   const kind = useLiveField(world.components.Paint, () => props.fillEid, PaintKind.SOLID);
   const [tab, setTab] = createSignal(fillTabOfPaint(kind()));
   createEffect(on(kind, (now) => setTab(fillTabOfPaint(now)), { defer: true }));
-  const fitMode = useFitMode(() => props.fillEid);
+  const fitMode = useDocumentValue(() => fitModeOf(world, props.fillEid));
   const tabs = () => FILL_EDITOR_TABS.filter(({ value }) => props.tabs?.includes(value) ?? true);
 
   const lettersColor = useDocumentValue(() => selectedLettersColor(world, props.nodeEid, props.fillEid));
@@ -150,17 +150,9 @@ export const FIT_MODE_OPTIONS = [
   { value: ScaleMode.NONE, label: "Original size", legacy: true },
 ] as const;
 
-function useFitMode(fill: () => number) {
-  const world = useWorld();
-  const { ScaleMode: Fit } = world.components;
-  return useDocumentValue<ScaleMode>(() =>
-    hasComponent(world, fill(), Fit) ? (Fit[fill()] ?? ScaleMode.COVER) : ScaleMode.COVER,
-  );
-}
-
 function FitModeMenu(props: { nodeEid: number; fillEid: number }) {
   const world = useWorld();
-  const fitMode = useFitMode(() => props.fillEid);
+  const fitMode = useDocumentValue(() => fitModeOf(world, props.fillEid));
   return (
     <DropdownMenu placement="bottom-end">
       <DropdownMenuTrigger as={TooltipIconButton} icon="media-fit-type" label="Fit mode" />
