@@ -24,9 +24,10 @@ export function layoutCrop(
   ih: number,
   crop: SlotCrop,
 ): CropLayout | null {
-  const width = viewWidth - 2 * VIEW_MARGIN;
-  const height = viewHeight - 2 * VIEW_MARGIN;
-  if (!(width > 0 && height > 0 && iw > 0 && ih > 0)) return null;
+  if (!(viewWidth > 0 && iw > 0 && ih > 0)) return null;
+  // A preview may be smaller than its margins.
+  const width = Math.max(1, viewWidth - 2 * VIEW_MARGIN);
+  const height = Math.max(1, viewHeight - 2 * VIEW_MARGIN);
   const seen = crop.aspect === "original" ? { sx: 0, sy: 0, sw: iw, sh: ih } : slotCropRect(iw, ih, crop);
   if (!seen) return null;
   const aspect = seen.sw / seen.sh;
