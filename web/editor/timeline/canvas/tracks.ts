@@ -47,7 +47,7 @@ function drawRow(surface: TimelineSurface, placed: PlacedRow): void {
     drawClipRow(surface, placed);
     return;
   }
-  if (row.kind === "sub-item" && clip === null && !placed.parent) drawSubItemBand(surface, row.eid);
+  if (row.kind === "sub-item" && clip === null && !placed.parent) drawSubItemBand(surface, row);
   if (holder === null) return;
   if (row.kind === "keyframe-track") drawKeyframeTrack(surface, row.eid, holder);
   for (const merged of row.velkMergedTracks ?? []) drawKeyframeTrack(surface, merged.eid, holder);
@@ -96,7 +96,7 @@ function clipsOfRow({ world }: TimelineSurface, { eid, velkZoomClips }: PlacedRo
 let hoveredBand: number | null = null;
 
 /** The scene's own fills and effects last as long as it does. */
-function drawSubItemBand(surface: TimelineSurface, eid: number): void {
+function drawSubItemBand(surface: TimelineSurface, { eid, velkMergedTracks }: PlacedRow["row"]): void {
   const { world, ctx, colors, from, to, rows } = surface;
   const { Computed, Trim, Effect, Paint, Hovering, Selected } = world.components;
   const root = rows.root;
@@ -131,7 +131,8 @@ function drawSubItemBand(surface: TimelineSurface, eid: number): void {
   ctx.textBaseline = "middle";
   ctx.fillStyle = kind.foreground;
   const textLeft = Math.max(start, from) + 6;
-  const text = fitLabelText(ctx, subItemLabel(world, eid), end - textLeft - 6);
+  // Keyframes take the place of the name, which stands in the layer list too.
+  const text = velkMergedTracks ? null : fitLabelText(ctx, subItemLabel(world, eid), end - textLeft - 6);
   if (text) ctx.fillText(text.value, textLeft, BAND_INSET + height / 2 + 0.5);
   ctx.strokeStyle = isSelected ? colors.ring : colors.edge;
   ctx.lineWidth = isSelected ? 4 : 2;

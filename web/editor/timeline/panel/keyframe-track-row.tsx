@@ -15,8 +15,9 @@ import { KeyframeNavigator } from "./keyframe-navigator";
 import { INDENT, TONE_CLASSES, useRowHover, useRowTone, useWorld } from "./list-state";
 import { propertyDisplay, propertyLabel, readPropertyValue, setAnimatablePropertyValue } from "./properties";
 
-/** Keeps presses on a field from selecting the row. */
+/** What is done to a value does nothing to its row. */
 const apart = {
+  onClick: (event: Event) => event.stopPropagation(),
   onPointerDown: (event: Event) => event.stopPropagation(),
   onDblClick: (event: Event) => event.stopPropagation(),
 };

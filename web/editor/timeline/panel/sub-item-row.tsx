@@ -19,6 +19,7 @@ import {
 } from "@ui/controls";
 import { cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
+import { Portal } from "solid-js/web";
 import type { PlacedRow } from "../canvas/rows";
 import { openSubItem, openTextAnimator, subItemLabel } from "../sub-items";
 import { TimelineKeyframeToggle, TrackRowFrame } from "./keyframe-track-row";
@@ -110,16 +111,19 @@ function FillAtPlayheadButton(props: { eid: number }) {
         />
         <TooltipContent>Fill colour at the playhead</TooltipContent>
       </Tooltip>
-      <FloatingPanel open={isOpen} anchorRef={anchor}>
-        <FloatingPanelHeader>
-          <FloatingPanelTitle>Fill</FloatingPanelTitle>
-          <FloatingPanelClose onClose={() => setOpenFillPopover(null)} />
-        </FloatingPanelHeader>
-        <FloatingPanelSeparator />
-        <FloatingPanelContent>
-          <FillColorPicker fillEid={props.eid} />
-        </FloatingPanelContent>
-      </FloatingPanel>
+      {/* Inside the list it would be cut off with the rows. */}
+      <Portal>
+        <FloatingPanel open={isOpen} anchorRef={anchor}>
+          <FloatingPanelHeader>
+            <FloatingPanelTitle>Fill</FloatingPanelTitle>
+            <FloatingPanelClose onClose={() => setOpenFillPopover(null)} />
+          </FloatingPanelHeader>
+          <FloatingPanelSeparator />
+          <FloatingPanelContent>
+            <FillColorPicker fillEid={props.eid} />
+          </FloatingPanelContent>
+        </FloatingPanel>
+      </Portal>
     </span>
   );
 }
