@@ -126,7 +126,7 @@ function readHead(head: Buffer): { frame: Frame; size: number } | "more" | "refu
     length,
     mask: Buffer.from(head.subarray(size - 4, size)),
     // Whole words, at a word's place in memory.
-    body: Buffer.from(new ArrayBuffer((length + 3) & ~3)),
+    body: Buffer.allocUnsafeSlow((length + 3) & ~3),
     arrived: 0,
   };
   return { frame, size };
