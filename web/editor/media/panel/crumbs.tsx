@@ -6,6 +6,7 @@ import {
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuTrigger,
+  TooltipIconButton,
 } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { useFolderDrop } from "./folder-drop";
@@ -19,14 +20,24 @@ export function MediaBreadcrumbs() {
   const path = () => panel.tree.path();
   const hidden = () => path().slice(0, -SHOWN);
   return (
-    <nav aria-label="Folder" class="flex h-6 min-w-0 items-center text-muted-foreground">
+    <nav aria-label="Folder" class="-ml-1 flex h-6 min-w-0 items-center text-muted-foreground">
       <MediaFolderCrumb label="Media" folderId={null} takesDrops />
       <Show
         when={!panel.searching()}
         fallback={
           <>
             <Slash />
-            <MediaFolderCrumb label="Results" folderId={panel.tree.currentId()} current />
+            <MediaFolderCrumb
+              label={`Results (${panel.filtered().length})`}
+              folderId={panel.tree.currentId()}
+              current
+            />
+            <TooltipIconButton
+              icon="close-remove-small"
+              label="Clear search"
+              class="-mr-1 ml-auto h-6"
+              onClick={panel.goBack}
+            />
           </>
         }
       >

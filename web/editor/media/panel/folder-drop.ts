@@ -15,6 +15,10 @@ export function takeDrop(panel: MediaPanelState, event: DragEvent, folderId: str
   void panel.importFiles(files, folderId);
 }
 
+/** Whether a drag leaves the element itself, and not only something within it. */
+export const leavesElement = (event: DragEvent): boolean =>
+  !(event.currentTarget as Element).contains(event.relatedTarget as Element | null);
+
 /** For an element that stands for a folder. */
 export function useFolderDrop(panel: MediaPanelState, folderId: () => string | null, takesFiles = true) {
   const [isOver, setOver] = createSignal(false);
@@ -29,7 +33,7 @@ export function useFolderDrop(panel: MediaPanelState, folderId: () => string | n
         event.stopPropagation();
         setOver(true);
       },
-      onDragLeave: () => void setOver(false),
+      onDragLeave: (event: DragEvent) => void (leavesElement(event) && setOver(false)),
       onDrop(event: DragEvent) {
         setOver(false);
         if (takes(event)) takeDrop(panel, event, folderId());

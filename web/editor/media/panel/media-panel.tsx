@@ -29,7 +29,7 @@ import { SidePanelTabs } from "../../side-panel/tabs";
 import { useLassoSelection } from "../lasso";
 import { MediaBreadcrumbs } from "./crumbs";
 import { carriesOutsideFiles } from "./drag";
-import { takeDrop } from "./folder-drop";
+import { leavesElement, takeDrop } from "./folder-drop";
 import { MediaItemMenu } from "./item-menu";
 import { RemovalDialog } from "./removal";
 import {
@@ -169,16 +169,14 @@ function MediaPanel() {
 
 /** Files dragged in from outside: whether they are over the panel, and taking what is dropped on none of its folders. */
 function useOutsideFiles(panel: MediaPanelState, root: () => HTMLElement) {
-  // Each element that is entered is left again, the next one being entered first.
-  const [depth, setDepth] = createSignal(0);
+  const [isOver, setOver] = createSignal(false);
   // Folders in the panel keep their drops to themselves.
-  onMount(() => root().addEventListener("drop", () => setDepth(0), { capture: true }));
+  onMount(() => root().addEventListener("drop", () => setOver(false), { capture: true }));
   return {
-    isOver: () => depth() > 0,
+    isOver,
     handlers: {
-      onDragEnter: (event: DragEvent) => void (carriesOutsideFiles(event) && setDepth((n) => n + 1)),
-      onDragLeave: (event: DragEvent) =>
-        void (carriesOutsideFiles(event) && setDepth((n) => Math.max(0, n - 1))),
+      onDragEnter: (event: DragEvent) => void (carriesOutsideFiles(event) && setOver(true)),
+      onDragLeave: (event: DragEvent) => void (leavesElement(event) && setOver(false)),
       onDragOver: (event: DragEvent) => event.preventDefault(),
       onDrop: (event: DragEvent) => takeDrop(panel, event, panel.tree.currentId()),
     },

@@ -273,22 +273,23 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     files: readonly (ImportItem | null | Promise<ImportItem | null>)[],
     folderId: string | null = tree.currentId(),
   ) {
+    const failures: string[] = [];
+    const importOne = async (waiting: ImportItem | null | Promise<ImportItem | null>) => {
+      let name = "";
+      try {
+        const file = await waiting;
+        if (!file) throw new Error("Failed to get file from data transfer item");
+        if (typeof file === "object" && "name" in file) name = `${file.name}: `;
+        await importMediaAsset(world, file, { folderId });
+      } catch (error) {
+        failures.push(name + failureText(error));
+      } finally {
+        setImporting((count) => count - 1);
+      }
+    };
     setImporting((count) => count + files.length);
-    const results = await Promise.allSettled(
-      files.map(async (waiting) => {
-        try {
-          const file = await waiting;
-          if (!file) throw new Error("Failed to get file from data transfer item");
-          await importMediaAsset(world, file, { folderId });
-        } finally {
-          setImporting((count) => count - 1);
-        }
-      }),
-    );
-    const failures = new Set(
-      results.flatMap((result) => (result.status === "rejected" ? failureText(result.reason) : [])),
-    );
-    if (failures.size) toast.error("Couldn’t import media", { description: [...failures].join("\n") });
+    await Promise.all(files.map(importOne));
+    if (failures.length) toast.error("Couldn’t import media", { description: failures.join("\n") });
   }
 
   const actionIds = (assetId: string): string[] =>
