@@ -204,6 +204,12 @@ describe("the animations of a layer", () => {
     const { basis, channels, delay, order } = stage.world.components.TextAnimator;
     return { basis: basis[eid], channels: channels[eid], delay: delay[eid], order: order[eid] };
   };
+  const paintedPreviews = () =>
+    [...document.querySelectorAll<HTMLCanvasElement>('[role="dialog"] canvas')].filter(
+      (canvas) =>
+        canvas.width > 0 &&
+        canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height).data.some(Boolean),
+    ).length;
   const openFor = (eid: number) => open(() => <AnimationsSection selection={new Set([eid])} />);
 
   test("are picked from previews, tuned and taken back", async () => {
@@ -213,7 +219,7 @@ describe("the animations of a layer", () => {
     await press("Presets");
     await field("Search presets").fill("by word");
     await frames();
-    expect(document.querySelectorAll("canvas[class]").length).toBeGreaterThan(3);
+    await expect.poll(paintedPreviews).toBeGreaterThan(2);
     await button("Slide ↑ by word").hover();
     expect([previewedEntity(world), steps()]).toEqual([text, []]);
     await press("Slide ↑ by word");

@@ -1,7 +1,7 @@
 import type { JSX } from "solid-js";
 import { GRAPH_SIZE, PLOT } from "./graph";
 
-/** The ground that every easing graph stands on. */
+/** The ground that every easing graph stands on. A handle drawn out of it can still be taken hold of. */
 export function Graph(props: {
   label: string;
   ref?: (graph: SVGSVGElement) => void;
@@ -15,7 +15,7 @@ export function Graph(props: {
       preserveAspectRatio={props.stretched ? "none" : undefined}
       role="img"
       aria-label={props.label}
-      class="aspect-square w-full touch-none select-none rounded-md bg-input"
+      class="aspect-square w-full touch-none overflow-visible select-none rounded-md bg-input"
       fill="none"
     >
       {props.children}

@@ -51,7 +51,11 @@ export function InterpolationPanel() {
   const world = useWorld();
   const { selectedKeyframes } = useEditorSelection();
   const { Keyframe } = world.components;
-  const shown = (keyframe: number) => easingForDisplay(world, keyframe, Keyframe.easing[keyframe] ?? "");
+  const shown = (keyframe: number) => {
+    const text = easingForDisplay(world, keyframe, Keyframe.easing[keyframe] ?? "");
+    // Two ways to write the same must not look mixed.
+    return text === "linear" ? "" : text;
+  };
   const easing = useDocumentValue(() => {
     const [first] = selectedKeyframes();
     return first === undefined ? "" : shown(first);

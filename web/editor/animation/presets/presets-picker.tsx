@@ -13,10 +13,13 @@ import {
   SearchField,
 } from "@ui/controls";
 import { Icon, isIconName } from "@ui/icons";
-import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
+import { ChoiceSelect, cn, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, type JSX, onCleanup, Show } from "solid-js";
 import { PANEL_WIDTH } from "../panel-width";
 import { AnimationPresetPreview, type PreviewSubject } from "./preset-preview";
+
+/** Layers are mostly light or dark; both show on a middle grey, in either theme. */
+const FILM_GROUND = "bg-border-input text-white";
 
 const [isList, setList] = createSignal(false);
 
@@ -156,7 +159,7 @@ export function AnimationPresetsPicker(
                       preset={preset}
                       picture={
                         <AnimationPresetPreview
-                          class="size-full"
+                          class={cn("size-full", props.subject.kind === "layer" && FILM_GROUND)}
                           preset={preset}
                           phase={props.phase}
                           subject={props.subject}

@@ -1,5 +1,5 @@
 import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
-import { colorStyle, fillCropMatrix, fitImageRect, isValidFillCrop, paintStyle } from "@engine/render/paint";
+import { fillCropMatrix, fitImageRect, isValidFillCrop, paintStyle } from "@engine/render/paint";
 import {
   cornerRadiiOf,
   resolveEntityPath,
@@ -86,7 +86,7 @@ function drawPath(
   thinnest: number,
   color: string,
 ): void {
-  const { Cache, Computed, Hidden, Paint, StrokeStyle } = world.components;
+  const { Cache, Computed, Hidden, StrokeStyle } = world.components;
   const parsed = resolveEntityPath(world, layer, value);
   const scale = vectorPathScale(value, w, h);
   let isFilled = false;
@@ -107,8 +107,7 @@ function drawPath(
   const trim = { start, end, offset: Computed.trimOffset[layer] ?? 0 };
   const dash = stroke === undefined ? null : (StrokeStyle.dash[layer] ?? null);
   ctx.globalAlpha *= stroke === undefined ? 0.5 : (Computed.opacity[stroke] ?? 1);
-  const isSolid = stroke !== undefined && Paint[stroke] === PaintKind.SOLID;
-  ctx.strokeStyle = isSolid ? colorStyle(Computed.color[stroke]) : color;
+  ctx.strokeStyle = stroke === undefined ? color : paintStyle(world, stroke, ctx, w, h);
   ctx.lineWidth = Math.max(stroke === undefined ? 0 : (Computed.strokeWidth[layer] ?? 1), thinnest);
   ctx.lineJoin = ctx.lineCap = "round";
   ctx.beginPath();
