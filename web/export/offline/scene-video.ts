@@ -1,5 +1,5 @@
 import { EntityAudioNode } from "@engine/render/media";
-import { OfflineScene, OfflineSound, type SoundBlock } from "@engine/render/offline";
+import { hasGraphicsCard, OfflineScene, OfflineSound, type SoundBlock } from "@engine/render/offline";
 import { attachComponent, type EditorWorld } from "@engine/world/core";
 import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate } from "@export/settings";
 import { createOutputFormat, ExportFileWriter } from "@export/targets";
@@ -28,6 +28,7 @@ interface Film {
   duration: number;
   codec: ExportVideoCodec;
   bitrate: number;
+  hasClearGround: boolean;
 }
 
 function planFilm(world: EditorWorld, options: SceneExportOptions): Film {
@@ -55,6 +56,7 @@ function planFilm(world: EditorWorld, options: SceneExportOptions): Film {
     duration: range.frames / world.frameRate,
     codec: !video.codec || video.codec === "prores" ? "avc" : video.codec,
     bitrate: scaledExportBitrate(video.bitrate ?? 10_000_000, width, height, fps, video.exactBitrate),
+    hasClearGround: sceneHasTransparency(world, scene),
   };
 }
 
@@ -71,9 +73,9 @@ class FilmOutput {
   constructor(
     private readonly writer: ExportFileWriter,
     private readonly film: Film,
-    canvas: OffscreenCanvas,
+    private readonly scene: OfflineScene,
     { latencyMode, hardwareAcceleration, bitrateMode }: EncoderSetup,
-    alpha: boolean,
+    private readonly alpha: boolean,
     audio: NonNullable<SceneExportOptions["audio"]>,
   ) {
     this.output = new Output({ format: createOutputFormat(writer, film.format), target: writer.target });
@@ -90,7 +92,7 @@ class FilmOutput {
       this.output.addAudioTrack(this.sound);
     }
     if (film.hasVideo) {
-      this.picture = new CanvasSource(canvas, {
+      this.picture = new CanvasSource(scene.canvas, {
         codec: film.codec,
         quality: new Quality({ bitrate: film.bitrate, bitrateMode }),
         latencyMode,
@@ -112,6 +114,13 @@ class FilmOutput {
 
   start(): Promise<void> {
     return this.output.start();
+  }
+
+  /** Resolves when the encoder has room for the next frame. */
+  addPicture(timestamp: number, duration: number): Promise<void> {
+    // Half-clear pixels would lose their ground, and with it their look.
+    if (!this.alpha && this.film.hasClearGround) this.scene.paintGround("#000");
+    return this.picture!.add(timestamp, duration);
   }
 
   async addSound({ samples, start }: SoundBlock, sampleRate: number, channels: number): Promise<void> {
@@ -162,7 +171,7 @@ export async function exportSceneVideo(
     frameRate: fps,
     audio: sound?.context ?? new OfflineAudioContext(1, 1, 48_000),
     canvas,
-    readable: Boolean(sink),
+    readable: Boolean(sink) || !hasGraphicsCard(),
   });
   let writer: ExportFileWriter | null = null;
   let output: FilmOutput | null = null;
@@ -183,8 +192,8 @@ export async function exportSceneVideo(
         );
       }
       writer = await ExportFileWriter.open(options.target);
-      const alpha = film.format === "webm" && sceneHasTransparency(scene.world, scene.root);
-      output = new FilmOutput(writer, film, canvas, encoder, alpha, audio);
+      const alpha = film.format === "webm" && film.hasClearGround;
+      output = new FilmOutput(writer, film, scene, encoder, alpha, audio);
     }
   } catch (error) {
     await writer?.abort();
@@ -235,7 +244,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     else await sink?.cancel();
   };
   try {
-    const alpha = sceneHasTransparency(scene.world, scene.root);
+    const { hasClearGround: alpha } = film;
     if (sink) await sink.start({ width, height, frameRate: fps, totalFrames: frames, alpha });
     else await output!.start();
     const began = performance.now();
@@ -252,7 +261,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
       await scene.step(film.start + offset);
       if (hasVideo) scene.draw();
       if (sink) await sink.add(scene.context, frame);
-      else if (output!.picture) await output!.picture.add(offset, 1 / fps);
+      else if (hasVideo) await output!.addPicture(offset, 1 / fps);
       await sound?.release((frame + 1) / fps);
       const encoded = output?.picture ? output.encodedFrames : frame + 1;
       report(progress.sample(Math.min(frame + 1, Math.max(1, encoded))));

@@ -99,17 +99,7 @@ export async function createImageEncoder(
     resize(ownScale ?? (resolution ? resolution / bounds.height : 1));
 
     const encode = async (frame: number): Promise<EncodedImage> => {
-      const { context } = scene;
-      if (matte) {
-        context.save();
-        context.resetTransform();
-        context.globalAlpha = 1;
-        context.filter = "none";
-        context.globalCompositeOperation = "destination-over";
-        context.fillStyle = matte;
-        context.fillRect(0, 0, canvas.width, canvas.height);
-        context.restore();
-      }
+      if (matte) scene.paintGround(matte);
       const timecode = formatCompactTimecode(frame / rate, rate);
       const blob = await canvas.convertToBlob({ type: type ?? "image/png", quality });
       if (!type && !wantsBlob) return { base64: await dataTextOf(blob), timecode };

@@ -3,6 +3,7 @@ export {
   liveSubtree,
   rescaleFrameTimestamps,
 } from "./copy";
+export { hasGraphicsCard } from "./graphics";
 export {
   createImageEncoder,
   type EncodedImage,

@@ -234,6 +234,19 @@ export class OfflineScene {
     if (strict) assertMediaDrawn(this.world, this.media);
   }
 
+  /** Paints a colour behind all that was drawn. */
+  paintGround(colour: string): void {
+    const { canvas, context } = this;
+    context.save();
+    context.resetTransform();
+    context.globalAlpha = 1;
+    context.filter = "none";
+    context.globalCompositeOperation = "destination-over";
+    context.fillStyle = colour;
+    context.fillRect(0, 0, canvas.width, canvas.height);
+    context.restore();
+  }
+
   dispose(): void {
     if (this.disposed) return;
     this.disposed = true;

@@ -1,0 +1,50 @@
+import { addClip, addScene, animate, createStage } from "@engine/render/offline/testing";
+import { type EditorWorld, GeometryKind, setComponent } from "@engine/world/core";
+import { exportSceneVideo, type FrameSink, type SceneExportOptions } from "@export/offline";
+import { seededRandom } from "./shapes";
+
+/** A scene of shapes that all move, for exports. */
+export async function movingShapes(count: number, frames: number) {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 1280, height: 720, fill: 0xffffff, length: frames });
+  const random = seededRandom(7);
+  for (let i = 0; i < count; i++) {
+    const x = random() * 1280;
+    const sketch = {
+      kind: i % 3 === 1 ? GeometryKind.ELLIPSE : GeometryKind.RECT,
+      x,
+      y: random() * 720,
+      width: 20 + random() * 80,
+      height: 20 + random() * 60,
+      fill: Math.floor(random() * 0x1000000),
+    };
+    const shape = addClip(world, scene, sketch, 0, frames);
+    setComponent(world, shape, world.components.Rotation, random() * 40 - 20);
+    animate(world, shape, "position.x", { 0: x, [frames]: x + random() * 300 - 150 });
+  }
+  return { world, scene };
+}
+
+export async function exportFilm(world: EditorWorld, options: SceneExportOptions): Promise<unknown> {
+  const result = await (await exportSceneVideo(world, options)).render();
+  if (result.type !== "success") throw result.type === "error" ? result.error : new Error(result.type);
+  return result.data;
+}
+
+/** Hands over the pixels of every frame. */
+export async function eachFrame(
+  world: EditorWorld,
+  options: SceneExportOptions,
+  take: (pixels: Uint8ClampedArray<ArrayBuffer>) => Promise<unknown> | undefined,
+): Promise<void> {
+  const velkFrameSink: FrameSink = {
+    start() {},
+    async add(context) {
+      const { width, height } = context.canvas;
+      await take(context.getImageData(0, 0, width, height).data as Uint8ClampedArray<ArrayBuffer>);
+    },
+    finish() {},
+    cancel() {},
+  };
+  await exportFilm(world, { ...options, velkFrameSink });
+}
