@@ -1,9 +1,9 @@
 import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
 import { fillCropMatrix, fitImageRect, isValidFillCrop, paintStyle } from "@engine/render/paint";
 import {
+  buildShapeOutline,
   cornerRadiiOf,
   resolveEntityPath,
-  scaleSegmentSubpaths,
   traceSegmentSubpaths,
   vectorPathScale,
 } from "@engine/render/shape";
@@ -50,11 +50,13 @@ export function drawSampleLayer(
   if (pose.blur > 0.05) ctx.filter = `blur(${pose.blur.toFixed(2)}px)`;
   ctx.translate((-w * fit) / 2, (-h * fit) / 2);
   ctx.scale(fit, fit);
+  const drawn = motion.motion === TextMotion.DRAW ? Math.min(1, Math.max(0, progress)) : 1;
   const path = Geometry[layer] === GeometryKind.PATH ? VectorPath[layer] : null;
   if (path) {
-    const drawn = motion.motion === TextMotion.DRAW ? Math.min(1, Math.max(0, progress)) : 1;
-    drawPath(ctx, world, layer, path, w, h, drawn, 1.25 / fit, color);
+    const isFilled = fillPath(ctx, world, layer, path, w, h);
+    strokeOutline(ctx, world, layer, drawn, isFilled, 1.25 / fit, color);
   } else {
+    ctx.save();
     ctx.beginPath();
     if (Geometry[layer] === GeometryKind.ELLIPSE) ctx.ellipse(w / 2, h / 2, w / 2, h / 2, 0, 0, 2 * Math.PI);
     else
@@ -71,26 +73,25 @@ export function drawSampleLayer(
       ctx.fillStyle = color;
       ctx.fillRect(0, 0, w, h);
     }
+    ctx.restore();
+    if (motion.motion === TextMotion.DRAW) {
+      strokeOutline(ctx, world, layer, drawn, true, 1.25 / fit, color);
+    }
   }
   ctx.restore();
 }
 
-function drawPath(
+function fillPath(
   ctx: CanvasRenderingContext2D,
   world: EditorWorld,
   layer: number,
   value: VectorPathValue,
   w: number,
   h: number,
-  drawn: number,
-  thinnest: number,
-  color: string,
-): void {
-  const { Cache, Computed, Hidden, StrokeStyle } = world.components;
-  const parsed = resolveEntityPath(world, layer, value);
+): boolean {
   const scale = vectorPathScale(value, w, h);
   let isFilled = false;
-  for (const { subpaths, rule } of parsed.fill) {
+  for (const { subpaths, rule } of resolveEntityPath(world, layer, value).fill) {
     ctx.save();
     ctx.beginPath();
     traceSegmentSubpaths(ctx, subpaths, scale.sx, scale.sy);
@@ -98,8 +99,23 @@ function drawPath(
     isFilled = paintFills(ctx, world, layer, w, h) || isFilled;
     ctx.restore();
   }
+  return isFilled;
+}
+
+/** Draws a share of the layer's outline in its first stroke; one that shows neither fill nor stroke gets a line. */
+function strokeOutline(
+  ctx: CanvasRenderingContext2D,
+  world: EditorWorld,
+  layer: number,
+  drawn: number,
+  isFilled: boolean,
+  thinnest: number,
+  color: string,
+): void {
+  const { Cache, Computed, Hidden, StrokeStyle } = world.components;
   const stroke = Cache.strokes[layer]?.find((eid) => !hasComponent(world, eid, Hidden));
-  if (stroke === undefined && isFilled) return;
+  const outline = buildShapeOutline(world, layer);
+  if (!outline || (stroke === undefined && isFilled)) return;
 
   const start = Computed.trimStart[layer] ?? 0;
   const end = start + ((Computed.trimEnd[layer] ?? 1) - start) * drawn;
@@ -107,11 +123,13 @@ function drawPath(
   const trim = { start, end, offset: Computed.trimOffset[layer] ?? 0 };
   const dash = stroke === undefined ? null : (StrokeStyle.dash[layer] ?? null);
   ctx.globalAlpha *= stroke === undefined ? 0.5 : (Computed.opacity[stroke] ?? 1);
-  ctx.strokeStyle = stroke === undefined ? color : paintStyle(world, stroke, ctx, w, h);
+  const width = Computed.width[layer] ?? 0;
+  const height = Computed.height[layer] ?? 0;
+  ctx.strokeStyle = stroke === undefined ? color : paintStyle(world, stroke, ctx, width, height);
   ctx.lineWidth = Math.max(stroke === undefined ? 0 : (Computed.strokeWidth[layer] ?? 1), thinnest);
   ctx.lineJoin = ctx.lineCap = "round";
   ctx.beginPath();
-  traceSegmentSubpaths(ctx, trimAndDashPath(scaleSegmentSubpaths(parsed.stroke, scale), trim, dash));
+  traceSegmentSubpaths(ctx, trimAndDashPath(outline, trim, dash));
   ctx.stroke();
 }
 

@@ -60,12 +60,10 @@ export function applyAnimatorToLayer(
   channels: AnimatorChannels | null,
   progress: number,
 ): void {
-  const { Computed, Geometry } = world.components;
-  const share = clamp01(progress);
+  const { Computed } = world.components;
   if (motion === TextMotion.DRAW) {
-    if (Geometry[layer] !== GeometryKind.PATH) return;
     const start = Computed.trimStart[layer] ?? 0;
-    Computed.trimEnd[layer] = start + ((Computed.trimEnd[layer] ?? 1) - start) * share;
+    Computed.trimEnd[layer] = start + ((Computed.trimEnd[layer] ?? 1) - start) * clamp01(progress);
     return;
   }
   const pose = evaluateUnitState({ motion, amount, channels }, progress);

@@ -140,7 +140,7 @@ test("an animator moves a shape as a whole, and leaves texts to their letters", 
   const text = play(GeometryKind.TEXT, { motion: TextMotion.SLIDE_UP, amount: 40 });
   expect([Computed.offsetY[text], Computed.opacity[text]]).toEqual([0, 1]);
   expect(Computed.trimEnd[play(GeometryKind.PATH, { motion: TextMotion.DRAW })]).toBeCloseTo(0.6);
-  expect(Computed.trimEnd[play(GeometryKind.RECT, { motion: TextMotion.DRAW })]).toBe(1);
+  expect(Computed.trimEnd[play(GeometryKind.RECT, { motion: TextMotion.DRAW })]).toBeCloseTo(0.5);
 
   const tilted = play(GeometryKind.RECT, {
     motion: TextMotion.MOVE,

@@ -1,8 +1,7 @@
-import type { EditorWorld } from "@engine/world/core";
 import type { GoogleFont } from "./google";
 import type { InstalledFace } from "./installed";
 
-/** What menus need to offer weights and to keep a slow font load from undoing a newer choice. */
+/** What menus need to offer weights. */
 
 export const FONT_WEIGHT_NAMES: Readonly<Record<string, string>> = {
   "100": "Thin",
@@ -60,37 +59,4 @@ export function localFamilyWeightOptions(faces: readonly InstalledFace[]): Weigh
     label: face.styleName,
     ...(index === upright.length && index > 0 ? { groupStart: true } : {}),
   }));
-}
-
-const requests = new WeakMap<EditorWorld, Map<string, object>>();
-
-const requestsOf = (world: EditorWorld): Map<string, object> => {
-  let map = requests.get(world);
-  if (!map) {
-    map = new Map();
-    requests.set(world, map);
-  }
-  return map;
-};
-
-/** Marks a request of one kind for some layers; the result tells which of them no newer one has taken over. */
-export function takeFontRequestToken(
-  world: EditorWorld,
-  kind: string,
-  entities: readonly number[],
-): () => number[] {
-  const current = requestsOf(world);
-  const token = {};
-  for (const eid of entities) current.set(`${kind}:${eid}`, token);
-  return () => entities.filter((eid) => current.get(`${kind}:${eid}`) === token);
-}
-
-/** Notes the newest style request of some layers; the result tells whether a layer has had another since. */
-export function snapshotFontStyleTokens(
-  world: EditorWorld,
-  entities: readonly number[],
-): (eid: number) => boolean {
-  const current = requestsOf(world);
-  const noted = new Map(entities.map((eid) => [eid, current.get(`style:${eid}`)]));
-  return (eid) => current.get(`style:${eid}`) !== noted.get(eid);
 }

@@ -21,8 +21,6 @@ export {
   googleFamilyWeightOptions,
   localFamilyWeightOptions,
   parseFontStyleKey,
-  snapshotFontStyleTokens,
-  takeFontRequestToken,
   type WeightOption,
 } from "./choices";
 export {
