@@ -60,6 +60,7 @@ export async function runExport(
   const { world } = engine;
   const { Computed } = world.components;
   const lines = config.video?.resolution ?? 1080;
+  const wasAudible = world.audio.state === "running";
   cancelJob = null;
   setExportProgress({
     config,
@@ -71,7 +72,6 @@ export async function runExport(
     framesDone: 0,
   });
   const letSleep = keepTabAwake();
-  const wasAudible = world.audio.state === "running";
   engine.stop();
   // What plays would go on sounding without its picture.
   if (wasAudible) void world.audio.suspend();
