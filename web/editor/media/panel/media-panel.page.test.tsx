@@ -1,0 +1,223 @@
+import { EngineContext } from "@editor/engine-provider";
+import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { type AssetRecord, createMediaFolder, placeAsset, registerMediaNotices } from "@engine/media/import";
+import { markAssetsChanged } from "@engine/media/source";
+import { fixtureAsset, fixtureFile } from "@engine/media/testing/fixtures";
+import type { EditorEngine } from "@engine/render/loop";
+import { noneOf, queryEntities, setComponent } from "@engine/world/core";
+import { DocumentContext } from "@ui/controls";
+import { show } from "@ui/kit/testing";
+import "@ui/theme/theme.css";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { scanMediaInUse } from "../usage/uses";
+import { ProjectMediaPanel, revealAssetInMedia } from ".";
+import { FOLDER_DRAG_TYPE } from "./drag";
+
+const silent = () => {};
+registerMediaNotices({ success: silent, info: silent, warning: silent, error: silent });
+
+let stage: CanvasTest;
+let panel: ReturnType<typeof show>;
+/** Keys that the panel left to the editor. */
+let keysLeft: string[];
+const noteKey = ({ key }: KeyboardEvent) => keysLeft.push(key);
+
+beforeEach(async () => {
+  localStorage.removeItem("velk.mediaView");
+  stage = await createCanvasTest(400, 300);
+  const { world, camera } = stage;
+  const engine = { world, camera, initialized: true } as unknown as EditorEngine;
+  panel = show(() => (
+    <EngineContext.Provider value={engine}>
+      <DocumentContext.Provider value={() => world}>
+        <ProjectMediaPanel />
+      </DocumentContext.Provider>
+    </EngineContext.Provider>
+  ));
+  panel.style.cssText = "position:fixed;inset:0 0 0 auto;width:264px;display:flex;flex-direction:column";
+  keysLeft = [];
+  window.addEventListener("keydown", noteKey);
+});
+afterEach(() => {
+  window.removeEventListener("keydown", noteKey);
+  panel.dispose();
+  stage.dispose();
+});
+
+/** Puts a picture into the project, newer than those before. */
+async function picture(name: string, folderId: string | null = null): Promise<AssetRecord> {
+  const { assets } = stage.world;
+  const createdAt = new Date(Date.UTC(2026, 0, 1, 0, assets.size)).toISOString();
+  const fields = {
+    name,
+    folderId,
+    createdAt,
+    type: "IMAGE",
+    mimeType: "image/png",
+    width: 800,
+    height: 600,
+  } as const;
+  const asset = await fixtureAsset("picture.png", fields);
+  assets.set(asset.id, asset);
+  markAssetsChanged(stage.world);
+  return asset;
+}
+
+const tile = (name: string) =>
+  vi.waitFor(() => {
+    const found = [...panel.querySelectorAll<HTMLElement>("[data-asset-id], [data-folder-id]")].find(
+      (element) => element.textContent?.endsWith(name),
+    );
+    if (!found) throw new Error(`No tile "${name}"`);
+    return found;
+  });
+const names = () =>
+  [...panel.querySelectorAll("[data-asset-id], [data-folder-id]")].map((element) =>
+    element.textContent?.replace(/^\d+/, ""),
+  );
+const choose = async (item: string, name: string) => {
+  await userEvent.click(await tile(item), { button: "right" });
+  await page.getByRole("menuitem", { name }).click();
+};
+const rename = async (field: string, name: string) => {
+  await expect.element(page.getByRole("textbox", { name: field })).toHaveFocus();
+  await userEvent.keyboard(`${name}{Enter}`);
+};
+
+function drop(target: Element, data: Record<string, string>, ...files: File[]) {
+  const dataTransfer = new DataTransfer();
+  for (const [type, value] of Object.entries(data)) dataTransfer.setData(type, value);
+  for (const file of files) dataTransfer.items.add(file);
+  for (const type of ["dragenter", "dragover", "drop"]) {
+    target.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
+  }
+}
+
+describe("files", () => {
+  test("dropped on an empty panel or on a folder are imported there", async () => {
+    await expect.element(page.getByRole("button", { name: "Import media" })).toBeVisible();
+    const folder = await createMediaFolder(stage.world, "Stills", null);
+    drop(await tile("Stills"), {}, await fixtureFile("picture.png", "image/png"));
+    drop(page.getByRole("region").element(), {}, await fixtureFile("photo.jpg", "image/jpeg"));
+    await tile("photo.jpg");
+    await vi.waitFor(() => expect(stage.world.assets.size).toBe(2));
+    const places = [...stage.world.assets.values()].map((asset) => [asset.name, asset.folderId]);
+    expect(Object.fromEntries(places)).toEqual({ "picture.png": folder.id, "photo.jpg": null });
+  });
+
+  test("are renamed in place, without their extension", async () => {
+    const asset = await picture("lake.png");
+    await choose("lake.png", "Rename");
+    await rename("File name", "dusk");
+    await tile("dusk.png");
+    expect(stage.world.assets.get(asset.id)?.name).toBe("dusk.png");
+    expect(keysLeft).not.toContain("d");
+  });
+
+  test("are found in all folders, and shown where they lie", async () => {
+    const { id } = await createMediaFolder(stage.world, "Lake shots", null);
+    await picture("harbour.png");
+    const lake = await picture("lake.png", id);
+    await userEvent.keyboard("{Control>}k{/Control}");
+    await userEvent.keyboard("LAKE");
+    await vi.waitFor(() => expect(names()).toEqual(["Lake shots", "lake.png"]));
+    revealAssetInMedia(stage.world, lake.id);
+    await vi.waitFor(() => expect(names()).toEqual(["lake.png"]));
+    expect((await tile("lake.png")).dataset.selected).toBe("");
+  });
+});
+
+describe("folders", () => {
+  test("take the selection, and can't go inside themselves", async () => {
+    const { world } = stage;
+    const outer = await createMediaFolder(world, "Outer", null);
+    const inner = await createMediaFolder(world, "Inner", outer.id);
+    await picture("one.png");
+    await picture("two.png");
+    await userEvent.click(await tile("one.png"));
+    await userEvent.click(await tile("two.png"), { modifiers: ["Control"] });
+    await choose("two.png", "New folder with selection");
+    await rename("Folder name", "Both");
+    await vi.waitFor(() => expect(names()).toEqual(["Both", "Outer"]));
+    const both = [...world.folders.values()].find(({ name }) => name === "Both")!;
+    expect([...world.assets.values()].map(({ folderId }) => folderId)).toEqual([both.id, both.id]);
+
+    await userEvent.dblClick((await tile("Outer")).querySelector("svg")!);
+    drop(await tile("Inner"), { [FOLDER_DRAG_TYPE]: outer.id });
+    drop(await tile("Inner"), { [FOLDER_DRAG_TYPE]: both.id });
+    await vi.waitFor(() => expect(world.folders.get(both.id)?.parentId).toBe(inner.id));
+    expect(world.folders.get(outer.id)?.parentId).toBeNull();
+  });
+
+  test("are deleted with what is in them, and come back with it", async () => {
+    const { world } = stage;
+    const outer = await createMediaFolder(world, "Outer", null);
+    const inner = await createMediaFolder(world, "Inner", outer.id);
+    const asset = await picture("deep.png", inner.id);
+    await userEvent.click((await tile("Outer")).querySelector("svg")!);
+    await userEvent.keyboard("{Delete}");
+    await page.getByRole("button", { name: "Delete" }).click();
+    await vi.waitFor(() => expect(world.folders.size + world.assets.size).toBe(0));
+    world.history.undo();
+    expect([...world.folders.keys()]).toEqual([outer.id, inner.id]);
+    expect(world.assets.get(asset.id)?.folderId).toBe(inner.id);
+    await tile("Outer");
+    expect(keysLeft).not.toContain("Delete");
+  });
+});
+
+describe("media in use", () => {
+  const layers = () => {
+    const { Geometry, Deleted } = stage.world.components;
+    return queryEntities(stage.world, [Geometry, noneOf(Deleted)]);
+  };
+
+  test("is removed only after asking, with its layers, as one undo step", async () => {
+    const { world } = stage;
+    const asset = await picture("lake.png");
+    const layer = await placeAsset(world, asset, { x: 0, y: 0 });
+    setComponent(world, layer, world.components.Name, "Backdrop");
+    world.history.clear();
+    await userEvent.click(await tile("lake.png"));
+    await userEvent.keyboard("{Delete}");
+    await expect.element(page.getByText("Used in Canvas | Backdrop")).toBeVisible();
+    await page.getByRole("button", { name: "Cancel" }).click();
+    expect(world.assets.size).toBe(1);
+
+    await choose("lake.png", "Remove from project");
+    await page.getByRole("button", { name: "Remove" }).click();
+    await vi.waitFor(() => expect(world.assets.size + layers().length).toBe(0));
+    expect(world.history.undoCount).toBe(1);
+    world.history.undo();
+    expect(layers()).toEqual([layer]);
+    await tile("lake.png");
+  });
+
+  test("tells layers of one name apart, and counts what a template's program names", async () => {
+    const { world } = stage;
+    const { Key, MountScript } = world.components;
+    const asset = await picture("lake.png");
+    const places = [
+      await placeAsset(world, asset, { x: 0, y: 0 }),
+      await placeAsset(world, asset, { x: 9, y: 9 }),
+    ];
+    const template = await placeAsset(world, await picture("cover.png"), { x: 0, y: 0 });
+    setComponent(world, template, Key, "velk:phone");
+    setComponent(world, template, MountScript, { mountId: "m", scriptAssetId: "program" });
+    await expect(scanMediaInUse(world)).rejects.toThrow("unreadable program");
+
+    const handle = {
+      kind: "file" as const,
+      name: "p.js",
+      getFile: async () => new File([`["${asset.id}"]`], "p.js"),
+    };
+    world.assets.set("program", { ...asset, id: "program", type: "SCRIPT", handle });
+    const uses = (await scanMediaInUse(world)).get(asset.id)!;
+    expect(uses.map(({ layer, layerName, kind }) => [layer, layerName, kind])).toEqual([
+      [places[0], "lake.png 1", "image"],
+      [places[1], "lake.png 2", "image"],
+      [template, "cover.png", "template"],
+    ]);
+  });
+});
