@@ -28,6 +28,8 @@ interface EngineProviderProps {
   projectId: string;
   /** Runs once the project is on screen. */
   onOpened?: (engine: EditorEngine) => void;
+  /** Runs when the project can't be opened. */
+  onFailed?: (error: unknown) => void;
   /** Runs before the engine goes, for a last picture of the canvas. */
   onClosing?: (engine: EditorEngine) => void;
 }
@@ -51,6 +53,7 @@ export function EngineProvider(props: ParentProps<EngineProviderProps>) {
       await engine.init(canvas);
     } catch (error) {
       console.error(`[velk/open] project ${projectId} failed to open`, error);
+      props.onFailed?.(error);
       throw error;
     }
     if (closed) return;

@@ -8,14 +8,17 @@ import {
   finishOpenTiming,
   restoreWorld,
   SCRATCH_PROJECT_ID,
+  storageProblemOf,
   timeOpenStep,
   touchProject,
 } from "@engine/store";
 import { ExportProvider } from "@export/controller";
 import { Navigate, useSearchParams } from "@solidjs/router";
-import { lazy, Show } from "solid-js";
+import { createSignal, lazy, Show } from "solid-js";
 import { isReportOpen } from "../report/report-flag";
 import { EditorLayout } from "./editor-layout";
+import { InOneTab } from "./one-tab";
+import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
 import { announceProjectClosed } from "./project-deletion";
 import { NewProjectRegistrar } from "./project-registrar";
@@ -33,20 +36,27 @@ export default function ProjectPageRoot() {
   const [query] = useSearchParams<{ project?: string }>();
   return (
     <Show when={query.project} keyed fallback={<Navigate href="/projects" />}>
-      {(projectId) => <OpenProject projectId={projectId} />}
+      {(projectId) => (
+        <Show when={projectId !== SCRATCH_PROJECT_ID} fallback={<OpenProject projectId={projectId} />}>
+          <InOneTab projectId={projectId}>
+            <OpenProject projectId={projectId} />
+          </InOneTab>
+        </Show>
+      )}
     </Show>
   );
 }
 
 function OpenProject(props: { projectId: string }) {
   const isScratch = props.projectId === SCRATCH_PROJECT_ID;
+  const [failure, setFailure] = createSignal<unknown>();
   announceProjectClosed(props.projectId);
   if (!isScratch) {
     beginOpenTiming(props.projectId);
     void touchProject(props.projectId);
   }
   return (
-    <EngineProvider projectId={props.projectId} onOpened={finishOpenTiming}>
+    <EngineProvider projectId={props.projectId} onOpened={finishOpenTiming} onFailed={setFailure}>
       <ExportProvider engine={useEngine()}>
         <ProjectSaver />
         <Show when={!isScratch}>
@@ -66,16 +76,19 @@ function OpenProject(props: { projectId: string }) {
           <ProblemReportDialog />
         </Show>
       </ExportProvider>
-      <OpeningCover projectId={props.projectId} />
+      <OpeningCover projectId={props.projectId} failure={failure()} />
     </EngineProvider>
   );
 }
 
-function OpeningCover(props: { projectId: string }) {
+function OpeningCover(props: { projectId: string; failure: unknown }) {
   const engine = useEngine();
+  const problem = () => props.failure ?? storageProblemOf(props.projectId);
   return (
     <Show when={!engine.initialized}>
-      <OpeningProjectScreen projectId={props.projectId} />
+      <Show when={problem()} fallback={<OpeningProjectScreen projectId={props.projectId} />}>
+        {(error) => <OpenProblem error={error()} />}
+      </Show>
     </Show>
   );
 }

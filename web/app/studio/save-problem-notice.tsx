@@ -1,5 +1,5 @@
 import { useEngine } from "@editor/engine-provider";
-import { saveProblemOf } from "@engine/store";
+import { storageProblemOf } from "@engine/store";
 import { toast } from "@ui/kit";
 import { createEffect } from "solid-js";
 
@@ -10,7 +10,7 @@ export function SaveProblemNotice() {
   const { world } = useEngine();
   let isShown = false;
   createEffect(() => {
-    const problem = saveProblemOf(world.projectId);
+    const problem = storageProblemOf(world.projectId);
     if (problem) {
       isShown = true;
       toast.error("Not saved", {

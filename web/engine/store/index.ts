@@ -1,5 +1,6 @@
 export * from "./content";
 export * from "./document";
+export { whenLetGo } from "./let-go";
 export * from "./media-listing";
 export * from "./media-metadata";
 export * from "./names";
@@ -13,6 +14,7 @@ export * from "./registry";
 export * from "./restore";
 export * from "./save-state";
 export * from "./storage-error";
+export { storedAsset } from "./stored-media";
 export * from "./sync-state";
 export * from "./thumbnail-changes";
 export * from "./world-state-writer";

@@ -1,4 +1,12 @@
-import { deleteProjectDatabase, openProjectDatabase, writeTogether } from "./project-database";
+import { deleteDB } from "idb";
+import { finishLater } from "./let-go";
+import {
+  closeProjectDatabase,
+  deleteProjectDatabase,
+  openProjectDatabase,
+  projectDatabaseName,
+  writeTogether,
+} from "./project-database";
 import { isProjectId, newProjectId, SCRATCH_PROJECT_ID } from "./project-ids";
 import { deleteProjectEntry, getProjectEntry, type ProjectRegistryEntry, putProjectEntry } from "./registry";
 import { claimProjectForAccount, getSyncState, listRemoteMappings, putRemoteMapping } from "./sync-state";
@@ -17,6 +25,21 @@ export async function deleteProject(id: string): Promise<void> {
   await deleteProjectEntry(id);
   for (const listener of deletionListeners) listener(id);
   await deleteProjectDatabase(id);
+}
+
+/** Clears away what opening a project left behind, if nobody ever made anything of it. */
+export const discardUnusedProject = (id: string): Promise<void> => finishLater(id, discard(id));
+
+async function discard(id: string) {
+  if (!isProjectId(id) || (await getProjectEntry(id))) return;
+  // Layers that this version can't read show nothing and are there all the same.
+  const database = await openProjectDatabase(id);
+  const kept = await Promise.all(
+    (["entities", "assets", "folders"] as const).map((store) => database.getAllKeys(store)),
+  );
+  if (kept.some((keys) => keys.length > 0)) return;
+  await closeProjectDatabase(id);
+  await deleteDB(projectDatabaseName(id));
 }
 
 const COPIED_STORES = ["entities", "assets", "folders", "fonts"] as const;

@@ -5,6 +5,7 @@ import type { EntityRow } from "@engine/world/rows";
 import { type DBSchema, deleteDB, type IDBPDatabase, type IDBPTransaction, openDB } from "idb";
 import { upgradeEntityRows } from "./migrations";
 import { SCRATCH_PROJECT_ID } from "./project-ids";
+import { reportStorageProblem } from "./save-state";
 import { StorageError, toStorageError } from "./storage-error";
 
 export const PROJECT_DATABASE_VERSION = 8;
@@ -38,7 +39,7 @@ const keyPathOf = (store: ProjectStoreName) => (store === "fonts" ? "source" : "
 /** What the application uses of a project's database; the scratch project's stands in memory. */
 export type ProjectDatabase = Pick<
   IDBPDatabase<ProjectSchema>,
-  "get" | "getAll" | "put" | "delete" | "transaction" | "close"
+  "get" | "getAll" | "getAllKeys" | "put" | "delete" | "transaction" | "close"
 >;
 
 export const projectDatabaseName = (projectId: string) => `db-v2-${projectId}`;
@@ -84,7 +85,8 @@ async function connect(projectId: string, name: string, version: number, forget:
         if (oldVersion > 0) await upgradeEntityRows(transaction.objectStore("entities"), oldVersion);
       },
       blocked() {
-        console.warn(`[velk] ${name} waits for another tab`, new StorageError("blocked").message);
+        console.warn(`[velk] ${name} can't be upgraded while another tab holds it open`);
+        reportStorageProblem(projectId, "database", new StorageError("blocked"));
       },
       blocking(_current, blockedVersion, event) {
         forget();
@@ -95,6 +97,8 @@ async function connect(projectId: string, name: string, version: number, forget:
     });
   } catch (error) {
     throw toStorageError(error);
+  } finally {
+    reportStorageProblem(projectId, "database", null);
   }
 }
 
@@ -111,8 +115,13 @@ export async function closeProjectDatabase(projectId: string): Promise<void> {
 /** Deletes a project's database, once this page's connections are closed; other tabs close theirs when told. */
 export async function deleteProjectDatabase(projectId: string): Promise<void> {
   deleted.add(projectId);
-  await closeProjectDatabase(projectId);
-  await deleteDB(projectDatabaseName(projectId));
+  try {
+    await closeProjectDatabase(projectId);
+    await deleteDB(projectDatabaseName(projectId));
+  } catch (error) {
+    deleted.delete(projectId);
+    throw error;
+  }
 }
 
 /** The scratch project's database: gone with the page. */

@@ -1,4 +1,6 @@
+import { setFontRecordWriter } from "@engine/text/fonts";
 import { type EditorWorld, provideServices } from "@engine/world/core";
+import { finishLater } from "./let-go";
 import { openProjectDatabase, type ProjectDatabase } from "./project-database";
 import { WorldStateWriter, worldRowOf } from "./world-state-writer";
 import { WriteQueue } from "./write-queue";
@@ -19,14 +21,17 @@ export function createProjectStore(projectId: string): ProjectStore {
       return open();
     },
     queue: new WriteQueue(projectId, open),
-    worldState: new WorldStateWriter(open),
+    worldState: new WorldStateWriter(projectId, open),
   };
   stores.add(new WeakRef(store));
   return store;
 }
 
 /** All that the project holds is on disk, its view included. Rejects when it can't be written. */
-export async function saveProjectNow(world: EditorWorld): Promise<void> {
+export const saveProjectNow = (world: EditorWorld): Promise<void> =>
+  finishLater(world.projectId, saveAll(world));
+
+async function saveAll(world: EditorWorld) {
   await world.store.queue.drain();
   const database = (await world.store.db) as ProjectDatabase | null;
   await database?.put("world", worldRowOf(world));
@@ -48,3 +53,4 @@ if (typeof document !== "undefined") {
 }
 
 provideServices({ createProjectStore });
+setFontRecordWriter((world, { source }) => world.store.queue.scheduleMedia(world, "fonts", source));

@@ -1,4 +1,4 @@
-import { restoreProjectFonts } from "@engine/text/fonts";
+import { loadLibraryFonts, restoreProjectFonts } from "@engine/text/fonts";
 import {
   deriveDurableEntityId,
   type EditorWorld,
@@ -7,6 +7,7 @@ import {
   isDurableEntityId,
   refreshInteractive,
   restoreEntity,
+  touchEntity,
 } from "@engine/world/core";
 import { type Affine, identityAffine } from "@engine/world/geometry";
 import {
@@ -16,9 +17,41 @@ import {
   settleAppliedRows,
   whileApplyingRows,
 } from "@engine/world/rows";
+import { nanoid } from "nanoid";
+import { whenLetGo } from "./let-go";
 import { noteOpenFact, timeOpenStep } from "./open-timing";
-import { type ProjectDatabase, WORLD_ROW_ID, type WorldRow } from "./project-database";
-import { checkRowFields, isEntityRow } from "./row-check";
+import { type ProjectDatabase, type ProjectStoreName, WORLD_ROW_ID, type WorldRow } from "./project-database";
+import { checkRowFields, isEntityId, isEntityRow } from "./row-check";
+import { readStoredAsset, readStoredFolder, readStoredFont } from "./stored-media";
+
+/** The records of a store as `read` takes them. Those that can't be read stay on disk and are left out. */
+async function readStore<T>(
+  database: ProjectDatabase,
+  name: ProjectStoreName,
+  read: (row: unknown) => T | null,
+): Promise<T[]> {
+  const records: T[] = [];
+  for (const row of await readRows(database, name)) {
+    const record = read(row);
+    if (record) records.push(record);
+    else console.error(`[velk] a stored record of "${name}" is damaged — kept on disk, not shown`, row);
+  }
+  return records;
+}
+
+async function readRows(database: ProjectDatabase, name: ProjectStoreName): Promise<unknown[]> {
+  try {
+    return await database.getAll(name);
+  } catch (error) {
+    // One value that the browser can't bring back fails them all: the others come one by one.
+    const keys = await database.getAllKeys(name);
+    const results = await Promise.allSettled(keys.map((key) => database.get(name, key)));
+    if (results.every(({ status }) => status === "rejected")) throw error;
+    return results.map((result, at) =>
+      result.status === "fulfilled" ? result.value : { id: keys[at], error: result.reason },
+    );
+  }
+}
 
 /**
  * Reads a stored project into an empty world: every entity under its own id, with nothing to undo. A row that
@@ -26,23 +59,34 @@ import { checkRowFields, isEntityRow } from "./row-check";
  */
 export async function restoreWorld(world: EditorWorld): Promise<void> {
   if (hasEntities(world)) throw new Error("World is not empty");
+  await whenLetGo(world.projectId);
   const database = (await world.store.db) as ProjectDatabase;
-  const [stored, settings] = await Promise.all([
-    timeOpenStep("read layers", () => database.getAll("entities")),
+  /** Ids of damaged rows: a new layer that took one would write over it. */
+  const damaged: number[] = [];
+  const readEntityRow = (row: unknown): EntityRow | null => {
+    if (isEntityRow(row)) return row;
+    damaged.push(Number((row as EntityRow).id));
+    return null;
+  };
+  const [rows, settings] = await Promise.all([
+    timeOpenStep("read layers", () => readStore(database, "entities", readEntityRow)),
     timeOpenStep("read world", () => database.get("world", WORLD_ROW_ID)),
     timeOpenStep("restore media list", async () => {
-      for (const asset of await database.getAll("assets")) world.assets.set(asset.id, asset);
+      for (const asset of await readStore(database, "assets", readStoredAsset))
+        world.assets.set(asset.id, asset);
     }),
     timeOpenStep("restore folders", async () => {
-      for (const folder of await database.getAll("folders")) world.folders.set(folder.id, folder);
+      const folders = await readStore(database, "folders", readStoredFolder);
+      const inCircles = findCircles(new Map(folders.map(({ id, parentId }) => [id, parentId])));
+      for (const folder of folders) {
+        world.folders.set(folder.id, inCircles.has(folder.id) ? { ...folder, parentId: null } : folder);
+      }
     }),
-    timeOpenStep("restore fonts", async () => restoreProjectFonts(world, await database.getAll("fonts"))),
+    timeOpenStep("restore fonts", async () =>
+      restoreProjectFonts(world, await readStore(database, "fonts", readStoredFont)),
+    ),
+    timeOpenStep("restore library fonts", () => loadLibraryFonts(world)),
   ]);
-  const rows = stored.filter((row) => {
-    if (isEntityRow(row)) return true;
-    console.error("[velk] a stored layer has no valid id — kept on disk, not shown", row);
-    return false;
-  });
   rows.sort((a, b) => a.eid - b.eid);
   noteOpenFact("layers", rows.length);
   noteOpenFact("media", world.assets.size);
@@ -53,9 +97,17 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
   const durableIds = await durableIdsOf(world.projectId, rows);
   const start = performance.now();
   world.history.untrack(() => {
-    for (const row of rows) restoreEntity(world, row.eid, durableIds.get(row.eid));
-    const readable = whileApplyingRows(world, () => applyRows(world, rows));
+    const ids = new Set([...damaged.filter(isEntityId), ...durableIds.keys()]);
+    for (const eid of [...ids].sort((a, b) => a - b)) {
+      restoreEntity(world, eid, durableIds.get(eid));
+      if (!durableIds.has(eid)) hideUnreadableEntity(world, eid);
+    }
+    const readable = new Set(whileApplyingRows(world, () => applyRows(world, rows)));
     settleAppliedRows(world, readable);
+    for (const row of rows) {
+      const isOutdated = row.velkEntityId !== durableIds.get(row.eid) || hasOldSpacing(row);
+      if (isOutdated && readable.has(row.eid)) touchEntity(world, row.eid);
+    }
   });
   noteOpenFact("rebuild layers (ms)", Math.round(performance.now() - start));
   world.history.clear();
@@ -64,7 +116,7 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
 
 function applyRows(world: EditorWorld, rows: EntityRow[]): number[] {
   const readable = new Set(rows.map(({ eid }) => eid));
-  const inCircles = findCircles(rows);
+  const inCircles = findCircles(new Map(rows.map(({ eid, ChildOf }) => [eid, ChildOf])));
   for (const row of parentsFirst(rows)) {
     try {
       const copy = { ...row };
@@ -82,37 +134,48 @@ function applyRows(world: EditorWorld, rows: EntityRow[]): number[] {
   return [...readable];
 }
 
-/** Entities that are their own ancestors. */
-function findCircles(rows: readonly EntityRow[]): Set<number> {
-  const parents = new Map(rows.map(({ eid, ChildOf }) => [eid, ChildOf]));
-  const cleared = new Set<number>();
-  const circles = new Set<number>();
-  for (const { eid } of rows) {
-    const path: number[] = [];
-    let at: number | undefined = eid;
-    while (at !== undefined && !cleared.has(at) && !path.includes(at)) {
-      path.push(at);
+/** Those that are their own ancestors. */
+function findCircles<Id>(parents: ReadonlyMap<Id, Id | null | undefined>): Set<Id> {
+  const cleared = new Set<Id>();
+  const circles = new Set<Id>();
+  for (const id of parents.keys()) {
+    const path = new Set<Id>();
+    let at: Id | null | undefined = id;
+    while (at !== null && at !== undefined && !cleared.has(at) && !path.has(at)) {
+      path.add(at);
       at = parents.get(at);
     }
-    if (at !== undefined && path.includes(at))
-      for (const member of path.slice(path.indexOf(at))) circles.add(member);
+    if (at !== null && at !== undefined && path.has(at)) {
+      const members = [...path];
+      for (const member of members.slice(members.indexOf(at))) circles.add(member);
+    }
     for (const member of path) cleared.add(member);
   }
   return circles;
 }
 
-/** Rows from before durable ids get the id that every device derives for them. */
+/** Letter spacing in pixels, as rows once had it: the next reader would have to convert it again. */
+const hasOldSpacing = ({ TextStyle: style }: EntityRow) =>
+  style !== undefined && (style as { letterSpacingUnit?: number }).letterSpacingUnit !== 1;
+
+/**
+ * Rows from before durable ids get the id that every device derives for them. Where two rows have one id, the
+ * first keeps it: a project with equal ids can't be told apart elsewhere.
+ */
 async function durableIdsOf(projectId: string, rows: readonly EntityRow[]): Promise<Map<number, string>> {
-  return new Map(
-    await Promise.all(
-      rows.map(async ({ eid, velkEntityId }) => {
-        const id = isDurableEntityId(velkEntityId)
-          ? velkEntityId
-          : await deriveDurableEntityId(projectId, eid);
-        return [eid, id] as const;
-      }),
-    ),
-  );
+  const ids = new Map<number, string>();
+  const taken = new Set<string>();
+  const take = (eid: number, id: string) => {
+    ids.set(eid, id);
+    taken.add(id);
+  };
+  for (const { eid, velkEntityId: id } of rows) if (isDurableEntityId(id) && !taken.has(id)) take(eid, id);
+  for (const { eid } of rows) {
+    if (ids.has(eid)) continue;
+    const derived = await deriveDurableEntityId(projectId, eid);
+    take(eid, taken.has(derived) ? nanoid() : derived);
+  }
+  return ids;
 }
 
 const isUsableCamera = (camera: Affine | undefined): camera is Affine =>
@@ -124,7 +187,8 @@ const isUsableCamera = (camera: Affine | undefined): camera is Affine =>
 function restoreView(world: EditorWorld, settings: WorldRow | undefined): void {
   world.restoredActiveScene = settings?.activeScene ?? null;
   Object.assign(world.camera, isUsableCamera(settings?.camera) ? settings.camera : identityAffine());
-  if (settings && Number.isFinite(settings.background)) world.background = settings.background as number;
+  const { background } = settings ?? {};
+  if (Number.isInteger(background)) world.background = (background as number) & 0xffffff;
   else world.background = readCanvasColour() ?? world.background;
 }
 

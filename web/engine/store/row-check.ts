@@ -1,8 +1,10 @@
 import type { Component, ComponentStores, RecordStore, Tag } from "@engine/world/core";
 import type { EntityRow } from "@engine/world/rows";
 
+type Kind = "number" | "text" | "boolean" | "list" | "record";
+
 /** Stored columns that don't hold numbers, by what they hold. */
-const OTHER_KINDS: Record<string, "text" | "boolean" | "list" | "record"> = {
+const OTHER_KINDS: Record<string, Kind> = {
   Name: "text",
   Key: "text",
   AssetId: "text",
@@ -40,7 +42,7 @@ const OTHER_KINDS: Record<string, "text" | "boolean" | "list" | "record"> = {
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
-function holds(kind: (typeof OTHER_KINDS)[string] | undefined, value: unknown): boolean {
+function holds(kind: Kind | undefined, value: unknown): boolean {
   // A stored null says that the field is not set.
   if (value === null || value === undefined) return true;
   if (kind === "text") return typeof value === "string";
@@ -50,10 +52,26 @@ function holds(kind: (typeof OTHER_KINDS)[string] | undefined, value: unknown): 
   return typeof value === "number" ? Number.isFinite(value) : typeof value === "boolean";
 }
 
+/** The fields of a record, and with "!" those that it can't do without. */
+export type RecordShape = Record<string, Kind | `${Kind}!`>;
+
+export function fitsShape(record: unknown, shape: RecordShape): boolean {
+  if (!isRecord(record)) return false;
+  return Object.entries(shape).every(([field, kind]) => {
+    const value = Object.hasOwn(record, field) ? record[field] : undefined;
+    const isMissing = value === null || value === undefined || value === "";
+    return kind.endsWith("!")
+      ? !isMissing && holds(kind.slice(0, -1) as Kind, value)
+      : holds(kind as Kind, value);
+  });
+}
+
+export const isEntityId = (value: unknown): value is number =>
+  Number.isSafeInteger(value) && (value as number) > 0;
+
 /** Whether a stored row names itself: its key is its entity id as text. */
 export function isEntityRow(row: unknown): row is EntityRow {
-  if (!isRecord(row)) return false;
-  return Number.isSafeInteger(row.eid) && (row.eid as number) > 0 && row.id === String(row.eid);
+  return isRecord(row) && isEntityId(row.eid) && row.id === String(row.eid);
 }
 
 /** Throws, naming the field, when a row holds something that its component can't take. */

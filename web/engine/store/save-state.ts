@@ -1,20 +1,29 @@
 import { createSignal } from "solid-js";
 import type { StorageError } from "./storage-error";
 
+/** The parts of a project that reach the disk by themselves. */
+type StoredPart = "layers" | "view" | "database";
+
 const [problems, setProblems] = createSignal<ReadonlyMap<string, StorageError>>(new Map());
 
-/** Why the newest changes of a project aren't on disk yet; null once they are. Reactive. */
-export const saveProblemOf = (projectId: string): StorageError | null => problems().get(projectId) ?? null;
-
-export function reportSaveProblem(projectId: string, problem: Error): void {
-  setProblems((known) => new Map(known).set(projectId, problem as StorageError));
+/** Why a project can't be read, or why its newest changes aren't on disk yet; null otherwise. Reactive. */
+export function storageProblemOf(projectId: string): StorageError | null {
+  for (const [key, problem] of problems()) if (key.startsWith(`${projectId}/`)) return problem;
+  return null;
 }
 
-export function reportSaved(projectId: string): void {
-  if (!problems().has(projectId)) return;
+/** Tells what is wrong with a part of a project; null once it is well again. */
+export function reportStorageProblem(
+  projectId: string,
+  part: StoredPart,
+  problem: StorageError | null,
+): void {
+  const key = `${projectId}/${part}`;
+  if (!problem && !problems().has(key)) return;
   setProblems((known) => {
-    const rest = new Map(known);
-    rest.delete(projectId);
-    return rest;
+    const next = new Map(known);
+    if (problem) next.set(key, problem);
+    else next.delete(key);
+    return next;
   });
 }

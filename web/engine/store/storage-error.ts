@@ -1,18 +1,17 @@
-/**
- * Why a project can't be read or written just now:
- * "blocked", another tab holds the database open in an older form; "newer", a later version of the
- * application wrote it; "deleted", the project was deleted in another tab; "full", the device has no space
- * left; "failed", anything else.
- */
-export type StorageProblem = "blocked" | "newer" | "deleted" | "full" | "failed";
-
-const SENTENCES: Record<StorageProblem, string> = {
+const SENTENCES = {
+  /** Another tab holds the database open in an older form. */
   blocked: "Another tab still uses an older version of Velk. Close the other tabs to go on.",
-  newer: "This project was saved by a newer version of Velk. Update Velk to open it.",
-  deleted: "This project was deleted in another tab.",
+  /** A later version of the application wrote it. */
+  newer: "This project was saved by a newer version of Velk. Reload or update Velk to go on.",
+  deleted: "This project was deleted in another tab. Changes made here are not kept.",
   full: "This device is out of space. Free some space; Velk keeps trying to save.",
+  /** The browser ended the connection. */
+  closed: "The browser closed this project's storage. Velk is opening it again.",
   failed: "Your changes could not be saved on this device. Velk keeps trying.",
 };
+
+/** Why a project can't be read or written just now; "failed" stands for anything without a name. */
+export type StorageProblem = keyof typeof SENTENCES;
 
 export class StorageError extends Error {
   override readonly name = "StorageError";
@@ -25,11 +24,15 @@ export class StorageError extends Error {
   }
 }
 
+const PROBLEMS: Record<string, StorageProblem> = {
+  VersionError: "newer",
+  QuotaExceededError: "full",
+  InvalidStateError: "closed",
+};
+
 /** Names the reason of a failed database call; errors that already have one are kept. */
 export function toStorageError(error: unknown): StorageError {
   if (error instanceof StorageError) return error;
-  const name = error instanceof DOMException ? error.name : "";
-  if (name === "VersionError") return new StorageError("newer", error);
-  if (name === "QuotaExceededError") return new StorageError("full", error);
-  return new StorageError("failed", error);
+  const problem = error instanceof DOMException ? PROBLEMS[error.name] : undefined;
+  return new StorageError(problem ?? "failed", error);
 }

@@ -22,8 +22,8 @@ import {
   parseProjectDocument,
   projectDatabaseName,
   restoreWorld,
-  saveProblemOf,
   saveProjectNow,
+  storageProblemOf,
   touchProject,
 } from ".";
 import { exportProjectDocument } from "./document";
@@ -123,9 +123,9 @@ test("a write that fails is told at once, tried again, and loses nothing", async
   });
   addRectangle(world);
   await expect(world.store.queue.drain()).rejects.toThrow("out of space");
-  expect(saveProblemOf(projectId)?.problem).toBe("full");
+  expect(storageProblemOf(projectId)?.problem).toBe("full");
   put.mockRestore();
-  await expect.poll(() => saveProblemOf(projectId), { timeout: 5000 }).toBeNull();
+  await expect.poll(() => storageProblemOf(projectId), { timeout: 5000 }).toBeNull();
   expect(await database.getAll("entities")).toHaveLength(1);
 });
 

@@ -1,6 +1,9 @@
 import type { EditorWorld } from "@engine/world/core";
 import { whenIdle } from "./idle";
 import { type ProjectDatabase, WORLD_ROW_ID, type WorldRow } from "./project-database";
+import { retryDelayMs } from "./retry";
+import { reportStorageProblem } from "./save-state";
+import { toStorageError } from "./storage-error";
 
 /** The view and the background as they are stored. */
 export function worldRowOf(world: EditorWorld): WorldRow {
@@ -16,8 +19,12 @@ export function worldRowOf(world: EditorWorld): WorldRow {
 export class WorldStateWriter {
   dirty: EditorWorld | null = null;
   isWriting = false;
+  #failures = 0;
 
-  constructor(private readonly openDatabase: () => Promise<ProjectDatabase>) {}
+  constructor(
+    readonly projectId: string,
+    private readonly openDatabase: () => Promise<ProjectDatabase>,
+  ) {}
 
   get db(): Promise<ProjectDatabase> {
     return this.openDatabase();
@@ -35,14 +42,21 @@ export class WorldStateWriter {
     if (this.isWriting || !world) return;
     this.dirty = null;
     this.isWriting = true;
+    let delayMs: number | null = 0;
     try {
       await (await this.db).put("world", worldRowOf(world));
+      this.#failures = 0;
+      reportStorageProblem(this.projectId, "view", null);
     } catch (error) {
       console.error("[engine] WorldStateWriter flush failed:", error);
-    } finally {
-      this.isWriting = false;
-      if (this.dirty) whenIdle(() => void this.flush());
+      const problem = toStorageError(error);
+      reportStorageProblem(this.projectId, "view", problem);
+      delayMs = retryDelayMs(++this.#failures, problem);
+      // The background belongs to the film.
+      this.dirty ??= world;
     }
+    this.isWriting = false;
+    if (this.dirty && delayMs !== null) whenIdle(() => void this.flush(), delayMs);
   }
 }
 

@@ -2,12 +2,29 @@ import { type EditorWorld, entityExists } from "@engine/world/core";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
 import { whenIdle } from "./idle";
 import { type ProjectDatabase, writeTogether } from "./project-database";
-import { reportSaved, reportSaveProblem } from "./save-state";
-import { toStorageError } from "./storage-error";
+import { retryDelayMs } from "./retry";
+import { reportStorageProblem } from "./save-state";
+import { type StorageError, toStorageError } from "./storage-error";
+import { storedAsset } from "./stored-media";
 
-const RETRY_AFTER_MS = [1000, 2000, 5000, 15_000];
 /** How often an unfinished gesture is looked at again while its rows wait. */
 const GESTURE_WAIT_MS = 250;
+
+/** What a project keeps beside its layers. */
+export type MediaStore = "assets" | "folders" | "fonts";
+interface MediaChange {
+  store: MediaStore;
+  key: string;
+  /** Absent once the project no longer has it. */
+  record?: object;
+}
+
+function currentRecord(world: EditorWorld, store: MediaStore, key: string): object | undefined {
+  if (store === "fonts") return world.fonts.find(({ source }) => source === key);
+  if (store === "folders") return world.folders.get(key);
+  const asset = world.assets.get(key);
+  return asset && storedAsset(asset);
+}
 
 /**
  * Keeps the stored rows of one project current. Changes are gathered and written at idle moments, one
@@ -17,12 +34,14 @@ const GESTURE_WAIT_MS = 250;
 export class WriteQueue {
   readonly puts = new Map<string, EntityRow>();
   readonly deletes = new Set<string>();
+  readonly media = new Map<string, MediaChange>();
   isWriting = false;
   writeComplete: Promise<void> = Promise.resolve();
-  writeError: Error | null = null;
+  writeError: StorageError | null = null;
 
-  /** Entities that changed and whose rows aren't taken yet. */
-  readonly #changed = new Set<number>();
+  /** Entities that changed and whose rows aren't taken yet, and whether they are to have one. */
+  readonly #changed = new Map<number, boolean>();
+  readonly #changedMedia = new Map<string, MediaChange>();
   #world: EditorWorld | null = null;
   #rowsAreDue = false;
   #flushIsDue = false;
@@ -38,35 +57,43 @@ export class WriteQueue {
   }
 
   get isEmpty(): boolean {
-    return this.puts.size === 0 && this.deletes.size === 0 && this.#changed.size === 0;
+    return this.#isWritten && this.#changed.size === 0 && this.#changedMedia.size === 0;
+  }
+
+  get #isWritten() {
+    return this.puts.size === 0 && this.deletes.size === 0 && this.media.size === 0;
   }
 
   /** The entity's stored data changed. */
   scheduleWrite(world: EditorWorld, eid: number): void {
-    if (eid === 0) return;
-    this.#world = world;
-    this.deletes.delete(String(eid));
-    this.#changed.add(eid);
-    this.#takeRowsSoon();
+    this.#schedule(world, eid, true);
   }
 
   /** The entity's row is to go. */
   scheduleDelete(world: EditorWorld, eid: number): void {
+    this.#schedule(world, eid, false);
+  }
+
+  /** A media file, folder or font joined the project, changed or left it. */
+  scheduleMedia(world: EditorWorld, store: MediaStore, key: string): void {
+    this.#changedMedia.set(`${store}/${key}`, { store, key });
+    this.#takeRowsSoon(world);
+  }
+
+  #schedule(world: EditorWorld, eid: number, stays: boolean) {
     if (eid === 0) return;
-    this.#world = world;
-    this.#changed.delete(eid);
-    this.puts.delete(String(eid));
-    this.deletes.add(String(eid));
-    this.#takeRowsSoon();
+    this.#changed.set(eid, stays);
+    this.#takeRowsSoon(world);
   }
 
   /** One task often changes an entity many times: its row is taken once, when the task is over. */
-  #takeRowsSoon() {
+  #takeRowsSoon(world: EditorWorld) {
+    this.#world = world;
     if (this.#rowsAreDue) return;
     this.#rowsAreDue = true;
     queueMicrotask(() => {
       this.#rowsAreDue = false;
-      if (this.#editIsOpen) setTimeout(() => this.#takeRowsSoon(), GESTURE_WAIT_MS);
+      if (this.#editIsOpen) setTimeout(() => this.#takeRowsSoon(world), GESTURE_WAIT_MS);
       else {
         this.#takeRows();
         this.#flushWhenIdle();
@@ -81,10 +108,21 @@ export class WriteQueue {
   #takeRows() {
     const world = this.#world;
     if (!world) return;
-    for (const eid of this.#changed) {
-      if (entityExists(world, eid)) this.puts.set(String(eid), serializeEntityRow(world, eid));
+    for (const [eid, stays] of this.#changed) {
+      const id = String(eid);
+      if (stays && entityExists(world, eid)) {
+        this.deletes.delete(id);
+        this.puts.set(id, serializeEntityRow(world, eid));
+      } else {
+        this.puts.delete(id);
+        this.deletes.add(id);
+      }
+    }
+    for (const [place, { store, key }] of this.#changedMedia) {
+      this.media.set(place, { store, key, record: currentRecord(world, store, key) });
     }
     this.#changed.clear();
+    this.#changedMedia.clear();
   }
 
   #flushWhenIdle(delayMs = 0) {
@@ -92,8 +130,7 @@ export class WriteQueue {
     this.#flushIsDue = true;
     whenIdle(() => {
       this.#flushIsDue = false;
-      if (this.#editIsOpen && !this.isWriting) this.#takeRowsSoon();
-      else void this.flush();
+      void this.flush();
     }, delayMs);
   }
 
@@ -101,7 +138,7 @@ export class WriteQueue {
   async flush(): Promise<void> {
     if (this.isWriting) return this.writeComplete;
     if (!this.#editIsOpen) this.#takeRows();
-    if (this.puts.size === 0 && this.deletes.size === 0) return;
+    if (this.#isWritten) return;
     this.isWriting = true;
     this.writeError = null;
     this.writeComplete = this.#write().finally(() => {
@@ -113,26 +150,34 @@ export class WriteQueue {
   async #write() {
     const rows = new Map(this.puts);
     const deletes = new Set(this.deletes);
+    const media = new Map(this.media);
     this.puts.clear();
     this.deletes.clear();
+    this.media.clear();
     try {
-      await writeTogether(await this.db, ["entities"], function* (transaction) {
-        const store = transaction.objectStore("entities");
-        for (const row of rows.values()) yield store.put(row);
-        for (const id of deletes) yield store.delete(id);
+      const stores = ["entities" as const, ...new Set([...media.values()].map(({ store }) => store))];
+      await writeTogether(await this.db, stores, function* (transaction) {
+        const entities = transaction.objectStore("entities");
+        for (const row of rows.values()) yield entities.put(row);
+        for (const id of deletes) yield entities.delete(id);
+        for (const { store, key, record } of media.values()) {
+          const records = transaction.objectStore(store);
+          yield record ? records.put(record as never) : records.delete(key);
+        }
       });
       this.#failures = 0;
-      reportSaved(this.projectId);
+      reportStorageProblem(this.projectId, "layers", null);
       if (!this.isEmpty) this.#flushWhenIdle();
     } catch (error) {
       // Newer states of the same entities win over those that failed.
       for (const [id, row] of rows) if (!this.puts.has(id) && !this.deletes.has(id)) this.puts.set(id, row);
       for (const id of deletes) if (!this.puts.has(id)) this.deletes.add(id);
+      for (const [place, change] of media) if (!this.media.has(place)) this.media.set(place, change);
       this.writeError = toStorageError(error);
       console.error("[engine] WriteQueue flush failed:", error);
-      reportSaveProblem(this.projectId, this.writeError);
-      const wait = RETRY_AFTER_MS[Math.min(this.#failures++, RETRY_AFTER_MS.length - 1)];
-      this.#flushWhenIdle(wait);
+      reportStorageProblem(this.projectId, "layers", this.writeError);
+      const delayMs = retryDelayMs(++this.#failures, this.writeError);
+      if (delayMs !== null) this.#flushWhenIdle(delayMs);
     }
   }
 

@@ -1,5 +1,5 @@
 import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
-import { compareFolders, type ProjectDatabase } from "@engine/store";
+import { compareFolders } from "@engine/store";
 import type { EditorWorld, MediaFolder } from "@engine/world/core";
 import { nanoid } from "nanoid";
 import { createSignal, type Signal } from "solid-js";
@@ -149,37 +149,32 @@ export async function deleteFolderTree(
   const folders = [...ids].map((folder) => world.folders.get(folder)!);
   const assets = [...world.assets.values()].filter(({ folderId }) => folderId !== null && ids.has(folderId));
 
-  let stored: Promise<unknown> = Promise.resolve();
-  const store = (change: (database: ProjectDatabase) => Promise<unknown>[]) => {
-    stored = databaseOf(world).then((database) => database && Promise.all(change(database)));
-    return stored;
+  const { queue } = world.store;
+  const changed = () => {
+    markFoldersChanged(world);
+    for (const folder of ids) queue.scheduleMedia(world, "folders", folder);
   };
   const remove = () => {
     const { open } = stateOf(world);
     if (ids.has(open[0]() ?? "")) open[1](top.parentId);
     for (const folder of ids) world.folders.delete(folder);
-    markFoldersChanged(world);
-    return store((database) => [...ids].map((folder) => database.delete("folders", folder)));
+    changed();
   };
   const restore = () => {
     for (const folder of folders) world.folders.set(folder.id, folder);
-    markFoldersChanged(world);
+    changed();
     // The media's records are the same as before; what shows them asks again where they lie.
     markAssetsChanged(world);
-    store((database) => folders.map((folder) => database.put("folders", folder))).catch((error) =>
-      console.error("Error storing restored folders", error),
-    );
   };
 
-  if (assets.length === 0) await remove();
+  if (assets.length === 0) remove();
   else {
     const label = "Remove media";
-    let removing: Promise<void> | undefined;
     world.history.transaction(label, () => {
-      world.history.push({ label, execute: () => void remove().catch(() => {}), reverse: restore });
-      removing = removeMediaAssets(world, ...assets.map((asset) => asset.id));
+      world.history.push({ label, execute: remove, reverse: restore });
+      void removeMediaAssets(world, ...assets.map((asset) => asset.id));
     });
-    await Promise.all([removing, stored]);
   }
+  await queue.flush();
   return { deletedFolders: folders.length, deletedAssets: assets.length };
 }

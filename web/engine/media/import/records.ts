@@ -1,5 +1,5 @@
 import { type AssetRecord, markAssetsChanged, selectedAssets, setSelectedAssets } from "@engine/media/source";
-import type { ProjectDatabase } from "@engine/store";
+import { type ProjectDatabase, storedAsset } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { nanoid } from "nanoid";
 
@@ -16,7 +16,7 @@ export function newAssetId(world: EditorWorld): string {
 /** Puts the record into the project, on disk and for all who show its media. */
 export async function saveAssetRecord(world: EditorWorld, record: AssetRecord): Promise<AssetRecord> {
   // On disk first: a record that can't be kept must not look imported.
-  await (await databaseOf(world))?.put("assets", record);
+  await (await databaseOf(world))?.put("assets", storedAsset(record));
   world.assets.set(record.id, record);
   markAssetsChanged(world);
   return record;
@@ -33,10 +33,8 @@ export async function updateAssetRecords(world: EditorWorld, records: readonly A
     const entries = [...selected].map(([id, old]) => [id, world.assets.get(id) ?? old] as const);
     setSelectedAssets(world, new Map(entries));
   }
-  const database = await databaseOf(world);
-  if (database) {
-    const transaction = database.transaction("assets", "readwrite");
-    await Promise.all([...records.map((record) => transaction.store.put(record)), transaction.done]);
-  }
   markAssetsChanged(world);
+  const { queue } = world.store;
+  for (const { id } of records) queue.scheduleMedia(world, "assets", id);
+  await queue.flush();
 }

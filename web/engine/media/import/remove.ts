@@ -1,4 +1,4 @@
-import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
+import { markAssetsChanged } from "@engine/media/source";
 import { refreshMediaBinding } from "@engine/render/media";
 import {
   ChildOf,
@@ -10,32 +10,28 @@ import {
   noneOf,
   queryEntities,
 } from "@engine/world/core";
-import { databaseOf } from "./records";
 
 /** Takes media out of the project, with the layers that show nothing else, as one undo step. */
 export async function removeMediaAssets(world: EditorWorld, ...assetIds: string[]): Promise<void> {
   const removed = assetIds.flatMap((id) => world.assets.get(id) ?? []);
   const ids = new Set(assetIds);
   const { AssetId } = world.components;
-  const store = (
-    change: (database: NonNullable<Awaited<ReturnType<typeof databaseOf>>>) => Promise<unknown>[],
-  ) =>
-    void databaseOf(world)
-      .then((database) => database && Promise.all(change(database)))
-      .catch((error) => console.error("Error storing removed media", error));
+  const { queue } = world.store;
+  const changed = () => {
+    markAssetsChanged(world);
+    for (const id of ids) queue.scheduleMedia(world, "assets", id);
+  };
 
   const remove = () => {
     for (const id of ids) world.assets.delete(id);
     for (const eid of queryEntities(world, [AssetId])) {
       if (ids.has(AssetId[eid]!)) refreshMediaBinding(world, eid);
     }
-    markAssetsChanged(world);
-    store((database) => [...ids].map((id) => database.delete("assets", id)));
+    changed();
   };
   const restore = () => {
     for (const record of removed) world.assets.set(record.id, record);
-    markAssetsChanged(world);
-    store((database) => removed.map((record: AssetRecord) => database.put("assets", record)));
+    changed();
   };
 
   if (removed.length === 0) {
@@ -47,7 +43,7 @@ export async function removeMediaAssets(world: EditorWorld, ...assetIds: string[
       removeMediaLayers(world, ids);
     });
   }
-  await world.store.db;
+  await queue.flush();
 }
 
 /**

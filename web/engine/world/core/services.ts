@@ -78,7 +78,13 @@ export function provideServices(provided: Partial<WorldServices>): void {
 export function createInertStore(): ProjectStore {
   return {
     db: null,
-    queue: { scheduleWrite: nothing, scheduleDelete: nothing, flush: async () => {}, drain: async () => {} },
+    queue: {
+      scheduleWrite: nothing,
+      scheduleDelete: nothing,
+      scheduleMedia: nothing,
+      flush: async () => {},
+      drain: async () => {},
+    },
     worldState: { schedule: nothing, flush: async () => {} },
   };
 }

@@ -33,6 +33,8 @@ export interface ProjectStore {
   readonly queue: {
     scheduleWrite(world: EditorWorld, eid: number): void;
     scheduleDelete(world: EditorWorld, eid: number): void;
+    /** A record that stands beside the layers joined the project, changed or left it. */
+    scheduleMedia(world: EditorWorld, store: "assets" | "folders" | "fonts", key: string): void;
     flush(): Promise<void>;
     drain(): Promise<void>;
   };

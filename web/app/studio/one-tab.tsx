@@ -1,0 +1,110 @@
+import { prepareTabLeave } from "@engine/page";
+import { whenLetGo } from "@engine/store";
+import { Button, EmptyState, toast } from "@ui/kit";
+import { createSignal, Match, onCleanup, type ParentProps, Switch } from "solid-js";
+
+const ANSWER_MS = 5000;
+
+/** Between the tabs of this browser: one asks for a project, the one that has it may refuse. */
+interface TabMessage {
+  projectId: string;
+  refusal?: string;
+}
+
+/**
+ * Shows a project in one tab at a time. Another tab would keep an older state of it, and write that over newer
+ * work as soon as somebody touched it.
+ */
+export function InOneTab(props: ParentProps<{ projectId: string }>) {
+  // Another project means another page.
+  const projectId = props.projectId;
+  const [place, setPlace] = createSignal<"here" | "elsewhere" | null>(null);
+  const closing = new AbortController();
+  const channel = new BroadcastChannel("velk-project-tab");
+  let release: (() => void) | undefined;
+  let answerTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function claim(options: LockOptions) {
+    const granted = (lock: Lock | null) => {
+      if (closing.signal.aborted) return;
+      if (!lock) {
+        setPlace("elsewhere");
+        // This tab goes on by itself when the other one is closed.
+        claim({ signal: closing.signal });
+        return;
+      }
+      stopWaiting();
+      setPlace("here");
+      return new Promise<void>((done) => {
+        release = done;
+      });
+    };
+    navigator.locks.request(`velk-project-tab:${projectId}`, options, granted).catch(() => {});
+  }
+
+  async function letGo() {
+    // Whatever stood on the page first starts its last save.
+    await Promise.resolve();
+    await whenLetGo(projectId);
+    release?.();
+    release = undefined;
+  }
+
+  async function handOver() {
+    const answer = await prepareTabLeave("navigate");
+    if (!answer.ok) {
+      channel.postMessage({ projectId, refusal: answer.reason } satisfies TabMessage);
+      return;
+    }
+    setPlace("elsewhere");
+    await letGo();
+    claim({ signal: closing.signal });
+  }
+
+  channel.onmessage = ({ data }: MessageEvent<TabMessage>) => {
+    if (data.projectId !== projectId) return;
+    if (data.refusal === undefined) {
+      if (place() === "here") void handOver();
+    } else if (answerTimer !== undefined) {
+      stopWaiting();
+      toast("The other tab is busy", { description: data.refusal });
+    }
+  };
+
+  function stopWaiting() {
+    clearTimeout(answerTimer);
+    answerTimer = undefined;
+  }
+
+  function continueHere() {
+    stopWaiting();
+    answerTimer = setTimeout(() => {
+      answerTimer = undefined;
+      toast("The other tab doesn’t answer", { description: "Close it to go on here." });
+    }, ANSWER_MS);
+    channel.postMessage({ projectId } satisfies TabMessage);
+  }
+
+  claim({ ifAvailable: true });
+  onCleanup(() => {
+    closing.abort();
+    stopWaiting();
+    channel.close();
+    void letGo();
+  });
+  return (
+    <Switch>
+      <Match when={place() === "here"}>{props.children}</Match>
+      <Match when={place() === "elsewhere"}>
+        <EmptyState
+          class="absolute inset-0 bg-canvas"
+          title="Open in another tab"
+          action={<Button onClick={continueHere}>Continue here</Button>}
+        >
+          You are editing this project in another tab. Continue here and this tab picks up where that one left
+          off; the other tab pauses.
+        </EmptyState>
+      </Match>
+    </Switch>
+  );
+}
