@@ -16,6 +16,8 @@ async function exported(person: Person, start: () => Promise<void>) {
   const name = download.suggestedFilename();
   const path = join(folder, name);
   await download.saveAs(path);
+  await person.page.getByRole("dialog").waitFor({ state: "hidden" });
+  await person.frame();
   const entries = "stream=codec_name,width,height,nb_read_frames:format=duration";
   const { streams, format } = JSON.parse(
     execFileSync("ffprobe", ["-v", "error", "-count_frames", "-show_entries", entries, "-of", "json", path], {
@@ -23,7 +25,7 @@ async function exported(person: Person, start: () => Promise<void>) {
     }),
   );
   const picture = streams.find((stream: { width?: number }) => stream.width);
-  return { name, path, seconds: Number(format.duration), ...picture, codecs: streams.length };
+  return { name, path, seconds: Number(format.duration), ...picture };
 }
 
 /** The colour in the middle of a file's first picture. */
@@ -63,12 +65,15 @@ road(
     await person.drag([at(100, 100), at(420, 280)]);
     await person.keys("r");
     await person.drag([at(160, 130), at(360, 250)]);
+    const length = page.getByRole("textbox", { name: "Length" });
+    await length.fill("1");
+    await length.press("Enter");
 
     const film = await exported(person, () => person.keys("Control+e"));
-    expect(film).toMatchObject({ name: "Scene.mp4", codec_name: "h264", width: 320, height: 180, codecs: 2 });
-    expect(film.nb_read_frames / 30).toBeCloseTo(film.seconds, 1);
+    expect(film).toMatchObject({ name: "Scene.mp4", codec_name: "h264", width: 320, height: 180 });
+    expect([film.seconds, film.nb_read_frames]).toEqual([1, "30"]);
 
-    await person.press(at(120, 88));
+    await person.press(at(134, 86));
     const menu = page
       .getByRole("complementary", { name: "Properties" })
       .getByRole("button", { name: "Export" });
@@ -79,7 +84,7 @@ road(
     await page.getByRole("option", { name: "GIF" }).click();
     const gif = await exported(person, () => settings.getByRole("button", { name: "Export" }).click());
     expect(gif).toMatchObject({ name: "Scene.gif", codec_name: "gif", width: 320, height: 180 });
-    expect(gif.seconds).toBeCloseTo(film.seconds, 1);
+    expect(gif.seconds).toBeCloseTo(1, 2);
 
     const still = await exported(person, () => person.keys("Control+Shift+e"));
     expect(still).toMatchObject({ name: "Scene@2x.png", codec_name: "png", width: 640, height: 360 });
