@@ -2,14 +2,14 @@ import { newProjectId } from "@engine/store/projects";
 import { useNavigate } from "@solidjs/router";
 import { AppMark, Icon } from "@ui/icons";
 import { Button, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
-import { createResource, For, onCleanup, onMount, Show } from "solid-js";
+import { createResource, For, onCleanup, Show } from "solid-js";
 import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
 import { CardGrid, CardTitle, ProjectGridSkeleton, pictureClass } from "./card";
 import { HomeProjectCard } from "./home-project-card";
 import { dashboardLaunchers } from "./launchers";
 import { createProjectActions } from "./project-actions";
-import { dashboardProjectSource } from "./project-list";
+import { dashboardProjectSource, onProjectsChanged, steadyStorage } from "./project-list";
 
 const RECENT_PROJECTS = 12;
 
@@ -40,16 +40,12 @@ export function HomePage(props: {
       load = new AbortController();
       return source.projects(ownerId, load.signal).catch(() => ({ projects: [], offline: true }));
     },
+    { storage: steadyStorage },
   );
-  const actions = createProjectActions(() => void refetch());
+  const actions = createProjectActions();
   const isFirstLoad = () => listing.state === "pending" || listing.state === "unresolved";
   const projects = () => listing.latest?.projects ?? [];
-  onMount(() => {
-    // Another tab may have changed the list meanwhile.
-    const refresh = () => document.visibilityState === "visible" && void refetch();
-    document.addEventListener("visibilitychange", refresh);
-    onCleanup(() => document.removeEventListener("visibilitychange", refresh));
-  });
+  onProjectsChanged(() => void refetch());
   onCleanup(() => load?.abort());
 
   return (

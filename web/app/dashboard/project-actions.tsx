@@ -3,10 +3,10 @@ import { ConfirmDialog, toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 
 /**
- * Renaming, duplicating and deleting from a list of projects: what every list does the same way. `reload` runs
- * after each change.
+ * Renaming, duplicating and deleting from a list of projects: what every list does the same way. Lists hear of the
+ * changes from the registry.
  */
-export function createProjectActions(reload: () => void) {
+export function createProjectActions() {
   const [doomed, setDoomed] = createSignal<{ id: string; name: string } | null>(null);
   const [renaming, setRenaming] = createSignal<string | null>(null);
 
@@ -29,13 +29,11 @@ export function createProjectActions(reload: () => void) {
       } catch {
         toast.error("Couldn’t rename project");
       }
-      reload();
     },
     async duplicate(id: string) {
       if (!(await isOnThisDevice(id))) return;
       try {
         if (!(await duplicateProject(id))) throw new Error("The project is not on this device.");
-        reload();
       } catch {
         toast.error("Couldn’t duplicate project");
       }
@@ -60,7 +58,6 @@ export function createProjectActions(reload: () => void) {
             } catch {
               toast.error("Couldn’t delete project");
             }
-            reload();
           }}
         />
       );

@@ -9,7 +9,13 @@ import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton } from "./card";
 import { NewProjectCard } from "./home-page";
 import { HomeProjectCard } from "./home-project-card";
 import { createProjectActions, type ProjectActions } from "./project-actions";
-import { type DashboardProject, dashboardProjectSource, formatEditedAgo } from "./project-list";
+import {
+  type DashboardProject,
+  dashboardProjectSource,
+  formatEditedAgo,
+  onProjectsChanged,
+  steadyStorage,
+} from "./project-list";
 import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";
 import { ProjectThumbnail } from "./project-thumbnail";
 
@@ -61,8 +67,9 @@ export function ProjectGrid(props: {
   onBack?: () => void;
 }) {
   const navigate = useNavigate();
-  const [items, { refetch }] = createResource(loadItems);
-  const actions = createProjectActions(() => void refetch());
+  const [items, { refetch }] = createResource(loadItems, { storage: steadyStorage });
+  const actions = createProjectActions();
+  onProjectsChanged(() => void refetch());
   const [query, setQuery] = createSignal("");
   const [order, setOrder] = createSignal<SortOrder>("last-viewed");
   const [view, setView] = createSettingSignal(

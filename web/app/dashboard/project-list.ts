@@ -1,11 +1,15 @@
 import {
   getProjectEntry,
   getSyncState,
+  isProjectBeingDeleted,
   isProjectId,
   listRecentProjects,
   type ProjectRegistryEntry,
   type ProjectSyncState,
+  projectRegistryRevision,
 } from "@engine/store/projects";
+import { createEffect, on, onCleanup, onMount, type Signal } from "solid-js";
+import { createStore, reconcile, unwrap } from "solid-js/store";
 
 /** The fields of a project in the cloud that lists show. */
 export interface CloudProjectRow {
@@ -110,6 +114,7 @@ export async function useProjectList(
     // A project that was in the cloud and no longer is was deleted on another device.
     const isGone = !cloud.offline && ownerId !== null && (state?.syncedVersion ?? 0) > 0;
     if (known.has(entry.id) || !isProjectId(entry.id) || !isMine(state) || isGone) continue;
+    if (context.deletedHere?.(entry.id)) continue;
     listed.push({
       id: entry.id,
       name: state?.pendingName ?? entry.name,
@@ -148,12 +153,37 @@ const deviceContext: ListLoadContext = {
   cloudProjects: async () => [],
   localProjects: () => listRecentProjects(LISTED_LOCALLY),
   syncState: getSyncState,
+  deletedHere: isProjectBeingDeleted,
 };
 
 export const dashboardProjectSource: DashboardProjectSource = {
   projects: (ownerId, signal) => useProjectList(deviceContext, ownerId, signal),
   thumbnail: (ownerId, project, signal) => loadProjectThumbnail(deviceContext, ownerId, project, signal),
 };
+
+/**
+ * Storage for a resource that is loaded again while it is shown: what stays in the list stays on the page, with its
+ * focus and its open menu.
+ */
+export function steadyStorage<T>(initial: T): Signal<T> {
+  const [store, setStore] = createStore<{ value: T }>({ value: initial });
+  const set = (next: T | ((before: T) => T)) => {
+    const value = typeof next === "function" ? (next as (before: T) => T)(unwrap(store.value)) : next;
+    setStore("value", reconcile(value as never, { key: "id" }));
+    return store.value;
+  };
+  return [() => store.value, set as Signal<T>[1]];
+}
+
+/** Calls whenever the list may have changed: in this page, or in another one while this was hidden. */
+export function onProjectsChanged(reload: () => void): void {
+  createEffect(on(projectRegistryRevision, reload, { defer: true }));
+  onMount(() => {
+    const onReturn = () => document.visibilityState === "visible" && reload();
+    document.addEventListener("visibilitychange", onReturn);
+    onCleanup(() => document.removeEventListener("visibilitychange", onReturn));
+  });
+}
 
 const UNITS: readonly [limit: number, size: number, name: string][] = [
   [60, 1, "minute"],

@@ -42,12 +42,12 @@ it("fits a report by leaving out what is largest and least telling", () => {
     consoleTail: lines,
     actionTrail: lines,
   } as unknown as DiagnosticReport;
-  const fit = (budget: number): DiagnosticReport => JSON.parse(fitProblemReport(report, budget));
-  expect(fit(20_000)).toEqual(report);
-  expect(fit(5000)).toMatchObject({
+  const fitted = (budget: number): DiagnosticReport => JSON.parse(fitProblemReport(report, budget));
+  expect(fitted(20_000)).toEqual(report);
+  expect(fitted(5000)).toMatchObject({
     document: null,
     documentNote: expect.stringContaining("5000 chars, file 50"),
   });
-  expect(fit(2000)).toMatchObject({ screenshot: null, consoleTail: lines });
-  expect(fit(500)).toMatchObject({ consoleTail: lines.slice(-5), actionTrail: lines.slice(-5) });
+  expect(fitted(2000)).toMatchObject({ screenshot: null, consoleTail: lines });
+  expect(fitted(500)).toMatchObject({ consoleTail: lines.slice(-5), actionTrail: lines.slice(-5) });
 });

@@ -1,6 +1,6 @@
 import { isDesktop } from "@engine/page";
 import { installTickErrorReporter } from "@engine/render/loop/tick-error";
-import { ANALYTICS_URL, BUILD } from "@engine/settings";
+import { BUILD } from "@engine/settings";
 
 type ErrorKind = "error" | "rejection" | "manual";
 
@@ -8,6 +8,7 @@ const MAX_REPORTS = 20;
 const MAX_MESSAGE = 500;
 const MAX_STACK = 2000;
 
+let service: string | null = null;
 const sentKeys = new Set<string>();
 
 const HARMLESS = new Set([
@@ -47,7 +48,7 @@ function send(url: string, body: string) {
 
 /** Files an error with the analytics service, if there is one; each error once, and few from one page. */
 export function reportClientError(error: unknown, kind: ErrorKind = "manual"): void {
-  if (!ANALYTICS_URL || sentKeys.size >= MAX_REPORTS) return;
+  if (!service || sentKeys.size >= MAX_REPORTS) return;
   const { message, stack } = describeError(error);
   if (!message || HARMLESS.has(message) || isFromExtension(stack)) return;
   const key = `${message.slice(0, 200)}|${(stack ?? "").slice(0, 300)}`;
@@ -56,18 +57,20 @@ export function reportClientError(error: unknown, kind: ErrorKind = "manual"): v
   const { pathname, hash } = window.location;
   const report = {
     message: message.slice(0, MAX_MESSAGE),
-    stack: stack && stack.slice(0, MAX_STACK),
+    stack: stack?.slice(0, MAX_STACK) ?? null,
     kind,
     path: pathname + hash.split("?")[0],
     version: BUILD.version,
     platform: isDesktop() ? "desktop" : "web",
     userId: null,
   };
-  send(`${ANALYTICS_URL}/errors`, JSON.stringify(report));
+  send(`${service}/errors`, JSON.stringify(report));
 }
 
-export function installErrorReporter(): void {
-  if (!ANALYTICS_URL) return;
+/** Reports what nothing caught to the service of that address; without one, errors stay on this device. */
+export function installErrorReporter(serviceUrl: string | null): void {
+  service = serviceUrl;
+  if (!service) return;
   addEventListener("error", (event) => reportClientError(event.error ?? event.message, "error"));
   addEventListener("unhandledrejection", (event) => reportClientError(event.reason, "rejection"));
   installTickErrorReporter(reportClientError);

@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { expect, it, vi } from "vitest";
 import { isOutOfSpaceError } from "./disk-space";
+import { installErrorReporter, reportClientError } from "./error-reporter";
 import { isNewerBuild } from "./version-watcher";
 
 it.each([
@@ -27,42 +28,28 @@ it.each([
   expect(isNewerBuild(deployed, build)).toBe(newer);
 });
 
-let reports: { message: string; stack: string | null; kind: string; userId: null }[];
-beforeEach(() => {
-  reports = [];
-  vi.resetModules();
-  vi.stubEnv("VITE_ANALYTICS_URL", "https://errors.example");
+it("reports each error once, at most twenty from a page, and none without a service", () => {
+  const reports: { message: string; stack: string | null; kind: string; userId: null }[] = [];
   vi.spyOn(navigator, "sendBeacon").mockReturnValue(false);
   vi.spyOn(globalThis, "fetch").mockImplementation(async (_, init) => {
     reports.push(JSON.parse(String(init?.body)));
     return new Response();
   });
-});
-afterEach(() => {
-  vi.restoreAllMocks();
-  vi.unstubAllEnvs();
-});
+  installErrorReporter(null);
+  reportClientError(new Error("kept"));
+  expect(reports).toEqual([]);
 
-it("reports each error once and at most twenty from a page", async () => {
-  const { reportClientError } = await import("./error-reporter");
+  installErrorReporter("https://errors.example");
   const same = new Error("again");
   for (let i = 0; i < 100; i++) reportClientError(same);
   reportClientError("ResizeObserver loop limit exceeded");
-  reportClientError(
-    Object.assign(new Error("theirs"), {
-      stack: "Error: theirs\n    at chrome-extension://x/a.js:1:1\n    at b",
-    }),
-  );
+  const stack = "Error: theirs\n    at chrome-extension://x/a.js:1:1\n    at b";
+  reportClientError(Object.assign(new Error("theirs"), { stack }));
   expect(reports.map(({ message }) => message)).toEqual(["again"]);
   reportClientError({ status: 5 }, "rejection");
   expect(reports[1]).toMatchObject({ message: '{"status":5}', stack: null, kind: "rejection", userId: null });
   for (let i = 0; i < 25; i++) reportClientError(new Error(`error ${i}`));
   expect(reports).toHaveLength(20);
-});
-
-it("sends nothing while no service is set", async () => {
-  vi.stubEnv("VITE_ANALYTICS_URL", "");
-  const { reportClientError } = await import("./error-reporter");
-  reportClientError(new Error("kept"));
-  expect(reports).toEqual([]);
+  installErrorReporter(null);
+  vi.restoreAllMocks();
 });

@@ -1,4 +1,5 @@
 import { desktopBridge } from "@engine/desktop";
+import { ANALYTICS_URL } from "@engine/settings";
 import { installActionTrail } from "../report/action-trail";
 import { installConsoleCapture } from "../report/console-tail";
 import { watchDiskSpace } from "./disk-space";
@@ -18,7 +19,12 @@ function askForFilesAtOnce() {
 
 /** What a page needs before it draws anything. None of it may keep the page from starting. */
 export function startPageServices(): void {
-  const steps = [watchDiskSpace, installConsoleCapture, installActionTrail, installErrorReporter];
+  const steps = [
+    watchDiskSpace,
+    installConsoleCapture,
+    installActionTrail,
+    () => installErrorReporter(ANALYTICS_URL),
+  ];
   for (const step of steps) {
     try {
       step();

@@ -26,6 +26,9 @@ export function isNewerBuild(deployed: DeployedBuild, own: { commit: string; tim
   return !!deployed.time && own.time !== null && deployed.time !== own.time;
 }
 
+/** A build that doesn't know itself, as on a developer's machine, has nothing to compare. */
+const isKnownBuild = BUILD.commit !== "unknown" || BUILD.time !== null;
+
 /** Offers to load the page again once a newer build is out. */
 export function VersionWatcher() {
   let isStopped = false;
@@ -59,7 +62,7 @@ export function VersionWatcher() {
   async function check() {
     if (isStopped) return;
     checkedAt = Date.now();
-    if (!isNewer) {
+    if (!isNewer && isKnownBuild) {
       try {
         const answer = await fetch(`/version.json?t=${Date.now()}`, { cache: "no-store" });
         if (answer.ok) isNewer = isNewerBuild(await answer.json(), BUILD);

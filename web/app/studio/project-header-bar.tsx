@@ -7,7 +7,7 @@ import { useProjectName } from "./project-name";
 /** The menu, with the way home, and the project's name. */
 export function ProjectHeaderBar() {
   return (
-    <header class="flex h-12 shrink-0 items-center gap-1 px-2">
+    <header class="flex h-12 shrink-0 items-center px-2">
       <StudioMenuBar />
       <ProjectNameField />
     </header>
@@ -29,7 +29,7 @@ export function ProjectNameField() {
   }
   return (
     <Input
-      class="flex-1 bg-transparent font-medium text-base hover:bg-input focus:bg-input"
+      class="flex-1 bg-transparent px-1 font-medium text-base hover:bg-input focus:bg-input"
       data-velk-project-name={projectId}
       aria-label="Project name"
       value={name()}

@@ -2,16 +2,19 @@ import { useEngine } from "@editor/engine-provider";
 import { stopPlayback } from "@engine/clips";
 import { setPrimaryLeaveHandler } from "@engine/page";
 import {
+  discardUnusedProject,
   getProjectEntry,
   isProjectBeingDeleted,
+  type ProjectStore,
   projectRegistryRevision,
   SCRATCH_PROJECT_ID,
   saveProjectNow,
   setProjectThumbnail,
 } from "@engine/store";
 import { useExport } from "@export/controller";
+import { useBeforeLeave } from "@solidjs/router";
 import { createEffect, createResource, onCleanup, onMount } from "solid-js";
-import { commitOpenProject } from "./project-content";
+import { commitOpenProject, projectHasContent } from "./project-content";
 import { captureProjectThumbnail } from "./project-thumbnail";
 import { createThumbnailScheduler } from "./thumbnail-scheduler";
 
@@ -51,6 +54,9 @@ export function ProjectSaver() {
     });
   });
 
+  // While the canvas still stands.
+  useBeforeLeave(() => void thumbnails.flush());
+
   const isScratch = projectId === SCRATCH_PROJECT_ID;
   onCleanup(
     setPrimaryLeaveHandler(async () => {
@@ -75,9 +81,12 @@ export function ProjectSaver() {
   );
   onCleanup(() => {
     if (isProjectBeingDeleted(projectId) || !engine.initialized) return;
-    void thumbnails.flush();
     thumbnails.dispose();
-    saveProjectNow(world).catch((error) => console.error("[velk] the project could not be saved", error));
+    const hasContent = projectHasContent(world);
+    // The view of a project that nobody made anything of would bring its database back.
+    if (!hasContent) (world.store as ProjectStore).worldState.dirty = null;
+    const last = hasContent ? saveProjectNow(world) : discardUnusedProject(projectId);
+    last.catch((error) => console.error("[velk] the project could not be saved", error));
   });
   return null;
 }

@@ -25,6 +25,7 @@ export function createThumbnailScheduler({
   let isWanted = false;
   let isCapturing = false;
   let isDisposed = false;
+  let captures = 0;
 
   function plan(delayMs: number) {
     clearTimeout(timer);
@@ -35,20 +36,22 @@ export function createThumbnailScheduler({
   }
 
   async function run(atOnce: boolean) {
-    if (!isWanted || isCapturing || isDisposed) return;
+    if (!isWanted || isDisposed || (isCapturing && !atOnce)) return;
     if (!isReady() || (isBusy() && !atOnce)) return plan(RETRY_MS);
     const rest = lastAt + gapMs - now();
     if (rest > 0 && !atOnce) return plan(rest);
     isWanted = false;
     isCapturing = true;
     lastAt = now();
+    const own = ++captures;
     try {
       const image = await capture();
       // Something newer is on its way, unless this was the last look.
-      if (image?.size && (isDisposed || !isWanted)) await save(image);
+      if (image?.size && own === captures && (isDisposed || !isWanted)) await save(image);
     } catch {
       // The next change takes another one.
     }
+    if (own !== captures) return;
     isCapturing = false;
     if (isWanted && !isDisposed) plan(AFTER_CHANGE_MS);
   }

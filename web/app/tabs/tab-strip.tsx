@@ -114,7 +114,7 @@ export function DesktopTabStrip(props: DesktopTabStripProps) {
         ref={list}
         role="tablist"
         aria-label="Open app tabs"
-        class="flex min-w-0 gap-1 overflow-x-auto [app-region:no-drag] [scrollbar-width:none]"
+        class="-my-1.5 flex min-w-0 gap-1 overflow-x-auto py-1.5 empty:hidden [app-region:no-drag] [scrollbar-width:none]"
         data-tab-overflow={
           [hidden().left && "left", hidden().right && "right"].filter(Boolean).join(" ") || undefined
         }

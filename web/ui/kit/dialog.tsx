@@ -101,7 +101,8 @@ export function ConfirmDialog(props: {
         showCloseButton={false}
         onOpenAutoFocus={(event) => {
           event.preventDefault();
-          queueMicrotask(() => cancel.focus({ preventScroll: true }));
+          // In the next turn: the key that opened the question would press the button at once.
+          setTimeout(() => cancel.focus({ preventScroll: true }));
         }}
       >
         <DialogHeader class="text-left">
