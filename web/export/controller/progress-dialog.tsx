@@ -55,6 +55,7 @@ export function ExportProgressDialog(props: {
             aria-label="Cancel export"
             title="Cancel export"
             class="text-muted-foreground hover:text-foreground"
+            disabled={!props.batch && !state()?.isUnderWay}
             onClick={() => props.onCancel()}
           >
             <Icon name="close-remove" />

@@ -1,3 +1,4 @@
+import { desktopBridge } from "@engine/desktop";
 import type { EditorWorld } from "@engine/world/core";
 import { timeLeftText } from "@export/offline";
 import { onDesktopExportCancel, updateDesktopExportStatus } from "@export/status";
@@ -58,7 +59,8 @@ export function ExportProvider(props: ParentProps<{ engine: ExportEngine }>) {
   onCleanup(onDesktopExportCancel(cancel));
 
   createEffect(() => {
-    if (!exporting()) return;
+    // The desktop asks by itself before it closes a tab.
+    if (!exporting() || desktopBridge()) return;
     const askFirst = (event: BeforeUnloadEvent) => event.preventDefault();
     addEventListener("beforeunload", askFirst);
     onCleanup(() => removeEventListener("beforeunload", askFirst));

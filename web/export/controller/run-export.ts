@@ -23,6 +23,8 @@ export interface ExportProgressState {
   preview: CanvasImageSource | null;
   remainingMs?: number;
   framesDone: number;
+  /** It is set up, and can be cancelled from now on. */
+  isUnderWay: boolean;
 }
 
 export const [exportProgress, setExportProgress] = createSignal<ExportProgressState | null>(null);
@@ -70,6 +72,7 @@ export async function runExport(
     phase: "encoding",
     preview: null,
     framesDone: 0,
+    isUnderWay: false,
   });
   const letSleep = keepTabAwake();
   engine.stop();
@@ -79,6 +82,7 @@ export async function runExport(
     const createJob = await encoderFor(config);
     const job = await createJob(world, { ...config, scene, target, onProgress: publish });
     cancelJob = job.cancel;
+    setExportProgress((state) => state && { ...state, isUnderWay: true });
     return await job.render();
   } finally {
     cancelJob = null;
