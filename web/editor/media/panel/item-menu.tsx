@@ -1,10 +1,11 @@
 import { replaceMediaFile } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { commandKeys } from "@engine/world/commands";
-import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut, toast } from "@ui/kit";
+import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
-import { downloadAssetFile, failureText } from "../asset-actions";
-import { placeAssetInView } from "./place";
+import { downloadAssetFile } from "../asset-actions";
+import { downloadAssetsAsZip } from "../zip-download";
+import { placeActionLabel } from "./place";
 import { folderSelectionKey, useMediaPanel } from "./state";
 
 /**
@@ -43,14 +44,17 @@ function AssetItems(props: { asset: AssetRecord; later: (action: () => void) => 
   const id = () => props.asset.id;
   const count = () => panel.actionIds(id()).length;
   const many = () => count() > 1;
-  const place = () =>
-    placeAssetInView(panel.world, props.asset).catch((error) =>
-      toast.error("Couldn’t place the media", { description: failureText(error) }),
-    );
+  const download = () =>
+    many()
+      ? downloadAssetsAsZip(panel.actionIds(id()).flatMap((other) => panel.assetOf(other) ?? []))
+      : downloadAssetFile(props.asset);
   return (
     <>
-      <ContextMenuItem disabled={many()} onSelect={place}>
-        {panel.world.selection.scene === null ? "Add to canvas" : "Insert at playhead"}
+      <ContextMenuItem disabled={many()} onSelect={() => panel.place(props.asset)}>
+        {placeActionLabel(panel.world)}
+      </ContextMenuItem>
+      <ContextMenuItem onSelect={() => props.later(panel.openSpotlight)}>
+        Spotlight<ContextMenuShortcut>Space</ContextMenuShortcut>
       </ContextMenuItem>
       <ContextMenuItem
         disabled={many() || panel.isUnused(id())}
@@ -65,9 +69,9 @@ function AssetItems(props: { asset: AssetRecord; later: (action: () => void) => 
       <ContextMenuItem disabled={many()} onSelect={() => void replaceMediaFile(panel.world, props.asset)}>
         Replace
       </ContextMenuItem>
-      <Show when={!many()}>
-        <ContextMenuItem onSelect={() => void downloadAssetFile(props.asset)}>Download</ContextMenuItem>
-      </Show>
+      <ContextMenuItem onSelect={download}>
+        {many() ? `Download ${count()} files as zip` : "Download"}
+      </ContextMenuItem>
       <ContextMenuItem onSelect={() => props.later(panel.createFolderFromSelection)}>
         New folder with selection
       </ContextMenuItem>

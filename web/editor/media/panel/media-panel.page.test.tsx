@@ -11,6 +11,7 @@ import "@ui/theme/theme.css";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scanMediaInUse } from "../usage/uses";
+import { uniqueZipEntryName } from "../zip-download";
 import { ProjectMediaPanel, revealAssetInMedia } from ".";
 import { FOLDER_DRAG_TYPE } from "./drag";
 
@@ -126,6 +127,44 @@ describe("files", () => {
     await vi.waitFor(() => expect(names()).toEqual(["lake.png"]));
     expect((await tile("lake.png")).dataset.selected).toBe("");
   });
+});
+
+describe("the spotlight", () => {
+  test("steps through the files as the arrow keys do, and keeps its keys", async () => {
+    await createMediaFolder(stage.world, "Stills", null);
+    await picture("one.png");
+    await picture("two.png");
+    await userEvent.click(await tile("two.png"));
+    await userEvent.keyboard(" ");
+    await expect.element(page.getByRole("dialog", { name: "two.png" })).toBeVisible();
+    await userEvent.keyboard("v{ArrowRight}");
+    await expect.element(page.getByRole("dialog", { name: "one.png" })).toBeVisible();
+    // Two further up stands the folder, which is nothing to look at.
+    await userEvent.keyboard("{ArrowUp}");
+    await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+    expect((await tile("Stills")).dataset.selected).toBe("");
+    expect(keysLeft).toEqual([]);
+  });
+});
+
+test("an archive's entries have names of their own that lead nowhere else", () => {
+  const used = new Set<string>();
+  const entries = [
+    ["clip.mp4", "a.mp4"],
+    ["clip.mp4", "b.mp4"],
+    ["Harbour", "c.jpg"],
+    ["", "stored.png"],
+    ["../../etc/start.sh", "d.sh"],
+    ["..", ".."],
+  ].map(([name, file]) => uniqueZipEntryName(name!, file!, used));
+  expect(entries).toEqual([
+    "clip.mp4",
+    "clip (2).mp4",
+    "Harbour.jpg",
+    "stored.png",
+    "..-..-etc-start.sh",
+    "file",
+  ]);
 });
 
 describe("folders", () => {

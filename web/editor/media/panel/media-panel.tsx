@@ -32,6 +32,7 @@ import { carriesOutsideFiles } from "./drag";
 import { leavesElement, takeDrop } from "./folder-drop";
 import { MediaItemMenu } from "./item-menu";
 import { RemovalDialog } from "./removal";
+import { MediaSpotlight } from "./spotlight";
 import {
   createMediaPanelState,
   KIND_FILTERS,
@@ -85,11 +86,16 @@ function MediaPanel() {
 
   return (
     <MediaPanelProvider value={panel}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys for all files and folders go through it */}
       <section
         ref={root}
         aria-label="Project media"
-        tabIndex={-1}
-        class="flex min-h-0 flex-1 flex-col outline-none"
+        tabIndex={0}
+        class={cn(
+          "-outline-offset-1 flex min-h-0 flex-1 flex-col",
+          // What is selected shows already where the keyboard stands.
+          panel.selection().ids.size > 0 && "outline-none",
+        )}
         onKeyDown={(event) => handleMediaPanelKeys(panel, event)}
         {...handlers}
       >
@@ -146,6 +152,17 @@ function MediaPanel() {
           )}
         </Show>
         <RemovalDialog />
+        <Show when={panel.spotlight()}>
+          {(asset) => (
+            <MediaSpotlight
+              asset={asset()}
+              index={panel.visibleOrder().indexOf(asset().id) + 1}
+              count={panel.visibleOrder().length}
+              onClose={panel.closeSpotlight}
+              onStep={panel.stepSpotlight}
+            />
+          )}
+        </Show>
         <Show when={panel.usesShown()} keyed>
           {(shown) => (
             <MediaUsagePopover
@@ -205,6 +222,11 @@ function handleMediaPanelKeys(panel: MediaPanelState, event: KeyboardEvent): voi
       if (selected.length !== 1 || panel.selectedAssetIds().size > 0) return;
       take();
       panel.setRenaming(selected[0]!);
+      return;
+    case " ":
+      if (panel.selectedAssetIds().size === 0) return;
+      take();
+      panel.openSpotlight();
       return;
     case "Backspace":
     case "Delete":

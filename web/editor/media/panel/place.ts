@@ -3,6 +3,10 @@ import { selectEntities } from "@engine/clips";
 import { type AssetRecord, insertAssetIntoScene, placeAsset } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 
+/** What `placeAssetInView` is going to do. */
+export const placeActionLabel = (world: EditorWorld): string =>
+  world.selection.scene === null ? "Add to canvas" : "Insert at playhead";
+
 /** Puts an asset where the person works: at the playhead of the open scene, else in the middle of the canvas. */
 export async function placeAssetInView(world: EditorWorld, asset: AssetRecord): Promise<void> {
   if (world.selection.scene !== null) return insertAssetIntoScene(world, asset);

@@ -91,7 +91,9 @@ export function RemovalDialog() {
           description={
             asked().where.length
               ? "Layers that show nothing else are deleted too. Undo brings everything back."
-              : "No layer uses it. Undo brings it back."
+              : asked().names.length > 1
+                ? "No layer uses them. Undo brings them back."
+                : "No layer uses it. Undo brings it back."
           }
           confirmLabel={asked().folder === undefined ? "Remove" : "Delete"}
           destructive

@@ -30,6 +30,7 @@ import {
   type TileSelection,
 } from "../tile-selection";
 import { type MediaUse, mediaUsesOf, revealMediaUse, scanMediaInUse } from "../usage/uses";
+import { placeAssetInView } from "./place";
 import { askToRemove, removeMediaFromProject, summarizeRemoval } from "./removal";
 import {
   ancestorChainOf,
@@ -98,6 +99,8 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
   const [expanded, setExpanded] = createSignal<ReadonlySet<string>>(new Set());
   const [selectedFolders, setSelectedFolders] = createSignal<ReadonlySet<string>>(new Set());
   const [marks, setMarks] = createSignal<Pick<TileSelection, "anchor" | "focus">>(NO_TILES);
+  /** The file that is shown large. */
+  const [spotlight, setSpotlight] = createSignal<string | null>(null);
   /** Files that are on their way into the project. */
   const [importing, setImporting] = createSignal(0);
   /** Read when a menu opens; null when it can't be told. */
@@ -186,6 +189,7 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
   createEffect(
     on(visibleOrder, (order) => {
       const visible = new Set(order);
+      if (!visible.has(spotlight() ?? "")) setSpotlight(null);
       const kept = pruneSelection(selection(), (key) => visible.has(key));
       if (kept !== selection()) select(kept);
     }),
@@ -292,6 +296,9 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     if (failures.length) toast.error("Couldn’t import media", { description: failures.join("\n") });
   }
 
+  const place = (asset: AssetRecord) =>
+    placeAssetInView(world, asset).catch(report("Couldn’t place the media"));
+
   const actionIds = (assetId: string): string[] =>
     selectedAssets(world).has(assetId) ? [...selectedAssets(world).keys()] : [assetId];
   const removeAssets = (ids: readonly string[]) =>
@@ -334,7 +341,14 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     mac,
     tree,
     viewMode,
-    setViewMode,
+    setViewMode(mode: MediaViewMode) {
+      const open = tree.currentId();
+      setViewMode(mode);
+      if (mode === "grid" || open === null) return;
+      // The list begins at the top: what is dropped or imported there mustn't vanish in a folder left open before.
+      showContentOf(open);
+      openMediaFolder(world, null);
+    },
     query,
     setQuery,
     searching,
@@ -406,6 +420,26 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     createFolderFromSelection: () => createFolderFromSelection().catch(report("Couldn’t create the folder")),
     deleteFolder,
 
+    spotlight: () => assetOf(spotlight() ?? ""),
+    /** Shows the file on which the keyboard stands, or the first that is selected. */
+    openSpotlight() {
+      const ids = selectedAssets(world);
+      const { focus: reached } = selection();
+      setSpotlight(reached !== null && ids.has(reached) ? reached : (ids.keys().next().value ?? null));
+    },
+    closeSpotlight() {
+      setSpotlight(null);
+      focus();
+    },
+    stepSpotlight(by: "row" | "item", sign: 1 | -1) {
+      state.step(by, sign, false);
+      const { focus: reached } = selection();
+      // A folder has nothing to show.
+      if (reached !== null && world.assets.has(reached)) setSpotlight(reached);
+      else state.closeSpotlight();
+    },
+
+    place,
     importFiles,
     actionIds,
     removeAssets,
