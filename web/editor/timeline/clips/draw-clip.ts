@@ -53,11 +53,14 @@ export function drawClip(surface: TimelineSurface, clip: number, rowHeight: numb
   else if (asset) drawMedia(surface, clip, bar, asset, start);
   if (kind === "caption") drawCaptionBlocks(surface, clip, bar, clipColors);
   if (kind !== "caption" || rowHeight >= SMALL_ROW) drawLabel(surface, clip, bar, end, clipColors);
-  traceBar(ctx, bar);
-  ctx.strokeStyle = isSelected ? colors.ring : colors.edge;
-  // Half of it is clipped away.
-  ctx.lineWidth = isSelected ? 4 : 2;
-  ctx.stroke();
+  // Of a clip of a few pixels the edge would leave nothing.
+  if (isSelected || end - start > 2 * SMALLEST_WIDTH) {
+    traceBar(ctx, bar);
+    ctx.strokeStyle = isSelected ? colors.ring : colors.edge;
+    // Half of it is clipped away.
+    ctx.lineWidth = isSelected ? 4 : 2;
+    ctx.stroke();
+  }
   ctx.restore();
 }
 
