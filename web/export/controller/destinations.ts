@@ -17,6 +17,7 @@ import {
   pickSaveFile,
 } from "@export/targets";
 import { toast } from "@ui/kit";
+import { encoderFor } from "./run-export";
 
 /** Where the film of one scene goes. */
 export interface FilmDestination {
@@ -51,7 +52,9 @@ async function removeEmptyFile(handle: FileSystemFileHandle & { remove?(): Promi
   }
 }
 
-async function pickProRes(stem: string): Promise<FilmDestination | null> {
+async function pickProRes(stem: string, config: ExportConfig): Promise<FilmDestination | null> {
+  // Better to hear that there is no encoder before choosing a file.
+  await encoderFor(config);
   const target = await pickProResTarget(`${stem}.mov`);
   return target && ofNative(target);
 }
@@ -59,7 +62,7 @@ async function pickProRes(stem: string): Promise<FilmDestination | null> {
 /** Asks where to save the film of a scene. */
 export const pickFilmDestination = (stem: string, config: ExportConfig): Promise<FilmDestination | null> =>
   ask(async () => {
-    if (isProResExport(config)) return pickProRes(stem);
+    if (isProResExport(config)) return pickProRes(stem, config);
     const { format = "mp4" } = config;
     const name = `${stem}.${format}`;
     const native = await pickNativeVideoTarget(name, format);
@@ -106,7 +109,7 @@ async function freeNameIn(folder: BrowserFolder, stem: string, extension: string
 const browserFolder = (folder: BrowserFolder): FilmFolder => ({
   name: folder.name,
   async place(stem, config) {
-    if (isProResExport(config)) return pickProRes(stem);
+    if (isProResExport(config)) return pickProRes(stem, config);
     const name = await freeNameIn(folder, stem, config.format ?? "mp4");
     const target: FileTarget = await folder.getFileHandle(name, { create: true });
     return { target, discard: () => folder.removeEntry(name).catch(() => {}) };

@@ -36,7 +36,7 @@ export const cancelRunningExport = (): void => cancelJob?.();
 /** The parts of the editor's engine that an export holds still. */
 export type ExportEngine = Pick<EditorEngine, "world" | "start" | "stop">;
 
-async function encoderFor(config: ExportConfig): Promise<ExportEncoderFactory> {
+export async function encoderFor(config: ExportConfig): Promise<ExportEncoderFactory> {
   if (config.format === "gif") return (await import("@export/gif")).createGifEncoder;
   if (isProResExport(config)) {
     throw new Error("ProRes can’t be exported here. Choose another Codec under Advanced.");

@@ -2,6 +2,7 @@ import { userFacingErrorMessage } from "@ui/kit";
 
 const CAUSES: [mark: RegExp, words: string][] = [
   [/QuotaExceeded|ENOSPC|EDQUOT/, "The disk is full. Free some space, then export again."],
+  [/ENOENT.*velk-partial/, "That folder is gone. Choose another folder, then export again."],
   [
     /NotAllowed|NoModificationAllowed|EACCES|EPERM|EROFS/,
     "Velk may not write there. Choose another folder, then export again.",
