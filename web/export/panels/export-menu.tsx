@@ -1,13 +1,11 @@
-import { useLiveField, useLiveQuery } from "@engine/live";
-import { type EditorWorld, noneOf } from "@engine/world/core";
-import { formatCompactTimecode } from "@engine/world/time";
+import { useLiveQuery } from "@engine/live";
+import { noneOf } from "@engine/world/core";
 import { exportConfigFor, useExport } from "@export/controller";
 import {
   type ExportMode,
   ensureFrameExportSettings,
   readExportPrefs,
   type StillImageSettings,
-  stillScaledSize,
   writeExportPrefs,
 } from "@export/settings";
 import {
@@ -16,7 +14,6 @@ import {
   exportStill,
   exportStills,
   hasBackgroundFills,
-  velkStillFrameOf,
 } from "@export/stills";
 import {
   Button,
@@ -28,27 +25,17 @@ import {
   TooltipContent,
   TooltipTrigger,
 } from "@ui/kit";
-import { createEffect, createMemo, createSignal, Match, on, Show, Switch } from "solid-js";
-import { ExportButton, ExportModeToggle } from "./frame";
+import { createEffect, createMemo, createSignal, Match, on, Switch } from "solid-js";
+import { ExportModeToggle } from "./frame";
 import {
-  ExportSettingsDialog,
   LayerImageExportDialog,
   ScenesExportDialog,
   StillExportPanel,
   type StillRequest,
 } from "./image-settings";
 import { isSceneStatic } from "./scene-motion";
-import {
-  batchExportMode,
-  type ExportSubject,
-  exportMenuStateFor,
-  sceneExportMode,
-  setSceneExportMode,
-  velkExportSubjectOf,
-} from "./subject";
-import { ExportSettingsPanel } from "./video-settings";
-
-const sceneKeyOf = (world: EditorWorld, scene: number) => world.components.Key[scene] || `eid:${scene}`;
+import { SceneExportPanel } from "./scene-panel";
+import { batchExportMode, type ExportSubject, exportMenuStateFor, velkExportSubjectOf } from "./subject";
 
 /** Only a subject of that kind. */
 const ofKind = <Kind extends ExportSubject["kind"]>(subject: ExportSubject, ...kinds: Kind[]) =>
@@ -121,54 +108,6 @@ export function ExportMenu() {
       ),
     );
 
-  function ScenePanel(props: { scene: number }) {
-    const { Computed } = world.components;
-    const width = useLiveField(Computed.width, () => props.scene, 0);
-    const height = useLiveField(Computed.height, () => props.scene, 0);
-    const isStatic = createMemo(() => isSceneStatic(world, props.scene));
-    const key = () => sceneKeyOf(world, props.scene);
-    const mode = () => sceneExportMode(prefs().modes[key()], isStatic());
-    const toggle = () => (
-      <ExportModeToggle
-        mode={mode()}
-        onChange={(next) => keepPrefs(setSceneExportMode(prefs(), key(), next, isStatic()))}
-      />
-    );
-    const frameTime = () =>
-      formatCompactTimecode(velkStillFrameOf(world, props.scene) / world.frameRate, world.frameRate);
-    return (
-      <Show
-        when={mode() === "image"}
-        fallback={
-          <ExportSettingsPanel
-            world={world}
-            scene={props.scene}
-            onClose={close}
-            top={toggle()}
-            footer={
-              <ExportButton
-                busy={busy()}
-                onClick={() => leaveFor(() => exportScene(props.scene, exportConfigFor(world, props.scene)))}
-              />
-            }
-          />
-        }
-      >
-        <ExportSettingsDialog
-          top={toggle()}
-          image={prefs().image}
-          onImageChange={changeImage}
-          dims={(scale) => stillScaledSize(width(), height(), scale)}
-          frame={isStatic() ? undefined : frameTime()}
-          background={hasBackgroundFills(world, props.scene) ? "fill" : "none"}
-          busy={busy()}
-          onClose={close}
-          onExport={() => void work(() => exportSceneImage(world, props.scene, prefs().image))}
-        />
-      </Show>
-    );
-  }
-
   return (
     <Popover open={open()} onOpenChange={setOpen} placement="bottom-end">
       <Tooltip disabled={!menu().reason}>
@@ -185,7 +124,20 @@ export function ExportMenu() {
         class="max-h-[var(--kb-popper-content-available-height)] w-68 overflow-y-auto text-xs"
       >
         <Switch>
-          <Match when={ofKind(subject(), "scene")}>{(scene) => <ScenePanel scene={scene().eid} />}</Match>
+          <Match when={ofKind(subject(), "scene")}>
+            {(scene) => (
+              <SceneExportPanel
+                world={world}
+                scene={scene().eid}
+                prefs={prefs()}
+                onPrefsChange={keepPrefs}
+                busy={busy()}
+                onClose={close}
+                onExport={() => leaveFor(() => exportScene(scene().eid, exportConfigFor(world, scene().eid)))}
+                onExportImage={() => void work(() => exportSceneImage(world, scene().eid, prefs().image))}
+              />
+            )}
+          </Match>
           <Match when={ofKind(subject(), "scenes")}>
             {(scenes) => (
               <ScenesExportDialog

@@ -1,0 +1,68 @@
+import { useLiveField } from "@engine/live";
+import type { EditorWorld } from "@engine/world/core";
+import { formatCompactTimecode } from "@engine/world/time";
+import { type ExportPrefs, stillScaledSize } from "@export/settings";
+import { hasBackgroundFills, velkStillFrameOf } from "@export/stills";
+import { createMemo, Show } from "solid-js";
+import { ExportButton, ExportModeToggle } from "./frame";
+import { ExportSettingsDialog } from "./image-settings";
+import { isSceneStatic } from "./scene-motion";
+import { sceneExportMode, setSceneExportMode } from "./subject";
+import { ExportSettingsPanel } from "./video-settings";
+
+/** One scene, as a film or as a picture of its current frame. */
+export function SceneExportPanel(props: {
+  world: EditorWorld;
+  scene: number;
+  prefs: ExportPrefs;
+  onPrefsChange: (prefs: ExportPrefs) => void;
+  busy: boolean;
+  onClose: () => void;
+  onExport: () => void;
+  onExportImage: () => void;
+}) {
+  const { world } = props;
+  const { Computed, Key } = world.components;
+  const scene = () => props.scene;
+  const width = useLiveField(Computed.width, scene, 0);
+  const height = useLiveField(Computed.height, scene, 0);
+  const isStatic = createMemo(() => isSceneStatic(world, props.scene));
+  const key = () => Key[props.scene] || `eid:${props.scene}`;
+  const mode = () => sceneExportMode(props.prefs.modes[key()], isStatic());
+  const toggle = () => (
+    <ExportModeToggle
+      mode={mode()}
+      onChange={(next) => props.onPrefsChange(setSceneExportMode(props.prefs, key(), next, isStatic()))}
+    />
+  );
+  const frameTime = () =>
+    formatCompactTimecode(velkStillFrameOf(world, props.scene) / world.frameRate, world.frameRate);
+  return (
+    <Show
+      when={mode() === "image"}
+      fallback={
+        <ExportSettingsPanel
+          world={world}
+          scene={props.scene}
+          top={toggle()}
+          footer={<ExportButton busy={props.busy} onClick={props.onExport} />}
+          onClose={props.onClose}
+        />
+      }
+    >
+      <ExportSettingsDialog
+        top={toggle()}
+        image={props.prefs.image}
+        onImageChange={(change) =>
+          props.onPrefsChange({ ...props.prefs, image: { ...props.prefs.image, ...change } })
+        }
+        dims={(scale) => stillScaledSize(width(), height(), scale)}
+        frame={isStatic() ? undefined : frameTime()}
+        background={hasBackgroundFills(world, props.scene) ? "fill" : "none"}
+        busy={props.busy}
+        onClose={props.onClose}
+        onExport={props.onExportImage}
+      />
+    </Show>
+  );
+}
