@@ -35,6 +35,16 @@ interface Shown {
   /** Where it was shown last, and by which camera. */
   view: readonly number[];
   camera: readonly number[];
+  frame: number;
+}
+
+/** The texts that have pictures, those drawn last at the end. */
+interface Gallery {
+  texts: Map<number, Shown>;
+  /** Of all finished pictures. */
+  pixels: number;
+  frame: number;
+  frameBefore: number;
 }
 
 const FEW_WORDS = 24;
@@ -45,8 +55,33 @@ const KEPT_PIXELS = 64_000_000;
 /** How far beyond the view a sharp picture reaches, so that a short pan stays on it. */
 const MARGIN_PIXELS = 128;
 
-const shownTexts = new WeakMap<EditorWorld, Map<number, Shown>>();
+const galleries = new WeakMap<EditorWorld, Gallery>();
 let budget = { frame: -1, left: 0 };
+
+function galleryOf(world: EditorWorld): Gallery {
+  let gallery = galleries.get(world);
+  const { now } = world.timestamp;
+  if (!gallery)
+    galleries.set(world, (gallery = { texts: new Map(), pixels: 0, frame: now, frameBefore: -1 }));
+  if (gallery.frame !== now) {
+    gallery.frameBefore = gallery.frame;
+    gallery.frame = now;
+  }
+  return gallery;
+}
+
+/**
+ * Gives up pictures that are no longer shown. When those on screen fill the memory by themselves, there is no room
+ * for more: giving one of them up would mean drawing it again a moment later, in every frame.
+ */
+function makeRoom(gallery: Gallery, pixels: number): boolean {
+  for (const [text, shown] of gallery.texts) {
+    if (gallery.pixels + pixels <= KEPT_PIXELS || shown.frame >= gallery.frameBefore) break;
+    release(gallery, shown);
+    gallery.texts.delete(text);
+  }
+  return gallery.pixels + pixels <= KEPT_PIXELS;
+}
 
 /** Everything that a still text's look depends on besides its layout; null when it can't be a picture. */
 function lookOf(world: EditorWorld, text: number, lines: TextLines): unknown[] | null {
@@ -120,6 +155,7 @@ function inkBox(world: EditorWorld, text: number, lines: TextLines): Box {
 }
 
 function startPicture(
+  gallery: Gallery,
   context: TextContext,
   world: EditorWorld,
   text: number,
@@ -130,7 +166,7 @@ function startPicture(
 ): Shown["coming"] {
   const width = Math.ceil(area.w * scaleX);
   const height = Math.ceil(area.h * scaleY);
-  if (!(width > 0 && height > 0)) return null;
+  if (!(width > 0 && height > 0) || !makeRoom(gallery, width * height)) return null;
   const canvas = createTextCanvas(width, height);
   const target = canvas?.getContext("2d") as TextContext | null;
   if (!canvas || !target) return null;
@@ -148,28 +184,32 @@ function startPicture(
   return { picture, steps: textDrawing(target, world, text, lines, null, { area: picture, quick: true }) };
 }
 
-function finish(coming: Shown["coming"]): Picture | null {
+function finish(gallery: Gallery, coming: Shown["coming"]): Picture | null {
   if (!coming) return null;
   for (const _ of coming.steps) {
     // Each step draws one word.
   }
-  return freeze(coming.picture);
+  return freeze(gallery, coming.picture);
 }
 
-function freeze(picture: Picture): Picture {
+function freeze(gallery: Gallery, picture: Picture): Picture {
   if ("transferToImageBitmap" in picture.image) picture.image = picture.image.transferToImageBitmap();
+  gallery.pixels += pixelsOf(picture);
   return picture;
 }
 
 /** Gives back the memory of an image at once; there may be many. */
-function close({ image }: Picture): void {
-  if ("close" in image) image.close();
+function close(gallery: Gallery, picture: Picture): void {
+  gallery.pixels -= pixelsOf(picture);
+  if ("close" in picture.image) picture.image.close();
 }
 
-function release({ whole, sharp }: Shown): void {
-  if (whole) close(whole);
-  if (sharp && sharp !== whole) close(sharp);
+function release(gallery: Gallery, { whole, sharp }: Shown): void {
+  if (whole) close(gallery, whole);
+  if (sharp && sharp !== whole) close(gallery, sharp);
 }
+
+const pixelsOf = ({ image }: Picture): number => image.width * image.height;
 
 const contains = (outer: Box, inner: Box): boolean =>
   inner.x >= outer.x - 1e-3 &&
@@ -185,6 +225,12 @@ function intersect(a: Box, b: Box): Box | null {
   return w > 0 && h > 0 ? { x, y, w, h } : null;
 }
 
+function hasShadows({ components: { Cache } }: EditorWorld, text: number): boolean {
+  if (Cache.shadows[text]?.length) return true;
+  for (const range of Cache.textRanges[text] ?? []) if (Cache.shadows[range]?.length) return true;
+  return false;
+}
+
 /** Draws a still text from its picture; false when its letters have to be drawn. */
 export function drawTextPicture(
   context: TextContext,
@@ -195,17 +241,20 @@ export function drawTextPicture(
   if (world.mode !== "realtime" || context.canvas !== world.canvas) return false;
   if (context.globalAlpha < 1 || context.globalCompositeOperation !== "source-over") return false;
   if (context.filter && context.filter !== "none") return false;
+  const isShort = lines.reduce((words, line) => words + line.length, 0) <= FEW_WORDS;
+  // Few letters are drawn as quickly as a picture of them, unless they throw shadows.
+  if (isShort && !hasShadows(world, text)) return false;
   const { a, b, c, d, e, f } = context.getTransform();
   if (Math.abs(b) > 1e-6 || Math.abs(c) > 1e-6 || !(a > 0 && d > 0)) return false;
   const look = lookOf(world, text, lines);
   if (!look) return false;
 
-  const texts = shownTexts.get(world) ?? new Map<number, Shown>();
-  shownTexts.set(world, texts);
+  const gallery = galleryOf(world);
+  const { texts } = gallery;
   let shown = texts.get(text);
   if (!shown || !same(shown.look, look)) {
-    if (shown) release(shown);
-    shown = { look, whole: null, sharp: null, coming: null, view: [], camera: [] };
+    if (shown) release(gallery, shown);
+    shown = { look, whole: null, sharp: null, coming: null, view: [], camera: [], frame: 0 };
   }
   // The texts drawn last stand last, so that the others give way first.
   texts.delete(text);
@@ -217,8 +266,9 @@ export function drawTextPicture(
   const movesItself = moving && same(shown.camera, camera);
   shown.view = view;
   shown.camera = camera;
-  // In an animation a picture would jump from pixel to pixel. Few letters are drawn as quickly.
-  if (movesItself && lines.reduce((words, line) => words + line.length, 0) <= FEW_WORDS) return false;
+  shown.frame = gallery.frame;
+  // In an animation a picture would jump from pixel to pixel.
+  if (movesItself && isShort) return false;
   const { width, height } = context.canvas;
   const ink = inkBox(world, text, lines);
   const visible = intersect(ink, { x: -e / a, y: -f / d, w: width / a, h: height / d });
@@ -235,9 +285,10 @@ export function drawTextPicture(
       contains(picture, visible)
     );
   };
+  let isCrowded = false;
   if (!shown.sharp || !isSharp(shown.sharp)) {
     if (moving) shown.coming = null;
-    else if (!shown.coming || !isSharp(shown.coming.picture)) {
+    else if ((!shown.coming || !isSharp(shown.coming.picture)) && (hasTime(world) || !shown.whole)) {
       const margin = { x: MARGIN_PIXELS / a, y: MARGIN_PIXELS / d };
       const around = {
         x: visible.x - margin.x,
@@ -251,15 +302,16 @@ export function drawTextPicture(
       const y = (Math.floor(area.y * d + f) - f) / d;
       const box = { x, y, w: area.w + area.x - x + 1 / a, h: area.h + area.y - y + 1 / d };
       if (box.w * a * box.h * d > MAX_SHARP_PIXELS) return false;
-      shown.coming = startPicture(context, world, text, lines, box, a, d);
+      shown.coming = startPicture(gallery, context, world, text, lines, box, a, d);
+      isCrowded = !shown.coming;
     }
     // A text shown for the first time is drawn at once where all of it is in view.
     if (!shown.whole && shown.coming && contains(shown.coming.picture, ink)) {
-      shown.sharp = finish(shown.coming);
+      shown.sharp = finish(gallery, shown.coming);
       shown.coming = null;
-    } else advance(world, shown);
+    } else advance(world, gallery, shown);
     if (shown.sharp && shown.sharp !== shown.whole && contains(shown.sharp, ink)) {
-      if (shown.whole) close(shown.whole);
+      if (shown.whole) close(gallery, shown.whole);
       shown.whole = shown.sharp;
     }
   }
@@ -268,7 +320,10 @@ export function drawTextPicture(
   if (!picture || picture.scaleX < a / 2 || picture.scaleX > a * 3) {
     if (!shown.whole) {
       const scale = Math.min(a, Math.sqrt(WHOLE_PIXELS / (ink.w * ink.h)));
-      shown.whole = finish(startPicture(context, world, text, lines, ink, scale, (scale * d) / a));
+      shown.whole = finish(
+        gallery,
+        startPicture(gallery, context, world, text, lines, ink, scale, (scale * d) / a),
+      );
     }
     const { whole } = shown;
     if (
@@ -278,24 +333,27 @@ export function drawTextPicture(
       picture = whole;
     }
   }
-  if (!picture) return false;
+  if (!picture || isCrowded) return false;
   // Far into a text few words are in view: they are drawn themselves sooner than shown blurred.
   if (picture.scaleX < a / 3) return false;
   blit(context, picture, view, !movesItself);
-  forgetOldPictures(texts);
   return true;
 }
 
+function hasTime({ timestamp }: EditorWorld): boolean {
+  if (budget.frame !== timestamp.now) budget = { frame: timestamp.now, left: FRAME_BUDGET_MS };
+  return budget.left > 0;
+}
+
 /** Goes on drawing the next sharp picture for as long as the frame allows. */
-function advance(world: EditorWorld, shown: Shown): void {
+function advance(world: EditorWorld, gallery: Gallery, shown: Shown): void {
   const { coming } = shown;
-  if (!coming) return;
-  if (budget.frame !== world.timestamp.now) budget = { frame: world.timestamp.now, left: FRAME_BUDGET_MS };
+  if (!coming || !hasTime(world)) return;
   const start = performance.now();
   while (performance.now() - start < budget.left) {
     if (!coming.steps.next().done) continue;
-    if (shown.sharp && shown.sharp !== shown.whole) close(shown.sharp);
-    shown.sharp = freeze(coming.picture);
+    if (shown.sharp && shown.sharp !== shown.whole) close(gallery, shown.sharp);
+    shown.sharp = freeze(gallery, coming.picture);
     shown.coming = null;
     break;
   }
@@ -317,19 +375,4 @@ function blit(
   } else if (onWholePixels) context.drawImage(picture.image, Math.round(x), Math.round(y));
   else context.drawImage(picture.image, x, y);
   context.restore();
-}
-
-const pixelsOf = (picture: Picture | null): number =>
-  picture ? picture.image.width * picture.image.height : 0;
-
-function forgetOldPictures(texts: Map<number, Shown>): void {
-  let kept = 0;
-  const pixels = ({ whole, sharp }: Shown) => pixelsOf(whole) + (sharp === whole ? 0 : pixelsOf(sharp));
-  for (const shown of texts.values()) kept += pixels(shown);
-  for (const [text, shown] of texts) {
-    if (kept <= KEPT_PIXELS) return;
-    kept -= pixels(shown);
-    release(shown);
-    texts.delete(text);
-  }
 }
