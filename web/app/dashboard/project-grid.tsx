@@ -106,6 +106,7 @@ export function ProjectGrid(props: {
           <h1 class="flex-1 font-medium text-lg">{props.title ?? "Recent projects"}</h1>
           <ChoiceSelect
             label="Sort projects"
+            class="w-32 flex-none"
             value={order()}
             choices={PROJECT_SORT_ORDERS.map(({ id, label }) => ({ value: id, label }))}
             onChange={setOrder}
@@ -235,7 +236,9 @@ function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onO
             </Show>
           </span>
           <span class="text-muted-foreground">{day(props.project.createdAt)}</span>
-          <span class="text-muted-foreground">{formatEditedAgo(props.project.lastActiveAt)}</span>
+          <span class="text-muted-foreground">
+            {formatEditedAgo(props.project.lastActiveAt).replace("Edited ", "")}
+          </span>
         </button>
         <Show when={isRenaming()}>
           <RenameField

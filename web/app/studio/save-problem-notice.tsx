@@ -7,10 +7,12 @@ const NOTICE = "velk-save-problem";
 
 /** Says at once when changes aren't reaching the disk, and when they do again. */
 export function SaveProblemNotice() {
-  const { world } = useEngine();
+  const engine = useEngine();
+  const { world } = engine;
   let isShown = false;
   createEffect(() => {
-    const problem = storageProblemOf(world.projectId);
+    // What keeps a project from opening stands in its place.
+    const problem = engine.initialized && storageProblemOf(world.projectId);
     if (problem) {
       isShown = true;
       toast.error("Not saved", {
