@@ -24,7 +24,7 @@ import {
   Spinner,
   TooltipIconButton,
 } from "@ui/kit";
-import { createSignal, For, Match, onCleanup, onMount, Show, Switch } from "solid-js";
+import { createEffect, createSignal, For, Match, on, onCleanup, onMount, Show, Switch } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
 import { useLassoSelection } from "../lasso";
 import { MediaBreadcrumbs } from "./crumbs";
@@ -86,10 +86,10 @@ function MediaPanel() {
 
   return (
     <MediaPanelProvider value={panel}>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys for all files and folders go through it */}
       <section
         ref={root}
         aria-label="Project media"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys for all files and folders go through it
         tabIndex={0}
         class={cn(
           "-outline-offset-1 flex min-h-0 flex-1 flex-col",
@@ -393,7 +393,7 @@ function Content(props: {
           fallback={
             <div class="grid grid-cols-2 items-start gap-2 pb-3">
               <For each={panel.gridFolders()}>{(id) => <ProjectFolderTile id={id} />}</For>
-              <For each={panel.gridAssets()}>{(id) => <MediaAssetTile id={id} />}</For>
+              <For each={panel.mountedAssets()}>{(id) => <MediaAssetTile id={id} />}</For>
             </div>
           }
         >
@@ -421,6 +421,9 @@ function Content(props: {
             <MediaTreeList />
           </Match>
         </Switch>
+        <Show when={panel.hasMore()}>
+          <MoreToCome scroll={scroll} />
+        </Show>
         <Show when={lasso()}>
           {(box) => (
             <i
@@ -440,6 +443,27 @@ function Content(props: {
       </ContextMenuContent>
     </ContextMenu>
   );
+}
+
+/** Stands at the end of what is in the page, and brings more once the person comes close. */
+function MoreToCome(props: { scroll: HTMLElement }) {
+  const panel = useMediaPanel();
+  let end!: HTMLElement;
+  onMount(() => {
+    const observer = new IntersectionObserver(
+      (entries) => entries.at(-1)!.isIntersecting && panel.mountMore(),
+      { root: props.scroll, rootMargin: "800px" },
+    );
+    // Observing anew tells again where it is, also when it has stayed in view.
+    createEffect(
+      on(panel.mounted, () => {
+        observer.unobserve(end);
+        observer.observe(end);
+      }),
+    );
+    onCleanup(() => observer.disconnect());
+  });
+  return <i ref={end} class="h-px shrink-0" />;
 }
 
 const TILES = "[data-asset-id], [data-folder-id]";

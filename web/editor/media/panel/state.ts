@@ -18,7 +18,16 @@ import { createSettingSignal, pageSettings } from "@engine/settings";
 import { isMac } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
 import { toast } from "@ui/kit";
-import { batch, createContext, createEffect, createMemo, createSignal, on, useContext } from "solid-js";
+import {
+  batch,
+  createComputed,
+  createContext,
+  createEffect,
+  createMemo,
+  createSignal,
+  on,
+  useContext,
+} from "solid-js";
 import { failureText, renameProjectAsset } from "../asset-actions";
 import {
   clickSelect,
@@ -48,6 +57,8 @@ export const KIND_FILTERS = [
 ] as const;
 export type KindFilter = (typeof KIND_FILTERS)[number]["value"];
 
+/** So many tiles or rows come into the page at a time, as the person scrolls on. */
+const BATCH = 120;
 /** Columns of the tiles, by which the arrow keys go up and down. */
 const GRID_COLUMNS = 2;
 
@@ -168,6 +179,13 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
       : [...gridFolders().map(folderSelectionKey), ...gridAssets()],
   );
 
+  const [mounted, setMounted] = createSignal(BATCH);
+  createComputed(
+    on([tree.currentId, query, filter, viewMode], () => setMounted(BATCH), {
+      defer: true,
+    }),
+  );
+
   // ── Selection ─────────────────────────────────────────────────────────────
 
   const selection = createMemo<TileSelection>(() => ({
@@ -195,10 +213,13 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     }),
   );
 
-  const scrollTo = (key: string, block: ScrollLogicalPosition) =>
+  const scrollTo = (key: string, block: ScrollLogicalPosition) => {
+    const place = visibleOrder().indexOf(key);
+    if (place >= mounted()) setMounted(place + BATCH);
     [...(root()?.querySelectorAll<HTMLElement>("[data-asset-id], [data-folder-id]") ?? [])]
       .find((element) => keyOfElement(element) === key)
       ?.scrollIntoView({ block });
+  };
 
   // ── Folders ───────────────────────────────────────────────────────────────
 
@@ -357,9 +378,13 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     importing,
     items,
     filtered,
-    gridAssets,
     gridFolders,
     rows,
+    mountedAssets: createMemo(() => gridAssets().slice(0, mounted())),
+    mountedRows: createMemo(() => rows().slice(0, mounted())),
+    hasMore: () => mounted() < visibleOrder().length,
+    mounted,
+    mountMore: () => void setMounted((count) => count + BATCH),
     visibleOrder,
     assetOf,
     /** Files and folders directly in a folder. */

@@ -16,7 +16,7 @@ export function MediaTreeList() {
   const panel = useMediaPanel();
   return (
     <div class="-mx-1 flex flex-col pb-2">
-      <For each={panel.rows()}>
+      <For each={panel.mountedRows()}>
         {(row, at) =>
           row.kind === "folder" ? (
             <MediaTreeFolderRow row={row} at={at()} />
