@@ -67,9 +67,11 @@ export function createCopier(world: EditorWorld, shapeByPlacement = false) {
     ): Map<number, number> {
       const fronts = new Map<number | null, number>();
       const nextIndex = (parent: number | null) => {
-        const front = layersInOrder(world, parent).at(-1);
-        const index =
-          fronts.get(parent) ?? (front === undefined ? -1 : (world.components.ItemIndex[front] ?? 0));
+        let index = fronts.get(parent);
+        if (index === undefined) {
+          const front = layersInOrder(world, parent).at(-1);
+          index = front === undefined ? -1 : (world.components.ItemIndex[front] ?? 0);
+        }
         fronts.set(parent, index + 1);
         return index + 1;
       };

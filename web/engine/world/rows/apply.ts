@@ -190,9 +190,11 @@ export function settleAppliedRows(world: EditorWorld, eids: Iterable<number>): v
   }
   for (const root of roots) {
     refreshSubtreeTiming(world, root);
-    refreshContainerTiming(world, root);
     snapshotConstraintSizes(world, root);
   }
+  // A container spans all its children: one of them stands for those that came with it.
+  const containers = new Map(roots.map((root) => [parentOf(world, root) ?? root, root]));
+  for (const root of containers.values()) refreshContainerTiming(world, root);
   refreshInteractive(world);
   world.rebuildTimelineIndex();
 }
