@@ -15,6 +15,7 @@ import {
   type WorldRow,
   writeTogether,
 } from "./project-database";
+import { isEntityRow } from "./row-check";
 import { type RemoteMapping, remoteMappingMatches } from "./sync-state";
 
 /** An asset record as it travels: nothing that only this device can open. */
@@ -98,9 +99,10 @@ export async function exportProjectDocument({
     database.getAll("fonts"),
     database.get("world", WORLD_ROW_ID),
   ]);
-  rows.sort((a, b) => a.eid - b.eid);
+  // A row without a valid id is damaged: it stays on this device, and the rest can travel.
+  const readable = rows.filter(isEntityRow).sort((a, b) => a.eid - b.eid);
   const sortedAssets = [...assets].sort((a, b) => compare(a.id, b.id));
-  const { entities, index } = await bindDurableEntityIds(projectId, rows);
+  const { entities, index } = await bindDurableEntityIds(projectId, readable);
   return snapshotProjectDocument({
     format: 1,
     projectId,

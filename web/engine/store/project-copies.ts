@@ -50,13 +50,19 @@ export async function duplicateProject(id: string): Promise<ProjectRegistryEntry
   if (!entry || id === SCRATCH_PROJECT_ID) return null;
   const copyId = newProjectId();
   const now = new Date().toISOString();
-  const source = await openProjectDatabase(id);
-  const rows = await Promise.all(COPIED_STORES.map((name) => source.getAll(name)));
-  await writeTogether(await openProjectDatabase(copyId), [...COPIED_STORES], function* (transaction) {
-    for (const [i, name] of COPIED_STORES.entries()) {
-      for (const row of rows[i] as never[]) yield transaction.objectStore(name).put(row);
-    }
-  });
+  // One transaction: the project may be open, and being written, in another tab.
+  const source = (await openProjectDatabase(id)).transaction([...COPIED_STORES]);
+  const rows = await Promise.all(COPIED_STORES.map((name) => source.objectStore(name).getAll()));
+  try {
+    await writeTogether(await openProjectDatabase(copyId), [...COPIED_STORES], function* (transaction) {
+      for (const [i, name] of COPIED_STORES.entries()) {
+        for (const row of rows[i] as never[]) yield transaction.objectStore(name).put(row);
+      }
+    });
+  } catch (error) {
+    await deleteProjectDatabase(copyId);
+    throw error;
+  }
   await carryBookkeeping(id, copyId);
   const copy: ProjectRegistryEntry = {
     id: copyId,

@@ -181,6 +181,7 @@ export async function writeTogether<Names extends ProjectStoreName[]>(
       // It has ended already.
     }
     await transaction.done.catch(() => {});
-    throw error;
+    // The requests only hear that it was aborted.
+    throw transaction.error ?? error;
   }
 }

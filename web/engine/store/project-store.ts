@@ -2,7 +2,7 @@ import { setFontRecordWriter } from "@engine/text/fonts";
 import { type EditorWorld, provideServices } from "@engine/world/core";
 import { finishLater } from "./let-go";
 import { openProjectDatabase, type ProjectDatabase } from "./project-database";
-import { WorldStateWriter, worldRowOf } from "./world-state-writer";
+import { WorldStateWriter } from "./world-state-writer";
 import { WriteQueue } from "./write-queue";
 
 export interface ProjectStore {
@@ -33,8 +33,8 @@ export const saveProjectNow = (world: EditorWorld): Promise<void> =>
 
 async function saveAll(world: EditorWorld) {
   await world.store.queue.drain();
-  const database = (await world.store.db) as ProjectDatabase | null;
-  await database?.put("world", worldRowOf(world));
+  // Worlds that store nothing have no database.
+  if (await world.store.db) await (world.store as ProjectStore).worldState.write(world);
 }
 
 function flushAll() {

@@ -1,6 +1,6 @@
 import type { EditorWorld } from "@engine/world/core";
 import { whenIdle } from "./idle";
-import { type ProjectDatabase, WORLD_ROW_ID, type WorldRow } from "./project-database";
+import { type ProjectDatabase, WORLD_ROW_ID, type WorldRow, writeTogether } from "./project-database";
 import { retryDelayMs } from "./retry";
 import { reportStorageProblem } from "./save-state";
 import { toStorageError } from "./storage-error";
@@ -19,6 +19,8 @@ export function worldRowOf(world: EditorWorld): WorldRow {
 export class WorldStateWriter {
   dirty: EditorWorld | null = null;
   isWriting = false;
+  #writeComplete: Promise<void> = Promise.resolve();
+  #flushIsDue = false;
   #failures = 0;
 
   constructor(
@@ -31,32 +33,52 @@ export class WorldStateWriter {
   }
 
   schedule(world: EditorWorld): void {
-    const wasWaiting = this.dirty !== null;
     this.dirty = world;
-    if (!wasWaiting) whenIdle(() => void this.flush());
+    this.#flushWhenIdle();
   }
 
-  /** Never rejects. */
+  #flushWhenIdle(delayMs = 0) {
+    if (this.#flushIsDue) return;
+    this.#flushIsDue = true;
+    whenIdle(() => {
+      this.#flushIsDue = false;
+      void this.flush();
+    }, delayMs);
+  }
+
+  /** Settles when the write that it started or joined has ended. Never rejects. */
   async flush(): Promise<void> {
-    const world = this.dirty;
-    if (this.isWriting || !world) return;
-    this.dirty = null;
+    if (!this.isWriting && this.dirty) this.#writeComplete = this.#write(this.dirty);
+    return this.#writeComplete;
+  }
+
+  async #write(world: EditorWorld) {
     this.isWriting = true;
-    let delayMs: number | null = 0;
+    await this.write(world).catch((error) => console.error("[engine] WorldStateWriter flush failed:", error));
+    this.isWriting = false;
+    if (this.dirty) this.#flushWhenIdle();
+  }
+
+  /** Writes them now. Rejects when that fails; it is tried again later all the same. */
+  async write(world: EditorWorld): Promise<void> {
+    this.dirty = null;
     try {
-      await (await this.db).put("world", worldRowOf(world));
+      await writeTogether(await this.db, ["world"], function* (transaction) {
+        yield transaction.objectStore("world").put(worldRowOf(world));
+      });
       this.#failures = 0;
       reportStorageProblem(this.projectId, "view", null);
     } catch (error) {
-      console.error("[engine] WorldStateWriter flush failed:", error);
       const problem = toStorageError(error);
       reportStorageProblem(this.projectId, "view", problem);
-      delayMs = retryDelayMs(++this.#failures, problem);
+      const delayMs = retryDelayMs(++this.#failures, problem);
       // The background belongs to the film.
-      this.dirty ??= world;
+      if (delayMs !== null) {
+        this.dirty ??= world;
+        this.#flushWhenIdle(delayMs);
+      }
+      throw problem;
     }
-    this.isWriting = false;
-    if (this.dirty && delayMs !== null) whenIdle(() => void this.flush(), delayMs);
   }
 }
 
