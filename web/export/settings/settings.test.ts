@@ -1,0 +1,79 @@
+import { createEntity, hasComponent } from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { expect, test } from "vitest";
+import {
+  clampStillQuality,
+  ensureFrameExportSettings,
+  exportSizeLabel,
+  exportSizeOptions,
+  fallbackExportSize,
+  fitExportSize,
+  readExportSettings,
+  reconcileExportCodecs,
+  setFrameExportSettings,
+  stillScaledSize,
+  tooLargeSizesNote,
+} from ".";
+
+test.each<[string, Parameters<typeof reconcileExportCodecs>, object]>([
+  [
+    "webm takes neither codec",
+    ["webm", "mp4", "avc", "aac", 44_100, 30],
+    { videoCodec: "vp9", audioCodec: "opus", audioSampleRate: 48_000 },
+  ],
+  ["ProRes to GIF", ["gif", "mov", "prores", "aac", 48_000, 60], { videoCodec: "avc", videoFps: 50 }],
+  ["to sound alone", ["ogg", "mp4", "avc", "aac", 48_000, 30], { videoEnabled: false, audioCodec: "opus" }],
+  ["and back", ["mp4", "ogg", "avc", "opus", 48_000, 30], { videoEnabled: true }],
+  ["MP4 takes AAC at any rate", [null, null, "avc", "aac", 44_100, 30], {}],
+])("codecs follow the format: %s", (_, choice, patch) => {
+  expect(reconcileExportCodecs(...choice)).toEqual(patch);
+});
+
+test("sizes are even, named by factor, and keep the stored one", () => {
+  expect(exportSizeOptions(1920, 1080, 720)).toEqual([
+    { value: 540, name: "0.5x", dims: "960×540" },
+    { value: 1080, name: "Original", dims: "1920×1080" },
+    { value: 2160, name: "2x", dims: "3840×2160" },
+    { value: 720, name: null, dims: "1280×720" },
+  ]);
+  expect(exportSizeLabel(1001, 1081, 1082).name).toBe("Original");
+  expect(fitExportSize(1001, 1081, 1082)).toEqual({ width: 1002, height: 1082 });
+  expect([exportSizeLabel(0, 0, 720).dims, fitExportSize(0, 10, 10)]).toEqual(["720p", null]);
+});
+
+test("a size that the device can't encode falls back to the next smaller one", () => {
+  expect(fallbackExportSize(2160, [540, 1080, 2160], new Set([2160]))).toBe(1080);
+  expect(fallbackExportSize(2160, [1080, 2160], new Set([1080, 2160]))).toBeNull();
+  expect(tooLargeSizesNote(["Original", "2x"], "hevc")).toBe(
+    "Original and 2x are too large for HEVC on this device",
+  );
+});
+
+test("a scene gets settings by its height once, keeps its frame rate, and undo knows nothing of it", () => {
+  const world = createTestWorld();
+  const { Computed, ExportSettings } = world.components;
+  const sceneOf = (height: number) => {
+    const scene = createEntity(world);
+    Computed.height[scene] = height;
+    return scene;
+  };
+  const tall = sceneOf(1000);
+  const steps = world.history.undoCount;
+  expect(readExportSettings(world, tall)).toBeNull();
+  setFrameExportSettings(world, tall, { videoFps: 24 });
+  expect(readExportSettings(world, tall)).toEqual({
+    format: "mp4",
+    video: { enabled: true, codec: "avc", bitrate: 12_000_000, fps: 24, resolution: 1000 },
+    audio: { enabled: true, codec: "aac", sampleRate: 48_000 },
+  });
+  setFrameExportSettings(world, tall, { videoResolution: 720 });
+  ensureFrameExportSettings(world, tall);
+  expect([ExportSettings.videoResolution[tall], ExportSettings.videoFps[tall]]).toEqual([720, 24]);
+  expect(world.history.undoCount).toBe(steps);
+  expect(hasComponent(world, tall, ExportSettings)).toBe(true);
+});
+
+test("settings of stills are kept in bounds", () => {
+  expect([59.6, 100.4, Number.NaN, "80"].map(clampStillQuality)).toEqual([60, 100, 92, 92]);
+  expect(stillScaledSize(100.4, 0, 2)).toBe("201 × 1");
+});
