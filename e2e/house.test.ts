@@ -1,8 +1,8 @@
 import { expect } from "vitest";
 import { road } from "./driver";
 
-road("the application opens with a canvas, isolated from other pages", async (person) => {
+road("the application opens with its dashboard, isolated from other pages", async (person) => {
   await person.open();
-  await person.page.getByLabel("Canvas").waitFor();
+  await person.page.getByRole("heading", { name: "Welcome back" }).waitFor();
   expect(await person.page.evaluate(() => crossOriginIsolated)).toBe(true);
 });

@@ -2,14 +2,22 @@ import { newProjectId } from "@engine/store/projects";
 import { useNavigate } from "@solidjs/router";
 import { AppMark, Icon } from "@ui/icons";
 import { Button, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
-import { createResource, For, onCleanup, Show } from "solid-js";
+import { createResource, createSignal, For, lazy, onCleanup, Show } from "solid-js";
+import { isPhoneBrowser } from "../root/device";
 import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
 import { CardGrid, CardTitle, ProjectGridSkeleton, pictureClass } from "./card";
 import { HomeProjectCard } from "./home-project-card";
 import { dashboardLaunchers } from "./launchers";
 import { createProjectActions } from "./project-actions";
-import { dashboardProjectSource, onProjectsChanged, steadyStorage } from "./project-list";
+import {
+  type DashboardProject,
+  dashboardProjectSource,
+  onProjectsChanged,
+  steadyStorage,
+} from "./project-list";
+
+const PhoneProjectNotice = lazy(() => import("./phone-project-notice"));
 
 const RECENT_PROJECTS = 12;
 
@@ -43,6 +51,8 @@ export function HomePage(props: {
     { storage: steadyStorage },
   );
   const actions = createProjectActions();
+  /** The editor needs a computer, so on a phone a project only tells how to go on there. */
+  const [phoneProject, setPhoneProject] = createSignal<DashboardProject | null>(null);
   const isFirstLoad = () => listing.state === "pending" || listing.state === "unresolved";
   const projects = () => listing.latest?.projects ?? [];
   onProjectsChanged(() => void refetch());
@@ -98,7 +108,9 @@ export function HomePage(props: {
           }
         >
           <CardGrid>
-            <NewProjectCard onCreate={props.onCreateProject} />
+            <Show when={!isPhoneBrowser()}>
+              <NewProjectCard onCreate={props.onCreateProject} />
+            </Show>
             <Show
               when={!isFirstLoad()}
               fallback={<ProjectGridSkeleton count={3} label="Loading recent projects" />}
@@ -110,7 +122,9 @@ export function HomePage(props: {
                     ownerId={props.ownerId}
                     source={source}
                     actions={actions}
-                    onOpen={() => props.onNavigate(studioRoute(project.id))}
+                    onOpen={() =>
+                      isPhoneBrowser() ? setPhoneProject(project) : props.onNavigate(studioRoute(project.id))
+                    }
                   />
                 )}
               </For>
@@ -118,6 +132,16 @@ export function HomePage(props: {
           </CardGrid>
         </Show>
         <actions.DeleteDialog />
+        <Show when={phoneProject()}>
+          {(project) => (
+            <PhoneProjectNotice
+              project={project()}
+              source={source}
+              offline={listing.latest?.offline ?? false}
+              onClose={() => setPhoneProject(null)}
+            />
+          )}
+        </Show>
       </section>
     </main>
   );
@@ -170,9 +194,11 @@ export function DashboardEmptyState(props: { unavailable: boolean; onCreate: () 
       <p class="mt-1 mb-5 w-75 text-muted-foreground text-sm">
         {props.unavailable
           ? "You can still open Studio to find projects on this device."
-          : "Start a project in Studio. Your recent projects and their media will be right here."}
+          : isPhoneBrowser()
+            ? "Start a project in Studio on a computer or in the Mac app. Your recent projects will be right here."
+            : "Start a project in Studio. Your recent projects and their media will be right here."}
       </p>
-      <Show when={!props.unavailable}>
+      <Show when={!props.unavailable && !isPhoneBrowser()}>
         <Button onClick={() => props.onCreate()}>Create a project</Button>
       </Show>
     </div>

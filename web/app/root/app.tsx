@@ -1,7 +1,8 @@
+import { canonicalDesktopPath, DESKTOP_STUDIO } from "@contracts/tabs";
 import { HashRouter, Navigate, Route, Router, useLocation } from "@solidjs/router";
 import { Toaster } from "@ui/kit";
 import { ThemePreferenceProvider } from "@ui/theme";
-import { type JSX, lazy, type ParentProps, Suspense } from "solid-js";
+import { type JSX, lazy, type ParentProps, Show, Suspense } from "solid-js";
 import { VersionWatcher } from "../start/version-watcher";
 import { DesktopTabHost } from "../tabs/desktop-tab-host";
 import { PhoneRouteGate } from "./phone-gate";
@@ -30,7 +31,7 @@ function Layout(props: ParentProps) {
 function routes(): JSX.Element {
   return (
     <>
-      <Route path="/" component={DashboardHome} />
+      <Route path="/" component={StartPage} />
       <Route path="/home" component={ToDashboard} />
       <Route path="/projects" component={AllProjectsPage} />
       <Route path="/studio" component={ProjectPageRoot} />
@@ -47,6 +48,18 @@ export function AppRoot() {
     <HashRouter root={Layout}>{routes()}</HashRouter>
   ) : (
     <Router root={Layout}>{routes()}</Router>
+  );
+}
+
+/** Older links name a project on the first page. */
+function StartPage() {
+  const location = useLocation();
+  const leadsToStudio = () =>
+    canonicalDesktopPath(new URL(`http://app.invalid/${location.search}`)) === DESKTOP_STUDIO;
+  return (
+    <Show when={leadsToStudio()} fallback={<DashboardHome />}>
+      <Navigate href={DESKTOP_STUDIO + location.search} />
+    </Show>
   );
 }
 

@@ -1,8 +1,9 @@
 import { APP_IDENTITY } from "@engine/settings";
 import { useNavigate } from "@solidjs/router";
 import { AppMark, Icon } from "@ui/icons";
-import { Button, toast } from "@ui/kit";
+import { Button } from "@ui/kit";
 import { For, Show } from "solid-js";
+import { shareLink } from "./share-link";
 
 const { name: product } = APP_IDENTITY;
 
@@ -23,7 +24,7 @@ const EXPLAINERS: Record<Explainer["app"], Explainer> = {
     tagline: "Templates and mockups, ready to move.",
     intro:
       "Pick a motion template or a device scene, add your images or videos, tune it, and export visuals ready to post.",
-    shot: { src: "/velk/mobile/studio.webp", alt: "Studio with a device mockup on the canvas" },
+    shot: { src: "/velk/mobile/studio.webp", alt: "Studio with a scene on the canvas" },
     points: [
       {
         title: "Pick a template",
@@ -65,22 +66,6 @@ const EXPLAINERS: Record<Explainer["app"], Explainer> = {
     },
   },
 };
-
-/** Hands the page's address to another device by whatever the phone offers. */
-export async function shareCurrentLink(name: string): Promise<void> {
-  const url = location.href;
-  try {
-    if (navigator.share) return await navigator.share({ title: `${product} ${name}`, url });
-  } catch (error) {
-    if ((error as Error).name === "AbortError") return;
-  }
-  try {
-    await navigator.clipboard.writeText(url);
-    toast("Link copied");
-  } catch {
-    toast.error("Couldn’t copy the link");
-  }
-}
 
 export default function PhonePage(props: { kind: Explainer["app"] | "blocked" }) {
   return (
@@ -134,7 +119,7 @@ function PhoneExplainerPage(props: { explainer: Explainer }) {
           <p class="mt-1 text-muted-foreground">{where.body}</p>
         </section>
         <div class="grid gap-2">
-          <Button class="h-11 text-sm" onClick={() => shareCurrentLink(name)}>
+          <Button class="h-11 text-sm" onClick={() => shareLink(name)}>
             <Icon name="external-link" />
             Send this link to my computer
           </Button>

@@ -9,6 +9,7 @@ import { StudioMenuBar } from "./menu/studio-menu-bar";
 import { ProjectHeaderBar } from "./project-header-bar";
 
 const HEADROOM = 200;
+const KEY_STEP = 20;
 
 /** The canvas with its panels: media on the left, properties on the right, the timeline below. */
 export function EditorLayout() {
@@ -65,6 +66,10 @@ function TimelineResizeHandle() {
   const [isDragging, setIsDragging] = createSignal(false);
   let release = () => {};
   onCleanup(() => release());
+  const setHeight = (height: number) => {
+    const highest = Math.max(MIN_TIMELINE_HEIGHT, innerHeight - HEADROOM - 1);
+    layout.setTimelineHeight(Math.max(MIN_TIMELINE_HEIGHT, Math.min(highest, height)));
+  };
 
   function start(event: PointerEvent) {
     event.preventDefault();
@@ -72,11 +77,7 @@ function TimelineResizeHandle() {
     const fromY = event.clientY;
     const fromHeight = layout.timelineHeight();
     setIsDragging(true);
-    const move = ({ clientY }: PointerEvent) => {
-      const highest = Math.max(MIN_TIMELINE_HEIGHT, innerHeight - HEADROOM - 1);
-      const height = Math.min(highest, fromHeight + fromY - clientY);
-      layout.setTimelineHeight(Math.max(MIN_TIMELINE_HEIGHT, height));
-    };
+    const move = ({ clientY }: PointerEvent) => setHeight(fromHeight + fromY - clientY);
     release = () => {
       setIsDragging(false);
       document.removeEventListener("pointermove", move);
@@ -91,9 +92,23 @@ function TimelineResizeHandle() {
   return (
     <div class="relative" style="grid-row: 2; grid-column: 1 / 4">
       <Show when={!layout.timelineMinimized()}>
+        {/* biome-ignore lint/a11y/useSemanticElements: a rule can't hold the line that lights up in it. */}
         <div
+          role="separator"
+          aria-label="Height of the timeline"
+          aria-orientation="horizontal"
+          aria-valuenow={Math.round(layout.timelineHeight())}
+          aria-valuemin={MIN_TIMELINE_HEIGHT}
+          tabIndex={0}
           class="group absolute inset-x-0 -top-px z-10 flex h-[3px] cursor-ns-resize items-center"
           onPointerDown={start}
+          onKeyDown={(event) => {
+            const step = { ArrowUp: KEY_STEP, ArrowDown: -KEY_STEP }[event.key];
+            if (!step) return;
+            event.preventDefault();
+            event.stopPropagation();
+            setHeight(layout.timelineHeight() + step);
+          }}
         >
           <span class="h-px w-full group-hover:bg-ring" classList={{ "bg-ring": isDragging() }} />
         </div>

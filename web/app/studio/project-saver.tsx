@@ -14,6 +14,7 @@ import {
 import { useExport } from "@export/controller";
 import { useBeforeLeave } from "@solidjs/router";
 import { createEffect, createResource, onCleanup, onMount } from "solid-js";
+import { clearUpdateToastSuppressor, setUpdateToastSuppressor } from "../start/version-watcher";
 import { commitOpenProject, projectHasContent } from "./project-content";
 import { captureProjectThumbnail } from "./project-thumbnail";
 import { createThumbnailScheduler } from "./thumbnail-scheduler";
@@ -28,6 +29,8 @@ export function ProjectSaver() {
   const { projectId, history } = world;
   const { exporting } = useExport();
   const [entry] = createResource(projectRegistryRevision, () => getProjectEntry(projectId));
+  setUpdateToastSuppressor(exporting);
+  onCleanup(() => clearUpdateToastSuppressor(exporting));
   const capture = () => captureProjectThumbnail(world, entry.latest?.velkThumbnailScene);
 
   const thumbnails = createThumbnailScheduler({
