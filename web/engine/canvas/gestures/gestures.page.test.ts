@@ -248,6 +248,19 @@ test("a click picks one of several, a secondary click keeps them all", () => {
   test_.pointer("pointerup", 120, 120);
   frame();
   expect(selection()).toHaveLength(1);
+  click(220, 120, { shiftKey: true });
+  expect(selection()).toEqual([first, second]);
+  click(120, 120, { shiftKey: true });
+  expect(selection()).toEqual([second]);
+});
+
+test("a press on a handle that hardly moves changes nothing", () => {
+  const { world, drag } = test_;
+  const box = addBox(world, [100, 100, 200, 100]);
+  select(box);
+  drag([300, 150], [302, 150]);
+  drag([308, 208], [308, 210]);
+  expect([sizeOf(box), steps()]).toEqual([[200, 100], []]);
 });
 
 test("the Scale tool enlarges a scene with everything in it", () => {

@@ -1,5 +1,5 @@
 import { selectedLayers } from "@engine/canvas/camera";
-import { type GestureEvent, VELK_DRAG_SLOP_SQ } from "@engine/canvas/input";
+import type { GestureEvent } from "@engine/canvas/input";
 import {
   collectSnapTargets,
   findNearestSnap,
@@ -26,7 +26,7 @@ import { setLift } from "./lift";
 import { draggedLayers, invertible, placeAnchor, snapshotOf } from "./placement";
 import { reparentDragged, scenesUnderPointer } from "./reparent";
 import { dragsInside, gestureServices, isLiftedByMoves, notifyDrop, pressInnerDrags } from "./rules";
-import { beginGestureStep } from "./transaction";
+import { beginGestureStep, isBeyondSlop } from "./transaction";
 
 interface MovedLayer {
   eid: number;
@@ -52,11 +52,6 @@ interface Move {
 let move: Move | null = null;
 
 const withoutTranslation = (matrix: Affine): Affine => ({ ...matrix, e: 0, f: 0 });
-
-function travelled(world: EditorWorld, event: GestureEvent): number {
-  const { dragStartX, dragStartY } = world.pointer;
-  return (event.clientX - dragStartX) ** 2 + (event.clientY - dragStartY) ** 2;
-}
 
 function captureSelection(current: Move): void {
   const { world } = current;
@@ -138,7 +133,7 @@ function step(current: Move, event: GestureEvent): void {
     return;
   }
   if (!current.moved) {
-    if (travelled(world, event) <= VELK_DRAG_SLOP_SQ) return;
+    if (!isBeyondSlop(world, event)) return;
     current.moved = true;
     if (current.duplicates) {
       gestureServices.duplicateInPlace(world);
@@ -183,7 +178,7 @@ function finish(event?: GestureEvent): void {
   } finally {
     world.history.commitTransaction();
   }
-  if (event && !inside && travelled(world, event) > VELK_DRAG_SLOP_SQ)
+  if (event && !inside && isBeyondSlop(world, event))
     notifyDrop(world, scenesUnderPointer(world, { x: event.clientX, y: event.clientY }));
 }
 

@@ -29,12 +29,13 @@ import { chain, draggedLayers, invertible, partsOf, placeAnchor, snapshotOf, two
 import { gestureServices } from "./rules";
 import { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 import { holdsShift } from "./selection";
-import { beginGestureStep } from "./transaction";
+import { beginGestureStep, isBeyondSlop } from "./transaction";
 
 interface Resize {
   world: EditorWorld;
   writer: DragWriter;
   handle: Handle;
+  moved: boolean;
   box: SelectionBox | null;
   layers: number[];
   /** With the Scale tool, what the selected scenes hold grows with them. */
@@ -69,18 +70,26 @@ function start(world: EditorWorld, event: GestureEvent): void {
   finish();
   if (!beginGestureStep(world, "Resize")) return;
   const handle = handleOf(event);
-  resize = { world, writer: createDragWriter(world), handle, box: null, layers: [], contents: new Map() };
+  const writer = createDragWriter(world);
+  resize = { world, writer, handle, moved: false, box: null, layers: [], contents: new Map() };
   gestureServices.setDragTargetPose(world, selectedLayers(world)[0] ?? null);
-  gestureServices.textResizing?.begin(world, handle);
   resize.box = measureSelectionBox(world);
-  resize.layers = draggedLayers(world);
+  world.snapLines = [];
+}
+
+/** A text keeps the way it grows until its frame is really dragged. */
+function beginChange(current: Resize): void {
+  const { world, handle, contents } = current;
+  current.moved = true;
+  gestureServices.textResizing?.begin(world, handle);
+  current.box = measureSelectionBox(world);
+  current.layers = draggedLayers(world);
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);
-  world.snapLines = [];
   if (!usesScaleTool(world)) return;
-  for (const eid of resize.layers)
+  for (const eid of current.layers)
     if (hasComponent(world, eid, world.components.Scene))
-      resize.contents.set(eid, collectScalableContent(world, eid));
+      contents.set(eid, collectScalableContent(world, eid));
 }
 
 function keepsRatio(world: EditorWorld, layers: readonly number[], event: GestureEvent): boolean {
@@ -191,7 +200,12 @@ function snapRatio(
 }
 
 function step(current: Resize, event: GestureEvent): void {
-  const { world, box, layers } = current;
+  const { world } = current;
+  if (!current.moved) {
+    if (!isBeyondSlop(world, event)) return;
+    beginChange(current);
+  }
+  const { box, layers } = current;
   if (!box) return;
   world.snapLines = [];
   const change = measureChange(current, event);

@@ -22,13 +22,14 @@ import {
 } from "./placement";
 import { gestureServices } from "./rules";
 import { holdsShift } from "./selection";
-import { beginGestureStep } from "./transaction";
+import { beginGestureStep, isBeyondSlop } from "./transaction";
 
 const SHIFT_STEP_DEGREES = 15;
 
 interface Rotate {
   world: EditorWorld;
   writer: DragWriter;
+  moved: boolean;
   box: SelectionBox | null;
   layers: number[];
   /** Device pixels. */
@@ -40,7 +41,8 @@ let rotate: Rotate | null = null;
 function start(world: EditorWorld): void {
   finish();
   if (!beginGestureStep(world, "Rotate")) return;
-  rotate = { world, writer: createDragWriter(world), box: null, layers: [], pivot: { x: 0, y: 0 } };
+  const writer = createDragWriter(world);
+  rotate = { world, writer, moved: false, box: null, layers: [], pivot: { x: 0, y: 0 } };
   const layers = draggedLayers(world);
   gestureServices.setDragTargetPose(world, layers[0] ?? null);
   snapshotSelectionTransforms(world);
@@ -73,6 +75,8 @@ function turnedDegrees({ world, pivot }: Rotate, event: GestureEvent): number {
 
 function step(current: Rotate, event: GestureEvent): void {
   const { world, writer, pivot, layers } = current;
+  current.moved ||= isBeyondSlop(world, event);
+  if (!current.moved) return;
   const degrees = turnedDegrees(current, event);
   for (const eid of layers) {
     const snapshot = snapshotOf(eid);

@@ -1,5 +1,5 @@
 import { selectedLayers } from "@engine/canvas/camera";
-import { type GestureEvent, VELK_DRAG_SLOP_PX } from "@engine/canvas/input";
+import type { GestureEvent } from "@engine/canvas/input";
 import { layerChildren } from "@engine/canvas/snap";
 import { hitTestEntity } from "@engine/render/hit";
 import {
@@ -20,6 +20,7 @@ import {
   selectOnly,
 } from "@engine/world/core";
 import { isPickedAsParent } from "./rules";
+import { isBeyondSlop } from "./transaction";
 
 const SECONDARY_BUTTON = 2;
 
@@ -41,12 +42,17 @@ function leaveGroup(world: EditorWorld, selected: number): void {
   leaveEnteredGroup(world);
 }
 
+/** The layer that the last press found selected. */
+const foundSelected = new WeakMap<EditorWorld, number>();
+
 /** What a press does to the selection: a selected layer keeps it, so that all of it can be dragged. */
 export function pressLayer(world: EditorWorld, eid: number, event: GestureEvent): void {
   const { Selected, Keyframe } = world.components;
   for (const keyframe of queryEntities(world, [Selected, Keyframe]))
     detachComponent(world, keyframe, Selected, false);
-  if (!hasComponent(world, eid, Selected)) {
+  if (hasComponent(world, eid, Selected)) foundSelected.set(world, eid);
+  else {
+    foundSelected.delete(world);
     if (!holdsShift(world, event)) detachEverywhere(world, Selected, false);
     attachComponent(world, eid, Selected, false);
   }
@@ -56,15 +62,20 @@ export function pressLayer(world: EditorWorld, eid: number, event: GestureEvent)
   notifySelectionChanged(world);
 }
 
-/** A click that was no drag leaves only the clicked layer of a larger selection. */
+/**
+ * A click that was no drag leaves only the clicked layer of a larger selection. With Shift it takes out a layer
+ * that was selected before.
+ */
 export function clickToSelectOne(world: EditorWorld, eid: number, event: GestureEvent): void {
   // A context menu is about the whole selection.
-  if (event.button === SECONDARY_BUTTON || event.ctrlKey || holdsShift(world, event)) return;
+  if (event.button === SECONDARY_BUTTON || event.ctrlKey || isBeyondSlop(world, event)) return;
   const { Selected } = world.components;
-  if (!hasComponent(world, eid, Selected) || selectedLayers(world).length < 2) return;
-  const { dragStartX, dragStartY } = world.pointer;
-  const travel = Math.hypot(event.clientX - dragStartX, event.clientY - dragStartY);
-  if (travel <= VELK_DRAG_SLOP_PX) selectOnly(world, eid);
+  if (!hasComponent(world, eid, Selected)) return;
+  if (holdsShift(world, event)) {
+    if (event.type !== "click" || foundSelected.get(world) !== eid) return;
+    detachComponent(world, eid, Selected, false);
+    notifySelectionChanged(world);
+  } else if (selectedLayers(world).length > 1) selectOnly(world, eid);
 }
 
 /** The layer that a press on this one selects. */
