@@ -85,7 +85,8 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
     channel.postMessage({ projectId } satisfies TabMessage);
   }
 
-  claim({ ifAvailable: true });
+  if (navigator.locks) claim({ ifAvailable: true });
+  else setPlace("here");
   onCleanup(() => {
     closing.abort();
     stopWaiting();

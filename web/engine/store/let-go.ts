@@ -1,8 +1,12 @@
-const lastWork = new Map<string, Promise<unknown>>();
+const lastWork = new Map<string, Promise<void>>();
 
 /** Notes work that goes on when the page has already left the project. */
 export function finishLater<T>(projectId: string, work: Promise<T>): Promise<T> {
-  lastWork.set(projectId, Promise.allSettled([lastWork.get(projectId), work]));
+  const before = lastWork.get(projectId);
+  lastWork.set(
+    projectId,
+    Promise.allSettled([before, work]).then(() => {}),
+  );
   return work;
 }
 

@@ -1,0 +1,28 @@
+import { setPrimaryLeaveHandler } from "@engine/page";
+import { newProjectId } from "@engine/store";
+import { show } from "@ui/kit/testing";
+import { expect, test } from "vitest";
+import { InOneTab } from "./one-tab";
+
+test("a project stands in one tab, moves to another on demand, and comes back when that one closes", async () => {
+  const projectId = newProjectId();
+  const openTab = () => show(() => <InOneTab projectId={projectId}>The project</InOneTab>);
+  const continueHere = (tab: HTMLElement) => tab.querySelector("button")?.click();
+  const first = openTab();
+  await expect.poll(() => first.textContent).toBe("The project");
+  const second = openTab();
+  await expect.poll(() => second.textContent).toContain("Open in another tab");
+
+  const allow = setPrimaryLeaveHandler(() => ({ ok: false, reason: "Busy" }));
+  continueHere(second);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(first.textContent).toBe("The project");
+  allow();
+
+  continueHere(second);
+  await expect.poll(() => second.textContent).toBe("The project");
+  expect(first.textContent).toContain("Open in another tab");
+  second.dispose();
+  await expect.poll(() => first.textContent).toBe("The project");
+  first.dispose();
+});
