@@ -77,6 +77,9 @@ export interface DrawnBox {
   topLeft: Point;
   width: number;
   height: number;
+  /** What keeps a layer upright on the canvas in a turned frame, in degrees; it then lies at `turnedTopLeft`. */
+  rotation: number;
+  turnedTopLeft: Point;
 }
 
 /** The box that was drawn, in units of the frame; a click puts a box of the given size around itself. */
@@ -92,7 +95,9 @@ export function drawnBox(
   if (clickSize && isBoxClick(gesture)) {
     const { width, height } = clickSize;
     const centre = corner(from.x, from.y);
-    return { topLeft: { x: centre.x - width / 2, y: centre.y - height / 2 }, width, height };
+    const topLeft = { x: centre.x - width / 2, y: centre.y - height / 2 };
+    const rotation = uprightDegrees(centre, corner(from.x, from.y + 1));
+    return { topLeft, width, height, rotation, turnedTopLeft: topLeft };
   }
   const [left, right] = [Math.min(from.x, to.x), Math.max(from.x, to.x)];
   const [top, bottom] = [Math.min(from.y, to.y), Math.max(from.y, to.y)];
@@ -101,7 +106,18 @@ export function drawnBox(
   const bottomLeft = corner(left, bottom);
   // Along the frame's own axes, which may be scaled and turned.
   const length = (end: Point) => Math.max(1, Math.round(Math.hypot(end.x - topLeft.x, end.y - topLeft.y)));
-  return { topLeft, width: length(topRight), height: length(bottomLeft) };
+  const [width, height] = [length(topRight), length(bottomLeft)];
+  const rotation = uprightDegrees(topLeft, bottomLeft);
+  // Layers turn about their middle.
+  const turnedTopLeft = rotation
+    ? { x: (topRight.x + bottomLeft.x - width) / 2, y: (topRight.y + bottomLeft.y - height) / 2 }
+    : topLeft;
+  return { topLeft, width, height, rotation, turnedTopLeft };
+}
+
+function uprightDegrees(from: Point, below: Point): number {
+  const degrees = (Math.atan2(below.y - from.y, below.x - from.x) * 180) / Math.PI - 90;
+  return Math.round((((degrees + 540) % 360) - 180) * 100) / 100 + 0;
 }
 
 /** Gives a layer a plain colour. */

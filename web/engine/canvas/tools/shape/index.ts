@@ -16,14 +16,15 @@ const shapeTool = (
   preview,
   previewColour: "#E0E0E0",
   draw(world, gesture) {
-    const { Geometry, Name, Position, VectorPath } = world.components;
+    const { Geometry, Name, Position, Rotation, VectorPath } = world.components;
     const { scene } = gesture;
-    const { topLeft, width, height } = drawnBox(world, gesture, scene, CLICK_SIZE);
+    const { turnedTopLeft: at, rotation, width, height } = drawnBox(world, gesture, scene, CLICK_SIZE);
     const layer = world.history.transaction("Draw shape", () => {
       const eid = createEntity(world);
       setComponent(world, eid, Geometry, geometry);
       setComponent(world, eid, Name, uniqueLayerName(world, name));
-      setComponent(world, eid, Position, { x: Math.round(topLeft.x), y: Math.round(topLeft.y) });
+      setComponent(world, eid, Position, { x: Math.round(at.x), y: Math.round(at.y) });
+      if (rotation) setComponent(world, eid, Rotation, rotation);
       resizeEntity(world, eid, { width, height });
       if (tool === EditorTool.POLYGON) {
         const d = regularPolygonPoints(DEFAULT_POLYGON_SIDES, width, height);
