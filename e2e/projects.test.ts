@@ -17,6 +17,10 @@ const editorIsReady = async ({ page }: Person) => {
   await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
 };
 
+/** The bright rectangle that was drawn in the middle of the canvas. */
+const showsRectangle = (person: Person) =>
+  expect.poll(async () => (await person.pixel(650, 280))[0], { timeout: 10_000 }).toBeGreaterThan(150);
+
 /** Roles that people act on. The accessibility tree must have words for each of them. */
 const ACTED_ON = new Set([
   ...[
@@ -71,7 +75,7 @@ road("a new person makes a project, finds it again, copies it and deletes it", a
     { x: 500, y: 180 },
     { x: 800, y: 380 },
   ]);
-  expect((await person.pixel(650, 280))[0]).toBeGreaterThan(150);
+  await showsRectangle(person);
 
   await person.press(page.getByRole("button", { name: "Open Studio menu" }));
   await page.getByRole("menuitem", { name: "Go to dashboard" }).click();
@@ -97,7 +101,7 @@ road("a new person makes a project, finds it again, copies it and deletes it", a
   await person.press(copy);
   await editorIsReady(person);
   expect(await page.getByLabel("Project name").inputValue()).toBe("Harbour lights (Copy)");
-  expect((await person.pixel(650, 280))[0]).toBeGreaterThan(150);
+  await showsRectangle(person);
 });
 
 road("the same by keyboard alone", async (person) => {
