@@ -25,7 +25,16 @@ export function registerFrameRegion(taker: FrameTaker): () => void {
   return () => frameTakers.delete(taker);
 }
 
+const EDGE_PIXELS = 6;
+
 const boxQuad = ({ mat, width, height }: SelectionBox): Quad => transformedRectQuad(mat, width, height);
+
+/** Where the selection is taken hold of: a line has no area, so its frame is as broad as an edge. */
+function grabQuad({ mat, width, height }: SelectionBox, { resolution }: HudFrame): Quad {
+  const breadth = roundPixels(EDGE_PIXELS, resolution);
+  const [w, h] = [width || breadth, height || breadth];
+  return rectQuad(mat, (width - w) / 2, (height - h) / 2, w, h);
+}
 
 /** The frame around the selection, its handles, and the controls of clips that lie between the two. */
 export function drawSelection(frame: HudFrame): void {
@@ -37,7 +46,8 @@ export function drawSelection(frame: HudFrame): void {
   if (box) {
     const single = layers.length === 1 ? layers[0] : null;
     drawFrame(frame, layers, box);
-    const quad = single !== null && isTilted(world, single) ? entityScreenQuad(world, single) : boxQuad(box);
+    const quad =
+      single !== null && isTilted(world, single) ? entityScreenQuad(world, single) : grabQuad(box, frame);
     pushHudRegion(world, "selection", quad, handleMoveGesture);
     for (const taker of frameTakers) {
       const region = single === null ? null : taker(world, single);
@@ -90,12 +100,18 @@ function drawHandles(
   push("rbr", area(width, height, reach, reach), handleRotateGesture);
   push("rbl", area(-reach, height, reach, reach), handleRotateGesture);
 
-  const band = roundPixels(6, resolution);
-  const half = Math.round(band / 2);
-  push("l", area(-half, 0, band, height), handleResizeGesture);
-  push("t", area(0, -half, width, band), handleResizeGesture);
-  push("r", area(width - half, 0, band, height), handleResizeGesture);
-  push("b", area(0, height - half, width, band), handleResizeGesture);
+  const half = Math.round(roundPixels(EDGE_PIXELS, resolution) / 2);
+  // A small layer keeps half of itself free to be moved by; a side of nothing can't be resized.
+  const insideX = Math.min(half, width / 4);
+  const insideY = Math.min(half, height / 4);
+  if (width > 0) {
+    push("l", area(-half, 0, half + insideX, height), handleResizeGesture);
+    push("r", area(width - insideX, 0, half + insideX, height), handleResizeGesture);
+  }
+  if (height > 0) {
+    push("t", area(0, -half, width, half + insideY), handleResizeGesture);
+    push("b", area(0, height - insideY, width, half + insideY), handleResizeGesture);
+  }
 
   const side = roundPixels(8, resolution);
   context.beginPath();
