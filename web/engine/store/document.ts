@@ -11,6 +11,7 @@ import {
   openProjectDatabase,
   PROJECT_DATABASE_VERSION,
   PROJECT_STORES,
+  readRows,
   WORLD_ROW_ID,
   type WorldRow,
   writeTogether,
@@ -93,8 +94,8 @@ export async function exportProjectDocument({
   remotes: ReadonlyMap<string, RemoteMapping>;
 }): Promise<DocumentSnapshot> {
   const database = await openProjectDatabase(projectId);
-  const [rows, folders, fonts, world] = await Promise.all([
-    database.getAll("entities"),
+  const [{ rows }, folders, fonts, world] = await Promise.all([
+    readRows(database, "entities"),
     database.getAll("folders"),
     database.getAll("fonts"),
     database.get("world", WORLD_ROW_ID),

@@ -5,6 +5,7 @@ import {
   deleteProjectDatabase,
   openProjectDatabase,
   projectDatabaseName,
+  readRows,
   writeTogether,
 } from "./project-database";
 import { isProjectId, newProjectId, SCRATCH_PROJECT_ID } from "./project-ids";
@@ -50,13 +51,12 @@ export async function duplicateProject(id: string): Promise<ProjectRegistryEntry
   if (!entry || id === SCRATCH_PROJECT_ID) return null;
   const copyId = newProjectId();
   const now = new Date().toISOString();
-  // One transaction: the project may be open, and being written, in another tab.
-  const source = (await openProjectDatabase(id)).transaction([...COPIED_STORES]);
-  const rows = await Promise.all(COPIED_STORES.map((name) => source.objectStore(name).getAll()));
+  const source = await openProjectDatabase(id);
+  const records = await Promise.all(COPIED_STORES.map((name) => readRows(source, name)));
   try {
     await writeTogether(await openProjectDatabase(copyId), [...COPIED_STORES], function* (transaction) {
       for (const [i, name] of COPIED_STORES.entries()) {
-        for (const row of rows[i] as never[]) yield transaction.objectStore(name).put(row);
+        for (const row of (records[i]?.rows ?? []) as never[]) yield transaction.objectStore(name).put(row);
       }
     });
   } catch (error) {

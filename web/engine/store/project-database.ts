@@ -152,6 +152,28 @@ export function createMemoryProjectDatabase(): ProjectDatabase {
   return memory as unknown as ProjectDatabase;
 }
 
+/** All that can be read of a store, and the keys of what the browser has lost. */
+export async function readRows<Name extends ProjectStoreName>(
+  database: ProjectDatabase,
+  name: Name,
+): Promise<{ rows: ProjectSchema[Name]["value"][]; lostKeys: string[] }> {
+  try {
+    return { rows: await database.getAll(name), lostKeys: [] };
+  } catch (error) {
+    // One lost value fails them all: the others come one by one.
+    const keys = await database.getAllKeys(name);
+    const results = await Promise.allSettled(keys.map((key) => database.get(name, key)));
+    if (results.every(({ status }) => status === "rejected")) throw error;
+    console.error(`[velk] some records of "${name}" can't be read any more`, error);
+    return {
+      rows: results.flatMap((result) =>
+        result.status === "fulfilled" && result.value ? [result.value] : [],
+      ),
+      lostKeys: keys.filter((_, at) => results[at]?.status === "rejected"),
+    };
+  }
+}
+
 type WriteTransaction<Names extends ProjectStoreName[]> = IDBPTransaction<ProjectSchema, Names, "readwrite">;
 
 /**

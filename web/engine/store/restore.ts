@@ -20,7 +20,13 @@ import {
 import { nanoid } from "nanoid";
 import { whenLetGo } from "./let-go";
 import { noteOpenFact, timeOpenStep } from "./open-timing";
-import { type ProjectDatabase, type ProjectStoreName, WORLD_ROW_ID, type WorldRow } from "./project-database";
+import {
+  type ProjectDatabase,
+  type ProjectStoreName,
+  readRows,
+  WORLD_ROW_ID,
+  type WorldRow,
+} from "./project-database";
 import { checkRowFields, isEntityId, isEntityRow } from "./row-check";
 import { readStoredAsset, readStoredFolder, readStoredFont } from "./stored-media";
 
@@ -29,28 +35,17 @@ async function readStore<T>(
   database: ProjectDatabase,
   name: ProjectStoreName,
   read: (row: unknown) => T | null,
+  onDamaged?: (key: string) => void,
 ): Promise<T[]> {
-  const records: T[] = [];
-  for (const row of await readRows(database, name)) {
+  const { rows, lostKeys } = await readRows(database, name);
+  for (const key of lostKeys) onDamaged?.(key);
+  return rows.flatMap((row) => {
     const record = read(row);
-    if (record) records.push(record);
-    else console.error(`[velk] a stored record of "${name}" is damaged — kept on disk, not shown`, row);
-  }
-  return records;
-}
-
-async function readRows(database: ProjectDatabase, name: ProjectStoreName): Promise<unknown[]> {
-  try {
-    return await database.getAll(name);
-  } catch (error) {
-    // One value that the browser can't bring back fails them all: the others come one by one.
-    const keys = await database.getAllKeys(name);
-    const results = await Promise.allSettled(keys.map((key) => database.get(name, key)));
-    if (results.every(({ status }) => status === "rejected")) throw error;
-    return results.map((result, at) =>
-      result.status === "fulfilled" ? result.value : { id: keys[at], error: result.reason },
-    );
-  }
+    if (record) return [record];
+    console.error(`[velk] a stored record of "${name}" is damaged — kept on disk, not shown`, row);
+    onDamaged?.((row as { id: string }).id);
+    return [];
+  });
 }
 
 /**
@@ -63,13 +58,11 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
   const database = (await world.store.db) as ProjectDatabase;
   /** Ids of damaged rows: a new layer that took one would write over it. */
   const damaged: number[] = [];
-  const readEntityRow = (row: unknown): EntityRow | null => {
-    if (isEntityRow(row)) return row;
-    damaged.push(Number((row as EntityRow).id));
-    return null;
-  };
+  const readEntityRow = (row: unknown) => (isEntityRow(row) ? row : null);
   const [rows, settings] = await Promise.all([
-    timeOpenStep("read layers", () => readStore(database, "entities", readEntityRow)),
+    timeOpenStep("read layers", () =>
+      readStore(database, "entities", readEntityRow, (id) => damaged.push(Number(id))),
+    ),
     timeOpenStep("read world", () => database.get("world", WORLD_ROW_ID)),
     timeOpenStep("restore media list", async () => {
       for (const asset of await readStore(database, "assets", readStoredAsset))

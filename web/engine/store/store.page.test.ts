@@ -157,6 +157,27 @@ test.each(damages)("%s costs at most its own layer", async (_name, damage, stays
   expect(await storedRows()).toBe(stored);
 });
 
+test("a value that the browser has lost costs only its own layer, whose id stays taken", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const world = openWorld();
+  const [first, lost] = [addRectangle(world, 1), addRectangle(world, 2)];
+  await saveProjectNow(world);
+  const { get, getAll } = IDBObjectStore.prototype;
+  const fail = () => {
+    throw new DOMException("Data lost due to missing file.", "NotReadableError");
+  };
+  vi.spyOn(IDBObjectStore.prototype, "getAll").mockImplementation(function (this: IDBObjectStore) {
+    return this.name === "entities" ? fail() : getAll.call(this);
+  });
+  vi.spyOn(IDBObjectStore.prototype, "get").mockImplementation(function (this: IDBObjectStore, key) {
+    return key === String(lost) ? fail() : get.call(this, key);
+  });
+  const again = await reopen();
+  expect(again.components.Position.x[first]).toBe(1);
+  expect(hasComponent(again, lost, again.components.Deleted)).toBe(true);
+  expect(createEntity(again)).toBe(lost + 1);
+});
+
 test("a project can be deleted while it is open, and a late save doesn't bring it back", async () => {
   const world = openWorld();
   addRectangle(world);
