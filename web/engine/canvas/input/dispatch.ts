@@ -2,6 +2,7 @@ import { isPanMode } from "@engine/canvas/camera";
 import {
   addTagRaw,
   detachEverywhere,
+  type EditorTool,
   type EditorWorld,
   entityExists,
   type HitRegion,
@@ -21,6 +22,8 @@ type DoubleClickTaker = (world: EditorWorld, point: { x: number; y: number }) =>
 let binding: { world: EditorWorld; canvas: HTMLCanvasElement; projectId: string; stop: () => void } | null =
   null;
 let queue: QueuedInput[] = [];
+/** The tool for which the regions were drawn that inputs now meet. */
+let drawnTool: EditorTool | null = null;
 let hovered: HitRegion | null = null;
 /** The region that was pressed, and the last event it heard of: its drag ends whatever happens. */
 let drag: { world: EditorWorld; region: HitRegion; last: CanvasInputEvent } | null = null;
@@ -56,6 +59,7 @@ function unbind(): void {
   binding?.stop();
   binding = null;
   queue = [];
+  drawnTool = null;
   hovered = null;
   endDrag();
 }
@@ -149,8 +153,13 @@ export function dispatchCanvasInput(world: EditorWorld): void {
   bindCanvasInput(world);
   if (binding?.world !== world) return;
   const panning = isPanMode(world);
-  const inputs = queue;
-  queue = [];
+  // Regions differ from tool to tool: a press just after choosing one waits for the frame that knows the tool.
+  const early = queue.findIndex(
+    (input) => input.type === "pointerdown" && input.tool !== drawnTool && drawnTool !== null,
+  );
+  const inputs = early < 0 ? queue : queue.slice(0, early);
+  queue = early < 0 ? [] : queue.slice(early);
+  drawnTool = early < 0 ? world.selection.tool : null;
   let failure: { error: unknown } | null = null;
   const attempt = (work: () => void) => {
     try {

@@ -1,5 +1,5 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { deleteEntity, type EditorWorld, type HitRegion, hasComponent } from "@engine/world/core";
+import { deleteEntity, EditorTool, type EditorWorld, type HitRegion, hasComponent } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { findTopHitRegion, parseHudRegionId } from ".";
 
@@ -96,6 +96,25 @@ test("a handler that fails does not keep the release from its gesture", () => {
   frameWith([failing]);
   expect([heard, world.pointer.state]).toEqual([[], "lifted"]);
   vi.restoreAllMocks();
+});
+
+test("a press just after choosing a tool meets what that tool draws", () => {
+  const { pointer, world } = canvasTest;
+  frameWith([]);
+  pointer("pointermove", 50, 50, { buttons: 0 });
+  world.selection.tool = EditorTool.TEXT;
+  pointer("pointerdown", 50, 50);
+  pointer("pointerup", 50, 50);
+  frameWith(listen(["old", 0, 0, 100, 100]));
+  frameWith(listen(["new", 0, 0, 100, 100]));
+  expect(heard).toEqual([
+    "old pointerenter",
+    "old pointermove",
+    "new dragstart",
+    "new pointerdown",
+    "new dragend",
+    "new pointerup",
+  ]);
 });
 
 test("keys are those held on the canvas, and none once the window is left", () => {

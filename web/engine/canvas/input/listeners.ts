@@ -1,5 +1,5 @@
 import { isMiddlePanning, isPanMode, MIDDLE_BUTTON } from "@engine/canvas/camera";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorTool, EditorWorld } from "@engine/world/core";
 import type { CanvasInputEvent } from "./events";
 
 /** "cancel" ends whatever is held, without a release anywhere: the page lost the pointer. */
@@ -7,6 +7,8 @@ export type QueuedInput = QueuedPointer | { type: "cancel" };
 export interface QueuedPointer extends CanvasInputEvent {
   /** It belongs to moving the view, as things stood when it happened. */
   pans: boolean;
+  /** The tool that was chosen when it happened. */
+  tool: EditorTool;
 }
 
 const isTyping = (target: EventTarget | null) =>
@@ -35,6 +37,7 @@ export function listenToCanvas(
     queue({
       type,
       pans: isPanMode(world) || (pressPans && follows),
+      tool: world.selection.tool,
       clientX: (event.clientX - box.left) * devicePixelRatio,
       clientY: (event.clientY - box.top) * devicePixelRatio,
       button: event.button,

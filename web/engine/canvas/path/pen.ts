@@ -1,6 +1,7 @@
 import { canvasToScreen, parentToLocalPoint, screenToCanvasPoint } from "@engine/canvas/camera";
 import type { HudFrame } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
+import { addToFrame } from "@engine/canvas/tools";
 import { findRootShapeAt } from "@engine/render/hit";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
@@ -219,7 +220,7 @@ function createPathLayer(world: EditorWorld, path: PathGeometry, frame: number |
     attachComponent(world, stroke, Stroke);
     setComponent(world, stroke, Color, STROKE_COLOUR);
     appendChild(world, stroke, eid);
-    if (frame !== null) appendChild(world, eid, frame);
+    if (frame !== null) addToFrame(world, eid, frame);
     return eid;
   });
   selectOnly(world, layer);

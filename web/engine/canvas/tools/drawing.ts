@@ -1,5 +1,6 @@
 import { parentToLocalPoint, screenToCanvasPoint } from "@engine/canvas/camera";
 import { findRootShapeAt } from "@engine/render/hit";
+import { playbackClockFrame } from "@engine/world/animation";
 import {
   appendChild,
   createEntity,
@@ -127,6 +128,19 @@ export function addSolidFill(world: EditorWorld, layer: number, colour: number):
   setComponent(world, fill, Paint, PaintKind.SOLID);
   setComponent(world, fill, Color, colour);
   appendChild(world, fill, layer);
+}
+
+/**
+ * Puts a new layer into the frame that it was drawn in. Where the frame shows a time at which the layer would
+ * already be over, it lasts as long as the frame: nobody draws something to not see it.
+ */
+export function addToFrame(world: EditorWorld, layer: number, frame: number): void {
+  appendChild(world, layer, frame);
+  const { Computed, Trim } = world.components;
+  const now = playbackClockFrame(world, frame);
+  if (now >= (Computed.end[layer] ?? 0)) {
+    setComponent(world, layer, Trim, { start: 0, end: Computed.duration[frame] ?? now + 1 });
+  }
 }
 
 /** What was drawn is what one goes on with. */

@@ -1,4 +1,5 @@
 export {
+  addToFrame,
   boxEnd,
   type DrawingTool,
   type DrawnGesture,

@@ -11,6 +11,7 @@ import {
 } from "@engine/world/core";
 import { type Point, resizeEntity } from "@engine/world/geometry";
 import {
+  addToFrame,
   type DrawingTool,
   type DrawnGesture,
   finishDrawing,
@@ -69,7 +70,7 @@ export const lineTool: DrawingTool = {
       attachComponent(world, stroke, Stroke);
       setComponent(world, stroke, Color, 0xe0e0e0);
       appendChild(world, stroke, eid);
-      if (gesture.scene !== null) appendChild(world, eid, gesture.scene);
+      if (gesture.scene !== null) addToFrame(world, eid, gesture.scene);
       return eid;
     });
     finishDrawing(world, layer);

@@ -1,7 +1,7 @@
 import { uniqueLayerName } from "@engine/world/commands";
-import { appendChild, createEntity, EditorTool, GeometryKind, setComponent } from "@engine/world/core";
+import { createEntity, EditorTool, GeometryKind, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import { addSolidFill, type DrawingTool, drawnBox, finishDrawing } from "../drawing";
+import { addSolidFill, addToFrame, type DrawingTool, drawnBox, finishDrawing } from "../drawing";
 import { DEFAULT_POLYGON_SIDES, regularPolygonPoints } from "./polygon";
 
 const CLICK_SIZE = { width: 300, height: 300 };
@@ -36,7 +36,7 @@ const shapeTool = (
         });
       }
       addSolidFill(world, eid, 0xe0e0e0);
-      if (scene !== null) appendChild(world, eid, scene);
+      if (scene !== null) addToFrame(world, eid, scene);
       return eid;
     });
     finishDrawing(world, layer);

@@ -3,7 +3,6 @@ import { hitTestEntity } from "@engine/render/hit";
 import { rememberedTextStyle } from "@engine/text/style";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
-  appendChild,
   attachComponent,
   createEntity,
   EditorTool,
@@ -18,6 +17,7 @@ import {
 import { type Point, resizeEntity } from "@engine/world/geometry";
 import {
   addSolidFill,
+  addToFrame,
   type DrawingTool,
   type DrawnGesture,
   drawnBox,
@@ -114,7 +114,7 @@ export function drawText(world: EditorWorld, gesture: DrawnGesture): void {
     attachComponent(world, eid, AutoHeight);
   }
   addSolidFill(world, eid, newTextColour(preset?.color ?? null, scene));
-  if (scene !== null) appendChild(world, eid, scene);
+  if (scene !== null) addToFrame(world, eid, scene);
   beginTextEdit(world, eid, true);
 }
 
