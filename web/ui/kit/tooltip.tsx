@@ -1,5 +1,5 @@
 import * as Kobalte from "@kobalte/core/tooltip";
-import { type ComponentProps, Show, splitProps } from "solid-js";
+import { type ComponentProps, mergeProps, Show, splitProps } from "solid-js";
 import { cn } from "./classes";
 import { Shortcut } from "./display";
 
@@ -11,7 +11,19 @@ export function Tooltip(props: Kobalte.TooltipRootProps) {
   return <Kobalte.Root openDelay={600} closeDelay={0} gutter={4} ignoreSafeArea {...props} />;
 }
 
-export const TooltipTrigger = Kobalte.Trigger;
+/**
+ * A closing dialog gives the focus back to its button. Without a keyboard at work, nobody asked for the button's
+ * name then, and the tooltip would cover what the dialog just made.
+ */
+export const TooltipTrigger = ((props: { onFocus?: (event: FocusEvent) => void }) => {
+  const onFocus = (event: FocusEvent & { currentTarget: HTMLElement }) => {
+    props.onFocus?.(event);
+    // Focus events can't be cancelled otherwise.
+    if (!event.currentTarget.matches(":focus-visible"))
+      Object.defineProperty(event, "defaultPrevented", { value: true });
+  };
+  return <Kobalte.Trigger {...mergeProps(props, { onFocus })} />;
+}) as typeof Kobalte.Trigger;
 
 export function TooltipContent(props: ComponentProps<"div"> & { shortcut?: string }) {
   const [own, rest] = splitProps(props, ["class", "children", "shortcut"]);

@@ -139,6 +139,11 @@ test("keys of a field, a menu or a focused button stay theirs", async () => {
   await userEvent.keyboard(" {Enter}");
   expect(pressed).toHaveBeenCalledTimes(2);
   expect([world.selection.tool, isPlaying(), steps().length]).toEqual([EditorTool.MOVE, false, undoable]);
+  // Reached with the mouse it is done with its work.
+  button.blur();
+  await userEvent.click(button);
+  await userEvent.keyboard(" ");
+  expect([pressed.mock.calls.length, isPlaying()]).toEqual([3, true]);
   expect(queryEntities(world, [world.components.Selected])).toEqual([eid]);
 });
 

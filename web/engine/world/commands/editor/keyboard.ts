@@ -21,12 +21,21 @@ const isInsideMenu = ({ target }: Event): boolean =>
 /** Keys with which a control works that was reached with the keyboard. */
 const CONTROL_KEYS = ["enter", " ", "arrowleft", "arrowright", "arrowup", "arrowdown", "home", "end"];
 
+/**
+ * What got the focus by keyboard. A pressed key makes the browser call any focus visible: asked only then, a
+ * button that was clicked would be pressed again by the space bar that should play.
+ */
+let reachedByKeyboard: EventTarget | null = null;
+const noteFocus = ({ target }: Event): void => {
+  reachedByKeyboard = target instanceof Element && target.matches(":focus-visible") ? target : null;
+};
+
 const isForControl = ({ target, key }: KeyboardEvent): boolean =>
   CONTROL_KEYS.includes(key.toLowerCase()) &&
   target instanceof HTMLElement &&
   target !== document.body &&
   !(target instanceof HTMLCanvasElement) &&
-  target.matches(":focus-visible");
+  (target === reachedByKeyboard || target.role === "slider");
 
 /** Binds the table of commands to the keyboard while an engine runs. */
 export function registerEditorCommands(world: EditorWorld, camera: CameraController) {
@@ -86,6 +95,7 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
       const { signal } = listening;
       window.addEventListener("keydown", onKeyDown, { signal });
       window.addEventListener("keyup", onKeyUp, { signal });
+      window.addEventListener("focusin", noteFocus, { signal });
       window.addEventListener("blur", space.cancel, { signal });
     },
     dispose(): void {
