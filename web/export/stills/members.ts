@@ -28,7 +28,7 @@ const KIND_OF: Partial<Record<AssetRecord["type"], ExportMember["kind"]>> = {
   IMAGE: "image",
 };
 
-/** What the selection offers for an export. A selected keyframe stands for its scene. */
+/** What the selection offers for an export. Keyframes selected without any layer stand for their scene. */
 export function velkExportMembersOf(world: EditorWorld): ExportMember[] {
   const { AdjustmentLayer, Deleted, Generating, Geometry, Group, Keyframe, Selected } = world.components;
   const selected = queryEntities(world, [
@@ -36,12 +36,9 @@ export function velkExportMembersOf(world: EditorWorld): ExportMember[] {
     anyOf(Geometry, Group, AdjustmentLayer, Keyframe),
     noneOf(Deleted),
   ]);
-  const found = new Set<number>();
-  for (const eid of selected) {
-    const member = hasComponent(world, eid, Keyframe) ? sceneOf(world, eid) : eid;
-    if (member !== null) found.add(member);
-  }
-  return [...found].map((eid) => {
+  const layers = selected.filter((eid) => !hasComponent(world, eid, Keyframe));
+  const scenes = selected.map((eid) => sceneOf(world, eid)).filter((scene) => scene !== null);
+  return [...new Set(layers.length ? layers : scenes)].map((eid) => {
     const asset = isScene(world, eid) ? null : assetBehind(world, eid);
     return {
       eid,

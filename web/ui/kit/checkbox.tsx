@@ -26,7 +26,7 @@ export function CheckboxControl(props: ComponentProps<typeof Kobalte.Control<"di
 export const CheckboxLabel = part(
   Kobalte.Label,
   "checkbox-label",
-  "select-none pl-2 text-sm data-[disabled]:pointer-events-none data-[disabled]:cursor-not-allowed data-[invalid]:text-destructive-text data-[disabled]:opacity-50",
+  "select-none pl-2 text-xs data-[disabled]:pointer-events-none data-[disabled]:cursor-not-allowed data-[invalid]:text-destructive-text data-[disabled]:opacity-50",
 );
 
 /** A whole checkbox with its label. */

@@ -38,6 +38,8 @@ export function writeCurve({ h1x, h1y, h2x, h2y }: CurveHandles): EasingText {
 }
 
 export function nameOfCurve({ h1x, h1y, h2x, h2y }: CurveHandles): string | undefined {
+  // Every straight curve runs alike, wherever its handles lie on it.
+  if (h1x === h1y && h2x === h2y) return "Linear";
   const known = matchEasingPreset(h1x, h1y, h2x, h2y) ?? findCustomBezierEasing(h1x, h1y, h2x, h2y);
   return known?.name;
 }

@@ -100,7 +100,6 @@ export function FrameSizeSection(props: {
       </Show>
       <Show when={isFrame && !props.hideClipContent}>
         <LabelledCheckbox
-          class="[&_label]:text-xs"
           label="Clip content"
           checked={clips()}
           onChange={(on) => (on ? attachComponent : detachComponent)(world, eid, ClipsContent)}
