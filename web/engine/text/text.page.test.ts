@@ -107,9 +107,12 @@ describe("lines", () => {
   });
 
   test("words that run right to left stand in their reading order", () => {
-    const [line] = linesOf(addText(world, "a שלום עולם b"));
-    const order = line.toSorted((a, b) => a.offset - b.offset).map((token) => token.chars.trim());
-    expect(order).toEqual(["a", "עולם", "שלום", "b"]);
+    const shown = (chars: string) => {
+      const [line] = linesOf(addText(world, chars));
+      return line.toSorted((a, b) => a.offset - b.offset).map((token) => token.chars.trim());
+    };
+    expect(shown("a שלום עולם b")).toEqual(["a", "עולם", "שלום", "b"]);
+    expect(shown("a שלום 12")).toEqual(["a", "12", "שלום"]);
   });
 });
 

@@ -1,6 +1,7 @@
 import type { TextToken } from "./token";
 
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
+const DIGIT = /\p{Nd}/u;
 const STRONG = /[\p{L}\u200e\u200f]/u;
 
 export const hasRightToLeft = (text: string): boolean => RIGHT_TO_LEFT.test(text);
@@ -33,13 +34,19 @@ export function arrangeDirections(
   paragraphRtl: boolean,
   spaceBehind: (token: TextToken) => number,
 ): void {
+  const ofParagraph = paragraphRtl ? "rtl" : "ltr";
   const directions = line.map((token) => directionOf(token.chars));
-  // A number or a dash between two words of one direction goes with them; elsewhere with the paragraph.
+  // A number is read on in the direction of the word before it.
+  directions.forEach((direction, index) => {
+    if (direction || !DIGIT.test(line[index].chars)) return;
+    directions[index] = directions.slice(0, index).findLast(Boolean) ?? ofParagraph;
+  });
+  // A dash between two words of one direction goes with them; elsewhere with the paragraph.
   directions.forEach((direction, index) => {
     if (direction) return;
-    const before = directions[index - 1] ?? (paragraphRtl ? "rtl" : "ltr");
-    const after = directions.slice(index + 1).find(Boolean) ?? (paragraphRtl ? "rtl" : "ltr");
-    directions[index] = before === after ? before : paragraphRtl ? "rtl" : "ltr";
+    const before = directions[index - 1] ?? ofParagraph;
+    const after = directions.slice(index + 1).find(Boolean) ?? ofParagraph;
+    directions[index] = before === after ? before : ofParagraph;
   });
   line.forEach((token, index) => {
     token.rtl = directions[index] === "rtl";
