@@ -40,7 +40,7 @@ export default defineConfig({
         test: {
           name: "page",
           include: rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),
-          testTimeout: 20_000,
+          testTimeout: 40_000,
           browser: {
             enabled: true,
             headless: true,
@@ -60,7 +60,7 @@ export default defineConfig({
           name: "e2e",
           environment: "node",
           include: ["e2e/**/*.test.ts"],
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
         },
       },

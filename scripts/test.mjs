@@ -19,12 +19,20 @@ async function check(name, check) {
   return code === 0;
 }
 
-/** @param {string} project */
-async function runTests(project) {
+/** @param {string} project @param {string[]} [options] */
+async function runTests(project, options = []) {
   const file = `${results}/${project}.json`;
   const { code, output } = await run(
     packageProgram("vitest"),
-    ["run", "--project", project, "--reporter=default", "--reporter=json", `--outputFile.json=${file}`],
+    [
+      "run",
+      "--project",
+      project,
+      "--reporter=default",
+      "--reporter=json",
+      `--outputFile.json=${file}`,
+      ...options,
+    ],
     { quiet: true, env: { VELK_CACHE: `${projectFolder}node_modules/.cache/${project}` } },
   );
   /** @type {{ numPassedTests: number, numFailedTests: number, numFailedTestSuites: number } | null} */
@@ -47,19 +55,21 @@ try {
   await prepareTestPrograms();
   rmSync(results, { recursive: true, force: true });
   mkdirSync(results, { recursive: true });
-  const built = check("the application builds", () =>
-    build().then(
-      () => ({ code: 0, output: "" }),
-      (/** @type {Error} */ error) => ({ code: 1, output: error.message }),
+  const [isBuilt] = await Promise.all([
+    check("the application builds", () =>
+      build().then(
+        () => ({ code: 0, output: "" }),
+        (/** @type {Error} */ error) => ({ code: 1, output: error.message }),
+      ),
     ),
-  );
-  await Promise.all([
     check("types", () => run(packageProgram("tsc"), ["--noEmit"], { quiet: true })),
     check("style", () => run(packageProgram("biome"), ["check", "--reporter=summary"], { quiet: true })),
     check("rooms", () => run(process.execPath, ["scripts/rooms.mjs"], { quiet: true })),
-    runTests("unit").then(() => runTests("page")),
-    built.then((ready) => (ready ? runTests("e2e") : undefined)),
+    runTests("unit"),
   ]);
+  // Pages draw without a graphics card here: more of them at once would only wait for each other.
+  await runTests("page", ["--maxWorkers=4"]);
+  if (isBuilt) await runTests("e2e", ["--maxWorkers=2"]);
 } catch (error) {
   total.failed++;
   console.log(error instanceof Error ? error.message : error);

@@ -1,7 +1,8 @@
 import type { EntityRow } from "@engine/world/rows";
-import type { IDBPObjectStore } from "idb";
+import type { IDBPObjectStore, StoreNames } from "idb";
 import type { ProjectSchema } from "./project-database";
 
+// biome-ignore lint/suspicious/noExplicitAny: rows of older forms have no type any more.
 type Row = Record<string, any>;
 type Step = (row: Row) => boolean;
 
@@ -11,7 +12,12 @@ const DEFAULT_CLIP_HEIGHT = 40;
 const LegacyNode = { SHAPE: 0, TEXT: 1, SCENE: 2, GROUP: 3, AUDIO: 4, CAPTION: 5 } as const;
 
 /** Moves a field within a record, through `convert`; false when there is nothing to move. */
-function move(record: Row | undefined, from: string, to: string, convert = (value: any) => value): boolean {
+function move(
+  record: Row | undefined,
+  from: string,
+  to: string,
+  convert = (value: Row[string]) => value,
+): boolean {
   if (!record || !(from in record)) return false;
   const value = record[from];
   delete record[from];
@@ -105,7 +111,7 @@ export function upgradeEntityRow(row: EntityRow, oldVersion: number): boolean {
 }
 
 export async function upgradeEntityRows(
-  store: IDBPObjectStore<ProjectSchema, any, "entities", "versionchange">,
+  store: IDBPObjectStore<ProjectSchema, ArrayLike<StoreNames<ProjectSchema>>, "entities", "versionchange">,
   oldVersion: number,
 ): Promise<void> {
   for (let cursor = await store.openCursor(); cursor; cursor = await cursor.continue()) {
