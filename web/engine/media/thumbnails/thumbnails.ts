@@ -2,6 +2,7 @@ import { type AssetRecord, loadPrimaryVideoTrack, mediaStartOf } from "@engine/m
 import { registerProjectCacheReset } from "@engine/world/geometry";
 import { CanvasSink } from "mediabunny";
 
+const REST_MS = 20_000;
 const SHORT_FILM_SECONDS = 600;
 const [FEW, MORE] = [7, 10];
 
@@ -33,6 +34,8 @@ export interface ThumbnailRequest {
 interface Overview {
   thumbnails: Thumbnail[];
   decoding: boolean;
+  /** After a failure: when to try again. Clips ask in every frame. */
+  restsUntil: number;
 }
 
 interface ClipStrip {
@@ -74,8 +77,8 @@ export function requestClipThumbnails(request: ThumbnailRequest): void {
 export async function buildOverviewThumbnails(request: ThumbnailRequest): Promise<void> {
   const { asset, fps } = request;
   let overview = overviews.get(asset.id);
-  if (overview?.decoding) return;
-  overview ??= { thumbnails: [], decoding: false };
+  if (overview?.decoding || (overview && performance.now() < overview.restsUntil)) return;
+  overview ??= { thumbnails: [], decoding: false, restsUntil: 0 };
   overviews.set(asset.id, overview);
   overview.decoding = true;
   try {
@@ -89,6 +92,7 @@ export async function buildOverviewThumbnails(request: ThumbnailRequest): Promis
       overview.thumbnails.push({ timestamp: (picture.timestamp - begin) * fps, canvas: picture.canvas });
     }
   } catch (error) {
+    overview.restsUntil = performance.now() + REST_MS;
     console.error("Error initializing thumbnail cache", error);
   } finally {
     overview.decoding = false;
