@@ -7,6 +7,7 @@ import {
 } from "@engine/world/core";
 import { type Affine, identityAffine } from "@engine/world/geometry";
 import type { EntityRow } from "@engine/world/rows";
+import { durableIdsOf } from "./durable-ids";
 import {
   openProjectDatabase,
   PROJECT_DATABASE_VERSION,
@@ -103,7 +104,11 @@ export async function exportProjectDocument({
   // A row without a valid id is damaged: it stays on this device, and the rest can travel.
   const readable = rows.filter(isEntityRow).sort((a, b) => a.eid - b.eid);
   const sortedAssets = [...assets].sort((a, b) => compare(a.id, b.id));
-  const { entities, index } = await bindDurableEntityIds(projectId, readable);
+  const ids = await durableIdsOf(projectId, readable);
+  const { entities, index } = await bindDurableEntityIds(
+    projectId,
+    readable.map((row) => ({ ...row, velkEntityId: ids.get(row.eid) })),
+  );
   return snapshotProjectDocument({
     format: 1,
     projectId,

@@ -1,10 +1,8 @@
 import { loadLibraryFonts, restoreProjectFonts } from "@engine/text/fonts";
 import {
-  deriveDurableEntityId,
   type EditorWorld,
   hasEntities,
   hideUnreadableEntity,
-  isDurableEntityId,
   refreshInteractive,
   restoreEntity,
   touchEntity,
@@ -17,7 +15,7 @@ import {
   settleAppliedRows,
   whileApplyingRows,
 } from "@engine/world/rows";
-import { nanoid } from "nanoid";
+import { durableIdsOf } from "./durable-ids";
 import { whenLetGo } from "./let-go";
 import { noteOpenFact, timeOpenStep } from "./open-timing";
 import {
@@ -150,26 +148,6 @@ function findCircles<Id>(parents: ReadonlyMap<Id, Id | null | undefined>): Set<I
 /** Letter spacing in pixels, as rows once had it: the next reader would have to convert it again. */
 const hasOldSpacing = ({ TextStyle: style }: EntityRow) =>
   style !== undefined && (style as { letterSpacingUnit?: number }).letterSpacingUnit !== 1;
-
-/**
- * Rows from before durable ids get the id that every device derives for them. Where two rows have one id, the
- * first keeps it: a project with equal ids can't be told apart elsewhere.
- */
-async function durableIdsOf(projectId: string, rows: readonly EntityRow[]): Promise<Map<number, string>> {
-  const ids = new Map<number, string>();
-  const taken = new Set<string>();
-  const take = (eid: number, id: string) => {
-    ids.set(eid, id);
-    taken.add(id);
-  };
-  for (const { eid, velkEntityId: id } of rows) if (isDurableEntityId(id) && !taken.has(id)) take(eid, id);
-  for (const { eid } of rows) {
-    if (ids.has(eid)) continue;
-    const derived = await deriveDurableEntityId(projectId, eid);
-    take(eid, taken.has(derived) ? nanoid() : derived);
-  }
-  return ids;
-}
 
 const isUsableCamera = (camera: Affine | undefined): camera is Affine =>
   camera !== undefined &&

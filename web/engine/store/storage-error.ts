@@ -36,3 +36,10 @@ export function toStorageError(error: unknown): StorageError {
   const problem = error instanceof DOMException ? PROBLEMS[error.name] : undefined;
   return new StorageError(problem ?? "failed", error);
 }
+
+const RETRY_AFTER_MS = [1000, 2000, 5000];
+const LONGEST_RETRY_MS = 15_000;
+
+/** How long to wait after so many failures in a row; null where trying again can't help. */
+export const retryDelayMs = (failures: number, { problem }: StorageError): number | null =>
+  problem === "deleted" ? null : (RETRY_AFTER_MS[failures - 1] ?? LONGEST_RETRY_MS);

@@ -1,9 +1,8 @@
 import type { EditorWorld } from "@engine/world/core";
 import { whenIdle } from "./idle";
 import { type ProjectDatabase, WORLD_ROW_ID, type WorldRow, writeTogether } from "./project-database";
-import { retryDelayMs } from "./retry";
 import { reportStorageProblem } from "./save-state";
-import { toStorageError } from "./storage-error";
+import { retryDelayMs, toStorageError } from "./storage-error";
 
 /** The view and the background as they are stored. */
 export function worldRowOf(world: EditorWorld): WorldRow {

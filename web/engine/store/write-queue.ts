@@ -2,9 +2,8 @@ import { type EditorWorld, entityExists } from "@engine/world/core";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
 import { whenIdle } from "./idle";
 import { type ProjectDatabase, writeTogether } from "./project-database";
-import { retryDelayMs } from "./retry";
 import { reportStorageProblem } from "./save-state";
-import { type StorageError, toStorageError } from "./storage-error";
+import { retryDelayMs, type StorageError, toStorageError } from "./storage-error";
 import { storedAsset } from "./stored-media";
 
 /** How often an unfinished gesture is looked at again while its rows wait. */
