@@ -44,4 +44,4 @@ export {
 } from "./rules";
 export { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 export { childAtPoint, clickToSelectOne, enterGroup } from "./selection";
-export { beginGestureStep, registerEditSettler, settleEdits } from "./transaction";
+export { beginGestureStep, isBeyondSlop, registerEditSettler, settleEdits } from "./transaction";

@@ -104,14 +104,12 @@ function drawHandles(
   // A small layer keeps half of itself free to be moved by; a side of nothing can't be resized.
   const insideX = Math.min(half, width / 4);
   const insideY = Math.min(half, height / 4);
-  if (width > 0) {
-    push("l", area(-half, 0, half + insideX, height), handleResizeGesture);
-    push("r", area(width - insideX, 0, half + insideX, height), handleResizeGesture);
-  }
-  if (height > 0) {
-    push("t", area(0, -half, width, half + insideY), handleResizeGesture);
-    push("b", area(0, height - insideY, width, half + insideY), handleResizeGesture);
-  }
+  const upright = (x: number, reach: number) => (width > 0 ? area(x, 0, reach, height) : null);
+  const level = (y: number, reach: number) => (height > 0 ? area(0, y, width, reach) : null);
+  push("l", upright(-half, half + insideX), handleResizeGesture);
+  push("t", level(-half, half + insideY), handleResizeGesture);
+  push("r", upright(width - insideX, half + insideX), handleResizeGesture);
+  push("b", level(height - insideY, half + insideY), handleResizeGesture);
 
   const side = roundPixels(8, resolution);
   context.beginPath();

@@ -1,8 +1,8 @@
 import { readCurrentPath } from "@engine/animation";
 import { selectedLayers } from "@engine/canvas/camera";
-import { beginGestureStep, createDragWriter, type DragWriter } from "@engine/canvas/gestures";
+import { beginGestureStep, createDragWriter, type DragWriter, isBeyondSlop } from "@engine/canvas/gestures";
 import { type HudFrame, pushHudRegion } from "@engine/canvas/hud";
-import { type GestureEvent, VELK_DRAG_SLOP_SQ } from "@engine/canvas/input";
+import type { GestureEvent } from "@engine/canvas/input";
 import { outlineOf } from "@engine/render/paint";
 import {
   EditorTool,
@@ -37,6 +37,7 @@ import { isWithin, pointerOf, pushWholeCanvas, squareAround } from "./regions";
 import { setTrimEditTarget } from "./stroke-start";
 import {
   anchorOf,
+  bendSegment,
   editSubpath,
   movePathPart,
   neighboursOf,
@@ -46,10 +47,12 @@ import {
   vertexPart,
 } from "./vertices";
 
-interface HeldPart extends PathPart {
-  /** The path and the pointer (in path coordinates) as the drag began: every step is made from them. */
-  start: PathGeometry;
+interface HeldPart {
+  /** The path as it is after a drag so far; every step is made from the path as the drag began. */
+  moved(dx: number, dy: number, breaksMirror: boolean): PathGeometry;
+  /** Where the drag began, in path coordinates. */
   origin: Point;
+  hasLeft: boolean;
   writer: DragWriter;
 }
 
@@ -246,7 +249,8 @@ function handlePathEditGesture(world: EditorWorld, event: GestureEvent): void {
   const path = current && readCurrentPath(world, current.eid);
   if (!current || !path) return;
   const part = parsePart(event);
-  if (event.type === "dragstart" && part) grab(current, path, part, event);
+  if (event.type === "dragstart" && part) grabPart(current, path, part, event);
+  else if (event.type === "dragstart") grabSegment(current, path, event);
   else if (event.type === "drag") drag(current, event);
   else if (event.type === "dragend") releaseHeld(current);
   else if (event.type === "dblclick" && part?.part === "anchor")
@@ -258,30 +262,42 @@ function toPath({ world, eid }: PathEdit, event: GestureEvent): Point {
   return applyAffine(invertAffine(pathToScreen(world, eid)), event.clientX, event.clientY);
 }
 
-function grab(current: PathEdit, path: PathGeometry, part: PathPart, event: GestureEvent): void {
+function grab(current: PathEdit, event: GestureEvent, moved: HeldPart["moved"]): void {
   releaseHeld(current);
-  // A handle belongs to a neighbour as often as to the selected vertex, which stays selected.
-  if (part.part === "anchor") current.selected = { subpath: part.subpath, vertex: part.vertex };
   const origin = toPath(current, event);
   if (!Number.isFinite(origin.x + origin.y) || !beginGestureStep(current.world, "Edit path")) return;
-  current.held = { ...part, start: path, origin, writer: createDragWriter(current.world) };
+  current.held = { moved, origin, hasLeft: false, writer: createDragWriter(current.world) };
+}
+
+function grabPart(current: PathEdit, path: PathGeometry, part: PathPart, event: GestureEvent): void {
+  // A handle belongs to a neighbour as often as to the selected vertex, which stays selected.
+  if (part.part === "anchor") current.selected = { subpath: part.subpath, vertex: part.vertex };
+  grab(current, event, (dx, dy, breaksMirror) => movePathPart(path, part, dx, dy, breaksMirror));
+}
+
+/** The line between two vertices bends after the pointer. */
+function grabSegment(current: PathEdit, path: PathGeometry, event: GestureEvent): void {
+  const pointer = { x: event.clientX, y: event.clientY };
+  const place = nearestOnScreen(current.world, current.eid, path, pointer);
+  if (place) grab(current, event, (dx, dy) => bendSegment(path, place, dx, dy));
 }
 
 function drag(current: PathEdit, event: GestureEvent): void {
   const { world, eid, held } = current;
   if (!held) return;
+  held.hasLeft ||= isBeyondSlop(world, event);
+  if (!held.hasLeft) return;
   const { x, y } = toPath(current, event);
   const breaksMirror = event.altKey ?? world.keys.has("alt");
-  const moved = movePathPart(held.start, held, x - held.origin.x, y - held.origin.y, breaksMirror);
+  const moved = held.moved(x - held.origin.x, y - held.origin.y, breaksMirror);
   writeLayerPath(world, eid, moved, (value) => held.writer.set(eid, world.components.VectorPath, value));
 }
 
 /** A click beside the vertices: adds one on the line, lets go of the selected one inside, ends the edit outside. */
 function clickSurface(current: PathEdit, path: PathGeometry, event: GestureEvent): void {
   const { world, eid } = current;
-  const { dragStartX, dragStartY } = world.pointer;
   // The end of a drag that began on a vertex is no click on what lies there.
-  if ((event.clientX - dragStartX) ** 2 + (event.clientY - dragStartY) ** 2 > VELK_DRAG_SLOP_SQ) return;
+  if (isBeyondSlop(world, event)) return;
   const pointer = { x: event.clientX, y: event.clientY };
   const nearest = nearestOnScreen(world, eid, path, pointer);
   if (nearest) {

@@ -196,6 +196,14 @@ test("vertices are added, smoothed and deleted; a click outside ends the edit", 
   ]);
 });
 
+test("a line between two vertices bends after the pointer", () => {
+  const eid = addPath("M0 0 L100 0 L100 80 Z", 100, 80);
+  page.doubleClick(170, 120);
+  page.drag([150, 100], [150, 130]);
+  expect(shown(eid)).toBe("M0 0 C0 40 100 40 100 0 L100 80 Z");
+  expect(page.world.history.undoLabels).toEqual(["Edit path"]);
+});
+
 test("editing an animated path writes the keyframe at the playhead", () => {
   const { world } = page;
   const eid = addPath("M0 0 L100 0 L100 80 Z", 100, 80);

@@ -110,6 +110,30 @@ export function movePathPart(
   });
 }
 
+/** Moves one place of a segment by moving its two handles, the nearer one more. The vertices stay. */
+export function bendSegment(
+  path: PathGeometry,
+  { subpath: index, segment, t }: { subpath: number; segment: number; t: number },
+  dx: number,
+  dy: number,
+): PathGeometry {
+  // At the very end of a segment no handle could follow.
+  const at = Math.min(0.9, Math.max(0.1, t));
+  const first = 3 * (1 - at) ** 2 * at;
+  const second = 3 * (1 - at) * at ** 2;
+  const both = first ** 2 + second ** 2;
+  return editSubpath(path, index, (original) => {
+    const subpath = copyOf(original);
+    const { points } = subpath;
+    for (const [handle, share] of [first / both, second / both].entries()) {
+      const x = segment * 6 + 2 + handle * 2;
+      points[x] += dx * share;
+      points[x + 1] += dy * share;
+    }
+    return subpath;
+  });
+}
+
 /** Makes a corner of a vertex with handles, and a smooth vertex of a corner. */
 export function toggleSmoothVertex(path: PathGeometry, index: number, vertex: number): PathGeometry {
   return editSubpath(path, index, (original) => {
