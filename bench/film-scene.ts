@@ -25,10 +25,10 @@ export async function movingShapes(count: number, frames: number) {
   return { world, scene };
 }
 
-export async function exportFilm(world: EditorWorld, options: SceneExportOptions): Promise<unknown> {
+export async function exportFilm(world: EditorWorld, options: SceneExportOptions): Promise<Blob> {
   const result = await (await exportSceneVideo(world, options)).render();
   if (result.type !== "success") throw result.type === "error" ? result.error : new Error(result.type);
-  return result.data;
+  return result.data as Blob;
 }
 
 /** Hands over the pixels of every frame. */

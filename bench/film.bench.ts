@@ -11,16 +11,17 @@ if (typeof document === "undefined") {
   startX264(SERVICE_PORT, BITRATE);
 }
 
-let prepared: Promise<{ world: never; scene: number }> | undefined;
+let prepared: ReturnType<typeof prepare> | undefined;
 
 /** Makes the scene once, and gives the peer the same frames. */
 async function prepare() {
-  const { eachFrame, movingShapes } = await import("./film-scene");
-  const film = await movingShapes(300, FRAMES);
-  await eachFrame(film.world, { scene: film.scene, video: { resolution: 720 } }, (pixels) =>
-    fetch(`${service}/frame`, { method: "POST", body: pixels }),
-  );
-  return film as never;
+  const { exportFilm, movingShapes } = await import("./film-scene");
+  const made = await movingShapes(300, FRAMES);
+  const video = { resolution: 720, bitrate: 40_000_000 };
+  const film = await exportFilm(made.world, { scene: made.scene, video, audio: { enabled: false } });
+  // Without a type, which the browser would ask leave for.
+  await fetch(service, { method: "POST", body: await film.arrayBuffer() });
+  return made;
 }
 
 /** Draws and encodes a film of 300 moving shapes as H.264; the peer, on one thread, encodes the drawn frames. */
@@ -39,6 +40,6 @@ export default {
   },
   async peer() {
     await (prepared ??= prepare());
-    return Number(await (await fetch(`${service}/encode`)).text());
+    return Number(await (await fetch(service)).text());
   },
 } satisfies Comparison;

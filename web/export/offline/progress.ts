@@ -8,7 +8,7 @@ const SETTLED_MS = 1500;
 export function createExportProgressTracker(
   total: number,
   startTime = performance.now(),
-  preview: CanvasImageSource | null = null,
+  preview: () => CanvasImageSource | null = () => null,
 ) {
   const seen = [{ time: startTime, done: 0 }];
   let estimate = 0;
@@ -16,7 +16,13 @@ export function createExportProgressTracker(
     progress: number,
     milliseconds: number,
     phase: ExportProgressSample["phase"],
-  ): ExportProgressSample => ({ total, progress, remaining: { milliseconds }, phase, preview });
+  ): ExportProgressSample => ({
+    total,
+    progress,
+    remaining: { milliseconds },
+    phase,
+    preview: preview(),
+  });
 
   return {
     sample(done: number, now = performance.now()): ExportProgressSample {

@@ -3,7 +3,7 @@ import { hasGraphicsCard, OfflineScene, OfflineSound, type SoundBlock } from "@e
 import { attachComponent, type EditorWorld } from "@engine/world/core";
 import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate } from "@export/settings";
 import { createOutputFormat, ExportFileWriter } from "@export/targets";
-import { AudioSample, AudioSampleSource, CanvasSource, Output, Quality } from "mediabunny";
+import { AudioSample, AudioSampleSource, Output, Quality, VideoSample, VideoSampleSource } from "mediabunny";
 import { version } from "../../../package.json";
 import { assertEncoderSupports, chooseEncoderSetup, type EncoderSetup, ensureAacEncoder } from "./encoder";
 import { asError, type ExportJob, type ExportResult, type SceneExportOptions } from "./job";
@@ -11,6 +11,8 @@ import { createExportProgressTracker, createThrottledCallback } from "./progress
 import { convertFrameCount, sceneFrameRange, sceneHasTransparency } from "./range";
 
 const PROGRESS_INTERVAL_MS = 1000 / 3;
+/** One being drawn and as many as the encoder holds at a time. */
+const CANVASES = 6;
 
 /** What an export asks for, with everything filled in. */
 interface Film {
@@ -66,7 +68,7 @@ class FilmOutput {
   lastVideoPacketAt = 0;
   lastAudioPacketAt = 0;
   onVideoPacket: () => void = () => {};
-  readonly picture: CanvasSource | null = null;
+  readonly picture: VideoSampleSource | null = null;
   readonly sound: AudioSampleSource | null = null;
   private readonly output: Output;
 
@@ -92,7 +94,7 @@ class FilmOutput {
       this.output.addAudioTrack(this.sound);
     }
     if (film.hasVideo) {
-      this.picture = new CanvasSource(scene.canvas, {
+      this.picture = new VideoSampleSource({
         codec: film.codec,
         quality: new Quality({ bitrate: film.bitrate, bitrateMode }),
         latencyMode,
@@ -117,10 +119,15 @@ class FilmOutput {
   }
 
   /** Resolves when the encoder has room for the next frame. */
-  addPicture(timestamp: number, duration: number): Promise<void> {
+  async addPicture(timestamp: number, duration: number): Promise<void> {
     // Half-clear pixels would lose their ground, and with it their look.
     if (!this.alpha && this.film.hasClearGround) this.scene.paintGround("#000");
-    return this.picture!.add(timestamp, duration);
+    const sample = new VideoSample(this.scene.canvas, { timestamp, duration });
+    try {
+      await this.picture!.add(sample);
+    } finally {
+      sample.close();
+    }
   }
 
   async addSound({ samples, start }: SoundBlock, sampleRate: number, channels: number): Promise<void> {
@@ -248,7 +255,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     if (sink) await sink.start({ width, height, frameRate: fps, totalFrames: frames, alpha });
     else await output!.start();
     const began = performance.now();
-    const progress = createExportProgressTracker(frames, began, scene.canvas);
+    const progress = createExportProgressTracker(frames, began, () => scene.canvas);
     const report = createThrottledCallback(onProgress, PROGRESS_INTERVAL_MS);
     await sound?.start((block) => output!.addSound(block, sound.sampleRate, sound.channels));
 
@@ -259,7 +266,10 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
       }
       const offset = frame / fps;
       await scene.step(film.start + offset);
-      if (hasVideo) scene.draw();
+      if (hasVideo) {
+        if (output && !hasGraphicsCard()) scene.turnCanvas(CANVASES);
+        scene.draw();
+      }
       if (sink) await sink.add(scene.context, frame);
       else if (hasVideo) await output!.addPicture(offset, 1 / fps);
       await sound?.release((frame + 1) / fps);

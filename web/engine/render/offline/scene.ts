@@ -44,8 +44,10 @@ export class OfflineScene {
   /** The copy of the entity. */
   readonly root: number;
   readonly world: EditorWorld;
-  readonly canvas: OffscreenCanvas;
-  readonly context: OffscreenCanvasRenderingContext2D;
+  /** What the frame is drawn on; with `turnCanvas` another one each time. */
+  context: OffscreenCanvasRenderingContext2D;
+  private readonly contextSettings: CanvasRenderingContext2DSettings;
+  private readonly contexts: OffscreenCanvasRenderingContext2D[] = [];
   /** All that was copied with the root. */
   readonly members: readonly number[];
   private readonly media: readonly number[];
@@ -68,13 +70,13 @@ export class OfflineScene {
 
   private constructor(source: EditorWorld, options: OfflineSceneOptions) {
     const { entity, mode, canvas, omit, frameRate = source.frameRate } = options;
-    this.canvas = canvas;
-    this.context = canvas.getContext("2d", { willReadFrequently: options.readable ?? false })!;
+    this.contextSettings = { willReadFrequently: options.readable ?? false };
+    this.context = canvas.getContext("2d", this.contextSettings)!;
+    this.contexts.push(this.context);
     const world = createOfflineWorld(source, options.audio, { mode, frameRate });
     world.velkStill = options.still;
     this.world = world;
-    world.canvas = canvas as unknown as HTMLCanvasElement;
-    world.ctx = this.context as unknown as CanvasRenderingContext2D;
+    this.drawOn(this.context);
 
     const copy = (eid: number, left?: ReadonlySet<number>) => {
       const rows = copyableRows(source, liveSubtree(source, eid, left));
@@ -234,6 +236,29 @@ export class OfflineScene {
     if (strict) assertMediaDrawn(this.world, this.media);
   }
 
+  get canvas(): OffscreenCanvas {
+    return this.context.canvas;
+  }
+
+  private drawOn(context: OffscreenCanvasRenderingContext2D): void {
+    this.context = context;
+    this.world.canvas = context.canvas as unknown as HTMLCanvasElement;
+    this.world.ctx = context as unknown as CanvasRenderingContext2D;
+  }
+
+  /**
+   * Goes on to the next of several canvases. While an encoder still holds the picture of one, drawing on that one
+   * would make the browser take fresh memory for every frame, which costs more than the drawing.
+   */
+  turnCanvas(count: number): void {
+    const next = (this.contexts.indexOf(this.context) + 1) % count;
+    if (!this.contexts[next]) {
+      const { width, height } = this.canvas;
+      this.contexts[next] = new OffscreenCanvas(width, height).getContext("2d", this.contextSettings)!;
+    }
+    this.drawOn(this.contexts[next]);
+  }
+
   /** Paints a colour behind all that was drawn. */
   paintGround(colour: string): void {
     const { canvas, context } = this;
@@ -260,7 +285,7 @@ export class OfflineScene {
     world.history.untrack(() => {
       for (const clock of this.clocks) deleteEntity(world, clock);
     });
-    this.canvas.width = this.canvas.height = 0;
+    for (const { canvas } of this.contexts) canvas.width = canvas.height = 0;
   }
 }
 
