@@ -13,7 +13,7 @@ import { useLiveValue } from "@engine/live";
 import type { EditorEngine } from "@engine/render/loop";
 import { detachEverywhere, EditorTool, type EditorWorld, saveWorldState } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
-import { createSignal, Match, onCleanup, Show, Switch } from "solid-js";
+import { createRenderEffect, createSignal, Match, onCleanup, Show, Switch } from "solid-js";
 
 interface DrawingOverlayProps {
   engine: Pick<EditorEngine, "world" | "camera">;
@@ -22,10 +22,23 @@ interface DrawingOverlayProps {
 /** Covers the canvas while a drawing tool is on, and turns a drag or a click into a layer. */
 export function DrawingOverlay(props: DrawingOverlayProps) {
   const { world } = props.engine;
-  const tool = useLiveValue(
-    () => (isPanMode(world) ? null : drawingToolOf(world.selection.tool)),
-    drawingToolOf(world.selection.tool),
-  );
+  const chosen = () => (isPanMode(world) ? null : drawingToolOf(world.selection.tool));
+  const live = useLiveValue(chosen, drawingToolOf(world.selection.tool));
+  const [tool, setTool] = createSignal(live());
+  createRenderEffect(() => setTool(live()));
+
+  /** A press may come before the frame that shows the tool just chosen. It goes where that frame would send it. */
+  const sendOn = (event: PointerEvent) => {
+    const stage = world.canvas?.parentElement;
+    if (chosen() === tool() || !stage?.contains(event.target as Node)) return;
+    event.stopImmediatePropagation();
+    setTool(chosen());
+    document
+      .elementFromPoint(event.clientX, event.clientY)
+      ?.dispatchEvent(new PointerEvent(event.type, event));
+  };
+  window.addEventListener("pointerdown", sendOn, { capture: true });
+  onCleanup(() => window.removeEventListener("pointerdown", sendOn, { capture: true }));
   return (
     <Show when={tool()} keyed>
       {(drawingTool) => <DrawingSurface tool={drawingTool} engine={props.engine} />}

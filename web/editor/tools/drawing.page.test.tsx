@@ -67,6 +67,12 @@ test.each([
   expect(page.world.history.undoCount).toBe(1);
 });
 
+test("a press that comes before the next frame draws, too", async () => {
+  page.world.selection.tool = EditorTool.RECT;
+  await drag([100, 100], [200, 150]);
+  expect(drawn()).toMatchObject({ name: "Rect", at: [100, 100], size: [100, 50] });
+});
+
 test("drawing inside a frame uses the frame's own units, at any zoom", async () => {
   const { world } = page;
   const scene = addBox(world, [100, 50, 1000, 800], { scene: true });
