@@ -15,7 +15,7 @@ export function NoticeCard(props: {
       <Icon name={props.icon} class="-my-[3px] -ml-1 shrink-0 text-muted-foreground" />
       <div class="min-w-0 flex-1 pt-px">
         <p class="font-medium text-sm">{props.title}</p>
-        <p class="text-muted-foreground">{props.text}</p>
+        <p class="font-normal text-muted-foreground text-xs">{props.text}</p>
         <div class="mt-3 flex gap-2">
           <Button variant="secondary" onClick={() => props.onLater()}>
             Later

@@ -28,6 +28,12 @@ export interface DesktopTabStripProps {
   children?: JSX.Element;
 }
 
+/** Tabs that are scrolled out of sight fade away at that end. */
+const fadeOut = ({ left, right }: { left: boolean; right: boolean }) =>
+  left || right
+    ? `linear-gradient(to right, ${left ? "transparent, black 24px" : "black"}, ${right ? "black calc(100% - 24px), transparent" : "black"})`
+    : undefined;
+
 /** The title bar: the way home, the open tabs and what belongs to the whole window. */
 export function DesktopTabStrip(props: DesktopTabStripProps) {
   let list!: HTMLDivElement;
@@ -118,6 +124,7 @@ export function DesktopTabStrip(props: DesktopTabStripProps) {
         data-tab-overflow={
           [hidden().left && "left", hidden().right && "right"].filter(Boolean).join(" ") || undefined
         }
+        style={{ "mask-image": fadeOut(hidden()) }}
         onScroll={measure}
         onKeyDown={onListKey}
       >

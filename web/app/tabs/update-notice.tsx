@@ -32,7 +32,7 @@ export function UpdateNotice() {
           onRestart={() => ask(MAIN_CHANNELS.APP_UPDATE_RESTART)}
         />
       ),
-      { id: NOTICE, duration: Number.POSITIVE_INFINITY },
+      { id: NOTICE, duration: Number.POSITIVE_INFINITY, closeButton: false },
     );
   }
   onMount(() => {

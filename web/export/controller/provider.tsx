@@ -1,4 +1,5 @@
 import { desktopBridge } from "@engine/desktop";
+import { hasDesktopTabs } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { timeLeftText } from "@export/offline";
 import { onDesktopExportCancel, updateDesktopExportStatus } from "@export/status";
@@ -66,7 +67,8 @@ export function ExportProvider(props: ParentProps<{ engine: ExportEngine }>) {
     onCleanup(() => removeEventListener("beforeunload", askFirst));
   });
   useBeforeLeave((leaving) => {
-    if (!exporting()) return;
+    // A tab of the desktop application asks before it leaves a page, and tells the same.
+    if (!exporting() || hasDesktopTabs()) return;
     leaving.preventDefault();
     toast.info("An export is running", {
       description: "Wait for it to finish, or cancel it before you leave.",
