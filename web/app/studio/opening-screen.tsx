@@ -1,5 +1,5 @@
-import { LivingMark } from "@ui/icons";
-import { createSignal, onCleanup, Show } from "solid-js";
+import { EYE, MARK_SPACE, OUTLINE } from "@ui/icons/living-mark";
+import { createSignal, onCleanup, onMount, Show } from "solid-js";
 
 const LINE_MS = 2500;
 /** A screen that comes back this soon goes on where it was. */
@@ -48,6 +48,91 @@ function stateFor(projectId: string): ScreenState {
   return latest;
 }
 
+const CYCLE_MS = 3400;
+/** Where the eye looks, in units of the mark: the share of the cycle, then the place. */
+const LOOKS = [
+  ...[
+    [0, 0, 0],
+    [0.08824, 0, 0],
+    [0.12353, -36, -23],
+    [0.23529, -36, -23],
+    [0.27059, 34, -27],
+  ],
+  ...[
+    [0.38235, 34, -27],
+    [0.41765, 23, 27],
+    [0.55882, 23, 27],
+    [0.59412, -27, 23],
+    [0.73529, -27, 23],
+  ],
+  ...[
+    [0.77941, 0, 0],
+    [1, 0, 0],
+  ],
+] as [share: number, x: number, y: number][];
+/** How far it is open. */
+const LIDS = [
+  ...[
+    [0, 1],
+    [0.47059, 1],
+    [0.49118, 0.06],
+    [0.52647, 1],
+  ],
+  ...[
+    [0.88235, 1],
+    [0.90294, 0.06],
+    [0.93824, 1],
+    [1, 1],
+  ],
+] as [share: number, open: number][];
+
+/** The product's eye, looking around. It goes on where it was when the screen comes back. */
+function WaitingMark(props: { startedAt: number }) {
+  let eye!: SVGGElement;
+  let pupil!: SVGEllipseElement;
+  onMount(() => {
+    if (matchMedia("(prefers-reduced-motion: reduce)").matches) return;
+    const timing = {
+      duration: CYCLE_MS,
+      iterations: Number.POSITIVE_INFINITY,
+      delay: -((Date.now() - props.startedAt) % CYCLE_MS),
+    };
+    eye.animate(
+      LOOKS.map(([offset, x, y]) => ({
+        offset,
+        transform: `translate(${x}px, ${y}px)`,
+        easing: "cubic-bezier(0.6, 0, 0.2, 1)",
+      })),
+      timing,
+    );
+    pupil.animate(
+      LIDS.map(([offset, open]) => ({
+        offset,
+        transform: `scaleY(${open})`,
+        easing: open === 1 ? "ease-in" : "ease-out",
+      })),
+      timing,
+    );
+  });
+  return (
+    <svg class="size-12 text-foreground" viewBox="0 0 24 24" aria-hidden="true">
+      <g transform={MARK_SPACE}>
+        <path d={OUTLINE} fill="currentColor" />
+        <g ref={eye}>
+          <ellipse
+            ref={pupil}
+            cx={EYE.x}
+            cy={EYE.y}
+            rx={EYE.rx}
+            ry={EYE.ry}
+            class="origin-center fill-canvas [transform-box:fill-box]"
+          />
+        </g>
+      </g>
+    </svg>
+  );
+}
+
 /** Covers the editor while a project opens. `progress` runs from 0 to 1 where it is known. */
 export function OpeningProjectScreen(props: { projectId: string; progress?: number; label?: string }) {
   const state = stateFor(props.projectId);
@@ -72,7 +157,7 @@ export function OpeningProjectScreen(props: { projectId: string; progress?: numb
       class="absolute inset-0 z-40 grid place-content-center justify-items-center gap-6 bg-canvas text-muted-foreground"
       classList={{ "animate-appear [animation-delay:150ms] [animation-fill-mode:backwards]": isFresh }}
     >
-      <LivingMark class="size-12" />
+      <WaitingMark startedAt={state.startedAt} />
       <span aria-hidden="true">{line()}</span>
       <Show when={progress() !== null}>
         <span class="h-0.5 w-12 overflow-hidden rounded-full bg-border">

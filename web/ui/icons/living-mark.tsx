@@ -1,9 +1,10 @@
 import { createUniqueId, onCleanup, onMount } from "solid-js";
 import { cn } from "../kit/classes";
 
-// The mark is drawn in a space of 700 by 700 units.
-const EYE = { x: 326.022, y: 331, rx: 112.2345, ry: 113.635 };
-const OUTLINE =
+/** The mark is drawn in a space of 700 by 700 units, which this brings into one of 24 by 24. */
+export const MARK_SPACE = "translate(-4.2312 -4.6332) scale(0.050251)";
+export const EYE = { x: 326.022, y: 331, rx: 112.2345, ry: 113.635 };
+export const OUTLINE =
   "M269.7 135.4A79.6 79.6 0 0 1 382.3 135.4L521.6 274.7A79.6 79.6 0 0 1 521.6 387.3L382.3 526.6A79.6 79.6 0 0 1 269.7 526.6L130.4 387.3A79.6 79.6 0 0 1 130.4 274.7z";
 const REACH = { x: 44, y: 41 };
 const FOLLOW_DISTANCE_PX = 320;
@@ -176,7 +177,7 @@ export function LivingMark(props: { class?: string }) {
 
   return (
     <svg ref={mark} class={cn("size-6 shrink-0", props.class)} viewBox="0 0 24 24" aria-hidden="true">
-      <g transform="translate(-4.2312 -4.6332) scale(0.050251)">
+      <g transform={MARK_SPACE}>
         <mask id={maskId} maskUnits="userSpaceOnUse" x="0" y="0" width="700" height="700">
           <rect width="700" height="700" fill="white" />
           <ellipse ref={eye} cx={EYE.x} cy={EYE.y} rx={EYE.rx} ry={EYE.ry} fill="black" />
