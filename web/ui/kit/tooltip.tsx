@@ -15,14 +15,22 @@ export function Tooltip(props: Kobalte.TooltipRootProps) {
  * A closing dialog gives the focus back to its button. Without a keyboard at work, nobody asked for the button's
  * name then, and the tooltip would cover what the dialog just made.
  */
-export const TooltipTrigger = ((props: { onFocus?: (event: FocusEvent) => void }) => {
+export const TooltipTrigger = ((props: {
+  onFocus?: (event: FocusEvent) => void;
+  onPointerDown?: (event: PointerEvent) => void;
+}) => {
+  const onPointerDown = (event: PointerEvent & { currentTarget: HTMLElement }) => {
+    props.onPointerDown?.(event);
+    // Whoever presses knows the button. A tooltip that is still on its way would cover the menu that opens.
+    event.currentTarget.dispatchEvent(new PointerEvent("pointerleave"));
+  };
   const onFocus = (event: FocusEvent & { currentTarget: HTMLElement }) => {
     props.onFocus?.(event);
     // Focus events can't be cancelled otherwise.
     if (!event.currentTarget.matches(":focus-visible"))
       Object.defineProperty(event, "defaultPrevented", { value: true });
   };
-  return <Kobalte.Trigger {...mergeProps(props, { onFocus })} />;
+  return <Kobalte.Trigger {...mergeProps(props, { onFocus, onPointerDown })} />;
 }) as typeof Kobalte.Trigger;
 
 export function TooltipContent(props: ComponentProps<"div"> & { shortcut?: string }) {
