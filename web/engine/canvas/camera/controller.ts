@@ -1,4 +1,4 @@
-import { EditorTool, type EditorWorld, saveWorldState } from "@engine/world/core";
+import { EditorTool, type EditorWorld, layersInOrder, saveWorldState } from "@engine/world/core";
 import { applyAffine, invertAffine } from "@engine/world/geometry";
 import { activeSceneRect, boundsOfEntities, type Rect, selectedLayers } from "./framing";
 import { endMiddlePan, startMiddlePan } from "./middle-pan";
@@ -111,9 +111,11 @@ export function createCameraController(world: EditorWorld) {
     if (rect) centerRect(rect);
   }
 
+  /** Without an open scene all that stands on the canvas is framed. */
   function fitToActiveScene(): void {
     const rect = activeSceneRect(world);
     if (rect) centerRect(rect);
+    else if (world.selection.scene === null) focusEntities(layersInOrder(world, null));
   }
 
   function onWheel(event: WheelEvent): void {

@@ -22,6 +22,7 @@ import {
   LabelledRow,
   PanelSection,
 } from "@ui/controls";
+import { Button } from "@ui/kit";
 import { createSignal, Index, onCleanup, Show } from "solid-js";
 import { pacedReader, useDocumentValue, useWorld } from "../../layers";
 
@@ -33,6 +34,8 @@ export interface ColorGroup {
 
 const MAX_LEVELS = 64;
 const RGB = 0xffffff;
+/** A drawing may have thousands of colours, and each row takes time to build. */
+const ROWS_AT_FIRST = 30;
 
 /** Solid fills and strokes; shadows and what a template draws keep their colours. */
 export function isRecolourable(world: EditorWorld, eid: number): boolean {
@@ -102,7 +105,9 @@ export function SelectionColorsSection(props: { selection: ReadonlySet<number>; 
   /** What had the colour when its panel was opened: a drag may pass another group's colour. */
   const [edited, setEdited] = createSignal<readonly number[] | null>(null);
   const [anchor, setAnchor] = createSignal<HTMLElement>();
+  const [isWhole, setWhole] = createSignal(false);
   const groups = useColorGroups(() => props.selection);
+  const rows = () => (isWhole() ? groups() : groups().slice(0, ROWS_AT_FIRST));
   const open = () => groups().find(({ eids }) => edited() !== null && eids.includes(edited()![0]!));
   return (
     <Show
@@ -114,7 +119,7 @@ export function SelectionColorsSection(props: { selection: ReadonlySet<number>; 
       )}
     >
       <PanelSection title="Selection colours" ref={setAnchor}>
-        <Index each={groups()}>
+        <Index each={rows()}>
           {(group) => (
             <SelectionColorRow
               row={group()}
@@ -123,6 +128,11 @@ export function SelectionColorsSection(props: { selection: ReadonlySet<number>; 
             />
           )}
         </Index>
+        <Show when={rows().length < groups().length}>
+          <Button variant="secondary" class="w-full" onClick={() => setWhole(true)}>
+            Show all {groups().length} colours
+          </Button>
+        </Show>
       </PanelSection>
       <FloatingPanel open={open() !== undefined} anchorRef={anchor}>
         <FloatingPanelHeader>
