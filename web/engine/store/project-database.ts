@@ -5,6 +5,7 @@ import type { EntityRow } from "@engine/world/rows";
 import { type DBSchema, deleteDB, type IDBPDatabase, type IDBPTransaction, openDB } from "idb";
 import { upgradeEntityRows } from "./migrations";
 import { SCRATCH_PROJECT_ID } from "./project-ids";
+import { noteDeletionElsewhere } from "./registry";
 import { reportStorageProblem } from "./save-state";
 import { StorageError, toStorageError } from "./storage-error";
 
@@ -91,7 +92,9 @@ async function connect(projectId: string, name: string, version: number, forget:
       blocking(_current, blockedVersion, event) {
         forget();
         (event.target as IDBDatabase).close();
-        if (blockedVersion === null) deleted.add(projectId);
+        if (blockedVersion !== null) return;
+        deleted.add(projectId);
+        noteDeletionElsewhere(projectId);
       },
       terminated: forget,
     });

@@ -199,6 +199,14 @@ export const isProjectBeingDeleted = (id: string) => beingDeleted.has(id);
 export const announceProjectDeletion = (id: string) => void beingDeleted.add(id);
 export const cancelProjectDeletion = (id: string) => void beingDeleted.delete(id);
 
+const [deletedElsewhere, setDeletedElsewhere] = createSignal<ReadonlySet<string>>(new Set());
+/** Another tab deleted the project while this one had it open. Reactive. */
+export const wasDeletedElsewhere = (id: string) => deletedElsewhere().has(id);
+export function noteDeletionElsewhere(id: string): void {
+  beingDeleted.add(id);
+  setDeletedElsewhere((known) => (known.has(id) ? known : new Set(known).add(id)));
+}
+
 export async function deleteProjectEntry(id: string): Promise<void> {
   beingDeleted.add(id);
   await (await openRegistry()).delete("projects", id);

@@ -129,7 +129,11 @@ function applyRows(world: EditorWorld, rows: EntityRow[]): number[] {
 function findCircles<Id>(parents: ReadonlyMap<Id, Id | null | undefined>): Set<Id> {
   const cleared = new Set<Id>();
   const circles = new Set<Id>();
-  for (const id of parents.keys()) {
+  for (const [id, parent] of parents) {
+    if (parent === null || parent === undefined || cleared.has(parent)) {
+      cleared.add(id);
+      continue;
+    }
     const path = new Set<Id>();
     let at: Id | null | undefined = id;
     while (at !== null && at !== undefined && !cleared.has(at) && !path.has(at)) {

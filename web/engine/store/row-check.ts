@@ -74,10 +74,22 @@ export function isEntityRow(row: unknown): row is EntityRow {
   return isRecord(row) && isEntityId(row.eid) && row.id === String(row.eid);
 }
 
+const fieldKinds = new WeakMap<Component, [field: string, kind: Kind | undefined][]>();
+
+function fieldsOf(name: string, store: Component) {
+  let fields = fieldKinds.get(store);
+  if (!fields) {
+    fields = Object.keys(store as RecordStore).map((field) => [field, OTHER_KINDS[`${name}.${field}`]]);
+    fieldKinds.set(store, fields);
+  }
+  return fields;
+}
+
 /** Throws, naming the field, when a row holds something that its component can't take. */
 export function checkRowFields(components: ComponentStores, row: EntityRow): void {
-  for (const [name, value] of Object.entries(row)) {
+  for (const name of Object.keys(row)) {
     if (!Object.hasOwn(components, name)) continue;
+    const value = row[name];
     const store = components[name as keyof ComponentStores] as Component;
     if ((store as Tag).tag === true) continue;
     if (Array.isArray(store)) {
@@ -85,11 +97,9 @@ export function checkRowFields(components: ComponentStores, row: EntityRow): voi
       continue;
     }
     if (!isRecord(value)) throw new Error(`${name} is no record`);
-    for (const field of Object.keys(store as RecordStore)) {
+    for (const [field, kind] of fieldsOf(name, store)) {
       const given = Object.hasOwn(value, field) ? value[field] : undefined;
-      if (!holds(OTHER_KINDS[`${name}.${field}`], given)) {
-        throw new Error(`${name}.${field} holds ${JSON.stringify(given)}`);
-      }
+      if (!holds(kind, given)) throw new Error(`${name}.${field} holds ${JSON.stringify(given)}`);
     }
   }
 }

@@ -150,6 +150,11 @@ export function parentsFirst<Row extends Pick<EntityRow, "eid" | "ChildOf">>(row
   const byEid = new Map(rows.map((row) => [row.eid, row]));
   const ordered = new Set<Row>();
   for (const row of rows) {
+    const parent = row.ChildOf === undefined ? undefined : byEid.get(row.ChildOf);
+    if (!parent || ordered.has(parent)) {
+      ordered.add(row);
+      continue;
+    }
     const chain: Row[] = [];
     for (let at: Row | undefined = row; at && !ordered.has(at) && !chain.includes(at); ) {
       chain.push(at);
