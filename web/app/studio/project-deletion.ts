@@ -1,7 +1,13 @@
 import { prepareTabLeave } from "@engine/page";
-import { announceProjectDeletion, cancelProjectDeletion, deleteProject } from "@engine/store";
+import {
+  announceProjectDeletion,
+  cancelProjectDeletion,
+  deleteProject,
+  wasDeletedElsewhere,
+} from "@engine/store";
+import { useNavigate } from "@solidjs/router";
 import { toast } from "@ui/kit";
-import { onCleanup } from "solid-js";
+import { createEffect, on, onCleanup } from "solid-js";
 
 const CLOSING_MS = 10_000;
 const waiting = new Map<string, () => void>();
@@ -12,6 +18,21 @@ export function announceProjectClosed(projectId: string): void {
     waiting.get(projectId)?.();
     waiting.delete(projectId);
   });
+}
+
+/** Nothing that would still be done to a deleted project could be saved. */
+export function leaveWhenDeletedElsewhere(projectId: string): void {
+  const navigate = useNavigate();
+  createEffect(
+    on(
+      () => wasDeletedElsewhere(projectId),
+      (isGone) => {
+        if (!isGone) return;
+        toast.info("This project was deleted in another tab");
+        navigate("/projects", { replace: true });
+      },
+    ),
+  );
 }
 
 /**

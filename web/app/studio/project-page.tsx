@@ -20,7 +20,7 @@ import { EditorLayout } from "./editor-layout";
 import { InOneTab } from "./one-tab";
 import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
-import { announceProjectClosed } from "./project-deletion";
+import { announceProjectClosed, leaveWhenDeletedElsewhere } from "./project-deletion";
 import { NewProjectRegistrar } from "./project-registrar";
 import { ProjectSaver } from "./project-saver";
 import { ProjectTabServices } from "./project-tab-services";
@@ -51,6 +51,7 @@ function OpenProject(props: { projectId: string }) {
   const isScratch = props.projectId === SCRATCH_PROJECT_ID;
   const [failure, setFailure] = createSignal<unknown>();
   announceProjectClosed(props.projectId);
+  leaveWhenDeletedElsewhere(props.projectId);
   if (!isScratch) {
     beginOpenTiming(props.projectId);
     void touchProject(props.projectId);
