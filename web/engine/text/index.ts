@@ -72,6 +72,7 @@ export {
   charIndexAtX,
   lineEndPosition,
   listTextLines,
+  stretchesBetween,
   xOfCharIndex,
 } from "./layout/caret-lines";
 export {

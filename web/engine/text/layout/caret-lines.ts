@@ -21,7 +21,7 @@ export interface CaretLine {
   hardBreak: boolean;
   top: number;
   bottom: number;
-  /** x of the first character, and x after the last visible one. */
+  /** Where the line begins and where its last visible character ends, to the eye. */
   x0: number;
   x1: number;
   spans: CaretSpan[];
@@ -66,7 +66,12 @@ export function listTextLines(world: EditorWorld, text: number): CaretLine[] {
     const last = spans.at(-1);
     let x1 = last ? last.token.x + last.token.width : 0;
     if (last?.token.chars.endsWith(" ")) x1 = xInToken(world, text, last, last.end - 1);
-    lines.push({ index, start, end, hardBreak, top, bottom, x0: tokens[0]?.x ?? 0, x1, spans });
+    let x0 = tokens[0]?.x ?? 0;
+    if (tokens.some(({ rtl }) => rtl)) {
+      x0 = Math.min(...tokens.map(({ x }) => x));
+      x1 = Math.max(...tokens.map(({ x, width }) => x + width));
+    }
+    lines.push({ index, start, end, hardBreak, top, bottom, x0, x1, spans });
   });
   const last = lines.at(-1);
   if (last && last.end < chars.length && !last.hardBreak) last.end = chars.length;
@@ -83,6 +88,29 @@ export function xOfCharIndex(world: EditorWorld, text: number, line: CaretLine, 
   const span = line.spans.find(({ start, end }) => position >= start && position < end) ?? line.spans.at(-1);
   if (!span) return line.x0;
   return xInToken(world, text, span, Math.min(position, span.end));
+}
+
+/**
+ * The left and right edges of what stands between two positions of a line. Next to words that run right to left
+ * it may lie in several places.
+ */
+export function stretchesBetween(
+  world: EditorWorld,
+  text: number,
+  line: CaretLine,
+  from: number,
+  to: number,
+): [left: number, right: number][] {
+  if (!line.spans.some(({ token }) => token.rtl)) {
+    return [[xOfCharIndex(world, text, line, from), xOfCharIndex(world, text, line, to)]];
+  }
+  return line.spans.flatMap((span) => {
+    const first = Math.max(from, span.start);
+    const last = Math.min(to, span.end);
+    if (last <= first) return [];
+    const edges = [first, last].map((position) => xInToken(world, text, span, position));
+    return [[Math.min(...edges), Math.max(...edges)]];
+  });
 }
 
 /**

@@ -13,8 +13,8 @@ import {
   getTextPathMapper,
   hasTextPath,
   listTextLines,
+  stretchesBetween,
   textPathHitSlack,
-  xOfCharIndex,
 } from "@engine/text";
 import { colorFillOf } from "@engine/text/style";
 import {
@@ -195,14 +195,18 @@ export function drawTextSelectionHighlight(world: EditorWorld, text: number): vo
     const to = Math.min(end, line.end);
     const overBreak = line.hardBreak && start <= line.end && end > line.end;
     if (to < from || (to === from && !overBreak)) continue;
-    const edges = [from, to].map((position) => xOfCharIndex(world, text, line, position));
-    const left = Math.min(...edges);
-    const right = Math.max(...edges) + (overBreak ? 0.35 * (line.bottom - line.top) : 0);
-    if (right <= left) continue;
+    const height = line.bottom - line.top;
+    const stretches = stretchesBetween(world, text, line, from, to);
+    if (overBreak) stretches.push([line.x1, line.x1 + 0.35 * height]);
     if (!path) {
-      ctx.fillRect(left, line.top, right - left, line.bottom - line.top);
+      ctx.beginPath();
+      for (const [left, right] of stretches) ctx.rect(left, line.top, right - left, height);
+      ctx.fill();
       continue;
     }
+    const left = Math.min(...stretches.map(([edge]) => edge));
+    const right = Math.max(...stretches.map(([, edge]) => edge));
+    if (right <= left) continue;
     const steps = Math.max(1, Math.ceil((right - left) / PATH_STEP));
     const xs = Array.from({ length: steps + 1 }, (_, step) => left + ((right - left) * step) / steps);
     ctx.beginPath();
