@@ -1,3 +1,4 @@
+import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import {
   addAsset,
   addClip,
@@ -131,6 +132,44 @@ test("silence between sounds keeps its length", async () => {
   expect(loud).toEqual([true, false, true]);
   // The codec rings on for a moment.
   expect(loudness(1.1, 1.9)).toBeLessThan(0.001);
+});
+
+test("footage shows each of its frames for as long as it lasts, and none from beyond its cut", async () => {
+  const { world } = await createStage();
+  const { AssetId, Cache, Delay, Paint, Trim } = world.components;
+  const scene = addScene(world, { width: 320, height: 180, length: 10 });
+  const clip = addClip(world, scene, { width: 320, height: 180, fill: 0 }, 0, 10);
+  setComponent(world, clip, Trim, { start: 100, end: 110 });
+  setComponent(world, clip, Delay, -100);
+  const asset = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+  world.assets.set(asset.id, asset);
+  const fill = Cache.fills[clip]![0]!;
+  setComponent(world, fill, Paint, PaintKind.VIDEO);
+  setComponent(world, fill, AssetId, asset.id);
+  const numbers: (number | null)[] = [];
+  const velkFrameSink: FrameSink = {
+    start() {},
+    add: ({ canvas }) => void numbers.push(paintedNumber(canvas)),
+    finish() {},
+    cancel() {},
+  };
+  await film(world, { scene, video: { fps: 60, resolution: 180 }, velkFrameSink });
+  expect(numbers).toEqual(Array.from({ length: 20 }, (_, frame) => 100 + Math.floor(frame / 2)));
+});
+
+test("a volume counts from its own frame", async () => {
+  const { world } = await createStage();
+  const { AssetId, Audio } = world.components;
+  const scene = addScene(world, { length: 60 });
+  const clip = addClip(world, scene, {}, 0, 60);
+  attachComponent(world, clip, Audio);
+  const fields = { type: "AUDIO", duration: 2, channels: 1, sampleRate: 48_000 } as const;
+  setComponent(world, clip, AssetId, addAsset(world, toneFile(2, [[0, 2]]), fields));
+  animate(world, clip, "volume", { 0: 0, 30: 0, 31: -60 });
+  const file = await film(world, { scene, format: "ogg" });
+  const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await file.arrayBuffer());
+  const lastLoud = sound.getChannelData(0).findLastIndex((sample) => Math.abs(sample) > 0.1);
+  expect(lastLoud / 48_000).toBeCloseTo(31 / 30, 2);
 });
 
 test("cancelling leaves the file that was to be replaced, and the next export runs", async () => {

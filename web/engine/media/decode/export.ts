@@ -50,7 +50,10 @@ export class VideoExportSource {
 
   /** Settles once the frame is there. `time` counts frames of the document, of which `fps` make a second. */
   seekTo(time: number, fps: number): Promise<void> {
-    const frame = Math.round((time / fps) * this.frameRate);
+    // The middle of the film's frame decides. Rounding its beginning would bring a film that has more frames than
+    // the video half a frame early, and at the end of a clip into what was cut off.
+    const middle = 0.5 * Math.min(1, this.frameRate / fps) + 1e-6;
+    const frame = Math.floor((time / fps) * this.frameRate + middle);
     // Several parts of a frame's preparation may ask; two reading at once would take each other's frames.
     this.seeking = this.seeking.then(() => this.seekFrame(frame));
     return this.seeking;

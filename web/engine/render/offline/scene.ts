@@ -1,5 +1,5 @@
 import { loadFrameSystems, runFrameSystem } from "@engine/render/loop";
-import { listPendingImageDecodes, prepareMediaForFrame } from "@engine/render/media";
+import { type EntityAudioNode, listPendingImageDecodes, prepareMediaForFrame } from "@engine/render/media";
 import { loadWorldTextFonts } from "@engine/text";
 import { refreshSubtreeTiming } from "@engine/world/animation";
 import {
@@ -197,6 +197,8 @@ export class OfflineScene {
     await resolverSystem(world);
     if (world.mode === "offline-video") this.layOut();
     else runFrameSystem(world, "motion");
+    // Volumes were set before the frame's own values were known.
+    for (const bus of world.components.AudioBus) (bus as EntityAudioNode | undefined)?.sync();
   }
 
   /**

@@ -79,9 +79,11 @@ export function toneFile(seconds: number, tones: [from: number, to: number][]): 
   return new File([view.buffer], "tone.wav", { type: "audio/wav" });
 }
 
-/** Puts a file among the world's media; answers its id. */
+let assetCount = 0;
+
+/** Puts a file among the world's media; answers its id, which no other world of the page has. */
 export function addAsset(world: EditorWorld, file: File, fields: Partial<AssetRecord>): string {
-  const id = `asset-${world.assets.size}`;
+  const id = `offline-asset-${++assetCount}`;
   const asset: AssetRecord = {
     id,
     hash: id,
