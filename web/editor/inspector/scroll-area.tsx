@@ -1,7 +1,10 @@
 import { cn } from "@ui/kit";
 import { type ComponentProps, createSignal, onCleanup, onMount, Show, splitProps } from "solid-js";
 
-/** Scrolls upright only. A line at the top shows that something has been scrolled away. */
+/**
+ * Scrolls upright only. A line at the top shows that something has been scrolled away. There is no scrollbar:
+ * where it takes room of its own, every field would jump aside as soon as the panel grows too long.
+ */
 export function ScrollArea(props: ComponentProps<"div"> & { viewportRef?: (viewport: HTMLElement) => void }) {
   const [own, rest] = splitProps(props, ["class", "children", "viewportRef"]);
   const [scrolled, setScrolled] = createSignal(false);
@@ -19,7 +22,7 @@ export function ScrollArea(props: ComponentProps<"div"> & { viewportRef?: (viewp
           own.viewportRef?.(element);
         }}
         data-slot="scroll-viewport"
-        class="absolute inset-0 overflow-y-auto overflow-x-hidden"
+        class="absolute inset-0 overflow-y-auto overflow-x-hidden [scrollbar-width:none]"
       >
         {own.children}
       </div>
