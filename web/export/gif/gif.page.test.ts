@@ -48,6 +48,24 @@ test("a GIF shows its scene for as long as it lasts, over and over", async () =>
   ]);
 });
 
+test("the page stays awake meanwhile, and a click cancels", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { fill: 0xffffff, length: 20_000 });
+  let clicked = false;
+  let seen = 0;
+  const job = await createGifEncoder(world, {
+    scene,
+    video: { fps: 30, resolution: 36 },
+    onProgress({ progress }) {
+      if (!clicked) setTimeout(() => job.cancel());
+      clicked = true;
+      seen = progress;
+    },
+  });
+  expect(await job.render()).toEqual({ type: "canceled" });
+  expect(seen).toBeLessThan(5000);
+});
+
 test.each([
   ["an opaque", false],
   ["a clear", true],

@@ -7,6 +7,7 @@ import { AudioSample, AudioSampleSource, Output, Quality, VideoSample, VideoSamp
 import { version } from "../../../package.json";
 import { assertEncoderSupports, chooseEncoderSetup, type EncoderSetup, ensureAacEncoder } from "./encoder";
 import { asError, type ExportJob, type ExportResult, type SceneExportOptions } from "./job";
+import { createPageTurns } from "./page-turn";
 import { createExportProgressTracker, createThrottledCallback } from "./progress";
 import { convertFrameCount, sceneFrameRange, sceneHasTransparency } from "./range";
 
@@ -259,7 +260,9 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const report = createThrottledCallback(onProgress, PROGRESS_INTERVAL_MS);
     await sound?.start((block) => output!.addSound(block, sound.sampleRate, sound.channels));
 
+    const letPageTurn = createPageTurns();
     for (let frame = 0; frame < frames; frame++) {
+      await letPageTurn();
       if (run.isCanceled()) {
         await release();
         return { type: "canceled" };
