@@ -309,6 +309,25 @@ test("shadows are edited beside the panel and kept in order", async () => {
   expect(world.history.undoCount).toBe(steps + 1);
 });
 
+test("guides of a frame are listed, measured within limits, and leave with the last one", async () => {
+  const { world } = stage;
+  const { LayoutGuides } = world.components;
+  const guide = () => LayoutGuides.entries[frame][0];
+  await select(frame);
+  await button("Add layout guide").click();
+  await button("Guide settings").click();
+  await frames();
+  await page.getByRole("dialog", { name: "Grid" }).getByRole("textbox", { name: "Size" }).fill("5000");
+  await userEvent.keyboard("{Enter}");
+  expect(guide()).toMatchObject({ type: "grid", size: 4096 });
+  await button(/^Guide Grid|^Grid Guide/).click();
+  await choose("option", "Story");
+  expect(guide()).toMatchObject({ type: "margins", overlay: "story", label: "Story" });
+  await button("Remove").click();
+  await frames();
+  expect([hasComponent(world, frame, LayoutGuides), world.history.undoCount]).toEqual([false, 0]);
+});
+
 test("the scene tool adds a frame in the middle of the view", async () => {
   const { world } = stage;
   const { Cache, Color, Size } = world.components;

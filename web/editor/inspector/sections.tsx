@@ -11,6 +11,7 @@ import { FillsSection } from "./sections/fills/fills";
 import { MixedFillsSection } from "./sections/fills/mixed-fills";
 import { SelectionColorsSection } from "./sections/fills/selection-colors";
 import { FrameSizeSection } from "./sections/frame-size";
+import { LayoutGuidesHost } from "./sections/layout-guides";
 import { PathSection } from "./sections/path";
 import { SceneSection } from "./sections/scene";
 import { ShadowsSection } from "./sections/shadows";
@@ -134,6 +135,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     when: ({ mode, nodes }, world) => mode !== "shape" || hasVideoFill(world, firstOf(nodes)),
     show: ({ nodes }) => <AudioSection selection={nodes} />,
   },
+  { modes: "scene", show: ({ nodes }) => <LayoutGuidesHost selection={nodes} /> },
   {
     modes: "keyframe",
     when: (_, world) => isTextKeySelected(world),
