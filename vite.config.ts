@@ -3,6 +3,8 @@ import { defineConfig } from "vite";
 import solid from "vite-plugin-solid";
 import { isolationHeaders, roomAliases } from "./vite.shared.mjs";
 
+const PURE_MODULES = /\/web\/ui\/(kit|icons|controls)\/.*\.tsx?$|\/node_modules\/(@kobalte|@corvu)\//;
+
 export default defineConfig({
   root: "web/app",
   publicDir: "public",
@@ -11,6 +13,15 @@ export default defineConfig({
   cacheDir: process.env.VELK_CACHE ?? "../../node_modules/.vite",
   server: { headers: isolationHeaders, fs: { allow: ["../.."] } },
   preview: { headers: isolationHeaders },
-  build: { outDir: "../../dist/web", emptyOutDir: true, target: "es2023", chunkSizeWarningLimit: 2000 },
+  build: {
+    outDir: "../../dist/web",
+    emptyOutDir: true,
+    target: "es2023",
+    chunkSizeWarningLimit: 2000,
+    rolldownOptions: {
+      // Pages load only the parts of the kit that they use.
+      treeshake: { moduleSideEffects: [{ test: PURE_MODULES, external: false, sideEffects: false }] },
+    },
+  },
   worker: { format: "es" },
 });

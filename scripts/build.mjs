@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { preparePackages } from "./prepare.mjs";
@@ -43,13 +43,18 @@ export async function build() {
   if (existsSync(join(projectFolder, "vite.desktop.config.ts"))) {
     builds.push(["build", "--logLevel", "warn", "--config", "vite.desktop.config.ts"]);
   }
+  const { code, output } = await run("git", ["rev-parse", "HEAD"], { quiet: true });
+  const sha = code === 0 ? output.trim() : "unknown";
+  const time = new Date().toISOString();
+  const env = { NODE_ENV: "production", VITE_BUILD_COMMIT: sha, VITE_BUILD_TIME: time };
   const results = await Promise.all(
-    builds.map((args) => run(packageProgram("vite"), args, { quiet: true, env: { NODE_ENV: "production" } })),
+    builds.map((args) => run(packageProgram("vite"), args, { quiet: true, env })),
   );
   for (const { code, output } of results) {
     if (code !== 0) throw new Error(`The build failed:\n${output}`);
   }
-  mkdirSync(join(projectFolder, "dist"), { recursive: true });
+  // Pages that are open ask for this file to learn of a newer build.
+  writeFileSync(join(projectFolder, "dist", "web", "version.json"), JSON.stringify({ sha, time }));
   writeFileSync(STAMP, sources);
 }
 
