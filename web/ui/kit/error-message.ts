@@ -7,8 +7,13 @@ const TECHNICAL = [
   /\b(undefined|null|nan|typeerror|syntaxerror|referenceerror|rangeerror|domexception|notallowederror|aborterror|networkerror|json|handle|hash|stack|status code|econn\w*|err_\w*|0x[\da-f]+|is not a function|properties of)\b/i,
 ];
 
-const isClean = (message: string) =>
-  message.length <= 160 && /^[A-Z0-9"'“‘]/.test(message) && !TECHNICAL.some((mark) => mark.test(message));
+/** People's own file names may look like code. */
+const FILE_NAME = /[^\s/\\]+\.[A-Za-z0-9]{2,5}\b/g;
+
+function isClean(message: string): boolean {
+  const words = message.replace(FILE_NAME, "File");
+  return words.length <= 160 && /^[A-Z0-9"'“‘]/.test(words) && !TECHNICAL.some((mark) => mark.test(words));
+}
 
 /** What a toast says of an error: its own words where a person can follow them, else the advice. */
 export function userFacingErrorMessage(error: unknown, fallback = USUAL_ADVICE): string {

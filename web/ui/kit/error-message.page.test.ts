@@ -1,0 +1,11 @@
+import { expect, test } from "vitest";
+import { userFacingErrorMessage } from "./error-message";
+
+test.each([
+  ["IMG_1234.jpg can't be read.", true],
+  ["clip-final.mp4 has no picture.", true],
+  ["Cannot read properties of undefined", false],
+  ["world_row is missing", false],
+])("%s is shown: %s", (message, isShown) => {
+  expect(userFacingErrorMessage(new Error(message), "Try again.")).toBe(isShown ? message : "Try again.");
+});
