@@ -197,6 +197,8 @@ export async function writeTogether<Names extends ProjectStoreName[]>(
       made.catch(ignore);
       pending.push(made);
     }
+    // A page that ends before the last answer came would otherwise lose them all.
+    transaction.commit?.();
     await Promise.all(pending);
   } catch (error) {
     // A request that could not even be made would let the others commit by themselves.

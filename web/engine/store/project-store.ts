@@ -37,11 +37,12 @@ async function saveAll(world: EditorWorld) {
   if (await world.store.db) await (world.store as ProjectStore).worldState.write(world);
 }
 
-function flushAll() {
+function flushAll(isEnd = false) {
   for (const reference of stores) {
     const store = reference.deref();
     if (store) {
-      void store.queue.flush();
+      if (isEnd) store.queue.flushAtEnd();
+      else void store.queue.flush();
       void store.worldState.flush();
     } else stores.delete(reference);
   }
@@ -49,7 +50,7 @@ function flushAll() {
 
 if (typeof document !== "undefined") {
   document.addEventListener("visibilitychange", () => document.visibilityState === "hidden" && flushAll());
-  addEventListener("pagehide", flushAll);
+  addEventListener("pagehide", () => flushAll(true));
 }
 
 provideServices({ createProjectStore });

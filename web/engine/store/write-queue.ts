@@ -7,7 +7,9 @@ import { retryDelayMs, type StorageError, toStorageError } from "./storage-error
 import { storedAsset } from "./stored-media";
 
 /** How often an unfinished gesture is looked at again while its rows wait. */
-const GESTURE_WAIT_MS = 250;
+const GESTURE_WAIT_MS = 50;
+/** How long a busy page may keep a finished edit from the disk. */
+const LONGEST_WAIT_MS = 100;
 
 /** What a project keeps beside its layers. */
 export type MediaStore = "assets" | "folders" | "fonts";
@@ -127,10 +129,14 @@ export class WriteQueue {
   #flushWhenIdle(delayMs = 0) {
     if (this.#flushIsDue) return;
     this.#flushIsDue = true;
-    whenIdle(() => {
-      this.#flushIsDue = false;
-      void this.flush();
-    }, delayMs);
+    whenIdle(
+      () => {
+        this.#flushIsDue = false;
+        void this.flush();
+      },
+      delayMs,
+      LONGEST_WAIT_MS,
+    );
   }
 
   /** Settles when the write that it started or joined has ended. Never rejects. */
@@ -144,6 +150,13 @@ export class WriteQueue {
       this.isWriting = false;
     });
     return this.writeComplete;
+  }
+
+  /** The page ends now: what still waits can't wait for the write that is going on. */
+  flushAtEnd(): void {
+    if (!this.isWriting) return void this.flush();
+    if (!this.#editIsOpen) this.#takeRows();
+    if (!this.#isWritten) void this.#write();
   }
 
   async #write() {

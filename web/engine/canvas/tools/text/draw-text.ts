@@ -63,6 +63,9 @@ export function updateTextHover(world: EditorWorld, at: Point | null): number | 
 
 registerHoveredText(hoveredTextLayer);
 
+/** The family of new texts until a text was written in another. */
+const FIRST_FAMILY = "Inter";
+
 const LIGHT = 0xffffff;
 const DARK = 0x1a1a1a;
 
@@ -107,7 +110,11 @@ export function drawText(world: EditorWorld, gesture: DrawnGesture): void {
   setComponent(world, eid, Name, uniqueLayerName(world, "Text"));
   setComponent(world, eid, Position, { x: Math.round(x), y: Math.round(y) });
   setComponent(world, eid, Chars, "");
-  setComponent(world, eid, TextStyle, { ...(preset ? structuredClone(preset.style) : {}), fontSize });
+  setComponent(world, eid, TextStyle, {
+    fontFamily: FIRST_FAMILY,
+    ...structuredClone(preset?.style),
+    fontSize,
+  });
   setComponent(world, eid, TextStyle, { lineHeightUnit: 2 });
   if (box) {
     resizeEntity(world, eid, { width: box.width, height: box.height });
