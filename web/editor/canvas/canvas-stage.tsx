@@ -5,11 +5,13 @@ import { BackToContentButton } from "./back-to-content";
 import { ClipPathBar } from "./clip-path-bar";
 import { handleCanvasDragLeave, handleCanvasDragOver, handleCanvasDrop } from "./drops";
 import { FirstFramePlaceholder } from "./first-frame";
+import { followThemeGround } from "./theme-ground";
 
 /** The canvas and what floats over it. */
 export function CanvasStage() {
   const engine = useEngine();
   const { world } = engine;
+  followThemeGround(engine);
   return (
     <main
       aria-label="Canvas"
