@@ -113,7 +113,11 @@ function FillAtPlayheadButton(props: { eid: number }) {
       </Tooltip>
       {/* Inside the list it would be cut off with the rows. */}
       <Portal>
-        <FloatingPanel open={isOpen} anchorRef={anchor}>
+        <FloatingPanel
+          open={isOpen}
+          anchorRef={anchor}
+          above={() => anchor()?.closest("[data-timeline-layers-container]")}
+        >
           <FloatingPanelHeader>
             <FloatingPanelTitle>Fill</FloatingPanelTitle>
             <FloatingPanelClose onClose={() => setOpenFillPopover(null)} />
