@@ -39,6 +39,8 @@ export type FloatingPanelProps = Omit<ComponentProps<"div">, "children"> & {
   anchorRef: HTMLElement | undefined | (() => HTMLElement | undefined);
   width?: number;
   offset?: number;
+  /** What the panel stands above, as far as the window has room, so that it stays in sight. */
+  above?: () => Element | null | undefined;
   open?: boolean | (() => boolean);
   children?: JSX.Element;
 };
@@ -58,6 +60,7 @@ function OpenPanel(props: FloatingPanelProps) {
     "anchorRef",
     "width",
     "offset",
+    "above",
     "open",
     "children",
     "class",
@@ -84,9 +87,11 @@ function OpenPanel(props: FloatingPanelProps) {
   const placeBesideAnchor = () => {
     const box = anchor()?.getBoundingClientRect();
     if (!box || !panel.isConnected) return;
+    const floor = own.above?.()?.getBoundingClientRect().top ?? Number.POSITIVE_INFINITY;
+    const top = Math.min(enclosing?.top() ?? box.top, floor - panel.offsetHeight - offset());
     setPlace({
       left: inside(box.left - width() - offset(), width(), window.innerWidth),
-      top: inside(enclosing?.top() ?? box.top, panel.offsetHeight, window.innerHeight),
+      top: inside(top, panel.offsetHeight, window.innerHeight),
     });
   };
 

@@ -164,10 +164,17 @@ export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: 
   const layer = owningLayerOf(world, eid);
   if (layer === null) return;
   const frame = layerLocalFrame(world, layer);
-  const value = channelValue(world, eid, channel);
-  if (value === null) return;
   const track = findKeyframeTrack(world, eid, channel);
   const existing = track === null ? undefined : keyframeAt(world, track, frame);
+  // A new keyframe keeps what the others show at its time: the layer must not jump.
+  const shown = evaluateChannelKeyframes(
+    world,
+    track === null ? [] : trackKeyframes(world, track),
+    frame,
+    channel,
+  );
+  const value = shown ?? channelValue(world, eid, channel);
+  if (value === null) return;
   if (track !== null && existing !== undefined) {
     world.history.transaction("Remove keyframe", () => {
       // Deleting the track takes its last keyframe along.

@@ -11,6 +11,8 @@ import {
   readEasingHandles,
   stepToSceneFps,
   TRIM_TO_END,
+  toggleChannelKeyframe,
+  trackKeyframes,
 } from ".";
 
 test("clips stand where their delay, speed and used part put them, and containers span them", () => {
@@ -110,4 +112,18 @@ test("easings run from 0 to 1, and their texts are read in one form only", () =>
   expect(parseKeyframeEasing("cubicBezier(0.001,0,0,1)")?.(0.5)).toBeGreaterThan(0.8);
   expect(readEasingHandles("spring(0.5,628)")?.spring).toEqual({ bounce: 0.5, duration: 628 });
   expect(readEasingHandles("steps(3)")).toBeNull();
+});
+
+test("a keyframe added between others leaves the layer where it is", () => {
+  const world = createTestWorld();
+  const ids = instantiateEntityRows(world, [
+    { id: "1", eid: 1, Geometry: 0, Position: { x: 100, y: 0 } },
+    { id: "2", eid: 2, KeyframeTrack: { property: "position.x" }, ChildOf: 1 },
+    { id: "3", eid: 3, Keyframe: { time: 0, value: 0 }, ChildOf: 2 },
+    { id: "4", eid: 4, Keyframe: { time: 20, value: 100 }, ChildOf: 2 },
+  ]);
+  const { Computed, Keyframe } = world.components;
+  Computed.localTime[ids.get(1)!] = 5;
+  toggleChannelKeyframe(world, ids.get(1)!, "position.x");
+  expect(trackKeyframes(world, ids.get(2)!).map((key) => Keyframe.value[key])).toEqual([0, 25, 100]);
 });
