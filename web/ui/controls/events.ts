@@ -66,3 +66,7 @@ const NOT_TEXT = new Set([
   "reset",
   "submit",
 ]);
+
+/** Whether these are the keys of undo or redo. A field in which nothing was typed leaves them to the document. */
+export const isUndoKey = (event: KeyboardEvent): boolean =>
+  (event.ctrlKey || event.metaKey) && !event.altKey && /^[zy]$/i.test(event.key);

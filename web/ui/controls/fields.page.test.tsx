@@ -94,6 +94,15 @@ describe("a number field", () => {
     expect([input.value, document.activeElement === input]).toEqual(["10", false]);
   });
 
+  test("leaves undoing to the document unless something was typed", async () => {
+    const { input } = numberField({ limitEvents: true });
+    input.focus();
+    await userEvent.keyboard("7{Control>}z{/Control}");
+    expect(document.activeElement).toBe(input);
+    await userEvent.keyboard("{ArrowUp}{Control>}z{/Control}");
+    expect(document.activeElement).not.toBe(input);
+  });
+
   test("steps from what it shows, not to multiples", async () => {
     const { input, onNumber } = numberField({ step: 0.5, limitEvents: true }, 1.2);
     input.focus();

@@ -138,6 +138,11 @@ function OpenPanel(props: FloatingPanelProps) {
     }
     const keepInside = () => moveTo(place().left, place().top);
     window.addEventListener("resize", keepInside);
+    // So that Escape closes it. Words that are being written go on.
+    const focused = document.activeElement;
+    if (!focused || focused === document.body || focused instanceof HTMLButtonElement) {
+      panel.focus({ preventScroll: true });
+    }
     const sizes = typeof ResizeObserver === "undefined" ? null : new ResizeObserver(keepInside);
     sizes?.observe(panel);
     onCleanup(() => {
@@ -160,10 +165,11 @@ function OpenPanel(props: FloatingPanelProps) {
           if (typeof own.ref === "function") (own.ref as (element: HTMLDivElement) => void)(element);
         }}
         role="dialog"
+        tabIndex={-1}
         aria-labelledby={titleId}
         data-slot="floating-inspector"
         class={cn(
-          "fixed z-50 flex max-h-[calc(100vh-16px)] flex-col overflow-hidden rounded-xl border border-border bg-background text-foreground shadow-panel",
+          "fixed z-50 flex outline-none max-h-[calc(100vh-16px)] flex-col overflow-hidden rounded-xl border border-border bg-background text-foreground shadow-panel",
           own.class,
         )}
         style={{

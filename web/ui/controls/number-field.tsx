@@ -13,7 +13,7 @@ import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { useAltKeyHeld } from "./alt-key";
 import { clampTo, evaluateArithmetic, readLeadingNumber, roundToPlacesOf, roundToStep } from "./arithmetic";
-import { callHandler } from "./events";
+import { callHandler, isUndoKey } from "./events";
 import { useSliderTransaction, useTypingStep } from "./undo-step";
 
 const STEPS_PER_PIXEL = 3;
@@ -145,8 +145,10 @@ export function NumberField(props: NumberFieldProps) {
   const onKeyDown: JSX.EventHandler<HTMLInputElement, KeyboardEvent> = (event) => {
     callHandler(own.onKeyDown as JSX.EventHandlerUnion<HTMLInputElement, KeyboardEvent>, event);
     if (event.defaultPrevented || event.isComposing) return;
-    if (event.key === "Enter") event.currentTarget.blur();
-    if (event.key === "Escape" && typed() !== null) {
+    const isUntouched = typed() === null;
+    if (event.key === "Enter" || (isUntouched && own.onNumber && isUndoKey(event)))
+      event.currentTarget.blur();
+    if (event.key === "Escape" && !isUntouched) {
       event.stopPropagation();
       cancelled = true;
       setTyped(null);

@@ -9,7 +9,7 @@ import {
   roundToPlacesOf,
   roundToStep,
 } from "./arithmetic";
-import { capturePointer, createDoublePressTest } from "./events";
+import { capturePointer, createDoublePressTest, isUndoKey } from "./events";
 import { useSliderTransaction, useTypingStep } from "./undo-step";
 
 const EDGE_PX = 8;
@@ -208,8 +208,9 @@ export function SliderField(props: SliderFieldProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.isComposing) return;
     if (event.key === "Enter") input.blur();
-    if (event.key === "Escape") {
-      event.stopPropagation();
+    const isUndo = isUndoKey(event) && label() === format(lastSet);
+    if (event.key === "Escape" || isUndo) {
+      if (!isUndo) event.stopPropagation();
       cancelled = true;
       endSeries();
       input.blur();

@@ -46,7 +46,8 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
 
   /** Runs the first command on the keys that has something to do. Whether the keys belong to the editor. */
   function perform(keys: string, event: KeyboardEvent | null): boolean {
-    const isTyping = event !== null && isTypingTarget(event);
+    // A field that gave the focus away leaves the keys to the editor.
+    const isTyping = event !== null && isTypingTarget(event) && event.target === document.activeElement;
     const reachable = commandsOnKeys(keys).filter((command) => command.whileTyping || !isTyping);
     const command = reachable.find(({ enabled }) => !enabled || enabled(world));
     // The browser's own meaning of such keys would only surprise.
