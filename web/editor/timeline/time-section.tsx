@@ -229,6 +229,7 @@ export function TimeSection(props: { selection: ReadonlySet<number> }) {
             value={Math.round(rate() * 100)}
             min={1}
             step={5}
+            typedStep={1}
             unit="%"
             onNumber={setSpeed}
           />

@@ -50,6 +50,7 @@ describe("a number field", () => {
     [{ unit: "px" }, "20+5", 25],
     [{ step: 0.5 }, "1.3", 1.5],
     [{ step: 0.1 }, "1/3", 0.3],
+    [{ step: 5, typedStep: 1 }, "96", 96],
     [{ min: 0 }, "-4", 0],
     [{ min: 3 }, " ", 3],
     [{ skipEmpty: true }, " ", undefined],

@@ -23,6 +23,8 @@ export type NumberFieldProps = Omit<ComponentProps<"input">, "value" | "min" | "
   /** Receives every committed number. Without it the field is a plain text input. */
   onNumber?: (value: number) => void;
   step?: number;
+  /** Rounds typed numbers to finer multiples than those of the step. */
+  typedStep?: number;
   min?: number;
   max?: number;
   /** Stands behind the number: "°", " s". */
@@ -51,6 +53,7 @@ export function NumberField(props: NumberFieldProps) {
     "value",
     "onNumber",
     "step",
+    "typedStep",
     "min",
     "max",
     "unit",
@@ -105,7 +108,8 @@ export function NumberField(props: NumberFieldProps) {
     const value = trimmed ? (evaluateArithmetic(trimmed, own.unit) ?? readLeadingNumber(trimmed)) : 0;
     if (value === null) return;
     if (own.step !== undefined && !(own.step > 0)) throw new Error("Step must be greater than 0");
-    own.onNumber(clampTo(own.step ? roundToStep(value, own.step) : value, own.min, own.max));
+    const step = own.typedStep ?? own.step;
+    own.onNumber(clampTo(step ? roundToStep(value, step) : value, own.min, own.max));
   };
 
   const onInput: JSX.EventHandler<HTMLInputElement, InputEvent> = (event) => {

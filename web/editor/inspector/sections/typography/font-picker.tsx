@@ -255,7 +255,7 @@ export function FontPicker(props: {
 
 const focusSearch = (menu: HTMLElement) => menu.querySelector("input")?.focus({ preventScroll: true });
 
-/** Has the focus as soon as the menu is there. The down arrow leads on into the list. */
+/** Has the focus as soon as the menu is there. The down arrow leads on into the list, Enter takes its first row. */
 function SearchBox(props: { value: string; onValue: (text: string) => void }) {
   let box!: HTMLDivElement;
   onMount(() => {
@@ -270,10 +270,13 @@ function SearchBox(props: { value: string; onValue: (text: string) => void }) {
       on:keydown={{
         capture: true,
         handleEvent(event: KeyboardEvent) {
-          if (event.key !== "ArrowDown") return;
+          const isChoice = event.key === "Enter" && props.value.trim() !== "" && !event.isComposing;
+          if (event.key !== "ArrowDown" && !isChoice) return;
           event.preventDefault();
           const menu = box.closest('[role="menu"]');
-          menu?.querySelector<HTMLElement>('[role="menuitemcheckbox"]')?.focus();
+          const first = menu?.querySelector<HTMLElement>('[role="menuitemcheckbox"]');
+          first?.focus();
+          if (isChoice) first?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
         },
       }}
     >
