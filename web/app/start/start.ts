@@ -1,4 +1,5 @@
 import { desktopBridge } from "@engine/desktop";
+import { preferMemoryForCanvases } from "@engine/page";
 import { ANALYTICS_URL } from "@engine/settings";
 import { installActionTrail } from "../report/action-trail";
 import { installConsoleCapture } from "../report/console-tail";
@@ -20,6 +21,7 @@ function askForFilesAtOnce() {
 /** What a page needs before it draws anything. None of it may keep the page from starting. */
 export function startPageServices(): void {
   const steps = [
+    preferMemoryForCanvases,
     watchDiskSpace,
     installConsoleCapture,
     installActionTrail,

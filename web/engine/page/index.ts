@@ -1,2 +1,3 @@
+export * from "./graphics";
 export * from "./leave-guard";
 export * from "./tab-state";

@@ -1,9 +1,9 @@
+export { hasGraphicsCard } from "@engine/page";
 export {
   createOfflineWorld,
   liveSubtree,
   rescaleFrameTimestamps,
 } from "./copy";
-export { hasGraphicsCard } from "./graphics";
 export {
   createImageEncoder,
   type EncodedImage,

@@ -1,0 +1,33 @@
+const SOFTWARE = /swiftshader|llvmpipe|softpipe|software|basic render/i;
+let known: boolean | undefined;
+
+/**
+ * Whether a graphics card draws the page's canvases. Where a processor imitates one, a canvas whose pixels stay in
+ * memory is several times faster to draw and to encode.
+ */
+export function hasGraphicsCard(): boolean {
+  if (known !== undefined) return known;
+  const context = new OffscreenCanvas(1, 1).getContext("webgl");
+  const names = context?.getExtension("WEBGL_debug_renderer_info");
+  const renderer = String((names && context?.getParameter(names.UNMASKED_RENDERER_WEBGL)) ?? "");
+  context?.getExtension("WEBGL_lose_context")?.loseContext();
+  known = context !== null && !SOFTWARE.test(renderer);
+  return known;
+}
+
+type GetContext = (this: unknown, kind: string, settings?: object) => unknown;
+
+/**
+ * Makes canvases keep their pixels in memory where there is no graphics card, unless their code says otherwise:
+ * playing a film then takes less than half the work. It has to reach the canvases of libraries, too, so it stands in between.
+ */
+export function preferMemoryForCanvases(): void {
+  for (const { prototype } of [HTMLCanvasElement, OffscreenCanvas]) {
+    const getContext = prototype.getContext as GetContext;
+    const inMemory: GetContext = function (kind, settings) {
+      const isSlow = kind === "2d" && !hasGraphicsCard();
+      return getContext.call(this, kind, isSlow ? { willReadFrequently: true, ...settings } : settings);
+    };
+    Object.assign(prototype, { getContext: inMemory });
+  }
+}
