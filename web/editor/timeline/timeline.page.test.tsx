@@ -66,7 +66,10 @@ beforeEach(async () => {
   Timeline.resolution[scene] = 2;
   Timeline.scrollX[scene] = 0;
 });
-afterEach(() => dispose());
+afterEach(() => {
+  dispose();
+  vi.restoreAllMocks();
+});
 
 async function frame(): Promise<void> {
   world.timestamp.now += 16;
@@ -252,6 +255,8 @@ describe("keyframes", () => {
   });
 
   test("take the playhead along when clicked twice", async () => {
+    // However long the frames between the two take on a busy machine.
+    vi.spyOn(Event.prototype, "timeStamp", "get").mockReturnValue(1000);
     await click([140, KEYS]);
     await click([140, KEYS]);
     expect(world.components.Computed.localTime[scene]).toBe(70);

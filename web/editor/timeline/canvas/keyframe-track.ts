@@ -92,14 +92,13 @@ function handleKeyframe(surface: TimelineSurface, keyframe: number, x: number, h
     return;
   }
   selectKeyframe(world, keyframe);
-  const now = performance.now();
-  if (lastClick?.keyframe === keyframe && now - lastClick.time < KEY_DOUBLE_CLICK_MS) {
+  if (lastClick?.keyframe === keyframe && pointer.time - lastClick.time < KEY_DOUBLE_CLICK_MS) {
     const { Computed, Keyframe } = world.components;
     const frame = (Computed.delay[holder] ?? 0) + Keyframe.time[keyframe] / clipRate(world, holder);
     setTimelinePlayhead(world, Math.round(frame));
     lastClick = null;
   } else {
-    lastClick = { keyframe, time: now };
+    lastClick = { keyframe, time: pointer.time };
   }
 }
 

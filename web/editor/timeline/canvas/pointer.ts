@@ -65,6 +65,8 @@ export function createTimelinePointer() {
     alt: false,
     /** Command or Control. */
     toggle: false,
+    /** When the newest event happened, which may be well before the frame that handles it. */
+    time: 0,
 
     get position() {
       return current;
@@ -95,6 +97,7 @@ export function createTimelinePointer() {
       pointer.shift = event.shiftKey;
       pointer.alt = event.altKey;
       pointer.toggle = event.metaKey || event.ctrlKey;
+      pointer.time = event.timeStamp;
     },
     down(x: number, y: number): void {
       state = "pressed";
@@ -134,7 +137,7 @@ export function createTimelinePointer() {
       state = "idle";
       pressedRegion = null;
       cancelled = false;
-      if (current) lastClick = { ...current, time: performance.now() };
+      if (current) lastClick = { ...current, time: pointer.time };
     },
 
     region(
@@ -157,7 +160,7 @@ export function createTimelinePointer() {
         doubleClicked:
           clicked &&
           lastClick !== null &&
-          performance.now() - lastClick.time < doubleClickMs &&
+          pointer.time - lastClick.time < doubleClickMs &&
           Math.hypot(current.x - lastClick.x, current.y - lastClick.y) < DOUBLE_CLICK_DISTANCE,
       };
     },

@@ -1,4 +1,4 @@
-import { type Channel, getChannelTable } from "@engine/world/animation";
+import { type Channel, findKeyframeTrack, getChannelTable, owningLayerOf } from "@engine/world/animation";
 import {
   type Component,
   componentName,
@@ -8,6 +8,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import { evaluateTrackAt } from "../track-controls";
 
 /** How an animated property is called and how its value is written. */
 interface PropertyDisplay {
@@ -87,8 +88,13 @@ export function propertyLabel(property: string): string {
 
 /** What a property shows at the playhead, as it is stored. */
 export function readPropertyValue(world: EditorWorld, eid: number, property: string): number | null {
+  const layer = owningLayerOf(world, eid);
+  // Layers outside their time aren't moved: only their keyframes tell the value.
+  const isAtRest = layer !== null && world.components.Computed.visibility[layer] === 0;
+  const track = isAtRest ? findKeyframeTrack(world, eid, property) : null;
   const channel = getChannelTable(world)[property];
-  const value = channel?.computed[eid] ?? channel?.authored[eid];
+  const keyed = track === null ? null : evaluateTrackAt(world, track);
+  const value = keyed ?? channel?.computed[eid] ?? channel?.authored[eid];
   return typeof value === "number" ? value : null;
 }
 
