@@ -22,8 +22,9 @@ export function evaluateEntityMotion(
   eid: number,
   channels: ChannelTable = getChannelTable(world),
 ): void {
-  const { Cache, Computed, UniformScale } = world.components;
-  if (Computed.visibility[eid] === 0) return;
+  const { Cache, Computed, Selected, UniformScale } = world.components;
+  // The panels and the outline show a selected layer where it would be, outside its time too.
+  if (Computed.visibility[eid] === 0 && !hasComponent(world, eid, Selected)) return;
   const animations = Cache.animations[eid];
   const tracks = Cache.keyframeTracks[eid];
   const inPreview = previewedEntity(world) === eid;
