@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { recordAutoKeyframe, trackKeyframes } from "../animation";
-import { createEntity, hasComponent, parentOf, queryEntities, setComponent } from "../core";
+import { attachComponent, createEntity, hasComponent, parentOf, queryEntities, setComponent } from "../core";
 import { createTestWorld } from "../core/testing";
 import { applyComponentRecord, type EntityRow, instantiateEntityRows, serializeEntityRow } from ".";
 
@@ -121,4 +121,16 @@ test("a keyframe is written for an edit, not for its undo", () => {
     [0, 10],
     [12, 10],
   ]);
+});
+
+test("the waveform that a selected sound shows is no part of what is stored", () => {
+  const world = createTestWorld();
+  const created = instantiateEntityRows(world, [
+    { id: "1", eid: 1, Geometry: 0, Audio: {} },
+    { id: "2", eid: 2, Paint: 6, Hidden: true, ChildOf: 1 },
+  ]);
+  const [clip, waveform] = [created.get(1)!, created.get(2)!];
+  attachComponent(world, clip, world.components.Selected, false);
+  expect(hasComponent(world, waveform, world.components.Hidden)).toBe(false);
+  expect(serializeEntityRow(world, waveform).Hidden).toBe(true);
 });

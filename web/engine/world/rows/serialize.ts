@@ -1,3 +1,4 @@
+import { PaintKind } from "../core/codes";
 import type { Column, Component, ComponentName, RecordStore, VectorPathValue } from "../core/components";
 import { hasComponent, parentOf } from "../core/entities";
 import { durableIdOf } from "../core/identity";
@@ -197,6 +198,14 @@ const WRITERS: [name: ComponentName, write: Writer][] = [
 /** The names of all components that rows store. */
 export const STORED_COMPONENTS: readonly ComponentName[] = WRITERS.map(([name]) => name);
 
+/** A selected sound shows its waveform to the person who edits; it is no part of the film. */
+function isShownBySelection(world: EditorWorld, eid: number): boolean {
+  const { Audio, Paint, Selected } = world.components;
+  if (!hasComponent(world, eid, Paint) || Paint[eid] !== PaintKind.WAVEFORM) return false;
+  const clip = parentOf(world, eid);
+  return clip !== null && hasComponent(world, clip, Audio) && hasComponent(world, clip, Selected);
+}
+
 /** What is stored of an entity. The row shares nothing with the world. */
 export function serializeEntityRow(world: EditorWorld, eid: number): EntityRow {
   const row: EntityRow = { id: String(eid), eid };
@@ -209,6 +218,7 @@ export function serializeEntityRow(world: EditorWorld, eid: number): EntityRow {
     const value = write(world, eid);
     if (value !== undefined) row[name] = value;
   }
+  if (isShownBySelection(world, eid)) row.Hidden = true;
   const velkEntityId = durableIdOf(world, eid);
   if (velkEntityId) row.velkEntityId = velkEntityId;
   return row;
