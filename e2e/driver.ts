@@ -21,7 +21,7 @@ export class Person {
     readonly origin: string,
   ) {
     page.on("console", (message) => message.type() === "error" && this.errors.push(message.text()));
-    page.on("pageerror", (error) => this.errors.push(error.message));
+    page.on("pageerror", (error) => this.errors.push(error.stack ?? error.message));
   }
 
   async open(path = "/") {
