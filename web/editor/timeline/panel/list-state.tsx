@@ -5,6 +5,7 @@ import {
   detachComponent,
   detachEverywhere,
   type EditorWorld,
+  entityExists,
   hasComponent,
 } from "@engine/world/core";
 import { type Accessor, createContext, createSignal, type ParentProps, useContext } from "solid-js";
@@ -72,7 +73,8 @@ export function useRowHover(eid: number) {
   return {
     onPointerEnter: () => {
       detachEverywhere(world, Hovering, false);
-      attachComponent(world, eid, Hovering, false);
+      // An undone layer keeps its row until the next frame.
+      if (entityExists(world, eid)) attachComponent(world, eid, Hovering, false);
     },
     onPointerLeave: () => detachComponent(world, eid, Hovering, false),
   };
