@@ -150,7 +150,7 @@ function drawGroupContent(
   if (height < 12) return;
   ctx.fillStyle = primary;
   // Where several play at once, it shows.
-  ctx.globalAlpha *= 0.5;
+  ctx.globalAlpha *= 0.25;
   const [first, last] = [Computed.start[group], Computed.end[group]];
   for (const child of Cache.children[group] ?? []) {
     if (hasComponent(world, child, Deleted)) continue;
@@ -161,7 +161,7 @@ function drawGroupContent(
     ctx.roundRect(left, labelHeight, right - left, height, clipRadius);
     ctx.fill();
   }
-  ctx.globalAlpha *= 2;
+  ctx.globalAlpha *= 4;
 }
 
 const CAPTION_NAMES: Record<CaptionType, string> = {
