@@ -1,14 +1,13 @@
 import { createScene } from "@engine/canvas/tools";
-import { collectSnapPoints, loadTranscriptWords, snapTrimFrame, spokenSpan } from "@engine/clips";
+import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import { type AssetRecord, createAssetLayer } from "@engine/media/import";
 import type { EditorEngine } from "@engine/render/loop";
 import { activateScene, appendChild, type EditorWorld, setComponent } from "@engine/world/core";
 import { readDroppedMedia, reportImportFailure } from "../canvas/dropped-media";
-import { SNAP_DISTANCE } from "./clips/move-clips";
 
 const DEFAULT_SCENE = { width: 1920, height: 1080 };
 
-/** Turns what was dropped into clips that begin at a frame of the open scene, or at the edge next to it. */
+/** Turns what was dropped into clips that begin at a frame of the open scene. */
 export async function dropOnTimeline(
   { world, camera }: EditorEngine,
   data: DataTransfer,
@@ -26,13 +25,11 @@ export async function dropOnTimeline(
   if (!clips.length) return;
 
   await world.history.whenFree();
-  const anywhere = { min: -1, max: Number.POSITIVE_INFINITY };
-  const begin = snapTrimFrame(world, frame, anywhere, collectSnapPoints(world), SNAP_DISTANCE) ?? frame;
   const created = world.history.transaction("Add clip", () => {
     const scene = world.selection.scene ?? addScene(world, assets);
     for (const { asset, span } of clips) {
       const clip = createAssetLayer(world, asset, span);
-      setComponent(world, clip, world.components.Delay, begin);
+      setComponent(world, clip, world.components.Delay, frame);
       appendChild(world, clip, scene);
     }
     return scene;

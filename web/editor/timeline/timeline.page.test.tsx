@@ -338,12 +338,6 @@ test("dropped subtitles become a clip that lasts while somebody speaks", async (
   const [clip] = queryEntities(world, [Caption]);
   expect([Trim.start[clip], Trim.end[clip], ...span(clip)]).toEqual([30, 120, 40, 130]);
   expect(told.mock.calls.map(([title]) => title)).toEqual(["Couldn’t import media"]);
-
-  // A few pixels beside the start mean the start.
-  dataTransfer.setData(ASSET_DRAG_TYPE, "talk");
-  canvas.dispatchEvent(new DragEvent("drop", { bubbles: true, clientX: left + 6, dataTransfer }));
-  await vi.waitFor(() => expect(steps()).toHaveLength(2));
-  expect(span(queryEntities(world, [Caption]).find((eid) => eid !== clip)!)).toEqual([30, 120]);
 });
 
 test("a drag on the ruler with Shift draws the work area, in either direction", async () => {
