@@ -29,10 +29,14 @@ export const toFlatPlane = (world: EditorWorld, eid: number, point: Point): Poin
 
 /** Whether a point in canvas pixels lies on the layer. Nearly all layers are ruled out by their bounds alone. */
 export function hitTestEntity(world: EditorWorld, eid: number, point: Point): boolean {
-  const { Computed, Geometry, WorldBounds: bounds, WorldTransform } = world.components;
+  const { Computed, Geometry, TextPath, WorldBounds: bounds, WorldTransform } = world.components;
   const { x, y } = toFlatPlane(world, eid, point);
   const kind = Geometry[eid];
   const isPath = kind === GeometryKind.PATH;
+  const isOutside =
+    x < bounds.minX[eid] || x > bounds.maxX[eid] || y < bounds.minY[eid] || y > bounds.maxY[eid];
+  // Only lines, and texts along them, can be picked from beside their bounds.
+  if (isOutside && !isPath && TextPath.path[eid] === undefined) return false;
   const followsPath = kind === GeometryKind.TEXT && hasTextPath(world, eid);
   let slack = 0;
   let scale = 1;
