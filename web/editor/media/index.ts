@@ -1,5 +1,6 @@
 export { downloadAssetFile, failureText, renameProjectAsset } from "./asset-actions";
 export { type LassoBox, useLassoSelection } from "./lasso";
+export { LassoOutline } from "./lasso-outline";
 export { MediaTile } from "./media-tile";
 export { formatClockTime, PreviewPlaybackBar, ProgressSlider } from "./playback-bar";
 export { clickSelect, isToggleClick, NO_TILES, type TileSelection } from "./tile-selection";

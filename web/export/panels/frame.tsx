@@ -1,7 +1,6 @@
 import type { ExportMode } from "@export/settings";
 import { LabelledRow, SegmentedToggle } from "@ui/controls";
-import { Icon } from "@ui/icons";
-import { Button } from "@ui/kit";
+import { Button, CloseButton } from "@ui/kit";
 import { For, type JSX } from "solid-js";
 
 /** A panel of the export menu: a title, a way out, and rows. */
@@ -10,15 +9,7 @@ export function ExportPanel(props: { title: string; onClose: () => void; childre
     <section aria-label={props.title} class="flex flex-col">
       <header class="flex h-11 shrink-0 items-center pr-1.5 pl-3">
         <h2 class="min-w-0 flex-1 truncate font-semibold text-base">{props.title}</h2>
-        <Button
-          variant="ghost"
-          size="icon"
-          aria-label="Close"
-          class="text-muted-foreground hover:text-foreground"
-          onClick={() => props.onClose()}
-        >
-          <Icon name="close-remove" />
-        </Button>
+        <CloseButton onClick={() => props.onClose()} />
       </header>
       <div class="flex min-w-0 flex-col gap-2 px-3 pb-3">{props.children}</div>
     </section>

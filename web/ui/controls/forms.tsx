@@ -1,6 +1,6 @@
 import { createUniqueId, type JSX, Show } from "solid-js";
 import { Icon } from "../icons/icon";
-import { Button } from "../kit/button";
+import { CloseButton } from "../kit/button";
 import { cn } from "../kit/classes";
 import { Dialog, DialogContent, DialogTitle } from "../kit/dialog";
 import { Shortcut } from "../kit/display";
@@ -75,15 +75,7 @@ export function FormDialog(props: {
       >
         <header class="flex h-11 shrink-0 items-center pr-2 pl-4">
           <DialogTitle class="min-w-0 flex-1 truncate">{props.title}</DialogTitle>
-          <Button
-            variant="ghost"
-            size="icon"
-            aria-label="Close"
-            class="text-muted-foreground hover:text-foreground"
-            onClick={() => props.onClose()}
-          >
-            <Icon name="close-remove" />
-          </Button>
+          <CloseButton onClick={() => props.onClose()} />
         </header>
         {props.children}
         {props.footer}

@@ -32,7 +32,7 @@ export * from "./forms";
 export { FRAME_RATE_PRESETS, FrameRateSelect } from "./frame-rate-select";
 export { KeyframeToggle, KeyMark, type KeyState, readKeyState } from "./keyframe-toggle";
 export { NumberField, type NumberFieldProps } from "./number-field";
-export { PaintField, type PaintFieldProps } from "./paint-field";
+export { CommittedText, PaintField, type PaintFieldProps } from "./paint-field";
 export { type DragPoint, usePointerDrag } from "./pointer-drag";
 export * from "./rows";
 export * from "./saved-paints";

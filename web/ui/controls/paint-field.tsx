@@ -127,7 +127,7 @@ export function PaintField(props: PaintFieldProps) {
           </span>
         }
       >
-        <PaintText
+        <CommittedText
           label={props.label ?? "Color"}
           text={hex()}
           class="flex-1"
@@ -138,7 +138,7 @@ export function PaintField(props: PaintFieldProps) {
         />
       </Show>
       <Show when={hasOpacity()}>
-        <PaintText
+        <CommittedText
           label="Opacity"
           text={`${percent()}%`}
           class={cn("w-10 text-right", !props.keyframe && "mr-2")}
@@ -163,8 +163,15 @@ function focusWhole(input: HTMLInputElement | null) {
   input?.select();
 }
 
-/** Commits when it is left, except by Escape, and then shows the value that came of it. */
-function PaintText(props: { label: string; text: string; class?: string; onCommit: (text: string) => void }) {
+/** A bare text that commits when it is left, except by Escape, and then shows the value that came of it. */
+export function CommittedText(props: {
+  label: string;
+  text: string;
+  class?: string;
+  /** The press that begins the edit selects the whole text. */
+  selectsOnPress?: boolean;
+  onCommit: (text: string) => void;
+}) {
   const [typed, setTyped] = createSignal<string | null>(null);
   let cancelled = false;
   createEffect(() => {
@@ -179,11 +186,16 @@ function PaintText(props: { label: string; text: string; class?: string; onCommi
       aria-label={props.label}
       value={typed() ?? props.text}
       class={cn("h-full min-w-0 bg-transparent outline-none", props.class)}
+      onPointerDown={(event) => {
+        if (!props.selectsOnPress || event.currentTarget === document.activeElement) return;
+        event.preventDefault();
+        focusWhole(event.currentTarget);
+      }}
       onInput={(event) => setTyped(event.currentTarget.value)}
       onKeyDown={(event) => {
         if (event.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
         cancelled = event.key === "Escape";
-        if (cancelled) event.stopPropagation();
+        event.stopPropagation();
         event.currentTarget.blur();
       }}
       onFocus={() => {

@@ -48,6 +48,21 @@ export function Button(props: ComponentProps<"button"> & ButtonVariants) {
   );
 }
 
+/** The way out of a panel, at the end of its title bar. */
+export function CloseButton(props: ComponentProps<"button">) {
+  return (
+    <Button
+      variant="ghost"
+      size="icon"
+      aria-label="Close"
+      {...props}
+      class={cn("text-muted-foreground hover:text-foreground", props.class)}
+    >
+      <Icon name="close-remove" />
+    </Button>
+  );
+}
+
 /** A quiet icon button that says what it does to the eye (tooltip) and to a screen reader. */
 export function TooltipIconButton(
   props: Omit<ComponentProps<"button">, "children"> & {

@@ -1,7 +1,6 @@
 import * as Kobalte from "@kobalte/core/dialog";
 import { type ComponentProps, type JSX, onCleanup, Show, splitProps } from "solid-js";
-import { Icon } from "../icons/icon";
-import { Button } from "./button";
+import { Button, CloseButton } from "./button";
 import { cn } from "./classes";
 import { holdFocusKeeper } from "./focus";
 import { part } from "./part";
@@ -39,15 +38,7 @@ export function DialogContent(
           <FocusHold />
           {own.children}
           <Show when={own.showCloseButton !== false}>
-            <Kobalte.CloseButton
-              as={Button}
-              variant="ghost"
-              size="icon"
-              aria-label="Close"
-              class="absolute top-2 right-2 text-muted-foreground hover:text-foreground"
-            >
-              <Icon name="close-remove" />
-            </Kobalte.CloseButton>
+            <Kobalte.CloseButton as={CloseButton} class="absolute top-2 right-2" />
           </Show>
         </Kobalte.Content>
       </div>

@@ -27,6 +27,7 @@ import {
 import { createEffect, createSignal, For, Match, on, onCleanup, onMount, Show, Switch } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
 import { useLassoSelection } from "../lasso";
+import { LassoOutline } from "../lasso-outline";
 import { MediaBreadcrumbs } from "./crumbs";
 import { carriesOutsideFiles } from "./drag";
 import { leavesElement, takeDrop } from "./folder-drop";
@@ -424,19 +425,7 @@ function Content(props: {
         <Show when={panel.hasMore()}>
           <MoreToCome scroll={scroll} />
         </Show>
-        <Show when={lasso()}>
-          {(box) => (
-            <i
-              class="pointer-events-none absolute border border-ring bg-ring/16"
-              style={{
-                left: `${box().x}px`,
-                top: `${box().y}px`,
-                width: `${box().w}px`,
-                height: `${box().h}px`,
-              }}
-            />
-          )}
-        </Show>
+        <Show when={lasso()}>{(box) => <LassoOutline box={box()} />}</Show>
       </ContextMenuTrigger>
       <ContextMenuContent class="w-50" onCloseAutoFocus={later.onCloseAutoFocus}>
         <MediaItemMenu target={menuTarget()} chooseFiles={props.chooseFiles} later={later.arm} />

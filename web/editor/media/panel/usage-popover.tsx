@@ -1,5 +1,4 @@
-import { Icon } from "@ui/icons";
-import { Button, Popover, PopoverContent, PopoverTitle, Separator } from "@ui/kit";
+import { CloseButton, Popover, PopoverContent, PopoverTitle, Separator } from "@ui/kit";
 import { For } from "solid-js";
 import { type MediaUse, sceneLayerLabel } from "../usage/uses";
 
@@ -24,15 +23,7 @@ export function MediaUsagePopover(props: {
           <PopoverTitle class="min-w-0 flex-1 truncate font-medium text-base">
             Used in {props.uses.length} places
           </PopoverTitle>
-          <Button
-            variant="ghost"
-            size="icon"
-            aria-label="Close"
-            class="text-muted-foreground hover:text-foreground"
-            onClick={() => props.onClose()}
-          >
-            <Icon name="close-remove" />
-          </Button>
+          <CloseButton onClick={() => props.onClose()} />
         </header>
         <Separator class="mx-2 w-auto" />
         <div class="flex max-h-[min(60vh,480px)] flex-col overflow-y-auto p-2">

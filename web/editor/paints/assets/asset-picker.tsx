@@ -4,6 +4,7 @@ import {
   downloadAssetFile,
   failureText,
   isToggleClick,
+  LassoOutline,
   MediaTile,
   NO_TILES,
   renameProjectAsset,
@@ -186,19 +187,7 @@ export function ProjectAssetPicker(props: ProjectAssetPickerProps) {
             />
           )}
         </For>
-        <Show when={lasso()}>
-          {(box) => (
-            <i
-              class="pointer-events-none absolute border border-ring bg-ring/16"
-              style={{
-                left: `${box().x}px`,
-                top: `${box().y}px`,
-                width: `${box().w}px`,
-                height: `${box().h}px`,
-              }}
-            />
-          )}
-        </Show>
+        <Show when={lasso()}>{(box) => <LassoOutline box={box()} />}</Show>
       </div>
 
       <Show when={props.showActions ?? true}>

@@ -1,3 +1,4 @@
+import { createSignal } from "solid-js";
 import {
   coversBasicLatin,
   type FontCategory,
@@ -27,7 +28,7 @@ export interface GoogleFont {
 
 let catalogue: Map<string, GoogleFont> | null = null;
 let catalogueLoad: Promise<Map<string, GoogleFont>> | null = null;
-let reachable: boolean | null = null;
+const [reachable, setReachable] = createSignal<boolean | null>(null);
 const catalogueListeners = new Set<() => void>();
 const families = new Map<string, Promise<boolean>>();
 const previews = new Map<string, Promise<string | null>>();
@@ -35,8 +36,8 @@ const previews = new Map<string, Promise<string | null>>();
 /** The loaded catalogue of web fonts, or null before `loadGoogleFontCatalog` has fetched it. */
 export const googleFontCatalog = (): ReadonlyMap<string, GoogleFont> | null => catalogue;
 
-/** Whether the web-font service answered the last request; null before the first. */
-export const isFontServiceReachable = (): boolean | null => reachable;
+/** Whether the web-font service answered the last request; null before the first. Reactive. */
+export const isFontServiceReachable = reachable;
 
 export function onGoogleCatalogLoaded(listener: () => void): () => void {
   catalogueListeners.add(listener);
@@ -118,9 +119,9 @@ export async function fetchWebFontFaces(url: string): Promise<WebFontFace[]> {
   let response: Response;
   try {
     response = await fetch(url, { referrerPolicy: "no-referrer" });
-    reachable = true;
+    setReachable(true);
   } catch (error) {
-    reachable = false;
+    setReachable(false);
     throw error;
   }
   if (!response.ok) throw new Error(`${response.status} from the Google Fonts API`);

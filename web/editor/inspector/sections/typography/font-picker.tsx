@@ -5,6 +5,7 @@ import {
   googleFamilyWeightOptions,
   googleFontCatalog,
   isBuiltInFont,
+  isFontServiceReachable,
   listCatalogFonts,
   listLocalFontFamilies,
   loadGoogleFontCatalog,
@@ -231,6 +232,11 @@ export function FontPicker(props: {
             <DropdownMenuSeparator />
             <DropdownMenuGroup>
               <DropdownMenuLabel>Google Fonts</DropdownMenuLabel>
+              <Show when={isFontServiceReachable() === false}>
+                <p role="status" class="px-2 pb-1.5 text-muted-foreground">
+                  These can’t be loaded right now. Check your connection.
+                </p>
+              </Show>
               <div ref={rows.leadRef} style={{ height: `${rows.before()}px` }} />
               <For each={googleInView()}>{row}</For>
               <div style={{ height: `${rows.after()}px` }} />

@@ -1,4 +1,4 @@
-import { formatScrambleEasing, parseScrambleEasing } from "@engine/animation";
+import { DEFAULT_SCRAMBLE_SECONDS, formatScrambleEasing, parseScrambleEasing } from "@engine/animation";
 import {
   type EditorWorld,
   hasComponent,
@@ -11,7 +11,6 @@ import { LabelledRow, NumberField, PanelSection, SegmentedToggle } from "@ui/con
 import { Show } from "solid-js";
 import { useDocumentValue, useWorld } from "../../layers";
 
-const START_SECONDS = 0.5;
 const SHORTEST_SECONDS = 0.05;
 
 /** The selected keyframes that hold words. */
@@ -47,14 +46,14 @@ export function TextChangeSection() {
             { value: "scramble", label: "Scramble" },
           ]}
           value={() => (scramble() === null ? "cut" : "scramble")}
-          onChange={(next) => write(next === "cut" ? "" : formatScrambleEasing(START_SECONDS))}
+          onChange={(next) => write(next === "cut" ? "" : formatScrambleEasing(DEFAULT_SCRAMBLE_SECONDS))}
         />
       </LabelledRow>
       <Show when={scramble() !== null}>
         <LabelledRow label="Duration">
           <NumberField
             aria-label="Duration"
-            value={scramble() ?? START_SECONDS}
+            value={scramble() ?? DEFAULT_SCRAMBLE_SECONDS}
             unit="s"
             step={0.05}
             min={SHORTEST_SECONDS}
