@@ -96,7 +96,7 @@ export function drawText(world: EditorWorld, gesture: DrawnGesture): void {
 
   const preset = rememberedTextStyle();
   const fontSize = preset?.style.fontSize ?? fontSizeIn(world, scene);
-  const lineHeight = fontSize * LINE_HEIGHT * (preset?.style.leading ?? 1);
+  const lineHeight = fontSize * LINE_HEIGHT * (preset?.style.leading || 1);
   const box = isClick ? null : drawnBox(world, gesture, scene);
   const click = intoFrame(world, scene, screenToCanvasPoint(world, from.x, from.y));
   // The middle of the first line lies where the click was.
@@ -112,6 +112,8 @@ export function drawText(world: EditorWorld, gesture: DrawnGesture): void {
   setComponent(world, eid, Chars, "");
   setComponent(world, eid, TextStyle, {
     fontFamily: FIRST_FAMILY,
+    // The font's own line height.
+    leading: 0,
     ...structuredClone(preset?.style),
     fontSize,
   });
