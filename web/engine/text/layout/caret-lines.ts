@@ -104,6 +104,7 @@ export function stretchesBetween(
   if (!line.spans.some(({ token }) => token.rtl)) {
     return [[xOfCharIndex(world, text, line, from), xOfCharIndex(world, text, line, to)]];
   }
+  if (from <= line.start && to >= line.end) return [[line.x0, line.x1]];
   return line.spans.flatMap((span) => {
     const first = Math.max(from, span.start);
     const last = Math.min(to, span.end);

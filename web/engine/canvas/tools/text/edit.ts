@@ -31,7 +31,7 @@ import {
   redoTextChange,
   undoTextChange,
 } from "./changes";
-import { caretPlace, charIndexAtPoint } from "./geometry";
+import { caretPlace, charIndexAtPoint, keepStartInPlace } from "./geometry";
 import {
   type ActiveTextEdit,
   activeTextEdit,
@@ -107,6 +107,8 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
     ta.setAttribute(name, value);
   }
   ta.tabIndex = -1;
+  // The arrow keys go by the direction of each paragraph.
+  ta.dir = "auto";
   // Input methods open their window beside the text area, so it stands at the text though nobody sees it.
   ta.style.cssText =
     "position:absolute;width:1px;height:1em;padding:0;border:0;outline:0;resize:none;overflow:hidden;opacity:0;pointer-events:none;font-size:16px;white-space:pre";
@@ -129,10 +131,11 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
     const typing = !["insertFromPaste", "deleteByCut", "insertFromDrop"].includes(
       (event as InputEvent).inputType,
     );
-    const write = () => {
-      shiftTextRanges(world, eid, Chars[eid] ?? "", text);
-      setComponent(world, eid, Chars, text);
-    };
+    const write = () =>
+      keepStartInPlace(world, eid, () => {
+        shiftTextRanges(world, eid, Chars[eid] ?? "", text);
+        setComponent(world, eid, Chars, text);
+      });
     changeText(edit, write, typing);
     edit.lastActivity = performance.now();
   });

@@ -4,10 +4,13 @@ import {
   caretLineAt,
   charIndexAtX,
   getTextPathMapper,
+  layoutText,
   listTextLines,
   xOfCharIndex,
 } from "@engine/text";
-import type { EditorWorld } from "@engine/world/core";
+import { readMatrix, updateLocalTransform } from "@engine/transforms";
+import { findKeyframeTrack } from "@engine/world/animation";
+import { type EditorWorld, setComponent, TextAlign } from "@engine/world/core";
 import { applyAffine, invertAffine, type Point } from "@engine/world/geometry";
 
 /** Takes points of a text's straight lines to device pixels: along its path, and turned in space with it. */
@@ -68,4 +71,34 @@ export interface CaretPlace {
 export function caretPlace(world: EditorWorld, text: number, position: number): CaretPlace {
   const line = caretLineAt(listTextLines(world, text), position);
   return { line, x: xOfCharIndex(world, text, line, position) };
+}
+
+/** Where the first line of a text begins, by its alignment, in the space that the text lies in. */
+function startPoint(world: EditorWorld, text: number): Point {
+  updateLocalTransform(world, text);
+  const { Computed, LocalTransform, TextStyle } = world.components;
+  const align = TextStyle.textAlign[text];
+  const share = align === TextAlign.CENTER ? 0.5 : align === TextAlign.RIGHT ? 1 : 0;
+  return applyAffine(readMatrix(LocalTransform, text), share * (Computed.width[text] ?? 0), 0);
+}
+
+/** A turned or scaled text does so about its middle, and would wander off while more words move that middle. */
+export function keepStartInPlace(world: EditorWorld, text: number, write: () => void): void {
+  const { LocalTransform, Position } = world.components;
+  const { a, b, c, d } = readMatrix(LocalTransform, text);
+  const isPlain = a === 1 && b === 0 && c === 0 && d === 1;
+  const isKeyed = ["position.x", "position.y"].some((key) => findKeyframeTrack(world, text, key) !== null);
+  if (isPlain || isKeyed) {
+    write();
+    return;
+  }
+  const before = startPoint(world, text);
+  write();
+  layoutText(world, text);
+  const after = startPoint(world, text);
+  const hundredths = (value: number) => Math.round(value * 100) / 100;
+  setComponent(world, text, Position, {
+    x: hundredths((Position.x[text] ?? 0) + before.x - after.x),
+    y: hundredths((Position.y[text] ?? 0) + before.y - after.y),
+  });
 }
