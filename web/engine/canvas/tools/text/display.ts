@@ -143,6 +143,30 @@ function caretColour(world: EditorWorld, text: number): string {
     : colorStyle(world.components.Color[fill] ?? 0xffffff);
 }
 
+/** Underlines what an input method is still composing, as text fields do. */
+function drawComposition({ world, context, resolution }: HudFrame, edit: ActiveTextEdit): void {
+  if (!edit.composed?.length) return;
+  const { eid, composed } = edit;
+  const end = composed.start + composed.length;
+  const toScreen = textToScreen(world, eid);
+  context.beginPath();
+  for (const line of listTextLines(world, eid)) {
+    const from = Math.max(composed.start, line.start);
+    const to = Math.min(end, line.end);
+    if (to <= from) continue;
+    const y = underlineY(line);
+    for (const [left, right] of stretchesBetween(world, eid, line, from, to)) {
+      const start = toScreen(left, y);
+      const stop = toScreen(right, y);
+      context.moveTo(start.x, start.y);
+      context.lineTo(stop.x, stop.y);
+    }
+  }
+  context.strokeStyle = caretColour(world, eid);
+  context.lineWidth = roundPixels(1, resolution);
+  context.stroke();
+}
+
 function drawCaret({ world, context, resolution }: HudFrame, edit: ActiveTextEdit): void {
   const { start, end, focus } = selectionOf(edit.ta);
   if (start !== end) return;
@@ -176,6 +200,7 @@ export function drawTextEditHud(frame: HudFrame): void {
   if (edit?.world !== world) return;
   const region = editRegion(world, edit.eid);
   pushHudRegion(world, `textedit:${edit.eid}`, region, handleTextEditPointer);
+  drawComposition(frame, edit);
   drawCaret(frame, edit);
   if (pointerInside(world, region)) world.cursor.update("text");
 }

@@ -73,6 +73,7 @@ export function beginTextEdit(
     fresh,
     initialText: ta.value,
     composing: false,
+    composed: null,
     lastActivity: performance.now(),
     goalX: null,
     clicks: { t: 0, x: 0, y: 0, n: 0 },
@@ -141,11 +142,19 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
   });
   ta.addEventListener("compositionstart", () => {
     const edit = editOf(ta);
-    if (edit) edit.composing = true;
+    if (!edit) return;
+    edit.composing = true;
+    edit.composed = { start: ta.selectionStart, length: 0 };
+  });
+  ta.addEventListener("compositionupdate", ({ data }) => {
+    const edit = editOf(ta);
+    if (edit?.composed) edit.composed.length = data.length;
   });
   ta.addEventListener("compositionend", () => {
     const edit = editOf(ta);
-    if (edit) edit.composing = false;
+    if (!edit) return;
+    edit.composing = false;
+    edit.composed = null;
   });
   ta.addEventListener("select", () => {
     const edit = editOf(ta);

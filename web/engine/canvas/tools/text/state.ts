@@ -12,6 +12,8 @@ export interface ActiveTextEdit {
   initialText: string;
   /** An input method is composing. */
   composing: boolean;
+  /** The characters that the input method may still change. */
+  composed: { start: number; length: number } | null;
   /** When the person last typed or selected, by the page's clock in milliseconds. */
   lastActivity: number;
   /** The x that the caret keeps to while it steps through lines. */
