@@ -1,8 +1,10 @@
 import {
   appendChild,
+  attachComponent,
   createEditorWorld,
   createEntity,
   deleteEntity,
+  EditorTool,
   type EditorWorld,
   entityExists,
   GeometryKind,
@@ -72,6 +74,26 @@ test("a project comes back as it was left, with nothing to undo, and opening it 
   expect(again.history.canUndo).toBe(false);
   await saveProjectNow(again);
   expect(await storedRows()).toBe(rows);
+});
+
+test("a text that is being typed is on disk, letter by letter", async () => {
+  const world = openWorld();
+  const { Chars, Geometry, Selected } = world.components;
+  world.history.startTransaction("Edit text");
+  world.selection.tool = EditorTool.TEXT_EDIT;
+  const eid = createEntity(world);
+  setComponent(world, eid, Geometry, GeometryKind.TEXT);
+  setComponent(world, eid, Chars, "");
+  attachComponent(world, eid, Selected, false);
+  await world.store.queue.flush();
+  // Left empty, it will be taken back.
+  expect(await storedRows()).toBe("[]");
+  setComponent(world, eid, Chars, "Hel");
+  await world.store.queue.flush();
+  expect((await reopen()).components.Chars[eid]).toBe("Hel");
+  world.history.rollbackTransaction();
+  await saveProjectNow(world);
+  expect(await storedRows()).toBe("[]");
 });
 
 test("a deleted group is gone with its children after reopening", async () => {

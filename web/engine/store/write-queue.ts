@@ -1,4 +1,4 @@
-import { type EditorWorld, entityExists } from "@engine/world/core";
+import { EditorTool, type EditorWorld, entityExists, queryEntities } from "@engine/world/core";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
 import { whenIdle } from "./idle";
 import { type ProjectDatabase, writeTogether } from "./project-database";
@@ -28,9 +28,19 @@ function currentRecord(world: EditorWorld, store: MediaStore, key: string): obje
 }
 
 /**
+ * Whether a text is being typed. It is whole after every letter, and may be written for minutes; while it is
+ * empty it may still be taken back.
+ */
+function isTyping(world: EditorWorld): boolean {
+  if (world.selection.tool !== EditorTool.TEXT_EDIT) return false;
+  const { Chars, Selected } = world.components;
+  return queryEntities(world, [Selected, Chars]).some((eid) => Chars[eid] !== "");
+}
+
+/**
  * Keeps the stored rows of one project current. Changes are gathered and written at idle moments, one
  * transaction a batch. The rows of an edit that is still going on (a drag, an import) wait until it is
- * complete: a page that dies leaves whole undo steps on disk, never half of one.
+ * complete: a page that dies leaves whole undo steps on disk, never half of one. Only typed text doesn't wait.
  */
 export class WriteQueue {
   readonly puts = new Map<string, EntityRow>();
@@ -103,7 +113,8 @@ export class WriteQueue {
   }
 
   get #editIsOpen() {
-    return this.#world?.history.isTransacting ?? false;
+    const world = this.#world;
+    return world !== null && world.history.isTransacting && !isTyping(world);
   }
 
   #takeRows() {
