@@ -215,13 +215,20 @@ function step(current: Resize, event: GestureEvent): void {
   for (const eid of layers) resizeLayer(current, eid, onCanvas, change.fixed, turns);
 }
 
-function resizeLayer(current: Resize, eid: number, change: Affine, fixed: Point, turns: boolean): void {
+/** A text that grows downwards with its words does so while its sides are dragged, too. */
+const growsDown = (world: EditorWorld, eid: number): boolean =>
+  world.components.Geometry[eid] === GeometryKind.TEXT &&
+  hasComponent(world, eid, world.components.AutoHeight) &&
+  !usesScaleTool(world);
+
+function resizeLayer(current: Resize, eid: number, change: Affine, side: Point, turns: boolean): void {
   const { world, writer } = current;
+  const fixed = growsDown(world, eid) ? { x: side.x, y: 0 } : side;
   const { Group, Deleted, Rotation, Skew, Computed } = world.components;
   const snapshot = snapshotOf(eid);
   if (!snapshot || hasComponent(world, eid, Deleted)) return;
   if (hasComponent(world, eid, Group)) {
-    for (const child of layerChildren(world, eid)) resizeLayer(current, child, change, fixed, turns);
+    for (const child of layerChildren(world, eid)) resizeLayer(current, child, change, side, turns);
     updateContainerSize(world, eid);
     // The pivot moved with the bounds; the group's own matrix must not.
     const pivot = transformOrigin(world, eid);
@@ -236,9 +243,9 @@ function resizeLayer(current: Resize, eid: number, change: Affine, fixed: Point,
   const after = partsOf(world, eid, matrix);
   const ratioX = before.scaleX === 0 ? 1 : after.scaleX / before.scaleX;
   const ratioY = before.scaleY === 0 ? 1 : after.scaleY / before.scaleY;
-  const side = (length: number, ratio: number) =>
+  const scaled = (length: number, ratio: number) =>
     length === 0 ? 0 : Math.max(1, Math.round(length * ratio));
-  resizeContent(current, eid, side(snapshot.width, ratioX), side(snapshot.height, ratioY), ratioX);
+  resizeContent(current, eid, scaled(snapshot.width, ratioX), scaled(snapshot.height, ratioY), ratioX);
 
   if (turns) {
     writer.set(eid, Rotation, twoDecimals(after.rotation));
