@@ -3,7 +3,7 @@ import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { loadFontWithTimeout, textLinesOf } from "@engine/text";
 import { listTextRanges, styleAtPosition } from "@engine/text/style";
 import { addText } from "@engine/text/testing";
-import { EditorTool, type EditorWorld, hasComponent } from "@engine/world/core";
+import { EditorTool, type EditorWorld, hasComponent, selectOnly, setComponent } from "@engine/world/core";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { activeTextEdit, beginTextEdit, endTextEdit } from "./index";
@@ -159,5 +159,32 @@ describe("the pointer", () => {
     expect(area().selectionStart).toBe(16);
     await userEvent.keyboard("{ArrowUp}{ArrowUp}{ArrowUp}");
     expect(area().selectionStart).toBe(0);
+  });
+});
+
+describe("a text stays where it begins", () => {
+  test("while its side is dragged", () => {
+    const text = addText(world, "one two three four", { x: 50, y: 150, lineHeightUnit: 2 });
+    canvas.frame();
+    selectOnly(world, text);
+    canvas.frame();
+    const { Computed, Position } = world.components;
+    const { width, height } = { width: Computed.width[text], height: Computed.height[text] };
+    canvas.drag([50 + width, 150 + height / 2], [180, 150 + height / 2]);
+    expect(Computed.height[text]).toBeGreaterThan(height);
+    expect([Position.x[text], Position.y[text]]).toEqual([50, 150]);
+  });
+
+  test("while more is typed into it, turned as it is", async () => {
+    const text = addText(world, "turned", { x: 250, y: 150 });
+    setComponent(world, text, world.components.Rotation, 40, false);
+    canvas.frame();
+    const { WorldTransform } = world.components;
+    const start = () => [WorldTransform.e[text], WorldTransform.f[text]].map(Math.round);
+    const before = start();
+    startEdit(text);
+    await userEvent.keyboard(" a long way{Enter}and on");
+    canvas.frame();
+    expect(start()).toEqual(before);
   });
 });
