@@ -1,8 +1,8 @@
 import { canonicalDesktopPath, DESKTOP_STUDIO } from "@contracts/tabs";
 import { HashRouter, Navigate, Route, Router, useLocation } from "@solidjs/router";
 import { Toaster } from "@ui/kit";
-import { ThemePreferenceProvider } from "@ui/theme";
-import { type JSX, lazy, type ParentProps, Show, Suspense } from "solid-js";
+import { markPointing, ThemePreferenceProvider } from "@ui/theme";
+import { type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
 import { VersionWatcher } from "../start/version-watcher";
 import { DesktopTabHost } from "../tabs/desktop-tab-host";
 import { PhoneRouteGate } from "./phone-gate";
@@ -14,6 +14,7 @@ const ProjectPageRoot = lazy(() => import("../studio/project-page"));
 const loadKitGallery = async () => ({ default: (await import("@ui/kit/gallery")).KitGallery });
 
 function Layout(props: ParentProps) {
+  onCleanup(markPointing());
   return (
     <ThemePreferenceProvider>
       <DesktopTabHost>

@@ -1,3 +1,4 @@
 export { useColorMode } from "@kobalte/core/color-mode";
+export { markPointing } from "./pointing";
 export * from "./preference";
 export { ThemePreferenceProvider, useThemePreference } from "./provider";

@@ -27,7 +27,10 @@ const CONTROL_KEYS = ["enter", " ", "arrowleft", "arrowright", "arrowup", "arrow
  */
 let reachedByKeyboard: EventTarget | null = null;
 const noteFocus = ({ target }: Event): void => {
-  reachedByKeyboard = target instanceof Element && target.matches(":focus-visible") ? target : null;
+  // After a click in a menu its button gets the focus back by script, and it counts as visible.
+  const isPointed = document.documentElement.hasAttribute("data-pointed");
+  const isVisible = target instanceof Element && target.matches(":focus-visible");
+  reachedByKeyboard = isVisible && !isPointed ? target : null;
 };
 
 const isForControl = ({ target, key }: KeyboardEvent): boolean =>
