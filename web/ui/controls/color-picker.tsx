@@ -174,12 +174,15 @@ function Strip(props: {
   );
 }
 
-/** Enter commits and leaves, Escape puts back and leaves; leaving by other means does neither. */
-function commitKeys(commit: () => void, reset: () => void) {
+/**
+ * Enter commits and leaves, Escape puts back and leaves. Leaving by other means does neither: a colour of three
+ * numbers is typed one after the other. A value that stands alone gives no `commit` and is taken when it is left.
+ */
+function commitKeys(commit: (() => void) | null, reset: () => void) {
   return (event: KeyboardEvent & { currentTarget: HTMLInputElement }) => {
     if (event.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
     event.stopPropagation();
-    if (event.key === "Enter") commit();
+    if (event.key === "Enter") commit?.();
     else reset();
     event.currentTarget.blur();
   };
@@ -454,7 +457,12 @@ export function ColorPicker(props: ColorPickerProps) {
                 const hex = event.currentTarget.value;
                 setState((before) => ({ ...before, hex }));
               }}
-              onKeyDown={commitKeys(() => commit(parseColorValue(state().hex)), follow)}
+              onKeyDown={commitKeys(null, follow)}
+              onBlur={() => {
+                const typed = parseColorValue(state().hex);
+                if (typed === state().color) follow();
+                else commit(typed);
+              }}
             />
           </Show>
           <Show when={notation() === "HSL"}>
@@ -484,10 +492,10 @@ export function ColorPicker(props: ColorPickerProps) {
                 const percent = Number(event.currentTarget.value.replace("%", "").trim() || Number.NaN);
                 if (Number.isFinite(percent)) setTypedOpacity(clampTo(percent / 100, 0, 1));
               }}
-              onKeyDown={commitKeys(
-                () => setOpacity(typedOpacity()),
-                () => setTypedOpacity(clampTo(props.opacity, 0, 1)),
-              )}
+              onKeyDown={commitKeys(null, () => setTypedOpacity(clampTo(props.opacity, 0, 1)))}
+              onBlur={() => {
+                if (typedOpacity() !== clampTo(props.opacity, 0, 1)) setOpacity(typedOpacity());
+              }}
             />
           </Show>
         </div>

@@ -14,12 +14,15 @@ export function checkerboardStyle(size: number): JSX.CSSProperties {
   };
 }
 
+/** The edge of whatever shows a colour, so that white stands out from a light panel and black from a dark one. */
+export const swatchEdge = "shadow-[0_0_0_1px_#00000029]";
+
 /** One half shows the colour itself, the other how much of it shows. */
 export function ColorSwatch(props: { color: number; opacity?: number; class?: string }) {
   const hex = () => colorIntToHex(props.color);
   return (
     <span
-      class={cn("relative block size-4 shrink-0 overflow-hidden rounded-xs", props.class)}
+      class={cn("relative block size-4 shrink-0 overflow-hidden rounded-xs", swatchEdge, props.class)}
       style={checkerboardStyle(6)}
     >
       <span class="absolute inset-y-0 left-0 w-1/2" style={{ background: hex() }} />

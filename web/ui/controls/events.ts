@@ -18,6 +18,20 @@ export function capturePointer(element: Element, pointerId: number) {
   }
 }
 
+/**
+ * For the keys of a field: Tab leads on to the next value, past the diamond that keys this one. Shift+Tab still
+ * stops there.
+ */
+export function skipKeyOnTab(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+  if (event.key !== "Tab" || event.shiftKey) return;
+  const field = event.currentTarget.closest("[data-slot$=field]");
+  const key = field?.querySelector<HTMLElement>("[data-keyframe-slot] button");
+  // Only a step from the last value of the field would come to it.
+  if (!key || [...field!.querySelectorAll("input")].at(-1) !== event.target) return;
+  key.tabIndex = -1;
+  setTimeout(() => key.removeAttribute("tabindex"), 0);
+}
+
 const DOUBLE_PRESS_MS = 350;
 const DOUBLE_PRESS_PX = 6;
 

@@ -95,6 +95,27 @@ describe("a number field", () => {
     expect([input.value, document.activeElement === input]).toEqual(["10", false]);
   });
 
+  test("Escape takes back what was written while typing, but no arrow steps before it", async () => {
+    const { input, value } = numberField({});
+    input.focus();
+    await userEvent.keyboard("{ArrowUp}");
+    input.select();
+    await userEvent.keyboard("70{Escape}");
+    expect([value(), input.value]).toEqual([11, "11"]);
+  });
+
+  test("Tab leads to the next value, Shift+Tab to the key between", async () => {
+    const { input } = numberField({ keyframe: <button type="button">Key</button> });
+    const next = document.createElement("input");
+    document.body.append(next);
+    input.focus();
+    await userEvent.keyboard("{Tab}");
+    expect(document.activeElement).toBe(next);
+    await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+    expect(document.activeElement?.textContent).toBe("Key");
+    next.remove();
+  });
+
   test("leaves undoing to the document unless something was typed", async () => {
     const { input } = numberField({ limitEvents: true });
     input.focus();

@@ -22,10 +22,10 @@ export {
   RgbInputs,
   SavedColorsRow,
 } from "./color-picker";
-export { ColorSwatch, checkerboardStyle } from "./color-swatch";
+export { ColorSwatch, checkerboardStyle, swatchEdge } from "./color-swatch";
 export { DocumentContext, useDocument } from "./document";
 export { documentColors } from "./document-colors";
-export { createDoubleClickHandler } from "./events";
+export { capturePointer, createDoubleClickHandler } from "./events";
 export { FillColorPicker } from "./fill-color-picker";
 export * from "./floating-panel";
 export * from "./forms";

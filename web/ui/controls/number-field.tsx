@@ -13,7 +13,7 @@ import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { useAltKeyHeld } from "./alt-key";
 import { clampTo, evaluateArithmetic, readLeadingNumber, roundToPlacesOf, roundToStep } from "./arithmetic";
-import { callHandler, isUndoKey } from "./events";
+import { callHandler, capturePointer, isUndoKey, skipKeyOnTab } from "./events";
 import { useSliderTransaction, useTypingStep } from "./undo-step";
 
 const STEPS_PER_PIXEL = 3;
@@ -115,6 +115,7 @@ export function NumberField(props: NumberFieldProps) {
   const onInput: JSX.EventHandler<HTMLInputElement, InputEvent> = (event) => {
     cancelled = false;
     ahead = null;
+    if (typed() === null) typing.end();
     setTyped(event.currentTarget.value);
     callHandler(own.onInput as JSX.EventHandlerUnion<HTMLInputElement, InputEvent>, event);
     if (!own.limitEvents) typing.write(() => commit(event.currentTarget.value));
@@ -152,12 +153,15 @@ export function NumberField(props: NumberFieldProps) {
     const isUntouched = typed() === null;
     if (event.key === "Enter" || (isUntouched && own.onNumber && isUndoKey(event)))
       event.currentTarget.blur();
-    if (event.key === "Escape" && !isUntouched) {
-      event.stopPropagation();
-      cancelled = true;
-      setTyped(null);
-      typing.end();
-      event.currentTarget.value = shown();
+    skipKeyOnTab(event);
+    if (event.key === "Escape") {
+      if (!isUntouched) {
+        event.stopPropagation();
+        cancelled = true;
+        setTyped(null);
+        typing.cancel();
+        event.currentTarget.value = shown();
+      }
       event.currentTarget.blur();
     }
     if (!own.onNumber || (event.key !== "ArrowUp" && event.key !== "ArrowDown")) return;
@@ -176,6 +180,8 @@ export function NumberField(props: NumberFieldProps) {
     const listeners = new AbortController();
     const options = { signal: listeners.signal };
     stopScrub?.();
+    // Else the pointer would change its look over everything that it passes.
+    capturePointer(press.currentTarget as Element, press.pointerId);
     drag.begin();
     stopScrub = () => {
       stopScrub = undefined;

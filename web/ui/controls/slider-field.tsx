@@ -9,7 +9,7 @@ import {
   roundToPlacesOf,
   roundToStep,
 } from "./arithmetic";
-import { capturePointer, createDoublePressTest, isUndoKey } from "./events";
+import { capturePointer, createDoublePressTest, isUndoKey, skipKeyOnTab } from "./events";
 import { useSliderTransaction, useTypingStep } from "./undo-step";
 
 const EDGE_PX = 8;
@@ -68,17 +68,21 @@ export function SliderField(props: SliderFieldProps) {
   let endPress: (() => void) | undefined;
   onCleanup(() => endPress?.());
 
-  createEffect(
-    on(
-      () => [props.value, format(props.value)] as const,
-      ([value, text]) => {
-        lastSet = value;
-        setDisplayed(value);
-        if (!editing()) setLabel(text);
-      },
-      { defer: true },
-    ),
-  );
+  const follow = () => {
+    lastSet = props.value;
+    setDisplayed(props.value);
+    if (!editing()) setLabel(format(props.value));
+  };
+  createEffect(on(() => [props.value, format(props.value)], follow, { defer: true }));
+  let settling = 0;
+  onCleanup(() => cancelAnimationFrame(settling));
+  /** A typed value may have been rounded to the one that stood there, and then no change tells of it. */
+  const settle = () => {
+    cancelAnimationFrame(settling);
+    settling = requestAnimationFrame(() => {
+      settling = requestAnimationFrame(() => !editing() && !endPress && follow());
+    });
+  };
 
   const set = (value: number) => {
     const next = within(value);
@@ -205,8 +209,9 @@ export function SliderField(props: SliderFieldProps) {
     typing.end();
   };
 
-  const onKeyDown = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent & { currentTarget: HTMLElement }) => {
     if (event.isComposing) return;
+    skipKeyOnTab(event);
     if (event.key === "Enter") input.blur();
     const isUndo = isUndoKey(event) && label() === format(lastSet);
     if (event.key === "Escape" || isUndo) {
@@ -244,6 +249,7 @@ export function SliderField(props: SliderFieldProps) {
     cancelled = false;
     setDisplayed(lastSet);
     setLabel(format(lastSet));
+    settle();
   };
 
   return (

@@ -47,5 +47,11 @@ export function useTypingStep() {
     end() {
       first = last = undefined;
     },
+    /** Takes back what was written, unless something else has been done since. */
+    cancel() {
+      const history = document()?.history;
+      if (last !== undefined && history?.newestSerial === last && !history.isTransacting) history.undo();
+      this.end();
+    },
   };
 }

@@ -1,4 +1,4 @@
-import { useSliderTransaction, useTypingStep } from "@ui/controls";
+import { capturePointer, useSliderTransaction, useTypingStep } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { For, onCleanup } from "solid-js";
 import { angleToVolume, faderToVolume, volumeToAngle, volumeToFader } from "./levels";
@@ -14,6 +14,7 @@ function usePressedDrag(move: (event: PointerEvent) => void) {
   return (press: PointerEvent) => {
     if (press.button !== 0 || end) return;
     press.preventDefault();
+    capturePointer(press.currentTarget as Element, press.pointerId);
     step.begin();
     const listeners = new AbortController();
     end = () => {

@@ -274,6 +274,7 @@ function GuideSettings(props: {
                       step={1}
                       unit={field === "size" ? "px" : undefined}
                       skipEmpty
+                      autoSelect
                       sliderEnabled
                       value={props.guide[field] ?? LAYOUT_GUIDE_DEFAULTS[field]}
                       onNumber={(value) =>

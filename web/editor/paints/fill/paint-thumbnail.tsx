@@ -4,8 +4,9 @@ import { useLiveField } from "@engine/live";
 import { assetsRevision } from "@engine/media/source";
 import { isGradientKind } from "@engine/paints";
 import { PaintKind } from "@engine/world/core";
-import { ColorSwatch, checkerboardStyle } from "@ui/controls";
+import { ColorSwatch, checkerboardStyle, swatchEdge } from "@ui/controls";
 import { Icon } from "@ui/icons";
+import { cn } from "@ui/kit";
 import { Match, Switch } from "solid-js";
 import { paintGradientCss } from "../gradient/css";
 import { useStops } from "../gradient/live-stops";
@@ -30,7 +31,7 @@ export function PaintThumbnail(props: { fill: number }) {
   const isDrawn = () =>
     kind() === PaintKind.HTML || kind() === PaintKind.SURFACE || kind() === PaintKind.SHADER;
   return (
-    <span class="relative block size-4 overflow-hidden rounded-xs bg-muted">
+    <span class={cn("relative block size-4 overflow-hidden rounded-xs bg-muted", swatchEdge)}>
       <Switch>
         <Match when={isMedia() && asset()}>{(found) => <MediaTile asset={found()} size={TILE} />}</Match>
         <Match when={isGradientKind(kind())}>
