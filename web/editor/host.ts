@@ -1,6 +1,6 @@
 import { registerMediaNotices } from "@engine/media/import";
 import { registerKeyboardOwner } from "@engine/world/commands/editor";
-import { isFocusHeld, toast } from "@ui/kit";
+import { isFocusHeld, toast, userFacingErrorMessage } from "@ui/kit";
 
 // What the engine needs of the page around it: a place to tell the person something, and to know when a menu or
 // dialog has the keyboard.
@@ -15,5 +15,6 @@ registerMediaNotices({
   info: show("info"),
   warning: show("warning"),
   error: show("error"),
+  explain: userFacingErrorMessage,
 });
 registerKeyboardOwner(isFocusHeld);

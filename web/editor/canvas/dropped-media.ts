@@ -1,4 +1,4 @@
-import { type AssetRecord, fileFromDataTransferItem, importMediaAsset, notices } from "@engine/media/import";
+import { type AssetRecord, fileFromDataTransferItem, importMediaFiles, notices } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 
 /** What the media panel drags: the ids of assets with commas between them. */
@@ -11,38 +11,21 @@ export function registerLibraryAssets(pull: typeof pullAsset): void {
 }
 
 export const reportImportFailure = (error: unknown): void =>
-  notices.error("Couldn’t import media", error instanceof Error ? error.message : String(error));
+  notices.error("Couldn’t import media", notices.explain(error));
 
 /**
  * The media of a drop, imported into the project. What can't be imported is told to the person. Call it while the
  * drop event is handled, and wait afterwards: the browser empties the transfer once the event is over.
  */
-export function readDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
+export async function readDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
   const ids = data.getData(ASSET_DRAG_TYPE).split(",").filter(Boolean);
   // A dragged tile also carries its picture as a file.
   const items = ids.length ? [] : [...data.items].filter(({ kind }) => kind === "file");
-  const files = Promise.allSettled(items.map(fileFromDataTransferItem));
-  return importAll(world, ids, files);
-}
-
-async function importAll(
-  world: EditorWorld,
-  ids: readonly string[],
-  files: Promise<PromiseSettledResult<Awaited<ReturnType<typeof fileFromDataTransferItem>>>[]>,
-): Promise<AssetRecord[]> {
+  const imported = importMediaFiles(world, items.map(fileFromDataTransferItem));
   const assets: AssetRecord[] = [];
   for (const id of ids) {
     const asset = world.assets.get(id) ?? (id.startsWith("lib:") ? await pullAsset(world, id) : null);
     if (asset) assets.push(asset);
   }
-  for (const file of await files) {
-    try {
-      if (file.status === "rejected") throw file.reason;
-      if (!file.value) throw new Error("Failed to get file from data transfer item");
-      assets.push(await importMediaAsset(world, file.value));
-    } catch (error) {
-      reportImportFailure(error);
-    }
-  }
-  return assets;
+  return [...assets, ...(await imported)];
 }

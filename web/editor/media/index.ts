@@ -1,4 +1,4 @@
-export { downloadAssetFile, failureText, renameProjectAsset } from "./asset-actions";
+export { downloadAssetFile, renameProjectAsset } from "./asset-actions";
 export { type LassoBox, useLassoSelection } from "./lasso";
 export { LassoOutline } from "./lasso-outline";
 export { MediaTile } from "./media-tile";

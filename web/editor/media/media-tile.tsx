@@ -57,7 +57,17 @@ function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
     { initialValue: null },
   );
   return (
-    <Show when={address.latest}>
+    <Show
+      when={address.latest}
+      fallback={
+        <Show when={!address.loading}>
+          <Icon
+            name={props.asset.type === "IMAGE" ? "media-image" : "video"}
+            class="absolute inset-0 m-auto text-muted-foreground"
+          />
+        </Show>
+      }
+    >
       {(src) => (
         <img
           src={src()}

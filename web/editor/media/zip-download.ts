@@ -1,8 +1,7 @@
 import { downloadFile } from "@engine/desktop";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { canUseSaveFilePicker, isAbortError, pickSaveFile, splitFileName } from "@export/targets";
-import { toast } from "@ui/kit";
-import { failureText } from "./asset-actions";
+import { toast, userFacingErrorMessage } from "@ui/kit";
 
 const ZIP_NAME = "Velk media.zip";
 /** What names, times and checksums of an entry take at most. */
@@ -29,7 +28,7 @@ export async function downloadAssetsAsZip(assets: readonly AssetRecord[]): Promi
   try {
     sink = await openZipSink(bytes);
   } catch (error) {
-    toast.error("Couldn’t save the zip", { description: failureText(error) });
+    toast.error("Couldn’t save the zip", { description: userFacingErrorMessage(error) });
     return;
   }
   if (!sink) return;
@@ -52,7 +51,7 @@ export async function downloadAssetsAsZip(assets: readonly AssetRecord[]): Promi
     toast.success(`${done} ${assets.length} files as a zip`, { id: notice });
   } catch (error) {
     await sink.abort().catch(() => {});
-    toast.error("Couldn’t zip the files", { id: notice, description: failureText(error) });
+    toast.error("Couldn’t zip the files", { id: notice, description: userFacingErrorMessage(error) });
   }
 }
 

@@ -36,7 +36,7 @@ export function Toaster() {
           icon: "-my-[3px] -ml-1 shrink-0",
           content: "min-w-0 flex-1 pt-px",
           title: "font-medium text-sm",
-          description: "text-muted-foreground!",
+          description: "whitespace-pre-line wrap-anywhere text-muted-foreground!",
           closeButton: cn(
             buttonVariants({ variant: "ghost", size: "icon" }),
             "-my-1 order-2 -mr-1.5 h-6 border-0! bg-transparent! text-muted-foreground! hover:bg-accent! hover:text-foreground!",

@@ -251,7 +251,12 @@ function ViewMenu() {
   const panel = useMediaPanel();
   return (
     <DropdownMenu placement="bottom-end">
-      <DropdownMenuTrigger as={TooltipIconButton} icon="preferences-adjust" label="View and filter" />
+      <DropdownMenuTrigger
+        as={TooltipIconButton}
+        icon="preferences-adjust"
+        label="View and filter"
+        aria-label="Filter assets"
+      />
       <DropdownMenuContent>
         <DropdownMenuGroup>
           <DropdownMenuLabel>View</DropdownMenuLabel>
@@ -301,7 +306,7 @@ function AddMenu(props: { chooseFiles: () => void }) {
   const later = useAfterClose(panel);
   return (
     <DropdownMenu placement="bottom-end">
-      <DropdownMenuTrigger as={TooltipIconButton} icon="plus-add" label="Add" />
+      <DropdownMenuTrigger as={TooltipIconButton} icon="plus-add" label="Add" aria-label="Add assets" />
       <DropdownMenuContent onCloseAutoFocus={later.onCloseAutoFocus}>
         <DropdownMenuItem onSelect={props.chooseFiles}>
           Import assets<DropdownMenuShortcut>{commandKeys("import")}</DropdownMenuShortcut>
@@ -415,7 +420,7 @@ function Content(props: {
                 </Button>
               }
             >
-              Drag files here, or import them from your computer.
+              Drag here, or import from your computer.
             </EmptyState>
           </Match>
           <Match when={panel.viewMode() === "list"}>

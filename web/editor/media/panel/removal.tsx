@@ -1,9 +1,8 @@
 import { removeMediaAssets } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
-import { ConfirmDialog, toast } from "@ui/kit";
+import { ConfirmDialog, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, For, onCleanup, Show } from "solid-js";
-import { failureText } from "../asset-actions";
 import { mediaUseLabel, scanMediaInUse } from "../usage/uses";
 
 export interface RemovalSummary {
@@ -32,7 +31,7 @@ export async function summarizeRemoval(
     });
     return { names: assets.map(({ name }) => name), where };
   } catch (error) {
-    toast.error("Couldn’t check what is using this media", { description: failureText(error) });
+    toast.error("Couldn’t check what is using this media", { description: userFacingErrorMessage(error) });
     return null;
   }
 }
@@ -52,7 +51,7 @@ export async function removeMediaFromProject(
       many ? `Removed ${assets.length} media files from this project` : "Removed from this project",
     );
   } catch (error) {
-    toast.error("Couldn’t finish removing from this project", { description: failureText(error) });
+    toast.error("Couldn’t finish removing from this project", { description: userFacingErrorMessage(error) });
   }
 }
 

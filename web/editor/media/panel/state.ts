@@ -4,12 +4,12 @@ import {
   createMediaFolder,
   deleteFolderTree,
   folderWithDescendants,
-  type ImportItem,
-  importMediaAsset,
+  importMediaFiles,
   moveAssetsToFolder,
   moveMediaFolder,
   nextMediaFolderName,
   openMediaFolder,
+  type PendingImport,
   renameMediaFolder,
 } from "@engine/media/import";
 import { type AssetRecord, assetsRevision, selectedAssets, setSelectedAssets } from "@engine/media/source";
@@ -17,7 +17,7 @@ import type { EditorEngine } from "@engine/render/loop";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { isMac } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
-import { toast } from "@ui/kit";
+import { toast, userFacingErrorMessage } from "@ui/kit";
 import {
   batch,
   createComputed,
@@ -28,7 +28,7 @@ import {
   on,
   useContext,
 } from "solid-js";
-import { failureText, renameProjectAsset } from "../asset-actions";
+import { renameProjectAsset } from "../asset-actions";
 import {
   clickSelect,
   contextSelect,
@@ -122,7 +122,7 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
 
   const focus = () => root()?.focus({ preventScroll: true });
   const report = (title: string) => (error: unknown) =>
-    void toast.error(title, { description: failureText(error) });
+    void toast.error(title, { description: userFacingErrorMessage(error) });
 
   // ── What is listed ────────────────────────────────────────────────────────
 
@@ -295,26 +295,11 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
   // ── Files ─────────────────────────────────────────────────────────────────
 
   async function importFiles(
-    files: readonly (ImportItem | null | Promise<ImportItem | null>)[],
+    files: readonly PendingImport[],
     folderId: string | null = tree.currentId(),
-  ) {
-    const failures: string[] = [];
-    const importOne = async (waiting: ImportItem | null | Promise<ImportItem | null>) => {
-      let name = "";
-      try {
-        const file = await waiting;
-        if (!file) throw new Error("Failed to get file from data transfer item");
-        if (typeof file === "object" && "name" in file) name = `${file.name}: `;
-        await importMediaAsset(world, file, { folderId });
-      } catch (error) {
-        failures.push(name + failureText(error));
-      } finally {
-        setImporting((count) => count - 1);
-      }
-    };
+  ): Promise<void> {
     setImporting((count) => count + files.length);
-    await Promise.all(files.map(importOne));
-    if (failures.length) toast.error("Couldn’t import media", { description: failures.join("\n") });
+    await importMediaFiles(world, files, { folderId, onSettled: () => setImporting((count) => count - 1) });
   }
 
   const place = (asset: AssetRecord) =>

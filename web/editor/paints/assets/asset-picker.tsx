@@ -2,7 +2,6 @@ import { useWorld } from "@editor/inspector/layers";
 import {
   clickSelect,
   downloadAssetFile,
-  failureText,
   isToggleClick,
   LassoOutline,
   MediaTile,
@@ -12,7 +11,7 @@ import {
   useLassoSelection,
 } from "@editor/media";
 import { openFilePicker } from "@engine/desktop";
-import { importMediaAsset, removeMediaAssets } from "@engine/media/import";
+import { importMediaFiles, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, assetsRevision } from "@engine/media/source";
 import { formatMediaDuration } from "@engine/world/colour";
 import { isMac } from "@engine/world/commands";
@@ -41,6 +40,7 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
   toast,
+  userFacingErrorMessage,
 } from "@ui/kit";
 import { createMemo, createSignal, For, Show } from "solid-js";
 import { CheckSlot } from "../fill/blend-mode-menu";
@@ -122,15 +122,9 @@ export function ProjectAssetPicker(props: ProjectAssetPickerProps) {
   };
 
   const importFiles = async () => {
-    const files = await openFilePicker();
-    if (!files.length) return;
-    try {
-      const imported = await Promise.all(files.map((file) => importMediaAsset(world, file)));
-      const accepted = imported.filter(props.acceptsAsset ?? (() => true));
-      if (accepted.length) props.onImported?.(accepted);
-    } catch (error) {
-      toast.error("Couldn’t import media", { description: failureText(error) });
-    }
+    const imported = await importMediaFiles(world, await openFilePicker());
+    const accepted = imported.filter(props.acceptsAsset ?? (() => true));
+    if (accepted.length) props.onImported?.(accepted);
   };
 
   return (
@@ -221,7 +215,7 @@ export function AssetTile(props: {
     try {
       await renameProjectAsset(world, props.asset, name);
     } catch (error) {
-      toast.error("Couldn’t rename", { description: failureText(error) });
+      toast.error("Couldn’t rename", { description: userFacingErrorMessage(error) });
     }
   };
   const remove = async () => {
@@ -230,7 +224,7 @@ export function AssetTile(props: {
       await removeMediaAssets(world, id);
       toast.success("Deleted", { description: name });
     } catch (error) {
-      toast.error("Couldn’t delete", { description: failureText(error) });
+      toast.error("Couldn’t delete", { description: userFacingErrorMessage(error) });
     }
   };
 

@@ -87,6 +87,14 @@ describe("a file that is imported", () => {
     expect(rounded).toMatchObject({ ...facts, name: name2 ?? name });
   });
 
+  test.each([
+    ["picture.png", "scan", "", { mimeType: "image/png", name: "scan", width: 800 }],
+    ["photo.heic", "IMG_1.JPG", "image/jpeg", { mimeType: "image/jpeg", name: "IMG_1.jpg", width: 1000 }],
+  ])("like %s, but called %s, is known by its bytes", async (fixture, name, type, facts) => {
+    const file = new File([await fixtureFile(fixture)], name, { type });
+    expect(await importMediaAsset(world, file)).toMatchObject({ type: "IMAGE", ...facts });
+  });
+
   test("with an empty edit before its picture is encoded anew", async () => {
     const asset = await importMediaAsset(world, await fixtureFile("edited.mp4", "video/mp4"));
     expect(told).toEqual(["Fixed a timing issue in a video"]);

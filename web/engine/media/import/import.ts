@@ -11,7 +11,8 @@ import { nanoid } from "nanoid";
 import { type StoredFile, storeAssetFile } from "./files";
 import { detectMimeType } from "./mime";
 import { normalizeImportedFile } from "./normalize";
-import { probeMediaFile, readImageSize } from "./probe";
+import { notices } from "./notices";
+import { canPlayMedia, probeMediaFile, readImageSize } from "./probe";
 import { newAssetId, saveAssetRecord } from "./records";
 
 export interface ImportOptions {
@@ -139,6 +140,7 @@ async function importAssetFile(
     ({ stored, mimeType } = await download(world, id, source));
   } else {
     name = options.name || source.name;
+    if (source.size === 0) throw new Error("This file is empty.");
     mimeType = await detectMimeType(source);
     if (!mimeType) throw new Error("Could not detect MIME type");
     stored = await storeAssetFile(world.projectId, id, mimeType, source);
@@ -147,7 +149,16 @@ async function importAssetFile(
     if (!mimeType) throw new Error("Could not detect MIME type");
     const file = await stored.handle.getFile();
     const probed = await probeMediaFile(file, mimeType);
-    return await saveAssetRecord(world, { ...describe(name, mimeType, file, stored.handle), ...probed });
+    const record = { ...describe(name, mimeType, file, stored.handle), ...probed };
+    const saved = await saveAssetRecord(world, record);
+    if (probed.duration !== undefined && !(await canPlayMedia(file).catch(() => true))) {
+      // It stays, for other devices may play it; but nobody should wonder about an empty layer.
+      notices.warning(
+        "This browser can’t play all of a file",
+        `${name} uses a format without a decoder here. Convert it to MP4 with H.264 and AAC to use it.`,
+      );
+    }
+    return saved;
   } catch (error) {
     await stored.discard();
     throw error;

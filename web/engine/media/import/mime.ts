@@ -1,5 +1,6 @@
 import { listFramePictures, type StoredFileHandle } from "@engine/media/source";
 import { ALL_FORMATS, BlobSource, Input, UrlSource } from "mediabunny";
+import { pictureTypeOf } from "./picture-type";
 
 export type MediaSource = string | Blob | StoredFileHandle | FileSystemFileHandle | FileSystemDirectoryHandle;
 
@@ -21,6 +22,7 @@ export async function detectMimeType(source: MediaSource): Promise<string | null
     const name = source instanceof File ? source.name : "";
     return (
       typeByName(name, source.type) ??
+      (await pictureTypeOf(source)) ??
       typeOfContainer(new Input({ source: new BlobSource(source), formats: ALL_FORMATS }))
     );
   }

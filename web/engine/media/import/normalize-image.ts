@@ -1,6 +1,7 @@
 import { extensionForMimeType } from "@engine/media/source";
 import { decodeHeic } from "./heic";
 import { readImageHeaderSize } from "./image-header";
+import { pictureTypeOf } from "./picture-type";
 
 /** Longest side of an imported photo: beyond it editing grows slow and no screen shows more. */
 export const MAX_IMAGE_SIDE = 4096;
@@ -8,8 +9,15 @@ const QUALITY = 0.92;
 const HEADER_BYTES = 262_144;
 const RESIZABLE = new Set(["image/png", "image/jpeg", "image/jpg", "image/webp"]);
 
-export const isHeic = (file: File): boolean =>
-  /^image\/hei[cf]/i.test(file.type) || /\.hei[cf]$/i.test(file.name);
+const HEIC = "image/heic";
+
+/** What kind of picture a file holds: its bytes know better than its name. Null for all that is none. */
+export async function imageTypeOf(file: File): Promise<string | null> {
+  const own = await pictureTypeOf(file);
+  if (own) return own;
+  if (/^image\/hei[cf]/i.test(file.type) || /\.hei[cf]$/i.test(file.name)) return HEIC;
+  return file.type.startsWith("image/") ? file.type.toLowerCase() : null;
+}
 
 let webpEncodes: Promise<boolean> | undefined;
 
@@ -28,9 +36,8 @@ export const baseName = (name: string, otherwise: string): string =>
  * The photo as the project can use it: HEIC becomes JPEG, very large pictures become smaller. The same object
  * when there is nothing to gain. Only a HEIC photo that can't be decoded is refused.
  */
-export async function normalizeImageFile(file: File): Promise<File> {
-  const heic = isHeic(file);
-  const type = file.type.toLowerCase();
+export async function normalizeImageFile(file: File, type: string): Promise<File> {
+  const heic = type === HEIC;
   if (!heic) {
     if (!RESIZABLE.has(type)) return file;
     const header = await file

@@ -1,5 +1,5 @@
 import { inspectMp4Timeline, repairMp4Timeline } from "./mp4-timeline";
-import { isHeic, normalizeImageFile } from "./normalize-image";
+import { imageTypeOf, normalizeImageFile } from "./normalize-image";
 import { notices } from "./notices";
 
 const isMp4 = (file: File) =>
@@ -23,13 +23,17 @@ export async function normalizeImportedFile(file: File): Promise<File> {
     );
     return file;
   }
-  if (!isHeic(file) && !file.type.startsWith("image/")) return file;
-  const image = await normalizeImageFile(file);
-  if (image !== file && isHeic(file)) {
+  const type = await imageTypeOf(file);
+  if (!type) return file;
+  const image = await normalizeImageFile(file, type);
+  if (type === "image/heic") {
     notices.success(
       "Converted an iPhone photo",
       `${file.name} is HEIC, which browsers can’t show, so it was imported as JPEG.`,
     );
   }
-  return image;
+  const { name, lastModified } = file;
+  // Files whose name tells nothing, or something wrong, have no type to go by.
+  const isLabelled = image !== file || /^image\/(?!hei[cf])/i.test(file.type);
+  return isLabelled ? image : new File([file], name, { type, lastModified });
 }

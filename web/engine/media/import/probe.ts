@@ -27,15 +27,29 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
     const picture = await input.getPrimaryVideoTrack();
     if (!picture) throw new Error("Video track not found");
     const { averageBitrate, averagePacketRate } = await picture.computePacketStats();
+    // Some containers start counting later than at 0; the film begins with its first picture.
+    const begin = Math.max(0, await picture.getFirstTimestamp());
     return {
       type: "VIDEO",
       width: await picture.getDisplayWidth(),
       height: await picture.getDisplayHeight(),
       frameRate: await frameRateOf(picture, averagePacketRate),
       bitRate: averageBitrate,
-      duration: await picture.computeDuration(),
+      duration: (await picture.computeDuration()) - begin,
       ...(sampleRate && channels ? { sampleRate, channels } : {}),
     };
+  } finally {
+    input.dispose();
+  }
+}
+
+/** Whether this browser has decoders for all that a film or sound file holds. */
+export async function canPlayMedia(file: Blob): Promise<boolean> {
+  const input = openMediaInput(file);
+  try {
+    const tracks = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()];
+    const plays = await Promise.all(tracks.map((track) => track?.canDecode() ?? true));
+    return plays.every(Boolean);
   } finally {
     input.dispose();
   }
@@ -56,7 +70,9 @@ export async function readImageSize(
   mimeType: string,
 ): Promise<{ width: number; height: number }> {
   if (mimeType.startsWith("image/svg+xml")) return readSvgSize(file);
-  const bitmap = await createImageBitmap(file);
+  const bitmap = await createImageBitmap(file).catch(() => {
+    throw new Error("This picture is damaged, or of a kind that can’t be shown here.");
+  });
   const { width, height } = bitmap;
   bitmap.close();
   return { width, height };

@@ -59,7 +59,7 @@ export async function replaceMediaFile(
     refreshAssetMedia(world, asset.id);
     return true;
   } catch (error) {
-    notices.error("Couldn’t replace the media", error instanceof Error ? error.message : String(error));
+    notices.error("Couldn’t replace the media", notices.explain(error));
     return false;
   }
 }

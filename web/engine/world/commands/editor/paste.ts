@@ -1,5 +1,5 @@
 import { pasteEntities, selectEntities } from "@engine/clips";
-import { type AssetRecord, importMediaAsset, notices, placeAssetsAsLayers } from "@engine/media/import";
+import { importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { findRootShapeAt } from "@engine/render/hit";
 import type { EditorWorld } from "@engine/world/core";
 import { type ClipboardKind, getClipboardKind } from "../clipboard";
@@ -48,14 +48,7 @@ async function readClipboardMedia(): Promise<File[]> {
 export async function pasteClipboardMedia(world: EditorWorld): Promise<boolean> {
   const files = await readClipboardMedia();
   if (!files.length) return false;
-  const assets: AssetRecord[] = [];
-  for (const file of files) {
-    try {
-      assets.push(await importMediaAsset(world, file));
-    } catch (error) {
-      notices.error("Couldn’t paste media", error instanceof Error ? error.message : String(error));
-    }
-  }
+  const assets = await importMediaFiles(world, files, { failure: "Couldn’t paste media" });
   if (!assets.length) return true;
   const { canvas } = world;
   const middle = canvasPointToWorld(world, { x: (canvas?.width ?? 0) / 2, y: (canvas?.height ?? 0) / 2 });

@@ -1,5 +1,5 @@
 import { openFilePicker } from "@engine/desktop";
-import { importMediaAsset, notices } from "@engine/media/import";
+import { importMediaFiles } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 import { registerCommands } from "../table";
 import { afterTemplateClones } from "../template-copies";
@@ -20,10 +20,7 @@ const announce = (name: string): boolean =>
 
 async function importFiles(world: EditorWorld): Promise<void> {
   if (announce("import-assets")) return;
-  const files = await openFilePicker();
-  const results = await Promise.allSettled(files.map((file) => importMediaAsset(world, file)));
-  const failed = results.find((result) => result.status === "rejected");
-  if (failed) notices.error("Couldn’t import media", String(failed.reason?.message ?? failed.reason));
+  await importMediaFiles(world, await openFilePicker());
 }
 
 /** Whatever was changed reaches the disk now instead of soon. */
