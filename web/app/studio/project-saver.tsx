@@ -1,5 +1,6 @@
 import { useEngine } from "@editor/engine-provider";
 import { stopPlayback } from "@engine/clips";
+import { assetsRevision } from "@engine/media/source";
 import { setPrimaryLeaveHandler } from "@engine/page";
 import {
   discardUnusedProject,
@@ -13,13 +14,15 @@ import {
 } from "@engine/store";
 import { useExport } from "@export/controller";
 import { useBeforeLeave } from "@solidjs/router";
-import { createEffect, createResource, onCleanup, onMount } from "solid-js";
+import { createEffect, createResource, on, onCleanup, onMount } from "solid-js";
 import { clearUpdateToastSuppressor, setUpdateToastSuppressor } from "../start/version-watcher";
 import { commitOpenProject, projectHasContent } from "./project-content";
 import { captureProjectThumbnail } from "./project-thumbnail";
 import { createThumbnailScheduler } from "./thumbnail-scheduler";
 
 const AFTER_RETURN_MS = 5000;
+/** A project that was just opened still reads its films; a picture without them would replace a better one. */
+const READING_MS = 3000;
 const refuse = (reason: string) => ({ ok: false, reason }) as const;
 
 /** Keeps the project's picture fresh, and everything on disk before the page is left. */
@@ -31,17 +34,27 @@ export function ProjectSaver() {
   const [entry] = createResource(projectRegistryRevision, () => getProjectEntry(projectId));
   setUpdateToastSuppressor(exporting);
   onCleanup(() => clearUpdateToastSuppressor(exporting));
+  let readingUntil = 0;
   const capture = () => captureProjectThumbnail(world, entry.latest?.velkThumbnailScene);
 
   const thumbnails = createThumbnailScheduler({
-    isReady: () => engine.initialized && !exporting() && !history.isTransacting,
+    isReady: () =>
+      engine.initialized && !exporting() && !history.isTransacting && performance.now() > readingUntil,
     isBusy: () => world.components.Playback.playing[world.selection.scene ?? 0] === 1,
     capture,
     save: (image) => setProjectThumbnail(projectId, image),
   });
+  createEffect(
+    on(
+      () => engine.initialized,
+      (isOpen) => {
+        if (isOpen && projectHasContent(world)) readingUntil = performance.now() + READING_MS;
+      },
+    ),
+  );
   createEffect(() => {
-    void [history.undoCount, history.redoCount, exporting()];
-    if (engine.initialized) thumbnails.request();
+    void [history.undoCount, history.redoCount, assetsRevision(world), exporting()];
+    if (engine.initialized && projectHasContent(world)) thumbnails.request();
   });
   onMount(() => {
     const flush = () => void thumbnails.flush();
@@ -77,7 +90,8 @@ export function ProjectSaver() {
       await commitOpenProject(world);
       stopPlayback(world);
       await saveProjectNow(world);
-      const picture = isScratch ? null : await capture().catch(() => null);
+      const isReading = performance.now() <= readingUntil;
+      const picture = isScratch || isReading ? null : await capture().catch(() => null);
       if (picture) await setProjectThumbnail(projectId, picture);
       return { ok: true };
     }),

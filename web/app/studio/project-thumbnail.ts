@@ -1,33 +1,67 @@
 import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
+import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
 import { runFrameSystem } from "@engine/render/loop";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent, layersInOrder } from "@engine/world/core";
 
 const WIDTH = 464;
 const HEIGHT = 260;
+/** The part of the picture that the film fills; cards cut a little off its sides. */
+const FILM = { width: 360, height: 212 };
+/** Films that stand far apart would each be a dot: below this share of its full size, one of them must do. */
+const SMALLEST_SHARE = 0.3;
+
+const scaleInto = ({ width, height }: Rect) => Math.min(FILM.width / width, FILM.height / height);
+
+/** What of the canvas is the film: all its scenes, or what was drawn without any. */
+function findFilm(world: EditorWorld): Rect | null {
+  const { Hidden, Scene } = world.components;
+  const layers = layersInOrder(world, null).filter((eid) => !hasComponent(world, eid, Hidden));
+  const scenes = layers.filter((eid) => hasComponent(world, eid, Scene));
+  const whole = boundsOfEntities(world, scenes.length > 0 ? scenes : layers);
+  const { scene: open } = world.selection;
+  const one = boundsOfEntities(world, scenes.includes(open as number) ? [open as number] : scenes.slice(-1));
+  return whole && one && scaleInto(whole) < scaleInto(one) * SMALLEST_SHARE ? one : whole;
+}
+
+function drawFrame(world: EditorWorld) {
+  runFrameSystem(world, "transform");
+  runFrameSystem(world, "render");
+}
 
 /**
- * The film as the canvas shows it, without marks of the selection, cut to the shape of a project card. Reads the
- * canvas before it returns.
+ * The film as it is at the playhead, without marks of the selection, wherever the person looks just now. The canvas
+ * shows their view again before this returns.
  */
 function captureCanvas(world: EditorWorld): Promise<Blob | null> {
-  const { canvas: source } = world;
+  const { canvas: source, camera, resolution } = world;
   if (!source?.width || !source.height) return Promise.resolve(null);
   // Input must go on meeting the regions of the last whole frame.
   const regions = [...world.hitRegions];
-  runFrameSystem(world, "render");
-  const picture = new OffscreenCanvas(WIDTH, HEIGHT);
   const scale = Math.min(source.width / WIDTH, source.height / HEIGHT);
+  runFrameSystem(world, "transform");
+  const film = findFilm(world);
+  if (film) {
+    const zoom = (scaleInto(film) * scale) / resolution;
+    const middle = (length: number, from: number, size: number) =>
+      length / resolution / 2 - (from + size / 2) * zoom;
+    const e = middle(source.width, film.x, film.width);
+    world.camera = { a: zoom, b: 0, c: 0, d: zoom, e, f: middle(source.height, film.y, film.height) };
+  }
+  drawFrame(world);
+  const picture = new OffscreenCanvas(WIDTH, HEIGHT);
   const [width, height] = [WIDTH * scale, HEIGHT * scale];
-  const left = (source.width - width) / 2;
-  const top = (source.height - height) / 2;
+  const [left, top] = [(source.width - width) / 2, (source.height - height) / 2];
   const context = picture.getContext("2d");
+  if (context) context.imageSmoothingQuality = "high";
   context?.drawImage(source, left, top, width, height, 0, 0, WIDTH, HEIGHT);
+  world.camera = camera;
+  drawFrame(world);
   runFrameSystem(world, "hud");
   world.hitRegions = regions;
   return picture.convertToBlob({ type: "image/jpeg", quality: 0.8 });
 }
 
-/** The picture of a project: the scene that its person chose for that, else what the canvas shows. */
+/** The picture of a project: the scene that its person chose for that, else the film on the canvas. */
 export async function captureProjectThumbnail(
   world: EditorWorld,
   chosenScene: string | undefined,
