@@ -32,8 +32,8 @@ export function FrameRateSelect(props: { value: number; onCommit: (rate: number)
         <NumberField
           class="flex-none"
           aria-label="Frames per second"
-          icon={<span class="pl-4">FPS</span>}
-          inputClassName="pl-10"
+          icon={<span class="pl-2">FPS</span>}
+          inputClassName="pl-9"
           value={props.value}
           min={1}
           max={60}
