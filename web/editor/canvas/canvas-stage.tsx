@@ -20,7 +20,11 @@ export function CanvasStage() {
       onDragOver={(event) => handleCanvasDragOver(world, event)}
       onDragLeave={() => handleCanvasDragLeave(world)}
     >
-      <canvas id={ENGINE_CANVAS_ID} tabIndex={-1} class="absolute inset-0 size-full outline-none" />
+      <canvas
+        id={ENGINE_CANVAS_ID}
+        tabIndex={-1}
+        class="absolute inset-0 size-full touch-none outline-none"
+      />
       <FirstFramePlaceholder />
       <DrawingOverlay engine={engine} />
       <ClipPathBar world={world} />

@@ -72,6 +72,28 @@ test("the view follows the hand, the held space bar and the middle button", () =
   expect([world.components.Position.x[box], world.history.undoCount]).toEqual([100, 0]);
 });
 
+test("a second finger takes the view, and the layer under the first one stays", () => {
+  const { world, pointer, frame } = canvasTest;
+  const box = addBox(world, [100, 100, 100, 100]);
+  frame();
+  const [first, second] = [1, 2].map((pointerId) => ({ pointerId, pointerType: "touch" }));
+  pointer("pointerdown", 150, 150, first);
+  frame();
+  pointer("pointerdown", 250, 150, second);
+  pointer("pointermove", 100, 150, first);
+  pointer("pointermove", 300, 150, second);
+  frame();
+  expect(view()).toEqual([2, 2, -200, -150]);
+  // The finger that stays goes on moving the view.
+  pointer("pointerup", 300, 150, second);
+  pointer("pointermove", 110, 150, first);
+  pointer("pointerup", 110, 150, first);
+  frame();
+  expect(view()).toEqual([2, 2, -190, -150]);
+  expect([world.components.Position.x[box], world.history.undoCount]).toEqual([100, 0]);
+  expect([world.history.isTransacting, world.pointer.state]).toEqual([false, "lifted"]);
+});
+
 test("framing shows small things at 100 % and large ones with a margin", () => {
   const { world, camera, frame } = canvasTest;
   const small = addBox(world, [1000, 1000, 50, 50]);

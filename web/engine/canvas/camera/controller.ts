@@ -3,6 +3,7 @@ import { applyAffine, invertAffine } from "@engine/world/geometry";
 import { activeSceneRect, boundsOfEntities, type Rect, selectedLayers } from "./framing";
 import { endMiddlePan, startMiddlePan } from "./middle-pan";
 import { isPanMode } from "./pan-mode";
+import { createTouchView } from "./touch-view";
 import { clampCamera, isCameraLocked, takesAltWheel, takesWheel } from "./view-rules";
 
 const SMALLEST_ZOOM = 0.01;
@@ -75,6 +76,8 @@ export function createCameraController(world: EditorWorld) {
     clampCamera(world);
   }
 
+  const touch = createTouchView({ pan, zoom, saveView });
+
   function zoomBy(factor: number): void {
     const box = canvas?.getBoundingClientRect();
     if (!box) return;
@@ -138,6 +141,10 @@ export function createCameraController(world: EditorWorld) {
   }
 
   function onPointerDown(event: PointerEvent): void {
+    if (touch.press(event, pointOnCanvas(event))) {
+      drag = null;
+      return;
+    }
     if (!canvas || startMiddlePan(world, { pan, saveView }, event, canvas)) return;
     if (!isPanMode(world) || isCameraLocked(world)) return;
     try {
@@ -150,6 +157,7 @@ export function createCameraController(world: EditorWorld) {
   }
 
   function onPointerMove(event: PointerEvent): void {
+    touch.move(event, pointOnCanvas(event));
     if (drag?.pointerId !== event.pointerId) return;
     const point = pointOnCanvas(event);
     world.camera.e = drag.e + point.x - drag.x;
@@ -158,6 +166,7 @@ export function createCameraController(world: EditorWorld) {
   }
 
   function onPointerEnd(event: PointerEvent): void {
+    touch.release(event);
     if (drag?.pointerId !== event.pointerId) return;
     drag = null;
     saveView();
@@ -169,6 +178,7 @@ export function createCameraController(world: EditorWorld) {
   }
 
   function onBlur(): void {
+    touch.end();
     if (!drag) return;
     drag = null;
     saveView();
@@ -190,6 +200,7 @@ export function createCameraController(world: EditorWorld) {
 
   function dispose(): void {
     endMiddlePan();
+    touch.end();
     drag = null;
     listening?.abort();
     listening = null;

@@ -22,6 +22,7 @@ export {
 export { boundsOfEntities, type Rect, selectedLayers } from "./framing";
 export { isMiddlePanning, MIDDLE_BUTTON, startMiddlePan } from "./middle-pan";
 export { isPanMode } from "./pan-mode";
+export { isHeldByFingers } from "./touch-view";
 export {
   clampCamera,
   isCameraLocked,

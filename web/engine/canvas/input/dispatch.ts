@@ -130,7 +130,7 @@ function dispatch(world: EditorWorld, input: QueuedInput): void {
     return;
   }
 
-  const region = findTopHitRegion(world, input);
+  const region = input.leaves ? null : findTopHitRegion(world, input);
   const point = { x: input.clientX, y: input.clientY };
   if (input.type === "dblclick" && !region && [...emptyCanvasTakers].some((take) => take(world, point)))
     return;

@@ -1,4 +1,4 @@
-import { isMiddlePanning, isPanMode, MIDDLE_BUTTON } from "@engine/canvas/camera";
+import { isHeldByFingers, isMiddlePanning, isPanMode, MIDDLE_BUTTON } from "@engine/canvas/camera";
 import type { EditorTool, EditorWorld } from "@engine/world/core";
 import type { CanvasInputEvent } from "./events";
 
@@ -9,6 +9,8 @@ export interface QueuedPointer extends CanvasInputEvent {
   pans: boolean;
   /** The tool that was chosen when it happened. */
   tool: EditorTool;
+  /** The pointer went away, or the finger was lifted: it is over nothing any more. */
+  leaves: boolean;
 }
 
 const isTyping = (target: EventTarget | null) =>
@@ -30,14 +32,15 @@ export function listenToCanvas(
   /** Whether the last press took hold of the view; then its release is no click either. */
   let pressPans = false;
 
-  const queuePointer = (type: CanvasInputEvent["type"], event: MouseEvent): boolean => {
-    if (!canvas.isConnected || isMiddlePanning()) return false;
+  const queuePointer = (type: CanvasInputEvent["type"], event: MouseEvent, leaves = false): boolean => {
+    if (!canvas.isConnected || isMiddlePanning() || isHeldByFingers()) return false;
     const box = canvas.getBoundingClientRect();
     const follows = pressed !== null || type !== "pointermove";
     queue({
       type,
       pans: isPanMode(world) || (pressPans && follows),
       tool: world.selection.tool,
+      leaves,
       clientX: (event.clientX - box.left) * devicePixelRatio,
       clientY: (event.clientY - box.top) * devicePixelRatio,
       button: event.button,
@@ -59,6 +62,8 @@ export function listenToCanvas(
     "pointerdown",
     (event) => {
       if (event.button === MIDDLE_BUTTON) return;
+      // What the first finger began is no drag after all.
+      if (isHeldByFingers()) return cancel();
       pressed = { pointerId: event.pointerId, tellsButtons: event.buttons !== 0 };
       pressPans = isPanMode(world);
       queuePointer("pointerdown", event);
@@ -71,6 +76,13 @@ export function listenToCanvas(
       // The release happened where the page could not see it.
       if (pressed?.pointerId === event.pointerId && pressed.tellsButtons && event.buttons === 0) cancel();
       queuePointer("pointermove", event);
+    },
+    options,
+  );
+  canvas.addEventListener(
+    "pointerleave",
+    (event) => {
+      if (!pressed) queuePointer("pointermove", event, true);
     },
     options,
   );
