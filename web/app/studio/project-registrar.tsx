@@ -1,4 +1,7 @@
 import { useEngine } from "@editor/engine-provider";
+import { createFolderTree } from "@engine/media/import";
+import { assetsRevision } from "@engine/media/source";
+import type { ProjectStore } from "@engine/store";
 import { toast } from "@ui/kit";
 import { createEffect, onCleanup } from "solid-js";
 import { ensureProjectRegistered, projectHasContent } from "./project-content";
@@ -7,12 +10,15 @@ import { ensureProjectRegistered, projectHasContent } from "./project-content";
 export function NewProjectRegistrar() {
   const engine = useEngine();
   const { world } = engine;
+  const { hasSaved } = (world.store as ProjectStore).queue;
+  const folders = createFolderTree(world);
   let isRegistered = false;
   let isBusy = false;
 
   async function registerOnceFilled() {
-    if (isRegistered || isBusy || !engine.initialized || world.history.isTransacting) return;
-    if (!projectHasContent(world)) return;
+    if (isRegistered || isBusy || !engine.initialized || !projectHasContent(world)) return;
+    // An edit may still be taken back; what is on disk already must be found again whatever happens.
+    if (world.history.isTransacting && !hasSaved()) return;
     isBusy = true;
     try {
       await ensureProjectRegistered(world.projectId);
@@ -26,8 +32,9 @@ export function NewProjectRegistrar() {
   }
 
   createEffect(() => {
-    // Each step of the history may have been the first.
-    void [engine.initialized, world.history.undoCount, world.history.redoCount];
+    // Each step of the history may have been the first; media and folders come without one.
+    void [engine.initialized, world.history.undoCount, world.history.redoCount, hasSaved()];
+    void [assetsRevision(world), folders.all()];
     void registerOnceFilled();
   });
   onCleanup(() => void registerOnceFilled());

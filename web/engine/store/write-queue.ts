@@ -1,5 +1,6 @@
 import { EditorTool, type EditorWorld, entityExists, queryEntities } from "@engine/world/core";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
+import { createSignal } from "solid-js";
 import { whenIdle } from "./idle";
 import { type ProjectDatabase, writeTogether } from "./project-database";
 import { reportStorageProblem } from "./save-state";
@@ -49,6 +50,10 @@ export class WriteQueue {
   isWriting = false;
   writeComplete: Promise<void> = Promise.resolve();
   writeError: StorageError | null = null;
+
+  readonly #saved = createSignal(false);
+  /** Whether anything was written since the project was opened. Reactive. */
+  readonly hasSaved = this.#saved[0];
 
   /** Entities that changed and whose rows aren't taken yet, and whether they are to have one. */
   readonly #changed = new Map<number, boolean>();
@@ -114,7 +119,7 @@ export class WriteQueue {
 
   get #editIsOpen() {
     const world = this.#world;
-    return world !== null && world.history.isTransacting && !isTyping(world);
+    return world?.history.isTransacting === true && !isTyping(world);
   }
 
   #takeRows() {
@@ -189,6 +194,7 @@ export class WriteQueue {
         }
       });
       this.#failures = 0;
+      this.#saved[1](true);
       reportStorageProblem(this.projectId, "layers", null);
       if (!this.isEmpty) this.#flushWhenIdle();
     } catch (error) {
