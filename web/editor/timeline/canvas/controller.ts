@@ -7,7 +7,7 @@ import {
   timelineScrollX,
   timelineScrollY,
 } from "@engine/clips";
-import { velkPerfEnabled, velkPerfSystem } from "@engine/render/loop";
+import { pictureDrawnAt, velkPerfEnabled, velkPerfSystem } from "@engine/render/loop";
 import type { EditorWorld } from "@engine/world/core";
 import { createSignal } from "solid-js";
 import { clearSelection } from "../selection";
@@ -236,11 +236,11 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     if (velkPerfEnabled()) velkPerfSystem("timeline", performance.now() - start);
   }
 
-  /** Draws once for each frame of the engine, which itself rests while nothing happens. */
+  /** Draws whenever the engine has drawn, which itself rests while nothing changes. */
   function loop(): void {
-    const { now } = world.timestamp;
-    if (isRunning() && now !== drawnAt) {
-      drawnAt = now;
+    const at = pictureDrawnAt(world);
+    if (isRunning() && at !== drawnAt) {
+      drawnAt = at;
       frame();
     }
     request = requestAnimationFrame(loop);

@@ -1,5 +1,5 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
 
 const LIGHT_INK = "rgba(255, 255, 255, 0.85)";
 const DARK_INK = "rgba(13, 13, 13, 0.8)";
@@ -20,6 +20,7 @@ function inkOn(world: EditorWorld, eid: number, read: () => boolean): string {
     } catch {
       // A picture from elsewhere may not be read; the last choice stays.
     }
+    if (ink?.dark !== dark) notePictureChange();
     ink = { dark, until: now + INK_KEPT_MS };
     known.set(eid, ink);
   }

@@ -1,4 +1,5 @@
 import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
+import { notePictureChange } from "@engine/world/core";
 import { registerProjectCacheReset } from "@engine/world/geometry";
 import { type EncodedPacket, EncodedPacketSink } from "mediabunny";
 import { FrameCacheAtlas } from "./atlas";
@@ -64,7 +65,7 @@ export class VideoPreviewSource {
   currentFrame = -1;
   /** The frame to show: the sought one, or a key frame near it while scrubbing. */
   displayFrame = -1;
-  isDirty = true;
+  private dirty = true;
   keyframes: KeyframeIndex | null = null;
   readonly pendingScrub = new Set<number>();
   lastFrameIndex = 0;
@@ -79,6 +80,15 @@ export class VideoPreviewSource {
   /** Sought from frame to frame: what the playhead has passed won't be asked for soon. */
   private playing = false;
   private readonly frameRate: number;
+
+  /** Whether `canvas` waits for another picture. */
+  get isDirty(): boolean {
+    return this.dirty;
+  }
+  set isDirty(dirty: boolean) {
+    this.dirty = dirty;
+    if (dirty) notePictureChange();
+  }
 
   constructor(readonly asset: AssetRecord) {
     this.frameRate = asset.frameRate || 30;

@@ -10,7 +10,7 @@ import {
   traceEntityOutline,
 } from "@engine/render/paint";
 import { createCubicBezierEasing } from "@engine/world/animation";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent, notePictureChange } from "@engine/world/core";
 
 /** A shape's own content; its children come after it. */
 export function drawShapeEntity(world: EditorWorld, eid: number): void {
@@ -42,6 +42,7 @@ const pulseEasing = createCubicBezierEasing(0.52, 0.18, 0.56, 0.88);
 function drawGeneratingPulse(world: EditorWorld, eid: number): void {
   const outline = outlineOf(world, eid);
   if (!outline) return;
+  notePictureChange();
   const ctx = world.ctx!;
   const elapsed = (world.timestamp.now % (PULSE_REST_MS + 2 * PULSE_RISE_MS)) - PULSE_REST_MS;
   let light = 0;

@@ -18,7 +18,14 @@ import {
   velkPerfSystem,
   velkPerfTick,
 } from "./profiler";
-import { engineServices, FRAME_SYSTEM_NAMES, type PerformancePanel, runFrameSystem } from "./registry";
+import {
+  engineServices,
+  FRAME_SYSTEM_NAMES,
+  type FrameSystemName,
+  type PerformancePanel,
+  runFrameSystem,
+} from "./registry";
+import { createShownPicture } from "./shown-picture";
 import { guardEngineTick } from "./tick-error";
 
 const LONGEST_DELTA_MS = 2000;
@@ -47,6 +54,7 @@ export function createEngine(projectId: string): EditorEngine {
   const commands = engineServices.createCommandLayer?.(world, camera);
   const backingStore = createBackingStoreMatcher(world);
   const idle = createIdleThrottle(world);
+  const picture = createShownPicture(world);
   const [initialized, setInitialized] = createSignal(false);
   let running = false;
   let disposed = false;
@@ -55,20 +63,29 @@ export function createEngine(projectId: string): EditorEngine {
   let removeOverlay: (() => void) | undefined;
   let releaseInput: ((world: EditorWorld) => void) | undefined;
 
-  function runSystems(): void {
-    for (const name of FRAME_SYSTEM_NAMES) runFrameSystem(world, name);
+  function runSystems(run: (name: FrameSystemName) => void): void {
+    const regions = [...world.hitRegions];
+    let holds = false;
+    for (const name of FRAME_SYSTEM_NAMES) {
+      if (name === "render") {
+        holds = picture.holds(world.timestamp.now, idle.resting);
+        // The input has used up the regions, and no drawing brings new ones.
+        if (holds) world.hitRegions = regions;
+      }
+      if (!holds || (name !== "render" && name !== "hud")) run(name);
+    }
   }
 
   function runSystemsTimed(): void {
     velkPerfResting(idle.resting);
     velkPerfFrame(world.timestamp.delta);
     const tickStart = performance.now();
-    for (const name of FRAME_SYSTEM_NAMES) {
+    runSystems((name) => {
       const start = performance.now();
       const nested = velkPerfNestedMs();
       runFrameSystem(world, name);
       velkPerfSystem(name, performance.now() - start - (velkPerfNestedMs() - nested));
-    }
+    });
     velkPerfTick(performance.now() - tickStart, world.frameRate);
   }
 
@@ -78,7 +95,7 @@ export function createEngine(projectId: string): EditorEngine {
     world.timestamp.delta = delta > LONGEST_DELTA_MS ? DEFAULT_DELTA_MS : delta;
     world.timestamp.now = now;
     if (velkPerfEnabled()) runSystemsTimed();
-    else runSystems();
+    else runSystems((name) => runFrameSystem(world, name));
     panel?.end();
   }
 

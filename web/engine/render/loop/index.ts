@@ -42,6 +42,7 @@ export {
   runFrameSystem,
 } from "./registry";
 export { measuredZoom, overrideMeasureCamera, renderScale, supersampleFactor } from "./render-scale";
+export { pictureDrawnAt } from "./shown-picture";
 export { guardEngineTick, installTickErrorReporter } from "./tick-error";
 
 /** Fills the frame's places with the engine's own systems, for whoever steps a world by hand. */

@@ -1,5 +1,5 @@
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { decodeImageWithFallback } from "./image-decode";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
 
@@ -34,6 +34,7 @@ class BitmapImageDecoder implements ImageDecoder {
       const bitmap = await decodeImageWithFallback(this.asset);
       if (this.disposed) bitmap.close();
       else this.bitmap = bitmap;
+      notePictureChange();
     } catch (error) {
       console.error("Error decoding image", error);
       this.failed = true;
@@ -79,6 +80,7 @@ class SvgImageDecoder implements ImageDecoder {
       element.width = this.asset.width ?? element.naturalWidth;
       element.height = this.asset.height ?? element.naturalHeight;
       this.element = element;
+      notePictureChange();
     } catch (error) {
       console.error("Error decoding image", error);
       this.failed = true;

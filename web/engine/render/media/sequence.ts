@@ -1,6 +1,6 @@
 import { FrameCacheAtlas } from "@engine/media/decode";
 import { type AssetRecord, listFramePictures, SEQUENCE_FRAME_RATE } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
 
 const TILE_PIXELS = 720 * 720;
@@ -129,6 +129,7 @@ export class FrameSequenceDecoder {
     }
     context.clearRect(0, 0, width, height);
     context.drawImage(picture, x, y, width, height, 0, 0, width, height);
+    notePictureChange();
   }
 
   private windowAround(frame: number, forward: boolean): [number, number] {

@@ -3,6 +3,7 @@ import {
   type EditorWorld,
   hasComponent,
   noneOf,
+  notePictureChange,
   PaintKind,
   queryEntities,
 } from "@engine/world/core";
@@ -348,7 +349,9 @@ function hasTime({ timestamp }: EditorWorld): boolean {
 /** Goes on drawing the next sharp picture for as long as the frame allows. */
 function advance(world: EditorWorld, gallery: Gallery, shown: Shown): void {
   const { coming } = shown;
-  if (!coming || !hasTime(world)) return;
+  if (!coming) return;
+  notePictureChange();
+  if (!hasTime(world)) return;
   const start = performance.now();
   while (performance.now() - start < budget.left) {
     if (!coming.steps.next().done) continue;

@@ -1,5 +1,7 @@
 /** The page's own set of font faces, which also tells when texts have to be measured again. */
 
+import { notePictureChange } from "@engine/world/core";
+
 let generation = 0;
 const listeners = new Set<() => void>();
 const familyListeners = new Set<(family: string) => void>();
@@ -11,6 +13,7 @@ export const documentFonts = (): FontFaceSet | undefined =>
 /** Has every text laid out again, which asks anew for the fonts that it misses. */
 export function askForFontsAgain(): void {
   generation++;
+  notePictureChange();
   loadedFaces.clear();
   for (const listener of listeners) listener();
 }

@@ -1,4 +1,5 @@
 import type { Column, Component, ComponentName, RecordStore, Tag } from "./components";
+import { notePictureChange } from "./picture-changes";
 import { services } from "./services";
 import { readSnapshot, writeSnapshot } from "./snapshot";
 import {
@@ -145,6 +146,7 @@ export function fireComponentHooks(
   eid: number,
   data?: unknown,
 ): void {
+  notePictureChange();
   const hooks = world.hooks[kind].get(component);
   if (hooks) for (const hook of hooks) hook(eid, data as never);
   if (world.watchedKeys.size) notifyWatchedKeyChange(world, eid, component);

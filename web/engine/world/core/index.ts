@@ -14,6 +14,7 @@ export * from "./history";
 export { registerWorldHooks } from "./hooks";
 export * from "./identity";
 export * from "./parenting";
+export { notePictureChange, pictureChanges } from "./picture-changes";
 export {
   createInertStore,
   onWorldCreated,

@@ -23,6 +23,7 @@ import {
   GeometryKind,
   hasComponent,
   noneOf,
+  notePictureChange,
   queryEntities,
 } from "@engine/world/core";
 import {
@@ -170,6 +171,7 @@ function drawComposition({ world, context, resolution }: HudFrame, edit: ActiveT
 function drawCaret({ world, context, resolution }: HudFrame, edit: ActiveTextEdit): void {
   const { start, end, focus } = selectionOf(edit.ta);
   if (start !== end) return;
+  notePictureChange();
   if (Math.floor((performance.now() - edit.lastActivity) / BLINK_MS) % 2 === 1) return;
   const { eid } = edit;
   const place = caretPlace(world, eid, focus);
