@@ -104,14 +104,15 @@ function entryFrom(
 
 /** Marks the project as opened now; an unknown one is registered only with `create`. */
 export async function touchProject(id: string, create = false): Promise<void> {
+  const name = create ? await getProjectName(id) : "";
   await updateEntry(id, (entry) =>
-    entry || create ? entryFrom(entry, { id, name: entry?.name ?? getDefaultProjectName(id) }) : null,
+    entry || create ? entryFrom(entry, { id, name: entry?.name ?? name }) : null,
   );
 }
 
 export async function createProject(name?: string): Promise<ProjectRegistryEntry> {
   const id = newProjectId();
-  const entry = entryFrom(undefined, { id, name: name?.trim() || generateProjectName() });
+  const entry = entryFrom(undefined, { id, name: name?.trim() || generateProjectName(await namesInUse()) });
   await putProjectEntry(entry);
   return entry;
 }
@@ -127,7 +128,11 @@ export async function getProjectEntry(id: string): Promise<ProjectRegistryEntry 
 }
 
 export async function getProjectName(id: string): Promise<string> {
-  return (await getProjectEntry(id))?.name ?? getDefaultProjectName(id);
+  return (await getProjectEntry(id))?.name ?? getDefaultProjectName(id, await namesInUse());
+}
+
+async function namesInUse(): Promise<Set<string>> {
+  return new Set((await (await openRegistry()).getAll("projects")).map(({ name }) => name));
 }
 
 type RenameListener = (id: string, name: string) => void;
