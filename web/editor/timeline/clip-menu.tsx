@@ -1,13 +1,7 @@
 import { copiedEasing, copyEasingOf, copyKeyframes, pasteEasing, pasteKeyframes } from "@engine/animation";
-import {
-  duplicateSelection,
-  groupSelection,
-  hasSelectedGroup,
-  selectEntities,
-  ungroupSelection,
-} from "@engine/clips";
+import { hasSelectedGroup, selectEntities } from "@engine/clips";
 import { hasCopiedKeyframes, keysLabel } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, reorderSelection, type Tag } from "@engine/world/core";
+import { hasComponent, type Tag } from "@engine/world/core";
 import {
   ContextMenu,
   ContextMenuContent,
@@ -19,6 +13,7 @@ import {
 import { createSignal, type ParentProps, Show } from "solid-js";
 import type { ContextTarget } from "./canvas/surface";
 import { clipAsset } from "./clips/clip-media";
+import { CommandItem } from "./command-item";
 import { useTimeline } from "./controller-of";
 import { toggleTag } from "./panel/layer-row";
 import { useWorld } from "./panel/list-state";
@@ -81,24 +76,15 @@ function ClipMenu(props: { clip: number }) {
   const world = useWorld();
   const { Muted, PictureOff } = world.components;
   const type = clipAsset(world, props.clip)?.type;
-  const run = (action: (current: EditorWorld) => unknown) => () => void action(world);
   return (
     <>
-      <MenuItem label="Group" keys="Mod+G" onSelect={run((current) => groupSelection(current))} />
+      <CommandItem name="group" />
       <Show when={hasSelectedGroup(world)}>
-        <MenuItem label="Ungroup" keys="Shift+Mod+G" onSelect={run(ungroupSelection)} />
+        <CommandItem name="ungroup" />
       </Show>
-      <MenuItem label="Duplicate" keys="Mod+D" onSelect={run((current) => duplicateSelection(current))} />
-      <MenuItem
-        label="Bring to front"
-        keys="]"
-        onSelect={run((current) => reorderSelection(current, "front"))}
-      />
-      <MenuItem
-        label="Send to back"
-        keys="["
-        onSelect={run((current) => reorderSelection(current, "back"))}
-      />
+      <CommandItem name="duplicate" />
+      <CommandItem name="bring-to-front" />
+      <CommandItem name="send-to-back" />
       <Show when={type === "VIDEO" || type === "AUDIO"}>
         <ContextMenuSeparator />
         <ToggleItem clip={props.clip} tag={Muted} media="audio" />

@@ -184,11 +184,14 @@ export const ungroupSelection = (world: EditorWorld): void =>
 export const unwrapSequence = (world: EditorWorld): void =>
   ungroupEntities(world, selectedWith(world, "Sequential"), "Unwrap sequence");
 
-/** The layer that would mask the others, and those others; null when the selection has no such pair. */
-export function planUseAsMask(world: EditorWorld): { mask: number; masked: number[] } | null {
-  const { Selected, Geometry, Group, Scene, IsMask, Deleted } = world.components;
-  const terms = [Selected, anyOf(Geometry, Group), noneOf(Scene, IsMask, Deleted)];
-  const candidates = new Set(queryEntities(world, terms));
+/** The layer that would mask the others, and those others; null when these layers have no such pair. */
+export function planUseAsMask(
+  world: EditorWorld,
+  layers = queryEntities(world, [world.components.Selected]),
+): { mask: number; masked: number[] } | null {
+  const { Geometry, Group, Scene, IsMask, Deleted } = world.components;
+  const maskable = new Set(queryEntities(world, [anyOf(Geometry, Group), noneOf(Scene, IsMask, Deleted)]));
+  const candidates = new Set(layers.filter((eid) => maskable.has(eid)));
   const [parent, ...others] = new Set([...candidates].map((eid) => parentOf(world, eid)));
   if (parent === undefined || others.length) return null;
   const siblings = layersInOrder(world, parent).filter((eid) => !hasComponent(world, eid, Scene));

@@ -1,36 +1,22 @@
-import {
-  groupSelection,
-  hasSelectedGroup,
-  planUseAsMask,
-  selectEntities,
-  ungroupSelection,
-  useSelectionAsMask,
-} from "@engine/clips";
-import { keysLabel } from "@engine/world/commands";
+import { hasSelectedGroup, planUseAsMask } from "@engine/clips";
 import {
   activateScene,
   ChildOf,
   deleteEntity,
-  detachComponent,
   type EditorWorld,
   entityExists,
   hasComponent,
   noneOf,
   notifySelectionChanged,
   queryEntities,
-  reorderSelection,
 } from "@engine/world/core";
-import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut } from "@ui/kit";
+import { ContextMenuItem, ContextMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";
 import type { PlacedRow } from "../canvas/rows";
+import { CommandItem } from "../command-item";
 import { selectionTargetOf } from "../selection";
 import { toggleSolo, toggleTag } from "./layer-row";
 import { useWorld } from "./list-state";
-
-/** What the menu acts on: the selection if the layer is part of it, else the layer alone. */
-function selectFor(world: EditorWorld, eid: number): void {
-  if (!hasComponent(world, eid, world.components.Selected)) selectEntities(world, [eid]);
-}
 
 function removeLayers(world: EditorWorld, eids: readonly number[]): void {
   const { Scene, Geometry, Deleted } = world.components;
@@ -52,19 +38,12 @@ export function LayerMenu(props: { placed: PlacedRow }) {
   const target = selectionTargetOf(world, eid);
   const has = (tag: Parameters<typeof hasComponent>[2]) => hasComponent(world, target, tag);
   const canUngroup = () => has(Group) || (has(Selected) && hasSelectedGroup(world));
-  const canMask = () => !has(IsMask) && has(Selected) && planUseAsMask(world) !== null;
+  const canMask = () => !has(IsMask) && planUseAsMask(world, has(Selected) ? undefined : [target]) !== null;
+  const item = (label: string, action: () => void) => (
+    <ContextMenuItem onSelect={action}>{label}</ContextMenuItem>
+  );
   const toggle = (label: string, tag: typeof Muted) =>
     item(label, () => toggleTag(world, target, tag, label));
-  const item = (label: string, action: () => void, keys?: string) => (
-    <ContextMenuItem onSelect={action}>
-      {label}
-      <Show when={keys}>{(known) => <ContextMenuShortcut>{keysLabel(known())}</ContextMenuShortcut>}</Show>
-    </ContextMenuItem>
-  );
-  const onSelection = (action: (current: EditorWorld) => unknown) => () => {
-    selectFor(world, target);
-    action(world);
-  };
   return (
     <Show
       when={!velkZoomClips}
@@ -74,25 +53,19 @@ export function LayerMenu(props: { placed: PlacedRow }) {
       {item(has(Soloed) ? "Unsolo" : "Solo", () => toggleSolo(world, target))}
       {toggle(has(Hidden) ? "Unhide" : "Hide", Hidden)}
       <ContextMenuSeparator />
-      {item(
-        "Bring to front",
-        onSelection((current) => reorderSelection(current, "front")),
-        "]",
-      )}
-      {item(
-        "Send to back",
-        onSelection((current) => reorderSelection(current, "back")),
-        "[",
-      )}
+      <CommandItem name="bring-to-front" layer={target} />
+      <CommandItem name="send-to-back" layer={target} />
       <ContextMenuSeparator />
-      {item(
-        "Group",
-        onSelection((current) => groupSelection(current)),
-        "Mod+G",
-      )}
-      <Show when={canUngroup()}>{item("Ungroup", onSelection(ungroupSelection), "Shift+Mod+G")}</Show>
-      <Show when={canMask()}>{item("Use as mask", onSelection(useSelectionAsMask), "Ctrl+Mod+M")}</Show>
-      <Show when={has(IsMask)}>{item("Release mask", () => detachComponent(world, target, IsMask))}</Show>
+      <CommandItem name="group" layer={target} />
+      <Show when={canUngroup()}>
+        <CommandItem name="ungroup" layer={target} />
+      </Show>
+      <Show when={canMask()}>
+        <CommandItem name="use-as-mask" layer={target} />
+      </Show>
+      <Show when={has(IsMask)}>
+        <CommandItem name="release-mask" layer={target} />
+      </Show>
       <ContextMenuSeparator />
       {item("Remove", () => removeLayers(world, [target]))}
     </Show>

@@ -38,6 +38,9 @@ export function toggleSolo(world: EditorWorld, eid: number): void {
   if (!wasSoloed) world.history.transaction("Solo", () => attachComponent(world, eid, Soloed));
 }
 
+const FADES_BEFORE_BUTTONS =
+  "group-hover/row:[mask-image:linear-gradient(to_right,#000_calc(100%-1.25rem),transparent)] group-has-[[data-on]]/row:[mask-image:linear-gradient(to_right,#000_calc(100%-1.25rem),transparent)]";
+
 /** A layer in the list beside the tracks. */
 export function LayerRow(props: { placed: PlacedRow }) {
   const world = useWorld();
@@ -65,24 +68,27 @@ export function LayerRow(props: { placed: PlacedRow }) {
       {...hover}
       onPointerDown={press}
     >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a double click anywhere beside the buttons renames */}
       <div
         data-layer-label
-        class="flex min-w-0 flex-1 items-center overflow-hidden group-hover/row:[mask-image:linear-gradient(to_right,#000_calc(100%-1.25rem),transparent)]"
+        class={cn(
+          "flex h-full min-w-0 flex-1 items-center overflow-hidden",
+          !isRenaming() && FADES_BEFORE_BUTTONS,
+        )}
         style={{ "padding-left": `${6 + placed().depth * INDENT}px` }}
+        onDblClick={() => !velkZoomClips && setRenaming(true)}
       >
-        <span class="flex min-w-0 items-center" style={{ transform: "translateX(var(--layer-x))" }}>
+        <span
+          class={cn("flex min-w-0 items-center", isRenaming() && "flex-1")}
+          style={{ transform: isRenaming() ? undefined : "translateX(var(--layer-x))" }}
+        >
           <Expander row={placed} />
           <Icon name={icon()} class="-ml-0.5 text-muted-foreground" />
           <Show
             when={!isRenaming()}
             fallback={<RenameField eid={target} onDone={() => setRenaming(false)} />}
           >
-            {/* biome-ignore lint/a11y/noStaticElementInteractions: renaming is in the layer's menu too */}
-            <span
-              class="whitespace-nowrap"
-              title={label()}
-              onDblClick={() => !velkZoomClips && setRenaming(true)}
-            >
+            <span class="whitespace-nowrap" title={label()}>
               {label()}
             </span>
           </Show>
@@ -143,18 +149,21 @@ function LayerButtons(props: { eid: number }) {
       <TooltipIconButton
         icon="mute"
         label={muted() ? "Unmute" : "Mute"}
+        data-on={muted() || undefined}
         class={look(muted())}
         onClick={() => toggleTag(world, props.eid, Muted, muted() ? "Unmute" : "Mute")}
       />
       <TooltipIconButton
         icon="solo"
         label={soloed() ? "Unsolo" : "Solo"}
+        data-on={soloed() || undefined}
         class={look(soloed())}
         onClick={() => toggleSolo(world, props.eid)}
       />
       <TooltipIconButton
         icon={hidden() ? "eye-off" : "eye-on"}
         label={hidden() ? "Show" : "Hide"}
+        data-on={hidden() || undefined}
         class={look(hidden())}
         onClick={() => toggleTag(world, props.eid, Hidden, hidden() ? "Show" : "Hide")}
       />
@@ -194,7 +203,7 @@ function RenameField(props: { eid: number; onDone: () => void }) {
       value={before}
       aria-label="Layer name"
       spellcheck={false}
-      class="h-5 w-40 min-w-0 rounded-xs bg-input px-1 outline-1 outline-ring"
+      class="h-5 w-full min-w-0 rounded-xs bg-input px-1 outline-1 outline-ring"
       onInput={(event) => {
         typed = event.currentTarget.value;
         preview(typed);
