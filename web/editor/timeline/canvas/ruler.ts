@@ -104,7 +104,10 @@ export function drawWorkAreaBand(surface: TimelineSurface): void {
   const top = HEIGHT - AREA_HEIGHT;
 
   const band = surface.region("workarea", left, top, right - left, AREA_HEIGHT);
-  if (band.doubleClicked) detachComponent(world, scene, Workarea);
+  if (band.doubleClicked) {
+    world.history.transaction("Remove work area", () => detachComponent(world, scene, Workarea));
+    return;
+  }
   ctx.globalCompositeOperation = "difference";
   ctx.fillStyle = "rgb(100 100 100)";
   ctx.fillRect(left, top, right - left, AREA_HEIGHT);

@@ -112,7 +112,6 @@ function drawMedia(
 ): void {
   const { world, ctx, width, colors } = surface;
   const row = { ctx, rowHeight: bar.height, width };
-  const color = colors.clip.audio.primary;
   if (asset.type === "IMAGE" || asset.type === "SEQUENCE") {
     drawPictures(ctx, bar, asset, start);
   } else if (
@@ -120,9 +119,9 @@ function drawMedia(
     (asset.type === "VIDEO" && hasComponent(world, clip, world.components.PictureOff))
   ) {
     const offsetY = bar.height > SMALL_ROW ? labelHeight : 2;
-    drawAudioClipWaveform(world, row, clip, { asset, color, offsetY, padding: 4 });
+    drawAudioClipWaveform(world, row, clip, { asset, color: colors.clip.audio.primary, offsetY, padding: 4 });
   } else if (asset.type === "VIDEO") {
-    drawVideoClipThumbnails(world, row, clip, { asset, color });
+    drawVideoClipThumbnails(world, row, clip, { asset, color: colors.clip.video.primary });
   }
 }
 
