@@ -5,8 +5,8 @@ const LASTS_MS = 1000;
 
 const drawnAt = new WeakMap<EditorWorld, number>();
 
-/** The time of the last frame that drew the canvas; what is drawn beside it follows. */
-export const pictureDrawnAt = (world: EditorWorld): number => drawnAt.get(world) ?? 0;
+/** The time of the last frame that drew the canvas; what is drawn beside it follows. Without a canvas, the frame's own. */
+export const pictureDrawnAt = (world: EditorWorld): number => drawnAt.get(world) ?? world.timestamp.now;
 
 /** Knows whether the picture on the canvas still holds, so that a resting editor need not draw it again. */
 export function createShownPicture(world: EditorWorld) {
