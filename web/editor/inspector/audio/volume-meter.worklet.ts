@@ -13,6 +13,8 @@ const RELEASE = 0.85;
 const RMS_ATTACK = 0.4;
 const PEAK_ATTACK = 0.2;
 
+const SILENT = new Float32Array(1);
+
 /** Moves towards a value: quickly up, slowly down. */
 const smooth = (from: number, to: number, attack: number) => {
   const kept = to > from ? attack : RELEASE;
@@ -33,11 +35,15 @@ class VolumeMeter extends AudioWorkletProcessor {
   }
 
   process([input]: Float32Array[][], [output]: Float32Array[][]): boolean {
-    if (!input?.length) return true;
-    for (const [at, samples] of input.entries()) output[at]?.set(samples);
-    this.channels = Math.min(2, input.length);
-    for (let channel = 0; channel < this.channels; channel++) this.measure(channel, input[channel]);
-    this.framesSinceUpdate += input[0].length;
+    if (input?.length) {
+      for (const [at, samples] of input.entries()) output[at]?.set(samples);
+      this.channels = Math.min(2, input.length);
+    } else if (!this.levels.subarray(0, this.channels * 2).some(Boolean)) {
+      return true;
+    }
+    // A sound that was muted or has ended sends nothing at all, and the meter has to fall all the same.
+    for (let channel = 0; channel < this.channels; channel++) this.measure(channel, input?.[channel]);
+    this.framesSinceUpdate += output[0].length;
     if (this.framesSinceUpdate >= this.interval) {
       this.framesSinceUpdate = 0;
       this.port.postMessage(this.levels.slice(0, this.channels * 2));
@@ -45,7 +51,7 @@ class VolumeMeter extends AudioWorkletProcessor {
     return true;
   }
 
-  private measure(channel: number, samples: Float32Array): void {
+  private measure(channel: number, samples: Float32Array = SILENT): void {
     let squares = 0;
     let peak = 0;
     for (const sample of samples) {
@@ -53,7 +59,8 @@ class VolumeMeter extends AudioWorkletProcessor {
       peak = Math.max(peak, Math.abs(sample));
     }
     const at = channel * 2;
-    this.levels[at] = smooth(this.levels[at], Math.sqrt(squares / samples.length), RMS_ATTACK);
+    const rms = Math.sqrt(squares / samples.length);
+    this.levels[at] = smooth(this.levels[at], rms, RMS_ATTACK);
     this.levels[at + 1] = smooth(this.levels[at + 1], peak, PEAK_ATTACK);
   }
 }
