@@ -42,6 +42,13 @@ export async function createGifEncoder(world: EditorWorld, options: SceneExportO
   let canceled = false;
   let running: ExportJob | null = null;
 
+  /** Each pass has to look at some frames before it knows; the last estimate stands until then. */
+  let remaining: ExportProgressSample["remaining"] | undefined;
+  const tell = (sample: ExportProgressSample) => {
+    if (!remaining || Number.isFinite(sample.remaining.milliseconds)) remaining = sample.remaining;
+    options.onProgress?.({ ...sample, remaining });
+  };
+
   async function pass(sink: FrameSink, onProgress: SceneExportOptions["onProgress"]): Promise<ExportResult> {
     if (canceled) return { type: "canceled" };
     running = await exportSceneVideo(world, { ...film, velkFrameSink: sink, onProgress });
@@ -55,11 +62,12 @@ export async function createGifEncoder(world: EditorWorld, options: SceneExportO
       const histogram = createColorHistogram();
       let info: FilmInfo = { width: 0, height: 0, frameRate: 0, totalFrames: 0, alpha: false };
       let every = 1;
-      const began = performance.now();
+      let began = 0;
       const sampled = await pass(
         {
           start(film) {
             info = film;
+            began = performance.now();
             every = Math.max(1, Math.ceil(film.totalFrames / SAMPLED_FRAMES));
           },
           add(context, index) {
@@ -74,7 +82,7 @@ export async function createGifEncoder(world: EditorWorld, options: SceneExportO
           const perFrame = (performance.now() - began) / Math.max(1, sample.progress);
           const ahead = perFrame * sample.total * ENCODE_FACTOR;
           const remaining = { milliseconds: Math.round(sample.remaining.milliseconds + ahead) };
-          options.onProgress?.({ ...sample, total: 2 * sample.total, phase: "encoding", remaining });
+          tell({ ...sample, total: 2 * sample.total, phase: "encoding", remaining });
         },
       );
       if (canceled) return { type: "canceled" };
@@ -84,7 +92,7 @@ export async function createGifEncoder(world: EditorWorld, options: SceneExportO
       output = await openGifOutput(options.target);
       const result = await pass(encodingSink(palette, output), (sample: ExportProgressSample) => {
         const total = info.totalFrames || sample.total;
-        options.onProgress?.({ ...sample, total: 2 * total, progress: total + sample.progress });
+        tell({ ...sample, total: 2 * total, progress: total + sample.progress });
       });
       if (result.type !== "success") await output.abort();
       return result;

@@ -11,7 +11,13 @@ import {
 import { attachComponent, deleteEntity, detachComponent, PaintKind, setComponent } from "@engine/world/core";
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from "mediabunny";
 import { expect, test, vi } from "vitest";
-import { type ExportResult, exportSceneVideo, type FrameSink, type SceneExportOptions } from ".";
+import {
+  type ExportProgressSample,
+  type ExportResult,
+  exportSceneVideo,
+  type FrameSink,
+  type SceneExportOptions,
+} from ".";
 
 type World = Stage["world"];
 
@@ -181,7 +187,8 @@ test("cancelling leaves the file that was to be replaced, and the next export ru
   await writable.write("old");
   await writable.close();
   const options: SceneExportOptions = { scene, target, video: { resolution: 360 }, audio: { enabled: true } };
-  const job = await exportSceneVideo(world, { ...options, onProgress: () => job.cancel() });
+  const onProgress = ({ progress }: ExportProgressSample) => void (progress > 0 && job.cancel());
+  const job = await exportSceneVideo(world, { ...options, onProgress });
   expect(await job.render()).toEqual({ type: "canceled" });
   expect(await (await target.getFile()).text()).toBe("old");
   expect(await run(world, options)).toEqual({ type: "success", data: null });

@@ -6,7 +6,7 @@ export interface ExportProgressSample {
   /** Frames in all, and frames done. */
   total: number;
   progress: number;
-  /** The estimated time left. */
+  /** The estimated time left; infinite while it can't be told. */
   remaining: { milliseconds: number };
   phase: "encoding" | "finalizing";
   /** Shows the frame being encoded. */

@@ -1,17 +1,19 @@
 import type { ExportProgressSample } from "./job";
 
 const WINDOW_MS = 5000;
-/** Below this span, the rate since the start says more. */
-const SETTLED_MS = 1500;
+/** A shorter look at the frames says little of those to come. */
+const SETTLED_MS = 1000;
 
-/** Estimates the time left from the frames of the last seconds. */
+/**
+ * Estimates the time left from the frames of the last seconds. The first frame doesn't count: it waits for fonts,
+ * media and encoders as no other does.
+ */
 export function createExportProgressTracker(
   total: number,
-  startTime = performance.now(),
   preview: () => CanvasImageSource | null = () => null,
 ) {
-  const seen = [{ time: startTime, done: 0 }];
-  let estimate = 0;
+  const seen: { time: number; drawn: number }[] = [];
+  let estimate = Number.POSITIVE_INFINITY;
   const sampleOf = (
     progress: number,
     milliseconds: number,
@@ -25,15 +27,15 @@ export function createExportProgressTracker(
   });
 
   return {
-    sample(done: number, now = performance.now()): ExportProgressSample {
-      seen.push({ time: now, done });
-      while (seen.length > 2 && now - seen[1].time > WINDOW_MS) seen.shift();
-      const span = now - seen[0].time;
-      const recent = done - seen[0].done;
-      const sinceStart = now - startTime;
-      const rate = span >= SETTLED_MS && recent > 0 ? recent / span : sinceStart > 0 ? done / sinceStart : 0;
-      if (rate > 0) estimate = Math.max(0, total - done) / rate;
-      return sampleOf(done, Math.max(0, Math.round(estimate)), "encoding");
+    /** Encoders hold frames back: those that were `drawn` tell the speed, those that are done the progress. */
+    sample(done: number, drawn = done, now = performance.now()): ExportProgressSample {
+      if (drawn > 0) seen.push({ time: now, drawn });
+      while (seen.length > 2 && now - seen[1]!.time > WINDOW_MS) seen.shift();
+      const [first] = seen;
+      if (first && drawn > first.drawn && now - first.time >= SETTLED_MS) {
+        estimate = (Math.max(0, total - drawn) * (now - first.time)) / (drawn - first.drawn);
+      }
+      return sampleOf(done, Math.round(estimate), "encoding");
     },
     finalizing: (): ExportProgressSample => sampleOf(total, 0, "finalizing"),
   };

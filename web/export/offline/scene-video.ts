@@ -181,6 +181,7 @@ export async function exportSceneVideo(
     canvas,
     readable: Boolean(sink) || !hasGraphicsCard(),
   });
+  const progress = createExportProgressTracker(film.frames, () => scene.canvas);
   let writer: ExportFileWriter | null = null;
   let output: FilmOutput | null = null;
   let encoder: EncoderSetup = {
@@ -192,6 +193,10 @@ export async function exportSceneVideo(
     scene.frame(0, 0, film.scale);
     scene.startSoundAt(film.start);
     if (sound) connectSound(scene, sound);
+    // The person sees the first frame while an encoder is being looked for.
+    await scene.step(film.start);
+    if (hasVideo) scene.draw(false);
+    options.onProgress?.(progress.sample(0));
     if (!sink) {
       if (hasVideo) {
         encoder = await chooseEncoderSetup(codec, width, height, bitrate, fps);
@@ -216,7 +221,8 @@ export async function exportSceneVideo(
     },
     async render() {
       try {
-        return await renderFilm({ film, scene, sound, output, encoder, options, isCanceled: () => canceled });
+        const isCanceled = () => canceled;
+        return await renderFilm({ film, scene, sound, output, encoder, progress, options, isCanceled });
       } finally {
         sound?.abandon();
         scene.dispose();
@@ -239,12 +245,14 @@ interface FilmRun {
   sound: OfflineSound | null;
   output: FilmOutput | null;
   encoder: EncoderSetup;
+  progress: ReturnType<typeof createExportProgressTracker>;
   options: SceneExportOptions;
   isCanceled: () => boolean;
 }
 
+/** Goes on from the first frame, to which the scene has been brought. */
 async function renderFilm(run: FilmRun): Promise<ExportResult> {
-  const { film, scene, sound, output, encoder, options } = run;
+  const { film, scene, sound, output, encoder, progress, options } = run;
   const { velkFrameSink: sink, onProgress } = options;
   const { frames, fps, width, height, hasVideo } = film;
   const release = async () => {
@@ -256,7 +264,6 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     if (sink) await sink.start({ width, height, frameRate: fps, totalFrames: frames, alpha });
     else await output!.start();
     const began = performance.now();
-    const progress = createExportProgressTracker(frames, began, () => scene.canvas);
     const report = createThrottledCallback(onProgress, PROGRESS_INTERVAL_MS);
     await sound?.start((block) => output!.addSound(block, sound.sampleRate, sound.channels));
 
@@ -267,22 +274,21 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
         await release();
         return { type: "canceled" };
       }
-      const offset = frame / fps;
-      await scene.step(film.start + offset);
+      if (frame > 0) await scene.step(film.start + frame / fps);
       if (hasVideo) {
         if (output && !hasGraphicsCard()) scene.turnCanvas(CANVASES);
         scene.draw();
       }
       if (sink) await sink.add(scene.context, frame);
-      else if (hasVideo) await output!.addPicture(offset, 1 / fps);
+      else if (hasVideo) await output!.addPicture(frame / fps, 1 / fps);
       await sound?.release((frame + 1) / fps);
       const encoded = output?.picture ? output.encodedFrames : frame + 1;
-      report(progress.sample(Math.min(frame + 1, Math.max(1, encoded))));
+      report(progress.sample(Math.min(frame + 1, Math.max(1, encoded)), frame + 1));
     }
 
     const tell = () => {
       const encoded = output?.picture ? output.encodedFrames : frames;
-      onProgress?.(encoded < frames ? progress.sample(encoded) : progress.finalizing());
+      onProgress?.(encoded < frames ? progress.sample(encoded, frames) : progress.finalizing());
     };
     tell();
     if (output) output.onVideoPacket = tell;
