@@ -1,5 +1,11 @@
 import { type AssetRecord, listFramePictures, readAssetFile } from "@engine/media/source";
-import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
+import {
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  notePictureChange,
+  PaintKind,
+} from "@engine/world/core";
 import type { ClipKind } from "../canvas/colors";
 
 /** The media that a clip plays: its own, else that of its first fill with any. */
@@ -42,7 +48,10 @@ export function clipPicture(asset: AssetRecord): HTMLCanvasElement | null {
   if (!pictures.has(asset)) {
     pictures.set(asset, null);
     readPicture(asset).then(
-      (picture) => pictures.set(asset, picture),
+      (picture) => {
+        pictures.set(asset, picture);
+        notePictureChange();
+      },
       // The canvas tells of files that can't be read; the clip just stays without a picture.
       () => {},
     );

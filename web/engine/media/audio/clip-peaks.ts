@@ -1,4 +1,5 @@
 import type { AssetRecord } from "@engine/media/source";
+import { notePictureChange } from "@engine/world/core";
 import { registerProjectCacheReset } from "@engine/world/geometry";
 import { clearPeakBlocks, readPeakBlock, storePeakBlock } from "./peak-store";
 import { joinBytes, type PeakPiece, readPeaks } from "./peaks";
@@ -59,6 +60,7 @@ export function requestClipPeaks(request: PeakRequest): void {
 export async function buildAssetPeakBlocks({ asset }: Pick<PeakRequest, "asset">): Promise<void> {
   const index: BlockIndex = { initializing: true, data: [] };
   indexes.set(asset.id, index);
+  notePictureChange();
   let pieces: PeakPiece[] = [];
   let seconds = 0;
   const close = async () => {
@@ -146,6 +148,7 @@ export async function updateClipPeaks(request: PeakRequest, index: BlockIndex): 
     console.error("Error updating peak cache", error);
   } finally {
     clip.updating = false;
+    notePictureChange();
     const next = clip.pendingUpdate;
     clip.pendingUpdate = null;
     if (next && clips.get(clipEid) === clip) requestClipPeaks(next);

@@ -1,7 +1,8 @@
 import { addBox } from "@engine/canvas/testing";
-import { createInertStore, provideServices } from "@engine/world/core";
+import { createInertStore, notePictureChange, provideServices, setComponent } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createEngine, type EditorEngine, registerFrameSystem } from ".";
+import { createEngine, type EditorEngine, markActivity, registerFrameSystem } from ".";
+import { frameSystem } from "./registry";
 
 let engine: EditorEngine;
 let canvas: HTMLCanvasElement;
@@ -84,6 +85,38 @@ test("an untouched editor rests; a key, an undo step and playback wake it", () =
   expect(ticksIn(1600)).toBe(100);
 });
 
+test("a resting editor draws its picture again only when it may have changed", () => {
+  const { world } = engine;
+  const rect = addBox(world, [50, 50, 100, 100]);
+  let drawn = 0;
+  const render = frameSystem("render")!;
+  registerFrameSystem("render", (world) => {
+    drawn += 1;
+    render(world);
+  });
+  const drawnIn = (ms: number) => {
+    const before = drawn;
+    pass(ms);
+    return drawn - before;
+  };
+  markActivity();
+  pass(2000);
+  const regions = [...world.hitRegions];
+  expect(drawnIn(900)).toBeLessThanOrEqual(1);
+  // The next press must meet what is on the canvas.
+  expect(world.hitRegions).toEqual(regions);
+  for (const change of [
+    () => setComponent(world, rect, world.components.Position, { x: 7 }, false),
+    () => (world.camera.e += 1),
+    notePictureChange,
+  ]) {
+    drawnIn(300);
+    change();
+    expect(drawnIn(100)).toBe(1);
+  }
+  registerFrameSystem("render", render);
+});
+
 test("a system that throws each time is reported once and stops nothing", () => {
   const report = vi.spyOn(console, "error").mockImplementation(() => {});
   let calls = 0;
@@ -100,6 +133,7 @@ test("a long pause between frames is no jump in time", () => {
   const { timestamp } = engine.world;
   const deltas = [1000, 6000, 6016].map((time) => {
     now = time;
+    markActivity();
     onFrame(time);
     return timestamp.delta;
   });
