@@ -49,6 +49,8 @@ export function VolumeKnob(props: {
   const wheelStep = useTypingStep();
   let knob!: HTMLDivElement;
   let wheelRest: ReturnType<typeof setTimeout> | undefined;
+  /** Where the wheel has come to; `props.volume` follows once a frame only. */
+  let wheeled: number | null = null;
   const startDrag = usePressedDrag((event) => {
     const box = knob.getBoundingClientRect();
     const x = event.clientX - (box.left + box.width / 2);
@@ -59,9 +61,14 @@ export function VolumeKnob(props: {
   const onWheel = (event: WheelEvent) => {
     event.preventDefault();
     if (props.disabled || !event.deltaY) return;
-    wheelStep.write(() => props.onVolumeChange(props.volume + (event.deltaY > 0 ? -1 : 1)));
+    const next = (wheeled ?? props.volume) + (event.deltaY > 0 ? -1 : 1);
+    wheeled = Math.min(props.maxDb, Math.max(props.minDb, next));
+    wheelStep.write(() => props.onVolumeChange(wheeled!));
     clearTimeout(wheelRest);
-    wheelRest = setTimeout(wheelStep.end, WHEEL_REST_MS);
+    wheelRest = setTimeout(() => {
+      wheeled = null;
+      wheelStep.end();
+    }, WHEEL_REST_MS);
   };
   const arc = () => {
     const turn = (Math.abs(angle()) * Math.PI) / 180;
