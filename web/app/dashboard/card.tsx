@@ -1,6 +1,9 @@
 import { cn, Skeleton } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
 
+/** The column in which the dashboard's pages stand. It grows with large windows, and the cards with it. */
+export const pageClass = "mx-auto w-[min(max(1360px,75%),100%-160px)] pt-10 pb-16 max-md:w-[calc(100%-32px)]";
+
 /** The ground that every card's picture stands on. */
 export const pictureClass =
   "flex aspect-[16/10] items-center justify-center overflow-hidden rounded-lg bg-canvas text-muted-foreground transition-shadow duration-leave";

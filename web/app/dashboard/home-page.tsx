@@ -1,12 +1,12 @@
 import { newProjectId } from "@engine/store/projects";
 import { useNavigate } from "@solidjs/router";
 import { AppMark, Icon } from "@ui/icons";
-import { Button, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
+import { Button, Notice, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createResource, createSignal, For, lazy, onCleanup, Show } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
 import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
-import { CardGrid, CardTitle, ProjectGridSkeleton, pictureClass } from "./card";
+import { CardGrid, CardTitle, ProjectGridSkeleton, pageClass, pictureClass } from "./card";
 import { HomeProjectCard } from "./home-project-card";
 import { dashboardLaunchers } from "./launchers";
 import { createProjectActions } from "./project-actions";
@@ -59,7 +59,7 @@ export function HomePage(props: {
   onCleanup(() => load?.abort());
 
   return (
-    <main class="mx-auto w-[min(1360px,100%-160px)] pt-10 pb-16 max-md:w-[calc(100%-32px)]">
+    <main class={pageClass}>
       <h1 class="font-medium text-2xl tracking-[-0.02em]">
         {props.firstName ? `Welcome back, ${props.firstName}` : "Welcome back"}
       </h1>
@@ -166,17 +166,19 @@ export function NewProjectCard(props: { onCreate: () => void }) {
 
 function OfflineNotice(props: { showsProjects: boolean; isLoading: boolean; onRetry: () => void }) {
   return (
-    <div role="status" class="mb-4 flex h-10 items-center gap-1 rounded-lg bg-muted pr-1.5 pl-2">
-      <Icon name="alert-warning" class="text-warning" />
-      <span class="flex-1">
-        {props.showsProjects
-          ? "Cloud projects are unavailable. Showing projects saved on this device."
-          : "Couldn’t load your projects. Try again when you’re connected."}
-      </span>
-      <Button variant="secondary" disabled={props.isLoading} onClick={() => props.onRetry()}>
-        Try again
-      </Button>
-    </div>
+    <Notice
+      kind="warning"
+      class="mb-4"
+      action={
+        <Button variant="secondary" disabled={props.isLoading} onClick={() => props.onRetry()}>
+          Try again
+        </Button>
+      }
+    >
+      {props.showsProjects
+        ? "Cloud projects are unavailable. Showing projects saved on this device."
+        : "Couldn’t load your projects. Try again when you’re connected."}
+    </Notice>
   );
 }
 

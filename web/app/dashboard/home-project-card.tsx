@@ -13,6 +13,8 @@ export function HomeProjectCard(props: {
   actions: ProjectActions;
   /** What leaving the field of a rename does. */
   renameOnBlur?: "save" | "discard";
+  /** Stands below the name, in place of where the project lives. */
+  detail?: string;
   onOpen: () => void;
 }) {
   const [menuIsOpen, setMenuIsOpen] = createSignal(false);
@@ -49,14 +51,15 @@ export function HomeProjectCard(props: {
       <ProjectMenuButton name={props.project.name} class="absolute top-2 right-2" />
       <Show when={isRenaming()}>
         <RenameField
-          class="mt-1.5"
+          class="mt-1"
           name={props.project.name}
           onBlur={props.renameOnBlur ?? "save"}
           onDone={(name) => props.actions.finishRename(props.project.id, name)}
         />
       </Show>
       <span class="block text-muted-foreground">
-        {props.project.cloud ? formatEditedAgo(props.project.lastActiveAt) : "On this device"}
+        {props.detail ??
+          (props.project.cloud ? formatEditedAgo(props.project.lastActiveAt) : "On this device")}
       </span>
     </ProjectMenu>
   );

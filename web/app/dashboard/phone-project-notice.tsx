@@ -2,7 +2,7 @@ import { APP_IDENTITY } from "@engine/settings";
 import { Button, Dialog, DialogContent, DialogDescription, DialogTitle } from "@ui/kit";
 import { Show } from "solid-js";
 import { studioRoute } from "../root/routes";
-import { shareLink } from "../root/share-link";
+import { shareCurrentLink } from "../root/share-link";
 import { pictureClass } from "./card";
 import { type DashboardProject, type DashboardProjectSource, formatEditedAgo } from "./project-list";
 import { ProjectThumbnail } from "./project-thumbnail";
@@ -41,7 +41,10 @@ export default function PhoneProjectNotice(props: {
           <Button
             class="h-11 text-sm"
             onClick={() =>
-              shareLink(props.project.name, new URL(studioRoute(props.project.id), location.origin).href)
+              shareCurrentLink(
+                props.project.name,
+                new URL(studioRoute(props.project.id), location.origin).href,
+              )
             }
           >
             Send this project to my computer

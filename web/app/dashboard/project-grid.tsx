@@ -1,11 +1,24 @@
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { listRecentProjects, newProjectId, type ProjectRegistryEntry } from "@engine/store/projects";
+import { keysLabel, keysOf, normalizeKeys } from "@engine/world/commands/keys";
 import { useNavigate } from "@solidjs/router";
+import { SearchField } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
-import { Button, ChoiceSelect, cn, Input, TooltipIconButton } from "@ui/kit";
-import { createMemo, createResource, createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
+import { Button, ChoiceSelect, cn, EmptyState, isFocusHeld, TooltipIconButton } from "@ui/kit";
+import {
+  createMemo,
+  createResource,
+  createSignal,
+  For,
+  type JSX,
+  Match,
+  onCleanup,
+  onMount,
+  Show,
+  Switch,
+} from "solid-js";
 import { studioRoute } from "../root/routes";
-import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton } from "./card";
+import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton, pageClass } from "./card";
 import { NewProjectCard } from "./home-page";
 import { HomeProjectCard } from "./home-project-card";
 import { createProjectActions, type ProjectActions } from "./project-actions";
@@ -54,7 +67,7 @@ async function loadItems(): Promise<GridItem[]> {
 export default function AllProjectsPage() {
   const navigate = useNavigate();
   return (
-    <main class="mx-auto w-[min(1360px,100%-160px)] pt-6 pb-16 max-md:w-[calc(100%-32px)]">
+    <main class={pageClass}>
       <ProjectGrid title="All projects" viewToggle onBack={() => navigate("/")} />
     </main>
   );
@@ -103,7 +116,7 @@ export function ProjectGrid(props: {
       />
       <section aria-label={props.title ?? "Recent projects"} class="mt-8">
         <div class="mb-4 flex h-7 items-center gap-2">
-          <h1 class="flex-1 font-medium text-lg">{props.title ?? "Recent projects"}</h1>
+          <h1 class="flex-1 font-medium text-2xl tracking-[-0.02em]">{props.title ?? "Recent projects"}</h1>
           <ChoiceSelect
             label="Sort projects"
             class="w-32 flex-none"
@@ -125,15 +138,13 @@ export function ProjectGrid(props: {
         </div>
         <Switch>
           <Match when={!isLoading() && query().trim() && shown().length === 0}>
-            <p class="py-16 text-center text-muted-foreground text-sm">
-              No project is called “{query().trim()}”.
-            </p>
+            <EmptyState class="py-16" title="No matching projects" />
           </Match>
           <Match when={view() === "list"}>
             <div class={cn(COLUMNS, "h-8 text-muted-foreground")} aria-hidden="true">
               <span>Name</span>
               <span>Created</span>
-              <span>Last edited</span>
+              <span>Last opened</span>
             </div>
             <ul class="grid">
               <li>
@@ -165,6 +176,7 @@ export function ProjectGrid(props: {
                       source={dashboardProjectSource}
                       actions={actions}
                       renameOnBlur="discard"
+                      detail={formatOpenedAgo(item)}
                       onOpen={() => open(item.id)}
                     />
                   )}
@@ -185,24 +197,37 @@ export function ProjectSearchHeader(props: {
   placeholder: string;
   leading?: JSX.Element;
 }) {
+  let field!: HTMLInputElement;
+  onMount(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (keysOf(event) !== normalizeKeys("Mod+K") || isFocusHeld()) return;
+      event.preventDefault();
+      field.select();
+    };
+    addEventListener("keydown", onKeyDown);
+    onCleanup(() => removeEventListener("keydown", onKeyDown));
+  });
   return (
-    <div class="flex items-center gap-2">
+    // biome-ignore lint/a11y/noStaticElementInteractions: the field in it takes the key
+    <div
+      class="-ml-1 flex items-center gap-1"
+      onKeyDown={({ key }) => key === "Escape" && props.onChange("")}
+    >
       {props.leading}
-      <div class="relative w-80 max-w-full">
-        <Icon name="search" class="absolute top-0.5 left-1 text-muted-foreground" />
-        <Input
-          type="search"
-          class="pl-8"
-          value={props.value}
-          placeholder={props.placeholder}
-          aria-label={props.placeholder}
-          onInput={(event) => props.onChange(event.currentTarget.value)}
-          onKeyDown={(event) => event.stopPropagation()}
-        />
-      </div>
+      <SearchField
+        ref={(input) => (field = input)}
+        class="w-80 max-w-full"
+        value={props.value}
+        onValue={props.onChange}
+        placeholder={props.placeholder}
+        shortcut={keysLabel("Mod+K")}
+      />
     </div>
   );
 }
+
+const formatOpenedAgo = ({ lastActiveAt }: DashboardProject) =>
+  formatEditedAgo(lastActiveAt).replace("Edited", "Opened");
 
 const day = (time: string) =>
   new Date(time).toLocaleDateString(undefined, { day: "numeric", month: "short", year: "numeric" });
@@ -236,9 +261,7 @@ function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onO
             </Show>
           </span>
           <span class="text-muted-foreground">{day(props.project.createdAt)}</span>
-          <span class="text-muted-foreground">
-            {formatEditedAgo(props.project.lastActiveAt).replace("Edited ", "")}
-          </span>
+          <span class="text-muted-foreground">{formatOpenedAgo(props.project).replace("Opened ", "")}</span>
         </button>
         <Show when={isRenaming()}>
           <RenameField

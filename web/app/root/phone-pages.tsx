@@ -3,7 +3,7 @@ import { useNavigate } from "@solidjs/router";
 import { AppMark, Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
 import { For, Show } from "solid-js";
-import { shareLink } from "./share-link";
+import { shareCurrentLink } from "./share-link";
 
 const { name: product } = APP_IDENTITY;
 
@@ -119,7 +119,7 @@ function PhoneExplainerPage(props: { explainer: Explainer }) {
           <p class="mt-1 text-muted-foreground">{where.body}</p>
         </section>
         <div class="grid gap-2">
-          <Button class="h-11 text-sm" onClick={() => shareLink(name)}>
+          <Button class="h-11 text-sm" onClick={() => shareCurrentLink(name)}>
             <Icon name="external-link" />
             Send this link to my computer
           </Button>

@@ -2,7 +2,7 @@ import { APP_IDENTITY } from "@engine/settings";
 import { toast } from "@ui/kit";
 
 /** Hands an address, by default the page's own, to another device by whatever the phone offers. */
-export async function shareLink(name: string, url = location.href): Promise<void> {
+export async function shareCurrentLink(name: string, url = location.href): Promise<void> {
   try {
     if (navigator.share) return await navigator.share({ title: `${APP_IDENTITY.name} ${name}`, url });
   } catch (error) {
