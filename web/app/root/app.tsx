@@ -1,11 +1,13 @@
 import { canonicalDesktopPath, DESKTOP_STUDIO } from "@contracts/tabs";
-import { HashRouter, Navigate, Route, Router, useLocation } from "@solidjs/router";
-import { Toaster } from "@ui/kit";
+import { isFeatureOff } from "@engine/settings";
+import { HashRouter, Navigate, Route, Router, useLocation, useNavigate } from "@solidjs/router";
+import { buttonVariants, cn, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
 import { VersionWatcher } from "../start/version-watcher";
 import { DesktopTabHost } from "../tabs/desktop-tab-host";
 import { PhoneRouteGate } from "./phone-gate";
+import { openRouteOrRecorder } from "./recorder-route";
 
 const DashboardHome = lazy(() => import("../dashboard/home-page"));
 const AllProjectsPage = lazy(() => import("../dashboard/project-grid"));
@@ -34,6 +36,7 @@ function routes(): JSX.Element {
     <>
       <Route path="/" component={StartPage} />
       <Route path="/home" component={ToDashboard} />
+      <Route path="/record" component={RecordRoutePage} />
       <Route path="/projects" component={AllProjectsPage} />
       <Route path="/studio" component={ProjectPageRoot} />
       {/* The kit at a glance, for whoever changes it. */}
@@ -68,12 +71,19 @@ function ToDashboard() {
   return <Navigate href={`/${useLocation().search}`} />;
 }
 
+/** The recorder has a window of its own; behind it stands the dashboard. */
+function RecordRoutePage() {
+  const navigate = useNavigate();
+  if (!isFeatureOff("home.launcher-recorder")) void openRouteOrRecorder("/record", navigate);
+  return <Navigate href="/" />;
+}
+
 function NotFoundPage() {
   return (
     <main class="grid h-full place-content-center justify-items-center gap-2 text-center">
       <h1 class="font-medium text-2xl">404</h1>
       <p class="text-muted-foreground text-sm">Nothing here.</p>
-      <a href="/" class="text-sm underline underline-offset-4">
+      <a href="/" class={cn(buttonVariants({ variant: "secondary" }), "mt-3")}>
         Back home
       </a>
     </main>
