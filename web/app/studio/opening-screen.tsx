@@ -155,12 +155,17 @@ export function OpeningProjectScreen(props: { projectId: string; progress?: numb
       role="status"
       aria-label={props.label ?? "Opening project"}
       class="absolute inset-0 z-40 grid place-content-center justify-items-center gap-6 bg-canvas text-muted-foreground"
-      classList={{ "animate-appear [animation-delay:150ms] [animation-fill-mode:backwards]": isFresh }}
+      classList={{
+        "animate-appear [animation-delay:150ms] [animation-duration:400ms] [animation-fill-mode:backwards]":
+          isFresh,
+      }}
     >
       <WaitingMark startedAt={state.startedAt} />
-      <span aria-hidden="true">{line()}</span>
+      <span aria-hidden="true" class="animate-appear [animation-duration:300ms]">
+        {line()}
+      </span>
       <Show when={progress() !== null}>
-        <span class="h-0.5 w-12 overflow-hidden rounded-full bg-border">
+        <span class="h-0.5 w-12 animate-appear overflow-hidden rounded-full bg-border [animation-duration:300ms]">
           <span
             class="block h-full origin-left bg-foreground transition-transform duration-300 motion-reduce:transition-none"
             style={{ transform: `scaleX(${progress()})` }}

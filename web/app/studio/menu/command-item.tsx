@@ -3,11 +3,11 @@ import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/w
 import { DropdownMenuItem, DropdownMenuShortcut } from "@ui/kit";
 
 /** A menu entry for a command of the table: its keys, and whether there is anything to do. */
-export function CommandItem(props: { name: string; label?: string }) {
+export function CommandItem(props: { name: string; label?: string; disabled?: boolean }) {
   const { world } = useEngine();
   return (
     <DropdownMenuItem
-      disabled={!isCommandEnabled(world, props.name)}
+      disabled={props.disabled || !isCommandEnabled(world, props.name)}
       onSelect={() => runCommand(world, props.name)}
     >
       {props.label ?? getCommand(props.name).label}

@@ -2,6 +2,7 @@ import { useEngine } from "@editor/engine-provider";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
 import { toggleAudioMixer } from "@editor/timeline";
 import { duplicateProject, newProjectId, SCRATCH_PROJECT_ID, saveProjectNow } from "@engine/store";
+import { isCommandEnabled } from "@engine/world/commands";
 import { useNavigate } from "@solidjs/router";
 import { Icon } from "@ui/icons";
 import {
@@ -88,12 +89,17 @@ const TOOL_MENU = [
 ];
 
 function CommandGroups(props: { groups: string[][] }) {
+  const { world } = useEngine();
+  // The command itself is always open: its key also puts tools away.
+  const hasSelection = () => isCommandEnabled(world, "copy");
   return (
     <For each={props.groups}>
       {(group, i) => (
         <>
           {i() > 0 && <DropdownMenuSeparator />}
-          <For each={group}>{(name) => <CommandItem name={name} />}</For>
+          <For each={group}>
+            {(name) => <CommandItem name={name} disabled={name === "deselect" && !hasSelection()} />}
+          </For>
         </>
       )}
     </For>
@@ -132,8 +138,8 @@ function StudioFileMenu() {
       </Submenu>
       <DropdownMenuSeparator />
       <DropdownMenuItem
+        danger
         disabled={isScratch}
-        class="text-destructive-text"
         onSelect={() => deleteOpenProject(world.projectId, () => navigate("/projects", { replace: true }))}
       >
         Delete project
