@@ -1,8 +1,9 @@
-import { type DBSchema, type IDBPDatabase, openDB } from "idb";
+import type { DBSchema, IDBPDatabase } from "idb";
 import { createSignal } from "solid-js";
 import { generateProjectName, getDefaultProjectName } from "./names";
 import { isProjectId, newProjectId } from "./project-ids";
 import { announceThumbnailChange } from "./thumbnail-changes";
+import { shareDatabase } from "./tolerant-database";
 
 export interface ProjectRegistryEntry {
   id: string;
@@ -40,30 +41,19 @@ interface RegistrySchema extends DBSchema {
 
 const DATABASE = "global-db";
 
-let opening: Promise<IDBPDatabase<RegistrySchema>> | undefined;
-
-function openRegistry(): Promise<IDBPDatabase<RegistrySchema>> {
-  const forget = () => {
-    opening = undefined;
-  };
-  opening ??= openDB<RegistrySchema>(DATABASE, 1, {
-    upgrade(database) {
-      for (const name of ["directories", "projects"] as const) {
-        if (database.objectStoreNames.contains(name)) continue;
-        const store = database.createObjectStore(name, { keyPath: "id" });
-        store.createIndex("by-name", "name");
-        store.createIndex("by-last-accessed", "lastAccessedAt");
-      }
-    },
-    blocking(_current, _blocked, event) {
-      forget();
-      (event.target as IDBDatabase).close();
-    },
-    terminated: forget,
-  });
-  opening.catch(forget);
-  return opening;
-}
+const openRegistry = shareDatabase<RegistrySchema>({
+  name: DATABASE,
+  version: 1,
+  requiredStores: ["directories", "projects"],
+  upgrade(database) {
+    for (const name of ["directories", "projects"] as const) {
+      if (database.objectStoreNames.contains(name)) continue;
+      const store = database.createObjectStore(name, { keyPath: "id" });
+      store.createIndex("by-name", "name");
+      store.createIndex("by-last-accessed", "lastAccessedAt");
+    }
+  },
+});
 
 const [revision, setRevision] = createSignal(0);
 /** Grows with every change that this page makes to the list of projects. Reactive. */
