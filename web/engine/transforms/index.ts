@@ -6,6 +6,7 @@ export {
 } from "./adjustment";
 export { updateContainerSize } from "./container";
 export { holdKeyVisible, registerProjectedVisibility, updateCulling } from "./culling";
+export { holdGroups } from "./hold-groups";
 export {
   entityOffset,
   readMatrix,

@@ -1,4 +1,7 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { groupSelection } from "@engine/clips";
+import { deleteSelection, getCommand, performCommand } from "@engine/world/commands";
+import "@engine/world/commands/editor";
 import {
   appendChild,
   attachComponent,
@@ -10,6 +13,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { enterGroup } from ".";
 
 let test_: CanvasTest;
 beforeEach(async () => {
@@ -231,6 +235,36 @@ test("a double click enters a group; its members are picked alone until somethin
   expect(selection()).toEqual([other]);
   click(220, 120);
   expect(selection()).toEqual([group]);
+});
+
+test.each<[string, (change: CanvasTest) => void]>([
+  ["moved", ({ drag }) => drag([150, 150], [80, 40])],
+  ["resized", ({ drag }) => drag([100, 100], [40, 60])],
+  ["turned", ({ drag }) => drag([92, 92], [150, 80])],
+  ["nudged", ({ world }) => performCommand(world, getCommand("nudge"), "shift+arrowleft")],
+  ["deleted", ({ world }) => deleteSelection(world)],
+])("a member of a turned group is %s, the others stay where they are", (_name, change) => {
+  const { world, frame } = test_;
+  const { Rotation, WorldTransform: at } = world.components;
+  const [member, other] = [addBox(world, [100, 100, 100, 100]), addBox(world, [400, 300, 100, 100])];
+  select(member, other);
+  const group = groupSelection(world)!;
+  setComponent(world, group, Rotation, 30);
+  setComponent(world, member, Rotation, -30);
+  frame();
+  // Upright again where it began, so that its handles are where the drags look for them.
+  world.camera.e += 100 - at.e[member];
+  world.camera.f += 100 - at.f[member];
+  frame();
+  enterGroup(world, group, member);
+  frame();
+  const before = [at.e[other], at.f[other]];
+  const { undoCount } = world.history;
+  change(test_);
+  frame();
+  expect(world.history.undoCount).toBe(undoCount + 1);
+  expect(at.e[other]).toBeCloseTo(before[0], 1);
+  expect(at.f[other]).toBeCloseTo(before[1], 1);
 });
 
 test("a click picks one of several, a secondary click keeps them all", () => {

@@ -10,7 +10,7 @@ import {
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
-import { refreshTransforms, transformOrigin } from "@engine/transforms";
+import { holdGroups, refreshTransforms, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import { detachComponent, type EditorWorld, entityExists, hasComponent, parentOf } from "@engine/world/core";
 import {
   type Affine,
@@ -47,6 +47,7 @@ interface Move {
   inside: boolean;
   box: SelectionBox | null;
   layers: MovedLayer[];
+  settleGroups: () => void;
 }
 
 let move: Move | null = null;
@@ -58,6 +59,7 @@ function captureSelection(current: Move): void {
   current.box = measureSelectionBox(world);
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);
+  current.settleGroups = holdGroups(world, draggedLayers(world), current.writer.set);
   const toParent = new Map<number | null, Affine>();
   current.layers = draggedLayers(world).flatMap((eid) => {
     const snapshot = snapshotOf(eid);
@@ -94,6 +96,7 @@ function start(world: EditorWorld, event: GestureEvent): void {
     inside: false,
     box: null,
     layers: [],
+    settleGroups: () => {},
   };
   world.hudMode = "moving";
   world.snapLines = [];
@@ -161,7 +164,9 @@ function step(current: Move, event: GestureEvent): void {
     let at = { x: anchorAt.x + shift.x, y: anchorAt.y + shift.y };
     if (layer.handover) at = applyAffine(layer.handover, at.x, at.y);
     placeAnchor(world, writer, eid, at);
+    updateLocalTransform(world, eid);
   }
+  current.settleGroups();
 }
 
 /** Closes the running move, whatever state it is in. */

@@ -11,7 +11,7 @@ import {
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
-import { transformOrigin, updateContainerSize, updateLocalTransform } from "@engine/transforms";
+import { holdGroups, transformOrigin, updateContainerSize, updateLocalTransform } from "@engine/transforms";
 import { EditorTool, type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import {
   type Affine,
@@ -40,6 +40,7 @@ interface Resize {
   layers: number[];
   /** With the Scale tool, what the selected scenes hold grows with them. */
   contents: Map<number, ScalableContent>;
+  settleGroups: () => void;
 }
 
 interface BoxChange {
@@ -71,7 +72,16 @@ function start(world: EditorWorld, event: GestureEvent): void {
   if (!beginGestureStep(world, "Resize")) return;
   const handle = handleOf(event);
   const writer = createDragWriter(world);
-  resize = { world, writer, handle, moved: false, box: null, layers: [], contents: new Map() };
+  resize = {
+    world,
+    writer,
+    handle,
+    moved: false,
+    box: null,
+    layers: [],
+    contents: new Map(),
+    settleGroups: () => {},
+  };
   gestureServices.setDragTargetPose(world, selectedLayers(world)[0] ?? null);
   resize.box = measureSelectionBox(world);
   world.snapLines = [];
@@ -84,6 +94,7 @@ function beginChange(current: Resize): void {
   gestureServices.textResizing?.begin(world, handle);
   current.box = measureSelectionBox(world);
   current.layers = draggedLayers(world);
+  current.settleGroups = holdGroups(world, current.layers, current.writer.set);
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);
   if (!usesScaleTool(world)) return;
@@ -213,6 +224,7 @@ function step(current: Resize, event: GestureEvent): void {
   // A turned layer among several is also sheared; alone, its sides are the box's.
   const turns = layers.length > 1 || layers.some((eid) => hasComponent(world, eid, world.components.Group));
   for (const eid of layers) resizeLayer(current, eid, onCanvas, change.fixed, turns);
+  current.settleGroups();
 }
 
 /** A text that grows downwards with its words does so while its sides are dragged, too. */

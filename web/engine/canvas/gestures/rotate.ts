@@ -1,6 +1,6 @@
 import type { GestureEvent } from "@engine/canvas/input";
 import { measureSelectionBox, type SelectionBox, snapshotSelectionTransforms } from "@engine/canvas/snap";
-import { transformOrigin } from "@engine/transforms";
+import { holdGroups, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import type { EditorWorld } from "@engine/world/core";
 import {
   type Affine,
@@ -34,6 +34,7 @@ interface Rotate {
   layers: number[];
   /** Device pixels. */
   pivot: Point;
+  settleGroups: () => void;
 }
 
 let rotate: Rotate | null = null;
@@ -42,8 +43,9 @@ function start(world: EditorWorld): void {
   finish();
   if (!beginGestureStep(world, "Rotate")) return;
   const writer = createDragWriter(world);
-  rotate = { world, writer, moved: false, box: null, layers: [], pivot: { x: 0, y: 0 } };
   const layers = draggedLayers(world);
+  const settleGroups = holdGroups(world, layers, writer.set);
+  rotate = { world, writer, moved: false, box: null, layers: [], pivot: { x: 0, y: 0 }, settleGroups };
   gestureServices.setDragTargetPose(world, layers[0] ?? null);
   snapshotSelectionTransforms(world);
   const box = measureSelectionBox(world);
@@ -91,7 +93,9 @@ function step(current: Rotate, event: GestureEvent): void {
     const origin = transformOrigin(world, eid);
     placeAnchor(world, writer, eid, applyAffine(matrix, origin.x, origin.y), origin);
     writer.set(eid, world.components.Rotation, twoDecimals(rotation));
+    updateLocalTransform(world, eid);
   }
+  current.settleGroups();
 }
 
 function finish(): void {

@@ -1,7 +1,7 @@
 import { setPathKeyframe } from "@engine/animation";
 import { entityScreenTransform } from "@engine/canvas/camera";
 import { vectorPathGeometry, vectorPathScale } from "@engine/render/shape";
-import { readMatrix, transformOrigin } from "@engine/transforms";
+import { holdGroups, readMatrix, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
 import {
   type EditorWorld,
@@ -127,6 +127,7 @@ export function fitPathBox(world: EditorWorld, eid: number): void {
   const x = round2((Position.x[eid] ?? 0) - places * originX + a * shiftX + c * shiftY);
   const y = round2((Position.y[eid] ?? 0) - places * originY + b * shiftX + d * shiftY);
 
+  const settleGroups = holdGroups(world, [eid]);
   world.history.transaction("Fit path box", () => {
     const fitted = (path: PathGeometry) => transformVectorPath(path, 1, 1, -left, -top);
     setComponent(world, eid, VectorPath, {
@@ -140,5 +141,7 @@ export function fitPathBox(world: EditorWorld, eid: number): void {
       setComponent(world, eid, KeepAspectRatio, { width, height });
     resizeEntity(world, eid, { width, height });
     setComponent(world, eid, Position, { x, y });
+    updateLocalTransform(world, eid);
+    settleGroups();
   });
 }

@@ -1,3 +1,4 @@
+import { holdGroups } from "@engine/transforms";
 import {
   activateScene,
   ChildOf,
@@ -33,6 +34,7 @@ export function deleteSelection(world: EditorWorld): void {
   const targets = keyframes.length ? keyframes.filter((keyframe) => !isMarked(keyframe)) : selected;
   if (!targets.length) return;
   const parents = new Set(targets.flatMap((eid) => parentOf(world, eid) ?? []));
+  const settleGroups = keyframes.length ? () => {} : holdGroups(world, targets);
 
   world.history.transaction("Delete", () => {
     for (const eid of targets) if (isLive(world, eid)) deleteEntity(world, eid);
@@ -52,6 +54,7 @@ export function deleteSelection(world: EditorWorld): void {
         at = above;
       }
     }
+    settleGroups();
   });
 
   if (!keyframes.length) detachEverywhere(world, Selected, false);

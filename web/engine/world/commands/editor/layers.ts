@@ -12,6 +12,7 @@ import {
   unwrapSequence,
   useSelectionAsMask,
 } from "@engine/clips";
+import { holdGroups, updateLocalTransform } from "@engine/transforms";
 import {
   attachComponent,
   detachComponent,
@@ -51,6 +52,7 @@ function nudge(world: EditorWorld, keys: string): void {
   const step = keys.startsWith("shift") ? 10 : 1;
   const { Position } = world.components;
   const layers = new Set(selectedForEdit(world));
+  const settleGroups = holdGroups(world, layers);
   world.history.transaction("Nudge", () => {
     for (const eid of layers) {
       // What lies in a selected layer goes along with it.
@@ -58,7 +60,9 @@ function nudge(world: EditorWorld, keys: string): void {
       if (parent !== null && layers.has(parent)) continue;
       if (x) setComponent(world, eid, Position, { x: (Position.x[eid] ?? 0) + x * step });
       if (y) setComponent(world, eid, Position, { y: (Position.y[eid] ?? 0) + y * step });
+      updateLocalTransform(world, eid);
     }
+    settleGroups();
   });
 }
 
