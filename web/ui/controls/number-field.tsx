@@ -242,8 +242,8 @@ export function NumberField(props: NumberFieldProps) {
         onFocus={(event) => {
           cancelled = false;
           ahead = null;
-          if (own.autoSelect) event.currentTarget.select();
           callHandler(own.onFocus as JSX.EventHandlerUnion<HTMLInputElement, FocusEvent>, event);
+          if (own.autoSelect) event.currentTarget.select();
         }}
         onPointerDown={(event) => {
           callHandler(own.onPointerDown as JSX.EventHandlerUnion<HTMLInputElement, PointerEvent>, event);

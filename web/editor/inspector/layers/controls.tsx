@@ -23,11 +23,18 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { createMemo, For, type JSX, onCleanup, Show, splitProps } from "solid-js";
+import { createMemo, createSignal, For, type JSX, onCleanup, Show, splitProps } from "solid-js";
 import { MIXED, type Shared, useWorld } from "./reading";
 
 /** What a field shows of a number: no more than two places behind the point. */
 export const toTwoPlaces = (value: number) => Math.round(value * 100) / 100;
+
+/** A pair of fields has room for four digits or so. Whoever steps into one sees the rest. */
+function toFewDigits(value: number): number {
+  const size = Math.abs(value);
+  const grain = size >= 1000 ? 1 : size >= 100 ? 10 : 100;
+  return Math.round(value * grain) / grain;
+}
 
 type LayerFieldProps = Omit<NumberFieldProps, "icon" | "keyframe" | "value"> & {
   value: Shared<number> | undefined;
@@ -43,7 +50,11 @@ type LayerFieldProps = Omit<NumberFieldProps, "icon" | "keyframe" | "value"> & {
 export function LayerField(props: LayerFieldProps) {
   const [own, rest] = splitProps(props, ["value", "icon", "layer", "channel", "beforeKey"]);
   // Kept, because the field also asks for it while it handles keys.
-  const shown = createMemo(() => (typeof own.value === "number" ? toTwoPlaces(own.value) : null));
+  const [isFocused, setFocused] = createSignal(false);
+  const shown = createMemo(() => {
+    if (typeof own.value !== "number") return null;
+    return isFocused() ? toTwoPlaces(own.value) : toFewDigits(own.value);
+  });
   return (
     <NumberField
       autoSelect
@@ -52,6 +63,8 @@ export function LayerField(props: LayerFieldProps) {
       skipEmpty
       {...rest}
       value={shown()}
+      onFocus={() => setFocused(true)}
+      onBlur={() => setFocused(false)}
       placeholder={own.value === MIXED ? "Mixed" : props.placeholder}
       icon={typeof own.icon === "string" ? <Icon name={own.icon as IconName} /> : own.icon}
       keyframe={
