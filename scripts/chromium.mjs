@@ -20,8 +20,12 @@ export function findChromium(env = process.env) {
   return undefined;
 }
 
-/** Software WebGL2 and WebGPU for machines without a graphics card, and no calls home. */
+/**
+ * Software WebGL2 and WebGPU for machines without a graphics card, and no calls home. Putting pages together and
+ * reading films' frames through that imitated card would take many times the work of doing it plainly.
+ */
 export const browserArguments = [
+  "--disable-gpu-compositing",
   "--use-angle=swiftshader",
   "--enable-unsafe-swiftshader",
   "--enable-unsafe-webgpu",
@@ -31,5 +35,7 @@ export const browserArguments = [
   "--disable-background-networking",
   "--disable-component-update",
   "--disable-sync",
+  // The address bar's lists are pages of their own, which cost more to start than ours.
+  "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup",
   "--autoplay-policy=no-user-gesture-required",
 ];

@@ -36,12 +36,14 @@ const QUIET = [
   "--password-store=basic",
   "--use-mock-keychain",
   "--autoplay-policy=no-user-gesture-required",
-  // A page kept whole after leaving it would keep its bridge.
-  "--disable-features=BackForwardCache",
+  // A page kept whole after leaving it would keep its bridge. The address bar, which nobody sees, would start
+  // two pages of its own.
+  "--disable-features=BackForwardCache,WebUIOmniboxPopup,WebUIOmniboxAimPopup",
 ];
 
-/** WebGL2 and WebGPU for machines without a graphics card. */
+/** WebGL2 and WebGPU for machines without a graphics card; pages are put together without the imitated one. */
 const SOFTWARE_GRAPHICS = [
+  "--disable-gpu-compositing",
   "--use-angle=swiftshader",
   "--enable-unsafe-swiftshader",
   "--enable-unsafe-webgpu",

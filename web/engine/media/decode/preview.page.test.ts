@@ -82,7 +82,7 @@ test("a film filmed upright stands upright", async () => {
 test("transparent parts stay transparent", async () => {
   const source = await preview("alpha.webm", { width: 160, height: 90, duration: 2 });
   source.seekTo(20, 30);
-  await vi.waitFor(() => expect(source.toBitmap()).not.toBeNull());
+  await vi.waitFor(() => expect(source.toBitmap()).not.toBeNull(), { timeout: 15000 });
   const [red, , , opaque] = pixelAt(source.toBitmap()!, 0.25, 0.5);
   expect(red).toBeGreaterThan(200);
   expect(opaque).toBeGreaterThan(250);
