@@ -107,6 +107,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     const { list, viewport } = layers;
     const top = timelineScrollY(world);
     const labels = [...list.querySelectorAll<HTMLElement>("[data-layer-label]")];
+    // A name that was moved already reaches less far.
+    list.style.setProperty("--layer-x", "0px");
     const longest = Math.max(0, ...labels.map((label) => label.scrollWidth - label.clientWidth));
     labelOffset = clamp(labelOffset, 0, longest);
     list.style.transform = `translateY(${-top}px)`;

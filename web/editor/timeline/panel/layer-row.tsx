@@ -20,7 +20,15 @@ import { useTimeline } from "../controller-of";
 import { selectionTargetOf, selectLayerRow } from "../selection";
 import { findLayerDropTarget, reparentSelectedLayers } from "./drop-layers";
 import { getLayerIcon } from "./layer-icon";
-import { INDENT, TONE_CLASSES, useLayerList, useRowHover, useRowTone, useWorld } from "./list-state";
+import {
+  INDENT,
+  NAME_SHIFT,
+  TONE_CLASSES,
+  useLayerList,
+  useRowHover,
+  useRowTone,
+  useWorld,
+} from "./list-state";
 
 /** Adds a tag to a layer, or takes it off, as the undo step `label`. */
 export function toggleTag(world: EditorWorld, eid: number, tag: Component, label: string): void {
@@ -72,15 +80,16 @@ export function LayerRow(props: { placed: PlacedRow }) {
       <div
         data-layer-label
         class={cn(
-          "flex h-full min-w-0 flex-1 items-center overflow-hidden",
+          "flex h-full min-w-0 flex-1 items-center",
+          NAME_SHIFT.block,
           !isRenaming() && FADES_BEFORE_BUTTONS,
         )}
         style={{ "padding-left": `${6 + placed().depth * INDENT}px` }}
         onDblClick={() => !velkZoomClips && setRenaming(true)}
       >
         <span
-          class={cn("flex min-w-0 items-center", isRenaming() && "flex-1")}
-          style={{ transform: isRenaming() ? undefined : "translateX(var(--layer-x))" }}
+          class={cn("flex items-center", isRenaming() ? "min-w-0 flex-1" : "shrink-0")}
+          style={{ transform: isRenaming() ? undefined : NAME_SHIFT.name }}
         >
           <Expander row={placed} />
           <Icon name={icon()} class="-ml-0.5 text-muted-foreground" />

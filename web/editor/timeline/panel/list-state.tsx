@@ -37,6 +37,12 @@ export const useWorld = (): EditorWorld => useEngine().world;
 /** Width of one level of the layer list. */
 export const INDENT = 16;
 
+/** A wheel moves names that are too long for the list; each only as far as it takes to read its end. */
+export const NAME_SHIFT = {
+  block: "@container overflow-hidden",
+  name: "translateX(max(var(--layer-x), min(0px, 100cqi - 100%)))",
+};
+
 export type RowTone = "selected" | "hovered" | "inside" | "plain";
 
 export const TONE_CLASSES: Record<RowTone, string> = {

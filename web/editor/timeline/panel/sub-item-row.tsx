@@ -24,7 +24,7 @@ import type { PlacedRow } from "../canvas/rows";
 import { openSubItem, openTextAnimator, subItemLabel } from "../sub-items";
 import { TimelineKeyframeToggle, TrackRowFrame } from "./keyframe-track-row";
 import { Expander } from "./layer-row";
-import { INDENT, TONE_CLASSES, useRowHover, useRowTone, useWorld } from "./list-state";
+import { INDENT, NAME_SHIFT, TONE_CLASSES, useRowHover, useRowTone, useWorld } from "./list-state";
 
 /** A fill, stroke, shadow, effect or animation that has keyframes. */
 export function SubItemRow(props: { placed: PlacedRow }) {
@@ -74,13 +74,13 @@ function PlainRow(props: { placed: PlacedRow; label: string; onClick: () => void
     // biome-ignore lint/a11y/useKeyWithClickEvents: what it opens is reached in the panels too
     <div
       data-layer-label
-      class={cn("flex size-full items-center overflow-hidden pr-2", TONE_CLASSES[tone()])}
+      class={cn("flex size-full items-center pr-2", NAME_SHIFT.block, TONE_CLASSES[tone()])}
       style={{ "padding-left": `${6 + props.placed.depth * INDENT}px` }}
       {...hover}
       onClick={() => props.onClick()}
       onDblClick={() => props.onDblClick()}
     >
-      <span class="flex items-center" style={{ transform: "translateX(var(--layer-x))" }}>
+      <span class="flex shrink-0 items-center" style={{ transform: NAME_SHIFT.name }}>
         <Expander row={() => props.placed} />
         <span class="whitespace-nowrap">{props.label}</span>
       </span>
