@@ -8,9 +8,17 @@ export const pageClass = "mx-auto w-[min(max(1360px,75%),100%-160px)] pt-10 pb-1
 export const pictureClass =
   "flex aspect-[16/10] items-center justify-center overflow-hidden rounded-lg bg-canvas text-muted-foreground transition-shadow duration-leave";
 
-export function CardGrid(props: { children: JSX.Element; class?: string }) {
+export function CardGrid(props: { children: JSX.Element; isLoading?: boolean }) {
   return (
-    <div class={cn("grid grid-cols-2 gap-x-4 gap-y-6 lg:grid-cols-4", props.class)}>{props.children}</div>
+    <div
+      class={cn(
+        "grid grid-cols-2 gap-x-4 gap-y-6 lg:grid-cols-4",
+        // The list is mostly there at once; grey shapes that come and go would only flicker.
+        props.isLoading && "animate-appear [animation-delay:250ms] [animation-fill-mode:backwards]",
+      )}
+    >
+      {props.children}
+    </div>
   );
 }
 

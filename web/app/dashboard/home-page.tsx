@@ -1,7 +1,7 @@
 import { newProjectId } from "@engine/store/projects";
 import { useNavigate } from "@solidjs/router";
 import { AppMark, Icon } from "@ui/icons";
-import { Button, Notice, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
+import { Button, EmptyState, Notice, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createResource, createSignal, For, lazy, onCleanup, Show } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
 import { openRouteOrRecorder } from "../root/recorder-route";
@@ -107,7 +107,7 @@ export function HomePage(props: {
             />
           }
         >
-          <CardGrid>
+          <CardGrid isLoading={isFirstLoad()}>
             <Show when={!isPhoneBrowser()}>
               <NewProjectCard onCreate={props.onCreateProject} />
             </Show>
@@ -184,25 +184,28 @@ function OfflineNotice(props: { showsProjects: boolean; isLoading: boolean; onRe
 
 export function DashboardEmptyState(props: { unavailable: boolean; onCreate: () => void }) {
   return (
-    <div class="grid justify-items-center pt-18 pb-22 text-center">
+    <div class="grid justify-items-center pt-18 pb-22">
       <div class="mb-7 grid aspect-video w-52 place-items-center bg-black text-[#5a5a5a] shadow-[0_0_0_16px_var(--color-canvas)]">
         <Icon name="velk-logo" class="size-9 p-0" />
       </div>
-      <h2 class="font-medium text-lg tracking-[-0.01em]">
-        {props.unavailable
-          ? "Your work will appear here when it’s available"
-          : "Make room for your next idea"}
-      </h2>
-      <p class="mt-1 mb-5 w-75 text-muted-foreground text-sm">
+      <EmptyState
+        page
+        title={
+          props.unavailable
+            ? "Your work will appear here when it’s available"
+            : "Make room for your next idea"
+        }
+        action={
+          !props.unavailable &&
+          !isPhoneBrowser() && <Button onClick={() => props.onCreate()}>Create a project</Button>
+        }
+      >
         {props.unavailable
           ? "You can still open Studio to find projects on this device."
           : isPhoneBrowser()
             ? "Start a project in Studio on a computer or in the Mac app. Your recent projects will be right here."
             : "Start a project in Studio. Your recent projects and their media will be right here."}
-      </p>
-      <Show when={!props.unavailable && !isPhoneBrowser()}>
-        <Button onClick={() => props.onCreate()}>Create a project</Button>
-      </Show>
+      </EmptyState>
     </div>
   );
 }

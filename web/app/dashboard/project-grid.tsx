@@ -138,7 +138,7 @@ export function ProjectGrid(props: {
         </div>
         <Switch>
           <Match when={!isLoading() && query().trim() && shown().length === 0}>
-            <EmptyState class="py-16" title="No matching projects" />
+            <EmptyState page class="py-16" title="No matching projects" />
           </Match>
           <Match when={view() === "list"}>
             <div class={cn(COLUMNS, "h-8 text-muted-foreground")} aria-hidden="true">
@@ -165,7 +165,7 @@ export function ProjectGrid(props: {
             </ul>
           </Match>
           <Match when={true}>
-            <CardGrid>
+            <CardGrid isLoading={isLoading()}>
               <NewProjectCard onCreate={create} />
               <Show when={!isLoading()} fallback={<ProjectGridSkeleton count={7} label="Loading projects" />}>
                 <For each={shown()}>

@@ -1,10 +1,19 @@
 import { canonicalDesktopPath, DESKTOP_STUDIO } from "@contracts/tabs";
 import { isFeatureOff } from "@engine/settings";
-import { HashRouter, Navigate, Route, Router, useLocation, useNavigate } from "@solidjs/router";
-import { buttonVariants, cn, Toaster } from "@ui/kit";
+import {
+  HashRouter,
+  Navigate,
+  Route,
+  Router,
+  useLocation,
+  useNavigate,
+  useSearchParams,
+} from "@solidjs/router";
+import { buttonVariants, EmptyState, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
 import { VersionWatcher } from "../start/version-watcher";
+import { OpeningProjectScreen } from "../studio/opening-screen";
 import { DesktopTabHost } from "../tabs/desktop-tab-host";
 import { PhoneRouteGate } from "./phone-gate";
 import { openRouteOrRecorder } from "./recorder-route";
@@ -38,7 +47,7 @@ function routes(): JSX.Element {
       <Route path="/home" component={ToDashboard} />
       <Route path="/record" component={RecordRoutePage} />
       <Route path="/projects" component={AllProjectsPage} />
-      <Route path="/studio" component={ProjectPageRoot} />
+      <Route path="/studio" component={StudioPage} />
       {/* The kit at a glance, for whoever changes it. */}
       {import.meta.env.DEV && <Route path="/kit" component={lazy(loadKitGallery)} />}
       <Route path="*404" component={NotFoundPage} />
@@ -67,6 +76,18 @@ function StartPage() {
   );
 }
 
+/** The editor is the largest part of the application: what covers a project that opens covers its arrival, too. */
+function StudioPage() {
+  const [query] = useSearchParams<{ project?: string }>();
+  return (
+    <Suspense
+      fallback={<Show when={query.project}>{(id) => <OpeningProjectScreen projectId={id()} />}</Show>}
+    >
+      <ProjectPageRoot />
+    </Suspense>
+  );
+}
+
 function ToDashboard() {
   return <Navigate href={`/${useLocation().search}`} />;
 }
@@ -79,13 +100,16 @@ function RecordRoutePage() {
 }
 
 function NotFoundPage() {
+  const backHome = (
+    <a href="/" class={buttonVariants({ variant: "secondary" })}>
+      Back home
+    </a>
+  );
   return (
-    <main class="grid h-full place-content-center justify-items-center gap-2 text-center">
-      <h1 class="font-medium text-2xl">404</h1>
-      <p class="text-muted-foreground text-sm">Nothing here.</p>
-      <a href="/" class={cn(buttonVariants({ variant: "secondary" }), "mt-3")}>
-        Back home
-      </a>
+    <main class="grid h-full">
+      <EmptyState page title={<span class="text-2xl">404</span>} action={backHome}>
+        Nothing here.
+      </EmptyState>
     </main>
   );
 }

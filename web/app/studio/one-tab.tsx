@@ -98,6 +98,7 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
       <Match when={place() === "here"}>{props.children}</Match>
       <Match when={place() === "elsewhere"}>
         <EmptyState
+          page
           class="absolute inset-0 bg-canvas"
           title="Open in another tab"
           action={<Button onClick={continueHere}>Continue here</Button>}

@@ -11,6 +11,7 @@ export function OpenProblem(props: { error: unknown }) {
   };
   return (
     <EmptyState
+      page
       class="absolute inset-0 z-40 bg-canvas"
       icon="alert-warning"
       title="This project can’t be opened"

@@ -42,23 +42,28 @@ export function Avatar(props: { name: string; initials?: string; src?: string | 
   );
 }
 
-/** What stands where nothing is yet: one title, one sentence, one action. */
+/** What stands where nothing is yet: one title, one sentence, one action. `page` is for those that fill a whole page. */
 export function EmptyState(props: {
   icon?: IconName;
   title: JSX.Element;
   children?: JSX.Element;
   action?: JSX.Element;
+  page?: boolean;
   class?: string;
 }) {
   return (
     <div class={cn("flex flex-col items-center justify-center gap-1 p-4 text-center", props.class)}>
       <Show when={props.icon}>{(name) => <Icon name={name()} class="text-muted-foreground" />}</Show>
-      <span class="font-medium">{props.title}</span>
+      <Show when={props.page} fallback={<span class="font-medium">{props.title}</span>}>
+        <h2 class="font-medium text-lg tracking-[-0.01em]">{props.title}</h2>
+      </Show>
       <Show when={props.children}>
-        <span class="max-w-64 text-muted-foreground">{props.children}</span>
+        <span class={cn("max-w-64 text-muted-foreground", props.page && "max-w-75 text-sm leading-[18px]")}>
+          {props.children}
+        </span>
       </Show>
       <Show when={props.action}>
-        <div class="mt-2">{props.action}</div>
+        <div class={props.page ? "mt-4" : "mt-2"}>{props.action}</div>
       </Show>
     </div>
   );
