@@ -9,6 +9,7 @@ import {
 import { resizeEntity } from "@engine/world/geometry";
 import { setFrameExportSettings } from "@export/settings";
 import { isScene } from "../layers/kinds";
+import { reshape } from "./transform";
 
 type Side = "width" | "height";
 
@@ -35,7 +36,7 @@ export function writeSide(world: EditorWorld, eid: number, side: Side, value: nu
   if (world.selection.tool === EditorTool.SCALE && isScene(world, eid) && factor > 0 && factor < Infinity) {
     scaleFrame(world, eid, factor);
   } else {
-    resizeEntity(world, eid, { [side]: value });
+    reshape(world, eid, "Resize", () => resizeEntity(world, eid, { [side]: value }));
   }
 }
 

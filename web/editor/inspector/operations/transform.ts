@@ -1,4 +1,4 @@
-import { transformOrigin } from "@engine/transforms";
+import { holdGroups, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import { findKeyframeTrack, replaceTrackKeyframes } from "@engine/world/animation";
 import {
   attachComponent,
@@ -29,6 +29,19 @@ function isSetApart(
 }
 
 const roundPoint = ({ x, y }: Point) => ({ x: Math.round(x * 100) / 100, y: Math.round(y * 100) / 100 });
+
+/** Changes the place or shape of a layer as one step. The others in a turned group stay where they are. */
+export function reshape(world: EditorWorld, eid: number, label: string, change: () => void): void {
+  const settleGroups = holdGroups(world, [eid]);
+  world.history.transaction(label, () => {
+    change();
+    updateLocalTransform(world, eid);
+    settleGroups();
+  });
+}
+
+export const setShape: typeof setComponent = (world, eid, component, data) =>
+  reshape(world, eid, "Transform", () => setComponent(world, eid, component, data));
 
 export function removeTracks(world: EditorWorld, eid: number, channels: readonly string[]): void {
   for (const channel of channels) replaceTrackKeyframes(world, eid, channel, []);
@@ -120,7 +133,7 @@ export const usedTransformRows = (world: EditorWorld, eid: number): TransformRow
   });
 
 export function resetTransformRow(world: EditorWorld, eid: number, key: TransformRowKey): void {
-  world.history.transaction(`Reset ${TRANSFORM_ROWS[key].label.toLowerCase()}`, () =>
+  reshape(world, eid, `Reset ${TRANSFORM_ROWS[key].label.toLowerCase()}`, () =>
     TRANSFORM_ROWS[key].reset(world, eid),
   );
 }
@@ -158,7 +171,7 @@ export function addTransformRow(world: EditorWorld, eid: number, key: TransformR
 }
 
 export function removeTransformRow(world: EditorWorld, eid: number, key: TransformRowKey): void {
-  world.history.transaction("Remove row", () => {
+  reshape(world, eid, "Remove row", () => {
     removeTracks(world, eid, TRANSFORM_ROWS[key].channels);
     TRANSFORM_ROWS[key].reset(world, eid);
   });
@@ -176,7 +189,7 @@ function ensurePivot(world: EditorWorld, eid: number): void {
 }
 
 export function writePivot(world: EditorWorld, eid: number, change: Partial<Point>): void {
-  world.history.transaction("Pivot", () => {
+  reshape(world, eid, "Pivot", () => {
     ensurePivot(world, eid);
     setComponent(world, eid, world.components.Pivot, change);
   });
@@ -186,14 +199,14 @@ export function writePivot(world: EditorWorld, eid: number, change: Partial<Poin
 export function resetPivot(world: EditorWorld, eid: number): void {
   const { Computed, Pivot } = world.components;
   if (!isGroupLayer(world, eid)) {
-    world.history.transaction("Reset pivot", () => detachComponent(world, eid, Pivot));
+    reshape(world, eid, "Reset pivot", () => detachComponent(world, eid, Pivot));
     return;
   }
   const centre = {
     x: (Computed.originX[eid] ?? 0) + (Computed.width[eid] ?? 0) / 2,
     y: (Computed.originY[eid] ?? 0) + (Computed.height[eid] ?? 0) / 2,
   };
-  world.history.transaction("Pivot", () => setComponent(world, eid, Pivot, roundPoint(centre)));
+  reshape(world, eid, "Pivot", () => setComponent(world, eid, Pivot, roundPoint(centre)));
 }
 
 /** Lets the position stand for the transform origin, or for the top-left corner again. Nothing moves. */
@@ -219,7 +232,7 @@ export const hasSeparateScale = (world: EditorWorld, eid: number): boolean =>
 export function makeScaleUniform(world: EditorWorld, eid: number): void {
   const { Computed, Scale, UniformScale } = world.components;
   const factor = Computed.scaleX[eid] ?? 1;
-  world.history.transaction("Change scale mode to uniform", () => {
+  reshape(world, eid, "Change scale mode to uniform", () => {
     detachComponent(world, eid, Scale);
     removeTracks(world, eid, ["scale.x", "scale.y"]);
     setComponent(world, eid, UniformScale, factor);
@@ -229,7 +242,7 @@ export function makeScaleUniform(world: EditorWorld, eid: number): void {
 export function makeScaleSeparate(world: EditorWorld, eid: number): void {
   const { Computed, Scale, UniformScale } = world.components;
   const factors = { x: Computed.scaleX[eid] ?? 1, y: Computed.scaleY[eid] ?? 1 };
-  world.history.transaction("Change scale mode to separate", () => {
+  reshape(world, eid, "Change scale mode to separate", () => {
     detachComponent(world, eid, UniformScale);
     removeTracks(world, eid, ["scale"]);
     setComponent(world, eid, Scale, factors);
@@ -244,10 +257,10 @@ export function writeUniformScale(world: EditorWorld, eid: number, factor: numbe
     !hasComponent(world, eid, UniformScale) &&
     findKeyframeTrack(world, eid, "scale") === null;
   if (isSeparate) {
-    setComponent(world, eid, Scale, { x: factor, y: factor });
+    setShape(world, eid, Scale, { x: factor, y: factor });
     return;
   }
-  world.history.transaction("Scale", () => {
+  reshape(world, eid, "Scale", () => {
     if (hasSeparateScale(world, eid)) makeScaleUniform(world, eid);
     setComponent(world, eid, UniformScale, factor);
   });

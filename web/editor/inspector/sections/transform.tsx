@@ -24,6 +24,7 @@ import {
   removeTransformRow,
   resetPivot,
   resetTransformRow,
+  setShape,
   TRANSFORM_ROWS,
   type TransformRowKey,
   toggleAnchorPosition,
@@ -73,7 +74,7 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
   const isGroup = isGroupLayer(world, eid);
 
   const flip = (axis: "x" | "y") =>
-    setComponent(world, eid, Flip, { [axis]: (Flip[axis][eid] ?? 1) === 1 ? -1 : 1 });
+    setShape(world, eid, Flip, { [axis]: (Flip[axis][eid] ?? 1) === 1 ? -1 : 1 });
 
   /** The menu of a row: what sets it back, what else it offers, and its removal. */
   const menu = (key: TransformRowKey, isAtStart: () => boolean, more?: JSX.Element) => (
@@ -129,7 +130,7 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
             icon={icon}
             value={position[axis]()}
             step={1}
-            onNumber={(value) => setComponent(world, eid, Position, { [axis]: value })}
+            onNumber={(value) => setShape(world, eid, Position, { [axis]: value })}
             layer={eid}
             channel={`position.${axis}`}
           />
@@ -150,7 +151,7 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
             icon="rotate-angle"
             unit="°"
             value={rotation()}
-            onNumber={(value) => setComponent(world, eid, Rotation, value)}
+            onNumber={(value) => setShape(world, eid, Rotation, value)}
             layer={eid}
             channel="rotation"
           />
@@ -158,7 +159,7 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
             <TooltipIconButton
               icon="rotate-90"
               label="Rotate 90"
-              onClick={() => setComponent(world, eid, Rotation, (Computed.rotation[eid] ?? 0) + 90)}
+              onClick={() => setShape(world, eid, Rotation, (Computed.rotation[eid] ?? 0) + 90)}
             />
             <TooltipIconButton icon="flip-horizontal" label="Flip Horizontal" onClick={() => flip("x")} />
             <TooltipIconButton icon="flip-vertical" label="Flip Vertical" onClick={() => flip("y")} />
@@ -186,7 +187,7 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
               value={Math.round(anchor[axis]() * 100)}
               step={1}
               limitEvents={false}
-              onNumber={(value) => setComponent(world, eid, Anchor, { [axis]: value / 100 })}
+              onNumber={(value) => setShape(world, eid, Anchor, { [axis]: value / 100 })}
               layer={eid}
               channel={`anchor.${axis}`}
             />
@@ -194,7 +195,7 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
           <AnchorGrid
             x={anchor.x()}
             y={anchor.y()}
-            onChoose={(x, y) => setComponent(world, eid, Anchor, { x, y })}
+            onChoose={(x, y) => setShape(world, eid, Anchor, { x, y })}
           />
         </MenuRow>
       </Show>
@@ -233,7 +234,7 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
               value={offset[axis]()}
               step={1}
               limitEvents={false}
-              onNumber={(value) => setComponent(world, eid, Offset, { [axis]: value })}
+              onNumber={(value) => setShape(world, eid, Offset, { [axis]: value })}
               layer={eid}
               channel={`offset.${axis}`}
             />
@@ -276,7 +277,7 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
                 unit="%"
                 value={Math.round(scale[axis]() * 100)}
                 step={1}
-                onNumber={(value) => setComponent(world, eid, Scale, { [axis]: value / 100 })}
+                onNumber={(value) => setShape(world, eid, Scale, { [axis]: value / 100 })}
                 layer={eid}
                 channel={`scale.${axis}`}
               />
@@ -294,7 +295,7 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
               unit="°"
               value={skew[axis]()}
               step={1}
-              onNumber={(value) => setComponent(world, eid, Skew, { [axis]: value })}
+              onNumber={(value) => setShape(world, eid, Skew, { [axis]: value })}
               layer={eid}
               channel={`skew.${axis}`}
             />
