@@ -62,6 +62,8 @@ export function MixedFillsSection(props: { selection: ReadonlySet<number> }) {
       layer === reference ? [] : (panelFills(world, layer)[at] ?? []),
     );
   };
+  // Read with each move of a drag, where a condition among the props would leave a computation behind.
+  const editedCounterparts = () => (edited() === null ? undefined : counterparts(edited()!));
   const remove = (fill: number) => {
     const removed = [fill, ...counterparts(fill)];
     setEdited(null);
@@ -101,7 +103,7 @@ export function MixedFillsSection(props: { selection: ReadonlySet<number> }) {
       <FillEditorPanel
         nodeEid={reference}
         fillEid={edited() ?? 0}
-        alsoFills={edited() === null ? undefined : counterparts(edited()!)}
+        alsoFills={editedCounterparts()}
         open={edited() !== null && status() === "same" && fills().includes(edited()!)}
         anchorRef={anchor}
         tabs={["solid"]}
