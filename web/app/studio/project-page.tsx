@@ -11,10 +11,11 @@ import {
   storageProblemOf,
   timeOpenStep,
   touchProject,
+  whenLetGo,
 } from "@engine/store";
 import { ExportProvider } from "@export/controller";
 import { Navigate, useSearchParams } from "@solidjs/router";
-import { createSignal, lazy, Show } from "solid-js";
+import { createSignal, lazy, type ParentProps, Show } from "solid-js";
 import { isReportOpen } from "../report/report-flag";
 import { EditorLayout } from "./editor-layout";
 import { InOneTab } from "./one-tab";
@@ -25,7 +26,7 @@ import { NewProjectRegistrar } from "./project-registrar";
 import { ProjectSaver } from "./project-saver";
 import { ProjectTabServices } from "./project-tab-services";
 import { RestoreAccess } from "./restore-access";
-import { SaveProblemNotice } from "./save-problem-notice";
+import { watchSaveProblems } from "./save-problem-notice";
 
 const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
 
@@ -38,11 +39,29 @@ export default function ProjectPageRoot() {
     <Show when={query.project} keyed fallback={<Navigate href="/projects" />}>
       {(projectId) => (
         <Show when={projectId !== SCRATCH_PROJECT_ID} fallback={<OpenProject projectId={projectId} />}>
-          <InOneTab projectId={projectId}>
-            <OpenProject projectId={projectId} />
-          </InOneTab>
+          <OnceLetGo projectId={projectId}>
+            <InOneTab projectId={projectId}>
+              <OpenProject projectId={projectId} />
+            </InOneTab>
+          </OnceLetGo>
         </Show>
       )}
+    </Show>
+  );
+}
+
+/** What this page did in the project before may still be on its way to the disk. */
+function OnceLetGo(props: ParentProps<{ projectId: string }>) {
+  const [isFree, setIsFree] = createSignal(false);
+  void whenLetGo(props.projectId).then(() => setIsFree(true));
+  return (
+    <Show
+      when={isFree()}
+      fallback={
+        <Show when={storageProblemOf(props.projectId)}>{(error) => <OpenProblem error={error()} />}</Show>
+      }
+    >
+      {props.children}
     </Show>
   );
 }
@@ -55,6 +74,7 @@ function OpenProject(props: { projectId: string }) {
   if (!isScratch) {
     beginOpenTiming(props.projectId);
     void touchProject(props.projectId);
+    watchSaveProblems();
   }
   return (
     <EngineProvider projectId={props.projectId} onOpened={finishOpenTiming} onFailed={setFailure}>
@@ -62,7 +82,6 @@ function OpenProject(props: { projectId: string }) {
         <ProjectSaver />
         <Show when={!isScratch}>
           <NewProjectRegistrar />
-          <SaveProblemNotice />
         </Show>
         <Show when={hasDesktopTabs()}>
           <ProjectTabServices />

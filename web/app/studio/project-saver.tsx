@@ -9,6 +9,7 @@ import {
   type ProjectStore,
   projectRegistryRevision,
   SCRATCH_PROJECT_ID,
+  saveLeftProject,
   saveProjectNow,
   setProjectThumbnail,
 } from "@engine/store";
@@ -102,7 +103,7 @@ export function ProjectSaver() {
     const hasContent = projectHasContent(world);
     // The view of a project that nobody made anything of would bring its database back.
     if (!hasContent) (world.store as ProjectStore).worldState.dirty = null;
-    const last = hasContent ? saveProjectNow(world) : discardUnusedProject(projectId);
+    const last = hasContent ? saveLeftProject(world) : discardUnusedProject(projectId);
     last.catch((error) => console.error("[velk] the project could not be saved", error));
   });
   return null;

@@ -19,9 +19,11 @@ import {
   listRecentProjects,
   openProjectDatabase,
   restoreWorld,
+  saveLeftProject,
   saveProjectNow,
   saveWorldState,
   storageProblemOf,
+  unsavedProblem,
 } from ".";
 
 let projectId: string;
@@ -150,6 +152,19 @@ test.each(cases)("$edit survives a write that $way (lasting: $lasting)", async (
     expect(contentOf(again)).toEqual(content);
     if (!wasReached) break;
   }
+});
+
+test("a project left on a full device opens again with its last changes, or not yet", async () => {
+  const failing = failWrite(1, true, WAYS["can't be made"]);
+  addShape("last");
+  void saveLeftProject(world);
+  const again = createEditorWorld(projectId, null as unknown as AudioContext);
+  const opening = restoreWorld(again);
+  await vi.waitUntil(unsavedProblem);
+  failing.heal();
+  await opening;
+  expect(contentOf(again)).toEqual(contentOf(world));
+  expect(unsavedProblem()).toBeNull();
 });
 
 test("a copy that can't be written leaves nothing behind", async () => {

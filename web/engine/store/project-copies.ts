@@ -1,5 +1,5 @@
 import { deleteDB } from "idb";
-import { finishLater } from "./let-go";
+import { finishLater, whenLetGo } from "./let-go";
 import {
   closeProjectDatabase,
   deleteProjectDatabase,
@@ -49,6 +49,7 @@ const COPIED_STORES = ["entities", "assets", "folders", "fonts"] as const;
 export async function duplicateProject(id: string): Promise<ProjectRegistryEntry | null> {
   const entry = await getProjectEntry(id);
   if (!entry || id === SCRATCH_PROJECT_ID) return null;
+  await whenLetGo(id);
   const copyId = newProjectId();
   const now = new Date().toISOString();
   const source = await openProjectDatabase(id);

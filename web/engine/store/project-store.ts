@@ -2,6 +2,7 @@ import { setFontRecordWriter } from "@engine/text/fonts";
 import { type EditorWorld, provideServices } from "@engine/world/core";
 import { finishLater } from "./let-go";
 import { openProjectDatabase, type ProjectDatabase } from "./project-database";
+import { retryDelayMs, toStorageError } from "./storage-error";
 import { WorldStateWriter } from "./world-state-writer";
 import { WriteQueue } from "./write-queue";
 
@@ -30,6 +31,25 @@ export function createProjectStore(projectId: string): ProjectStore {
 /** All that the project holds is on disk, its view included. Rejects when it can't be written. */
 export const saveProjectNow = (world: EditorWorld): Promise<void> =>
   finishLater(world.projectId, saveAll(world));
+
+/**
+ * Saves a project that the page leaves, however often it takes: the changes are nowhere else. Until then nobody
+ * gets to read the project.
+ */
+export const saveLeftProject = (world: EditorWorld): Promise<void> =>
+  finishLater(world.projectId, saveAtLast(world));
+
+async function saveAtLast(world: EditorWorld) {
+  for (let failures = 1; ; failures++) {
+    try {
+      return await saveAll(world);
+    } catch (error) {
+      const delayMs = retryDelayMs(failures, toStorageError(error));
+      if (delayMs === null) throw error;
+      await new Promise((resolve) => setTimeout(resolve, delayMs));
+    }
+  }
+}
 
 async function saveAll(world: EditorWorld) {
   await world.store.queue.drain();

@@ -12,6 +12,15 @@ export function storageProblemOf(projectId: string): StorageError | null {
   return null;
 }
 
+/** Why changes made in this page, to whichever project, aren't on disk yet; null when they are. Reactive. */
+export function unsavedProblem(): StorageError | null {
+  for (const [key, error] of problems()) {
+    // A project that can't be opened has no changes, and a deleted one needs none.
+    if (!key.endsWith("/database") && error.problem !== "deleted") return error;
+  }
+  return null;
+}
+
 /** Tells what is wrong with a part of a project; null once it is well again. */
 export function reportStorageProblem(
   projectId: string,
