@@ -136,6 +136,7 @@ test("silence between sounds keeps its length", async () => {
       .reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
   const loud = [loudness(0, 0.95), loudness(1.05, 1.95), loudness(2.05, 2.95)].map((level) => level > 0.1);
   expect(loud).toEqual([true, false, true]);
+  expect(samples.findIndex((sample) => Math.abs(sample) > 0.05)).toBeLessThan(240);
   // The codec rings on for a moment.
   expect(loudness(1.1, 1.9)).toBeLessThan(0.001);
 });

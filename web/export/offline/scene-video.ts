@@ -193,7 +193,8 @@ export async function exportSceneVideo(
     scene.frame(0, 0, film.scale);
     scene.startSoundAt(film.start);
     if (sound) connectSound(scene, sound);
-    // The person sees the first frame while an encoder is being looked for.
+    // A first look: it opens the media, whose sound could only begin a frame late otherwise, and the person sees
+    // the film while an encoder is being looked for.
     await scene.step(film.start);
     if (hasVideo) scene.draw(false);
     options.onProgress?.(progress.sample(0));
@@ -250,7 +251,6 @@ interface FilmRun {
   isCanceled: () => boolean;
 }
 
-/** Goes on from the first frame, to which the scene has been brought. */
 async function renderFilm(run: FilmRun): Promise<ExportResult> {
   const { film, scene, sound, output, encoder, progress, options } = run;
   const { velkFrameSink: sink, onProgress } = options;
@@ -274,7 +274,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
         await release();
         return { type: "canceled" };
       }
-      if (frame > 0) await scene.step(film.start + frame / fps);
+      await scene.step(film.start + frame / fps);
       if (hasVideo) {
         if (output && !hasGraphicsCard()) scene.turnCanvas(CANVASES);
         scene.draw();
