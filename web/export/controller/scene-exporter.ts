@@ -73,7 +73,8 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
 
   async function describeFilm(scene: number, config: ExportConfig, target: FileTarget): Promise<string> {
     const { width, height } = world.components.Computed;
-    const size = fitExportSize(width[scene] ?? 0, height[scene] ?? 0, config.video?.resolution ?? 1080);
+    const lines = config.video?.resolution ?? 1080;
+    const size = config.format !== "ogg" && fitExportSize(width[scene] ?? 0, height[scene] ?? 0, lines);
     const bytes = await sizeOf(target);
     return `${size ? `${size.width} × ${size.height} ` : ""}${exportFormatLabel(config)}${bytes ? `, ${formatFileSize(bytes)}` : ""}`;
   }

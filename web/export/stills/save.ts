@@ -4,6 +4,7 @@ import {
   beginDesktopExportStatus,
   EXPORT_TOAST_MS,
   endDesktopExportStatus,
+  exportErrorMessage,
   formatFileSize,
   revealAction,
   sceneLabel,
@@ -20,7 +21,7 @@ import {
   saveToDestination,
   splitFileName,
 } from "@export/targets";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { toast } from "@ui/kit";
 import { assetBehind, isScene } from "./members";
 import { renderStill } from "./render";
 
@@ -66,7 +67,7 @@ async function saveSingle(world: EditorWorld, still: SingleStill): Promise<Still
     return "done";
   } catch (error) {
     console.error("Export failed:", error);
-    const message = userFacingErrorMessage(error);
+    const message = exportErrorMessage(error);
     await releaseDestination(destination);
     endDesktopExportStatus({ outcome: "failed", ...still.failure(message) });
     toast.error("Couldn’t export", { description: message });
@@ -132,7 +133,7 @@ export async function exportStills(
   let lastPath: string | undefined;
   const fail = (title: string, error: unknown) => {
     console.error("Export failed:", error);
-    toast.error(title, { description: userFacingErrorMessage(error) });
+    toast.error(title, { description: exportErrorMessage(error) });
   };
   for (const { eid } of entries) {
     const stem = fileStem(world, eid);
