@@ -99,7 +99,7 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
       <Match when={place() === "elsewhere"}>
         <EmptyState
           page
-          class="absolute inset-0 bg-canvas"
+          class="absolute inset-0 bg-background"
           title="Open in another tab"
           action={<Button onClick={continueHere}>Continue here</Button>}
         >

@@ -12,7 +12,7 @@ export function OpenProblem(props: { error: unknown }) {
   return (
     <EmptyState
       page
-      class="absolute inset-0 z-40 bg-canvas"
+      class="absolute inset-0 z-40 bg-background"
       icon="alert-warning"
       title="This project can’t be opened"
       action={
