@@ -75,6 +75,15 @@ describe("lines", () => {
     expect(heightOf(absolute)).toBe(3 * 48 + 2 * 5);
   });
 
+  test("letters of all sizes stand on one baseline", () => {
+    for (const lineHeightUnit of [0, 2]) {
+      const text = addText(world, "big small", { lineHeightUnit });
+      styleTextRange(world, text, 4, 9, { fontSize: 16 });
+      const [big, small] = linesOf(text)[0].map(({ y, metrics }) => y - metrics.alphabeticBaseline);
+      expect(Math.abs(big - small)).toBeLessThan(0.01);
+    }
+  });
+
   test("alignment", () => {
     const chars = "one two three four";
     const box = { width: 200, height: 100 };

@@ -8,6 +8,7 @@ import {
 } from "@engine/text-animator";
 import { ChildOf, type EditorWorld, noneOf, queryEntities, type TextAnimatorBasis } from "@engine/world/core";
 import type { TextLines, TextToken } from "../layout/token";
+import { editedSelection } from "../style/selection";
 import type { AnimatedTextState } from "./glyph-state";
 import { type AnimatorRecord, computeTextAnimatorGlyphs, type TextEye } from "./glyphs";
 import { indexGlyphUnits, slotsOf } from "./units";
@@ -72,6 +73,8 @@ export function computeTextAnimationState(
   const countUnits = (basis: TextAnimatorBasis) => indexGlyphUnits(slotsOf(lines))[basis].count;
   const preview = getAnimationPreviewState(world, text, countUnits);
   if (preview) return compute([preview], null);
+  // Nobody can write what an animation still hides.
+  if (editedSelection(world, text)) return null;
 
   const animators = queryEntities(world, [ChildOf(text), TextAnimator, noneOf(Deleted, Hidden)]);
   if (animators.length === 0) return null;

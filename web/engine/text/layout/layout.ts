@@ -125,6 +125,16 @@ const largest = (line: readonly TextToken[], value: (token: TextToken) => number
 const lineWidth = (line: readonly TextToken[]): number =>
   largest(line, (token) => token.offset + token.width);
 
+/** Smaller letters come down to the baseline of the largest, whichever edge of theirs they are drawn from. */
+function alignBaselines(line: readonly TextToken[]): void {
+  const ascent = ({ metrics }: TextToken) => metrics.fontBoundingBoxAscent - metrics.alphabeticBaseline;
+  const tallest = line.reduce((most, token) => (ascent(token) > ascent(most) ? token : most));
+  for (const token of line) {
+    const drop = token.metrics.alphabeticBaseline - tallest.metrics.alphabeticBaseline;
+    token.drop = Number.isFinite(drop) ? drop : 0;
+  }
+}
+
 interface LineMeasures {
   /** Height of the glyphs by their font. */
   natural: number;
@@ -201,6 +211,7 @@ export function placeTextLines(world: EditorWorld, text: number): void {
   const absolute = unit === ABSOLUTE || unit === DESIGN_TOOL;
   const leading = animatedTextStyleValue(world, text, "leading") ?? 1;
   const last = lines.length - 1;
+  lines.forEach(alignBaselines);
 
   const measures = lines.map<LineMeasures>((line, index) => {
     const measured = measureLine(world, text, line, leading, unit);
@@ -215,8 +226,8 @@ export function placeTextLines(world: EditorWorld, text: number): void {
   if (TextStyle.verticalTrim[text] === 1) {
     const first = measures[0];
     const end = measures[last];
-    const inkTop = first.baseline - largest(lines[0], (t) => t.metrics.actualBoundingBoxAscent);
-    const inkBottom = end.baseline + largest(lines[last], (t) => t.metrics.actualBoundingBoxDescent);
+    const inkTop = first.baseline - largest(lines[0], (t) => t.metrics.actualBoundingBoxAscent - t.drop);
+    const inkBottom = end.baseline + largest(lines[last], (t) => t.metrics.actualBoundingBoxDescent + t.drop);
     topTrim = absolute ? inkTop : Math.max(0, inkTop);
     const bottomTrim = absolute ? end.box - inkBottom : Math.max(0, end.box - inkBottom);
     height = Math.max(0, height - topTrim - bottomTrim);

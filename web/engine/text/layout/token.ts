@@ -28,6 +28,8 @@ export class TextToken {
   line: PlacedLine = UNPLACED;
   /** Placed to fractions of a unit, with the baseline on a whole one. */
   velkExact = false;
+  /** How far below the line's baseline it is placed, so that letters of all sizes stand on one line. */
+  drop = 0;
   /** Runs right to left: the word's beginning is at its right end. */
   rtl = false;
 
@@ -56,10 +58,10 @@ export class TextToken {
 
   get y(): number {
     const y = this.line.offsetY + this.line.baseline;
-    if (!this.velkExact) return Math.trunc(y);
+    if (!this.velkExact) return Math.trunc(y) + this.drop;
     const { alphabeticBaseline } = this.metrics;
     const toBaseline = Number.isFinite(alphabeticBaseline) ? alphabeticBaseline : 0;
-    return Math.round(y - toBaseline) + toBaseline;
+    return Math.round(y + this.drop - toBaseline) + toBaseline;
   }
 
   get left(): number {
