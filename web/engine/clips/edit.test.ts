@@ -1,3 +1,4 @@
+import { readMatrix, settleSubtree } from "@engine/transforms";
 import { deleteSelection } from "@engine/world/commands";
 import {
   appendChild,
@@ -14,7 +15,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
-import { resizeEntity } from "@engine/world/geometry";
+import { multiplyAffine, resizeEntity } from "@engine/world/geometry";
 import { beforeEach, describe, expect, test } from "vitest";
 import {
   copySelection,
@@ -134,6 +135,27 @@ describe("groups", () => {
     ]);
     expect([a, mask, b].map((eid) => Delay[eid])).toEqual([30, 30, 30]);
     expect(hasComponent(world, mask, IsMask)).toBe(false);
+  });
+
+  test("leave their layers as they look when they are turned, scaled and mirrored", () => {
+    const { Flip, Rotation, Scale, LocalTransform } = world.components;
+    const [a, b] = [layer({ x: 40 }), layer({ x: 300, y: 200 })];
+    setComponent(world, b, Rotation, 20);
+    selectEntities(world, [a, b]);
+    const group = groupSelection(world)!;
+    setComponent(world, group, Rotation, 30);
+    setComponent(world, group, Scale, { x: 2, y: 2 });
+    setComponent(world, group, Flip, { x: -1, y: 1 });
+    settleSubtree(world, group);
+    const matrixOf = (eid: number) => readMatrix(LocalTransform, eid);
+    const before = [a, b].map((eid) => multiplyAffine(matrixOf(group), matrixOf(eid)));
+    oneStep(() => ungroupSelection(world));
+    for (const [index, eid] of [a, b].entries()) {
+      settleSubtree(world, eid);
+      const now = matrixOf(eid);
+      for (const [key, value] of Object.entries(before[index]))
+        expect(now[key as "a"]).toBeCloseTo(value, key < "e" ? 3 : 1);
+    }
   });
 
   test("take the motion of animated members along", () => {

@@ -1,5 +1,12 @@
 import type { Rect } from "@engine/canvas/camera";
-import { readMatrix, updateLocalTransform } from "@engine/transforms";
+import {
+  entityOffset,
+  layerParts,
+  readMatrix,
+  settleSubtree,
+  transformOrigin,
+  updateLocalTransform,
+} from "@engine/transforms";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
   anyOf,
@@ -19,7 +26,7 @@ import {
   removeChild,
   setComponent,
 } from "@engine/world/core";
-import { applyAffine, moveAlongAxis, type Point } from "@engine/world/geometry";
+import { type Affine, applyAffine, moveAlongAxis, multiplyAffine, type Point } from "@engine/world/geometry";
 import { rippleSequentialChildren } from "./overlaps";
 import { selectEntities } from "./selection";
 import { arrangeLayers } from "./stacking";
@@ -52,8 +59,9 @@ export function boxAround(world: EditorWorld, layers: readonly number[]): Rect {
     // Layers made or moved in this frame have not been placed yet.
     updateLocalTransform(world, eid);
     const matrix = readMatrix(LocalTransform, eid);
-    const [width, height] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
-    return [0, width].flatMap((x) => [0, height].map((y) => applyAffine(matrix, x, y)));
+    const [left, top] = [Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0];
+    const [right, bottom] = [left + (Computed.width[eid] ?? 0), top + (Computed.height[eid] ?? 0)];
+    return [left, right].flatMap((x) => [top, bottom].map((y) => applyAffine(matrix, x, y)));
   });
   const extent = (axis: "x" | "y") => {
     const values = corners.map((corner) => corner[axis]);
@@ -126,6 +134,34 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
   });
 }
 
+const twoDecimals = (value: number) => Math.round(value * 100) / 100;
+
+/** Gives a member of a turned, scaled or mirrored group the look that it had within the group. */
+function takeOverTransform(world: EditorWorld, eid: number, group: Affine): void {
+  const { AnchorPosition, Computed, LocalTransform, Rotation, Scale, Skew } = world.components;
+  const own = readMatrix(LocalTransform, eid);
+  const matrix = multiplyAffine(group, own);
+  const [before, after] = [layerParts(world, eid, own), layerParts(world, eid, matrix)];
+  const pivot = transformOrigin(world, eid);
+  const at = applyAffine(matrix, pivot.x, pivot.y);
+  const inside = hasComponent(world, eid, AnchorPosition) ? { x: 0, y: 0 } : pivot;
+  const offset = entityOffset(world, eid);
+  const { x, y } = positionOf(world, eid);
+  shiftPosition(world, eid, {
+    x: twoDecimals(at.x - inside.x - offset.x - x),
+    y: twoDecimals(at.y - inside.y - offset.y - y),
+  });
+  const differs = (part: keyof typeof after) => Math.abs(after[part] - before[part]) > 0.0001;
+  if (differs("rotation")) setComponent(world, eid, Rotation, twoDecimals(after.rotation));
+  if (differs("skewX")) setComponent(world, eid, Skew, { x: twoDecimals(after.skewX), y: 0 });
+  if (!differs("scaleX") && !differs("scaleY")) return;
+  const sign = (scale: number | undefined) => ((scale ?? 1) < 0 ? -1 : 1);
+  setComponent(world, eid, Scale, {
+    x: after.scaleX * sign(Computed.scaleX[eid]),
+    y: after.scaleY * sign(Computed.scaleY[eid]),
+  });
+}
+
 /** Puts the layers of groups in their groups' places, as one step. Layers that masked a group become ordinary ones. */
 export function ungroupEntities(world: EditorWorld, groups: readonly number[], label: string): void {
   if (!groups.length) return;
@@ -140,6 +176,9 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
         (eid) => parentOf(world, eid) === group && isLayer(world, eid),
       );
       const position = positionOf(world, group);
+      settleSubtree(world, group);
+      const matrix = readMatrix(world.components.LocalTransform, group);
+      const isPlain = matrix.a === 1 && matrix.b === 0 && matrix.c === 0 && matrix.d === 1;
       const delay = hasComponent(world, group, Delay) ? (Delay[group] ?? 0) : 0;
       for (const eid of masks) {
         detachComponent(world, eid, IsMask);
@@ -154,7 +193,8 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
         around.flatMap((eid) => (eid === group ? members : eid)),
       );
       for (const eid of members) {
-        shiftPosition(world, eid, position);
+        if (isPlain) shiftPosition(world, eid, position);
+        else takeOverTransform(world, eid, matrix);
         const own = hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0;
         if (delay) setComponent(world, eid, Delay, own + delay);
         updateLocalTransform(world, eid);

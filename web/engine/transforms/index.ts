@@ -9,6 +9,7 @@ export { holdKeyVisible, registerProjectedVisibility, updateCulling } from "./cu
 export { holdGroups } from "./hold-groups";
 export {
   entityOffset,
+  layerParts,
   readMatrix,
   transformOrigin,
   updateLocalTransform,

@@ -2,15 +2,7 @@ import { selectedLayers } from "@engine/canvas/camera";
 import { type TransformSnapshot, transformSnapshots } from "@engine/canvas/snap";
 import { entityOffset, transformOrigin } from "@engine/transforms";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
-import {
-  type Affine,
-  type AffineParts,
-  decomposeAffine,
-  invertAffine,
-  multiplyAffine,
-  type Point,
-  scaleAffine,
-} from "@engine/world/geometry";
+import { type Affine, invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import type { DragWriter } from "./drag-writer";
 
 export const twoDecimals = (value: number) => Math.round(value * 100) / 100;
@@ -33,15 +25,6 @@ export function draggedLayers(world: EditorWorld): number[] {
   });
 }
 
-/** The mirroring in a layer's own matrix, by its flip or a negative scale. */
-export function mirroring(world: EditorWorld, eid: number): Affine {
-  const { Computed, Flip } = world.components;
-  const flips = hasComponent(world, eid, Flip);
-  const sign = (scale: number | undefined, flip: number | undefined) =>
-    (scale ?? 1) * (flips ? (flip ?? 1) : 1) < 0 ? -1 : 1;
-  return scaleAffine(sign(Computed.scaleX[eid], Flip.x[eid]), sign(Computed.scaleY[eid], Flip.y[eid]));
-}
-
 /**
  * A layer's matrix after `change`, a map of the canvas (device pixels) onto itself, is applied to the layer
  * as it was when the drag began.
@@ -52,10 +35,6 @@ export function changedMatrix(
 ): Affine {
   return chain(invertible(parentTransform), change, parentTransform, localTransform);
 }
-
-/** The parts that rebuild the matrix together with the layer's own mirroring. */
-export const partsOf = (world: EditorWorld, eid: number, matrix: Affine): AffineParts =>
-  decomposeAffine(multiplyAffine(matrix, mirroring(world, eid)));
 
 /** Writes the position that puts a layer's anchor at a point of its parent's space. */
 export function placeAnchor(

@@ -11,7 +11,13 @@ import {
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
-import { holdGroups, transformOrigin, updateContainerSize, updateLocalTransform } from "@engine/transforms";
+import {
+  holdGroups,
+  layerParts,
+  transformOrigin,
+  updateContainerSize,
+  updateLocalTransform,
+} from "@engine/transforms";
 import { EditorTool, type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import {
   type Affine,
@@ -25,7 +31,7 @@ import {
 } from "@engine/world/geometry";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { type Handle, handleDirection, handleOf, showResizeCursor } from "./handles";
-import { chain, draggedLayers, invertible, partsOf, placeAnchor, snapshotOf, twoDecimals } from "./placement";
+import { chain, draggedLayers, invertible, placeAnchor, snapshotOf, twoDecimals } from "./placement";
 import { gestureServices } from "./rules";
 import { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 import { holdsShift } from "./selection";
@@ -251,8 +257,8 @@ function resizeLayer(current: Resize, eid: number, change: Affine, side: Point, 
 
   const { parentTransform, localTransform } = snapshot;
   const matrix = chain(invertible(parentTransform), change, parentTransform, localTransform);
-  const before = partsOf(world, eid, localTransform);
-  const after = partsOf(world, eid, matrix);
+  const before = layerParts(world, eid, localTransform);
+  const after = layerParts(world, eid, matrix);
   const ratioX = before.scaleX === 0 ? 1 : after.scaleX / before.scaleX;
   const ratioY = before.scaleY === 0 ? 1 : after.scaleY / before.scaleY;
   const scaled = (length: number, ratio: number) =>

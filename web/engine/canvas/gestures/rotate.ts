@@ -1,6 +1,6 @@
 import type { GestureEvent } from "@engine/canvas/input";
 import { measureSelectionBox, type SelectionBox, snapshotSelectionTransforms } from "@engine/canvas/snap";
-import { holdGroups, transformOrigin, updateLocalTransform } from "@engine/transforms";
+import { holdGroups, layerParts, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import type { EditorWorld } from "@engine/world/core";
 import {
   type Affine,
@@ -11,15 +11,7 @@ import {
 } from "@engine/world/geometry";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { showRotateCursor } from "./handles";
-import {
-  chain,
-  changedMatrix,
-  draggedLayers,
-  partsOf,
-  placeAnchor,
-  snapshotOf,
-  twoDecimals,
-} from "./placement";
+import { chain, changedMatrix, draggedLayers, placeAnchor, snapshotOf, twoDecimals } from "./placement";
 import { gestureServices } from "./rules";
 import { holdsShift } from "./selection";
 import { beginGestureStep, isBeyondSlop } from "./transaction";
@@ -84,11 +76,11 @@ function step(current: Rotate, event: GestureEvent): void {
     const snapshot = snapshotOf(eid);
     if (!snapshot) continue;
     let matrix = changedMatrix(snapshot, turnAbout(pivot, degrees));
-    let { rotation } = partsOf(world, eid, matrix);
+    let { rotation } = layerParts(world, eid, matrix);
     if (holdsShift(world, event)) {
       const wanted = Math.round(rotation / SHIFT_STEP_DEGREES) * SHIFT_STEP_DEGREES;
       matrix = changedMatrix(snapshot, turnAbout(pivot, degrees + wanted - rotation));
-      rotation = partsOf(world, eid, matrix).rotation;
+      rotation = layerParts(world, eid, matrix).rotation;
     }
     const origin = transformOrigin(world, eid);
     placeAnchor(world, writer, eid, applyAffine(matrix, origin.x, origin.y), origin);
