@@ -212,6 +212,28 @@ test("a layer inside a selected scene can be picked, the scene's empty ground mo
   ]);
 });
 
+test("a click picks what lies in front of the selection; a drag there moves the selection", () => {
+  const { world, drag, click, pointer, frame } = test_;
+  const ground = addBox(world, [0, 0, 600, 400]);
+  const title = addBox(world, [200, 100, 100, 50]);
+  select(ground);
+  drag([250, 120], [260, 140]);
+  expect([positionOf(ground), positionOf(title)]).toEqual([
+    [10, 20],
+    [200, 100],
+  ]);
+  expect(selection()).toEqual([ground]);
+  click(250, 120);
+  expect(selection()).toEqual([title]);
+  click(20, 380);
+  click(250, 120, { shiftKey: true });
+  expect(selection()).toEqual([ground, title]);
+  click(20, 380);
+  pointer("pointerdown", 250, 120, { button: 2, buttons: 2 });
+  frame();
+  expect(selection()).toEqual([title]);
+});
+
 test("a double click enters a group; its members are picked alone until something else is", () => {
   const { world, click, doubleClick, frame } = test_;
   const { Group, ItemIndex } = world.components;

@@ -26,6 +26,7 @@ import { setLift } from "./lift";
 import { draggedLayers, invertible, placeAnchor, snapshotOf } from "./placement";
 import { reparentDragged, scenesUnderPointer } from "./reparent";
 import { dragsInside, gestureServices, isLiftedByMoves, notifyDrop, pressInnerDrags } from "./rules";
+import { pickThroughFrame } from "./selection-zone";
 import { beginGestureStep, isBeyondSlop } from "./transaction";
 
 interface MovedLayer {
@@ -189,6 +190,7 @@ function finish(event?: GestureEvent): void {
 
 /** Dragging the selected layers, by one of them or by their frame. */
 export function handleMoveGesture(world: EditorWorld, event: GestureEvent): void {
+  pickThroughFrame(world, event);
   if (event.type === "dragstart") start(world, event);
   else if (event.type === "drag" && move?.world === world) step(move, event);
   else if (event.type === "dragend") finish(event);

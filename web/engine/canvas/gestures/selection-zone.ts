@@ -1,8 +1,16 @@
 import { selectedLayers } from "@engine/canvas/camera";
-import type { PassThroughTest } from "@engine/canvas/input";
+import type { GestureEvent, PassThroughTest } from "@engine/canvas/input";
 import { hitTestEntity } from "@engine/render/hit";
-import { type EditorWorld, entitySubtree, hasComponent } from "@engine/world/core";
+import {
+  attachComponent,
+  detachEverywhere,
+  type EditorWorld,
+  entitySubtree,
+  hasComponent,
+} from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
+import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";
+import { isBeyondSlop } from "./transaction";
 
 function layerBelow(world: EditorWorld, index: number, point: Point): number | null {
   const { Deleted } = world.components;
@@ -28,3 +36,35 @@ export const passesSelectionFrame: PassThroughTest = (world, { target }, index, 
     (eid) => hitTestEntity(world, eid, point) && !entitySubtree(world, eid).includes(below),
   );
 };
+
+/** What lies in front of the selection at a point of its frame. */
+function layerInFront(world: EditorWorld, point: Point): number | null {
+  const layer = layerBelow(world, world.hitRegions.length, point);
+  if (layer === null) return null;
+  const picked = pickedLayer(world, layer);
+  // Around a member that was selected elsewhere lies its closed group.
+  const inside = entitySubtree(world, picked);
+  return selectedLayers(world).some((eid) => inside.includes(eid)) ? null : picked;
+}
+
+/**
+ * A drag on the selection's frame moves the selection, whatever lies in front of it there. A click is about what
+ * the person sees, and so is the menu of a secondary press.
+ */
+export function pickThroughFrame(world: EditorWorld, event: GestureEvent): void {
+  const { target, type, button } = event;
+  if (target.id !== "selection") return;
+  const { Hovering } = world.components;
+  const point = { x: event.clientX, y: event.clientY };
+  if (type === "pointermove" || type === "pointerleave") {
+    detachEverywhere(world, Hovering, false);
+    const isFree = type === "pointermove" && world.pointer.state === "lifted";
+    const pointed = isFree ? layerInFront(world, point) : null;
+    if (pointed !== null) attachComponent(world, pointed, Hovering, false);
+    return;
+  }
+  const opensMenu = type === "dragstart" && button === SECONDARY_BUTTON;
+  if (!opensMenu && (type !== "click" || isBeyondSlop(world, event))) return;
+  const picked = layerInFront(world, point);
+  if (picked !== null) pressLayer(world, picked, event);
+}

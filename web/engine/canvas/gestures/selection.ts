@@ -22,11 +22,12 @@ import {
 import { isPickedAsParent } from "./rules";
 import { isBeyondSlop } from "./transaction";
 
-const SECONDARY_BUTTON = 2;
+export const SECONDARY_BUTTON = 2;
 
 export const holdsShift = (world: EditorWorld, event: GestureEvent) =>
   event.shiftKey ?? world.keys.has("shift");
 
+/** The innermost group whose members are picked one by one. */
 const enteredGroups = new WeakMap<EditorWorld, number>();
 
 /** Members of an entered group are picked as the group again. */
@@ -35,11 +36,15 @@ export function leaveEnteredGroup(world: EditorWorld): void {
   refreshInteractive(world);
 }
 
-/** A group whose members were picked one by one is picked as a whole again once something else is selected. */
+/** What is selected tells how far groups stay entered: as far as it lies in them. */
 function leaveGroup(world: EditorWorld, selected: number): void {
   const group = enteredGroups.get(world);
   if (group === undefined || entitySubtree(world, group).includes(selected)) return;
+  const parent = parentOf(world, selected);
   leaveEnteredGroup(world);
+  if (parent === null || !hasComponent(world, parent, world.components.Group)) return;
+  enteredGroups.set(world, parent);
+  openGroup(world, parent);
 }
 
 /** The layer that the last press found selected. */
@@ -93,8 +98,11 @@ export function childAtPoint(world: EditorWorld, eid: number, x: number, y: numb
   return children.find((child) => hitTestEntity(world, child, { x, y })) ?? null;
 }
 
+/** Lets the members of a group be picked, and those of the groups that it lies in. */
 function openGroup(world: EditorWorld, group: number): void {
-  const { Interactive } = world.components;
+  const { Group, Interactive } = world.components;
+  const parent = parentOf(world, group);
+  if (parent !== null && hasComponent(world, parent, Group)) openGroup(world, parent);
   detachComponent(world, group, Interactive, false);
   for (const member of layerChildren(world, group)) attachComponent(world, member, Interactive, false);
 }
