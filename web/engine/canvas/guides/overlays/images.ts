@@ -1,3 +1,5 @@
+import { notePictureChange } from "@engine/world/core";
+
 /** Plain outlines of what social applications lay over a film: they show what is covered, not what it looks like. */
 
 const GLYPHS = {
@@ -116,6 +118,7 @@ export function overlayImage(name: OverlayPictureName): HTMLImageElement | null 
       `<svg xmlns='http://www.w3.org/2000/svg' width='${width}' height='${height}' viewBox='0 0 ${width} ${height}' ` +
       `fill='none' stroke='white' stroke-width='1.8' stroke-linecap='round' stroke-linejoin='round'>${shapes}</svg>`;
     image = new Image(width, height);
+    image.onload = notePictureChange;
     image.src = `data:image/svg+xml,${encodeURIComponent(svg)}`;
     images.set(name, image);
   }
