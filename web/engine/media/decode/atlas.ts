@@ -1,12 +1,20 @@
+import { hasGraphicsCard } from "@engine/page";
 import { velkPerfCount } from "@engine/render/loop";
+import { drawTurned, type TileShape } from "./draw-turned";
+import { shrinkFrame } from "./shrink";
 
 const SMALLEST_BUDGET = 14_400;
+/** Pictures made side by side where that takes a while. */
+const MAX_MAKING = 2;
 
 interface Tile {
-  tileIndex: number;
   frameIndex: number;
   /** The last frame that this picture stands for: where nothing changed, recordings hold no further frames. */
   lastFrame: number;
+  /** Null until it is made. */
+  picture: ImageBitmap | null;
+  /** What it is still to be made from. */
+  source: VideoFrame | null;
 }
 
 const isVideoFrame = (picture: CanvasImageSource): picture is VideoFrame =>
@@ -17,34 +25,44 @@ const sizeOf = (picture: CanvasImageSource): [number, number] =>
     ? [picture.displayWidth, picture.displayHeight]
     : [(picture as ImageBitmap).width, (picture as ImageBitmap).height];
 
-/** Decoded frames of one clip as small tiles of one canvas, so that no decoder's frame is ever kept. */
+const distanceTo = (tile: Tile, frame: number) =>
+  Math.max(tile.frameIndex - frame, frame - tile.lastFrame, 0);
+
+/**
+ * Decoded frames of one clip as small pictures, so that no decoder's frame is kept. Each tile is a picture by
+ * itself: a canvas that holds them all would be copied whole whenever one is added after another was shown.
+ */
 export class FrameCacheAtlas {
-  readonly atlas = new OffscreenCanvas(0, 0);
-  /** Turns frames of videos that were filmed upright. */
-  readonly source = new OffscreenCanvas(0, 0);
-  private readonly atlasContext = this.atlas.getContext("2d")!;
-  private readonly sourceContext = this.source.getContext("2d")!;
-  tileWidth = 0;
-  tileHeight = 0;
-  columns = 0;
   tiles: Tile[] = [];
-  /** Degrees, clockwise. */
-  rotation: 0 | 90 | 180 | 270 = 0;
-  /** Mirrored left to right after turning, as some front cameras store it. */
+  /** Degrees, clockwise, by which the frames of a video filmed upright are turned. */
+  rotation: TileShape["rotation"] = 0;
   mirrored = false;
   /** The frames worth keeping when room is needed. */
   leftFrameIndex = 0;
   rightFrameIndex: number;
+  /** The frame about to be shown: its picture is made first. */
+  wantedFrame = 0;
   lastInserted = -1;
   displayHintPixels = 0;
   effectivePixels: number | null = null;
+  private making = 0;
+  private readonly scratch = new OffscreenCanvas(1, 1).getContext("2d")!;
 
-  constructor(readonly config: { pixels: number; count: number }) {
+  /** `onPicture` hears of each picture that could not be made at once. */
+  constructor(
+    readonly config: { pixels: number; count: number },
+    private readonly onPicture: () => void = () => {},
+  ) {
     this.rightFrameIndex = config.count - 1;
   }
 
   velkTileCount(): number {
     return this.tiles.length;
+  }
+
+  /** Frames whose pictures are still to be made. */
+  get waiting(): number {
+    return this.tiles.filter((tile) => tile.source).length;
   }
 
   /** The area at which the frames are about to be shown; tiles needn't be much larger. */
@@ -62,20 +80,18 @@ export class FrameCacheAtlas {
     return this.effectivePixels;
   }
 
-  private tileOf(frame: number): Tile | undefined {
-    return this.tiles.find((tile) => tile.frameIndex <= frame && frame <= tile.lastFrame);
-  }
-
+  /** Whether the frame's picture is here or being made. */
   has(frame: number): boolean {
-    return this.tileOf(frame) !== undefined;
+    return this.tiles.some((tile) => distanceTo(tile, frame) === 0);
   }
 
-  /** The kept frame nearest to the wanted one, the earlier of two; null when none is near enough. */
+  /** The frame nearest to the wanted one whose picture is here, the earlier of two; null when none is near enough. */
   findNearest(frame: number, tolerance: number): number | null {
     let nearest: Tile | null = null;
     let least = tolerance;
     for (const tile of this.tiles) {
-      const distance = Math.max(tile.frameIndex - frame, frame - tile.lastFrame, 0);
+      if (!tile.picture) continue;
+      const distance = distanceTo(tile, frame);
       if (distance < least || (distance === least && (!nearest || tile.frameIndex < nearest.frameIndex))) {
         nearest = tile;
         least = distance;
@@ -84,26 +100,22 @@ export class FrameCacheAtlas {
     return nearest ? nearest.frameIndex : null;
   }
 
-  findTile(frame: number): { x: number; y: number; width: number; height: number } | undefined {
-    const tile = this.tileOf(frame);
-    if (!tile) return undefined;
-    return {
-      x: (tile.tileIndex % this.columns) * this.tileWidth,
-      y: Math.floor(tile.tileIndex / this.columns) * this.tileHeight,
-      width: this.tileWidth,
-      height: this.tileHeight,
-    };
+  findTile(frame: number): ImageBitmap | undefined {
+    return this.tiles.find((tile) => distanceTo(tile, frame) === 0)?.picture ?? undefined;
   }
 
-  /** Draws the picture into a free tile; the caller may close it afterwards. */
+  /** Takes a picture of the frame; the caller may close it afterwards. */
   insert(picture: CanvasImageSource, frame: number): void {
     if (this.has(frame)) return;
     this.evictTiles();
-    this.resizeCaches(picture);
     velkPerfCount("decode");
-    const drawn = this.rotation === 0 && !this.mirrored ? picture : this.drawRotated(picture);
-    this.insertTile(drawn, frame);
+    const tile: Tile = { frameIndex: frame, lastFrame: frame, picture: null, source: null };
+    this.tiles.push(tile);
     this.lastInserted = frame;
+    if (isVideoFrame(picture) && !hasGraphicsCard()) {
+      tile.source = picture.clone();
+      this.makePictures();
+    } else tile.picture = drawTurned(this.scratch, picture, sizeOf(picture)[0], this.shapeFor(picture));
   }
 
   /** Nothing changes after `frame` up to `lastFrame`: its picture stands for all of them. */
@@ -112,73 +124,63 @@ export class FrameCacheAtlas {
     if (tile && lastFrame > tile.lastFrame) tile.lastFrame = lastFrame;
   }
 
-  private insertTile(picture: CanvasImageSource, frame: number) {
-    const taken = new Set(this.tiles.map((tile) => tile.tileIndex));
-    let tileIndex = 0;
-    while (taken.has(tileIndex)) tileIndex++;
-    this.tiles.push({ tileIndex, frameIndex: frame, lastFrame: frame });
-    const { x, y, width, height } = this.findTile(frame)!;
-    this.atlasContext.clearRect(x, y, width, height);
-    this.atlasContext.drawImage(picture, x, y, width, height);
+  dispose(): void {
+    for (const tile of this.tiles) drop(tile);
+    this.tiles = [];
+    this.lastInserted = -1;
+  }
+
+  private makePictures() {
+    while (this.making < MAX_MAKING) {
+      const next = this.tiles
+        .filter((tile) => tile.source)
+        .reduce<Tile | null>(
+          (best, tile) =>
+            best && distanceTo(best, this.wantedFrame) <= distanceTo(tile, this.wantedFrame) ? best : tile,
+          null,
+        );
+      if (!next) return;
+      const source = next.source!;
+      next.source = null;
+      this.making += 1;
+      void shrinkFrame(source, this.shapeFor(source)).then((picture) => {
+        this.making -= 1;
+        if (!this.tiles.includes(next)) picture?.close();
+        else if (picture) {
+          next.picture = picture;
+          this.onPicture();
+        } else this.tiles.splice(this.tiles.indexOf(next), 1);
+        this.makePictures();
+      });
+    }
   }
 
   private evictTiles() {
     if (this.tiles.length < this.config.count) return;
     const [left, right] = [this.leftFrameIndex, this.rightFrameIndex];
-    this.tiles = this.tiles.filter((tile) => tile.lastFrame >= left && tile.frameIndex <= right);
+    const kept = this.tiles.filter((tile) => tile.lastFrame >= left && tile.frameIndex <= right);
     // Frames of an irregular recording can share the window with more tiles than there is room for.
-    while (this.tiles.length >= this.config.count) this.tiles.shift();
+    kept.splice(0, kept.length - this.config.count + 1);
+    for (const tile of this.tiles) if (!kept.includes(tile)) drop(tile);
+    this.tiles = kept;
   }
 
-  private resizeCaches(picture: CanvasImageSource) {
+  private shapeFor(picture: CanvasImageSource): TileShape {
+    const { rotation, mirrored } = this;
     const [frameWidth, frameHeight] = sizeOf(picture);
     const scale = Math.min(1, Math.sqrt(this.tilePixelBudget() / (frameWidth * frameHeight)));
-    const [width, height] = this.rotation % 180 === 0 ? [frameWidth, frameHeight] : [frameHeight, frameWidth];
-    const tileWidth = Math.max(1, Math.floor(width * scale));
-    const tileHeight = Math.max(1, Math.floor(height * scale));
-    const columns = Math.ceil(Math.sqrt(this.config.count));
-    const rows = Math.ceil(this.config.count / columns);
-    const [atlasWidth, atlasHeight] = [tileWidth * columns, tileHeight * rows];
-    this.tileWidth = tileWidth;
-    this.tileHeight = tileHeight;
-    this.columns = columns;
-    if (this.atlas.width === atlasWidth && this.atlas.height === atlasHeight) return;
-    this.atlas.width = atlasWidth;
-    this.atlas.height = atlasHeight;
-    // The finest quality samples sixteen pixels for each, which without a graphics card takes longer than decoding.
-    this.atlasContext.imageSmoothingEnabled = scale < 1;
-    this.atlasContext.imageSmoothingQuality = scale < 0.5 ? "medium" : "low";
-    this.tiles = [];
+    const [width, height] = rotation % 180 === 0 ? [frameWidth, frameHeight] : [frameHeight, frameWidth];
+    return {
+      width: Math.max(1, Math.floor(width * scale)),
+      height: Math.max(1, Math.floor(height * scale)),
+      rotation,
+      mirrored,
+    };
   }
+}
 
-  private drawRotated(picture: CanvasImageSource): OffscreenCanvas {
-    const [width, height] = sizeOf(picture);
-    const [turnedWidth, turnedHeight] = this.rotation % 180 === 0 ? [width, height] : [height, width];
-    const context = this.sourceContext;
-    if (this.source.width !== turnedWidth || this.source.height !== turnedHeight) {
-      this.source.width = turnedWidth;
-      this.source.height = turnedHeight;
-      context.imageSmoothingEnabled = false;
-    }
-    context.clearRect(0, 0, turnedWidth, turnedHeight);
-    context.save();
-    context.translate(turnedWidth / 2, turnedHeight / 2);
-    if (this.mirrored) context.scale(-1, 1);
-    context.rotate((this.rotation * Math.PI) / 180);
-    context.drawImage(picture, -width / 2, -height / 2, width, height);
-    context.restore();
-    return this.source;
-  }
-
-  dispose(): void {
-    for (const canvas of [this.atlas, this.source]) {
-      canvas.width = 0;
-      canvas.height = 0;
-    }
-    this.tileWidth = 0;
-    this.tileHeight = 0;
-    this.columns = 0;
-    this.tiles = [];
-    this.lastInserted = -1;
-  }
+function drop(tile: Tile) {
+  tile.picture?.close();
+  tile.source?.close();
+  tile.source = null;
 }

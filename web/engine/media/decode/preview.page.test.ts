@@ -101,7 +101,7 @@ test("ten quiet seconds free the decoder and keep the picture", async () => {
     vi.useRealTimers();
   }
   expect(source.mode).toBe("idle");
-  expect(source.cache.atlas.width).toBe(0);
+  expect(source.cache.velkTileCount()).toBe(0);
   expect(source.queue.decoder).toBeNull();
   expect(paintedNumber(source.toBitmap())).toBe(33);
   source.seekTo(50, 30);

@@ -6,6 +6,7 @@ import { FrameCacheAtlas } from "./atlas";
 import { registerFullFrameSource, releaseFullFrames } from "./full-frames";
 import { KeyframeIndex } from "./keyframes";
 import { VideoDecodeQueue } from "./queue";
+import { prepareShrinking } from "./shrink";
 import { decodeFullFrame } from "./still";
 import { markMaybeTransparent } from "./transparency";
 
@@ -26,6 +27,8 @@ const SHORT_FILL = 3;
 
 /** Pictures made ahead of need for each frame that the page shows. */
 const AHEAD_PER_FRAME = 3;
+/** Decoded frames that may wait to be made into pictures. */
+const MAX_WAITING = 8;
 
 /** The page's next frame; a covered page, which shows none, goes on slowly. */
 const nextPageFrame = () =>
@@ -61,6 +64,8 @@ export class VideoPreviewSource {
   /** What the renderer draws; it keeps its last picture when everything else is let go. */
   readonly canvas = new OffscreenCanvas(0, 0);
   readonly ctx = this.canvas.getContext("2d")!;
+  /** The picture on the canvas. */
+  private shown: ImageBitmap | null = null;
   /** The frame last sought. */
   currentFrame = -1;
   /** The frame to show: the sought one, or a key frame near it while scrubbing. */
@@ -94,7 +99,9 @@ export class VideoPreviewSource {
     this.frameRate = asset.frameRate || 30;
     const pixels = Math.min((asset.width || 1280) * (asset.height || 720), MAX_TILE_PIXELS);
     const count = Math.min(81, Math.max(30, Math.floor(TILE_BUDGET / pixels)));
-    this.cache = new FrameCacheAtlas({ pixels, count });
+    this.cache = new FrameCacheAtlas({ pixels, count }, () => {
+      this.isDirty = true;
+    });
     registerFullFrameSource(this.canvas, this);
     this.initialized = this.initialize();
   }
@@ -102,6 +109,7 @@ export class VideoPreviewSource {
   private async initialize() {
     const { asset } = this;
     try {
+      prepareShrinking();
       const track = await loadPrimaryVideoTrack(asset);
       if (!track) throw new Error("Video track not found");
       let keyframes = keyframeIndexes.get(asset.id);
@@ -146,9 +154,9 @@ export class VideoPreviewSource {
   /** The current picture, or null before there is one. */
   toBitmap(): OffscreenCanvas | null {
     if (this.isDirty && this.displayFrame >= 0) {
-      const nearest = this.cache.findNearest(this.displayFrame, NEAREST_TOLERANCE);
+      const nearest = this.cache.findNearest(this.displayFrame, this.tolerance());
       const tile = nearest === null ? undefined : this.cache.findTile(nearest);
-      if (tile) {
+      if (tile && tile !== this.shown) {
         const { canvas, ctx } = this;
         if (canvas.width !== tile.width || canvas.height !== tile.height) {
           canvas.width = tile.width;
@@ -156,12 +164,17 @@ export class VideoPreviewSource {
           ctx.imageSmoothingEnabled = false;
         }
         ctx.clearRect(0, 0, tile.width, tile.height);
-        const { x, y, width, height } = tile;
-        ctx.drawImage(this.cache.atlas, x, y, width, height, 0, 0, width, height);
-        this.isDirty = false;
+        ctx.drawImage(tile, 0, 0);
+        this.shown = tile;
       }
+      if (tile) this.isDirty = false;
     }
     return this.canvas.width === 0 || this.canvas.height === 0 ? null : this.canvas;
+  }
+
+  /** How far from the wanted frame the shown one may be. */
+  private tolerance(): number {
+    return this.playing || this.canvas.width === 0 ? Number.POSITIVE_INFINITY : NEAREST_TOLERANCE;
   }
 
   hintDisplayPixels(pixels: number): void {
@@ -213,11 +226,19 @@ export class VideoPreviewSource {
     // Recordings skip frames while nothing changes: the previous picture lasts until this one.
     if (this.lastOutput !== null) this.cache.extend(this.lastOutput, frame - 1);
     this.lastOutput = frame;
-    const first = this.playing ? this.displayFrame - NEAREST_TOLERANCE : this.cache.leftFrameIndex;
-    if (this.lastsUntil(picture, frame) < first && !this.pendingScrub.has(frame)) return;
+    const first = this.playing ? this.displayFrame : this.cache.leftFrameIndex;
+    if (this.lastsUntil(picture, frame) < first && !this.isStandIn(frame)) return;
+    this.cache.wantedFrame = this.displayFrame;
     this.cache.insert(picture, frame);
     this.isDirty = true;
     if (this.pendingScrub.delete(frame)) this.displayFrame = frame;
+  }
+
+  /** Whether to show the frame though it isn't the one wanted: better a late picture than a frozen one, or none. */
+  private isStandIn(frame: number): boolean {
+    if (this.pendingScrub.has(frame) || (this.canvas.width === 0 && this.cache.velkTileCount() === 0))
+      return true;
+    return this.playing && this.cache.waiting === 0;
   }
 
   /**
@@ -365,6 +386,12 @@ export class VideoPreviewSource {
       this.closeIterator();
       this.iterator = sink.packets(packet);
       this.startDecoderAnew();
+      if (this.canvas.width === 0) {
+        // The way to the wanted frame can be long. The key frame stands in for it meanwhile.
+        await this.queue.decode(packet);
+        await this.queue.drain();
+        if (!stillWanted()) return;
+      }
     } else if (!stillWanted()) return;
 
     const { iterator, queue } = this;
@@ -385,10 +412,9 @@ export class VideoPreviewSource {
         if (!retried && stillWanted()) return this.fillCache(frame, forward, this.seekGeneration, true);
         return;
       }
-      if (this.cache.has(this.displayFrame) && ++ahead % AHEAD_PER_FRAME === 0) {
-        // Pictures are drawn by the graphics process in their turn: a pile of them would hold up the canvas.
-        await nextPageFrame();
-      }
+      // A pile of pictures in the making would hold up the canvas, and decoded frames are large.
+      if (this.cache.has(this.displayFrame) && ++ahead % AHEAD_PER_FRAME === 0) await nextPageFrame();
+      while (this.cache.waiting > MAX_WAITING) await nextPageFrame();
       if (!stillWanted()) return;
       if (to >= this.lastFrameIndex || packet.timestamp < this.framesToSeconds(to)) continue;
       // Decoders hold frames back until later ones follow, and only the next one tells how long a frame lasts.

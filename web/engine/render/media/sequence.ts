@@ -92,7 +92,7 @@ export class FrameSequenceDecoder {
     const bitmap = await this.decode(Math.min(frame, this.frames.length - 1));
     if (!bitmap) return;
     if (this.mode !== "discarded") {
-      this.drawPicture(bitmap, [0, 0, bitmap.width, bitmap.height]);
+      this.drawPicture(bitmap);
       // A later cached seek must not take the canvas for one of its own.
       this.lastRenderedFrame = -1;
     }
@@ -116,19 +116,20 @@ export class FrameSequenceDecoder {
   private present(frame: number) {
     const tile = frame === this.lastRenderedFrame ? undefined : this.cache.findTile(frame);
     if (!tile) return;
-    this.drawPicture(this.cache.atlas, [tile.x, tile.y, tile.width, tile.height]);
+    this.drawPicture(tile);
     this.lastRenderedFrame = frame;
   }
 
-  private drawPicture(picture: CanvasImageSource, [x, y, width, height]: [number, number, number, number]) {
+  private drawPicture(picture: ImageBitmap) {
     const { canvas, context } = this;
+    const { width, height } = picture;
     if (canvas.width !== width || canvas.height !== height) {
       canvas.width = width;
       canvas.height = height;
       context.imageSmoothingEnabled = false;
     }
     context.clearRect(0, 0, width, height);
-    context.drawImage(picture, x, y, width, height, 0, 0, width, height);
+    context.drawImage(picture, 0, 0);
     notePictureChange();
   }
 
