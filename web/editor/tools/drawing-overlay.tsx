@@ -77,7 +77,9 @@ function DrawingSurface(props: DrawingOverlayProps & { tool: DrawingTool }) {
   function release(event: PointerEvent) {
     const drawn = gesture();
     setGesture(null);
-    if (drawn) props.tool.draw(world, { ...drawn, to: pointOf(event), straight: event.shiftKey });
+    // Escape has put the tool away.
+    if (!drawn || world.selection.tool !== props.tool.tool) return;
+    props.tool.draw(world, { ...drawn, to: pointOf(event), straight: event.shiftKey });
   }
 
   return (

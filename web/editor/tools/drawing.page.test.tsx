@@ -146,3 +146,13 @@ test("the middle button moves the view and draws nothing", async () => {
   expect([world.camera.e, world.camera.f]).toEqual([50, 30]);
   expect(queryEntities(world, [world.components.Geometry])).toEqual([]);
 });
+
+test("Escape takes a drawing back that is still under way", async () => {
+  choose(EditorTool.RECT);
+  const box = page.canvas.getBoundingClientRect();
+  await mouse.press(box.left + 100, box.top + 100);
+  await mouse.send("mouseMoved", box.left + 200, box.top + 200, 1);
+  page.world.selection.tool = EditorTool.MOVE;
+  await mouse.send("mouseReleased", box.left + 200, box.top + 200, 0);
+  expect(page.world.history.undoCount).toBe(0);
+});
