@@ -57,22 +57,27 @@ export function ProjectSaver() {
     void [history.undoCount, history.redoCount, assetsRevision(world), exporting()];
     if (engine.initialized && projectHasContent(world)) thumbnails.request();
   });
+  /** The person turns away: what they saw last, with the playhead where it stands, is what they will look for. */
+  function takeLastLook() {
+    if (engine.initialized && projectHasContent(world)) thumbnails.request();
+    void thumbnails.flush();
+  }
   onMount(() => {
     const flush = () => void thumbnails.flush();
     const onVisibility = () =>
       document.visibilityState === "hidden" ? flush() : thumbnails.defer(AFTER_RETURN_MS);
-    addEventListener("blur", flush);
+    addEventListener("blur", takeLastLook);
     addEventListener("pagehide", flush);
     document.addEventListener("visibilitychange", onVisibility);
     onCleanup(() => {
-      removeEventListener("blur", flush);
+      removeEventListener("blur", takeLastLook);
       removeEventListener("pagehide", flush);
       document.removeEventListener("visibilitychange", onVisibility);
     });
   });
 
   // While the canvas still stands.
-  useBeforeLeave(() => void thumbnails.flush());
+  useBeforeLeave(takeLastLook);
 
   const isScratch = projectId === SCRATCH_PROJECT_ID;
   onCleanup(

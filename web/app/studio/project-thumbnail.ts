@@ -5,22 +5,38 @@ import { type EditorWorld, hasComponent, layersInOrder } from "@engine/world/cor
 
 const WIDTH = 464;
 const HEIGHT = 260;
-/** The part of the picture that the film fills; cards cut a little off its sides. */
+/** The part of the picture that films fill which have another shape than it; cards cut a little off its sides. */
 const FILM = { width: 360, height: 212 };
+/** How much longer one side of a film may be, for the film to fill the whole picture. */
+const CUT = 1.2;
 /** Films that stand far apart would each be a dot: below this share of its full size, one of them must do. */
 const SMALLEST_SHARE = 0.3;
 
-const scaleInto = ({ width, height }: Rect) => Math.min(FILM.width / width, FILM.height / height);
+interface Look {
+  rect: Rect;
+  /** Pixels of the picture for one of the canvas's units. */
+  scale: number;
+}
+
+function lookAt(world: EditorWorld, entities: readonly number[]): Look | null {
+  const rect = boundsOfEntities(world, entities);
+  if (!rect) return null;
+  const inside = Math.min(FILM.width / rect.width, FILM.height / rect.height);
+  const isFilm = entities.length === 1 && hasComponent(world, entities[0]!, world.components.Scene);
+  const [across, down] = [WIDTH / rect.width, HEIGHT / rect.height];
+  const fills = isFilm && Math.max(across, down) / Math.min(across, down) < CUT;
+  return { rect, scale: fills ? Math.max(across, down) : inside };
+}
 
 /** What of the canvas is the film: all its scenes, or what was drawn without any. */
-function findFilm(world: EditorWorld): Rect | null {
+function findFilm(world: EditorWorld): Look | null {
   const { Hidden, Scene } = world.components;
   const layers = layersInOrder(world, null).filter((eid) => !hasComponent(world, eid, Hidden));
   const scenes = layers.filter((eid) => hasComponent(world, eid, Scene));
-  const whole = boundsOfEntities(world, scenes.length > 0 ? scenes : layers);
+  const whole = lookAt(world, scenes.length > 0 ? scenes : layers);
   const { scene: open } = world.selection;
-  const one = boundsOfEntities(world, scenes.includes(open as number) ? [open as number] : scenes.slice(-1));
-  return whole && one && scaleInto(whole) < scaleInto(one) * SMALLEST_SHARE ? one : whole;
+  const one = lookAt(world, scenes.includes(open as number) ? [open as number] : scenes.slice(-1));
+  return whole && one && whole.scale < one.scale * SMALLEST_SHARE ? one : whole;
 }
 
 function drawFrame(world: EditorWorld) {
@@ -41,11 +57,12 @@ function captureCanvas(world: EditorWorld): Promise<Blob | null> {
   runFrameSystem(world, "transform");
   const film = findFilm(world);
   if (film) {
-    const zoom = (scaleInto(film) * scale) / resolution;
+    const { rect } = film;
+    const zoom = (film.scale * scale) / resolution;
     const middle = (length: number, from: number, size: number) =>
       length / resolution / 2 - (from + size / 2) * zoom;
-    const e = middle(source.width, film.x, film.width);
-    world.camera = { a: zoom, b: 0, c: 0, d: zoom, e, f: middle(source.height, film.y, film.height) };
+    const e = middle(source.width, rect.x, rect.width);
+    world.camera = { a: zoom, b: 0, c: 0, d: zoom, e, f: middle(source.height, rect.y, rect.height) };
   }
   drawFrame(world);
   const picture = new OffscreenCanvas(WIDTH, HEIGHT);

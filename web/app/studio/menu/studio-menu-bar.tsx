@@ -110,12 +110,14 @@ function StudioFileMenu() {
   const navigate = useNavigate();
   const { world } = useEngine();
   const isScratch = world.projectId === SCRATCH_PROJECT_ID;
+  /** "Back" goes on leading out of the editor, not through every project that was open in it. */
+  const goTo = (id: string) => navigate(studioRoute(id), { replace: true });
 
   async function duplicate() {
     try {
       await saveProjectNow(world);
       const copy = await duplicateProject(world.projectId);
-      if (copy) navigate(studioRoute(copy.id));
+      if (copy) goTo(copy.id);
     } catch {
       toast.error("Couldn’t duplicate project");
     }
@@ -123,7 +125,7 @@ function StudioFileMenu() {
 
   return (
     <>
-      <DropdownMenuItem onSelect={() => navigate(studioRoute(newProjectId()))}>New project</DropdownMenuItem>
+      <DropdownMenuItem onSelect={() => goTo(newProjectId())}>New project</DropdownMenuItem>
       <DropdownMenuItem disabled={isScratch} onSelect={duplicate}>
         Duplicate project
       </DropdownMenuItem>
