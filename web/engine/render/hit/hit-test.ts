@@ -29,14 +29,27 @@ export const toFlatPlane = (world: EditorWorld, eid: number, point: Point): Poin
 
 /** Whether a point in canvas pixels lies on the layer. Nearly all layers are ruled out by their bounds alone. */
 export function hitTestEntity(world: EditorWorld, eid: number, point: Point): boolean {
-  const { Computed, Geometry, TextPath, WorldBounds: bounds, WorldTransform } = world.components;
-  const { x, y } = toFlatPlane(world, eid, point);
+  const { Geometry, TextPath, WorldBounds: bounds } = world.components;
+  const flat = unproject ? unproject(world, eid, point) : point;
+  if (
+    (flat.x < bounds.minX[eid] ||
+      flat.x > bounds.maxX[eid] ||
+      flat.y < bounds.minY[eid] ||
+      flat.y > bounds.maxY[eid]) &&
+    // Only lines, and texts along them, can be picked from beside their bounds.
+    Geometry[eid] !== GeometryKind.PATH &&
+    TextPath.path[eid] === undefined
+  ) {
+    return false;
+  }
+  return hitTestNearEntity(world, eid, point, flat);
+}
+
+/** Apart from the test of the bounds, which runs for every layer under each move of the pointer. */
+function hitTestNearEntity(world: EditorWorld, eid: number, point: Point, { x, y }: Point): boolean {
+  const { Computed, Geometry, WorldBounds: bounds, WorldTransform } = world.components;
   const kind = Geometry[eid];
   const isPath = kind === GeometryKind.PATH;
-  const isOutside =
-    x < bounds.minX[eid] || x > bounds.maxX[eid] || y < bounds.minY[eid] || y > bounds.maxY[eid];
-  // Only lines, and texts along them, can be picked from beside their bounds.
-  if (isOutside && !isPath && TextPath.path[eid] === undefined) return false;
   const followsPath = kind === GeometryKind.TEXT && hasTextPath(world, eid);
   let slack = 0;
   let scale = 1;
