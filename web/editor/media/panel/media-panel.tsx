@@ -1,5 +1,6 @@
 import { useEngine } from "@editor/engine-provider";
 import { openFilePicker } from "@engine/desktop";
+import { importingCount } from "@engine/media/import";
 import { isTypingTarget } from "@engine/world/colour";
 import { commandKeys, keysLabel } from "@engine/world/commands";
 import { SearchField } from "@ui/controls";
@@ -145,7 +146,7 @@ function MediaPanel() {
           filesOver={isOver()}
           chooseFiles={() => void chooseFiles()}
         />
-        <Show when={panel.importing()}>
+        <Show when={importingCount()}>
           {(count) => (
             <p role="status" class="flex h-8 shrink-0 items-center gap-1 border-t px-2 text-muted-foreground">
               <Spinner /> {count() === 1 ? "Importing a file…" : `Importing ${count()} files…`}

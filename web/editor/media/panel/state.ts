@@ -112,8 +112,6 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
   const [marks, setMarks] = createSignal<Pick<TileSelection, "anchor" | "focus">>(NO_TILES);
   /** The file that is shown large. */
   const [spotlight, setSpotlight] = createSignal<string | null>(null);
-  /** Files that are on their way into the project. */
-  const [importing, setImporting] = createSignal(0);
   /** Read when a menu opens; null when it can't be told. */
   const [uses, setUses] = createSignal<ReadonlyMap<string, MediaUse[]> | null>(null);
   const [usesShown, setUsesShown] = createSignal<{ assetId: string; name: string; uses: MediaUse[] } | null>(
@@ -298,8 +296,11 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     files: readonly PendingImport[],
     folderId: string | null = tree.currentId(),
   ): Promise<void> {
-    setImporting((count) => count + files.length);
-    await importMediaFiles(world, files, { folderId, onSettled: () => setImporting((count) => count - 1) });
+    const known = new Set(world.assets.keys());
+    const assets = await importMediaFiles(world, files, { folderId });
+    // Nothing new appears for files that are in the project already: they may lie elsewhere.
+    if (assets.length > 0 && assets.every(({ id }) => known.has(id)))
+      revealAssetInMedia(world, assets[0]!.id);
   }
 
   const place = (asset: AssetRecord) =>
@@ -360,7 +361,6 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     searching,
     filter,
     setFilter,
-    importing,
     items,
     filtered,
     gridFolders,

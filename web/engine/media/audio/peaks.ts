@@ -1,4 +1,5 @@
 import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf } from "@engine/media/source";
+import { notePictureChange } from "@engine/world/core";
 import { registerProjectCacheReset } from "@engine/world/geometry";
 import { type AudioSample, AudioSampleSink } from "mediabunny";
 
@@ -76,6 +77,7 @@ export function loadAssetPeaks(asset: AssetRecord): Promise<Uint8Array | null> {
       if (parts.length === 0) return null;
       const peaks = joinBytes(parts);
       if (loaded.get(asset.id) === loading) ready.set(asset.id, peaks);
+      notePictureChange();
       return peaks;
     })().catch(() => null);
     loaded.set(asset.id, loading);

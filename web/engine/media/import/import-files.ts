@@ -1,5 +1,6 @@
 import type { AssetRecord } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
+import { createSignal } from "solid-js";
 import { type ImportItem, type ImportOptions, importMediaAsset } from "./import";
 import { notices } from "./notices";
 
@@ -9,13 +10,17 @@ const MOST_FAILURES = 4;
 /** What a drop or a picker brings; a drop's items are still on their way. */
 export type PendingImport = ImportItem | null | Promise<ImportItem | null>;
 
+const [running, setRunning] = createSignal(0);
+/** Files that are on their way into the project, wherever they were dropped or chosen. Reactive. */
+export const importingCount = running;
+
 /** Imports files side by side, in their order. What can't be imported is told in one notice. */
 export async function importMediaFiles(
   world: EditorWorld,
   files: readonly PendingImport[],
-  options: ImportOptions & { failure?: string; onSettled?: () => void } = {},
+  options: ImportOptions & { failure?: string } = {},
 ): Promise<AssetRecord[]> {
-  const { failure = "Couldn’t import media", onSettled, ...fields } = options;
+  const { failure = "Couldn’t import media", ...fields } = options;
   const failures: string[] = [];
   const importOne = async (pending: PendingImport) => {
     let name = "";
@@ -28,9 +33,10 @@ export async function importMediaFiles(
       failures.push(`${name && `${name}: `}${notices.explain(error)}`);
       return [];
     } finally {
-      onSettled?.();
+      setRunning((count) => count - 1);
     }
   };
+  setRunning((count) => count + files.length);
   const assets = (await Promise.all(files.map(importOne))).flat();
   if (failures.length) {
     const rest = failures.length - MOST_FAILURES;

@@ -20,7 +20,7 @@ export {
   type ImportOptions,
   importMediaAsset,
 } from "./import";
-export { importMediaFiles, type PendingImport } from "./import-files";
+export { importingCount, importMediaFiles, type PendingImport } from "./import-files";
 export { createAssetLayer, insertAssetIntoScene, placeAsset, placeAssetsAsLayers } from "./insert";
 export { detectMimeType } from "./mime";
 export { normalizeImportedFile } from "./normalize";

@@ -27,9 +27,9 @@ interface TrimSeconds {
   end: number;
 }
 
-/** From the first spoken word to the last; null where nothing is said or can be read. */
-const transcriptSpan = (asset: AssetRecord): Promise<TrimSeconds | null> =>
-  loadTranscriptWords(asset).then(spokenSpan, () => null);
+/** From the first spoken word to the last; null where nothing is said. Rejects when the file can't be read. */
+const transcriptSpan = async (asset: AssetRecord): Promise<TrimSeconds | null> =>
+  asset.type === "TRANSCRIPT" ? spokenSpan(await loadTranscriptWords(asset)) : null;
 
 /** Makes the layer for an asset, without a parent. Call it inside a transaction. */
 export function createAssetLayer(world: EditorWorld, asset: AssetRecord, span: TrimSeconds | null): number {
@@ -75,7 +75,7 @@ export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecor
     return;
   }
   const delay = world.components.Computed.localTime[begins] ?? 0;
-  const span = asset.type === "TRANSCRIPT" ? await transcriptSpan(asset) : null;
+  const span = await transcriptSpan(asset);
   world.history.transaction("Insert asset", () => {
     const layer = createAssetLayer(world, asset, span);
     setComponent(world, layer, world.components.Delay, delay);
@@ -90,9 +90,8 @@ export async function placeAssetsAsLayers(
   point: { x: number; y: number },
   parent: number | null = null,
 ): Promise<number[]> {
-  const spans = await Promise.all(
-    assets.map((asset) => (asset.type === "TRANSCRIPT" ? transcriptSpan(asset) : null)),
-  );
+  // Among several, one that can't be read is placed without its length.
+  const spans = await Promise.all(assets.map((asset) => transcriptSpan(asset).catch(() => null)));
   const { Computed, Position } = world.components;
   return world.history.transaction(assets.length === 1 ? "Place asset" : "Place assets", () =>
     assets.map((asset, i) => {
