@@ -1,3 +1,4 @@
+import { notePictureChange } from "@engine/world/core";
 import type { Font } from "fontkit";
 
 /** A font file from which glyph outlines can be read. */
@@ -50,6 +51,7 @@ export function setOutlineText(on: boolean): void {
 
 function announce() {
   generation++;
+  notePictureChange();
   for (const listener of listeners) listener();
 }
 
