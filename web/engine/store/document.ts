@@ -146,6 +146,7 @@ export async function importProjectDocument(
   const worldRow: WorldRow = {
     id: WORLD_ROW_ID,
     camera: current?.camera ?? document.world?.camera,
+    canvasSize: current?.canvasSize,
     background: document.world?.background,
   };
   if (current && "activeScene" in current) worldRow.activeScene = current.activeScene;

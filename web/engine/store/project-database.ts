@@ -15,6 +15,8 @@ export const WORLD_ROW_ID = "world";
 export interface WorldRow {
   id: typeof WORLD_ROW_ID;
   camera?: Affine;
+  /** CSS pixels of the canvas that the camera was for. */
+  canvasSize?: { width: number; height: number };
   background?: number;
   activeScene?: number | null;
 }

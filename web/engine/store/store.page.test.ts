@@ -10,6 +10,7 @@ import {
   GeometryKind,
   hasComponent,
   parentOf,
+  saveWorldState,
   setComponent,
 } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -74,6 +75,27 @@ test("a project comes back as it was left, with nothing to undo, and opening it 
   expect(again.history.canUndo).toBe(false);
   await saveProjectNow(again);
   expect(await storedRows()).toBe(rows);
+});
+
+test("the middle of the view stays in the middle of a canvas of another size", async () => {
+  const canvasOf = (width: number, height: number) => {
+    const canvas = document.createElement("canvas");
+    Object.assign(canvas.style, { width: `${width}px`, height: `${height}px`, display: "block" });
+    document.body.append(canvas);
+    return canvas;
+  };
+  const world = openWorld();
+  world.canvas = canvasOf(800, 600);
+  Object.assign(world.camera, { a: 2, d: 2, e: 100, f: 50 });
+  saveWorldState(world);
+  await saveProjectNow(world);
+  await closeProjectDatabase(projectId);
+  const again = openWorld();
+  again.canvas = canvasOf(1200, 500);
+  await restoreWorld(again);
+  expect(again.camera).toMatchObject({ a: 2, e: 300, f: 0 });
+  world.canvas.remove();
+  again.canvas.remove();
 });
 
 test("a text that is being typed is on disk, letter by letter", async () => {

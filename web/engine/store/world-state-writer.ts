@@ -4,11 +4,18 @@ import { type ProjectDatabase, WORLD_ROW_ID, type WorldRow, writeTogether } from
 import { reportStorageProblem } from "./save-state";
 import { retryDelayMs, toStorageError } from "./storage-error";
 
+/** In CSS pixels; undefined while there is no canvas on the page. */
+export function canvasSizeOf({ canvas }: EditorWorld): WorldRow["canvasSize"] {
+  const { clientWidth: width, clientHeight: height } = canvas ?? {};
+  return width && height ? { width, height } : undefined;
+}
+
 /** The view and the background as they are stored. */
 export function worldRowOf(world: EditorWorld): WorldRow {
   return {
     id: WORLD_ROW_ID,
     camera: { ...world.camera },
+    canvasSize: canvasSizeOf(world),
     background: world.background,
     activeScene: world.selection.scene,
   };
