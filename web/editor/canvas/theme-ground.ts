@@ -1,19 +1,22 @@
 import type { EditorEngine } from "@engine/render/loop";
 import { saveWorldState } from "@engine/world/core";
 import { useColorMode } from "@ui/theme";
-import { createEffect, on } from "solid-js";
+import { createEffect } from "solid-js";
 
 /** The canvas colours of the themes, as `tokens.css` has them. */
 const GROUNDS = { dark: 0x1c1c1c, light: 0xe2e2e2 };
 
-/** When the theme changes, a canvas in the colour of the old one takes that of the new one. */
+/**
+ * A canvas in the colour of the other theme is one that nobody coloured: it takes that of this theme, when the
+ * theme changes and when a project is opened that was made in the other.
+ */
 export function followThemeGround(engine: EditorEngine): void {
   const { world } = engine;
-  createEffect(
-    on(useColorMode().colorMode, (theme, before) => {
-      if (!before || !engine.initialized || world.background !== GROUNDS[before]) return;
-      world.background = GROUNDS[theme];
-      saveWorldState(world);
-    }),
-  );
+  const { colorMode } = useColorMode();
+  createEffect(() => {
+    const theme = colorMode();
+    if (!engine.initialized || world.background !== GROUNDS[theme === "dark" ? "light" : "dark"]) return;
+    world.background = GROUNDS[theme];
+    saveWorldState(world);
+  });
 }
