@@ -191,14 +191,32 @@ function meanLayerHeight(world: EditorWorld, last: number): number {
   return layers.length ? sum / layers.length : last;
 }
 
+/** The height last known, for scenes without layers. */
+let shownHeight: number = TIMELINE_METRICS.layerRowHeight;
+
+function LayerHeightItems() {
+  const world = useWorld();
+  const height = useLiveValue((current) => {
+    shownHeight = meanLayerHeight(current, shownHeight);
+    return shownHeight;
+  }, shownHeight);
+  return (
+    <For each={LAYER_HEIGHT_PRESETS}>
+      {(preset) => (
+        <DropdownMenuCheckboxItem
+          checked={height() === preset.height}
+          onChange={() => setLayerHeights(world, preset.height)}
+        >
+          {preset.label}
+          <DropdownMenuShortcut>{preset.height}</DropdownMenuShortcut>
+        </DropdownMenuCheckboxItem>
+      )}
+    </For>
+  );
+}
+
 function MoreOptions() {
   const world = useWorld();
-  let height: number = TIMELINE_METRICS.layerRowHeight;
-  // Heights change with the list of rows and are read only while the menu is open.
-  const currentHeight = () => {
-    height = meanLayerHeight(world, height);
-    return height;
-  };
   return (
     <DropdownMenu>
       <DropdownMenuTrigger as={TooltipIconButton} icon="more-three-dots" label="More options" />
@@ -206,17 +224,7 @@ function MoreOptions() {
         <DropdownMenuSub>
           <DropdownMenuSubTrigger>Layer height</DropdownMenuSubTrigger>
           <DropdownMenuSubContent class="min-w-35">
-            <For each={LAYER_HEIGHT_PRESETS}>
-              {(preset) => (
-                <DropdownMenuCheckboxItem
-                  checked={currentHeight() === preset.height}
-                  onChange={() => setLayerHeights(world, preset.height)}
-                >
-                  {preset.label}
-                  <DropdownMenuShortcut>{preset.height}</DropdownMenuShortcut>
-                </DropdownMenuCheckboxItem>
-              )}
-            </For>
+            <LayerHeightItems />
           </DropdownMenuSubContent>
         </DropdownMenuSub>
         <DropdownMenuSeparator />
