@@ -1,6 +1,6 @@
 import { replaceMediaFile } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
-import { commandKeys } from "@engine/world/commands";
+import { commandKeys, keysLabel } from "@engine/world/commands";
 import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
 import { downloadAssetFile } from "../asset-actions";
@@ -78,7 +78,7 @@ function AssetItems(props: { asset: AssetRecord; later: (action: () => void) => 
       <ContextMenuSeparator />
       <ContextMenuItem danger onSelect={() => props.later(() => panel.removeAssets(panel.actionIds(id())))}>
         {many() ? `Remove ${count()} from project` : "Remove from project"}
-        <ContextMenuShortcut>⌫</ContextMenuShortcut>
+        <ContextMenuShortcut>{keysLabel("Backspace")}</ContextMenuShortcut>
       </ContextMenuItem>
     </>
   );
