@@ -9,8 +9,10 @@ export const placeActionLabel = (world: EditorWorld): string =>
 
 /** Puts an asset where the person works: at the playhead of the open scene, else in the middle of the canvas. */
 export async function placeAssetInView(world: EditorWorld, asset: AssetRecord): Promise<void> {
-  if (world.selection.scene !== null) return insertAssetIntoScene(world, asset);
   const { clientWidth = 0, clientHeight = 0 } = world.canvas ?? {};
-  const middle = screenToCanvasPoint(world, clientWidth / 2, clientHeight / 2);
-  selectEntities(world, [await placeAsset(world, asset, middle)]);
+  const layer =
+    world.selection.scene === null
+      ? await placeAsset(world, asset, screenToCanvasPoint(world, clientWidth / 2, clientHeight / 2))
+      : await insertAssetIntoScene(world, asset);
+  if (layer !== null) selectEntities(world, [layer]);
 }

@@ -67,19 +67,20 @@ export function createAssetLayer(world: EditorWorld, asset: AssetRecord, span: T
   return layer;
 }
 
-/** Adds an asset to the active frame, beginning at its playhead. */
-export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecord): Promise<void> {
+/** Adds an asset to the active frame, beginning at its playhead. The new layer; null without a frame. */
+export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecord): Promise<number | null> {
   const begins = world.selection.scene;
   if (begins === null) {
     notices.info("Create a scene first", "Media goes into a scene.");
-    return;
+    return null;
   }
   const delay = world.components.Computed.localTime[begins] ?? 0;
   const span = await transcriptSpan(asset);
-  world.history.transaction("Insert asset", () => {
+  return world.history.transaction("Insert asset", () => {
     const layer = createAssetLayer(world, asset, span);
     setComponent(world, layer, world.components.Delay, delay);
     appendChild(world, layer, begins);
+    return layer;
   });
 }
 
