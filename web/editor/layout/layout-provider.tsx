@@ -1,6 +1,7 @@
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { isTypingTarget } from "@engine/world/colour";
 import { keysLabel } from "@engine/world/commands";
+import { isFocusHeld } from "@ui/kit";
 import { type Accessor, createContext, onCleanup, onMount, type ParentProps, useContext } from "solid-js";
 
 export const TIMELINE_HEADER_HEIGHT = 36;
@@ -57,7 +58,7 @@ export function LayoutProvider(props: ParentProps) {
   };
   onMount(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.repeat || isTypingTarget(event)) return;
+      if (event.repeat || isTypingTarget(event) || isFocusHeld()) return;
       const isTimeline = LAYOUT_SHORTCUTS.timeline.matches(event);
       if (!isTimeline && !LAYOUT_SHORTCUTS.ui.matches(event)) return;
       event.preventDefault();
