@@ -26,7 +26,7 @@ export function ProjectMenu(
   return (
     <ContextMenu modal={false} onOpenChange={props.onOpenChange}>
       <ContextMenuTrigger class={props.class}>{props.children}</ContextMenuTrigger>
-      <ContextMenuContent class="w-43">
+      <ContextMenuContent class="min-w-43">
         <ContextMenuItem onSelect={() => props.onOpen()}>Open</ContextMenuItem>
         <ContextMenuSeparator />
         <ContextMenuItem onSelect={() => props.actions.startRename(props.project.id)}>Rename</ContextMenuItem>

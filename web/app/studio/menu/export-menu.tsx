@@ -17,7 +17,7 @@ export function StudioExportMenu() {
       <CommandItem name="export-scene" />
       <DropdownMenuSub>
         <DropdownMenuSubTrigger>Export specific scene</DropdownMenuSubTrigger>
-        <DropdownMenuSubContent class="w-43">
+        <DropdownMenuSubContent class="min-w-43 max-w-80">
           <ExportSceneMenu />
         </DropdownMenuSubContent>
       </DropdownMenuSub>
@@ -35,7 +35,7 @@ function ExportSceneMenu() {
     <For each={scenes()} fallback={<DropdownMenuItem disabled>No scenes available</DropdownMenuItem>}>
       {(scene, at) => (
         <DropdownMenuItem onSelect={() => exportScene(scene, exportConfigFor(world, scene))}>
-          {Name[scene] || `Scene ${at() + 1}`}
+          <span class="truncate">{Name[scene] || `Scene ${at() + 1}`}</span>
         </DropdownMenuItem>
       )}
     </For>

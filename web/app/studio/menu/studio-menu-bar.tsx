@@ -39,25 +39,25 @@ export function StudioMenuBar() {
         <Icon name="chevron-down" class="size-4 p-0 text-muted-foreground" />
       </DropdownMenuTrigger>
       <DropdownMenuPortal>
-        <DropdownMenuContent class="w-47">
+        <DropdownMenuContent class="min-w-47">
           <DropdownMenuItem onSelect={() => navigate("/")}>Go to dashboard</DropdownMenuItem>
           <DropdownMenuSeparator />
           <OpenRecentMenu />
           <DropdownMenuSeparator />
-          <Submenu label="File" class="w-49">
+          <Submenu label="File" class="min-w-49">
             <StudioFileMenu />
           </Submenu>
-          <Submenu label="Edit" class="w-49">
+          <Submenu label="Edit" class="min-w-49">
             <CommandGroups groups={EDIT_MENU} />
           </Submenu>
-          <Submenu label="View" class="w-54">
+          <Submenu label="View" class="min-w-54">
             <StudioViewMenu />
           </Submenu>
-          <Submenu label="Tool" class="w-43">
+          <Submenu label="Tool" class="min-w-43">
             <CommandGroups groups={TOOL_MENU} />
           </Submenu>
           <DropdownMenuSeparator />
-          <Submenu label="Help" class="w-47">
+          <Submenu label="Help" class="min-w-47">
             <HelpMenuItems />
           </Submenu>
           <DesktopDownloadLink />
@@ -131,11 +131,11 @@ function StudioFileMenu() {
       </DropdownMenuItem>
       <DropdownMenuSeparator />
       <CommandItem name="import" label="Import from computer..." />
-      <Submenu label="Asset" class="w-49">
+      <Submenu label="Asset" class="min-w-49">
         <StudioAssetMenu />
       </Submenu>
       <DropdownMenuSeparator />
-      <Submenu label="Export" class="w-62">
+      <Submenu label="Export" class="min-w-62">
         <StudioExportMenu />
       </Submenu>
       <DropdownMenuSeparator />

@@ -433,7 +433,7 @@ function Content(props: {
         </Show>
         <Show when={lasso()}>{(box) => <LassoOutline box={box()} />}</Show>
       </ContextMenuTrigger>
-      <ContextMenuContent class="w-50" onCloseAutoFocus={later.onCloseAutoFocus}>
+      <ContextMenuContent class="min-w-50" onCloseAutoFocus={later.onCloseAutoFocus}>
         <MediaItemMenu target={menuTarget()} chooseFiles={props.chooseFiles} later={later.arm} />
       </ContextMenuContent>
     </ContextMenu>
