@@ -1,4 +1,5 @@
 import { useEngine } from "@editor/engine-provider";
+import { settleEdits } from "@engine/canvas/gestures";
 import { stopPlayback } from "@engine/clips";
 import { assetsRevision } from "@engine/media/source";
 import { setPrimaryLeaveHandler } from "@engine/page";
@@ -88,6 +89,8 @@ export function ProjectSaver() {
           "An export is running in this tab. Wait for it to finish, or cancel it before closing.",
         );
       }
+      // A text under edit is as good as finished.
+      settleEdits(world);
       if (history.isTransacting) return refuse("Finish the current edit before leaving this tab.");
       if (isScratch && history.undoCount > 0) {
         return refuse("This is a temporary project. Save it as a project before closing this tab.");
@@ -105,6 +108,7 @@ export function ProjectSaver() {
   onCleanup(() => {
     if (isProjectBeingDeleted(projectId) || !engine.initialized) return;
     thumbnails.dispose();
+    settleEdits(world);
     const hasContent = projectHasContent(world);
     // The view of a project that nobody made anything of would bring its database back.
     if (!hasContent) (world.store as ProjectStore).worldState.dirty = null;
