@@ -118,6 +118,11 @@ describe("an import that fails", () => {
     ],
     ["a page", async () => new File(["<p>"], "page.html", { type: "text/html" }), "Unsupported file type"],
     [
+      "a torn drawing",
+      async () => new File(["<svg><g"], "torn.svg", { type: "image/svg+xml" }),
+      "This picture is damaged",
+    ],
+    [
       "a broken photo",
       async () => new File(["no"], "photo.heic"),
       "This HEIC photo can’t be read in your browser",
@@ -153,6 +158,18 @@ test("damaged files become assets or leave nothing", async () => {
     });
   }
   expect(await storedFiles()).toHaveLength(world.assets.size);
+});
+
+test("a drawing without any size is scaled like others", async () => {
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><path d="M0 0h150v150h-150z"/></svg>`;
+  const asset = await importMediaAsset(world, new File([drawing], "plain.svg", { type: "image/svg+xml" }));
+  const image = new Image();
+  image.src = `data:image/svg+xml,${encodeURIComponent(await (await asset.handle.getFile()).text())}`;
+  await image.decode();
+  const context = new OffscreenCanvas(30, 15).getContext("2d")!;
+  context.drawImage(image, 0, 0, 30, 15);
+  const alphaAt = (x: number) => context.getImageData(x, 7, 1, 1).data[3];
+  expect([alphaAt(12), alphaAt(18)]).toEqual([255, 0]);
 });
 
 test("a drawing's size comes from its attributes or its view box", async () => {

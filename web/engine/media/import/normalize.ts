@@ -1,6 +1,7 @@
 import { inspectMp4Timeline, repairMp4Timeline } from "./mp4-timeline";
 import { imageTypeOf, normalizeImageFile } from "./normalize-image";
 import { notices } from "./notices";
+import { normalizeSvgFile } from "./svg";
 
 const isMp4 = (file: File) =>
   /^video\/(mp4|quicktime|x-m4v)/i.test(file.type) || (!file.type && /\.(mp4|mov|m4v)$/i.test(file.name));
@@ -25,7 +26,8 @@ export async function normalizeImportedFile(file: File): Promise<File> {
   }
   const type = await imageTypeOf(file);
   if (!type) return file;
-  const image = await normalizeImageFile(file, type);
+  const image =
+    type === "image/svg+xml" ? await normalizeSvgFile(file) : await normalizeImageFile(file, type);
   if (type === "image/heic") {
     notices.success(
       "Converted an iPhone photo",

@@ -1,5 +1,6 @@
 import { type AssetRecord, openMediaInput } from "@engine/media/source";
 import type { InputVideoTrack } from "mediabunny";
+import { readSvgSize, UNREADABLE_PICTURE } from "./svg";
 
 export type ProbedFields = Pick<AssetRecord, "type"> &
   Partial<
@@ -71,21 +72,9 @@ export async function readImageSize(
 ): Promise<{ width: number; height: number }> {
   if (mimeType.startsWith("image/svg+xml")) return readSvgSize(file);
   const bitmap = await createImageBitmap(file).catch(() => {
-    throw new Error("This picture is damaged, or of a kind that can’t be shown here.");
+    throw new Error(UNREADABLE_PICTURE);
   });
   const { width, height } = bitmap;
   bitmap.close();
   return { width, height };
-}
-
-/** The size a drawing asks for, else that of its view box, else the usual 300 × 150. */
-export async function readSvgSize(file: Blob): Promise<{ width: number; height: number }> {
-  const root = new DOMParser().parseFromString(await file.text(), "image/svg+xml").documentElement;
-  const side = (name: string) => Number.parseFloat(root.getAttribute(name) ?? "") || 0;
-  const box = (root.getAttribute("viewBox") ?? "")
-    .split(/[\s,]+/)
-    .filter(Boolean)
-    .map(Number);
-  const [, , boxWidth = 0, boxHeight = 0] = box.length === 4 && box.every(Number.isFinite) ? box : [];
-  return { width: side("width") || boxWidth || 300, height: side("height") || boxHeight || 150 };
 }
