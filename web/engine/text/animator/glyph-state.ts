@@ -63,6 +63,8 @@ export interface UnitToken {
   y: number;
   width: number;
   height: number;
+  /** Runs right to left. */
+  rtl?: boolean;
   metrics?: { alphabeticBaseline?: number; fontBoundingBoxAscent?: number };
   /** Edges of its ink. */
   top?: number;

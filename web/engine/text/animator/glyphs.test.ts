@@ -145,3 +145,14 @@ describe("counters", () => {
     expect(shown(runs)).toBe("1,250");
   });
 });
+
+test.each([
+  ["אבג ", [30, 20, 10]],
+  ["123 ", [10, 20, 30]],
+  // These letters join, and would look different alone.
+  ["مرح ", [0]],
+])("the letters of %s keep their places in a text that runs right to left", (chars, places) => {
+  const word = { ...lineOf(chars)[0], rtl: true };
+  const { runs } = animate([[word]], [{ progress: 0.9, overlap: 0.9 }]);
+  expect(runs.map(({ x0 }) => x0)).toEqual(places);
+});

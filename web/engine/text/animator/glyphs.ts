@@ -11,6 +11,7 @@ import {
 } from "@engine/text-animator";
 import type { Easing } from "@engine/world/animation";
 import { RevealCaretStyle, TextAnimatorBasis, TextMotion } from "@engine/world/core";
+import { charSpan } from "../layout/bidi";
 import { applyCounterAnimator } from "./counter";
 import {
   type AnimatedRun,
@@ -77,6 +78,14 @@ export const plainTransform = (px: number, py: number, dx: number, dy: number): 
   sy: 1,
   skewX: 0,
   skewY: 0,
+});
+
+const NARROWEST = 0.5;
+
+/** Puts a letter into the middle of another one's place, and makes it narrower where it would cover its neighbours. */
+const fitInto = (place: ClipBox, width: number): GlyphTransform => ({
+  ...plainTransform(place.x + width / 2, place.y, (place.w - width) / 2, 0),
+  sx: Math.min(1, Math.max(NARROWEST, place.w / width)),
 });
 
 /** Progress of each unit of an animator by its place in the order, before and after easing. */
@@ -157,6 +166,9 @@ export function computeTextAnimatorGlyphs<T extends UnitToken>(
       glyphs.forEach((glyph, index) => {
         if (isBlank(glyph.ch) || times.clamped(rankOf[unitOf[index]]) >= SETTLED) return;
         glyph.ch = pickScrambleGlyph(seed, index, step, charset);
+        const place = boxes.box(basis, slotOf[index], index);
+        const width = cellMeasure?.(slotOf[index].token, glyph.ch) ?? 0;
+        if (width > 0 && place.w > 0) glyph.transforms.push(fitInto(place, width));
       });
       continue;
     }
@@ -305,14 +317,18 @@ function runsOf<T extends UnitToken>(
     const to = from + own.length;
     if (glyph.visible && glyph.alpha > LEAST_ALPHA) {
       const whole = first === start && next === end;
-      const x0 = glyph.cell?.x0 ?? (whole || from === 0 ? 0 : prefixWidth(token, from));
-      const width = glyph.cell?.width ?? (whole ? token.width : prefixWidth(token, to) - x0);
+      // A space behind a number in such a word would come to lie in front of it.
+      const trims = token.rtl && !whole;
+      const shownTo = trims ? from + own.trimEnd().length : to;
+      const { x0, width } =
+        glyph.cell ??
+        (whole
+          ? { x0: 0, width: token.width }
+          : charSpan(token, from, shownTo, (length) => prefixWidth(token, length)));
       const { alpha, blur, transforms, feather, ghost } = glyph;
       const clips = glyph.clips.length > 0 ? glyph.clips : NO_CLIPS;
-      const chars = glyphs
-        .slice(first, next)
-        .map(({ ch }) => ch)
-        .join("");
+      const joined = glyphs.slice(first, next).map(({ ch }) => ch);
+      const chars = trims ? joined.join("").trimEnd() : joined.join("");
       const run: AnimatedRun = { chars, from, x0, width, alpha, blur, transforms, clips };
       if (feather !== undefined) run.feather = feather;
       runs.push(run);
@@ -339,7 +355,8 @@ function typingCaret<T extends UnitToken>(
   const slot = slots.findLast(({ start, segs }) => segs.length > 0 && start <= last) ?? slots[0];
   const { token, start, segs } = slot;
   const shown = segs.slice(0, last - start + 1).join("").length;
-  const x = last < 0 ? token.x : token.x + prefixWidth(token, shown);
+  const width = last < 0 ? 0 : prefixWidth(token, shown);
+  const x = token.rtl ? token.x + token.width - width : token.x + width;
   const y = token.y - (token.metrics?.fontBoundingBoxAscent ?? 0);
   return { x, y, height: token.height, style, token };
 }

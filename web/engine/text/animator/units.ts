@@ -1,5 +1,6 @@
 import { TextAnimatorBasis, TextOrigin } from "@engine/world/core";
 import { splitGraphemes } from "../graphemes";
+import { charSpan, isSeparable } from "../layout/bidi";
 import type { ClipBox, UnitToken } from "./glyph-state";
 
 /** The lines, words and characters of a laid-out text, as animators move them. */
@@ -25,12 +26,16 @@ export interface UnitIndex {
 
 export type UnitIndices = Record<TextAnimatorBasis, UnitIndex>;
 
+/** The pieces of a word that can move by themselves. */
+export const segsOf = (token: Pick<UnitToken, "chars" | "rtl">): readonly string[] =>
+  isSeparable(token) ? splitGraphemes(token.chars) : [token.chars];
+
 export function slotsOf<T extends UnitToken>(lines: UnitLines<T>): TokenSlot<T>[] {
   const slots: TokenSlot<T>[] = [];
   let start = 0;
   lines.forEach((tokens, line) => {
     for (const token of tokens) {
-      const segs = splitGraphemes(token.chars);
+      const segs = segsOf(token);
       slots.push({ token, line, start, segs });
       start += segs.length;
     }
@@ -136,9 +141,9 @@ export class TextUnitBoxes<T extends UnitToken = UnitToken> {
     const { x, y, width, height } = token;
     if (basis === TextAnimatorBasis.WORD) return { x, y, w: width, h: height };
     const before = segs.slice(0, glyph - slot.start).join("").length;
-    const left = this.prefixWidth(token, before);
-    const right = this.prefixWidth(token, before + segs[glyph - slot.start].length);
-    return { x: x + left, y, w: right - left, h: height };
+    const to = before + segs[glyph - slot.start].length;
+    const span = charSpan(token, before, to, (length) => this.prefixWidth(token, length));
+    return { x: x + span.x0, y, w: span.width, h: height };
   }
 
   /** y about which a unit scales and turns. */

@@ -12,9 +12,11 @@ import {
   type GlyphTransform,
   NO_CLIPS,
 } from "../animator/glyph-state";
+import { segsOf } from "../animator/units";
 import { runCapHeight } from "../glyphs/outline-text";
 import { applyRunFont, runFontSize, runStyleValue, textMeasureContext } from "../glyphs/run-font";
 import { splitGraphemes } from "../graphemes";
+import { charSpan } from "../layout/bidi";
 import { hasTextPath } from "../layout/layout";
 import { measurePlainText } from "../layout/measure";
 import { type TextLines, type TextToken, textLinesOf } from "../layout/token";
@@ -136,19 +138,18 @@ export function mapTextOntoPath(
   const line = lines[0] ?? [];
   if (line.length === 0) return result;
 
-  const lineX = line[0].x;
+  const lineX = Math.min(...line.map(({ x }) => x));
   let inkEnd = 0;
   const glyphs = new Map<TextToken, Glyph[]>();
   for (const token of line) {
     const start = token.x - lineX;
     let from = 0;
-    let left = start;
-    const ofToken = splitGraphemes(token.chars).map<Glyph>((chars) => {
-      const right = start + prefixWidth(token, from + chars.length);
-      const glyph = { chars, from, x0: left, width: Math.max(0, right - left), seat: null };
-      if (chars.trim() !== "") inkEnd = right;
-      from += chars.length;
-      left = right;
+    const ofToken = segsOf(token).map<Glyph>((chars) => {
+      const to = from + chars.length;
+      const span = charSpan(token, from, to, (length) => prefixWidth(token, length));
+      const glyph = { chars, from, x0: start + span.x0, width: Math.max(0, span.width), seat: null };
+      if (chars.trim() !== "") inkEnd = Math.max(inkEnd, glyph.x0 + glyph.width);
+      from = to;
       return glyph;
     });
     glyphs.set(token, ofToken);
@@ -205,7 +206,8 @@ export function mapTextOntoPath(
       for (const run of animated.runs) {
         const first = ofToken.findIndex((glyph) => glyph.from === run.from);
         if (first < 0) continue;
-        splitGraphemes(run.chars).forEach((chars, index) => {
+        const pieces = ofToken.length === 1 ? [run.chars] : splitGraphemes(run.chars);
+        pieces.forEach((chars, index) => {
           put(ofToken[first + index], chars, run);
         });
       }

@@ -77,4 +77,42 @@ export function arrangeDirections(
   }
 }
 
+interface PlacedWord {
+  chars: string;
+  width: number;
+  rtl?: boolean;
+}
+
+/** Whether a word's letters stand from right to left. Numbers never do. */
+export const runsBackwards = ({ chars, rtl }: Pick<PlacedWord, "chars" | "rtl">): boolean =>
+  Boolean(rtl) && STRONG.test(chars);
+
+/** The room of a word's characters from one position to another, from the word's left edge. */
+export function charSpan(
+  word: PlacedWord,
+  from: number,
+  to: number,
+  prefixWidth: (length: number) => number,
+): { x0: number; width: number } {
+  const { chars, width } = word;
+  const left = prefixWidth(from);
+  const right = prefixWidth(to);
+  if (!word.rtl) return { x0: left, width: right - left };
+  if (runsBackwards(word)) return { x0: width - right, width: right - left };
+  // Numbers run left to right all the same; only the space behind them is on their left.
+  const end = chars.trimEnd().length;
+  const space = width - prefixWidth(end);
+  if (from >= end) return { x0: 0, width: right - left };
+  const x0 = to > end ? 0 : space + left;
+  return { x0, width: space + prefixWidth(Math.min(to, end)) - x0 };
+}
+
+// Letters that join their neighbours look different alone.
+const JOINED = /[\p{Script=Arabic}\p{Script=Syriac}\p{Script=Nko}\p{Script=Mongolian}]/u;
+const OTHER_DIRECTION = /[\p{Nd}\p{Script=Latin}]/u;
+
+/** Whether a word's characters can be moved one by one. */
+export const isSeparable = (word: Pick<PlacedWord, "chars" | "rtl">): boolean =>
+  !JOINED.test(word.chars) && !(runsBackwards(word) && OTHER_DIRECTION.test(word.chars));
+
 export const isRightToLeftParagraph = (text: string): boolean => directionOf(text) === "rtl";

@@ -1,6 +1,7 @@
 import type { EditorWorld } from "@engine/world/core";
 import { runFontSize } from "../glyphs/run-font";
 import { splitGraphemes } from "../graphemes";
+import { charSpan, runsBackwards } from "./bidi";
 import { tokenPrefixWidth } from "./measure";
 import { shownText } from "./runs";
 import { type TextToken, textLinesOf } from "./token";
@@ -31,12 +32,23 @@ export interface CaretLine {
 const shownLength = ({ chars, source }: TextToken, length: number): number =>
   chars.length === source.length ? length : Math.round((length * chars.length) / Math.max(1, source.length));
 
-/** x of a position inside a token. */
-function xInToken(world: EditorWorld, text: number, span: CaretSpan, position: number): number {
-  const { token, start } = span;
-  const width = tokenPrefixWidth(world, text, token, shownLength(token, position - start));
-  return token.rtl ? token.x + token.width - width : token.x + width;
+/** The left and right edge of what stands between two positions inside a token. */
+function edgesInToken(
+  world: EditorWorld,
+  text: number,
+  { token, start }: CaretSpan,
+  from: number,
+  to: number,
+): [left: number, right: number] {
+  const [first, last] = [from, to].map((position) => shownLength(token, position - start));
+  const { x0, width } = charSpan(token, first, last, (length) =>
+    tokenPrefixWidth(world, text, token, length),
+  );
+  return [token.x + x0, token.x + x0 + width];
 }
+
+const xInToken = (world: EditorWorld, text: number, span: CaretSpan, position: number): number =>
+  edgesInToken(world, text, span, position, position)[0];
 
 export function listTextLines(world: EditorWorld, text: number): CaretLine[] {
   const chars = shownText(world, text);
@@ -108,9 +120,7 @@ export function stretchesBetween(
   return line.spans.flatMap((span) => {
     const first = Math.max(from, span.start);
     const last = Math.min(to, span.end);
-    if (last <= first) return [];
-    const edges = [first, last].map((position) => xInToken(world, text, span, position));
-    return [[Math.min(...edges), Math.max(...edges)]];
+    return last > first ? [edgesInToken(world, text, span, first, last)] : [];
   });
 }
 
@@ -141,7 +151,8 @@ export function charIndexAtX(
     .find(({ token }) => token.x + token.width > x);
   if (!span) return lineEndPosition(lines, line);
   const { token } = span;
-  const inside = token.rtl ? token.x + token.width - x : x - token.x;
+  const start = xInToken(world, text, span, span.start);
+  const inside = runsBackwards(token) ? start - x : x - start;
   let position = span.start;
   let left = 0;
   for (const cluster of splitGraphemes(token.source)) {
