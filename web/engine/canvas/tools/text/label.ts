@@ -19,17 +19,14 @@ export function editLabel(world: EditorWorld, eid: number): void {
   input.value = before;
   input.ariaLabel = "Name";
   input.style.cssText =
-    "position:absolute;box-sizing:border-box;height:18px;margin:0;padding:0 2px;border:1px solid #008cff;border-radius:3px;outline:0;background:#fff;color:#0d0d0d;font:350 11px Inter,sans-serif;transform-origin:0 0";
+    "position:absolute;box-sizing:border-box;height:18px;margin:0;padding:0 0 0 2px;border:1px solid #008cff;border-radius:3px;outline:0;background:#fff;color:#0d0d0d;font:350 11px Inter,sans-serif;transform-origin:0 0";
   open = { eid, input };
   const rename = (name: string) => setComponent(world, eid, Name, name);
   input.addEventListener("input", () => rename(input.value));
   input.addEventListener("keydown", (event) => {
     event.stopPropagation();
     if (event.isComposing) return;
-    if (event.key === "Escape") {
-      rename(before);
-      input.value = before;
-    }
+    if (event.key === "Escape") input.value = "";
     if (event.key === "Escape" || event.key === "Enter") input.blur();
   });
   input.addEventListener("keyup", (event) => event.stopPropagation());
@@ -38,8 +35,9 @@ export function editLabel(world: EditorWorld, eid: number): void {
     () => {
       if (open?.input === input) open = null;
       input.remove();
-      if (input.value.trim() === "") rename(before);
-      world.history.commitTransaction();
+      // An empty name, as Escape leaves it, is none: the old one stays, and nothing is to be undone.
+      if (input.value.trim() === "" || input.value === before) world.history.rollbackTransaction();
+      else world.history.commitTransaction();
     },
     { once: true },
   );
