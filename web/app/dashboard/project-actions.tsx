@@ -1,6 +1,6 @@
 import { deleteProject, duplicateProject, getProjectEntry, renameProject } from "@engine/store/projects";
 import { ConfirmDialog, toast } from "@ui/kit";
-import { createSignal } from "solid-js";
+import { createMemo, createSignal } from "solid-js";
 
 /**
  * Renaming, duplicating and deleting from a list of projects: what every list does the same way. Lists hear of the
@@ -41,11 +41,13 @@ export function createProjectActions() {
     askDelete: (project: { id: string; name: string }) => setDoomed(project),
     /** Stands once in each list. */
     DeleteDialog() {
+      // While it leaves, the question still names the project.
+      const name = createMemo<string>((last) => doomed()?.name ?? last, "");
       return (
         <ConfirmDialog
           open={doomed() !== null}
           onClose={() => setDoomed(null)}
-          title={`Delete “${doomed()?.name ?? ""}”?`}
+          title={`Delete “${name()}”?`}
           description="The project and its layers are deleted from this device. This can’t be undone."
           confirmLabel="Delete"
           destructive

@@ -1,8 +1,16 @@
 import { useEngine } from "@editor/engine-provider";
 import { markAssetsChanged } from "@engine/media/source";
 import { refreshAssetMedia } from "@engine/render/media";
-import { Button, Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from "@ui/kit";
-import { createEffect, createSignal, Show } from "solid-js";
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "@ui/kit";
+import { createEffect, createSignal } from "solid-js";
 
 /** A file or folder outside the page's own storage, which the browser may close to the page. */
 interface GuardedHandle {
@@ -18,6 +26,7 @@ export function RestoreAccess() {
   const engine = useEngine();
   const { world } = engine;
   const [closed, setClosed] = createSignal<GuardedHandle[]>([]);
+  const [isOpen, setIsOpen] = createSignal(false);
   const [isAsking, setIsAsking] = createSignal(false);
 
   async function findClosed() {
@@ -29,6 +38,7 @@ export function RestoreAccess() {
       handles.map((handle) => handle.queryPermission(READ).catch(() => "granted")),
     );
     setClosed(handles.filter((_, at) => states[at] !== "granted"));
+    setIsOpen(closed().length > 0);
   }
   createEffect(() => engine.initialized && void findClosed());
 
@@ -44,28 +54,29 @@ export function RestoreAccess() {
 
   /** Whatever was granted, all media is read again with what may be read now. */
   function close() {
-    if (closed().length === 0) return;
-    setClosed([]);
+    if (!isOpen()) return;
+    setIsOpen(false);
     for (const id of world.assets.keys()) refreshAssetMedia(world, id);
     markAssetsChanged(world);
   }
 
   return (
-    <Dialog open={closed().length > 0} onOpenChange={(open) => !open && close()}>
+    <Dialog open={isOpen()} onOpenChange={(open) => !open && close()}>
       <DialogContent showCloseButton={false}>
         <DialogHeader>
           <DialogTitle>Restore access to your files</DialogTitle>
           <DialogDescription>
-            This project references {closed().length} files from your filesystem. Grant access to load them.
-            Enable <strong class="font-medium text-foreground">Allow on every visit</strong> in your browser
-            settings to avoid this dialog in the future.
+            This project references {closed().length} {closed().length === 1 ? "file" : "files"} from your
+            filesystem. Grant access to load them. Enable{" "}
+            <strong class="font-medium text-foreground">Allow on every visit</strong> in your browser settings
+            to avoid this dialog in the future.
           </DialogDescription>
         </DialogHeader>
-        <Show when={closed().length > 0}>
-          <Button class="justify-self-end" disabled={isAsking()} onClick={grant}>
+        <DialogFooter>
+          <Button disabled={isAsking()} onClick={grant}>
             Grant access
           </Button>
-        </Show>
+        </DialogFooter>
       </DialogContent>
     </Dialog>
   );
