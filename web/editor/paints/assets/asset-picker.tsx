@@ -6,6 +6,7 @@ import {
   LassoOutline,
   MediaTile,
   NO_TILES,
+  RenameField,
   renameProjectAsset,
   type TileSelection,
   useLassoSelection,
@@ -209,9 +210,11 @@ export function AssetTile(props: {
   const world = useWorld();
   const duration = () => formatMediaDuration(props.asset);
 
-  const rename = async () => {
-    const name = window.prompt("Rename asset", props.asset.name);
-    if (name === null) return;
+  const [isRenaming, setRenaming] = createSignal(false);
+  let wantsRename = false;
+  let tile!: HTMLButtonElement;
+
+  const rename = async (name: string) => {
     try {
       await renameProjectAsset(world, props.asset, name);
     } catch (error) {
@@ -230,35 +233,64 @@ export function AssetTile(props: {
 
   return (
     <ContextMenu modal={false}>
-      <ContextMenuTrigger
-        as="button"
-        type="button"
-        aria-pressed={props.selected}
-        data-asset-id={props.asset.id}
-        class="group/tile flex min-w-0 flex-col gap-1 rounded-lg text-left"
-        onClick={(event: MouseEvent) => props.onSelect(event)}
-      >
-        <span
-          class={cn(
-            "relative block aspect-video w-full overflow-hidden rounded-lg bg-muted",
-            props.selected && "outline-2 outline-ring",
-          )}
+      <ContextMenuTrigger as="div" class="flex min-w-0 flex-col gap-1">
+        <button
+          ref={tile}
+          type="button"
+          aria-pressed={props.selected}
+          data-asset-id={props.asset.id}
+          class="group/tile flex min-w-0 flex-col gap-1 rounded-lg text-left"
+          onClick={(event) => props.onSelect(event)}
         >
-          <MediaTile asset={props.asset} size={TILE} class="group-hover/tile:brightness-70" />
-          <Show when={duration()}>
-            {(text) => (
-              <span class="absolute top-1 left-1 rounded-sm bg-black/70 px-1 font-mono text-2xs text-white">
-                {text()}
-              </span>
+          <span
+            class={cn(
+              "relative block aspect-video w-full overflow-hidden rounded-lg bg-muted",
+              props.selected && "outline-2 outline-ring",
             )}
+          >
+            <MediaTile asset={props.asset} size={TILE} class="group-hover/tile:brightness-70" />
+            <Show when={duration()}>
+              {(text) => (
+                <span class="absolute top-1 left-1 rounded-sm bg-black/70 px-1 font-mono text-2xs text-white">
+                  {text()}
+                </span>
+              )}
+            </Show>
+          </span>
+          <Show when={!isRenaming()}>
+            <span class={cn("h-5 w-full truncate leading-5", !props.selected && "text-muted-foreground")}>
+              {props.asset.name}
+            </span>
           </Show>
-        </span>
-        <span class={cn("w-full truncate", !props.selected && "text-muted-foreground")}>
-          {props.asset.name}
-        </span>
+        </button>
+        <Show when={isRenaming()}>
+          <RenameField
+            value={props.asset.name}
+            label="Rename asset"
+            file
+            onCommit={(name) => void rename(name)}
+            onEnd={(byKey) => {
+              setRenaming(false);
+              if (byKey) tile.focus();
+            }}
+          />
+        </Show>
       </ContextMenuTrigger>
-      <ContextMenuContent class="w-45 min-w-0">
-        <ContextMenuItem onSelect={() => void rename()}>
+      <ContextMenuContent
+        class="w-45 min-w-0"
+        onCloseAutoFocus={(event) => {
+          // Earlier, the closing menu would take the focus away from the field again.
+          if (!wantsRename) return;
+          event.preventDefault();
+          wantsRename = false;
+          setRenaming(true);
+        }}
+      >
+        <ContextMenuItem
+          onSelect={() => {
+            wantsRename = true;
+          }}
+        >
           Rename<ContextMenuShortcut>⌘R</ContextMenuShortcut>
         </ContextMenuItem>
         <ContextMenuItem onSelect={() => void downloadAssetFile(props.asset)}>Download</ContextMenuItem>
