@@ -5,12 +5,18 @@ import {
   attachComponent,
   detachEverywhere,
   type EditorWorld,
-  entitySubtree,
   hasComponent,
+  parentOf,
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";
 import { isBeyondSlop } from "./transaction";
+
+/** Whether a layer is another one or lies in it. */
+function isWithin(world: EditorWorld, eid: number, container: number): boolean {
+  for (let at: number | null = eid; at !== null; at = parentOf(world, at)) if (at === container) return true;
+  return false;
+}
 
 function layerBelow(world: EditorWorld, index: number, point: Point): number | null {
   const { Deleted } = world.components;
@@ -33,7 +39,7 @@ export const passesSelectionFrame: PassThroughTest = (world, { target }, index, 
   if (below === null) return false;
   if (hasComponent(world, below, world.components.Selected)) return true;
   return !selectedLayers(world).some(
-    (eid) => hitTestEntity(world, eid, point) && !entitySubtree(world, eid).includes(below),
+    (eid) => hitTestEntity(world, eid, point) && !isWithin(world, below, eid),
   );
 };
 
@@ -43,8 +49,7 @@ function layerInFront(world: EditorWorld, point: Point): number | null {
   if (layer === null) return null;
   const picked = pickedLayer(world, layer);
   // Around a member that was selected elsewhere lies its closed group.
-  const inside = entitySubtree(world, picked);
-  return selectedLayers(world).some((eid) => inside.includes(eid)) ? null : picked;
+  return selectedLayers(world).some((eid) => isWithin(world, eid, picked)) ? null : picked;
 }
 
 /**
