@@ -26,8 +26,16 @@ export interface HookOptions {
   stored?: boolean;
 }
 
+/**
+ * A given value; undefined for a number that is none, such as the quotient of two zeros. Once stored, it would keep
+ * its layer from being read again.
+ */
+export const storable = <T>(given: T): T | undefined =>
+  typeof given === "number" && !Number.isFinite(given) ? undefined : given;
+
 const nextValue = (rule: FieldRule, eid: number, given: unknown, current: unknown): unknown => {
-  const accepted = given === undefined ? undefined : rule.accept ? rule.accept(given) : copyPlain(given);
+  const accepted =
+    given === undefined ? undefined : rule.accept ? rule.accept(given) : copyPlain(storable(given));
   if (accepted !== undefined) return accepted;
   if (current !== undefined) return current;
   return typeof rule.or === "function" ? rule.or(eid) : copyPlain(rule.or);

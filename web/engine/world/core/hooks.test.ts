@@ -31,6 +31,16 @@ afterEach(() => provideServices({ layoutText, keyChanged: () => {} }));
 test.each<[string, keyof ComponentStores, unknown[], unknown]>([
   ["a rounded corner stays within its share", "CornerSmoothing", [2], 1],
   ["a frame rate must be one", "SceneFps", [24, 0, -3, "x"], 24],
+  [
+    "a place must be one",
+    "Position",
+    [
+      { x: 5, y: 6 },
+      { x: Number.NaN, y: 1 / 0 },
+    ],
+    { x: 5, y: 6 },
+  ],
+  ["a font size must be one", "TextStyle", [{ fontSize: Number.NaN }], { fontSize: 16 }],
   ["a crop must be one", "ImageCrop", [[1, 2], ["a"]], [1, 2]],
   [
     "a negative dash is none",
