@@ -4,7 +4,7 @@ import { splitGraphemes } from "../graphemes";
 import { charSpan, runsBackwards } from "./bidi";
 import { tokenPrefixWidth } from "./measure";
 import { shownText } from "./runs";
-import { type TextToken, textLinesOf } from "./token";
+import { type TextLines, type TextToken, textLinesOf } from "./token";
 
 /** Where the caret can stand: the laid-out lines with the positions of the document's characters. */
 
@@ -50,14 +50,25 @@ function edgesInToken(
 const xInToken = (world: EditorWorld, text: number, span: CaretSpan, position: number): number =>
   edgesInToken(world, text, span, position, position)[0];
 
-export function listTextLines(world: EditorWorld, text: number): CaretLine[] {
+/** The lines of each layout. A text under the pointer or under edit is asked for them in every frame. */
+const listed = new WeakMap<TextLines, { chars: string; lines: readonly CaretLine[] }>();
+
+export function listTextLines(world: EditorWorld, text: number): readonly CaretLine[] {
   const chars = shownText(world, text);
-  const defaultHeight = 1.2 * runFontSize(world, text, []);
   const tokenLines = textLinesOf(world, text);
   if (!tokenLines?.length) {
     const line = { index: 0, start: 0, end: chars.length, hardBreak: false, top: 0 };
-    return [{ ...line, bottom: defaultHeight, x0: 0, x1: 0, spans: [] }];
+    return [{ ...line, bottom: 1.2 * runFontSize(world, text, []), x0: 0, x1: 0, spans: [] }];
   }
+  const known = listed.get(tokenLines);
+  if (known?.chars === chars) return known.lines;
+  const lines = buildLines(world, text, chars, tokenLines);
+  listed.set(tokenLines, { chars, lines });
+  return lines;
+}
+
+function buildLines(world: EditorWorld, text: number, chars: string, tokenLines: TextLines): CaretLine[] {
+  const defaultHeight = 1.2 * runFontSize(world, text, []);
   const lines: CaretLine[] = [];
   let position = 0;
   tokenLines.forEach((tokens, index) => {

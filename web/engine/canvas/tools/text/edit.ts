@@ -1,5 +1,5 @@
 import { beginTextKeyframeEdit, endTextKeyframeEdit, listTextKeyframes } from "@engine/animation";
-import { caretLineAt, charIndexAtX, lineEndPosition, listTextLines } from "@engine/text";
+import { caretLineAt, charIndexAtX, layoutText, lineEndPosition, listTextLines } from "@engine/text";
 import {
   applyTextStyle,
   indentListParagraphs,
@@ -228,17 +228,23 @@ export function handleTextEditKey(event: KeyboardEvent): void {
     event.preventDefault();
     // The text area knows nothing of the lines that the layer wraps into.
     const { anchor, focus } = selectionOf(ta);
-    const lines = listTextLines(world, eid);
+    const lines = linesNow(edit);
     const line = caretLineAt(lines, focus);
     const position = toStart ? line.start : lineEndPosition(lines, line);
     select(edit, shiftKey ? anchor : position, position);
   }
 }
 
+/** Keys may come faster than frames, which lay out what was typed before them. */
+function linesNow({ world, eid }: ActiveTextEdit) {
+  layoutText(world, eid);
+  return listTextLines(world, eid);
+}
+
 function stepLine(edit: ActiveTextEdit, direction: 1 | -1, extend: boolean): void {
   const { world, eid, ta } = edit;
   const { anchor, focus } = selectionOf(ta);
-  const lines = listTextLines(world, eid);
+  const lines = linesNow(edit);
   const { line, x } = caretPlace(world, eid, focus);
   const target = line.index + direction;
   let position = direction < 0 ? 0 : ta.value.length;
