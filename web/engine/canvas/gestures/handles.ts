@@ -22,11 +22,12 @@ export function handleOf(event: GestureEvent): Handle {
   throw new Error(`Unknown handle ${id}`);
 }
 
-const ROTATE_CURSORS: Readonly<Record<string, string>> = {
-  rtl: "nwse-rotate",
-  rtr: "nesw-rotate",
-  rbr: "senw-rotate",
-  rbl: "swne-rotate",
+/** Each rotate zone's cursor in an upright box, and the corner at which it lies. */
+const ROTATE_ZONES: Readonly<Record<string, { cursor: string; x: number; y: number }>> = {
+  rtl: { cursor: "nwse-rotate", x: -1, y: -1 },
+  rtr: { cursor: "nesw-rotate", x: 1, y: -1 },
+  rbr: { cursor: "senw-rotate", x: 1, y: 1 },
+  rbl: { cursor: "swne-rotate", x: -1, y: 1 },
 };
 
 const angleOf = (box: Affine) => Math.atan2(box.b, box.a);
@@ -46,6 +47,8 @@ export function showResizeCursor(world: EditorWorld, handle: Handle, box: Affine
   world.cursor.update(resizeCursor(handle, isMirrored(box), scales), angleOf(box));
 }
 
-export function showRotateCursor(world: EditorWorld, region: string, box: Affine): void {
-  world.cursor.update(ROTATE_CURSORS[region] ?? "nwse-rotate", angleOf(box));
+export function showRotateCursor(world: EditorWorld, region: string, { a, b, c, d }: Affine): void {
+  const { cursor, x, y } = ROTATE_ZONES[region] ?? ROTATE_ZONES.rtl;
+  // By where the corner is seen: a mirrored box has it on another side.
+  world.cursor.update(cursor, Math.atan2(b * x + d * y, a * x + c * y) - Math.atan2(y, x));
 }
