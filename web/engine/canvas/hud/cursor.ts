@@ -15,11 +15,12 @@ const DIAGONAL = `<g transform="rotate(-45 16 16)">${STRAIGHT}</g>`;
 const ROTATE = lined(
   "M8.5 20.5C8.5 13.5 13.5 8.5 20.5 8.5M17.3 5.4L20.8 8.5L17.3 11.7M5.4 17.3L8.5 20.8L11.7 17.3",
 );
-const TRIM = outlined("M17 4H19.4V20H17ZM14.5 12L9 7.2V10.8H4.5V13.2H9V16.8Z");
-const TRIM_BOTH = outlined("M17 4H19.2V20H17ZM21.4 4H23.6V20H21.4ZM14.5 12L9 7.2V10.8H4.5V13.2H9V16.8Z");
+const TRIM = outlined("M17 4H19.4V20H17ZM4.5 12L10 7.2V10.8H14.5V13.2H10V16.8Z");
+const TRIM_BOTH = outlined("M17 4H19.2V20H17ZM21.4 4H23.6V20H21.4ZM4.5 12L10 7.2V10.8H14.5V13.2H10V16.8Z");
+/** A thin line between two heads, where the arrow for resizing is broad. */
 const SCALE =
-  DIAGONAL +
-  '<path d="M9 23L23 9" stroke="white" stroke-width="4"/><path d="M9 23L23 9" stroke="currentColor" stroke-width="2"/>';
+  '<g transform="rotate(-45 16 16)"><path d="M8 16H24" stroke="white" stroke-width="4"/>' +
+  `${outlined("M4 16L10 10.5V21.5ZM28 16L22 10.5V21.5Z")}<path d="M8 16H24" stroke="currentColor" stroke-width="2"/></g>`;
 
 interface BuiltCursor {
   shape: string;
