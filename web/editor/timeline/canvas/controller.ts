@@ -62,6 +62,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
   let size = { width: 0, height: 0 };
   let colors: ReturnType<typeof watchTimelineColors> | null = null;
   let layers: LayerList | null = null;
+  /** Of the layer list in view. Read once for each size: asking the page makes it lay itself out. */
+  let listHeight = 0;
   let minimized = false;
   let marquee: Marquee | null = null;
   let gesture: TimelineGesture | null = null;
@@ -90,7 +92,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     const resolution = change.resolution ?? before.resolution;
     timeline.resolution[scene] = resolution;
     timeline.scrollX[scene] = clampTimelineScroll(world, change.scrollX ?? before.x, resolution, size.width);
-    const tallest = Math.max(0, timelineRows(world).height - (layers?.viewport.clientHeight ?? 0));
+    const tallest = Math.max(0, timelineRows(world).height - listHeight);
     timeline.scrollY[scene] = clamp(change.scrollY ?? before.y, 0, tallest);
     if (pointer.isDown) {
       const frame = pointer.start.x / before.resolution + before.x;
@@ -104,16 +106,20 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
 
   function placeLayerList(): void {
     if (!layers) return;
-    const { list, viewport } = layers;
+    const { list } = layers;
     const top = timelineScrollY(world);
-    const labels = [...list.querySelectorAll<HTMLElement>("[data-layer-label]")];
-    // A name that was moved already reaches less far.
-    list.style.setProperty("--layer-x", "0px");
-    const longest = Math.max(0, ...labels.map((label) => label.scrollWidth - label.clientWidth));
-    labelOffset = clamp(labelOffset, 0, longest);
+    if (labelOffset) labelOffset = clamp(labelOffset, 0, longestOverflow(list));
     list.style.transform = `translateY(${-top}px)`;
     list.style.setProperty("--layer-x", `${-labelOffset}px`);
-    setRowsInView({ top, bottom: top + viewport.clientHeight });
+    setRowsInView({ top, bottom: top + listHeight });
+  }
+
+  /** By how much the longest name in view is cut off. */
+  function longestOverflow(list: HTMLElement): number {
+    // Names that were moved already reach less far.
+    list.style.setProperty("--layer-x", "0px");
+    const labels = [...list.querySelectorAll<HTMLElement>("[data-layer-label]")];
+    return Math.max(0, ...labels.map((label) => label.scrollWidth - label.clientWidth));
   }
 
   /** Pixels, whatever the wheel counts in. */
@@ -326,7 +332,9 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
 
   function attachLayers(elements: LayerList): () => void {
     layers = elements;
+    listHeight = elements.viewport.clientHeight;
     const sizes = new ResizeObserver(() => {
+      listHeight = elements.viewport.clientHeight;
       show({});
       placeLayerList();
     });
@@ -335,6 +343,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     return () => {
       sizes.disconnect();
       layers = null;
+      listHeight = 0;
     };
   }
 
@@ -353,7 +362,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       const placed = timelineRows(world).list.find(({ row }) => row.eid === layer);
       if (!placed || !layers) return;
       const top = timelineScrollY(world);
-      const room = layers.viewport.clientHeight;
+      const room = listHeight;
       if (placed.top < top) show({ scrollY: placed.top });
       else if (placed.top + placed.height > top + room) {
         show({ scrollY: Math.min(placed.top, placed.top + placed.height - room) });

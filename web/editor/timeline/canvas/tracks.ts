@@ -30,6 +30,9 @@ export function drawTracks(surface: TimelineSurface): void {
   ctx.beginPath();
   ctx.rect(surface.from, rulerHeight, width, height - rulerHeight);
   ctx.clip();
+  // All names on the tracks look alike, and setting a font is slow.
+  ctx.font = TIMELINE_METRICS.labelFont;
+  ctx.textBaseline = "middle";
   const top = timelineScrollY(world);
   // A marquee reaches rows that were scrolled away since it began.
   const seen = marquee ? rows.list : rowsBetween(rows, top, top + height - rulerHeight);
@@ -127,8 +130,6 @@ function drawSubItemBand(surface: TimelineSurface, { eid, velkMergedTracks }: Pl
   ctx.fillStyle = kind.background;
   ctx.fillRect(left, BAND_INSET, width, height);
   ctx.globalAlpha = 1;
-  ctx.font = TIMELINE_METRICS.labelFont;
-  ctx.textBaseline = "middle";
   ctx.fillStyle = kind.foreground;
   const textLeft = Math.max(start, from) + 6;
   // Keyframes take the place of the name, which stands in the layer list too.

@@ -11,7 +11,7 @@ import { clipAsset, clipKind, clipPicture } from "./clip-media";
 import { moveClips } from "./move-clips";
 import { trimClip } from "./trim-clip";
 
-const { clipRadius, labelFont, labelHeight, labelPadding, labelledRowHeight } = TIMELINE_METRICS;
+const { clipRadius, labelHeight, labelPadding, labelledRowHeight } = TIMELINE_METRICS;
 /** A clip of a frame or two can still be seen and hit. */
 const SMALLEST_WIDTH = 3;
 /** Drawn beyond the view, so that a clip's ends don't show at its edges. */
@@ -196,8 +196,6 @@ function drawCaptionBlocks(surface: TimelineSurface, clip: number, bar: Bar, col
   const height = bar.height - top - 1;
   if (height < 4) return;
   const frameOf = (seconds: number) => (Computed.delay[clip] ?? 0) + seconds * world.frameRate;
-  ctx.font = labelFont;
-  ctx.textBaseline = "middle";
   for (const words of groups) {
     if (!words.length) continue;
     const left = x(Math.max(frameOf(words[0].start), Computed.start[clip]));
@@ -221,10 +219,8 @@ function drawLabel(surface: TimelineSurface, clip: number, bar: Bar, end: number
   const label = (isText && Chars[clip]?.trim().split("\n")[0]) || Name[clip] || "";
   if (!label) return;
   const left = Math.max(bar.left, from) + labelPadding;
-  ctx.font = labelFont;
   const fitted = fitLabelText(ctx, label, end - left - labelPadding);
   if (!fitted) return;
-  ctx.textBaseline = "middle";
   ctx.fillStyle = colors.foreground;
   ctx.fillText(fitted.value, left, bar.height >= labelledRowHeight ? 10.5 : bar.height / 2 + 0.5);
 }
