@@ -1,8 +1,8 @@
 import { useLiveField } from "@engine/live";
 import { setComponent } from "@engine/world/core";
-import { onCleanup } from "solid-js";
 import { ColorPicker } from "./color-picker";
 import { useDocument } from "./document";
+import { useSliderTransaction } from "./undo-step";
 
 const UNSET_COLOR = 0xe0e0e0;
 
@@ -22,12 +22,7 @@ export function FillColorPicker(props: {
   const fill = () => props.fillEid;
   const color = useLiveField(Computed.color, fill, UNSET_COLOR);
   const opacity = useLiveField(Computed.opacity, fill, 1);
-  let open = false;
-  const end = () => {
-    if (open) world.history.commitTransaction();
-    open = false;
-  };
-  onCleanup(end);
+  const drag = useSliderTransaction();
   const hasPart = () => props.partColor !== undefined && props.partColor !== null;
   const writeAll = (label: string, write: (fill: number) => void) => {
     if (!props.alsoFills?.length) write(props.fillEid);
@@ -42,12 +37,8 @@ export function FillColorPicker(props: {
       opacity={opacity()}
       documentColors={props.documentColors}
       keyframeTarget={props.fillEid}
-      onBeginChange={(label) => {
-        end();
-        world.history.startTransaction(label);
-        open = true;
-      }}
-      onEndChange={end}
+      onBeginChange={drag.begin}
+      onEndChange={drag.end}
       onColorChange={(next) => {
         if (hasPart()) props.onPartColor?.(next);
         else writeAll("Color", (fill) => setComponent(world, fill, Color, next));

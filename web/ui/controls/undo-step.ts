@@ -16,10 +16,10 @@ export function useSliderTransaction(label = "Adjust value") {
   };
   onCleanup(end);
   return {
-    begin() {
+    begin(name = label) {
       if (open) return;
       open = document();
-      open?.history.startTransaction(label);
+      open?.history.startTransaction(name);
     },
     end,
   };

@@ -10,7 +10,7 @@ import type { JSX } from "solid-js";
 /** A slider whose drags are one undo step of that name. */
 export function StepSlider(props: SliderFieldProps & { step?: number; stepName: string }) {
   const drag = useSliderTransaction(props.stepName);
-  return <SliderField {...props} onDragStart={drag.begin} onDragEnd={drag.end} />;
+  return <SliderField {...props} onDragStart={() => drag.begin()} onDragEnd={drag.end} />;
 }
 
 /** Sets its control back on a double press. In a text input, where that selects a word, Alt has to be held. */

@@ -23,7 +23,7 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { createMemo, createSignal, For, type JSX, onCleanup, Show, splitProps } from "solid-js";
+import { createMemo, createSignal, For, type JSX, Show, splitProps } from "solid-js";
 import { MIXED, type Shared, useWorld } from "./reading";
 
 /** What a field shows of a number: no more than two places behind the point. */
@@ -187,6 +187,7 @@ export function SidePanel(props: {
 
 /** A colour picker beside the row or section that shows the colour. Each drag in it is one undo step. */
 export function ColorPanel(props: {
+  title?: string;
   anchor: () => HTMLElement | undefined;
   offset?: number;
   open: boolean;
@@ -198,17 +199,11 @@ export function ColorPanel(props: {
   onOpacityChange?: (opacity: number) => void;
   keyframeTarget?: number;
 }) {
-  const { history } = useWorld();
-  let isDragging = false;
-  const end = () => {
-    if (isDragging) history.commitTransaction();
-    isDragging = false;
-  };
-  onCleanup(end);
+  const drag = useSliderTransaction();
   return (
     <FloatingPanel open={props.open} anchorRef={props.anchor} offset={props.offset}>
       <FloatingPanelHeader>
-        <FloatingPanelTitle>Color</FloatingPanelTitle>
+        <FloatingPanelTitle>{props.title ?? "Color"}</FloatingPanelTitle>
         <FloatingPanelClose onClose={props.onClose} />
       </FloatingPanelHeader>
       <FloatingPanelSeparator />
@@ -220,12 +215,8 @@ export function ColorPanel(props: {
           onColorChange={props.onColorChange}
           onOpacityChange={(opacity) => props.onOpacityChange?.(opacity)}
           keyframeTarget={props.keyframeTarget}
-          onBeginChange={(label) => {
-            end();
-            history.startTransaction(label);
-            isDragging = true;
-          }}
-          onEndChange={end}
+          onBeginChange={drag.begin}
+          onEndChange={drag.end}
         />
       </FloatingPanelContent>
     </FloatingPanel>

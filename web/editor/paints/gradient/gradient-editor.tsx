@@ -1,18 +1,11 @@
-import { useWorld } from "@editor/inspector/layers";
+import { ColorPanel, useWorld } from "@editor/inspector/layers";
 import { clearGradientEditTarget, setGradientEditTarget } from "@engine/canvas/gradient";
 import { useLiveField } from "@engine/live";
 import { colorIntToHex } from "@engine/world/colour";
 import { PaintKind, setComponent } from "@engine/world/core";
 import {
-  ColorPicker,
   checkerboardStyle,
   type DragPoint,
-  FloatingPanel,
-  FloatingPanelClose,
-  FloatingPanelContent,
-  FloatingPanelHeader,
-  FloatingPanelSeparator,
-  FloatingPanelTitle,
   NumberField,
   usePointerDrag,
   useSliderTransaction,
@@ -26,7 +19,7 @@ import {
   ContextMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, onCleanup, onMount } from "solid-js";
 import { GRADIENT_NAMES } from "../fill/labels";
 import { gradientBarCss } from "./css";
 import { type ShownStop, useStops } from "./live-stops";
@@ -70,6 +63,10 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
   const [editor, setEditor] = createSignal<HTMLElement>();
   /** A stop that was just made is in the list from the next frame on. */
   const selected = () => stopOf(selectedId())?.eid ?? null;
+
+  const colored = () => stopOf(coloredId());
+  const writeColored = (change: { color?: number; opacity?: number }) =>
+    setComponent(world, coloredId()!, world.components.ColorStop, change);
 
   createEffect(() => {
     // The canvas shows the handles of this kind.
@@ -194,42 +191,18 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
           stops={stops()}
         />
       </div>
-      <FloatingPanel open={stopOf(coloredId()) !== undefined} anchorRef={editor} offset={BESIDE_PANEL}>
-        <FloatingPanelHeader>
-          <FloatingPanelTitle>Stop color</FloatingPanelTitle>
-          <FloatingPanelClose onClose={() => setColored(null)} />
-        </FloatingPanelHeader>
-        <FloatingPanelSeparator />
-        <FloatingPanelContent>
-          <Show when={stopOf(coloredId())}>{(stop) => <StopColorPicker stop={stop()} />}</Show>
-        </FloatingPanelContent>
-      </FloatingPanel>
+      <ColorPanel
+        title="Stop color"
+        anchor={editor}
+        offset={BESIDE_PANEL}
+        open={colored() !== undefined}
+        onClose={() => setColored(null)}
+        color={colored()?.color ?? 0}
+        opacity={colored()?.opacity ?? 1}
+        onColorChange={(color) => writeColored({ color })}
+        onOpacityChange={(opacity) => writeColored({ opacity })}
+      />
     </>
-  );
-}
-
-function StopColorPicker(props: { stop: ShownStop }) {
-  const world = useWorld();
-  const { ColorStop } = world.components;
-  let isOpen = false;
-  const end = () => {
-    if (isOpen) world.history.commitTransaction();
-    isOpen = false;
-  };
-  onCleanup(end);
-  return (
-    <ColorPicker
-      color={props.stop.color}
-      opacity={props.stop.opacity}
-      onColorChange={(color) => setComponent(world, props.stop.eid, ColorStop, { color })}
-      onOpacityChange={(opacity) => setComponent(world, props.stop.eid, ColorStop, { opacity })}
-      onBeginChange={(label) => {
-        end();
-        world.history.startTransaction(label);
-        isOpen = true;
-      }}
-      onEndChange={end}
-    />
   );
 }
 

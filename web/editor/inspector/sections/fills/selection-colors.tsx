@@ -10,21 +10,10 @@ import {
   queryEntities,
   setComponent,
 } from "@engine/world/core";
-import {
-  ColorPicker,
-  ColorSwatch,
-  FloatingPanel,
-  FloatingPanelClose,
-  FloatingPanelContent,
-  FloatingPanelHeader,
-  FloatingPanelSeparator,
-  FloatingPanelTitle,
-  LabelledRow,
-  PanelSection,
-} from "@ui/controls";
+import { ColorSwatch, LabelledRow, PanelSection } from "@ui/controls";
 import { Button } from "@ui/kit";
-import { createSignal, Index, onCleanup, Show } from "solid-js";
-import { pacedReader, useDocumentValue, useWorld } from "../../layers";
+import { createSignal, Index, Show } from "solid-js";
+import { ColorPanel, pacedReader, useDocumentValue, useWorld } from "../../layers";
 
 export interface ColorGroup {
   readonly color: number;
@@ -134,16 +123,13 @@ export function SelectionColorsSection(props: { selection: ReadonlySet<number>; 
           </Button>
         </Show>
       </PanelSection>
-      <FloatingPanel open={open() !== undefined} anchorRef={anchor}>
-        <FloatingPanelHeader>
-          <FloatingPanelTitle>Color</FloatingPanelTitle>
-          <FloatingPanelClose onClose={() => setEdited(null)} />
-        </FloatingPanelHeader>
-        <FloatingPanelSeparator />
-        <FloatingPanelContent>
-          <GroupColorPicker color={open()?.color ?? 0} eids={edited() ?? []} />
-        </FloatingPanelContent>
-      </FloatingPanel>
+      <ColorPanel
+        anchor={anchor}
+        open={open() !== undefined}
+        onClose={() => setEdited(null)}
+        color={open()?.color ?? 0}
+        onColorChange={(color) => replaceSelectionColor(world, edited() ?? [], color)}
+      />
     </Show>
   );
 }
@@ -159,31 +145,6 @@ function useColorGroups(selection: () => ReadonlySet<number>) {
       if (now.length !== shown.length || !now.every((group, at) => isSame(group, shown[at]))) shown = now;
       return shown;
     }),
-  );
-}
-
-function GroupColorPicker(props: { color: number; eids: readonly number[] }) {
-  const world = useWorld();
-  let isOpen = false;
-  const end = () => {
-    if (isOpen) world.history.commitTransaction();
-    isOpen = false;
-  };
-  onCleanup(end);
-  return (
-    <ColorPicker
-      color={props.color}
-      opacity={1}
-      withoutOpacity
-      onColorChange={(color) => replaceSelectionColor(world, props.eids, color)}
-      onOpacityChange={() => {}}
-      onBeginChange={(label) => {
-        end();
-        world.history.startTransaction(label);
-        isOpen = true;
-      }}
-      onEndChange={end}
-    />
   );
 }
 
