@@ -49,7 +49,8 @@ function holds(kind: Kind | undefined, value: unknown): boolean {
   if (kind === "boolean") return typeof value === "boolean";
   if (kind === "list") return Array.isArray(value);
   if (kind === "record") return isRecord(value);
-  return typeof value === "number" ? Number.isFinite(value) : typeof value === "boolean";
+  // Of numbers that are none the world makes the default.
+  return typeof value === "number" || typeof value === "boolean";
 }
 
 /** The fields of a record, and with "!" those that it can't do without. */
@@ -59,7 +60,11 @@ export function fitsShape(record: unknown, shape: RecordShape): boolean {
   if (!isRecord(record)) return false;
   return Object.entries(shape).every(([field, kind]) => {
     const value = Object.hasOwn(record, field) ? record[field] : undefined;
-    const isMissing = value === null || value === undefined || value === "";
+    const isMissing =
+      value === null ||
+      value === undefined ||
+      value === "" ||
+      (typeof value === "number" && !Number.isFinite(value));
     return kind.endsWith("!")
       ? !isMissing && holds(kind.slice(0, -1) as Kind, value)
       : holds(kind as Kind, value);

@@ -24,8 +24,9 @@ export function getClipMediaDurationFrames(world: EditorWorld, eid: number): num
   const { Audio, AssetId, Cache, Paint } = world.components;
   const lengthOf = (holder: number, types: string[]) => {
     const asset = world.assets.get(AssetId[holder]);
-    if (!asset || !types.includes(asset.type) || asset.duration === undefined) return null;
-    return Math.round(asset.duration * world.frameRate);
+    // Some recordings don't tell how long they are.
+    if (!asset || !types.includes(asset.type) || !Number.isFinite(asset.duration)) return null;
+    return Math.round(asset.duration! * world.frameRate);
   };
   if (hasComponent(world, eid, Audio)) {
     const length = lengthOf(eid, ["AUDIO", "VIDEO"]);
