@@ -1,6 +1,6 @@
 import type { DrawContext } from "@engine/render/paint";
 import type { EditorWorld, GestureEvent } from "@engine/world/core";
-import type { Affine, Quad } from "@engine/world/geometry";
+import type { Affine, Point, Quad } from "@engine/world/geometry";
 
 /** Where other features take part in drawing. Each registers what it adds; the renderer knows none of them. */
 
@@ -67,6 +67,8 @@ export interface DrawHooks {
   childrenUnderSurface(world: EditorWorld, eid: number): readonly number[] | null;
   /** What a template draws over its surface. */
   drawOverSurface(ctx: DrawContext, width: number, height: number, world: EditorWorld, eid: number): void;
+  /** How far an animation has moved a layer from the place within which alone it is seen; null without a mask. */
+  windowShift(world: EditorWorld, eid: number): Point | null;
   /** Fades a layer's own content but not its children. */
   contentAlpha(world: EditorWorld, eid: number): number;
   drawTextSelection(world: EditorWorld, eid: number): void;
@@ -94,6 +96,7 @@ export const drawHooks: DrawHooks = {
   isDrawnAsMask: () => false,
   childrenUnderSurface: () => null,
   drawOverSurface: nothing,
+  windowShift: () => null,
   contentAlpha: () => 1,
   drawTextSelection: nothing,
   frozenImage: () => null,

@@ -1,10 +1,20 @@
+import { registerDrawHooks } from "@engine/render/draw";
 import { markActivity, registerMotionEvaluation } from "@engine/render/loop";
 import { registerPreviewActivity } from "@engine/text-animator";
 import { evaluateEntityMotion } from "./evaluate";
 import { applyLayerTextAnimator } from "./layer-animator";
 import { clearLayerTilts } from "./layer-tilts";
+import { clearLayerWindows, layerWindowShift } from "./layer-windows";
 
-registerMotionEvaluation({ evaluateEntityMotion, applyLayerTextAnimator, clearLayerTilts });
+registerMotionEvaluation({
+  evaluateEntityMotion,
+  applyLayerTextAnimator,
+  clearLayerTilts(world) {
+    clearLayerTilts(world);
+    clearLayerWindows(world);
+  },
+});
+registerDrawHooks({ windowShift: layerWindowShift });
 registerPreviewActivity(markActivity);
 
 export { evaluateEntityMotion } from "./evaluate";

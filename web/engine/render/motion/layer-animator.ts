@@ -7,6 +7,8 @@ import {
   isTextOnlyMotion,
   previewedEntity,
   readTextAnimator,
+  resolveAnimatorChannels,
+  type UnitPose,
 } from "@engine/text-animator";
 import {
   type AnimatorChannels,
@@ -16,7 +18,9 @@ import {
   parentOf,
   TextMotion,
 } from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
 import { registerLayerTilt } from "./layer-tilts";
+import { registerLayerWindow } from "./layer-windows";
 import { scaleVolume } from "./volume";
 
 export const isText = ({ components: { Geometry } }: EditorWorld, layer: number): boolean =>
@@ -71,16 +75,33 @@ export function applyAnimatorToLayer(
     Computed.volume[layer] = scaleVolume(Computed.volume[layer] ?? 0, pose.alpha);
     return;
   }
+  const shift =
+    pose.mask && (pose.dx !== 0 || pose.dy !== 0)
+      ? comeThroughWindow(world, layer, pose, resolveAnimatorChannels({ motion, amount, channels }))
+      : { x: pose.dx, y: pose.dy };
   const { tiltX = 0, tiltY = 0, persp = 0 } = pose;
   const tilted = persp > 0 && (tiltX !== 0 || tiltY !== 0);
   if (tilted) registerLayerTilt(world, layer, { rotateX: tiltX, rotateY: tiltY, perspective: persp });
   Computed.opacity[layer] *= pose.alpha * pose.wipe;
-  Computed.offsetX[layer] += pose.dx;
-  Computed.offsetY[layer] += pose.dy;
+  Computed.offsetX[layer] += shift.x;
+  Computed.offsetY[layer] += shift.y;
   Computed.scaleX[layer] *= pose.scale * (tilted ? 1 : pose.sx);
   Computed.scaleY[layer] *= pose.scale * (tilted ? 1 : pose.sy);
   Computed.rotation[layer] += pose.rotation;
   Computed.skewX[layer] += pose.skewX;
   Computed.skewY[layer] += pose.skewY;
   Computed.blur[layer] += pose.blur;
+}
+
+/** Lets a masked layer come through a window, starting out of sight however short its way is. */
+function comeThroughWindow(world: EditorWorld, layer: number, pose: UnitPose, channels: Point | null): Point {
+  const { Computed } = world.components;
+  const farEnough = (way = 0, size = 0, scale = 1) =>
+    way === 0 ? 1 : Math.max(1, (size * Math.abs(scale)) / Math.abs(way));
+  const shift = {
+    x: pose.dx * farEnough(channels?.x, Computed.width[layer], Computed.scaleX[layer]),
+    y: pose.dy * farEnough(channels?.y, Computed.height[layer], Computed.scaleY[layer]),
+  };
+  registerLayerWindow(world, layer, shift);
+  return shift;
 }

@@ -1,6 +1,7 @@
 import { createTextKeyframe } from "@engine/animation";
 import { addShape, createStage } from "@engine/render/draw/stage";
 import { runFrameSystem } from "@engine/render/loop";
+import { makeChannelRecord } from "@engine/text-animator";
 import { replaceTrackKeyframes } from "@engine/world/animation";
 import {
   AnimationType,
@@ -93,4 +94,22 @@ test("going back to the first frame after playing gives the same picture, pixel 
   expect(differing(first, middle)).toBeGreaterThan(10_000);
   expect(differing(first, pictureAt(0))).toBe(0);
   expect(differing(middle, pictureAt(14))).toBe(0);
+});
+
+test("a masked animation shows a shape only within its own place", async () => {
+  const { world, draw } = await createStage(300, 300);
+  const box = addShape(world, { x: 50, y: 50, width: 100, height: 100, fill: 0xff0000 });
+  const animator = createEntity(world);
+  const channels = makeChannelRecord({ y: 40, mask: 1 });
+  setComponent(world, animator, world.components.TextAnimator, { motion: TextMotion.MOVE, channels });
+  appendChild(world, animator, box);
+  replaceTrackKeyframes(world, animator, "textAnimator.progress", [{ time: 0, value: 0.5, easing: "" }]);
+  for (const system of ["playback", "motion"] as const) runFrameSystem(world, system);
+  draw();
+  const isRed = (x: number, y: number) => {
+    const [red, green] = world.ctx!.getImageData(x, y, 1, 1).data;
+    return red > 200 && green < 50;
+  };
+  // Half of its way is half of its height.
+  expect([75, 125, 175].map((y) => isRed(100, y))).toEqual([false, true, false]);
 });
