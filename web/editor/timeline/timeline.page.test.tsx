@@ -384,6 +384,29 @@ describe("the layer list", () => {
     expect(steps()).toEqual(["Set layer height"]);
   });
 
+  test("renames a layer after a double click anywhere beside its buttons", async () => {
+    const eid = layer(0, 50);
+    await frame();
+    world.history.clear();
+    const { Name } = world.components;
+    const rename = async (name: string, key: string) => {
+      const { right, top } = rowOf(eid).querySelector("[data-layer-label]")!.getBoundingClientRect();
+      const there = document.elementFromPoint(right - 4, top + 4)!;
+      there.dispatchEvent(new MouseEvent("dblclick", { bubbles: true }));
+      await frame();
+      const input = rowOf(eid).querySelector("input")!;
+      input.value = name;
+      input.dispatchEvent(new InputEvent("input", { bubbles: true }));
+      expect(Name[eid]).toBe(name);
+      input.dispatchEvent(new KeyboardEvent("keydown", { bubbles: true, key }));
+      await frame();
+    };
+    await rename("Sky", "Enter");
+    await rename("Sea", "Escape");
+    await rename(" ", "Enter");
+    expect([Name[eid], ...steps()]).toEqual(["Sky", "Rename layer"]);
+  });
+
   test("takes layers to another place", async () => {
     const layers = [layer(0, 50), layer(0, 50), layer(0, 50)];
     await frame();
