@@ -4,7 +4,7 @@ import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { clampTo } from "./arithmetic";
 import { ColorSwatch } from "./color-swatch";
-import { capturePointer, skipKeyOnTab } from "./events";
+import { capturePointer, isUndoKey, skipKeyOnTab } from "./events";
 
 const SCRUB_PX = 3;
 
@@ -194,6 +194,7 @@ export function CommittedText(props: {
       onInput={(event) => setTyped(event.currentTarget.value)}
       onKeyDown={(event) => {
         skipKeyOnTab(event);
+        if (typed() === null && isUndoKey(event)) event.currentTarget.blur();
         if (event.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
         cancelled = event.key === "Escape";
         event.stopPropagation();
