@@ -1,4 +1,5 @@
 import { type AssetRecord, loadPrimaryVideoTrack, mediaStartOf } from "@engine/media/source";
+import { notePictureChange } from "@engine/world/core";
 import { registerProjectCacheReset } from "@engine/world/geometry";
 import { CanvasSink } from "mediabunny";
 
@@ -90,6 +91,7 @@ export async function buildOverviewThumbnails(request: ThumbnailRequest): Promis
       const picture = await sink.getCanvas(begin + (k * (duration - begin)) / count).catch(() => null);
       if (!picture) continue;
       overview.thumbnails.push({ timestamp: (picture.timestamp - begin) * fps, canvas: picture.canvas });
+      notePictureChange();
     }
   } catch (error) {
     overview.restsUntil = performance.now() + REST_MS;
@@ -159,6 +161,7 @@ async function bringUpToDate(strip: ClipStrip, request: ThumbnailRequest) {
       const kept = strip.thumbnails.filter((old) => !(old.tombstoned && old.timestamp <= timestamp));
       kept.push({ timestamp, canvas: picture.canvas, tombstoned: false });
       strip.thumbnails = kept.sort((a, b) => a.timestamp - b.timestamp);
+      notePictureChange();
     }
   }
   strip.thumbnails = strip.thumbnails.filter(({ tombstoned }) => !tombstoned);
