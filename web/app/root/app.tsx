@@ -9,18 +9,26 @@ import {
   useNavigate,
   useSearchParams,
 } from "@solidjs/router";
-import { buttonVariants, EmptyState, Toaster } from "@ui/kit";
+import { Button, buttonVariants, EmptyState, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
-import { type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
+import { type Component, type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
 import { VersionWatcher } from "../start/version-watcher";
 import { OpeningProjectScreen } from "../studio/opening-screen";
 import { DesktopTabHost } from "../tabs/desktop-tab-host";
 import { PhoneRouteGate } from "./phone-gate";
 import { openRouteOrRecorder } from "./recorder-route";
 
-const DashboardHome = lazy(() => import("../dashboard/home-page"));
-const AllProjectsPage = lazy(() => import("../dashboard/project-grid"));
-const ProjectPageRoot = lazy(() => import("../studio/project-page"));
+/** A page that loads when it is first shown, or says that it can't. */
+const page = (load: () => Promise<{ default: Component }>) =>
+  lazy(() =>
+    load().catch((error) => {
+      console.error("[velk] a page could not be loaded", error);
+      return { default: UnreachablePage };
+    }),
+  );
+const DashboardHome = page(() => import("../dashboard/home-page"));
+const AllProjectsPage = page(() => import("../dashboard/project-grid"));
+const ProjectPageRoot = page(() => import("../studio/project-page"));
 
 const loadKitGallery = async () => ({ default: (await import("@ui/kit/gallery")).KitGallery });
 
@@ -39,7 +47,7 @@ function Layout(props: ParentProps) {
   );
 }
 
-/** The pages by their paths. A page loads when it is first shown. */
+/** The pages by their paths. */
 function routes(): JSX.Element {
   return (
     <>
@@ -97,6 +105,21 @@ function RecordRoutePage() {
   const navigate = useNavigate();
   if (!isFeatureOff("home.launcher-recorder")) void openRouteOrRecorder("/record", navigate);
   return <Navigate href="/" />;
+}
+
+function UnreachablePage() {
+  return (
+    <main class="grid h-full">
+      <EmptyState
+        page
+        icon="alert-warning"
+        title="This page couldn’t be loaded"
+        action={<Button onClick={() => location.reload()}>Try again</Button>}
+      >
+        Check your connection and try again.
+      </EmptyState>
+    </main>
+  );
 }
 
 function NotFoundPage() {
