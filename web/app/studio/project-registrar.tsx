@@ -6,6 +6,14 @@ import { toast } from "@ui/kit";
 import { createEffect, onCleanup } from "solid-js";
 import { ensureProjectRegistered, projectHasContent } from "./project-content";
 
+/**
+ * A browser may clear what pages have stored when the device fills up, unless a page asks it not to. Chromium decides
+ * without a question to the person; others would interrupt them.
+ */
+function keepStorage() {
+  if ("userAgentData" in navigator) void navigator.storage.persist().catch(() => {});
+}
+
 /** A new project enters the list as soon as there is something in it. */
 export function NewProjectRegistrar() {
   const engine = useEngine();
@@ -23,6 +31,7 @@ export function NewProjectRegistrar() {
     try {
       await ensureProjectRegistered(world.projectId);
       isRegistered = true;
+      keepStorage();
     } catch (error) {
       console.error("[velk/projects] could not save the new project", error);
       toast.error("Couldn’t save this project", { description: "Keep it open and try again." });
