@@ -29,7 +29,8 @@ export function ProjectNameField() {
   }
   return (
     <Input
-      class="flex-1 bg-transparent px-1 font-medium text-base hover:bg-input focus:bg-input"
+      class="flex-1 text-ellipsis bg-transparent px-1 font-medium text-base hover:bg-input focus:bg-input"
+      title={name()}
       data-velk-project-name={projectId}
       aria-label="Project name"
       value={name()}
