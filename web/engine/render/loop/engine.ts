@@ -101,6 +101,8 @@ export function createEngine(projectId: string): EditorEngine {
 
   function onFrame(now: number): void {
     if (!running || !world.canvas || !world.ctx) return;
+    // Moved to a screen with finer pixels, a window keeps its size, and no observer tells.
+    if (world.resolution !== devicePixelRatio) resize();
     if (!idle.skips(now)) {
       try {
         tick(now);
