@@ -15,8 +15,8 @@ import { drawPathVisualizerOverlays } from "@engine/render/shape";
 import { layoutAndDrawText, layoutText } from "@engine/text";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
-import { multiplyAffine, type Point, transformedRectQuad, translationAffine } from "@engine/world/geometry";
-import { drawByPass, drawHooks } from "./hooks";
+import { multiplyAffine, transformedRectQuad, translationAffine } from "@engine/world/geometry";
+import { drawByPass, drawHooks, type LayerWindow } from "./hooks";
 import { createOutOfViewTest } from "./out-of-view";
 import { pushLayerRegion } from "./regions";
 import { drawShapeEntity } from "./shape";
@@ -47,10 +47,10 @@ export function drawEntity(world: EditorWorld, eid: number): void {
 
   const ctx = world.ctx!;
   const { a, b, c, d, e, f } = world.components.LocalTransform;
-  const shift = drawHooks.windowShift(world, eid);
+  const window = drawHooks.layerWindow(world, eid);
   ctx.save();
   try {
-    if (shift) clipToWindow(world, eid, shift);
+    if (window) clipToWindow(world, eid, window);
     ctx.transform(a[eid] ?? 1, b[eid] ?? 0, c[eid] ?? 0, d[eid] ?? 1, e[eid] ?? 0, f[eid] ?? 0);
     clipToMasks(world, eid);
     const opacity = (Computed.opacity[eid] ?? 1) * adjustments.opacityOf(world, eid);
@@ -71,16 +71,15 @@ export function drawEntity(world: EditorWorld, eid: number): void {
 }
 
 /** Clips to the place that a layer comes to, before it is there. */
-function clipToWindow(world: EditorWorld, eid: number, shift: Point): void {
+function clipToWindow(world: EditorWorld, eid: number, { x: awayX, y: awayY, room }: LayerWindow): void {
   const { Computed, LocalTransform } = world.components;
-  const room = Computed.strokeWidth[eid] ?? 0;
   const corner = translationAffine((Computed.originX[eid] ?? 0) - room, (Computed.originY[eid] ?? 0) - room);
   const place = multiplyAffine(readMatrix(LocalTransform, eid), corner);
   const [width, height] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
   const ctx = world.ctx!;
   ctx.beginPath();
   for (const { x, y } of transformedRectQuad(place, width + 2 * room, height + 2 * room)) {
-    ctx.lineTo(x - shift.x, y - shift.y);
+    ctx.lineTo(x - awayX, y - awayY);
   }
   ctx.clip();
 }

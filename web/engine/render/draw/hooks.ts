@@ -53,6 +53,11 @@ export interface LiftedLayer {
   clip: { eid: number; quad: Quad } | null;
 }
 
+/** The layer's own box, from which it is still `x` and `y` away, with some room around it for strokes. */
+export interface LayerWindow extends Point {
+  room: number;
+}
+
 export interface DrawHooks {
   /** What a press on a layer does, and one on the canvas where no layer is. */
   onLayerPointer: PointerHandler;
@@ -67,8 +72,8 @@ export interface DrawHooks {
   childrenUnderSurface(world: EditorWorld, eid: number): readonly number[] | null;
   /** What a template draws over its surface. */
   drawOverSurface(ctx: DrawContext, width: number, height: number, world: EditorWorld, eid: number): void;
-  /** How far an animation has moved a layer from the place within which alone it is seen; null without a mask. */
-  windowShift(world: EditorWorld, eid: number): Point | null;
+  /** The place within which alone a layer is seen while an animation brings it there. */
+  layerWindow(world: EditorWorld, eid: number): LayerWindow | null;
   /** Fades a layer's own content but not its children. */
   contentAlpha(world: EditorWorld, eid: number): number;
   drawTextSelection(world: EditorWorld, eid: number): void;
@@ -96,7 +101,7 @@ export const drawHooks: DrawHooks = {
   isDrawnAsMask: () => false,
   childrenUnderSurface: () => null,
   drawOverSurface: nothing,
-  windowShift: () => null,
+  layerWindow: () => null,
   contentAlpha: () => 1,
   drawTextSelection: nothing,
   frozenImage: () => null,

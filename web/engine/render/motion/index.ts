@@ -4,7 +4,7 @@ import { registerPreviewActivity } from "@engine/text-animator";
 import { evaluateEntityMotion } from "./evaluate";
 import { applyLayerTextAnimator } from "./layer-animator";
 import { clearLayerTilts } from "./layer-tilts";
-import { clearLayerWindows, layerWindowShift } from "./layer-windows";
+import { clearLayerWindows, getLayerWindow } from "./layer-windows";
 
 registerMotionEvaluation({
   evaluateEntityMotion,
@@ -14,7 +14,7 @@ registerMotionEvaluation({
     clearLayerWindows(world);
   },
 });
-registerDrawHooks({ windowShift: layerWindowShift });
+registerDrawHooks({ layerWindow: getLayerWindow });
 registerPreviewActivity(markActivity);
 
 export { evaluateEntityMotion } from "./evaluate";

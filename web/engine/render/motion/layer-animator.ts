@@ -95,13 +95,14 @@ export function applyAnimatorToLayer(
 
 /** Lets a masked layer come through a window, starting out of sight however short its way is. */
 function comeThroughWindow(world: EditorWorld, layer: number, pose: UnitPose, channels: Point | null): Point {
-  const { Computed } = world.components;
+  const { Cache, Computed } = world.components;
+  const room = Cache.strokes[layer]?.length ? (Computed.strokeWidth[layer] ?? 0) : 0;
   const farEnough = (way = 0, size = 0, scale = 1) =>
-    way === 0 ? 1 : Math.max(1, (size * Math.abs(scale)) / Math.abs(way));
+    way === 0 ? 1 : Math.max(1, ((size + 2 * room) * Math.abs(scale)) / Math.abs(way));
   const shift = {
     x: pose.dx * farEnough(channels?.x, Computed.width[layer], Computed.scaleX[layer]),
     y: pose.dy * farEnough(channels?.y, Computed.height[layer], Computed.scaleY[layer]),
   };
-  registerLayerWindow(world, layer, shift);
+  registerLayerWindow(world, layer, { ...shift, room });
   return shift;
 }

@@ -1,20 +1,17 @@
+import type { LayerWindow } from "@engine/render/draw";
 import type { EditorWorld } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
 
-/**
- * Masked animations show a layer only within its own place, as if it came through a window there. Kept for one frame:
- * how far the layer stands from its window, in its parent's space.
- */
-const windows = new WeakMap<EditorWorld, Map<number, Point>>();
+/** Masked animations show a layer only within its own place, as if it came through a window there. Kept for one frame. */
+const windows = new WeakMap<EditorWorld, Map<number, LayerWindow>>();
 
-export function registerLayerWindow(world: EditorWorld, layer: number, shift: Point): void {
+export function registerLayerWindow(world: EditorWorld, layer: number, { x, y, room }: LayerWindow): void {
   let known = windows.get(world);
   if (!known) windows.set(world, (known = new Map()));
   const other = known.get(layer);
-  known.set(layer, other ? { x: other.x + shift.x, y: other.y + shift.y } : shift);
+  known.set(layer, { x: x + (other?.x ?? 0), y: y + (other?.y ?? 0), room });
 }
 
-export const layerWindowShift = (world: EditorWorld, layer: number): Point | null =>
+export const getLayerWindow = (world: EditorWorld, layer: number): LayerWindow | null =>
   windows.get(world)?.get(layer) ?? null;
 
 export const clearLayerWindows = (world: EditorWorld): void => windows.get(world)?.clear();
