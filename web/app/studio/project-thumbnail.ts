@@ -12,20 +12,26 @@ const CUT = 1.2;
 /** Films that stand far apart would each be a dot: below this share of its full size, one of them must do. */
 const SMALLEST_SHARE = 0.3;
 
+/** Values of 255 by which a surface of one colour may differ. */
+const ONE_COLOUR = 8;
+
 interface Look {
   rect: Rect;
   /** Pixels of the picture for one of the canvas's units. */
   scale: number;
+  /** The only scene in it. */
+  scene: number | null;
 }
 
 function lookAt(world: EditorWorld, entities: readonly number[]): Look | null {
   const rect = boundsOfEntities(world, entities);
   if (!rect) return null;
   const inside = Math.min(FILM.width / rect.width, FILM.height / rect.height);
-  const isFilm = entities.length === 1 && hasComponent(world, entities[0]!, world.components.Scene);
+  const [first] = entities;
+  const isFilm = entities.length === 1 && hasComponent(world, first!, world.components.Scene);
   const [across, down] = [WIDTH / rect.width, HEIGHT / rect.height];
   const fills = isFilm && Math.max(across, down) / Math.min(across, down) < CUT;
-  return { rect, scale: fills ? Math.max(across, down) : inside };
+  return { rect, scale: fills ? Math.max(across, down) : inside, scene: isFilm ? first! : null };
 }
 
 /** What of the canvas is the film: all its scenes, or what was drawn without any. */
@@ -44,13 +50,25 @@ function drawFrame(world: EditorWorld) {
   runFrameSystem(world, "render");
 }
 
+/** Whether the middle of a picture, so large, is all of one colour: a film often begins and ends with nothing. */
+function isEmpty(picture: OffscreenCanvas, width: number, height: number): boolean {
+  const [columns, rows] = [16, 9];
+  const context = new OffscreenCanvas(columns, rows).getContext("2d");
+  if (!context) return false;
+  const [left, top] = [(WIDTH - width) / 2, (HEIGHT - height) / 2];
+  context.imageSmoothingQuality = "high";
+  context.drawImage(picture, left, top, width, height, 0, 0, columns, rows);
+  const { data } = context.getImageData(0, 0, columns, rows);
+  return data.every((value, at) => Math.abs(value - data[at % 4]!) < ONE_COLOUR);
+}
+
 /**
  * The film as it is at the playhead, without marks of the selection, wherever the person looks just now. The canvas
  * shows their view again before this returns.
  */
-function captureCanvas(world: EditorWorld): Promise<Blob | null> {
+async function captureCanvas(world: EditorWorld): Promise<Blob | null> {
   const { canvas: source, camera, resolution } = world;
-  if (!source?.width || !source.height) return Promise.resolve(null);
+  if (!source?.width || !source.height) return null;
   // Input must go on meeting the regions of the last whole frame.
   const regions = [...world.hitRegions];
   const scale = Math.min(source.width / WIDTH, source.height / HEIGHT);
@@ -75,6 +93,15 @@ function captureCanvas(world: EditorWorld): Promise<Blob | null> {
   drawFrame(world);
   runFrameSystem(world, "hud");
   world.hitRegions = regions;
+
+  if (film?.scene != null) {
+    const { rect, scene } = film;
+    const inPicture = (size: number, most: number) => Math.min(most, size * film.scale);
+    if (isEmpty(picture, inPicture(rect.width, WIDTH), inPicture(rect.height, HEIGHT))) {
+      const middleFrame = Math.floor((world.components.Computed.end[scene] ?? 0) / 2);
+      return renderSceneThumbnailJpeg(world, scene, middleFrame);
+    }
+  }
   return picture.convertToBlob({ type: "image/jpeg", quality: 0.8 });
 }
 

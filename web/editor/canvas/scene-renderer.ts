@@ -1,7 +1,7 @@
 import { registerSceneRenderer } from "./scene-thumbnail";
 
-registerSceneRenderer(async (world, scene, height) => {
+registerSceneRenderer(async (world, scene, height, frame) => {
   const { renderStill } = await import("@export/stills");
   const settings = { format: "png", scale: 1, transparent: false, quality: 100 } as const;
-  return (await renderStill(world, scene, settings, { resolution: height })).blob;
+  return (await renderStill(world, scene, settings, { resolution: height, frame })).blob;
 });

@@ -10,8 +10,16 @@ interface Picture {
 const PROJECT_CARD: Picture = { width: 464, height: 260, quality: 0.8 };
 const TEMPLATE_COVER: Picture = { width: 1280, height: 720, quality: 0.9 };
 
-/** Draws one frame of a scene, `height` pixels high, whatever the canvas shows; null where it can't. */
-type SceneRenderer = (world: EditorWorld, scene: number, height: number) => Promise<Blob | null>;
+/**
+ * Draws one frame of a scene, `height` pixels high, whatever the canvas shows; null where it can't. Without a frame
+ * it is that at the playhead.
+ */
+type SceneRenderer = (
+  world: EditorWorld,
+  scene: number,
+  height: number,
+  frame?: number,
+) => Promise<Blob | null>;
 let renderScene: SceneRenderer | null = null;
 export function registerSceneRenderer(render: SceneRenderer): void {
   renderScene = render;
@@ -36,19 +44,27 @@ async function coverCrop(source: Blob, { width, height, quality }: Picture): Pro
   }
 }
 
-async function renderPicture(world: EditorWorld, scene: number, picture: Picture): Promise<Blob | null> {
+async function renderPicture(
+  world: EditorWorld,
+  scene: number,
+  picture: Picture,
+  frame?: number,
+): Promise<Blob | null> {
   const { Computed } = world.components;
   const [width, height] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];
   if (!renderScene || !(width > 0 && height > 0)) return null;
   // High enough that cutting never enlarges.
   const needed = Math.ceil(Math.max(picture.height, (picture.width * height) / width));
-  const frame = await renderScene(world, scene, needed);
-  return frame && coverCrop(frame, picture);
+  const drawn = await renderScene(world, scene, needed, frame);
+  return drawn && coverCrop(drawn, picture);
 }
 
 /** A scene as its project's card shows it. */
-export const renderSceneThumbnailJpeg = (world: EditorWorld, scene: number): Promise<Blob | null> =>
-  renderPicture(world, scene, PROJECT_CARD);
+export const renderSceneThumbnailJpeg = (
+  world: EditorWorld,
+  scene: number,
+  frame?: number,
+): Promise<Blob | null> => renderPicture(world, scene, PROJECT_CARD, frame);
 
 export const renderTemplateCoverJpeg = (world: EditorWorld, scene: number): Promise<Blob | null> =>
   renderPicture(world, scene, TEMPLATE_COVER);

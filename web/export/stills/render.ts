@@ -32,19 +32,19 @@ export function sceneMatteColor(world: EditorWorld, scene: number): string {
   return `#${colour.toString(16).padStart(6, "0").toUpperCase()}`;
 }
 
-/** A picture of what the canvas shows of a scene or layer now, at a scale or a height in pixels. */
+/** A picture of a scene or layer, as the canvas shows it now or at a frame of its own, at a scale or a height in pixels. */
 export async function renderStill(
   world: EditorWorld,
   eid: number,
   settings: StillImageSettings,
-  size: { resolution?: number; scale?: number },
+  { frame, ...size }: { resolution?: number; scale?: number; frame?: number },
 ): Promise<RenderedStill> {
   const { format, quality, transparent } = settings;
   const hasAlpha = stillFormatHasAlpha(format);
   const isWhole = isScene(world, eid);
   const encoder = await createImageEncoder(world, {
     eid,
-    frames: [velkStillFrameOf(world, eid)],
+    frames: [frame ?? velkStillFrameOf(world, eid)],
     ...size,
     type: stillFormatMime(format),
     quality: stillFormatHasQuality(format) ? quality / 100 : undefined,
