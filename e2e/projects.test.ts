@@ -81,6 +81,8 @@ road(
     ]);
     await showsRectangle(person);
 
+    // The card shows the film, even when its person looked elsewhere last.
+    await person.wheel({ x: 650, y: 280 }, 0, 2000);
     await person.press(page.getByRole("button", { name: "Open Studio menu" }));
     await page.getByRole("menuitem", { name: "Go to dashboard" }).click();
     const card = page.getByRole("button", { name: "Open Harbour lights", exact: true });
@@ -105,6 +107,7 @@ road(
     await person.press(copy);
     await editorIsReady(person);
     expect(await page.getByLabel("Project name").inputValue()).toBe("Harbour lights (Copy)");
+    await person.keys("Control+1");
     await showsRectangle(person);
   },
   WHOLE_ROAD_MS,
