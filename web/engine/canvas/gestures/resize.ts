@@ -266,8 +266,11 @@ function resizeLayer(current: Resize, eid: number, change: Affine, side: Point, 
   resizeContent(current, eid, scaled(snapshot.width, ratioX), scaled(snapshot.height, ratioY), ratioX);
 
   if (turns) {
-    writer.set(eid, Rotation, twoDecimals(after.rotation));
-    writer.set(eid, Skew, { x: twoDecimals(after.skewX), y: twoDecimals(after.skewY) });
+    const rotation = twoDecimals(after.rotation);
+    const skew = { x: twoDecimals(after.skewX), y: twoDecimals(after.skewY) };
+    // An upright layer among them stays without what it never had.
+    if (rotation || hasComponent(world, eid, Rotation)) writer.set(eid, Rotation, rotation);
+    if (skew.x || skew.y || hasComponent(world, eid, Skew)) writer.set(eid, Skew, skew);
   }
   // Sizes are whole numbers: the side that stays is placed, so that it does not tremble.
   const stays = applyAffine(matrix, snapshot.width * fixed.x, snapshot.height * fixed.y);
