@@ -11,6 +11,7 @@ import {
 } from "@engine/text-animator";
 import type { Easing } from "@engine/world/animation";
 import { RevealCaretStyle, TextAnimatorBasis, TextMotion } from "@engine/world/core";
+import { splitGraphemes } from "../graphemes";
 import { charSpan } from "../layout/bidi";
 import { applyCounterAnimator } from "./counter";
 import {
@@ -165,7 +166,9 @@ export function computeTextAnimatorGlyphs<T extends UnitToken>(
       const step = Math.floor(progress * Math.max(1, animator.amount));
       glyphs.forEach((glyph, index) => {
         if (isBlank(glyph.ch) || times.clamped(rankOf[unitOf[index]]) >= SETTLED) return;
-        glyph.ch = pickScrambleGlyph(seed, index, step, charset);
+        // A word whose letters join is one piece, of as many letters as it has.
+        const letters = splitGraphemes(glyph.ch.trimEnd());
+        glyph.ch = letters.map((_, at) => pickScrambleGlyph(seed, index + at, step, charset)).join("");
         const place = boxes.box(basis, slotOf[index], index);
         const width = cellMeasure?.(slotOf[index].token, glyph.ch) ?? 0;
         if (width > 0 && place.w > 0) glyph.transforms.push(fitInto(place, width));

@@ -20,7 +20,7 @@ export interface RasterImage extends Box {
 export type TextCanvas = HTMLCanvasElement | OffscreenCanvas;
 
 const MAX_SIDE = 8192;
-const pictures = new LruMap<string, { canvas: TextCanvas } & Record<"dx" | "dy" | "w" | "h", number>>(96);
+const pictures = new LruMap<string, { canvas: TextCanvas } & Record<"dx" | "dy" | "w" | "h", number>>(4096);
 let picturedFonts = 0;
 let scratch: TextCanvas | null = null;
 
