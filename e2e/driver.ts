@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { basename } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Locator, type Page } from "playwright-core";
-import { afterAll, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { browserArguments, findChromium } from "../scripts/chromium.mjs";
 import { type PageServer, servePages } from "../src/main/serve";
 
@@ -157,17 +157,29 @@ export async function meetPerson(options: Parameters<Browser["newContext"]>[0] =
   return { person, context };
 }
 
-/** A test that walks one road; if it fails, its message names a picture of what the person saw last. */
+/** Walks; what went wrong, errors in any console included, then names a picture of what the last one saw. */
+export async function lookAround(people: readonly Person[], walk: () => Promise<void>) {
+  try {
+    await walk();
+    const errors = people.flatMap((person) => person.errors);
+    if (errors.length > 0) throw new Error(`The console shows errors:\n${errors.join("\n")}`);
+  } catch (error) {
+    const name = `failed ${expect.getState().currentTestName}`;
+    const picture = await people
+      .at(-1)!
+      .screenshot(name)
+      .catch(() => "no picture");
+    if (error instanceof Error) error.message += `\nSeen last: ${picture}`;
+    throw error;
+  }
+}
+
+/** A test that walks one road through the application in a browser. */
 export function road(name: string, walk: (person: Person) => Promise<void>, timeoutMs?: number) {
   test(name, { timeout: timeoutMs }, async () => {
     const { person, context } = await meetPerson();
     try {
-      await walk(person);
-      if (person.errors.length > 0) throw new Error(`The console shows errors:\n${person.errors.join("\n")}`);
-    } catch (error) {
-      const picture = await person.screenshot(`failed ${name}`).catch(() => "no picture");
-      if (error instanceof Error) error.message += `\nSeen last: ${picture}`;
-      throw error;
+      await lookAround([person], () => walk(person));
     } finally {
       await context.close();
     }

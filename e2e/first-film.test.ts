@@ -3,59 +3,189 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect } from "vitest";
+import { until } from "../src/ground/testing";
+import { desktopRoad } from "./desktop-driver";
 import { type Person, type Pixel, road } from "./driver";
 import { fixture } from "./fixtures.mjs";
 
 const folder = mkdtempSync(join(tmpdir(), "velk-first-film-"));
 afterAll(() => rmSync(folder, { recursive: true }));
 
-/** The frame that the person draws, in CSS pixels of the page at full zoom. */
+/** What differs with the place where the film is made. */
+interface Place {
+  /** The height of what stands above the editor. */
+  top: number;
+  /** The editor that comes after a press on the dashboard. */
+  enter(press: () => Promise<void>): Promise<Person>;
+  leave(person: Person): Promise<void>;
+  chooseFiles(person: Person, ask: () => Promise<void>, paths: string[]): Promise<void>;
+  /** The path of the file that comes out. */
+  save(person: Person, ask: () => Promise<void>): Promise<string>;
+}
+
+/** The frame that the person draws, in CSS pixels of the editor at full zoom. */
 const FRAME = { x: 330, y: 80, width: 480, height: 270 };
-const inFrame = (x: number, y: number) => ({ x: FRAME.x + x, y: FRAME.y + y });
 
 /** Where pictures are compared: a coarse grid that no outline of the editor touches. */
 const PLACES = [40, 120, 200, 280, 360, 440].flatMap((x) => [40, 100, 160, 230].map((y) => ({ x, y })));
 /** The video shows another picture at its end than a frame before. */
 const isStill = PLACES.map(({ x, y }) => x < 270 || x > 430 || y < 120 || y > 210);
 
-async function look(person: Person): Promise<Pixel[]> {
-  await person.page.waitForTimeout(300);
-  return Promise.all(PLACES.map((place) => inFrame(place.x, place.y)).map(({ x, y }) => person.pixel(x, y)));
-}
 const difference = (one: Pixel[], other: Pixel[]) =>
   Math.max(
     ...one.flatMap((pixel, i) => pixel.map((value, channel) => Math.abs(value - other[i]![channel]!))),
   );
 
-/** Takes the download that `start` brings, and reads it with another program. */
-async function takeHome({ page }: Person, start: () => Promise<void>) {
-  const arrival = page.waitForEvent("download", { timeout: 90_000 });
-  await start();
-  const download = await arrival;
-  const path = join(folder, download.suggestedFilename());
-  await download.saveAs(path);
-  await page.getByRole("dialog").waitFor({ state: "hidden" });
+/** What the editor's parts are called, and where they are. */
+function editorOf(person: Person, { top }: Place) {
+  const { page } = person;
+  const properties = page.getByRole("complementary", { name: "Properties" });
+  const layers = page.getByRole("region", { name: "Layers" });
+  const timeline = page.getByRole("region", { name: "Timeline" });
+  const layer = (name: string) => layers.getByText(name, { exact: true }).first();
+  const inFrame = (x: number, y: number) => ({ x: FRAME.x + x, y: top + FRAME.y + y });
+  return {
+    person,
+    page,
+    properties,
+    layers,
+    layer,
+    inFrame,
+    media: (name: string) =>
+      page.getByRole("region", { name: "Project media" }).getByText(name, { exact: true }),
+    async write(label: string, value: string) {
+      const field = properties.getByRole("textbox", { name: label, exact: true }).first();
+      await field.fill(value);
+      await field.press("Enter");
+    },
+    /** On the ruler, or beside a layer's name. Twelve seconds are in view. */
+    async onTimeline(seconds: number, name?: string) {
+      const box = (await timeline.boundingBox())!;
+      const row = name && (await layer(name).boundingBox());
+      return {
+        x: box.x + 9 + ((box.width - 9) * seconds) / 12,
+        y: row ? row.y + row.height / 2 : box.y + 18,
+      };
+    },
+    /** The picture, once it has settled: the video's exact frame comes a little later. */
+    async look(): Promise<Pixel[]> {
+      let seen: Pixel[] | null = null;
+      for (let same = 0; same < 2; ) {
+        await page.waitForTimeout(300);
+        const now: Pixel[] = [];
+        for (const { x, y } of PLACES.map(({ x, y }) => inFrame(x, y))) now.push(await person.pixel(x, y));
+        same = seen && difference(now, seen) === 0 ? same + 1 : 0;
+        seen = now;
+      }
+      return seen!;
+    },
+  };
+}
+type Editor = ReturnType<typeof editorOf>;
+
+async function drawFilm({ person, page, ...editor }: Editor, place: Place) {
+  const { properties, layers, layer, media, inFrame, write, onTimeline } = editor;
+  await page.getByLabel("Project name").fill("First film");
+  await person.keys("Enter");
+
+  // A title card: a frame, a gradient, a photo and a video.
+  await page.getByRole("button", { name: "Scene", exact: true }).click();
+  await person.drag([inFrame(0, 0), inFrame(FRAME.width, FRAME.height)]);
+  await write("Length", "2");
+  await person.keys("r");
+  await person.drag([inFrame(10, 10), inFrame(470, 260)]);
+  await properties.getByRole("button", { name: "Edit color" }).click();
+  const picker = page.getByRole("dialog");
+  await picker.getByRole("button", { name: "Gradient" }).click();
+  await picker.getByRole("textbox", { name: "Stop color" }).first().fill("E8743B");
+  await person.keys("Enter");
+  await picker.getByRole("button", { name: "Close" }).click();
+  const files = ["photo.jpg", "clip.mp4", "pulses.wav"];
+  const importMedia = page.getByRole("button", { name: "Import media" });
+  await place.chooseFiles(person, () => importMedia.click(), await Promise.all(files.map(fixture)));
+  for (const file of files) await media(file).waitFor();
+  for (const [file, x] of [
+    ["photo.jpg", 130],
+    ["clip.mp4", 350],
+  ] as const) {
+    await person.drag([media(file), inFrame(x, 170)]);
+    await layer(file).waitFor();
+    await write("Width", "160");
+    await write("Position X", `${x - 80}`);
+    await write("Position Y", "120");
+  }
+
+  // A headline in a font of the house, coming in word by word.
+  await person.keys("t");
+  await person.press(inFrame(60, 60));
+  await page.getByRole("textbox", { name: "Text", exact: true }).waitFor();
+  await person.type("Good evening");
+  await person.keys("Escape");
+  await properties.getByRole("button", { name: "Font", exact: true }).click();
+  await person.type("Outfit");
+  await person.keys("ArrowDown", "Enter");
+  await write("Font size", "40");
+  await properties.getByRole("button", { name: "Presets" }).click();
+  await page.getByRole("button", { name: "Fade by word" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
+
+  // The photo moves, and eases in and out.
+  await layer("photo.jpg").click();
+  await person.keys("Home");
+  await properties.getByRole("button", { name: "Add keyframe" }).first().click();
+  await person.keys("End");
+  await write("Position X", "20");
+  await layers.getByRole("button", { name: "Expand" }).last().click();
+  await person.press(await onTimeline(1, "Position X"));
+  await properties.getByText("Linear").click();
+  await page.getByText("Ease In Out", { exact: true }).click();
+  await person.keys("Escape");
+
+  // The video gets shorter and is split.
+  await person.drag([await onTimeline(3.96, "clip.mp4"), await onTimeline(3, "clip.mp4")]);
+  await layer("clip.mp4").click();
+  expect(await properties.getByRole("textbox", { name: "Length", exact: true }).inputValue()).toMatch(
+    /^[23]/,
+  );
+  await person.press(await onTimeline(1.5));
+  await person.keys("Control+b");
+  await layer("Sequence").waitFor();
+
+  // Music that fades in.
+  await person.drag([media("pulses.wav"), await onTimeline(0, "Sequence")]);
+  await layer("pulses.wav").click();
+  await properties.getByRole("button", { name: "Add keyframe" }).last().click();
+  await person.keys("Home");
+  await write("Volume", "-60");
+
+  // Headline and photo become one, twice, and the copy goes behind everything.
+  await layer("Text").click();
+  await person.press(layer("photo.jpg"), { holding: ["Shift"] });
+  await person.keys("Control+g", "Control+d", "[");
+  expect(await layers.getByText("Group", { exact: true }).count()).toBe(2);
+  await person.keys("Escape", "End");
+}
+
+async function changeMind({ page, look }: Editor, film: Pixel[]) {
+  for (let step = 0; step < 30; step++) await page.keyboard.press("Control+z");
+  expect(difference(await look(), film)).toBeGreaterThan(50);
+  for (let step = 0; step < 30; step++) await page.keyboard.press("Control+Shift+z");
+  expect(difference(await look(), film)).toBe(0);
+}
+
+/** What another program reads in a film. */
+function read(path: string) {
   const entries = "stream=codec_name,width,height:format=duration";
   const answer = execFileSync("ffprobe", ["-v", "error", "-show_entries", entries, "-of", "json", path]);
   const { streams, format } = JSON.parse(answer.toString());
   const codecs = streams.map((stream: { codec_name: string }) => stream.codec_name).sort();
-  return { path, codecs, seconds: Number(format.duration) };
+  return { codecs, seconds: Number(format.duration) };
 }
 
 /** How far a file's last picture is from what the person saw at the end. */
 function lastPictureDiffers(path: string, seen: Pixel[]): number {
-  const raw = ["-f", "rawvideo", "-pix_fmt", "rgba", "-"];
-  const bytes = execFileSync("ffmpeg", [
-    "-v",
-    "error",
-    "-i",
-    path,
-    "-vf",
-    "reverse",
-    "-frames:v",
-    "1",
-    ...raw,
-  ]);
+  const look = "-vf reverse -frames:v 1 -f rawvideo -pix_fmt rgba -".split(" ");
+  const bytes = execFileSync("ffmpeg", ["-v", "error", "-i", path, ...look]);
   const picture = PLACES.map(({ x, y }) => {
     const at = (y * FRAME.width + x) * 4;
     return [...bytes.subarray(at, at + 4)] as Pixel;
@@ -64,140 +194,108 @@ function lastPictureDiffers(path: string, seen: Pixel[]): number {
   return difference(still(picture), still(seen));
 }
 
+async function takeHome({ person, page, properties, inFrame }: Editor, place: Place, film: Pixel[]) {
+  const exported = async (start: () => Promise<void>) => {
+    const path = await place.save(person, start);
+    await expect.poll(() => page.getByRole("dialog").count(), { timeout: 90_000 }).toBe(0);
+    return { path, ...read(path) };
+  };
+  // The name above the frame picks it.
+  await person.press(inFrame(34, -14));
+  const mp4 = await exported(() => person.keys("Control+e"));
+  expect(mp4.codecs).toEqual(["aac", "h264"]);
+  expect(mp4.seconds).toBeCloseTo(2, 1);
+  expect(lastPictureDiffers(mp4.path, film)).toBeLessThan(30);
+
+  await properties.getByRole("button", { name: "Export" }).click();
+  const settings = page.getByRole("region", { name: "Export settings" });
+  await settings.getByRole("button", { name: "Format" }).click();
+  await page.getByRole("option", { name: "GIF" }).click();
+  const gif = await exported(() => settings.getByRole("button", { name: "Export" }).click());
+  expect(gif.codecs).toEqual(["gif"]);
+  expect(gif.seconds).toBeCloseTo(2, 1);
+  expect(lastPictureDiffers(gif.path, film)).toBeLessThan(60);
+}
+
+async function makeFirstFilm(home: Person, place: Place) {
+  const pressOnDashboard = (name: string) => () =>
+    home.page.getByRole("button", { name, exact: true }).click();
+  const first = editorOf(await place.enter(pressOnDashboard("Create a project")), place);
+  await drawFilm(first, place);
+  const film = await first.look();
+  await changeMind(first, film);
+  await place.leave(first.person);
+
+  const later = editorOf(await place.enter(pressOnDashboard("Open First film")), place);
+  await later.layer("Group").waitFor();
+  await later.person.keys("End");
+  await expect.poll(async () => difference(await later.look(), film)).toBeLessThan(4);
+  await takeHome(later, place, film);
+}
+
 road(
-  "someone makes a first film and takes it home",
+  "someone makes a first film in a browser and takes it home",
   async (person) => {
     const { page } = person;
     // Without the system's dialogs, files come and go through the page.
     await page.addInitScript(() => {
       for (const name of ["showOpenFilePicker", "showSaveFilePicker"]) Reflect.deleteProperty(window, name);
     });
-    const properties = page.getByRole("complementary", { name: "Properties" });
-    const layers = page.getByRole("region", { name: "Layers" });
-    const timeline = page.getByRole("region", { name: "Timeline" });
-    const layer = (name: string) => layers.getByText(name, { exact: true }).first();
-    const media = (name: string) =>
-      page.getByRole("region", { name: "Project media" }).getByText(name, { exact: true });
-    const write = async (label: string, value: string) => {
-      const field = properties.getByRole("textbox", { name: label, exact: true }).first();
-      await field.fill(value);
-      await field.press("Enter");
-    };
-    const onTimeline = async (name: string, x: number) => {
-      const [row, box] = [await layer(name).boundingBox(), await timeline.boundingBox()];
-      return { x: box!.x + x, y: row!.y + row!.height / 2 };
-    };
-
     await person.open();
-    await page.getByRole("button", { name: "Create a project" }).click();
-    await page.getByLabel("Project name").fill("First film");
-    await person.keys("Enter");
-
-    // A title card: a frame, a gradient, a photo and a video.
-    await page.getByRole("button", { name: "Scene", exact: true }).click();
-    await person.drag([inFrame(0, 0), inFrame(FRAME.width, FRAME.height)]);
-    await write("Length", "2");
-    await person.keys("r");
-    await person.drag([inFrame(10, 10), inFrame(470, 260)]);
-    await properties.getByRole("button", { name: "Edit color" }).click();
-    const picker = page.getByRole("dialog");
-    await picker.getByRole("button", { name: "Gradient" }).click();
-    await picker.getByRole("textbox", { name: "Stop color" }).first().fill("E8743B");
-    await person.keys("Enter");
-    await picker.getByRole("button", { name: "Close" }).click();
-    const choice = page.waitForEvent("filechooser");
-    await page.getByRole("button", { name: "Import media" }).click();
-    const files = ["photo.jpg", "clip.mp4", "pulses.wav"];
-    await (await choice).setFiles(await Promise.all(files.map(fixture)));
-    for (const file of files) await media(file).waitFor();
-    for (const [file, x] of [
-      ["photo.jpg", 130],
-      ["clip.mp4", 350],
-    ] as const) {
-      await person.drag([media(file), inFrame(x, 170)]);
-      await layer(file).waitFor();
-      await write("Width", "160");
-      await write("Position X", `${x - 80}`);
-      await write("Position Y", "120");
-    }
-
-    // A headline in a font of the house, coming in word by word.
-    await person.keys("t");
-    await person.press(inFrame(60, 60));
-    await page.getByRole("textbox", { name: "Text", exact: true }).waitFor();
-    await person.type("Good evening");
-    await person.keys("Escape");
-    await properties.getByRole("button", { name: "Font", exact: true }).click();
-    await person.type("Outfit");
-    await person.keys("ArrowDown", "Enter");
-    await write("Font size", "40");
-    await properties.getByRole("button", { name: "Presets" }).click();
-    await page.getByRole("button", { name: "Fade by word" }).click();
-    await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
-
-    // The photo moves, and eases in and out.
-    await layer("photo.jpg").click();
-    await person.keys("Home");
-    await properties.getByRole("button", { name: "Add keyframe" }).first().click();
-    await person.keys("End");
-    await write("Position X", "20");
-    await layers.getByRole("button", { name: "Expand" }).last().click();
-    await person.press(await onTimeline("Position X", 71));
-    await properties.getByText("Linear").click();
-    await page.getByText("Ease In Out", { exact: true }).click();
-    await person.keys("Escape");
-
-    // The video is split, and its end trimmed.
-    await layer("clip.mp4").click();
-    await person.press({
-      x: (await timeline.boundingBox())!.x + 100,
-      y: (await timeline.boundingBox())!.y + 18,
+    await makeFirstFilm(person, {
+      top: 0,
+      async enter(press) {
+        await press();
+        return person;
+      },
+      async leave() {
+        await page.getByRole("button", { name: "Open Studio menu" }).click();
+        await page.getByRole("menuitem", { name: "Go to dashboard" }).click();
+      },
+      async chooseFiles(_, ask, paths) {
+        const choice = page.waitForEvent("filechooser");
+        await ask();
+        await (await choice).setFiles(paths);
+      },
+      async save(_, ask) {
+        const arrival = page.waitForEvent("download", { timeout: 90_000 });
+        await ask();
+        const download = await arrival;
+        const path = join(folder, download.suggestedFilename());
+        await download.saveAs(path);
+        return path;
+      },
     });
-    await person.keys("Control+b");
-    await layer("Sequence").waitFor();
+  },
+  180_000,
+);
 
-    // Music that fades in.
-    await person.drag([media("pulses.wav"), await onTimeline("Sequence", 10)]);
-    await layer("pulses.wav").click();
-    await properties.getByRole("button", { name: "Add keyframe" }).last().click();
-    await person.keys("Home");
-    await write("Volume", "-60");
-
-    // Headline and photo become one, twice, and the copy goes behind everything.
-    await layer("Text").click();
-    await person.press(layer("photo.jpg"), { holding: ["Shift"] });
-    await person.keys("Control+g", "Control+d", "[");
-    expect(await layers.getByText("Group", { exact: true }).count()).toBe(2);
-
-    await person.keys("Escape", "End");
-    const film = await look(person);
-    for (let step = 0; step < 30; step++) await page.keyboard.press("Control+z");
-    expect(difference(await look(person), film)).toBeGreaterThan(50);
-    for (let step = 0; step < 30; step++) await page.keyboard.press("Control+Shift+z");
-    expect(difference(await look(person), film)).toBe(0);
-
-    await page.getByRole("button", { name: "Open Studio menu" }).click();
-    await page.getByRole("menuitem", { name: "Go to dashboard" }).click();
-    await page.getByRole("button", { name: "Open First film", exact: true }).click();
-    await layer("Group").waitFor();
-    await person.keys("End");
-    await expect.poll(async () => difference(await look(person), film)).toBeLessThan(4);
-
-    // The name above the frame picks it.
-    await person.press(inFrame(34, -14));
-    const mp4 = await takeHome(person, () => person.keys("Control+e"));
-    expect(mp4.codecs).toEqual(["aac", "h264"]);
-    expect(mp4.seconds).toBeCloseTo(2, 1);
-    expect(lastPictureDiffers(mp4.path, film)).toBeLessThan(30);
-
-    await properties.getByRole("button", { name: "Export" }).click();
-    const settings = page.getByRole("region", { name: "Export settings" });
-    await settings.getByRole("button", { name: "Format" }).click();
-    await page.getByRole("option", { name: "GIF" }).click();
-    const gif = await takeHome(person, () => settings.getByRole("button", { name: "Export" }).click());
-    expect(gif.codecs).toEqual(["gif"]);
-    expect(gif.seconds).toBeCloseTo(2, 1);
-    expect(lastPictureDiffers(gif.path, film)).toBeLessThan(60);
+desktopRoad(
+  "someone makes a first film in the desktop application and takes it home",
+  async ({ home, desk, openTab, closeTab }) => {
+    const asked = async (kind: string) => {
+      await until(() => desk.openQuestions.some(({ question }) => question.kind === kind));
+      return desk.openQuestions[0]!.question;
+    };
+    await makeFirstFilm(home, {
+      top: 40,
+      enter: openTab,
+      leave: (tab) =>
+        closeTab(tab, () => tab.page.getByRole("button", { name: "Close First film tab" }).click()),
+      async chooseFiles(_, ask, paths) {
+        await ask();
+        await asked("files");
+        desk.answer(paths);
+      },
+      async save({ page }, ask) {
+        await ask();
+        const question = await asked("save");
+        const path = join(folder, `desktop-${question.kind === "save" && question.name}`);
+        desk.answer(path);
+        await page.getByRole("dialog").last().waitFor();
+        return path;
+      },
+    });
   },
   180_000,
 );

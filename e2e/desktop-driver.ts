@@ -1,0 +1,77 @@
+import { readFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { test } from "vitest";
+import type { Desk } from "../src/ground";
+import { startTestGround, until } from "../src/ground/testing";
+import { startDesktop } from "../src/main/start";
+import { lookAround, Person } from "./driver";
+
+/** Someone at the desktop application. Each tab is a page, so going to another one makes another person. */
+export interface DesktopPerson {
+  home: Person;
+  desk: Desk;
+  /** The tab that a press opens. */
+  openTab(press: () => Promise<void>): Promise<Person>;
+  /** Closes the tab by a press, which shows the dashboard. */
+  closeTab(tab: Person, press: () => Promise<void>): Promise<void>;
+}
+
+/** A road through the desktop application; it fails on any error in any tab's console. */
+export function desktopRoad(
+  name: string,
+  walk: (person: DesktopPerson) => Promise<void>,
+  timeoutMs?: number,
+) {
+  test(name, { timeout: timeoutMs }, async () => {
+    const ground = await startTestGround({}, { appFolder: resolve("dist") });
+    // A second way into the engine, for the hands; the application keeps its own.
+    ground.engineSwitches.push("--remote-debugging-port=0");
+    let browser: Browser | undefined;
+    try {
+      await startDesktop(ground);
+      const port = () => {
+        const file = join(ground.facts.dataFolder, "stores", "main", "DevToolsActivePort");
+        return readFileSync(file, "utf8").split("\n")[0];
+      };
+      await until(() => {
+        try {
+          return port();
+        } catch {
+          return false;
+        }
+      });
+      browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()}`);
+      const [context] = browser.contexts();
+      const isApplication = (page: Page) => page.url().includes("/web/index.html");
+      await until(() => context!.pages().some(isApplication));
+      const people = [new Person(context!.pages().find(isApplication)!, "")];
+      await lookAround(people, () =>
+        walk({
+          home: people[0]!,
+          desk: ground.desk,
+          async openTab(press) {
+            const tab = context!.waitForEvent("page");
+            await press();
+            people.push(new Person(await tab, ""));
+            // Without a window the engine draws other pages than the one in front only now and then.
+            await people.at(-1)!.page.bringToFront();
+            return people.at(-1)!;
+          },
+          async closeTab(tab, press) {
+            const closed = tab.page.waitForEvent("close");
+            await press();
+            await closed;
+            const home = people[0]!.page;
+            await home.bringToFront();
+            // The hands keep each page awake, so that it can't see itself come back.
+            await home.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+          },
+        }),
+      );
+    } finally {
+      await browser?.close();
+      await ground.finish();
+    }
+  });
+}
