@@ -532,6 +532,8 @@ function registerTime(world: EditorWorld): void {
   hookFields(world, c.Transition, { type: { or: TransitionType.DISSOLVE }, duration: { or: 0 } });
 
   onComponent(world, "add", c.Culled, (eid) => services.releaseDecoders(world, eid));
+  // A fill that shows a colour again needs its film no more.
+  onComponent(world, "remove", c.AssetId, (eid) => services.releaseDecoders(world, eid));
   const ofTheMoment = { stored: false };
   hookFields(world, c.ClipDragOrigin, { delay: { or: 0 }, start: { or: 0 }, end: { or: 0 } }, ofTheMoment);
   hookFields(world, c.KeyframeDragOrigin, { time: { or: 0 } }, ofTheMoment);
