@@ -1,6 +1,7 @@
 import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf } from "@engine/media/source";
 import { attachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
 import { AudioBufferSink, type InputAudioTrack, type WrappedAudioBuffer } from "mediabunny";
+import { Resampler } from "./resampler";
 import { TimeStretcher } from "./stretcher";
 
 /** Sounds this short are decoded once and then played from memory. */
@@ -45,6 +46,7 @@ export class AudioClipDecoder {
   firstBuffer: WrappedAudioBuffer | null = null;
   lastBuffer: WrappedAudioBuffer | null = null;
   stretcher: TimeStretcher | null = null;
+  resampler: Resampler | null = null;
   whole: AudioBuffer | null = null;
   wholeRequested = false;
   wholeNext: number | null = null;
@@ -60,7 +62,10 @@ export class AudioClipDecoder {
   /** A loop's jump back and a moved clip show here: the clip's time 0 falls elsewhere. */
   private streamAnchor = Number.NaN;
   private streamEnded = false;
-  /** Samples handed to the stretcher and scheduled since the stream began: times are counted, not summed up. */
+  /**
+   * Samples handed to the stretcher and, at the context's rate, scheduled since the stream began: times are
+   * counted, not summed up.
+   */
   private samplesIn = 0;
   private samplesOut = 0;
 
@@ -87,7 +92,9 @@ export class AudioClipDecoder {
       // While one call was decoding, later frames asked for more: the last covers them all.
       if (generation !== this.generation || window !== this.newestWindow || !this.sink) return;
       this.prime(bus.context);
-      if (this.whole && window.playbackRate === 1) this.playWhole(bus, window);
+      // What a film has scheduled can't be taken back: there a stream goes on to its end.
+      const staysStream = this.iterator !== null && bus.context instanceof OfflineAudioContext;
+      if (this.whole && window.playbackRate === 1 && !staysStream) this.playWhole(bus, window);
       else await this.playStream(bus, window);
     });
     this.mutex = played.catch(() => {});
@@ -153,15 +160,20 @@ export class AudioClipDecoder {
       if (!value) {
         this.streamEnded = true;
         this.renderData(bus, window, this.stretcher?.finalize() ?? null);
+        this.scheduleStream(bus, window, this.resampler?.flush() ?? []);
         return;
       }
       const { buffer } = value;
       const read = { ...value, timestamp: value.timestamp - this.mediaStart };
-      this.stretcher ??= new TimeStretcher(buffer.numberOfChannels, buffer.sampleRate, 1 / playbackRate);
+      const { numberOfChannels, sampleRate } = buffer;
+      this.stretcher ??= new TimeStretcher(numberOfChannels, sampleRate, 1 / playbackRate);
+      if (sampleRate !== bus.context.sampleRate) {
+        this.resampler ??= new Resampler(numberOfChannels, sampleRate, bus.context.sampleRate);
+      }
       this.firstBuffer ??= read;
       this.fillGap(bus, window, read);
       this.lastBuffer = read;
-      const channels = Array.from({ length: buffer.numberOfChannels }, (_, c) => buffer.getChannelData(c));
+      const channels = channelsOf(buffer);
       this.samplesIn += buffer.length;
       this.renderData(bus, window, this.stretcher.append(channels));
     }
@@ -179,26 +191,36 @@ export class AudioClipDecoder {
   }
 
   private renderData(bus: AudioBus, window: PlaybackWindow, chunk: Float32Array[] | null) {
-    const length = chunk?.[0]?.length;
-    if (!chunk || !length) return;
-    const { sampleRate } = this.stretcher!;
-    const { playbackRate } = window;
-    const at = this.firstBuffer!.timestamp / playbackRate + this.samplesOut / sampleRate;
-    this.samplesOut += length;
-    const buffer = bus.context.createBuffer(chunk.length, length, sampleRate);
-    for (const [channel, samples] of chunk.entries()) {
-      buffer.copyToChannel(samples as Float32Array<ArrayBuffer>, channel);
-    }
-    const from = Math.max(at, window.trimStart / playbackRate);
-    const to = Math.min(at + length / sampleRate, window.trimEnd / playbackRate);
-    this.schedule(bus, buffer, window.relativeDelay + from, from - at, to - from);
+    if (chunk) this.scheduleStream(bus, window, this.resampler?.push(chunk) ?? chunk);
   }
 
-  /** Plays a part of a buffer; what should have begun already starts now, without its late part. */
-  private schedule(bus: AudioBus, buffer: AudioBuffer, start: number, offset: number, length: number) {
-    const late = Math.max(0, bus.context.currentTime - start);
-    if (length - late <= 0) return;
-    const node = bus.context.createBufferSource();
+  /** Schedules what follows in the stream, at the context's rate. */
+  private scheduleStream(bus: AudioBus, window: PlaybackWindow, samples: Float32Array[]) {
+    const length = samples[0]?.length;
+    if (!length) return;
+    const { playbackRate, relativeDelay, trimStart, trimEnd } = window;
+    const placeOf = (time: number) =>
+      Math.round((relativeDelay + time / playbackRate) * bus.context.sampleRate);
+    const at = placeOf(this.firstBuffer!.timestamp) + this.samplesOut;
+    this.samplesOut += length;
+    const from = Math.max(at, placeOf(trimStart));
+    this.schedule(bus, samples, at, from, Math.min(at + length, placeOf(trimEnd)));
+  }
+
+  /**
+   * Plays those of the samples that lie in a range; what should have begun already is left out. All places are
+   * samples of the context, counted from its time 0: between them, browsers would blur the sound.
+   */
+  private schedule(bus: AudioBus, samples: readonly Float32Array[], at: number, from: number, to: number) {
+    const { context } = bus;
+    const { sampleRate } = context;
+    const start = Math.max(from, Math.ceil(context.currentTime * sampleRate));
+    if (start >= to) return;
+    const buffer = context.createBuffer(samples.length, to - start, sampleRate);
+    for (const [channel, whole] of samples.entries()) {
+      buffer.copyToChannel(whole.subarray(start - at, to - at) as Float32Array<ArrayBuffer>, channel);
+    }
+    const node = context.createBufferSource();
     node.buffer = buffer;
     node.connect(bus.input);
     node.onended = () => {
@@ -206,8 +228,7 @@ export class AudioClipDecoder {
       node.disconnect();
     };
     this.audioNodes.add(node);
-    // Half a sample later, no rounding can open a hole between two neighbours.
-    node.start(start + late + 0.5 / buffer.sampleRate, offset + late, length - late);
+    node.start(start / sampleRate);
   }
 
   private playWhole(bus: AudioBus, window: PlaybackWindow) {
@@ -229,10 +250,12 @@ export class AudioClipDecoder {
       this.wholeAnchor = relativeDelay;
     }
     const horizon = Math.min(relativeFrom + LOOKAHEAD_SECONDS, whole.duration, trimEnd);
+    const samples = channelsOf(whole);
+    const placeOf = (time: number) => Math.round(time * whole.sampleRate);
+    const at = placeOf(relativeDelay);
     for (let next = this.wholeNext; next < horizon; next = this.wholeNext) {
       this.wholeNext = Math.min(next + SLICE_SECONDS, horizon);
-      const from = Math.max(next, trimStart);
-      this.schedule(bus, whole, relativeDelay + from, from, this.wholeNext - from);
+      this.schedule(bus, samples, at, at + placeOf(Math.max(next, trimStart)), at + placeOf(this.wholeNext));
     }
   }
 
@@ -253,11 +276,15 @@ export class AudioClipDecoder {
     this.firstBuffer = null;
     this.lastBuffer = null;
     this.stretcher = null;
+    this.resampler = null;
     this.streamEnded = false;
     this.samplesIn = 0;
     this.samplesOut = 0;
   }
 }
+
+const channelsOf = (buffer: AudioBuffer): Float32Array[] =>
+  Array.from({ length: buffer.numberOfChannels }, (_, channel) => buffer.getChannelData(channel));
 
 /** The file's sound in one buffer at the context's rate, each part at its own time. */
 async function decodeWhole(asset: AssetRecord, context: BaseAudioContext): Promise<AudioBuffer | null> {
@@ -285,14 +312,27 @@ async function decodeWhole(asset: AssetRecord, context: BaseAudioContext): Promi
     }
     end = at + buffer.length;
   }
-  if (sampleRate === context.sampleRate) return whole;
-  // Slices converted one by one would click where they meet.
-  const frames = Math.ceil(whole.duration * context.sampleRate);
-  const converter = new OfflineAudioContext(numberOfChannels, frames, context.sampleRate);
-  const source = new AudioBufferSourceNode(converter, { buffer: whole });
-  source.connect(converter.destination);
-  source.start();
-  return converter.startRendering();
+  return sampleRate === context.sampleRate ? whole : resample(whole, context.sampleRate);
+}
+
+/** The same sound at another rate. It takes turns with the page, second by second. */
+async function resample(sound: AudioBuffer, sampleRate: number): Promise<AudioBuffer> {
+  const { numberOfChannels } = sound;
+  const resampler = new Resampler(numberOfChannels, sound.sampleRate, sampleRate);
+  const pieces: Float32Array<ArrayBuffer>[][] = [];
+  for (let from = 0; from < sound.length; from += sound.sampleRate) {
+    pieces.push(resampler.push(channelsOf(sound).map((all) => all.subarray(from, from + sound.sampleRate))));
+    await new Promise((turn) => setTimeout(turn));
+  }
+  pieces.push(resampler.flush());
+  const length = pieces.reduce((sum, [first]) => sum + first!.length, 0);
+  const result = new AudioBuffer({ length, sampleRate, numberOfChannels });
+  let at = 0;
+  for (const piece of pieces) {
+    for (const [channel, samples] of piece.entries()) result.copyToChannel(samples, channel, at);
+    at += piece[0]!.length;
+  }
+  return result;
 }
 
 /** The sound of a clip or of a film's fill; null when it has none. */
