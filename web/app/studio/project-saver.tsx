@@ -1,8 +1,9 @@
 import { useEngine } from "@editor/engine-provider";
 import { settleEdits } from "@engine/canvas/gestures";
 import { stopPlayback } from "@engine/clips";
+import { importingCount } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
-import { setPrimaryLeaveHandler } from "@engine/page";
+import { askBeforeClosing, hasDesktopTabs, setPrimaryLeaveHandler } from "@engine/page";
 import {
   discardUnusedProject,
   getProjectEntry,
@@ -16,6 +17,7 @@ import {
 } from "@engine/store";
 import { useExport } from "@export/controller";
 import { useBeforeLeave } from "@solidjs/router";
+import { toast } from "@ui/kit";
 import { createEffect, createResource, on, onCleanup, onMount } from "solid-js";
 import { clearUpdateToastSuppressor, setUpdateToastSuppressor } from "../start/version-watcher";
 import { commitOpenProject, projectHasContent } from "./project-content";
@@ -77,13 +79,26 @@ export function ProjectSaver() {
     });
   });
 
-  // While the canvas still stands.
-  useBeforeLeave(takeLastLook);
+  const importing = () => importingCount() > 0;
+  askBeforeClosing(importing);
+  useBeforeLeave((leaving) => {
+    // What is dropped becomes a layer only when its file is here. A tab of the desktop asks by itself.
+    if (importing() && !hasDesktopTabs()) {
+      leaving.preventDefault();
+      toast.info("Media is being added to this project", { description: "Please try again in a moment." });
+      return;
+    }
+    // While the canvas still stands.
+    takeLastLook();
+  });
 
   const isScratch = projectId === SCRATCH_PROJECT_ID;
   onCleanup(
     setPrimaryLeaveHandler(async () => {
       if (isProjectBeingDeleted(projectId)) return { ok: true };
+      if (importing()) {
+        return refuse("Media is being added to this project. Please try again in a moment.");
+      }
       if (exporting()) {
         return refuse(
           "An export is running in this tab. Wait for it to finish, or cancel it before closing.",

@@ -1,10 +1,9 @@
-import { desktopBridge } from "@engine/desktop";
+import { askBeforeClosing } from "@engine/page";
 import { unsavedProblem } from "@engine/store";
 import { toast } from "@ui/kit";
-import { createEffect, createRoot, on, onCleanup } from "solid-js";
+import { createEffect, createRoot, on } from "solid-js";
 
 const NOTICE = "velk-save-problem";
-const askFirst = (event: BeforeUnloadEvent) => event.preventDefault();
 let isWatching = false;
 
 /**
@@ -14,23 +13,20 @@ let isWatching = false;
 export function watchSaveProblems(): void {
   if (isWatching) return;
   isWatching = true;
-  createRoot(() =>
+  createRoot(() => {
+    askBeforeClosing(() => unsavedProblem() !== null);
     createEffect(
       on(unsavedProblem, (problem, before) => {
-        if (!problem) {
-          if (before) toast.success("Saved", { id: NOTICE, description: undefined, duration: 3000 });
-          return;
+        if (problem) {
+          toast.error("Not saved", {
+            id: NOTICE,
+            description: problem.message,
+            duration: Number.POSITIVE_INFINITY,
+          });
+        } else if (before) {
+          toast.success("Saved", { id: NOTICE, description: undefined, duration: 3000 });
         }
-        toast.error("Not saved", {
-          id: NOTICE,
-          description: problem.message,
-          duration: Number.POSITIVE_INFINITY,
-        });
-        // The desktop asks by itself before it closes a tab.
-        if (desktopBridge()) return;
-        addEventListener("beforeunload", askFirst);
-        onCleanup(() => removeEventListener("beforeunload", askFirst));
       }),
-    ),
-  );
+    );
+  });
 }

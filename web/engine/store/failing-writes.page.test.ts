@@ -157,13 +157,16 @@ test.each(cases)("$edit survives a write that $way (lasting: $lasting)", async (
 test("a project left on a full device opens again with its last changes, or not yet", async () => {
   const failing = failWrite(1, true, WAYS["can't be made"]);
   addShape("last");
+  const left = contentOf(world);
   void saveLeftProject(world);
+  // An edit that had been waiting for something.
+  addShape("too late");
   const again = createEditorWorld(projectId, null as unknown as AudioContext);
   const opening = restoreWorld(again);
   await vi.waitUntil(unsavedProblem);
   failing.heal();
   await opening;
-  expect(contentOf(again)).toEqual(contentOf(world));
+  expect(contentOf(again)).toEqual(left);
   expect(unsavedProblem()).toBeNull();
 });
 

@@ -36,8 +36,10 @@ export const saveProjectNow = (world: EditorWorld): Promise<void> =>
  * Saves a project that the page leaves, however often it takes: the changes are nowhere else. Until then nobody
  * gets to read the project.
  */
-export const saveLeftProject = (world: EditorWorld): Promise<void> =>
-  finishLater(world.projectId, saveAtLast(world));
+export function saveLeftProject(world: EditorWorld): Promise<void> {
+  (world.store as ProjectStore).queue.close();
+  return finishLater(world.projectId, saveAtLast(world));
+}
 
 async function saveAtLast(world: EditorWorld) {
   for (let failures = 1; ; failures++) {

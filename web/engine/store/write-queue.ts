@@ -62,6 +62,7 @@ export class WriteQueue {
   #rowsAreDue = false;
   #flushIsDue = false;
   #failures = 0;
+  #isClosed = false;
 
   constructor(
     readonly projectId: string,
@@ -92,14 +93,23 @@ export class WriteQueue {
 
   /** A media file, folder or font joined the project, changed or left it. */
   scheduleMedia(world: EditorWorld, store: MediaStore, key: string): void {
+    if (this.#isClosed) return;
     this.#changedMedia.set(`${store}/${key}`, { store, key });
     this.#takeRowsSoon(world);
   }
 
   #schedule(world: EditorWorld, eid: number, stays: boolean) {
-    if (eid === 0) return;
+    if (eid === 0 || this.#isClosed) return;
     this.#changed.set(eid, stays);
     this.#takeRowsSoon(world);
+  }
+
+  /**
+   * Takes no more changes: the page leaves the project, and whatever still happened in its world would be written
+   * over the work of whoever opens the project next.
+   */
+  close(): void {
+    this.#isClosed = true;
   }
 
   /** One task often changes an entity many times: its row is taken once, when the task is over. */

@@ -1,5 +1,4 @@
-import { desktopBridge } from "@engine/desktop";
-import { hasDesktopTabs } from "@engine/page";
+import { askBeforeClosing, hasDesktopTabs } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { timeLeftText } from "@export/offline";
 import { onDesktopExportCancel, updateDesktopExportStatus } from "@export/status";
@@ -59,13 +58,7 @@ export function ExportProvider(props: ParentProps<{ engine: ExportEngine }>) {
   });
   onCleanup(onDesktopExportCancel(cancel));
 
-  createEffect(() => {
-    // The desktop asks by itself before it closes a tab.
-    if (!exporting() || desktopBridge()) return;
-    const askFirst = (event: BeforeUnloadEvent) => event.preventDefault();
-    addEventListener("beforeunload", askFirst);
-    onCleanup(() => removeEventListener("beforeunload", askFirst));
-  });
+  askBeforeClosing(exporting);
   useBeforeLeave((leaving) => {
     // A tab of the desktop application asks before it leaves a page, and tells the same.
     if (!exporting() || hasDesktopTabs()) return;
