@@ -154,8 +154,8 @@ async function importAssetFile(
     if (probed.duration !== undefined && !(await canPlayMedia(file).catch(() => true))) {
       // It stays, for other devices may play it; but nobody should wonder about an empty layer.
       notices.warning(
-        "This browser can’t play all of a file",
-        `${name} uses a format without a decoder here. Convert it to MP4 with H.264 and AAC to use it.`,
+        "A file can’t be played here",
+        `${name} is in a format that this device can’t decode. Convert it to MP4 with H.264 and AAC.`,
       );
     }
     return saved;
