@@ -1,4 +1,5 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
+import { useEngine } from "@editor/engine-provider";
 import { AudioMixerPanel, InspectorPanel } from "@editor/inspector";
 import { LAYOUT_SHORTCUTS, MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
 import { SidePanel } from "@editor/side-panel";
@@ -13,6 +14,7 @@ const KEY_STEP = 20;
 
 /** The canvas with its panels: media on the left, properties on the right, the timeline below. */
 export function EditorLayout() {
+  const engine = useEngine();
   const layout = useLayout();
   const columns = () => (layout.uiVisible() ? "264px 1px minmax(0, 1fr) 1px 264px" : "minmax(0, 1fr)");
   const timelineRow = () => (layout.timelineMinimized() ? TIMELINE_HEADER_HEIGHT : layout.timelineHeight());
@@ -20,6 +22,8 @@ export function EditorLayout() {
   return (
     <div
       class="grid size-full overflow-hidden bg-seam"
+      // Empty panels would flash up before the opening screen covers them.
+      classList={{ invisible: !engine.initialized }}
       style={{ "grid-template-columns": columns(), "grid-template-rows": rows() }}
     >
       <div class="min-h-0 min-w-0" style={layout.uiVisible() ? "grid-row: 1; grid-column: 3" : undefined}>

@@ -2,6 +2,8 @@ import { EYE, MARK_SPACE, OUTLINE } from "@ui/icons/living-mark";
 import { createSignal, onCleanup, onMount, Show } from "solid-js";
 
 const LINE_MS = 2500;
+/** Most projects are open before that, and never show the screen. */
+const APPEARS_AFTER_MS = 150;
 /** A screen that comes back this soon goes on where it was. */
 const REMEMBERED_MS = 1500;
 
@@ -136,7 +138,7 @@ function WaitingMark(props: { startedAt: number }) {
 /** Covers the editor while a project opens. `progress` runs from 0 to 1 where it is known. */
 export function OpeningProjectScreen(props: { projectId: string; progress?: number; label?: string }) {
   const state = stateFor(props.projectId);
-  const isFresh = Date.now() - state.startedAt < 100;
+  const appearsIn = APPEARS_AFTER_MS - (Date.now() - state.startedAt);
   const [now, setNow] = createSignal(Date.now());
   const clock = setInterval(() => setNow(Date.now()), 250);
   onCleanup(() => {
@@ -154,11 +156,9 @@ export function OpeningProjectScreen(props: { projectId: string; progress?: numb
     <div
       role="status"
       aria-label={props.label ?? "Opening project"}
-      class="absolute inset-0 z-40 grid place-content-center justify-items-center gap-6 bg-canvas text-muted-foreground"
-      classList={{
-        "animate-appear [animation-delay:150ms] [animation-duration:400ms] [animation-fill-mode:backwards]":
-          isFresh,
-      }}
+      class="absolute inset-0 z-40 grid animate-appear place-content-center justify-items-center gap-6 bg-canvas text-muted-foreground [animation-duration:400ms] [animation-fill-mode:backwards]"
+      // Where the page hands it over to the project, it goes on appearing.
+      style={{ "animation-delay": `${appearsIn}ms` }}
     >
       <WaitingMark startedAt={state.startedAt} />
       <span aria-hidden="true" class="animate-appear [animation-duration:300ms]">
