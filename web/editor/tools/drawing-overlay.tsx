@@ -1,4 +1,10 @@
-import { forwardWheelToCanvas, isPanMode, screenToCanvasPoint, startMiddlePan } from "@engine/canvas/camera";
+import {
+  forwardWheelToCanvas,
+  isHeldByFingers,
+  isPanMode,
+  screenToCanvasPoint,
+  startMiddlePan,
+} from "@engine/canvas/camera";
 import {
   boxEnd,
   type DrawingTool,
@@ -13,7 +19,7 @@ import { useLiveValue } from "@engine/live";
 import type { EditorEngine } from "@engine/render/loop";
 import { detachEverywhere, EditorTool, type EditorWorld, saveWorldState } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
-import { createRenderEffect, createSignal, Match, onCleanup, Show, Switch } from "solid-js";
+import { createRenderEffect, createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js";
 
 interface DrawingOverlayProps {
   engine: Pick<EditorEngine, "world" | "camera">;
@@ -58,6 +64,7 @@ function DrawingSurface(props: DrawingOverlayProps & { tool: DrawingTool }) {
   const hoverText = (at: Point | null) => {
     if (props.tool.tool === EditorTool.TEXT) setOverText(updateTextHover(world, at) !== null);
   };
+  onMount(() => camera.followFingers(surface));
   onCleanup(() => hoverText(null));
   // The canvas below no longer hears where the pointer is.
   detachEverywhere(world, world.components.Hovering, false);
@@ -65,7 +72,8 @@ function DrawingSurface(props: DrawingOverlayProps & { tool: DrawingTool }) {
   function press(event: PointerEvent) {
     if (startMiddlePan(world, { pan: camera.pan, saveView: () => saveWorldState(world) }, event, surface))
       return;
-    if (event.button !== 0) return;
+    if (isHeldByFingers()) setGesture(null);
+    if (event.button !== 0 || isHeldByFingers()) return;
     surface.setPointerCapture(event.pointerId);
     setGesture(startGesture(world, pointOf(event)));
   }
@@ -111,6 +119,12 @@ function Preview(props: { world: EditorWorld; tool: DrawingTool; gesture: DrawnG
     width: Math.abs(to().x - from().x),
     height: Math.abs(to().y - from().y),
   });
+  const fill = () => {
+    const { previewColour } = props.tool;
+    return typeof previewColour === "string"
+      ? previewColour
+      : previewColour(props.world, props.gesture.scene);
+  };
   const label = () => {
     const [start, end] = [from(), to()].map(({ x, y }) => screenToCanvasPoint(props.world, x, y));
     const [width, height] = [Math.abs(end.x - start.x), Math.abs(end.y - start.y)];
@@ -134,7 +148,7 @@ function Preview(props: { world: EditorWorld; tool: DrawingTool; gesture: DrawnG
               top: `${box().top}px`,
               width: `${box().width}px`,
               height: `${box().height}px`,
-              background: props.tool.previewColour,
+              background: fill(),
               "border-radius": props.tool.preview === "ellipse" ? "50%" : undefined,
               outline: `${OUTLINE_WIDTH}px solid ${OUTLINE}`,
             }}
@@ -158,7 +172,7 @@ function Preview(props: { world: EditorWorld; tool: DrawingTool; gesture: DrawnG
             <path
               transform={`translate(${box().left} ${box().top})`}
               d={regularPolygonPoints(3, box().width, box().height)}
-              fill={props.tool.previewColour}
+              fill={fill()}
               stroke={OUTLINE}
               stroke-width={OUTLINE_WIDTH}
             />

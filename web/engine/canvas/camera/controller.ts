@@ -140,6 +140,13 @@ export function createCameraController(world: EditorWorld) {
     saveView();
   }
 
+  /** Lets two fingers hold the view on an element that covers the canvas, too. */
+  function followFingers(element: HTMLElement): void {
+    element.addEventListener("pointerdown", (event) => void touch.press(event, pointOnCanvas(event)));
+    element.addEventListener("pointermove", (event) => touch.move(event, pointOnCanvas(event)));
+    for (const type of ["pointerup", "pointercancel"] as const) element.addEventListener(type, touch.release);
+  }
+
   function onPointerDown(event: PointerEvent): void {
     if (touch.press(event, pointOnCanvas(event))) {
       drag = null;
@@ -216,6 +223,7 @@ export function createCameraController(world: EditorWorld) {
     resetZoom,
     centerRect,
     focusEntities,
+    followFingers,
     fitToSelection: () => focusEntities(selectedLayers(world)),
     fitToActiveScene,
   };

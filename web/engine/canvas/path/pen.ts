@@ -1,7 +1,7 @@
 import { canvasToScreen, parentToLocalPoint, screenToCanvasPoint } from "@engine/canvas/camera";
 import type { HudFrame } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
-import { addToFrame } from "@engine/canvas/tools";
+import { addToFrame, drawnColour } from "@engine/canvas/tools";
 import { findRootShapeAt } from "@engine/render/hit";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
@@ -55,7 +55,6 @@ interface PenDrawing {
   vertices: PenVertex[];
 }
 
-const STROKE_COLOUR = 0xe0e0e0;
 const HANDLE_THRESHOLD = 3;
 
 let drawing: PenDrawing | null = null;
@@ -218,7 +217,7 @@ function createPathLayer(world: EditorWorld, path: PathGeometry, frame: number |
     setComponent(world, eid, StrokeStyle, { width: 4 });
     const stroke = createEntity(world);
     attachComponent(world, stroke, Stroke);
-    setComponent(world, stroke, Color, STROKE_COLOUR);
+    setComponent(world, stroke, Color, drawnColour(world, frame));
     appendChild(world, stroke, eid);
     if (frame !== null) addToFrame(world, eid, frame);
     return eid;

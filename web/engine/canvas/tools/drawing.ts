@@ -1,6 +1,7 @@
 import { parentToLocalPoint, screenToCanvasPoint } from "@engine/canvas/camera";
 import { findRootShapeAt } from "@engine/render/hit";
 import { playbackClockFrame } from "@engine/world/animation";
+import { colorIntToRgb } from "@engine/world/colour";
 import {
   appendChild,
   createEntity,
@@ -30,7 +31,7 @@ export interface DrawingTool {
   tool: EditorTool;
   /** How the drag looks on the way. */
   preview: "box" | "ellipse" | "polygon" | "line";
-  previewColour: string;
+  previewColour: string | ((world: EditorWorld, frame: number | null) => string);
   /** Makes the layer, as one undo step. */
   draw(world: EditorWorld, gesture: DrawnGesture): void;
 }
@@ -119,6 +120,20 @@ export function drawnBox(
 function uprightDegrees(from: Point, below: Point): number {
   const degrees = (Math.atan2(below.y - from.y, below.x - from.x) * 180) / Math.PI - 90;
   return Math.round((((degrees + 540) % 360) - 180) * 100) / 100 + 0;
+}
+
+const DRAWN_COLOUR = 0xe0e0e0;
+const DRAWN_ON_LIGHT_COLOUR = 0xa8a8a8;
+const LIGHT_FROM = 0.6;
+
+/**
+ * The colour of new shapes and lines. Frames begin black; outside of them, on a light canvas, the usual light grey
+ * could not be seen.
+ */
+export function drawnColour({ background }: EditorWorld, frame: number | null): number {
+  const { r, g, b } = colorIntToRgb(background);
+  const isLight = frame === null && (0.2126 * r + 0.7152 * g + 0.0722 * b) / 255 > LIGHT_FROM;
+  return isLight ? DRAWN_ON_LIGHT_COLOUR : DRAWN_COLOUR;
 }
 
 /** Gives a layer a plain colour. */

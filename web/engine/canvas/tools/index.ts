@@ -3,6 +3,7 @@ export {
   boxEnd,
   type DrawingTool,
   type DrawnGesture,
+  drawnColour,
   isBoxClick,
   lineEnd,
   snapTo45Degrees,

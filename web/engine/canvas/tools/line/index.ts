@@ -14,6 +14,7 @@ import {
   addToFrame,
   type DrawingTool,
   type DrawnGesture,
+  drawnColour,
   finishDrawing,
   intoFrame,
   isLineClick,
@@ -68,7 +69,7 @@ export const lineTool: DrawingTool = {
       setComponent(world, eid, StrokeStyle, { width: LINE_STROKE_WIDTH });
       const stroke = createEntity(world);
       attachComponent(world, stroke, Stroke);
-      setComponent(world, stroke, Color, 0xe0e0e0);
+      setComponent(world, stroke, Color, drawnColour(world, gesture.scene));
       appendChild(world, stroke, eid);
       if (gesture.scene !== null) addToFrame(world, eid, gesture.scene);
       return eid;

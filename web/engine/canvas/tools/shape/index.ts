@@ -1,7 +1,8 @@
+import { colorIntToHex } from "@engine/world/colour";
 import { uniqueLayerName } from "@engine/world/commands";
 import { createEntity, EditorTool, GeometryKind, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import { addSolidFill, addToFrame, type DrawingTool, drawnBox, finishDrawing } from "../drawing";
+import { addSolidFill, addToFrame, type DrawingTool, drawnBox, drawnColour, finishDrawing } from "../drawing";
 import { DEFAULT_POLYGON_SIDES, regularPolygonPoints } from "./polygon";
 
 const CLICK_SIZE = { width: 300, height: 300 };
@@ -14,7 +15,7 @@ const shapeTool = (
 ): DrawingTool => ({
   tool,
   preview,
-  previewColour: "#E0E0E0",
+  previewColour: (world, frame) => colorIntToHex(drawnColour(world, frame)),
   draw(world, gesture) {
     const { Geometry, Name, Position, Rotation, VectorPath } = world.components;
     const { scene } = gesture;
@@ -35,7 +36,7 @@ const shapeTool = (
           polygon: DEFAULT_POLYGON_SIDES,
         });
       }
-      addSolidFill(world, eid, 0xe0e0e0);
+      addSolidFill(world, eid, drawnColour(world, scene));
       if (scene !== null) addToFrame(world, eid, scene);
       return eid;
     });
