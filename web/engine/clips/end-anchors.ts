@@ -12,7 +12,7 @@ import {
 
 /** Keyframes of Out animations keep their distance from the end of their clip. */
 
-const IDLE_PASS_TICKS = 20;
+const TIMELINE_IDLE_PASS_TICKS = 20;
 
 interface AnchorState {
   dirty: boolean;
@@ -48,7 +48,7 @@ export function updateEndAnchors(world: EditorWorld): void {
   const state = stateOf(world);
   state.ticks++;
   const busy = world.mode !== "realtime" || world.pointer.state !== "lifted" || world.history.isTransacting;
-  if (!state.dirty && !busy && state.ticks % IDLE_PASS_TICKS) return;
+  if (!state.dirty && !busy && state.ticks % TIMELINE_IDLE_PASS_TICKS) return;
   state.dirty = false;
   // First, as it changes how long animations last.
   updateTextAnimatorDelays(world);

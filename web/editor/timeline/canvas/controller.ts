@@ -147,7 +147,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
   }
 
   /** The first time a scene is shown, all of it is in view. */
-  function fitOnce(): void {
+  function fitTimelineZoomOnce(): void {
     const shown = view();
     const end = timelineSceneEnd(world);
     if (!shown || end === null || !(size.width > 0) || fitted.has(shown.scene)) return;
@@ -195,7 +195,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
 
   function drawFrame(): void {
     if (!canvas || !ctx || !colors) return;
-    fitOnce();
+    fitTimelineZoomOnce();
     scrollMarquee();
     const ratio = canvas.width / size.width || 1;
     ctx.setTransform(1, 0, 0, 1, 0, 0);

@@ -12,7 +12,7 @@ import {
   PaintKind,
   queryEntities,
 } from "@engine/world/core";
-import { drawClip } from "../clips/draw-clip";
+import { drawTimelineClip } from "../clips/draw-clip";
 import { openSubItem, subItemLabel } from "../sub-items";
 import { drawKeyframeTrack } from "./keyframe-track";
 import { type PlacedRow, rowsBetween } from "./rows";
@@ -75,7 +75,7 @@ function drawClipRow(surface: TimelineSurface, { row, height, clip: container }:
       surface.x(Computed.end[clip]) >= from - VIEW_MARGIN &&
       surface.x(Computed.start[clip]) <= to + VIEW_MARGIN;
     if (isSeen) {
-      drawClip(surface, clip, height);
+      drawTimelineClip(surface, clip, height);
     } else {
       dropClipThumbnails(clip);
       dropClipPeaks(clip);

@@ -29,7 +29,7 @@ interface Bar {
 }
 
 /** Draws a clip into the current row and lets the pointer select, move and trim it. */
-export function drawClip(surface: TimelineSurface, clip: number, rowHeight: number): void {
+export function drawTimelineClip(surface: TimelineSurface, clip: number, rowHeight: number): void {
   const { world, ctx, colors, from, to } = surface;
   const { Computed, Selected } = world.components;
   const start = surface.x(Computed.start[clip] ?? 0);
@@ -49,7 +49,7 @@ export function drawClip(surface: TimelineSurface, clip: number, rowHeight: numb
   ctx.clip();
   ctx.fillStyle = clipColors.background;
   ctx.fillRect(bar.left, 0, bar.width, bar.height);
-  if (kind === "group") drawGroupContent(surface, clip, bar, clipColors);
+  if (kind === "group") drawGroupClipContent(surface, clip, bar, clipColors);
   else if (asset) drawMedia(surface, clip, bar, asset, start);
   if (kind === "caption") drawCaptionBlocks(surface, clip, bar, clipColors);
   if (kind !== "caption" || rowHeight >= SMALL_ROW) drawLabel(surface, clip, bar, end, clipColors);
@@ -138,7 +138,7 @@ function drawPictures(ctx: CanvasRenderingContext2D, bar: Bar, asset: AssetRecor
 }
 
 /** What stands in a group, as bars without names. */
-function drawGroupContent(
+function drawGroupClipContent(
   { world, ctx, x }: TimelineSurface,
   group: number,
   bar: Bar,

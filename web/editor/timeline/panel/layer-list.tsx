@@ -65,7 +65,7 @@ export function LayerList() {
               if (event.button === 0 && event.target === event.currentTarget) clearSelection(world);
             }}
           >
-            <For each={shown()}>{(eid) => <Row placed={placedRows().get(eid)} />}</For>
+            <For each={shown()}>{(eid) => <TimelineLayerRow placed={placedRows().get(eid)} />}</For>
             <div class="absolute inset-x-0" style={{ top: `${rows().height + 6}px` }}>
               <For each={timelineLabels}>{(Label) => <Label />}</For>
             </div>
@@ -81,7 +81,7 @@ export function LayerList() {
   );
 }
 
-function Row(props: { placed: PlacedRow | undefined }) {
+function TimelineLayerRow(props: { placed: PlacedRow | undefined }) {
   // A row that is just going away keeps its last place.
   const placed = createMemo<PlacedRow>((last) => props.placed ?? last!);
   const Component = ROW_COMPONENTS[placed().row.kind];

@@ -48,7 +48,7 @@ export function SubItemRow(props: { placed: PlacedRow }) {
           onDblClick={openAnimator}
           toggle={
             isAnimator ? (
-              <StrengthToggle eid={eid} />
+              <AnimatorStrengthKeyToggle eid={eid} />
             ) : (
               <KeyframeToggle target={eid} property="color" class="size-4" />
             )
@@ -58,7 +58,7 @@ export function SubItemRow(props: { placed: PlacedRow }) {
             <FillAtPlayheadButton eid={eid} />
           </Show>
           <Show when={isAnimator}>
-            <StrengthField eid={eid} />
+            <AnimatorStrengthField eid={eid} />
           </Show>
         </TrackRowFrame>
       )}
@@ -132,7 +132,7 @@ function FillAtPlayheadButton(props: { eid: number }) {
   );
 }
 
-function StrengthField(props: { eid: number }) {
+function AnimatorStrengthField(props: { eid: number }) {
   const world = useWorld();
   const percent = useLiveValue((current) => Math.round(getAnimationStrength(current, props.eid) * 100), 100);
   return (
@@ -151,7 +151,7 @@ function StrengthField(props: { eid: number }) {
   );
 }
 
-function StrengthToggle(props: { eid: number }) {
+function AnimatorStrengthKeyToggle(props: { eid: number }) {
   const world = useWorld();
   const isActive = useLiveValue((current) => hasStrengthKeyAt(current, props.eid), false);
   return (

@@ -62,7 +62,7 @@ function buildTimelineIndex(world: EditorWorld): TimelineIndex {
   let layers = foldSurface(world, root, rowsOf(world, root));
   layers = mergeTracks(world, layers);
   layers = mergePoses(world, layers);
-  return { root, layers: mergeZoomClips(world, layers) };
+  return { root, layers: collapseZoomClipRows(world, layers) };
 }
 
 const trackRow = (eid: number): TimelineRow => ({
@@ -186,7 +186,7 @@ function mergePoses(world: EditorWorld, rows: TimelineRow[]): TimelineRow[] {
 }
 
 /** All zoom clips of a level share the row of the first. */
-function mergeZoomClips(world: EditorWorld, rows: TimelineRow[]): TimelineRow[] {
+function collapseZoomClipRows(world: EditorWorld, rows: TimelineRow[]): TimelineRow[] {
   const { AdjustmentLayer, Key } = world.components;
   const isZoom = (row: TimelineRow) =>
     row.kind === "geometry" &&
@@ -201,6 +201,6 @@ function mergeZoomClips(world: EditorWorld, rows: TimelineRow[]): TimelineRow[] 
         return { ...row, expanded: false, expandable: false, children: [], velkZoomClips };
       }
       if (!row.children.length) return row;
-      return { ...row, children: mergeZoomClips(world, row.children) };
+      return { ...row, children: collapseZoomClipRows(world, row.children) };
     });
 }
