@@ -1,5 +1,6 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { handleChipGesture, handleTransportGesture } from "@engine/canvas/gestures";
+import { playedFrames } from "@engine/world/animation";
 import {
   anyOf,
   ChildOf,
@@ -157,10 +158,10 @@ function drawAfterName(
     if (warning) context.fillText(warning, nameEnd + 5, 3);
     return;
   }
-  const { Playback, Computed } = world.components;
-  if (!hasComponent(world, eid, Playback)) return;
+  if (!hasComponent(world, eid, world.components.Playback)) return;
   context.font = DURATION_FONT;
-  const seconds = Math.floor((Computed.duration[eid] ?? 0) / (world.frameRate || 30));
+  const { start, end } = playedFrames(world, eid);
+  const seconds = Math.floor((end - start) / (world.frameRate || 30));
   const twoDigits = (value: number) => String(value).padStart(2, "0");
   const duration = `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
   const separator = measureText(context, "|");

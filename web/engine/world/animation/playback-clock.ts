@@ -26,15 +26,22 @@ export function advancePlaybackClock(world: EditorWorld, eid: number): void {
   AudioPlayback.wasPlaying[eid] = playing;
 }
 
+/** The frames between which an entity's clock runs when no work area is set. */
+export function playedFrames(world: EditorWorld, eid: number): { start: number; end: number } {
+  const { Computed, Trim } = world.components;
+  // What isn't trimmed begins at 0, also where its first layer begins later.
+  const start = hasComponent(world, eid, Trim) ? (Computed.start[eid] ?? 0) : 0;
+  return { start, end: Computed.end[eid] ?? start + (Computed.duration[eid] ?? 0) };
+}
+
 /** Moves the clock on. Whether it wrapped around. */
 function advance(world: EditorWorld, eid: number): boolean {
-  const { Playback, Computed, Trim, Workarea } = world.components;
+  const { Playback, Computed, Workarea } = world.components;
   const fps = world.frameRate;
   const speed = Playback.speed[eid] || 1;
   const loops = (Playback.loop[eid] ?? 1) === 1;
 
-  let first = hasComponent(world, eid, Trim) ? (Computed.start[eid] ?? 0) : 0;
-  let last = Computed.end[eid] ?? first + (Computed.duration[eid] ?? 0);
+  let { start: first, end: last } = playedFrames(world, eid);
   if (hasComponent(world, eid, Workarea)) {
     first = Workarea.start[eid] ?? first;
     last = Workarea.end[eid] ?? last;
