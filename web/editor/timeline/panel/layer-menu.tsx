@@ -39,15 +39,17 @@ export function LayerMenu(props: { placed: PlacedRow }) {
   const has = (tag: Parameters<typeof hasComponent>[2]) => hasComponent(world, target, tag);
   const canUngroup = () => has(Group) || (has(Selected) && hasSelectedGroup(world));
   const canMask = () => !has(IsMask) && planUseAsMask(world, has(Selected) ? undefined : [target]) !== null;
-  const item = (label: string, action: () => void) => (
-    <ContextMenuItem onSelect={action}>{label}</ContextMenuItem>
+  const item = (label: string, action: () => void, danger = false) => (
+    <ContextMenuItem danger={danger} onSelect={action}>
+      {label}
+    </ContextMenuItem>
   );
   const toggle = (label: string, tag: typeof Muted) =>
     item(label, () => toggleTag(world, target, tag, label));
   return (
     <Show
       when={!velkZoomClips}
-      fallback={item("Remove all zooms", () => removeLayers(world, velkZoomClips ?? []))}
+      fallback={item("Remove all zooms", () => removeLayers(world, velkZoomClips ?? []), true)}
     >
       {toggle(has(Muted) ? "Unmute" : "Mute", Muted)}
       {item(has(Soloed) ? "Unsolo" : "Solo", () => toggleSolo(world, target))}
@@ -67,7 +69,7 @@ export function LayerMenu(props: { placed: PlacedRow }) {
         <CommandItem name="release-mask" layer={target} />
       </Show>
       <ContextMenuSeparator />
-      {item("Remove", () => removeLayers(world, [target]))}
+      {item("Remove", () => removeLayers(world, [target]), true)}
     </Show>
   );
 }
