@@ -4,6 +4,7 @@ import { stopPlayback } from "@engine/clips";
 import { importingCount } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
 import { askBeforeClosing, hasDesktopTabs, setPrimaryLeaveHandler } from "@engine/page";
+import { countVideosWithoutFrame, listPendingImageDecodes } from "@engine/render/media";
 import {
   discardUnusedProject,
   getProjectEntry,
@@ -15,6 +16,7 @@ import {
   saveProjectNow,
   setProjectThumbnail,
 } from "@engine/store";
+import { layersInOrder } from "@engine/world/core";
 import { useExport } from "@export/controller";
 import { useBeforeLeave } from "@solidjs/router";
 import { toast } from "@ui/kit";
@@ -25,8 +27,8 @@ import { captureProjectThumbnail } from "./project-thumbnail";
 import { createThumbnailScheduler } from "./thumbnail-scheduler";
 
 const AFTER_RETURN_MS = 5000;
-/** A project that was just opened still reads its films; a picture without them would replace a better one. */
-const READING_MS = 3000;
+/** So long a picture waits at most for the media of a project that was just opened. */
+const READING_MS = 8000;
 const refuse = (reason: string) => ({ ok: false, reason }) as const;
 
 /** Keeps the project's picture fresh, and everything on disk before the page is left. */
@@ -39,11 +41,16 @@ export function ProjectSaver() {
   setUpdateToastSuppressor(exporting);
   onCleanup(() => clearUpdateToastSuppressor(exporting));
   let readingUntil = 0;
+  /** A picture without the films that are still being read would replace a better one. */
+  function isReading(): boolean {
+    if (performance.now() > readingUntil) return false;
+    const layers = layersInOrder(world, null);
+    return listPendingImageDecodes(world, layers).length + countVideosWithoutFrame(world, layers) > 0;
+  }
   const capture = () => captureProjectThumbnail(world, entry.latest?.velkThumbnailScene);
 
   const thumbnails = createThumbnailScheduler({
-    isReady: () =>
-      engine.initialized && !exporting() && !history.isTransacting && performance.now() > readingUntil,
+    isReady: () => engine.initialized && !exporting() && !history.isTransacting && !isReading(),
     isBusy: () => world.components.Playback.playing[world.selection.scene ?? 0] === 1,
     capture,
     save: (image) => setProjectThumbnail(projectId, image),
@@ -114,8 +121,7 @@ export function ProjectSaver() {
       await commitOpenProject(world);
       stopPlayback(world);
       await saveProjectNow(world);
-      const isReading = performance.now() <= readingUntil;
-      const picture = isScratch || isReading ? null : await capture().catch(() => null);
+      const picture = isScratch || isReading() ? null : await capture().catch(() => null);
       if (picture) await setProjectThumbnail(projectId, picture);
       return { ok: true };
     }),
