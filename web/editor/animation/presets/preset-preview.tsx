@@ -79,7 +79,7 @@ function fitToCard(preset: TextAnimationPreset, width: number, height: number) {
   const channels: TransformChannels = {
     ...transform.channels,
     x: keepWithin(x, 0.22 * width),
-    y: keepWithin(y, 0.28 * height),
+    y: keepWithin(y, (preset.motion === TextMotion.RISE_SOFT ? 0.2 : 0.28) * height),
     blur: Math.min(8, blur),
   };
   return { ...preset, motion: transform.motion, channels };
