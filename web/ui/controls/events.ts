@@ -1,4 +1,4 @@
-import type { JSX } from "solid-js";
+import { createEffect, type JSX, on } from "solid-js";
 
 /** Calls a handler in either of the shapes that elements take: a function, or one with its first argument. */
 export function callHandler<T, E extends Event>(
@@ -16,6 +16,23 @@ export function capturePointer(element: Element, pointerId: number) {
   } catch {
     // The pointer is up again already; its release is on the way.
   }
+}
+
+/**
+ * A field that was only stepped into stays selected as a whole while its value moves on, as it does in a playing
+ * film: whoever types then replaces it. `field` answers none once something was typed.
+ */
+export function keepSelected(text: () => unknown, field: () => HTMLInputElement | false | undefined) {
+  createEffect(
+    on(
+      text,
+      () => {
+        const input = field();
+        if (input && input === document.activeElement) input.select();
+      },
+      { defer: true },
+    ),
+  );
 }
 
 /**

@@ -104,6 +104,18 @@ describe("a number field", () => {
     expect([value(), input.value]).toEqual([11, "11"]);
   });
 
+  test("stays selected while its value moves on, and keeps what is typed", async () => {
+    const [value, setValue] = createSignal(1);
+    shown = show(() => <NumberField autoSelect limitEvents value={value()} onNumber={() => {}} />);
+    const input = shown.querySelector("input")!;
+    input.focus();
+    setValue(123);
+    await userEvent.keyboard("4");
+    setValue(124);
+    await userEvent.keyboard("5");
+    expect(input.value).toBe("45");
+  });
+
   test("Tab leads to the next value, Shift+Tab to the key between", async () => {
     const { input } = numberField({ keyframe: <button type="button">Key</button> });
     const next = document.createElement("input");

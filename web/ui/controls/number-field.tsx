@@ -13,7 +13,7 @@ import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { useAltKeyHeld } from "./alt-key";
 import { clampTo, evaluateArithmetic, readLeadingNumber, roundToPlacesOf, roundToStep } from "./arithmetic";
-import { callHandler, capturePointer, isUndoKey, skipKeyOnTab } from "./events";
+import { callHandler, capturePointer, isUndoKey, keepSelected, skipKeyOnTab } from "./events";
 import { useSliderTransaction, useTypingStep } from "./undo-step";
 
 const STEPS_PER_PIXEL = 3;
@@ -89,6 +89,7 @@ export function NumberField(props: NumberFieldProps) {
     ),
   );
   let cancelled = false;
+  let input!: HTMLInputElement;
   let stopScrub: (() => void) | undefined;
   onCleanup(() => stopScrub?.());
 
@@ -100,6 +101,8 @@ export function NumberField(props: NumberFieldProps) {
     if (own.showSign && !/^[+-]/.test(text) && Number(text) > 0) text = `+${text}`;
     return own.unit && text && !text.endsWith(own.unit) ? text + own.unit : text;
   };
+
+  keepSelected(shown, () => own.autoSelect && typed() === null && input);
 
   const commit = (text: string) => {
     if (!own.onNumber) return;
@@ -227,6 +230,10 @@ export function NumberField(props: NumberFieldProps) {
         autocomplete="off"
         spellcheck={false}
         {...rest}
+        ref={(element) => {
+          input = element;
+          if (typeof rest.ref === "function") rest.ref(element);
+        }}
         data-slot="text-field-input"
         value={typed() ?? shown()}
         class={cn(

@@ -1,10 +1,10 @@
 import { colorIntToHex, parseColorValue } from "@engine/world/colour";
-import { createEffect, createSignal, type JSX, onCleanup, Show } from "solid-js";
+import { createSignal, type JSX, onCleanup, Show } from "solid-js";
 import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { clampTo } from "./arithmetic";
 import { ColorSwatch } from "./color-swatch";
-import { capturePointer, isUndoKey, skipKeyOnTab } from "./events";
+import { capturePointer, isUndoKey, keepSelected, skipKeyOnTab } from "./events";
 
 const SCRUB_PX = 3;
 
@@ -174,12 +174,14 @@ export function CommittedText(props: {
 }) {
   const [typed, setTyped] = createSignal<string | null>(null);
   let cancelled = false;
-  createEffect(() => {
-    void props.text;
-    setTyped(null);
-  });
+  let input!: HTMLInputElement;
+  keepSelected(
+    () => props.text,
+    () => typed() === null && input,
+  );
   return (
     <input
+      ref={input}
       type="text"
       autocomplete="off"
       spellcheck={false}
