@@ -30,8 +30,8 @@ export function installPublicAssetNet(disk: Ground["disk"], webFolder: string): 
   disk.open.add(resolve(webFolder));
   disk.redirect = (address) => {
     const rescued = publicAssetRedirect(address, webFolder);
-    // The bundler writes its own files' addresses this way; any other is a slip that a browser would forgive.
-    if (rescued && !address.startsWith("file:///assets/")) {
+    // The build's own files are addressed this way; any other is a slip that a browser would forgive.
+    if (rescued && !/^file:\/\/\/(assets\/|version\.json)/.test(address)) {
       console.warn("[velk] bare public asset path rescued:", address);
     }
     return rescued;

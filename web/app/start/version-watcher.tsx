@@ -7,10 +7,6 @@ const CHECK_EVERY_MS = 300_000;
 const REST_MS = 60_000;
 const NOTICE = "velk-new-version";
 
-/** Stands above the folder of this script, also where the pages are files. */
-const { url: ownAddress } = import.meta;
-const versionAddress = new URL("../version.json", ownAddress).href;
-
 let suppressor: (() => boolean) | null = null;
 /** While the test holds, nothing interrupts the person with an update. */
 export const setUpdateToastSuppressor = (test: () => boolean): void => void (suppressor = test);
@@ -68,7 +64,7 @@ export function VersionWatcher() {
     checkedAt = Date.now();
     if (!isNewer && isKnownBuild) {
       try {
-        const answer = await fetch(`${versionAddress}?t=${Date.now()}`, { cache: "no-store" });
+        const answer = await fetch(`/version.json?t=${Date.now()}`, { cache: "no-store" });
         if (answer.ok) isNewer = isNewerBuild(await answer.json(), BUILD);
       } catch {
         // Not reachable, or not a version file: the next check asks again.
