@@ -2,89 +2,34 @@ import { useEngine } from "@editor/engine-provider";
 import { settleEdits } from "@engine/canvas/gestures";
 import { stopPlayback } from "@engine/clips";
 import { importingCount } from "@engine/media/import";
-import { assetsRevision } from "@engine/media/source";
 import { askBeforeClosing, hasDesktopTabs, setPrimaryLeaveHandler } from "@engine/page";
-import { countVideosWithoutFrame, listPendingImageDecodes } from "@engine/render/media";
 import {
   discardUnusedProject,
-  getProjectEntry,
   isProjectBeingDeleted,
   type ProjectStore,
-  projectRegistryRevision,
   SCRATCH_PROJECT_ID,
   saveLeftProject,
   saveProjectNow,
-  setProjectThumbnail,
 } from "@engine/store";
-import { layersInOrder } from "@engine/world/core";
 import { useExport } from "@export/controller";
 import { useBeforeLeave } from "@solidjs/router";
 import { toast } from "@ui/kit";
-import { createEffect, createResource, on, onCleanup, onMount } from "solid-js";
+import { onCleanup } from "solid-js";
 import { clearUpdateToastSuppressor, setUpdateToastSuppressor } from "../start/version-watcher";
 import { commitOpenProject, projectHasContent } from "./project-content";
-import { captureProjectThumbnail } from "./project-thumbnail";
-import { createThumbnailScheduler } from "./thumbnail-scheduler";
+import { keepProjectPicture } from "./project-picture";
 
-const AFTER_RETURN_MS = 5000;
-/** So long a picture waits at most for the media of a project that was just opened. */
-const READING_MS = 8000;
 const refuse = (reason: string) => ({ ok: false, reason }) as const;
 
-/** Keeps the project's picture fresh, and everything on disk before the page is left. */
+/** Puts everything on disk before the page is left. */
 export function ProjectSaver() {
   const engine = useEngine();
   const { world } = engine;
   const { projectId, history } = world;
   const { exporting } = useExport();
-  const [entry] = createResource(projectRegistryRevision, () => getProjectEntry(projectId));
+  const picture = keepProjectPicture();
   setUpdateToastSuppressor(exporting);
   onCleanup(() => clearUpdateToastSuppressor(exporting));
-  let readingUntil = 0;
-  /** A picture without the films that are still being read would replace a better one. */
-  function isReading(): boolean {
-    if (performance.now() > readingUntil) return false;
-    const layers = layersInOrder(world, null);
-    return listPendingImageDecodes(world, layers).length + countVideosWithoutFrame(world, layers) > 0;
-  }
-  const capture = () => captureProjectThumbnail(world, entry.latest?.velkThumbnailScene);
-
-  const thumbnails = createThumbnailScheduler({
-    isReady: () => engine.initialized && !exporting() && !history.isTransacting && !isReading(),
-    isBusy: () => world.components.Playback.playing[world.selection.scene ?? 0] === 1,
-    capture,
-    save: (image) => setProjectThumbnail(projectId, image),
-  });
-  createEffect(
-    on(
-      () => engine.initialized,
-      (isOpen) => {
-        if (isOpen && projectHasContent(world)) readingUntil = performance.now() + READING_MS;
-      },
-    ),
-  );
-  createEffect(() => {
-    void [history.undoCount, history.redoCount, assetsRevision(world), exporting()];
-    if (engine.initialized && projectHasContent(world)) thumbnails.request();
-  });
-  /** The person turns away: what they saw last, with the playhead where it stands, is what they will look for. */
-  function takeLastLook() {
-    if (engine.initialized && projectHasContent(world)) thumbnails.request();
-    void thumbnails.flush();
-  }
-  onMount(() => {
-    const flush = () => void thumbnails.flush();
-    const onVisibility = () =>
-      document.visibilityState === "hidden" ? flush() : thumbnails.defer(AFTER_RETURN_MS);
-    addEventListener("blur", takeLastLook);
-    addEventListener("pagehide", flush);
-    document.addEventListener("visibilitychange", onVisibility);
-    onCleanup(() => {
-      removeEventListener("blur", takeLastLook);
-      removeEventListener("pagehide", flush);
-      document.removeEventListener("visibilitychange", onVisibility);
-    });
-  });
 
   const importing = () => importingCount() > 0;
   askBeforeClosing(importing);
@@ -96,7 +41,7 @@ export function ProjectSaver() {
       return;
     }
     // While the canvas still stands.
-    takeLastLook();
+    picture.takeLastLook();
   });
 
   const isScratch = projectId === SCRATCH_PROJECT_ID;
@@ -121,14 +66,12 @@ export function ProjectSaver() {
       await commitOpenProject(world);
       stopPlayback(world);
       await saveProjectNow(world);
-      const picture = isScratch || isReading() ? null : await capture().catch(() => null);
-      if (picture) await setProjectThumbnail(projectId, picture);
+      if (!isScratch) await picture.saveNow();
       return { ok: true };
     }),
   );
   onCleanup(() => {
     if (isProjectBeingDeleted(projectId) || !engine.initialized) return;
-    thumbnails.dispose();
     settleEdits(world);
     const hasContent = projectHasContent(world);
     // The view of a project that nobody made anything of would bring its database back.

@@ -1,0 +1,81 @@
+import { useEngine } from "@editor/engine-provider";
+import { assetsRevision } from "@engine/media/source";
+import { countVideosWithoutFrame, listPendingImageDecodes } from "@engine/render/media";
+import { getProjectEntry, projectRegistryRevision, setProjectThumbnail } from "@engine/store";
+import { layersInOrder } from "@engine/world/core";
+import { useExport } from "@export/controller";
+import { createEffect, createResource, on, onCleanup, onMount } from "solid-js";
+import { projectHasContent } from "./project-content";
+import { captureProjectThumbnail } from "./project-thumbnail";
+import { createThumbnailScheduler } from "./thumbnail-scheduler";
+
+const AFTER_RETURN_MS = 5000;
+/** So long a picture waits at most for the media of a project that was just opened. */
+const READING_MS = 8000;
+
+/** Keeps the picture fresh by which the person finds the project again. */
+export function keepProjectPicture() {
+  const engine = useEngine();
+  const { world } = engine;
+  const { projectId, history } = world;
+  const { exporting } = useExport();
+  const [entry] = createResource(projectRegistryRevision, () => getProjectEntry(projectId));
+  const hasContent = () => engine.initialized && projectHasContent(world);
+
+  let readingUntil = 0;
+  createEffect(
+    on(
+      () => engine.initialized,
+      () => {
+        if (hasContent()) readingUntil = performance.now() + READING_MS;
+      },
+    ),
+  );
+  /** A picture without the films that are still being read would replace a better one. */
+  function isReading(): boolean {
+    if (performance.now() > readingUntil) return false;
+    const layers = layersInOrder(world, null);
+    return listPendingImageDecodes(world, layers).length + countVideosWithoutFrame(world, layers) > 0;
+  }
+
+  const capture = () => captureProjectThumbnail(world, entry.latest?.velkThumbnailScene);
+  const save = (image: Blob) => setProjectThumbnail(projectId, image);
+  const thumbnails = createThumbnailScheduler({
+    isReady: () => engine.initialized && !exporting() && !history.isTransacting && !isReading(),
+    isBusy: () => world.components.Playback.playing[world.selection.scene ?? 0] === 1,
+    capture,
+    save,
+  });
+  onCleanup(thumbnails.dispose);
+  createEffect(() => {
+    void [history.undoCount, history.redoCount, assetsRevision(world), exporting()];
+    if (hasContent()) thumbnails.request();
+  });
+
+  /** The person turns away: what they saw last, with the playhead where it stands, is what they will look for. */
+  function takeLastLook() {
+    if (hasContent()) thumbnails.request();
+    void thumbnails.flush();
+  }
+  onMount(() => {
+    const flush = () => void thumbnails.flush();
+    const onVisibility = () =>
+      document.visibilityState === "hidden" ? flush() : thumbnails.defer(AFTER_RETURN_MS);
+    addEventListener("blur", takeLastLook);
+    addEventListener("pagehide", flush);
+    document.addEventListener("visibilitychange", onVisibility);
+    onCleanup(() => {
+      removeEventListener("blur", takeLastLook);
+      removeEventListener("pagehide", flush);
+      document.removeEventListener("visibilitychange", onVisibility);
+    });
+  });
+
+  return {
+    takeLastLook,
+    async saveNow(): Promise<void> {
+      const image = isReading() ? null : await capture().catch(() => null);
+      if (image) await save(image);
+    },
+  };
+}
