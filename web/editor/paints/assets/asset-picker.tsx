@@ -15,7 +15,7 @@ import { openFilePicker } from "@engine/desktop";
 import { importMediaFiles, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, assetsRevision } from "@engine/media/source";
 import { formatMediaDuration } from "@engine/world/colour";
-import { isMac } from "@engine/world/commands";
+import { isMac, keysLabel } from "@engine/world/commands";
 import {
   FloatingPanel,
   FloatingPanelClose,
@@ -291,12 +291,12 @@ export function AssetTile(props: {
             wantsRename = true;
           }}
         >
-          Rename<ContextMenuShortcut>⌘R</ContextMenuShortcut>
+          Rename<ContextMenuShortcut>{keysLabel("Mod+R")}</ContextMenuShortcut>
         </ContextMenuItem>
         <ContextMenuItem onSelect={() => void downloadAssetFile(props.asset)}>Download</ContextMenuItem>
         <ContextMenuSeparator />
         <ContextMenuItem onSelect={() => void remove()}>
-          Delete<ContextMenuShortcut>⌫</ContextMenuShortcut>
+          Delete<ContextMenuShortcut>{keysLabel("Backspace")}</ContextMenuShortcut>
         </ContextMenuItem>
       </ContextMenuContent>
     </ContextMenu>
