@@ -396,17 +396,13 @@ const authoredWidths = new WeakMap<EditorWorld, Map<number, { signature: string;
 
 /** The width of a text as written, whatever a text keyframe shows at the moment. */
 export function measureAuthoredTextWidth(world: EditorWorld, text: number): number {
-  const { Chars, TextStyle, TextCache, Computed, Cache } = world.components;
+  const { Chars, TextStyle, TextRange, TextCache, Computed, Cache } = world.components;
+  const ranges = Cache.textRanges[text] ?? [];
   const signature = [
     textFontGeneration(),
     Chars[text],
-    TextStyle.fontSize[text],
-    TextStyle.fontFamily[text],
-    TextStyle.fontWeight[text],
-    TextStyle.fontStyle[text],
-    TextStyle.letterSpacing[text],
-    TextStyle.textCase[text],
-    Cache.textRanges[text],
+    ...ranges.flatMap((range) => [range, TextRange.start[range], TextRange.end[range]]),
+    ...LAYOUT_STYLES.flatMap((key) => [text, ...ranges].map((owner) => TextStyle[key][owner])),
   ].join("|");
   let widths = authoredWidths.get(world);
   if (!widths) {
