@@ -175,6 +175,14 @@ describe("groups", () => {
     expect(keys.map((key) => Keyframe.value[key])).toEqual([0, 300]);
   });
 
+  test("never take in the frame that is open", () => {
+    selectEntities(world, [scene]);
+    expect(groupSelection(world)).toBeNull();
+    const inside = layer();
+    selectEntities(world, [scene, inside]);
+    expect([parentOf(world, groupSelection(world)!), parentOf(world, scene)]).toEqual([scene, null]);
+  });
+
   test("of clips that play in turn wait for one another", () => {
     const clips = [layer({ x: 50, span: [0, 30] }), layer({ span: [10, 70] }), layer({ span: [200, 210] })];
     selectEntities(world, clips);

@@ -93,9 +93,12 @@ export function createGroup(world: EditorWorld, asSequence: boolean, position: P
 
 /** The selected layers that can be grouped: those that share the first one's parent, the rearmost first. */
 function groupableSelection(world: EditorWorld): number[] {
-  const { Selected, Geometry, Group, IsMask, Deleted, AdjustmentLayer } = world.components;
+  const { Selected, Geometry, Group, IsMask, Deleted, AdjustmentLayer, Scene } = world.components;
   const terms = [Selected, anyOf(Geometry, Group), noneOf(Deleted, IsMask, AdjustmentLayer)];
-  const selected = queryEntities(world, terms);
+  // A frame on the canvas runs on a clock of its own, which a group would take from it.
+  const selected = queryEntities(world, terms).filter(
+    (eid) => parentOf(world, eid) !== null || !hasComponent(world, eid, Scene),
+  );
   if (!selected.length) return [];
   const chosen = new Set(selected);
   return layersInOrder(world, parentOf(world, selected[0])).filter((eid) => chosen.has(eid));
