@@ -1,5 +1,5 @@
 import { colorIntToHex, parseColorValue } from "@engine/world/colour";
-import { createSignal, type JSX } from "solid-js";
+import { createMemo, createSignal, type JSX } from "solid-js";
 import { Icon } from "../icons/icon";
 import { Button } from "../kit/button";
 import { ColorPicker } from "./color-picker";
@@ -33,7 +33,10 @@ export type ColorFieldProps = {
 export function ColorField(props: ColorFieldProps) {
   const [open, setOpen] = createSignal(false);
   const [anchor, setAnchor] = createSignal<HTMLElement>();
-  const color = () => parseColorValue(props.value) ?? parseColorValue(props.fallback ?? "#000000") ?? 0;
+  // Kept, because handlers ask for it too.
+  const color = createMemo(
+    () => parseColorValue(props.value) ?? parseColorValue(props.fallback ?? "#000000") ?? 0,
+  );
   const change = (next: number) => props.onChange(colorIntToHex(next));
   let dragging = false;
   const begin = () => {
