@@ -3,7 +3,7 @@ import { registerHudPass, registerSelectionDisplay } from "@engine/canvas/hud";
 import { drawPathEditHud, enterPathEdit, isPathEditing } from "./edit";
 import { hasVectorPath } from "./layer-path";
 import { drawPenHud } from "./pen";
-import { drawPathStartHud } from "./stroke-start";
+import { drawPathStartHud, getTrimEditTarget } from "./stroke-start";
 import "./commands";
 
 registerHudPass("pathStarts", drawPathStartHud);
@@ -12,7 +12,9 @@ registerHudPass("pathEdit", drawPathEditHud);
 
 // The outline's own vertices take the place of the box and its handles.
 registerSelectionDisplay((world) =>
-  isPathEditing(world) ? { frame: false, handles: false, sizeChip: false } : null,
+  isPathEditing(world) || getTrimEditTarget() !== null
+    ? { frame: false, handles: false, sizeChip: false }
+    : null,
 );
 
 registerDoubleClick((world, eid) => {

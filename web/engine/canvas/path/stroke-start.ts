@@ -57,6 +57,9 @@ export function drawPathStartHud({ world, context, resolution }: HudFrame): void
       const at = toScreen(point);
       context.beginPath();
       context.arc(at.x, at.y, VERTEX_RADIUS * resolution, 0, 2 * Math.PI);
+      context.strokeStyle = "#FFFFFF";
+      context.lineWidth = 3.5 * resolution;
+      context.stroke();
       context.strokeStyle = ACCENT;
       context.lineWidth = 1.5 * resolution;
       context.stroke();
