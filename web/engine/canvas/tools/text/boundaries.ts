@@ -1,17 +1,21 @@
 const words =
   typeof Intl.Segmenter === "undefined" ? null : new Intl.Segmenter(undefined, { granularity: "word" });
 
-/** The word, or the stretch between two words, around a position. */
+const isWordAt = (text: string, index: number): boolean =>
+  words?.segment(text).containing(index)?.isWordLike ?? /\w/.test(text[index]);
+
+/** The word, or the stretch between two words, around a position. Behind its last letter a word still counts. */
 export function wordAround(text: string, position: number): [start: number, end: number] {
   if (text === "") return [0, 0];
-  const at = Math.min(position, text.length - 1);
+  let at = Math.min(position, text.length - 1);
+  if (at > 0 && !isWordAt(text, at) && isWordAt(text, at - 1)) at--;
   const segment = words?.segment(text).containing(at);
   if (segment) return [segment.index, segment.index + segment.segment.length];
-  const isWord = (index: number) => /\w/.test(text[index]);
+  const isWord = isWordAt(text, at);
   let start = at;
   let end = at + 1;
-  while (start > 0 && isWord(start - 1) === isWord(at)) start--;
-  while (end < text.length && isWord(end) === isWord(at)) end++;
+  while (start > 0 && isWordAt(text, start - 1) === isWord) start--;
+  while (end < text.length && isWordAt(text, end) === isWord) end++;
   return [start, end];
 }
 
