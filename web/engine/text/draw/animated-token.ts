@@ -113,10 +113,16 @@ function drawRun(
     drawPlain(target);
   };
   const drawFlat = () => {
-    context.save();
-    if (alpha < 1) context.globalAlpha *= alpha;
+    const { globalAlpha } = context;
+    // Saving everything costs more than drawing a letter.
+    const needsAll = clips.length > 0 || blur > LEAST_BLUR || typeof context.getTransform !== "function";
+    const space = needsAll || transforms.length === 0 ? null : context.getTransform();
+    if (needsAll) context.save();
+    if (alpha < 1) context.globalAlpha = globalAlpha * alpha;
     drawTransformed(context);
-    context.restore();
+    if (needsAll) context.restore();
+    if (space) context.setTransform(space);
+    context.globalAlpha = globalAlpha;
   };
   if (warped && drawWarped(context, run, box, drawPlain, drawFlat)) return;
   const window = clips[0];

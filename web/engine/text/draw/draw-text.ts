@@ -31,7 +31,7 @@ import { type DrawPiece, drawAnimatedTextToken, type TextDrawMode } from "./anim
 import { drawListMarkers } from "./markers";
 import { applyPaintBlend, createPaintStyles, isPaintVisible, paintColor, resolveRunPaints } from "./paints";
 import { drawTextPicture } from "./picture";
-import type { Box } from "./raster-cache";
+import { type Box, KEPT_RUNS } from "./raster-cache";
 import { mapTextOntoPath } from "./text-path";
 import { beginTextWarpBatch, endTextWarpBatch } from "./warp-batch";
 
@@ -96,6 +96,16 @@ export function drawText(context: TextContext, world: EditorWorld, text: number)
   context.restore();
 }
 
+const crowd = { frame: -1, runs: 0, runsBefore: 0 };
+
+/** Whether so many runs move that their pictures would push each other out in every frame. */
+function isCrowded(world: EditorWorld, state: AnimatedTextState | null): boolean {
+  const { now } = world.timestamp;
+  if (crowd.frame !== now) Object.assign(crowd, { frame: now, runs: 0, runsBefore: crowd.runs });
+  if (state) for (const { runs } of state.tokens.values()) crowd.runs += runs.length;
+  return crowd.runsBefore > KEPT_RUNS;
+}
+
 const touches = (token: TextToken, { x, y, w, h }: Box): boolean =>
   token.x - token.height < x + w &&
   token.x + token.width + token.height > x &&
@@ -134,7 +144,7 @@ export function* textDrawing(
     fontRanges = ranges;
   };
   // A film has no next frame to save work for, and letters drawn under their transforms are sharper.
-  const drawsDirectly = tokens.length > MANY_TOKENS || world.mode !== "realtime";
+  const drawsDirectly = tokens.length > MANY_TOKENS || world.mode !== "realtime" || isCrowded(world, state);
   const drawToken = (token: TextToken, mode: TextDrawMode, stroked: boolean) => {
     const { ranges } = token;
     const outline = stroked ? "stroke" : "fill";

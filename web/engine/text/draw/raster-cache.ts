@@ -20,7 +20,10 @@ export interface RasterImage extends Box {
 export type TextCanvas = HTMLCanvasElement | OffscreenCanvas;
 
 const MAX_SIDE = 8192;
-const pictures = new LruMap<string, { canvas: TextCanvas } & Record<"dx" | "dy" | "w" | "h", number>>(4096);
+export const KEPT_RUNS = 96;
+const pictures = new LruMap<string, { canvas: TextCanvas } & Record<"dx" | "dy" | "w" | "h", number>>(
+  KEPT_RUNS,
+);
 let picturedFonts = 0;
 let scratch: TextCanvas | null = null;
 
@@ -48,6 +51,9 @@ const STATE = [
   "fontStretch",
   "textRendering",
 ] as const;
+
+/** Chromium answers nothing instead of "0px" on some canvases. */
+const spacingOf = (context: TextContext) => context.letterSpacing || "0px";
 
 /** Makes a context draw text as another one does. */
 export function copyTextDrawState(from: TextContext, to: TextContext): void {
@@ -138,10 +144,10 @@ export function drawTextViaRasterCache(
   raster.clearRect(0, 0, canvas.width, canvas.height);
   raster.setTransform(scale, 0, 0, scale, -area.x * scale, -area.y * scale);
   copyTextDrawState(context, raster);
-  if (raster.letterSpacing !== context.letterSpacing) return null;
+  if (spacingOf(raster) !== spacingOf(context)) return null;
   velkPerfCount("raster");
   draw(text, x, y, raster);
-  if (raster.letterSpacing !== context.letterSpacing) return null;
+  if (spacingOf(raster) !== spacingOf(context)) return null;
   // The whole canvas is drawn, which may be larger than this run's box.
   const image = { canvas, x: area.x, y: area.y, w: canvas.width / scale, h: canvas.height / scale };
   if (key !== null) {

@@ -50,7 +50,13 @@ const glyphPaths = new WeakMap<Font, Map<number, Path2D | null>>();
 // A layout makes a list of ranges for each of its runs, so the list stands for the run until the next layout.
 const runs = new WeakMap<StyleRanges, { text: number; generation: number; run: ShapingRun | null }>();
 
-onFontsLoaded(() => baselineShifts.clear());
+// Reading a context's font back takes longer than drawing a letter.
+let runShifts = new WeakMap<ShapingRun, { baseline: string; shift: number | null }>();
+
+onFontsLoaded(() => {
+  baselineShifts.clear();
+  runShifts = new WeakMap();
+});
 
 export function resolveShapingRun(
   world: EditorWorld,
@@ -175,6 +181,16 @@ export function measureBaselineShift(context: TextContext): number | null {
   return Number.isFinite(shift) ? shift : null;
 }
 
+function baselineShiftOf(context: TextContext, run: ShapingRun): number | null {
+  const baseline = context.textBaseline;
+  let known = runShifts.get(run);
+  if (known?.baseline !== baseline) {
+    known = { baseline, shift: measureBaselineShift(context) };
+    runShifts.set(run, known);
+  }
+  return known.shift;
+}
+
 /** A heavier look for a face without bold: large text needs relatively less of it. */
 function fakeBoldWidth(size: number): number {
   const large = Math.min(1, Math.max(0, (size - 9) / 27));
@@ -202,7 +218,7 @@ export function outlineText(
 ): OutlinedText | null {
   if (chars.trim() === "") return { path: null, boldWidth: 0 };
   if (!run || typeof Path2D === "undefined") return null;
-  const shift = measureBaselineShift(context);
+  const shift = baselineShiftOf(context, run);
   if (shift === null) return null;
   const whole = slice && slice.text.slice(slice.from, slice.to) === chars ? slice : null;
   const shaped = shapeRun(run, whole ? whole.text : chars);
