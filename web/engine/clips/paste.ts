@@ -1,7 +1,9 @@
+import { holdGroups, settleSubtree } from "@engine/transforms";
 import { type CopiedEntities, getCopiedEntities } from "@engine/world/commands";
 import {
   type EditorWorld,
   hasComponent,
+  layersInOrder,
   noneOf,
   parentOf,
   queryEntities,
@@ -61,6 +63,7 @@ export function pasteEntities(world: EditorWorld): boolean {
   if (!copied.length) return false;
   const container = selectedContainer(world, copied);
   const copier = createCopier(world, true);
+  const settleGroups = container === null ? () => {} : holdGroups(world, layersInOrder(world, container));
   world.history.transaction("Paste", () => {
     pushSelectionRestore(world);
     // Frames lie side by side on the canvas, never in one another.
@@ -82,6 +85,8 @@ export function pasteEntities(world: EditorWorld): boolean {
         bringInside(world, copy, target, from === undefined ? positionOf(world, target) : null);
       }
     }
+    for (const copy of pasted) settleSubtree(world, copy);
+    settleGroups();
     placeCopiesBeside(world, frames);
     selectEntities(world, pasted);
   });
