@@ -8,6 +8,7 @@ import {
   type EditorWorld,
   entityExists,
   hasComponent,
+  layersInOrder,
   noneOf,
   notifySelectionChanged,
   parentOf,
@@ -45,6 +46,17 @@ export function clearSelection(world: EditorWorld): void {
   selectEntities(world, scene === null ? [] : [scene]);
 }
 
+/** The layers among which Shift selects a stretch: those listed, and on a closed sequence its clips in time. */
+function layersInReach(world: EditorWorld, layer: number): readonly number[] {
+  const listed = timelineRows(world)
+    .list.filter(({ row }) => row.kind === "geometry")
+    .map(({ row }) => row.eid);
+  const parent = parentOf(world, layer);
+  if (listed.includes(layer) || parent === null) return listed;
+  const { start } = world.components.Computed;
+  return layersInOrder(world, parent).toSorted((a, b) => start[a] - start[b]);
+}
+
 /** A click on a layer's row or clip: alone, added to the others, or up to it from the row clicked last. */
 export function selectLayerRow(
   world: EditorWorld,
@@ -57,17 +69,15 @@ export function selectLayerRow(
   forgetSegments();
   if ((shift || toggle) && scene !== null && scene !== target) detachComponent(world, scene, Selected, false);
   if (shift) {
-    const rows = timelineRows(world)
-      .list.filter(({ row }) => row.kind === "geometry")
-      .map(({ row }) => row.eid);
-    const from = rows.indexOf(anchors.get(world) ?? -1);
-    const to = rows.indexOf(layer);
+    const reach = layersInReach(world, layer);
+    const from = reach.indexOf(anchors.get(world) ?? -1);
+    const to = reach.indexOf(layer);
     if (from < 0 || to < 0) {
       anchors.set(world, layer);
       attachComponent(world, target, Selected, false);
     } else {
-      for (const row of rows.slice(Math.min(from, to), Math.max(from, to) + 1)) {
-        attachComponent(world, selectionTargetOf(world, row), Selected, false);
+      for (const eid of reach.slice(Math.min(from, to), Math.max(from, to) + 1)) {
+        attachComponent(world, selectionTargetOf(world, eid), Selected, false);
       }
     }
     notifySelectionChanged(world);

@@ -1,7 +1,7 @@
 import { EngineContext } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
 import { setKeyframe } from "@engine/animation";
-import { selectEntities, setClipStart } from "@engine/clips";
+import { groupSelection, selectEntities, setClipStart } from "@engine/clips";
 import { flushLiveReaders } from "@engine/live";
 import { type AssetRecord, registerMediaNotices } from "@engine/media/import";
 import type { EditorEngine } from "@engine/render/loop";
@@ -179,6 +179,15 @@ describe("clips", () => {
     expect(selected()).toEqual([eid]);
     await drag([82, row(0)], [142, row(0)]);
     expect(span(eid)).toEqual([70, 72]);
+  });
+
+  test("of a closed sequence are selected from one to another in time", async () => {
+    const clips = [layer(160, 200), layer(0, 40), layer(80, 120), layer(40, 80)];
+    selectEntities(world, clips);
+    groupSelection(world, true);
+    await click([20, row(0)]);
+    await click([200, row(0)], { shiftKey: true });
+    expect(selected().toSorted()).toEqual(clips.slice(1));
   });
 
   test("lose nothing of a drag that is over before the next frame", async () => {
