@@ -18,6 +18,8 @@ export const reportImportFailure = (error: unknown): void =>
  * drop event is handled, and wait afterwards: the browser empties the transfer once the event is over.
  */
 export async function readDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
+  // The next key is for what was dropped, not for the panel that it was dragged out of.
+  world.canvas?.focus({ preventScroll: true });
   const ids = data.getData(ASSET_DRAG_TYPE).split(",").filter(Boolean);
   // A dragged tile also carries its picture as a file.
   const items = ids.length ? [] : [...data.items].filter(({ kind }) => kind === "file");
