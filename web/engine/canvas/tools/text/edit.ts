@@ -314,8 +314,12 @@ export function syncTextEditor(world: EditorWorld): void {
     endTextEdit(world);
     return;
   }
-  ta.style.left = `${Math.round((WorldTransform.e[eid] ?? 0) / world.resolution)}px`;
-  ta.style.top = `${Math.round((WorldTransform.f[eid] ?? 0) / world.resolution)}px`;
+  // Outside of the canvas the page would scroll to it with the next letter.
+  const { clientWidth, clientHeight } = world.canvas;
+  const place = (at: number | undefined, room: number) =>
+    `${Math.min(Math.max(0, Math.round((at ?? 0) / world.resolution)), Math.max(0, room - 20))}px`;
+  ta.style.left = place(WorldTransform.e[eid], clientWidth);
+  ta.style.top = place(WorldTransform.f[eid], clientHeight);
   const focused = document.activeElement;
   const unclaimed: (Element | null | undefined)[] = [
     null,
