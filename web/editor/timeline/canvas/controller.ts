@@ -197,6 +197,10 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     if (!canvas || !ctx || !colors) return;
     fitTimelineZoomOnce();
     scrollMarquee();
+    // Another screen can have finer pixels.
+    const [columns, lines] = [size.width, size.height].map((side) => Math.floor(side * devicePixelRatio));
+    if (canvas.width !== columns) canvas.width = columns;
+    if (canvas.height !== lines) canvas.height = lines;
     const ratio = canvas.width / size.width || 1;
     ctx.setTransform(1, 0, 0, 1, 0, 0);
     ctx.clearRect(0, 0, canvas.width, canvas.height);
@@ -262,12 +266,6 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     size = { width: box.width, height: box.height };
     canvas.style.width = `${box.width}px`;
     canvas.style.height = `${box.height}px`;
-    const width = Math.floor(box.width * devicePixelRatio);
-    const height = Math.floor(box.height * devicePixelRatio);
-    if (canvas.width !== width || canvas.height !== height) {
-      canvas.width = width;
-      canvas.height = height;
-    }
     show({});
     if (isRunning()) frame();
   }
