@@ -1,5 +1,6 @@
 import { registerLiveEngine, unregisterLiveEngine } from "@engine/live";
 import { clearProjectReady, createEngine, type EditorEngine, markProjectReady } from "@engine/render/loop";
+import { timeOpenStep } from "@engine/store";
 import { clearProjectCaches } from "@engine/world/geometry";
 import { createContext, onCleanup, onMount, type ParentProps, useContext } from "solid-js";
 
@@ -50,7 +51,7 @@ export function EngineProvider(props: ParentProps<EngineProviderProps>) {
     await painted();
     if (closed) return;
     try {
-      await engine.init(canvas);
+      await timeOpenStep("engine boot", () => engine.init(canvas));
     } catch (error) {
       console.error(`[velk/open] project ${projectId} failed to open`, error);
       props.onFailed?.(error);
