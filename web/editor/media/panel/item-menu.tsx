@@ -50,7 +50,7 @@ function AssetItems(props: { asset: AssetRecord; later: (action: () => void) => 
       : downloadAssetFile(props.asset);
   return (
     <>
-      <ContextMenuItem disabled={many()} onSelect={() => panel.place(props.asset)}>
+      <ContextMenuItem disabled={many()} onSelect={() => props.later(() => panel.place(props.asset))}>
         {placeActionLabel(panel.world)}
       </ContextMenuItem>
       <ContextMenuItem onSelect={() => props.later(panel.openSpotlight)}>

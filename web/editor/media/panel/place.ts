@@ -14,5 +14,8 @@ export async function placeAssetInView(world: EditorWorld, asset: AssetRecord): 
     world.selection.scene === null
       ? await placeAsset(world, asset, screenToCanvasPoint(world, clientWidth / 2, clientHeight / 2))
       : await insertAssetIntoScene(world, asset);
-  if (layer !== null) selectEntities(world, [layer]);
+  if (layer === null) return;
+  selectEntities(world, [layer]);
+  // It is moved next, not the selection among the files.
+  world.canvas?.focus({ preventScroll: true });
 }
