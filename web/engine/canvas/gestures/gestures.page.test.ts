@@ -234,6 +234,28 @@ test("a click picks what lies in front of the selection; a drag there moves the 
   expect(selection()).toEqual([title]);
 });
 
+test("the controls of a clip stay while the pointer is on them", () => {
+  const { world, pointer, frame } = test_;
+  const { Playback, Trim, Computed } = world.components;
+  const clip = addBox(world, [100, 100, 400, 300]);
+  setComponent(world, clip, Playback, { playing: 0 }, false);
+  setComponent(world, clip, Trim, { start: 0, end: 300 }, false);
+  frame();
+  const bar = () => world.hitRegions.find(({ target }) => target.id === `clipseek:${clip}`)?.target;
+  pointer("pointermove", 300, 150, { buttons: 0 });
+  frame();
+  const shown = bar();
+  if (shown?.kind !== "hud") throw new Error("A clip that is pointed at shows its controls");
+  const [from, to] = shown.quad;
+  for (let i = 0; i < 3; i++) {
+    pointer("pointermove", (from.x + to.x) / 2, from.y + 2, { buttons: 0 });
+    frame();
+    expect(bar()).toBeDefined();
+  }
+  test_.click((from.x + to.x) / 2, from.y + 2);
+  expect(Math.abs(Computed.localTime[clip] - 150)).toBeLessThan(3);
+});
+
 test("a double click enters a group; its members are picked alone until something else is", () => {
   const { world, click, doubleClick, frame } = test_;
   const { Group, ItemIndex } = world.components;

@@ -5,6 +5,7 @@ import {
   detachComponent,
   detachEverywhere,
   type EditorWorld,
+  entityExists,
   hasComponent,
   sceneOf,
 } from "@engine/world/core";
@@ -33,16 +34,21 @@ export function registerLabelEditor(edit: (world: EditorWorld, eid: number) => v
   return () => labelEditors.delete(edit);
 }
 
+/** Whoever points at what is drawn for an entity points at the entity. */
+function followHover(world: EditorWorld, eid: number, { type }: GestureEvent): void {
+  if (type !== "pointerenter" && type !== "pointerleave") return;
+  const { Hovering } = world.components;
+  detachEverywhere(world, Hovering, false);
+  if (type === "pointerenter" && entityExists(world, eid)) attachComponent(world, eid, Hovering, false);
+}
+
 /** Presses on the name and the duration above a scene. */
 export function handleChipGesture(world: EditorWorld, event: GestureEvent): void {
   const id = String(event.target.id);
   const eid = parseHudRegionId(id, "label") ?? parseHudRegionId(id, "duration");
   if (eid === null) return;
-  const { Hovering, Scene } = world.components;
-  if (event.type === "pointerenter" || event.type === "pointerleave") {
-    detachEverywhere(world, Hovering, false);
-    if (event.type === "pointerenter") attachComponent(world, eid, Hovering, false);
-  }
+  const { Scene } = world.components;
+  followHover(world, eid, event);
   if (event.type === "dragstart") pressLayer(world, eid, event);
   if (event.type === "dblclick") {
     if (id.startsWith("label:")) for (const edit of labelEditors) edit(world, eid);
@@ -58,6 +64,8 @@ export function handleChipGesture(world: EditorWorld, event: GestureEvent): void
 export function handleTransportGesture(world: EditorWorld, event: GestureEvent): void {
   const id = String(event.target.id);
   const { Muted } = world.components;
+  // The controls of a clip show only while it is pointed at: they must not go when the pointer reaches them.
+  followHover(world, Number(id.split(":")[1]), event);
   const played = parseHudRegionId(id, "play") ?? parseHudRegionId(id, "clipplay");
   if (played !== null && event.type === "click") gestureServices.togglePlayback(world, played);
   const sounding = parseHudRegionId(id, "clipsound");
