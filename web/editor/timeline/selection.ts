@@ -93,6 +93,13 @@ export function selectLayerRow(
   notifySelectionChanged(world);
 }
 
+/** A clip that is dragged or trimmed is selected: the panels show its times as they change. */
+export function selectHeldClip(world: EditorWorld, clip: number): void {
+  const target = selectionTargetOf(world, clip);
+  if (hasComponent(world, target, world.components.Selected)) return;
+  selectLayerRow(world, clip, target, { shift: false, toggle: false });
+}
+
 export function selectedKeyframes(world: EditorWorld): readonly number[] {
   const { Keyframe, Selected, Deleted } = world.components;
   return queryEntities(world, [Keyframe, Selected, noneOf(Deleted)]);

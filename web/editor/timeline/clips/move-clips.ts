@@ -10,7 +10,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import type { TimelineGesture } from "../canvas/surface";
-import { selectionTargetOf, selectLayerRow } from "../selection";
+import { selectHeldClip, selectionTargetOf } from "../selection";
 
 /** Pixels within which edges are drawn to each other. */
 export const SNAP_DISTANCE = 8;
@@ -29,11 +29,9 @@ function movedClips(world: EditorWorld, clip: number): number[] {
 }
 
 export function moveClips(world: EditorWorld, pressed: number): TimelineGesture | null {
-  const { ClipDragOrigin, Computed, Delay, Selected } = world.components;
+  const { ClipDragOrigin, Computed, Delay } = world.components;
   if (!beginGestureStep(world, "Move clip")) return null;
-  if (!hasComponent(world, pressed, Selected)) {
-    selectLayerRow(world, pressed, pressed, { shift: false, toggle: false });
-  }
+  selectHeldClip(world, pressed);
   const clips = movedClips(world, pressed);
   const origins = clips.map((clip) => ({
     clip,

@@ -9,6 +9,7 @@ import {
 } from "@engine/clips";
 import { detachComponent, type EditorWorld, setComponent } from "@engine/world/core";
 import type { TimelineGesture } from "../canvas/surface";
+import { selectHeldClip } from "../selection";
 import { SNAP_DISTANCE } from "./move-clips";
 
 /** A template's frame is as long as a whole number of these, within bounds. */
@@ -24,6 +25,7 @@ export function trimClip(
 ): TimelineGesture | null {
   const { TrimDragOrigin, Trim, EndAnchor, Computed } = world.components;
   if (!beginGestureStep(world, "Trim")) return null;
+  selectHeldClip(world, clip);
   const origin = { start: Computed.start[clip] ?? 0, end: Computed.end[clip] ?? 0 };
   setComponent(world, clip, TrimDragOrigin, origin, false);
   const bounds = isTemplateFrame
