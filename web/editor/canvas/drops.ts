@@ -47,12 +47,15 @@ export function handleCanvasDragLeave(world: EditorWorld): void {
 }
 
 /** Puts dropped files and media onto the canvas, in the frame under the pointer where there is one. */
-export async function handleCanvasDrop(world: EditorWorld, event: DragEvent): Promise<void> {
+export async function handleCanvasDrop(
+  world: EditorWorld,
+  event: DragEvent,
+  place = placeOf(world, event),
+): Promise<void> {
   event.preventDefault();
   event.stopPropagation();
   handleCanvasDragLeave(world);
   const data = event.dataTransfer;
-  const place = placeOf(world, event);
   if (!data || !place) return;
   if ([...takers].some((taker) => taker.drop(world, data, place))) return;
   const assets = await readDroppedMedia(world, data);

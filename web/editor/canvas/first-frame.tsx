@@ -1,6 +1,7 @@
 import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-sizes";
 import { createScene } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
+import { runFrameSystem } from "@engine/render/loop";
 import { activateScene, hasEntities, saveWorldState, selectOnly } from "@engine/world/core";
 import { Icon } from "@ui/icons";
 import {
@@ -16,6 +17,8 @@ import {
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
 import { useEngine } from "../engine-provider";
+import { ASSET_DRAG_TYPE } from "./dropped-media";
+import { handleCanvasDrop, placeOf } from "./drops";
 
 const DEFAULT_SIZE: SceneSize = SCENE_SIZE_PRESETS[0].items[0];
 const DEFAULT_NAME = "Scene";
@@ -72,6 +75,16 @@ function Placeholder() {
     saveWorldState(world);
   }
 
+  /** What is dropped here lies in the middle of the frame that stands here. */
+  function createAround(event: DragEvent) {
+    const types = event.dataTransfer?.types ?? [];
+    if (!types.includes("Files") && !types.includes(ASSET_DRAG_TYPE)) return;
+    create();
+    runFrameSystem(world, "transform");
+    const place = placeOf(world, event);
+    void handleCanvasDrop(world, event, place && { ...place, point: { x: 0, y: 0 } });
+  }
+
   return (
     <div class="pointer-events-none absolute inset-0 grid place-items-center [container-type:size]">
       <div
@@ -101,6 +114,7 @@ function Placeholder() {
           aria-label="Create the first scene"
           class="group flex size-full flex-col items-center justify-center gap-2 border border-border bg-background text-muted-foreground text-xs hover:border-ring hover:text-foreground focus-visible:outline focus-visible:outline-ring"
           onClick={create}
+          onDrop={createAround}
         >
           <span class="grid size-10 place-items-center rounded-xl bg-secondary text-foreground group-hover:bg-tertiary group-hover:text-tertiary-foreground">
             <Icon name="plus-add" />
