@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { sep } from "node:path";
+import { basename, dirname, sep } from "node:path";
 import type { Duplex } from "node:stream";
 import { fileURLToPath } from "node:url";
 import { sendFile } from "./files";
@@ -26,8 +26,12 @@ const HEADERS = {
   "Cross-Origin-Opener-Policy": "same-origin",
   "Cross-Origin-Embedder-Policy": "credentialless",
   "Cross-Origin-Resource-Policy": "same-origin",
-  "Cache-Control": "no-cache",
 };
+
+/** The bundler names the files of this folder by their content. A kept script is also kept compiled. */
+const keeping = (file: string) => ({
+  "Cache-Control": basename(dirname(file)) === "assets" ? "public, max-age=31536000, immutable" : "no-cache",
+});
 
 export interface PageServer {
   readonly port: number;
@@ -63,7 +67,8 @@ export async function startPageServer(): Promise<PageServer> {
     } catch {
       return refuse(400);
     }
-    if (!isOpen(file) || !(await sendFile(request, response, file, HEADERS))) refuse(404);
+    if (!isOpen(file) || !(await sendFile(request, response, file, { ...HEADERS, ...keeping(file) })))
+      refuse(404);
   });
   server.on("upgrade", (request, stream) => {
     if (pages.onUpgrade) pages.onUpgrade(request, stream);
