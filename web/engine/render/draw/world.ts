@@ -58,8 +58,9 @@ function isInOrder(eids: readonly number[], compare: (a: number, b: number) => n
 function drawFrozen(world: EditorWorld, eid: number): boolean {
   const image = drawHooks.frozenImage(world, eid);
   if (!image) return false;
-  const { Computed, Hidden, Interactive, LocalTransform: local } = world.components;
+  const { Computed, Culled, Hidden, Interactive, LocalTransform: local } = world.components;
   if (Computed.visibility[eid] === 0 || hasComponent(world, eid, Hidden)) return false;
+  if (hasComponent(world, eid, Culled)) return false;
   const ctx = world.ctx!;
   drawHooks.flushCompositeBatch();
   if (hasComponent(world, eid, Interactive)) pushLayerRegion(world, eid);

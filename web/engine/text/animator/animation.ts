@@ -6,7 +6,14 @@ import {
   normalizeOrigin,
   readTextAnimator,
 } from "@engine/text-animator";
-import { ChildOf, type EditorWorld, noneOf, queryEntities, type TextAnimatorBasis } from "@engine/world/core";
+import {
+  ChildOf,
+  type EditorWorld,
+  noneOf,
+  queryEntities,
+  type TextAnimatorBasis,
+  TextMotion,
+} from "@engine/world/core";
 import type { TextLines, TextToken } from "../layout/token";
 import { editedSelection } from "../style/selection";
 import type { AnimatedTextState } from "./glyph-state";
@@ -56,7 +63,12 @@ function animatorRecord(world: EditorWorld, text: number, animator: number): Ani
   };
 }
 
-/** The animation of a text's characters at the moment; null when it has none. */
+/** At full strength all but counters leave a text as it is. Most of the time that is where animations stand. */
+const isMoving = ({ motion, progress, ease }: AnimatorRecord): boolean =>
+  motion === TextMotion.COUNTER ||
+  (motion !== TextMotion.VOLUME && (progress < 1 || Math.abs((ease?.(1) ?? 1) - 1) > 1e-6));
+
+/** The animation of a text's characters at the moment; null when none changes them. */
 export function computeTextAnimationState(
   world: EditorWorld,
   text: number,
@@ -79,8 +91,6 @@ export function computeTextAnimationState(
   const animators = queryEntities(world, [ChildOf(text), TextAnimator, noneOf(Deleted, Hidden)]);
   if (animators.length === 0) return null;
   const inOrder = [...animators].sort((a, b) => a - b);
-  return compute(
-    inOrder.map((animator) => animatorRecord(world, text, animator)),
-    surroundings.eyeOf(world, text),
-  );
+  const moving = inOrder.map((animator) => animatorRecord(world, text, animator)).filter(isMoving);
+  return moving.length === 0 ? null : compute(moving, surroundings.eyeOf(world, text));
 }
