@@ -1,4 +1,4 @@
-import { loadAssetPeaks } from "@engine/media/audio";
+import { loadAssetPeaks, readPeaks } from "@engine/media/audio";
 import {
   type AssetRecord,
   listFramePictures,
@@ -17,6 +17,9 @@ export interface PreviewSize {
 const SECONDS_INTO_FILM = 0.3;
 const QUALITY = 0.7;
 const BARS = 64;
+/** Of longer sounds only a moment of each part is heard: all of it would take minutes. */
+const LONG_SECONDS = 600;
+const MOMENT_SECONDS = 0.5;
 
 const previews = new Map<string, Promise<string | null>>();
 const waveforms = new Map<string, Promise<number[] | null>>();
@@ -85,18 +88,35 @@ function encodeCovering(
   return address;
 }
 
+const loudest = (peaks: Uint8Array, before = 0): number =>
+  peaks.reduce((most, peak) => Math.max(most, peak), before);
+
+async function readBars(asset: AssetRecord): Promise<number[] | null> {
+  const { duration = 0 } = asset;
+  const bars: number[] = [];
+  if (duration <= LONG_SECONDS) {
+    const peaks = await loadAssetPeaks(asset);
+    if (!peaks) return null;
+    const at = (bar: number) => Math.floor((bar * peaks.length) / BARS);
+    for (let bar = 0; bar < BARS; bar++) bars.push(loudest(peaks.subarray(at(bar), at(bar + 1))));
+    return bars;
+  }
+  for (let bar = 0; bar < BARS; bar++) {
+    const middle = ((bar + 0.5) / BARS) * duration;
+    let most = 0;
+    for await (const { data } of readPeaks(asset, middle, middle + MOMENT_SECONDS))
+      most = loudest(data, most);
+    bars.push(most);
+  }
+  return bars;
+}
+
 /** The loudness of a sound in equal parts of its length, each from 0 to 255. */
 export function loadAssetWaveform(asset: AssetRecord, revision: number): Promise<number[] | null> {
   const key = `${asset.id}:${revision}`;
   let loading = waveforms.get(key);
   if (!loading) {
-    loading = loadAssetPeaks(asset).then((peaks) => {
-      if (!peaks) return null;
-      const at = (bar: number) => Math.floor((bar * peaks.length) / BARS);
-      return Array.from({ length: BARS }, (_, bar) =>
-        peaks.subarray(at(bar), at(bar + 1)).reduce((loudest, peak) => Math.max(loudest, peak), 0),
-      );
-    });
+    loading = readBars(asset).catch(() => null);
     waveforms.set(key, loading);
   }
   return loading;

@@ -9,7 +9,14 @@ export {
   forgetAssetPeaks,
   requestClipPeaks,
 } from "./clip-peaks";
-export { forgetLoadedPeaks, loadAssetPeaks, loadedAssetPeaks, PEAKS_PER_SECOND, samplePeaks } from "./peaks";
+export {
+  forgetLoadedPeaks,
+  loadAssetPeaks,
+  loadedAssetPeaks,
+  PEAKS_PER_SECOND,
+  readPeaks,
+  samplePeaks,
+} from "./peaks";
 export { TimeStretcher } from "./stretcher";
 export {
   drawAudioClipWaveform,

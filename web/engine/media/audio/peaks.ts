@@ -34,12 +34,19 @@ export interface PeakPiece {
   data: Uint8Array;
 }
 
-/** The loudness of a file's sound, piece by piece. Ends at once for a file without any. */
-export async function* readPeaks(asset: AssetRecord): AsyncGenerator<PeakPiece, void, unknown> {
+/**
+ * The loudness of a file's sound, piece by piece, between two seconds of the clip. Ends at once for a file without
+ * any.
+ */
+export async function* readPeaks(
+  asset: AssetRecord,
+  from = 0,
+  to = Number.POSITIVE_INFINITY,
+): AsyncGenerator<PeakPiece, void, unknown> {
   const track = await loadPrimaryAudioTrack(asset);
   if (!track) return;
   const begin = await mediaStartOf(asset);
-  for await (const piece of new AudioSampleSink(track).samples()) {
+  for await (const piece of new AudioSampleSink(track).samples(begin + from, begin + to)) {
     try {
       const { timestamp, duration } = piece;
       const start = timestamp - begin;
