@@ -27,7 +27,8 @@ export const TooltipTrigger = ((props: {
   const onFocus = (event: FocusEvent & { currentTarget: HTMLElement }) => {
     props.onFocus?.(event);
     // Focus events can't be cancelled otherwise.
-    if (!event.currentTarget.matches(":focus-visible"))
+    const isPointed = document.documentElement.hasAttribute("data-pointed");
+    if (isPointed || !event.currentTarget.matches(":focus-visible"))
       Object.defineProperty(event, "defaultPrevented", { value: true });
   };
   return <Kobalte.Trigger {...mergeProps(props, { onFocus, onPointerDown })} />;
@@ -41,7 +42,7 @@ export function TooltipContent(props: ComponentProps<"div"> & { shortcut?: strin
         data-slot="tooltip"
         {...rest}
         class={cn(
-          "pointer-events-none z-[70] flex min-h-6 max-w-64 select-none items-center gap-2 rounded-md border border-border bg-popover px-2 py-[3px] text-popover-foreground text-xs shadow-panel",
+          "pointer-events-none! z-[70] flex min-h-6 max-w-64 select-none items-center gap-2 rounded-md border border-border bg-popover px-2 py-[3px] text-popover-foreground text-xs shadow-panel",
           own.class,
         )}
       >
