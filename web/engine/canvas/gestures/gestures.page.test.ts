@@ -212,26 +212,35 @@ test("a layer inside a selected scene can be picked, the scene's empty ground mo
   ]);
 });
 
-test("a click picks what lies in front of the selection; a drag there moves the selection", () => {
+test("a title is dragged from the selected film behind it; a covered layer can still be dragged", () => {
   const { world, drag, click, pointer, frame } = test_;
-  const ground = addBox(world, [0, 0, 600, 400]);
+  const film = addBox(world, [0, 0, 600, 400]);
   const title = addBox(world, [200, 100, 100, 50]);
-  select(ground);
+  select(film);
   drag([250, 120], [260, 140]);
-  expect([positionOf(ground), positionOf(title)]).toEqual([
-    [10, 20],
-    [200, 100],
+  expect([positionOf(film), positionOf(title)]).toEqual([
+    [0, 0],
+    [210, 120],
   ]);
-  expect(selection()).toEqual([ground]);
-  click(250, 120);
-  expect(selection()).toEqual([title]);
-  click(20, 380);
-  click(250, 120, { shiftKey: true });
-  expect(selection()).toEqual([ground, title]);
-  click(20, 380);
-  pointer("pointerdown", 250, 120, { button: 2, buttons: 2 });
+  // The title was selected by the press. Now something larger comes to lie on it.
+  const cover = addBox(world, [150, 90, 300, 200]);
   frame();
-  expect(selection()).toEqual([title]);
+  drag([250, 140], [240, 150]);
+  expect([positionOf(title), positionOf(cover)]).toEqual([
+    [200, 130],
+    [150, 90],
+  ]);
+  // A click is about what can be seen, and so is the menu.
+  click(250, 150);
+  expect(selection()).toEqual([cover]);
+  click(20, 380);
+  select(title);
+  click(250, 150, { shiftKey: true });
+  expect(selection()).toEqual([film, title, cover]);
+  click(20, 380);
+  pointer("pointerdown", 250, 150, { button: 2, buttons: 2 });
+  frame();
+  expect(selection()).toEqual([cover]);
 });
 
 test("the controls of a clip stay while the pointer is on them", () => {

@@ -28,10 +28,16 @@ function layerBelow(world: EditorWorld, index: number, point: Point): number | n
   return null;
 }
 
+/** How much of the screen a layer's bounds take. */
+function extent(world: EditorWorld, eid: number): number {
+  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  return (maxX[eid] - minX[eid]) * (maxY[eid] - minY[eid]);
+}
+
 /**
- * The selection's frame takes presses in its gaps, and on a selected layer that another one covers. Anywhere
- * else the layer under the pointer hears of them, so that one of many, or a layer inside a selected scene, can
- * be picked.
+ * The selection's frame takes presses in its gaps, and on a selected layer that a larger one covers. Anywhere
+ * else the layer under the pointer hears of them: one of many, a layer inside a selected scene, a title on the
+ * selected film behind it.
  */
 export const passesSelectionFrame: PassThroughTest = (world, { target }, index, point) => {
   if (target.id !== "selection") return false;
@@ -39,7 +45,10 @@ export const passesSelectionFrame: PassThroughTest = (world, { target }, index, 
   if (below === null) return false;
   if (hasComponent(world, below, world.components.Selected)) return true;
   return !selectedLayers(world).some(
-    (eid) => hitTestEntity(world, eid, point) && !isWithin(world, below, eid),
+    (eid) =>
+      hitTestEntity(world, eid, point) &&
+      !isWithin(world, below, eid) &&
+      extent(world, eid) <= extent(world, below),
   );
 };
 
