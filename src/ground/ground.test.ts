@@ -172,6 +172,8 @@ it("knows the paths of chosen files, and no path where two look the same", async
     );
   const answer = async (files: string[]) => {
     await until(() => ground.desk.openQuestions.length);
+    // People take their time, and nothing in the page holds its input.
+    await view.protocol("HeapProfiler.collectGarbage");
     ground.desk.answer(files);
   };
   const [one, twin] = ["one", "two"].map((name) => {

@@ -510,29 +510,28 @@ export class PageView {
 
   private async chooseFiles({ mode, backendNodeId }: { mode: string; backendNodeId?: number }) {
     const document = this.document;
+    // A page may keep no hold of an input that it has clicked; without ours the engine would clear it away while
+    // the person looks for the file.
+    const input =
+      backendNodeId && (await this.session.send("DOM.resolveNode", { backendNodeId }).catch(() => null));
     const paths = await this.store.askFiles(mode === "selectMultiple");
     // Without an input the page used a picker of its own, which the engine has answered with a cancel.
-    if (!backendNodeId || !document) return;
+    if (!input || !document) return;
+    const { objectId } = input.object;
     const files = paths.flatMap((path) => {
       const facts = statSync(path, { throwIfNoEntry: false });
       return facts ? { key: `${basename(path)}|${facts.size}|${Math.floor(facts.mtimeMs)}`, path } : [];
     });
     // The paths must be known before the page hears of its files.
     await this.say(document, { files });
-    if (files.length) {
-      await this.session
-        .send("DOM.setFileInputFiles", { backendNodeId, files: files.map(({ path }) => path) })
-        .catch(() => {});
-    } else {
-      const { object } = await this.session.send("DOM.resolveNode", { backendNodeId }).catch(() => ({}));
-      if (!object) return;
-      await this.session
-        .send("Runtime.callFunctionOn", {
-          objectId: object.objectId,
+    const given = files.length
+      ? this.session.send("DOM.setFileInputFiles", { objectId, files: files.map(({ path }) => path) })
+      : this.session.send("Runtime.callFunctionOn", {
+          objectId,
           functionDeclaration: "function () { this.dispatchEvent(new Event('cancel', { bubbles: true })); }",
-        })
-        .catch(() => {});
-    }
+        });
+    await given.catch(() => {});
+    await this.session.send("Runtime.releaseObject", { objectId }).catch(() => {});
   }
 
   private async hear(document: FrameDocument, text: string) {
