@@ -15,7 +15,7 @@ export function InspectorPanel() {
   const engine = useEngine();
   return (
     <DocumentContext.Provider value={() => engine.world}>
-      <div class="flex h-full flex-col">
+      <div data-right-sidebar="" class="flex h-full flex-col">
         <InspectorTopBar />
         <div class="min-h-0 flex-1">
           <InspectorColumn />
@@ -48,7 +48,7 @@ export function InspectorColumn() {
   createEffect(on(selectedNodes, () => setInspectedAsset(null), { defer: true }));
 
   return (
-    <div data-right-sidebar="" class="relative flex h-full flex-col text-xs">
+    <div class="relative flex h-full flex-col text-xs">
       <Show when={!isUpdating() && bodyKey()} keyed>
         {(_) => (
           <InspectorBody

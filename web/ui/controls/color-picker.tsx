@@ -19,6 +19,7 @@ import { toast } from "../kit/toast";
 import { clampTo } from "./arithmetic";
 import { ColorSwatch, checkerboardStyle } from "./color-swatch";
 import { useDocumentColors } from "./document-colors";
+import { keepSelected } from "./events";
 import { holdEyedropperKey } from "./eyedropper-key";
 import { KeyframeToggle } from "./keyframe-toggle";
 import { type DragPoint, usePointerDrag } from "./pointer-drag";
@@ -271,7 +272,9 @@ const eyeDropper = () => (globalThis as { EyeDropper?: EyeDropperApi }).EyeDropp
 export function ColorPicker(props: ColorPickerProps) {
   const [state, setState] = createSignal(describe(props.color, 0));
   const [notation, setNotation] = createSignal<Notation>("Hex");
-  const [typedOpacity, setTypedOpacity] = createSignal(clampTo(props.opacity, 0, 1));
+  /** What is being typed; null while the inputs show the colour. In a playing film that goes on changing. */
+  const [hexText, setHexText] = createSignal<string | null>(null);
+  const [opacityText, setOpacityText] = createSignal<string | null>(null);
   const [picking, setPicking] = createSignal(false);
   let area!: HTMLDivElement;
   let inArea = false;
@@ -286,7 +289,20 @@ export function ColorPicker(props: ColorPickerProps) {
       },
     ),
   );
-  createEffect(() => setTypedOpacity(clampTo(props.opacity, 0, 1)));
+  let hexInput!: HTMLInputElement;
+  let opacityInput!: HTMLInputElement;
+  keepSelected(
+    () => state().hex,
+    () => hexText() === null && hexInput,
+  );
+  keepSelected(
+    () => props.opacity,
+    () => opacityText() === null && opacityInput,
+  );
+  const typedOpacity = () => {
+    const percent = Number(opacityText()?.replace("%", "").trim() || Number.NaN);
+    return clampTo(Number.isFinite(percent) ? percent / 100 : props.opacity, 0, 1);
+  };
 
   const show = (h: number, s: number, v: number) => {
     const next = describeHsv(h, s, v);
@@ -332,8 +348,7 @@ export function ColorPicker(props: ColorPickerProps) {
     endArea,
   );
 
-  const commit = (color: number | null, hue = state().hsv.h) => {
-    if (color === null) return follow();
+  const commit = (color: number, hue = state().hsv.h) => {
     setState(describe(color, hue));
     props.onColorChange(color);
   };
@@ -451,17 +466,15 @@ export function ColorPicker(props: ColorPickerProps) {
               aria-label="Hex"
               spellcheck={false}
               class={joined}
-              value={state().hex}
+              ref={hexInput}
+              value={hexText() ?? state().hex}
               onFocus={(event) => event.currentTarget.select()}
-              onInput={(event) => {
-                const hex = event.currentTarget.value;
-                setState((before) => ({ ...before, hex }));
-              }}
-              onKeyDown={commitKeys(null, follow)}
+              onInput={(event) => setHexText(event.currentTarget.value)}
+              onKeyDown={commitKeys(null, () => setHexText(null))}
               onBlur={() => {
-                const typed = parseColorValue(state().hex);
-                if (typed === state().color) follow();
-                else commit(typed);
+                const typed = parseColorValue(hexText() ?? "");
+                setHexText(null);
+                if (typed !== null && typed !== state().color) commit(typed);
               }}
             />
           </Show>
@@ -486,15 +499,15 @@ export function ColorPicker(props: ColorPickerProps) {
               aria-label="Opacity in percent"
               inputMode="numeric"
               class={cn(joined, "w-13 flex-none")}
-              value={`${Math.round(typedOpacity() * 100)}%`}
+              ref={opacityInput}
+              value={opacityText() ?? `${Math.round(props.opacity * 100)}%`}
               onFocus={(event) => event.currentTarget.select()}
-              onInput={(event) => {
-                const percent = Number(event.currentTarget.value.replace("%", "").trim() || Number.NaN);
-                if (Number.isFinite(percent)) setTypedOpacity(clampTo(percent / 100, 0, 1));
-              }}
-              onKeyDown={commitKeys(null, () => setTypedOpacity(clampTo(props.opacity, 0, 1)))}
+              onInput={(event) => setOpacityText(event.currentTarget.value)}
+              onKeyDown={commitKeys(null, () => setOpacityText(null))}
               onBlur={() => {
-                if (typedOpacity() !== clampTo(props.opacity, 0, 1)) setOpacity(typedOpacity());
+                const typed = typedOpacity();
+                setOpacityText(null);
+                if (typed !== clampTo(props.opacity, 0, 1)) setOpacity(typed);
               }}
             />
           </Show>
