@@ -1,7 +1,7 @@
 import type { Rect } from "@engine/canvas/camera";
 import {
   entityOffset,
-  layerParts,
+  matchMatrix,
   readMatrix,
   settleSubtree,
   transformOrigin,
@@ -141,27 +141,17 @@ const twoDecimals = (value: number) => Math.round(value * 100) / 100;
 
 /** Gives a member of a turned, scaled or mirrored group the look that it had within the group. */
 function takeOverTransform(world: EditorWorld, eid: number, group: Affine): void {
-  const { AnchorPosition, Computed, LocalTransform, Rotation, Scale, Skew } = world.components;
-  const own = readMatrix(LocalTransform, eid);
-  const matrix = multiplyAffine(group, own);
-  const [before, after] = [layerParts(world, eid, own), layerParts(world, eid, matrix)];
+  const { AnchorPosition, LocalTransform } = world.components;
+  const matrix = multiplyAffine(group, readMatrix(LocalTransform, eid));
   const pivot = transformOrigin(world, eid);
   const at = applyAffine(matrix, pivot.x, pivot.y);
   const inside = hasComponent(world, eid, AnchorPosition) ? { x: 0, y: 0 } : pivot;
   const offset = entityOffset(world, eid);
   const { x, y } = positionOf(world, eid);
+  matchMatrix(world, eid, matrix);
   shiftPosition(world, eid, {
     x: twoDecimals(at.x - inside.x - offset.x - x),
     y: twoDecimals(at.y - inside.y - offset.y - y),
-  });
-  const differs = (part: keyof typeof after) => Math.abs(after[part] - before[part]) > 0.0001;
-  if (differs("rotation")) setComponent(world, eid, Rotation, twoDecimals(after.rotation));
-  if (differs("skewX")) setComponent(world, eid, Skew, { x: twoDecimals(after.skewX), y: 0 });
-  if (!differs("scaleX") && !differs("scaleY")) return;
-  const sign = (scale: number | undefined) => ((scale ?? 1) < 0 ? -1 : 1);
-  setComponent(world, eid, Scale, {
-    x: after.scaleX * sign(Computed.scaleX[eid]),
-    y: after.scaleY * sign(Computed.scaleY[eid]),
   });
 }
 

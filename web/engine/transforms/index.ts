@@ -17,4 +17,5 @@ export {
   updateWorldTransform,
   writeMatrix,
 } from "./local";
+export { matchMatrix } from "./match-matrix";
 export { placeSubtree, refreshTransforms, settleSubtree } from "./tree";

@@ -191,6 +191,17 @@ test("a layer dragged out of its scene and into another goes along without a jum
   world.history.undo();
   world.history.undo();
   expect([parents(), ...positionOf(layer)]).toEqual([first, 50, 50]);
+
+  // Nor does it turn when it leaves a turned one.
+  const { Rotation, WorldTransform } = world.components;
+  setComponent(world, first, Rotation, 30, false);
+  frame();
+  const [a, b] = [WorldTransform.a[layer], WorldTransform.b[layer]];
+  drag([WorldTransform.e[layer] + 10, WorldTransform.f[layer] + 30], [320, 400]);
+  frame();
+  expect([parents(), Rotation[layer]]).toEqual([undefined, 30]);
+  expect(WorldTransform.a[layer]).toBeCloseTo(a);
+  expect(WorldTransform.b[layer]).toBeCloseTo(b);
 });
 
 test("a layer inside a selected scene can be picked, the scene's empty ground moves it", () => {

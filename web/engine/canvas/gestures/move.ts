@@ -10,7 +10,13 @@ import {
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
-import { holdGroups, refreshTransforms, transformOrigin, updateLocalTransform } from "@engine/transforms";
+import {
+  holdGroups,
+  matchMatrix,
+  refreshTransforms,
+  transformOrigin,
+  updateLocalTransform,
+} from "@engine/transforms";
 import { detachComponent, type EditorWorld, entityExists, hasComponent, parentOf } from "@engine/world/core";
 import {
   type Affine,
@@ -35,6 +41,8 @@ interface MovedLayer {
   anchorAt: Point;
   /** Takes a vector of device pixels into that space. */
   toParent: Affine;
+  /** Its own matrix in that space. */
+  matrix: Affine;
   /** From that space into the present parent's, once the layer changed hands. */
   handover: Affine | null;
 }
@@ -73,7 +81,7 @@ function captureSelection(current: Move): void {
     }
     const anchor = transformOrigin(world, eid);
     const anchorAt = applyAffine(snapshot.localTransform, anchor.x, anchor.y);
-    return [{ eid, anchorAt, toParent: inverse, handover: null }];
+    return [{ eid, anchorAt, matrix: snapshot.localTransform, toParent: inverse, handover: null }];
   });
 }
 
@@ -156,7 +164,10 @@ function step(current: Move, event: GestureEvent): void {
     const { eid, anchorAt, toParent } = layer;
     if (!entityExists(world, eid) || hasComponent(world, eid, world.components.Deleted)) continue;
     const handover = reparentDragged(world, eid, scenes);
-    if (handover) layer.handover = layer.handover ? multiplyAffine(handover, layer.handover) : handover;
+    if (handover) {
+      layer.handover = layer.handover ? multiplyAffine(handover, layer.handover) : handover;
+      matchMatrix(world, eid, multiplyAffine(layer.handover, layer.matrix), writer.set);
+    }
     let shift = shifts.get(toParent);
     if (!shift) {
       shift = applyAffine(toParent, travel.x, travel.y);
