@@ -11,12 +11,14 @@ import {
   type DrawnGesture,
   drawingToolOf,
   lineEnd,
+  prepareFirstText,
   regularPolygonPoints,
   startGesture,
   updateTextHover,
 } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
 import type { EditorEngine } from "@engine/render/loop";
+import { whenIdle } from "@engine/store";
 import { detachEverywhere, EditorTool, type EditorWorld, saveWorldState } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { createRenderEffect, createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js";
@@ -43,6 +45,7 @@ export function DrawingOverlay(props: DrawingOverlayProps) {
       .elementFromPoint(event.clientX, event.clientY)
       ?.dispatchEvent(new PointerEvent(event.type, event));
   };
+  whenIdle(prepareFirstText, 0, 5000);
   window.addEventListener("pointerdown", sendOn, { capture: true });
   onCleanup(() => window.removeEventListener("pointerdown", sendOn, { capture: true }));
   return (
@@ -66,6 +69,7 @@ function DrawingSurface(props: DrawingOverlayProps & { tool: DrawingTool }) {
   };
   onMount(() => camera.followFingers(surface));
   onCleanup(() => hoverText(null));
+  if (props.tool.tool === EditorTool.TEXT) prepareFirstText();
   // The canvas below no longer hears where the pointer is.
   detachEverywhere(world, world.components.Hovering, false);
 

@@ -1,5 +1,6 @@
 export * from "./content";
 export * from "./document";
+export { whenIdle } from "./idle";
 export { whenLetGo } from "./let-go";
 export * from "./media-listing";
 export * from "./media-metadata";

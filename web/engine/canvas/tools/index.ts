@@ -21,4 +21,10 @@ export {
   regularPolygonPoints,
 } from "./shape/polygon";
 export { drawingToolOf } from "./table";
-export { drawText, findTextLayerAt, hoveredTextLayer, updateTextHover } from "./text/draw-text";
+export {
+  drawText,
+  findTextLayerAt,
+  hoveredTextLayer,
+  prepareFirstText,
+  updateTextHover,
+} from "./text/draw-text";

@@ -75,6 +75,7 @@ export {
   loadFontWithTimeout,
   loadLibraryFonts,
   loadWorldTextFonts,
+  prepareBuiltInFont,
   requestFontFace,
   restoreProjectFonts,
   setFontLibrary,

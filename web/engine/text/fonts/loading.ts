@@ -78,6 +78,14 @@ function loadBuiltInFamily(family: string): Promise<void> {
   return result;
 }
 
+/** Has a built-in family at hand before a text asks for it. No project hears of it. */
+export async function prepareBuiltInFont(family: string, weight = "400"): Promise<void> {
+  if (!isBuiltInFont(family)) return;
+  await loadBuiltInFamily(family);
+  await documentFonts()?.load(cssFontText(family, weight, false), "Aa");
+  await whenOutlineFaceReady(family, Number(weight), false);
+}
+
 /** Registers a built-in font with the project and loads its faces. */
 export async function loadCatalogFont(
   world: EditorWorld,

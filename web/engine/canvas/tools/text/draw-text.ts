@@ -1,5 +1,6 @@
 import { screenToCanvasPoint } from "@engine/canvas/camera";
 import { hitTestEntity } from "@engine/render/hit";
+import { prepareBuiltInFont } from "@engine/text";
 import { rememberedTextStyle } from "@engine/text/style";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
@@ -65,6 +66,12 @@ registerHoveredText(hoveredTextLayer);
 
 /** The family of new texts until a text was written in another. */
 const FIRST_FAMILY = "Inter";
+
+/** Loads what the first text is written in, so that it doesn't begin in another font and jump. */
+export const prepareFirstText = (): void =>
+  void prepareBuiltInFont(FIRST_FAMILY).catch((error: unknown) => {
+    console.warn(`[velk] font "${FIRST_FAMILY}" could not be loaded`, error);
+  });
 
 const LIGHT = 0xffffff;
 const DARK = 0x1a1a1a;
