@@ -2,7 +2,7 @@ import { EditMenu } from "@editor/canvas/menu/edit-menu";
 import { EngineProvider, useEngine } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
 import { hasDesktopTabs } from "@engine/page";
-import { registerEngineServices } from "@engine/render/loop";
+import { type EditorEngine, registerEngineServices } from "@engine/render/loop";
 import {
   beginOpenTiming,
   finishOpenTiming,
@@ -66,6 +66,12 @@ function OnceLetGo(props: ParentProps<{ projectId: string }>) {
   );
 }
 
+/** A project that nobody has looked at yet, such as a fresh copy, shows its film first. */
+function frameUnseenFilm({ world, camera }: EditorEngine) {
+  const { a, e, f } = world.camera;
+  if (a === 1 && e === 0 && f === 0) camera.fitToActiveScene();
+}
+
 function OpenProject(props: { projectId: string }) {
   const isScratch = props.projectId === SCRATCH_PROJECT_ID;
   const [failure, setFailure] = createSignal<unknown>();
@@ -77,7 +83,14 @@ function OpenProject(props: { projectId: string }) {
     watchSaveProblems();
   }
   return (
-    <EngineProvider projectId={props.projectId} onOpened={finishOpenTiming} onFailed={setFailure}>
+    <EngineProvider
+      projectId={props.projectId}
+      onOpened={(engine) => {
+        frameUnseenFilm(engine);
+        finishOpenTiming();
+      }}
+      onFailed={setFailure}
+    >
       <ExportProvider engine={useEngine()}>
         <ProjectSaver />
         <Show when={!isScratch}>
