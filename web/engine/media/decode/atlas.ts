@@ -168,7 +168,9 @@ export class FrameCacheAtlas {
   private shapeFor(picture: CanvasImageSource): TileShape {
     const { rotation, mirrored } = this;
     const [frameWidth, frameHeight] = sizeOf(picture);
-    const scale = Math.min(1, Math.sqrt(this.tilePixelBudget() / (frameWidth * frameHeight)));
+    const fitting = Math.min(1, Math.sqrt(this.tilePixelBudget() / (frameWidth * frameHeight)));
+    // Whole factors are quick to make where no graphics card helps.
+    const scale = hasGraphicsCard() ? fitting : 1 / Math.round(1 / fitting);
     const [width, height] = rotation % 180 === 0 ? [frameWidth, frameHeight] : [frameHeight, frameWidth];
     return {
       width: Math.max(1, Math.floor(width * scale)),
