@@ -72,6 +72,8 @@ export async function buildAssetPeakBlocks({ asset }: Pick<PeakRequest, "asset">
     seconds = 0;
     await storePeakBlock(block.id, data);
     index.data.push(block);
+    // A resting timeline would show it only a second later, and each further one again.
+    notePictureChange();
   };
   try {
     for await (const piece of readPeaks(asset)) {
