@@ -48,7 +48,8 @@ export const passesSelectionFrame: PassThroughTest = (world, { target }, index, 
     (eid) =>
       hitTestEntity(world, eid, point) &&
       !isWithin(world, below, eid) &&
-      extent(world, eid) <= extent(world, below),
+      // A mask may be larger than the layer that it lies in.
+      (isWithin(world, eid, below) || extent(world, eid) <= extent(world, below)),
   );
 };
 

@@ -1,8 +1,12 @@
+import { registerPin } from "@engine/canvas/gestures";
 import { registerHudPass } from "@engine/canvas/hud";
+import { hasComponent } from "@engine/world/core";
 import { watchClipPathTool } from "./clip-path";
 import "./commands";
 
 registerHudPass("selection", ({ world }) => watchClipPathTool(world));
+// Elsewhere a mask would mask nothing, and not be seen either.
+registerPin((world, eid) => hasComponent(world, eid, world.components.IsMask));
 
 export {
   addClipPath,
