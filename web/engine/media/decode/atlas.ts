@@ -168,9 +168,11 @@ export class FrameCacheAtlas {
   private shapeFor(picture: CanvasImageSource): TileShape {
     const { rotation, mirrored } = this;
     const [frameWidth, frameHeight] = sizeOf(picture);
-    const fitting = Math.min(1, Math.sqrt(this.tilePixelBudget() / (frameWidth * frameHeight)));
+    const times = (pixels: number) => Math.max(1, Math.sqrt((frameWidth * frameHeight) / pixels));
+    const fitting = times(this.tilePixelBudget());
     // Whole factors are quick to make where no graphics card helps.
-    const scale = hasGraphicsCard() ? fitting : 1 / Math.round(1 / fitting);
+    const factor = Math.max(Math.round(fitting), Math.ceil(times(this.config.pixels) - 0.01));
+    const scale = 1 / (hasGraphicsCard() ? fitting : factor);
     const [width, height] = rotation % 180 === 0 ? [frameWidth, frameHeight] : [frameHeight, frameWidth];
     return {
       width: Math.max(1, Math.floor(width * scale)),
