@@ -103,7 +103,7 @@ function isCrowded(world: EditorWorld, state: AnimatedTextState | null): boolean
   const { now } = world.timestamp;
   if (crowd.frame !== now) Object.assign(crowd, { frame: now, runs: 0, runsBefore: crowd.runs });
   if (state) for (const { runs } of state.tokens.values()) crowd.runs += runs.length;
-  return crowd.runsBefore > KEPT_RUNS;
+  return Math.max(crowd.runs, crowd.runsBefore) > KEPT_RUNS;
 }
 
 const touches = (token: TextToken, { x, y, w, h }: Box): boolean =>
