@@ -1,5 +1,5 @@
 import { timingSafeEqual } from "node:crypto";
-import { existsSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { homedir } from "node:os";
@@ -18,6 +18,7 @@ type Action =
   | { do: "choose"; where: "menu" | "tray"; path: string[] }
   | { do: "press"; keys: string }
   | { do: "notification"; id: string; how: "press" | "end" }
+  | { do: "make folder"; path: string }
   | { do: "window"; act: "show" | "minimise" | "fullscreen" | "close" };
 
 const MAX_ACTION_BYTES = 100_000;
@@ -86,6 +87,8 @@ function act(desk: Desk, { panes }: Surroundings, action: Action): boolean {
       return desk.press(action.keys);
     case "notification":
       return desk.pressNotification(action.id, action.how);
+    case "make folder":
+      return isAbsolute(String(action.path)) && makeFolder(action.path);
     case "window":
       if (!pane) return false;
       if (action.act === "fullscreen") pane.setFullscreen(!pane.fullscreen);
@@ -98,9 +101,22 @@ function act(desk: Desk, { panes }: Surroundings, action: Action): boolean {
   }
 }
 
+function makeFolder(path: string): boolean {
+  try {
+    mkdirSync(path);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Where the person was last; the next dialog begins there. */
+let lastFolder: string | undefined;
+
 async function listFolder(wanted: string) {
   const videos = ["Videos", "Movies", "Downloads"].map((name) => join(homedir(), name)).find(existsSync);
-  const path = isAbsolute(wanted) ? resolve(wanted) : (videos ?? homedir());
+  if (isAbsolute(wanted)) lastFolder = resolve(wanted);
+  const path = [lastFolder, videos].find((folder) => folder && existsSync(folder)) ?? homedir();
   const entries = await readdir(path, { withFileTypes: true }).catch(() => []);
   const names = (folders: boolean) =>
     entries
@@ -117,7 +133,7 @@ const PAGE = /* html */ `<!doctype html>
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>Velk desk</title>
 <style>
-  :root { color-scheme: light dark; font: 14px/1.5 Inter, system-ui, sans-serif; }
+  :root { color-scheme: light dark; font: 13px/1.5 Inter, system-ui, sans-serif; }
   body { margin: 0; background: light-dark(#f4f4f5, #121212); color: light-dark(#18181b, #ececec); }
   main { max-width: 560px; margin: 8vh auto; padding: 0 16px; }
   section { background: light-dark(#fff, #1e1e1e); border: 1px solid light-dark(#ddd, #333); border-radius: 12px;
@@ -126,14 +142,14 @@ const PAGE = /* html */ `<!doctype html>
   p { margin: 4px 0; white-space: pre-wrap; overflow-wrap: anywhere; }
   button, input { font: inherit; border-radius: 8px; border: 1px solid light-dark(#ccc, #444); padding: 6px 12px;
     background: light-dark(#fafafa, #2a2a2a); color: inherit; }
-  button { cursor: pointer; } button:hover { border-color: #7c8cff; } button:disabled { opacity: .5; cursor: default; }
-  button:focus-visible, input:focus-visible { outline: 2px solid #7c8cff; outline-offset: 1px; }
-  button.main { background: #5b6cff; border-color: #5b6cff; color: #fff; }
+  button { cursor: pointer; } button:hover { border-color: #0173d9; } button:disabled { opacity: .5; cursor: default; }
+  button:focus-visible, input:focus-visible { outline: 2px solid #0173d9; outline-offset: 1px; }
+  button.main { background: #0173d9; border-color: #0173d9; color: #fff; }
   input { width: 100%; box-sizing: border-box; }
   .row { display: flex; gap: 8px; justify-content: flex-end; margin-top: 12px; flex-wrap: wrap; }
   .list { max-height: 38vh; overflow: auto; display: grid; gap: 2px; margin: 8px 0; }
   .list button { text-align: start; border-color: transparent; background: none; }
-  .list button[aria-pressed=true] { background: #5b6cff; color: #fff; }
+  .list button[aria-pressed=true] { background: #0173d9; color: #fff; }
 </style>
 <main></main>
 <script type="module">
@@ -150,66 +166,99 @@ const button = (text, onclick, props = {}) => make("button", { textContent: text
 const main = document.querySelector("main");
 
 async function fileDialog(question) {
+  const { kind, many } = question;
   const answer = (value) => act({ do: "answer", id: question.id, answer: value });
-  const box = make("section");
-  const title = { save: "Save as", folder: question.title, files: question.many ? "Choose files" : "Choose a file" };
+  const endings = question.filter?.extensions ?? [];
   const chosen = new Set();
-  let name = question.name ?? "";
-  let asksReplace = false;
-  const ending = question.filter?.extensions[0];
-  async function draw(path) {
-    const folder = await ask("folder", "&path=" + encodeURIComponent(path));
-    const at = (entry) => (folder.path.endsWith("/") ? folder.path : folder.path + "/") + entry;
-    const list = make("div", { className: "list" });
-    if (folder.parent !== folder.path) list.append(button("↑ Up", () => draw(folder.parent)));
-    for (const entry of folder.folders) list.append(button("📁 " + entry, () => draw(at(entry))));
-    if (question.kind === "files") {
-      for (const entry of folder.files) {
-        const file = at(entry);
-        const row = button(entry, () => {
-          if (!question.many) chosen.clear();
-          if (!chosen.delete(file)) chosen.add(file);
-          draw(folder.path);
-        });
-        row.ariaPressed = String(chosen.has(file));
-        list.append(row);
-      }
-    }
-    const field = make("input", { value: name, ariaLabel: "File name" });
-    field.oninput = () => { name = field.value; asksReplace = false; };
-    const finish = async () => {
-      if (question.kind === "folder") return answer(folder.path);
-      if (question.kind === "files") return chosen.size ? answer([...chosen]) : undefined;
-      let file = name.trim();
-      if (!file || /[\\/]/.test(file)) return field.focus();
-      if (ending && !question.filter.extensions.some((one) => file.toLowerCase().endsWith("." + one))) file += "." + ending;
-      if (folder.files.includes(file) && !asksReplace) {
-        asksReplace = true;
-        name = file;
-        return draw(folder.path);
-      }
-      answer(at(file));
-    };
-    field.onkeydown = (event) => event.key === "Enter" && finish();
-    const label = { save: asksReplace ? "Replace" : "Save", folder: question.button, files: "Open" }[question.kind];
-    box.replaceChildren(
-      make("h1", { textContent: title[question.kind] }),
-      make("p", { textContent: folder.path }),
-      list,
-      ...(question.kind === "save" ? [field] : []),
-      ...(asksReplace ? [make("p", { textContent: "“" + name + "” already exists. Do you want to replace it?" })] : []),
-      make("div", { className: "row" }, button("Cancel", () => answer(null)), button(label, finish, { className: "main" })),
+  let folder;
+  let replaces = "";
+  const at = (entry) => (folder.path.endsWith("/") ? folder.path : folder.path + "/") + entry;
+
+  const path = make("p");
+  const list = make("div", { className: "list" });
+  const field = make("input", { value: question.name ?? "", ariaLabel: "File name" });
+  const hint = make("p", { role: "alert" });
+  const done = button("", finish, { className: "main" });
+  const fresh = make("input", { placeholder: "New folder", ariaLabel: "New folder" });
+
+  async function show(wanted) {
+    folder = await ask("folder", "&path=" + encodeURIComponent(wanted));
+    path.textContent = folder.path;
+    chosen.clear();
+    list.replaceChildren(
+      ...(folder.parent === folder.path ? [] : [button("↑ Up", () => show(folder.parent))]),
+      ...folder.folders.map((entry) => button("📁 " + entry, () => show(at(entry)))),
+      ...(kind === "folder" ? [] : folder.files.map(fileRow)),
     );
-    if (question.kind === "save") field.focus();
+    list.scrollTop = 0;
+    draw();
   }
-  await draw("");
+  function fileRow(entry) {
+    const file = at(entry);
+    const row = button(entry, () => {
+      if (kind === "save") {
+        field.value = entry;
+        replaces = "";
+      } else {
+        if (!many) {
+          chosen.clear();
+          for (const other of list.children) other.ariaPressed = null;
+        }
+        if (!chosen.delete(file)) chosen.add(file);
+        row.ariaPressed = String(chosen.has(file));
+      }
+      draw();
+    });
+    if (kind === "files") row.ondblclick = () => answer([...chosen.add(file)]);
+    return row;
+  }
+  function draw() {
+    hint.textContent = replaces && "“" + replaces + "” already exists. Do you want to replace it?";
+    done.textContent = { save: replaces ? "Replace" : "Save", folder: question.button, files: "Open" }[kind];
+    done.disabled = kind === "files" && !chosen.size;
+  }
+  function finish() {
+    if (kind === "folder") return answer(folder.path);
+    if (kind === "files") return chosen.size ? answer([...chosen]) : undefined;
+    let file = field.value.trim();
+    if (!file || /[\\/]/.test(file)) return field.focus();
+    if (endings.length && !endings.some((one) => file.toLowerCase().endsWith("." + one))) file += "." + endings[0];
+    if (!folder.files.includes(file) || replaces === file) return answer(at(file));
+    replaces = field.value = file;
+    draw();
+  }
+  field.oninput = () => { replaces = ""; draw(); };
+  // An answer of "false" would swallow the key.
+  field.onkeydown = (event) => { if (event.key === "Enter") finish(); };
+  fresh.onkeydown = async (event) => {
+    const name = fresh.value.trim();
+    if (event.key !== "Enter" || !name || /[\\/]/.test(name)) return;
+    fresh.value = "";
+    await act({ do: "make folder", path: at(name) });
+    show(at(name));
+  };
+
+  const title = { save: "Save as", folder: question.title, files: many ? "Choose files" : "Choose a file" }[kind];
+  const cancel = () => answer(null);
+  const box = make("section", { role: "dialog", ariaLabel: title },
+    make("h1", { textContent: title }), path, list,
+    ...(kind === "save" ? [field, hint] : kind === "folder" ? [fresh] : []),
+    make("div", { className: "row" }, button("Cancel", cancel), done));
+  box.onkeydown = (event) => { if (event.key === "Escape") cancel(); };
+  box.begin = () => {
+    if (kind !== "save") return done.disabled ? list.firstElementChild?.focus() : done.focus();
+    field.focus();
+    // The ending stays when the person types another name.
+    field.setSelectionRange(0, field.value.lastIndexOf(".") > 0 ? field.value.lastIndexOf(".") : field.value.length);
+  };
+  await show("");
   return box;
 }
 
 function messageDialog(question) {
   const buttons = question.buttons.map((text, place) =>
     button(text, () => act({ do: "answer", id: question.id, answer: place }), place ? {} : { className: "main" }));
-  return make("section", { role: "alertdialog" },
+  return make("section", { role: "alertdialog", begin: () => buttons[0].focus() },
     make("h1", { textContent: question.message }),
     make("p", { textContent: question.detail ?? "" }),
     make("div", { className: "row" }, ...buttons.reverse()));
@@ -224,13 +273,18 @@ const menuButtons = (where, items, path = []) =>
     return [button(text, () => act({ do: "choose", where, path: here }), { disabled: item.enabled === false })];
   });
 
+/** Each question keeps its dialog, with what the person has done in it, while other things change. */
+const dialogs = new Map();
 let shown = "";
 async function refresh() {
   const state = await ask("state");
-  const text = JSON.stringify(state);
+  const text = JSON.stringify(dialogOnly ? state.questions : state);
   if (text === shown) return;
   shown = text;
-  const parts = await Promise.all(state.questions.map((one) => (one.kind === "message" ? messageDialog(one) : fileDialog(one))));
+  const parts = await Promise.all(state.questions.map((one) => {
+    if (!dialogs.has(one.id)) dialogs.set(one.id, one.kind === "message" ? messageDialog(one) : fileDialog(one));
+    return dialogs.get(one.id);
+  }));
   if (!dialogOnly) {
     const section = (title, ...children) => parts.push(make("section", {}, make("h1", { textContent: title }), ...children));
     const line = (text) => make("p", { textContent: text });
@@ -248,7 +302,12 @@ async function refresh() {
     if (state.keys.length) section("Global keys", ...state.keys.map((one) => button(one, () => act({ do: "press", keys: one }))));
     if (state.downloads.length) section("Downloads", ...state.downloads.map(line));
   }
+  const [first] = state.questions.length ? parts : [];
+  const isNew = first && !first.isConnected;
+  const focused = document.activeElement;
   main.replaceChildren(...parts);
+  if (isNew) first.begin();
+  else focused?.focus();
 }
 refresh();
 setInterval(refresh, 500);

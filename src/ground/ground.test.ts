@@ -191,6 +191,25 @@ it("knows the paths of chosen files, and no path where two look the same", async
   view.leave("force");
 });
 
+it("lets a person type a file's name, whatever else happens meanwhile", async () => {
+  const saved = ground.desk.askSave({ name: "Scene.mp4", filter: { name: "Film", extensions: ["mp4"] } });
+  const view = ground.store().openView({});
+  await view.open(ground.deskAddress);
+  const pane = ground.openPane({ size: { width: 640, height: 400 } });
+  pane.put(view, "top");
+  await until(() => evaluate(view, `document.activeElement.ariaLabel === "File name"`));
+  const type = (key: string, text: string) =>
+    view.protocol("Input.dispatchKeyEvent", { type: "keyDown", key, text });
+  await type("a", "a");
+  ground.desk.notify({ title: "An export has ended", body: "" });
+  await until(() => evaluate(view, `document.body.innerText.includes("An export has ended")`));
+  await type("b", "b");
+  await type("Enter", "\r");
+  expect(await saved).toMatch(/[\\/]ab\.mp4$/);
+  view.leave("force");
+  pane.destroy();
+});
+
 it("asks the policy once per origin and never saves a download over a file", async () => {
   const view = await open("frame.html");
   const state = (name: string) =>
