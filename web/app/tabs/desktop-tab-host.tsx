@@ -25,7 +25,7 @@ import { createEffect, createMemo, onCleanup, onMount, type ParentProps, Show } 
 import { PageArea } from "../root/page-area";
 import { rememberRoute, routeToRestore } from "./last-route";
 import { RecordingIndicator } from "./recording-indicator";
-import { DesktopTabStrip } from "./tab-strip";
+import { DesktopTabStrip, TITLE_BAR_HEIGHT } from "./tab-strip";
 import { UpdateNotice } from "./update-notice";
 import { WindowThemeSync } from "./window-theme-sync";
 
@@ -64,6 +64,7 @@ function TabPage(props: ParentProps) {
   onMount(async () => {
     const root = document.documentElement;
     root.dataset.desktopTabs = "true";
+    root.style.setProperty("--window-bar", `${TITLE_BAR_HEIGHT}px`);
     createEffect(() => {
       root.dataset.desktopFullscreen = String(state()?.fullscreen ?? true);
     });
@@ -81,6 +82,7 @@ function TabPage(props: ParentProps) {
     onCleanup(() => {
       for (const stop of stops) stop();
       delete root.dataset.desktopTabs;
+      root.style.removeProperty("--window-bar");
       delete root.dataset.desktopFullscreen;
     });
     const first = await call<DesktopTabsState>(C.TABS_STATE);

@@ -12,6 +12,8 @@ import { Button, cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, type JSX, on, onCleanup, onMount } from "solid-js";
 import { createTabStripDrag } from "./tab-strip-drag";
 
+/** In pixels. */
+export const TITLE_BAR_HEIGHT = 40;
 /** Where the system draws the window's own buttons. */
 const MAC_BUTTONS_INSET = 80;
 
@@ -101,8 +103,12 @@ export function DesktopTabStrip(props: DesktopTabStripProps) {
     <nav
       aria-label="App navigation"
       data-desktop-titlebar
-      class="flex h-10 shrink-0 items-center gap-1 border-seam border-b bg-background pr-2 [app-region:drag]"
-      style={{ "padding-left": `${isMac() && !props.state?.fullscreen ? MAC_BUTTONS_INSET : 8}px` }}
+      // Works beside an open dialog too, such as that of a running export.
+      class="pointer-events-auto flex shrink-0 items-center gap-1 border-seam border-b bg-background pr-2 [app-region:drag]"
+      style={{
+        height: `${TITLE_BAR_HEIGHT}px`,
+        "padding-left": `${isMac() && !props.state?.fullscreen ? MAC_BUTTONS_INSET : 8}px`,
+      }}
       // The editor's keys rest while the title bar has the focus.
       onKeyDown={(event) => event.stopPropagation()}
       onKeyUp={(event) => event.stopPropagation()}

@@ -22,7 +22,8 @@ export function DialogContent(
     <Kobalte.Portal>
       <Kobalte.Overlay
         class={cn(
-          "fixed inset-0 z-50 bg-black/50 data-[closed]:animate-leave data-[expanded]:animate-appear",
+          // The window's own bar stays free: other tabs have nothing to do with this page's question.
+          "fixed inset-0 top-[var(--window-bar,0px)] z-50 bg-black/50 data-[closed]:animate-leave data-[expanded]:animate-appear",
           own.overlayClass,
         )}
       />
