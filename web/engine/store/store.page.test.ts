@@ -89,12 +89,14 @@ test("the middle of the view stays in the middle of a canvas of another size", a
   Object.assign(world.camera, { a: 2, d: 2, e: 100, f: 50 });
   saveWorldState(world);
   await saveProjectNow(world);
+  // The page saves once more when it has already left the project.
+  world.canvas.remove();
+  await saveProjectNow(world);
   await closeProjectDatabase(projectId);
   const again = openWorld();
   again.canvas = canvasOf(1200, 500);
   await restoreWorld(again);
   expect(again.camera).toMatchObject({ a: 2, e: 300, f: 0 });
-  world.canvas.remove();
   again.canvas.remove();
 });
 

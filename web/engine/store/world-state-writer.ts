@@ -4,9 +4,12 @@ import { type ProjectDatabase, WORLD_ROW_ID, type WorldRow, writeTogether } from
 import { reportStorageProblem } from "./save-state";
 import { retryDelayMs, toStorageError } from "./storage-error";
 
-/** In CSS pixels; undefined while there is no canvas on the page. */
+/** In CSS pixels. A canvas that has left the page keeps the size that it was given there. */
 export function canvasSizeOf({ canvas }: EditorWorld): WorldRow["canvasSize"] {
-  const { clientWidth: width, clientHeight: height } = canvas ?? {};
+  if (!canvas) return undefined;
+  const box = canvas.getBoundingClientRect();
+  const width = Number.parseFloat(canvas.style.width) || box.width;
+  const height = Number.parseFloat(canvas.style.height) || box.height;
   return width && height ? { width, height } : undefined;
 }
 
