@@ -338,8 +338,16 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     });
     sizes.observe(elements.viewport);
     sizes.observe(elements.list);
+    // The browser moves the names by itself to show what gets the focus. The clips come along.
+    const onScroll = () => {
+      const { scrollTop } = elements.viewport;
+      elements.viewport.scrollTo(0, 0);
+      if (scrollTop) show({ scrollY: timelineScrollY(world) + scrollTop });
+    };
+    elements.viewport.addEventListener("scroll", onScroll);
     return () => {
       sizes.disconnect();
+      elements.viewport.removeEventListener("scroll", onScroll);
       layers = null;
       listHeight = 0;
     };
