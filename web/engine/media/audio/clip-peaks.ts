@@ -5,6 +5,8 @@ import { clearPeakBlocks, readPeakBlock, storePeakBlock } from "./peak-store";
 import { joinBytes, type PeakPiece, readPeaks } from "./peaks";
 
 const BLOCK_SECONDS = 2;
+/** Many small readings take their time one after the other, but hardly more together. */
+const BLOCKS_AT_ONCE = 64;
 
 interface Block {
   /** Seconds of the file. */
@@ -130,19 +132,25 @@ export async function updateClipPeaks(request: PeakRequest, index: BlockIndex): 
   clip.updating = true;
   try {
     const covered = (block: Block) => block.start >= range.start && block.start <= range.end;
-    for (const block of index.data.filter(covered)) {
-      const stored = await readPeakBlock(block.id);
-      if (!stored) {
+    // While a file is read there is a block more each time: only what is new has to come from the disk.
+    const held = new Set(
+      clip.samples.filter((sample) => sample.peaksPerSecond === peaksPerSecond).map(({ id }) => id),
+    );
+    const missing = index.data.filter((block) => covered(block) && !held.has(block.id));
+    for (let at = 0; at < missing.length; at += BLOCKS_AT_ONCE) {
+      const blocks = missing.slice(at, at + BLOCKS_AT_ONCE);
+      const stored = await Promise.all(blocks.map(({ id }) => readPeakBlock(id)));
+      if (stored.includes(null)) {
         // Another page emptied the store: the next drawing has the file read again.
         if (indexes.get(asset.id) === index) indexes.delete(asset.id);
         return;
       }
-      const data = reducePeaks(stored, Math.ceil((block.end - block.start) * peaksPerSecond));
-      clip.samples = [
-        ...clip.samples.filter(({ id }) => id !== block.id),
-        { ...block, data, peaksPerSecond },
-      ];
+      const read = new Map(
+        blocks.map((block, i) => [block.id, reduceBlock(block, stored[i]!, peaksPerSecond)]),
+      );
+      clip.samples = [...clip.samples.filter(({ id }) => !read.has(id)), ...read.values()];
       clip.samples.sort((a, b) => a.start - b.start);
+      notePictureChange();
     }
     clip.samples = clip.samples.filter(covered);
     Object.assign(clip, range);
@@ -156,6 +164,12 @@ export async function updateClipPeaks(request: PeakRequest, index: BlockIndex): 
     if (next && clips.get(clipEid) === clip) requestClipPeaks(next);
   }
 }
+
+const reduceBlock = (block: Block, stored: Uint8Array, peaksPerSecond: number): ClipPeakSample => ({
+  ...block,
+  data: reducePeaks(stored, Math.ceil((block.end - block.start) * peaksPerSecond)),
+  peaksPerSecond,
+});
 
 /** The same loudness in another number of values, each the largest of those it stands for. */
 function reducePeaks(peaks: Uint8Array, count: number): Uint8Array {
