@@ -103,7 +103,8 @@ function setClipSpeed(world: EditorWorld, eid: number, rate: number): void {
   const origin = parent === null ? 0 : (Computed.delay[parent] ?? 0);
   editClip(world, eid, "Set speed", () => {
     setComponent(world, eid, PlaybackRate, rate);
-    setComponent(world, eid, Delay, Math.round(start - origin - trimStart / rate));
+    // Rounded as the clip's start will be: a frame beside it would leave a black one at the cut.
+    setComponent(world, eid, Delay, start - origin - Math.round(trimStart / rate));
   });
 }
 

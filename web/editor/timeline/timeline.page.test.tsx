@@ -317,6 +317,12 @@ describe("the time section", () => {
     await type("Speed", "200");
     expect(span(eid)).toEqual([30, 45]);
     expect(steps().at(-1)).toBe("Set speed");
+    // Half frames of the file must not push it away from the clip before it.
+    const trimmed = layer(30, 90);
+    setClipStart(world, trimmed, 45);
+    show(trimmed);
+    await type("Speed", "200");
+    expect(span(trimmed)[0]).toBe(45);
   });
 });
 
