@@ -117,7 +117,7 @@ export class Pane {
   }
 
   setFullscreen(on: boolean): void {
-    this.setWindowState(on ? "fullscreen" : "normal");
+    this.setWindowState(on ? "fullscreen" : "restore");
     this.noteFullscreen(on);
   }
 
