@@ -59,7 +59,8 @@ export function drawAudioClipWaveform(
     asset,
     start: secondsAt(from),
     end: secondsAt(to),
-    peaksPerSecond: Math.floor(world.frameRate * pixelsPerFrame) / rate,
+    // A film so long that a second has less than a pixel still shows where it is loud.
+    peaksPerSecond: Math.max(1, Math.floor(world.frameRate * pixelsPerFrame)) / rate,
   });
   const samples = clipPeaks(clip)?.samples;
   if (!samples?.length) return;
