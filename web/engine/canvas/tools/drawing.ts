@@ -147,15 +147,17 @@ export function addSolidFill(world: EditorWorld, layer: number, colour: number):
 
 /**
  * Puts a new layer into the frame that it was drawn in. Where the frame shows a time at which the layer would
- * already be over, it lasts as long as the frame: nobody draws something to not see it.
+ * already be over, it begins there, and ends with the frame at the latest: nobody draws something to not see it.
  */
 export function addToFrame(world: EditorWorld, layer: number, frame: number): void {
-  appendChild(world, layer, frame);
-  const { Computed, Trim } = world.components;
+  const { Computed, Delay, Trim } = world.components;
   const now = playbackClockFrame(world, frame);
-  if (now >= (Computed.end[layer] ?? 0)) {
-    setComponent(world, layer, Trim, { start: 0, end: Computed.duration[frame] ?? now + 1 });
-  }
+  const left = (Computed.end[frame] ?? 0) - now;
+  appendChild(world, layer, frame);
+  const length = Computed.end[layer] ?? 0;
+  if (now < length) return;
+  setComponent(world, layer, Delay, now);
+  if (left > 0 && left < length) setComponent(world, layer, Trim, { start: 0, end: left });
 }
 
 /** What was drawn is what one goes on with. */
