@@ -1,7 +1,7 @@
 import type { Rect } from "@engine/canvas/camera";
 import {
-  entityOffset,
   matchMatrix,
+  positionForAnchor,
   readMatrix,
   settleSubtree,
   transformOrigin,
@@ -26,7 +26,15 @@ import {
   removeChild,
   setComponent,
 } from "@engine/world/core";
-import { type Affine, applyAffine, moveAlongAxis, multiplyAffine, type Point } from "@engine/world/geometry";
+import {
+  type Affine,
+  applyAffine,
+  isTranslation,
+  moveAlongAxis,
+  multiplyAffine,
+  type Point,
+  twoDecimals,
+} from "@engine/world/geometry";
 import { rippleSequentialChildren } from "./overlaps";
 import { selectEntities } from "./selection";
 import { arrangeLayers } from "./stacking";
@@ -137,22 +145,14 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
   });
 }
 
-const twoDecimals = (value: number) => Math.round(value * 100) / 100;
-
 /** Gives a member of a turned, scaled or mirrored group the look that it had within the group. */
 function takeOverTransform(world: EditorWorld, eid: number, group: Affine): void {
-  const { AnchorPosition, LocalTransform } = world.components;
-  const matrix = multiplyAffine(group, readMatrix(LocalTransform, eid));
+  const matrix = multiplyAffine(group, readMatrix(world.components.LocalTransform, eid));
   const pivot = transformOrigin(world, eid);
-  const at = applyAffine(matrix, pivot.x, pivot.y);
-  const inside = hasComponent(world, eid, AnchorPosition) ? { x: 0, y: 0 } : pivot;
-  const offset = entityOffset(world, eid);
+  const at = positionForAnchor(world, eid, applyAffine(matrix, pivot.x, pivot.y), pivot);
   const { x, y } = positionOf(world, eid);
   matchMatrix(world, eid, matrix);
-  shiftPosition(world, eid, {
-    x: twoDecimals(at.x - inside.x - offset.x - x),
-    y: twoDecimals(at.y - inside.y - offset.y - y),
-  });
+  shiftPosition(world, eid, { x: twoDecimals(at.x - x), y: twoDecimals(at.y - y) });
 }
 
 /** Puts the layers of groups in their groups' places, as one step. Layers that masked a group become ordinary ones. */
@@ -171,7 +171,6 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
       const position = positionOf(world, group);
       settleSubtree(world, group);
       const matrix = readMatrix(world.components.LocalTransform, group);
-      const isPlain = matrix.a === 1 && matrix.b === 0 && matrix.c === 0 && matrix.d === 1;
       const delay = hasComponent(world, group, Delay) ? (Delay[group] ?? 0) : 0;
       for (const eid of masks) {
         detachComponent(world, eid, IsMask);
@@ -186,7 +185,7 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
         around.flatMap((eid) => (eid === group ? members : eid)),
       );
       for (const eid of members) {
-        if (isPlain) shiftPosition(world, eid, position);
+        if (isTranslation(matrix)) shiftPosition(world, eid, position);
         else takeOverTransform(world, eid, matrix);
         const own = hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0;
         if (delay) setComponent(world, eid, Delay, own + delay);

@@ -1,13 +1,10 @@
 import { findKeyframeTrack } from "@engine/world/animation";
 import { type EditorWorld, entityExists, hasComponent, parentOf, setComponent } from "@engine/world/core";
-import { type Affine, applyAffine, type Point } from "@engine/world/geometry";
+import { applyAffine, isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
 import { updateContainerSize } from "./container";
-import { entityOffset, readMatrix, transformOrigin, updateLocalTransform } from "./local";
+import { positionForAnchor, readMatrix, transformOrigin, updateLocalTransform } from "./local";
 
 type WritePosition = (eid: number, component: EditorWorld["components"]["Position"], at: Point) => void;
-
-const twoDecimals = (value: number) => Math.round(value * 100) / 100;
-const isPlain = ({ a, b, c, d }: Affine) => a === 1 && b === 0 && c === 0 && d === 1;
 
 /** The groups around an entity, the nearest first. */
 function groupsAround(world: EditorWorld, eid: number): number[] {
@@ -23,7 +20,7 @@ function groupsAround(world: EditorWorld, eid: number): number[] {
  * the group's position then makes up for its new middle.
  */
 export function holdGroups(world: EditorWorld, members: Iterable<number>, write?: WritePosition): () => void {
-  const { AnchorPosition, Deleted, LocalTransform, Position } = world.components;
+  const { Deleted, LocalTransform, Position } = world.components;
   const place: WritePosition = write ?? ((eid, component, at) => setComponent(world, eid, component, at));
   const groups = new Set([...members].flatMap((eid) => groupsAround(world, eid)));
   const held = [...groups].map((eid) => ({
@@ -31,7 +28,7 @@ export function holdGroups(world: EditorWorld, members: Iterable<number>, write?
     depth: groupsAround(world, eid).length,
     matrix: readMatrix(LocalTransform, eid),
   }));
-  if (held.every(({ matrix }) => isPlain(matrix))) return () => {};
+  if (held.every(({ matrix }) => isTranslation(matrix))) return () => {};
   held.sort((a, b) => b.depth - a.depth);
 
   return () => {
@@ -39,14 +36,11 @@ export function holdGroups(world: EditorWorld, members: Iterable<number>, write?
       if (!entityExists(world, eid) || hasComponent(world, eid, Deleted)) continue;
       updateContainerSize(world, eid);
       const isAnimated = ["position.x", "position.y"].some((name) => findKeyframeTrack(world, eid, name));
-      if (!isPlain(matrix) && !isAnimated) {
+      if (!isTranslation(matrix) && !isAnimated) {
         const pivot = transformOrigin(world, eid);
-        const at = applyAffine(matrix, pivot.x, pivot.y);
-        const offset = entityOffset(world, eid);
-        const inside = hasComponent(world, eid, AnchorPosition) ? { x: 0, y: 0 } : pivot;
-        const x = twoDecimals(at.x - inside.x - offset.x);
-        const y = twoDecimals(at.y - inside.y - offset.y);
-        if (x !== Position.x[eid] || y !== Position.y[eid]) place(eid, Position, { x, y });
+        const exact = positionForAnchor(world, eid, applyAffine(matrix, pivot.x, pivot.y), pivot);
+        const at = { x: twoDecimals(exact.x), y: twoDecimals(exact.y) };
+        if (at.x !== Position.x[eid] || at.y !== Position.y[eid]) place(eid, Position, at);
       }
       updateLocalTransform(world, eid);
     }

@@ -10,6 +10,7 @@ export { holdGroups } from "./hold-groups";
 export {
   entityOffset,
   layerParts,
+  positionForAnchor,
   readMatrix,
   transformOrigin,
   updateLocalTransform,

@@ -60,6 +60,18 @@ export const entityOffset = (world: EditorWorld, eid: number): Point => ({
   y: world.components.Computed.offsetY[eid] ?? 0,
 });
 
+/** The `Position` that puts a layer's anchor at a point of its parent's space. */
+export function positionForAnchor(
+  world: EditorWorld,
+  eid: number,
+  at: Point,
+  anchor: Point = transformOrigin(world, eid),
+): Point {
+  const offset = entityOffset(world, eid);
+  const inside = hasComponent(world, eid, world.components.AnchorPosition) ? { x: 0, y: 0 } : anchor;
+  return { x: at.x - inside.x - offset.x, y: at.y - inside.y - offset.y };
+}
+
 /**
  * What a layer's rotation, skew and scale must be for a matrix. By itself a mirrored layer would look turned: the
  * layer keeps its own mirroring, by its flip or a negative scale, and the parts are those of the rest.

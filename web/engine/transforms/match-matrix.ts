@@ -1,11 +1,10 @@
 import { findKeyframeTrack } from "@engine/world/animation";
 import { type Component, type EditorWorld, setComponent } from "@engine/world/core";
-import type { Affine } from "@engine/world/geometry";
+import { type Affine, twoDecimals } from "@engine/world/geometry";
 import { layerParts, readMatrix } from "./local";
 
 type Write = (eid: number, component: Component, data: never) => void;
 
-const twoDecimals = (value: number) => Math.round(value * 100) / 100;
 const ANIMATED = ["rotation", "skew.x", "scale", "scale.x", "scale.y"];
 
 /**

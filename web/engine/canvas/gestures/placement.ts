@@ -1,11 +1,10 @@
 import { selectedLayers } from "@engine/canvas/camera";
 import { type TransformSnapshot, transformSnapshots } from "@engine/canvas/snap";
-import { entityOffset, transformOrigin } from "@engine/transforms";
+import { positionForAnchor, transformOrigin } from "@engine/transforms";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import { type Affine, invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import type { DragWriter } from "./drag-writer";
 
-export const twoDecimals = (value: number) => Math.round(value * 100) / 100;
 export const chain = (...matrices: Affine[]): Affine => matrices.reduce(multiplyAffine);
 
 export function invertible(matrix: Affine): Affine {
@@ -44,11 +43,9 @@ export function placeAnchor(
   at: Point,
   anchor: Point = transformOrigin(world, eid),
 ): void {
-  const { Position, AnchorPosition } = world.components;
-  const offset = entityOffset(world, eid);
-  const inside = hasComponent(world, eid, AnchorPosition) ? { x: 0, y: 0 } : anchor;
-  const x = Math.round(at.x - inside.x - offset.x);
-  const y = Math.round(at.y - inside.y - offset.y);
+  const { Position } = world.components;
+  const exact = positionForAnchor(world, eid, at, anchor);
+  const [x, y] = [Math.round(exact.x), Math.round(exact.y)];
   if (hasComponent(world, eid, Position) && Position.x[eid] === x && Position.y[eid] === y) return;
   writer.set(eid, Position, { x, y });
 }

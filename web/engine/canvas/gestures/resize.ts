@@ -28,10 +28,11 @@ import {
   scaleAffine,
   transformedRectQuad,
   translationAffine,
+  twoDecimals,
 } from "@engine/world/geometry";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { type Handle, handleDirection, handleOf, showResizeCursor } from "./handles";
-import { chain, draggedLayers, invertible, placeAnchor, snapshotOf, twoDecimals } from "./placement";
+import { chain, draggedLayers, invertible, placeAnchor, snapshotOf } from "./placement";
 import { gestureServices } from "./rules";
 import { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 import { holdsShift } from "./selection";

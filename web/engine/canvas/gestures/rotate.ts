@@ -8,10 +8,11 @@ import {
   type Point,
   rotationAffine,
   translationAffine,
+  twoDecimals,
 } from "@engine/world/geometry";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { showRotateCursor } from "./handles";
-import { chain, changedMatrix, draggedLayers, placeAnchor, snapshotOf, twoDecimals } from "./placement";
+import { chain, changedMatrix, draggedLayers, placeAnchor, snapshotOf } from "./placement";
 import { gestureServices } from "./rules";
 import { holdsShift } from "./selection";
 import { beginGestureStep, isBeyondSlop } from "./transaction";

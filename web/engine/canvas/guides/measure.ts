@@ -1,7 +1,7 @@
 import { entityScreenQuad, isPanMode } from "@engine/canvas/camera";
 import { type HudFrame, roundPixels, SNAP_COLOUR } from "@engine/canvas/hud";
 import { anyOf, type EditorWorld, noneOf, parentOf, queryEntities } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
+import { type Point, twoDecimals } from "@engine/world/geometry";
 
 /** A box on screen by its sides, in canvas pixels. */
 export interface Sides {
@@ -40,7 +40,6 @@ interface MeasureInput {
 }
 
 const SMALLEST_VALUE = 0.005;
-const twoDecimals = (value: number) => Math.round(value * 100) / 100;
 const isUsable = ({ l, t, r, b }: Sides) => [l, t, r, b].every(Number.isFinite) && l <= r && t <= b;
 
 /** The middle of what two spans share, else the middle of the first. */

@@ -1,5 +1,5 @@
 import { entityScreenTransform, isPanMode, selectedLayers } from "@engine/canvas/camera";
-import { entityOffset, transformOrigin } from "@engine/transforms";
+import { layerParts, positionForAnchor, transformOrigin } from "@engine/transforms";
 import {
   appendChild,
   attachComponent,
@@ -16,14 +16,7 @@ import {
   selectOnly,
   setComponent,
 } from "@engine/world/core";
-import {
-  decomposeAffine,
-  invertAffine,
-  multiplyAffine,
-  resizeEntity,
-  scaleAffine,
-  translationAffine,
-} from "@engine/world/geometry";
+import { applyAffine, invertAffine, multiplyAffine, resizeEntity, twoDecimals } from "@engine/world/geometry";
 import { createSignal } from "solid-js";
 import { MASK_MODE_CLIP } from "./masked-pass";
 
@@ -104,39 +97,28 @@ export function addClipPath(world: EditorWorld): void {
 
 /** Measures where a shape lies as seen from a layer; the result writes that place and size. */
 function placeWithin(world: EditorWorld, target: number, shape: number): () => void {
-  const { AnchorPosition, Computed, Flip, Position, Rotation } = world.components;
-  const flips = hasComponent(world, shape, Flip);
-  const scaleX = (Computed.scaleX[shape] ?? 1) * (flips ? (Flip.x[shape] ?? 1) : 1);
-  const scaleY = (Computed.scaleY[shape] ?? 1) * (flips ? (Flip.y[shape] ?? 1) : 1);
+  const { Computed, Position, Rotation } = world.components;
   const anchor = transformOrigin(world, shape);
-  // The shape keeps its own mirroring, which must not come back as a turn.
-  const parts = decomposeAffine(
-    [
-      invertAffine(entityScreenTransform(world, target)),
-      entityScreenTransform(world, shape),
-      translationAffine(anchor.x, anchor.y),
-      scaleAffine(scaleX < 0 ? -1 : 1, scaleY < 0 ? -1 : 1),
-    ].reduce(multiplyAffine),
+  const matrix = multiplyAffine(
+    invertAffine(entityScreenTransform(world, target)),
+    entityScreenTransform(world, shape),
   );
+  const at = applyAffine(matrix, anchor.x, anchor.y);
+  const parts = layerParts(world, shape, matrix);
+  const [scaleX, scaleY] = [Computed.scaleX[shape] ?? 1, Computed.scaleY[shape] ?? 1];
   const oldWidth = Computed.width[shape] ?? 0;
   const oldHeight = Computed.height[shape] ?? 0;
   const width = Math.round(scaleX ? oldWidth * Math.abs(parts.scaleX / scaleX) : oldWidth);
   const height = Math.round(scaleY ? oldHeight * Math.abs(parts.scaleY / scaleY) : oldHeight);
 
   return () => {
-    if (![parts.x, parts.y, width, height].every(Number.isFinite)) return;
+    if (![at.x, at.y, width, height].every(Number.isFinite)) return;
     if (width !== Math.round(oldWidth) || height !== Math.round(oldHeight))
       resizeEntity(world, shape, { width, height });
-    const offset = entityOffset(world, shape);
-    const inside = hasComponent(world, shape, AnchorPosition)
-      ? { x: 0, y: 0 }
-      : transformOrigin(world, shape, width, height);
-    setComponent(world, shape, Position, {
-      x: Math.round(parts.x - inside.x - offset.x),
-      y: Math.round(parts.y - inside.y - offset.y),
-    });
-    const rotation = Math.round(parts.rotation * 100) / 100;
-    if (rotation !== Math.round((Computed.rotation[shape] ?? 0) * 100) / 100)
+    const { x, y } = positionForAnchor(world, shape, at, transformOrigin(world, shape, width, height));
+    setComponent(world, shape, Position, { x: Math.round(x), y: Math.round(y) });
+    const rotation = twoDecimals(parts.rotation);
+    if (rotation !== twoDecimals(Computed.rotation[shape] ?? 0))
       setComponent(world, shape, Rotation, rotation);
   };
 }

@@ -21,6 +21,7 @@ import {
   scaleAffine,
   transformVectorPath,
   translationAffine,
+  twoDecimals,
 } from "@engine/world/geometry";
 
 export function hasVectorPath(world: EditorWorld, eid: number): boolean {
@@ -76,7 +77,6 @@ const BOX_CHANNELS = [
   "scale.x",
   "scale.y",
 ];
-const round2 = (value: number) => Math.round(value * 100) / 100;
 
 /** Brings the layer's box around its edited path; nothing moves on screen. */
 export function fitPathBox(world: EditorWorld, eid: number): void {
@@ -124,8 +124,8 @@ export function fitPathBox(world: EditorWorld, eid: number): void {
   const shiftY = top + originY;
   // Where the position is that of the anchor, the anchor's own move is already in it.
   const places = hasComponent(world, eid, AnchorPosition) ? 0 : 1;
-  const x = round2((Position.x[eid] ?? 0) - places * originX + a * shiftX + c * shiftY);
-  const y = round2((Position.y[eid] ?? 0) - places * originY + b * shiftX + d * shiftY);
+  const x = twoDecimals((Position.x[eid] ?? 0) - places * originX + a * shiftX + c * shiftY);
+  const y = twoDecimals((Position.y[eid] ?? 0) - places * originY + b * shiftX + d * shiftY);
 
   const settleGroups = holdGroups(world, [eid]);
   world.history.transaction("Fit path box", () => {

@@ -8,6 +8,7 @@ import {
   parentOf,
   queryEntities,
 } from "@engine/world/core";
+import { twoDecimals } from "@engine/world/geometry";
 import { quadSnapCandidates, type SnapCandidate, type SnapCandidates } from "./candidates";
 
 /** What the layers of the running drag can line up with; collected once, when it starts. */
@@ -22,8 +23,6 @@ let guideTargets: GuideTargets = () => null;
 export function registerGuideSnapTargets(targets: GuideTargets): void {
   guideTargets = targets;
 }
-
-const twoDecimals = (value: number) => Math.round(value * 100) / 100;
 
 export function collectSnapTargets(world: EditorWorld): void {
   const { Computed, Geometry, Group, Selected, Deleted, Culled, Hidden } = world.components;

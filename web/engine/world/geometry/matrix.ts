@@ -35,6 +35,9 @@ const DEGENERATE = 1e-12;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 const degrees = (angle: number) => (angle * 180) / Math.PI;
 
+/** As positions and angles are written into the document. */
+export const twoDecimals = (value: number): number => Math.round(value * 100) / 100;
+
 export const identityAffine = (): Affine => ({ a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 });
 
 /** m × n: n is applied first. */
@@ -48,6 +51,9 @@ export function multiplyAffine(m: Affine, n: Affine): Affine {
     f: m.f + m.b * n.e + m.d * n.f,
   };
 }
+
+/** Whether it only moves things. */
+export const isTranslation = ({ a, b, c, d }: Affine): boolean => a === 1 && b === 0 && c === 0 && d === 1;
 
 export const translationAffine = (x: number, y: number): Affine => ({ a: 1, b: 0, c: 0, d: 1, e: x, f: y });
 

@@ -11,7 +11,7 @@ import {
 import { readMatrix, updateLocalTransform } from "@engine/transforms";
 import { findKeyframeTrack } from "@engine/world/animation";
 import { type EditorWorld, setComponent, TextAlign } from "@engine/world/core";
-import { applyAffine, invertAffine, type Point } from "@engine/world/geometry";
+import { applyAffine, invertAffine, isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
 
 /** Takes points of a text's straight lines to device pixels: along its path, and turned in space with it. */
 export function textToScreen(world: EditorWorld, text: number): (x: number, y: number) => Point {
@@ -75,6 +75,8 @@ export function caretPlace(world: EditorWorld, text: number, position: number): 
 
 /** Where the first line of a text begins, by its alignment, in the space that the text lies in. */
 function startPoint(world: EditorWorld, text: number): Point {
+  // Its size may still be that of the words before an undo.
+  layoutText(world, text);
   updateLocalTransform(world, text);
   const { Computed, LocalTransform, TextStyle } = world.components;
   const align = TextStyle.textAlign[text];
@@ -85,20 +87,16 @@ function startPoint(world: EditorWorld, text: number): Point {
 /** A turned or scaled text does so about its middle, and would wander off while more words move that middle. */
 export function keepStartInPlace(world: EditorWorld, text: number, write: () => void): void {
   const { LocalTransform, Position } = world.components;
-  const { a, b, c, d } = readMatrix(LocalTransform, text);
-  const isPlain = a === 1 && b === 0 && c === 0 && d === 1;
   const isKeyed = ["position.x", "position.y"].some((key) => findKeyframeTrack(world, text, key) !== null);
-  if (isPlain || isKeyed) {
+  if (isTranslation(readMatrix(LocalTransform, text)) || isKeyed) {
     write();
     return;
   }
   const before = startPoint(world, text);
   write();
-  layoutText(world, text);
   const after = startPoint(world, text);
-  const hundredths = (value: number) => Math.round(value * 100) / 100;
   setComponent(world, text, Position, {
-    x: hundredths((Position.x[text] ?? 0) + before.x - after.x),
-    y: hundredths((Position.y[text] ?? 0) + before.y - after.y),
+    x: twoDecimals((Position.x[text] ?? 0) + before.x - after.x),
+    y: twoDecimals((Position.y[text] ?? 0) + before.y - after.y),
   });
 }
