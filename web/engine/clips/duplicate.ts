@@ -36,6 +36,15 @@ export function pushSelectionRestore(world: EditorWorld): void {
   });
 }
 
+/** Selects what was copied. Of copied frames the timeline opens the first, as if it had been clicked. */
+export function selectCopies(world: EditorWorld, copies: readonly number[]): void {
+  selectEntities(world, copies);
+  const frame = copies.find(
+    (copy) => hasComponent(world, copy, world.components.Scene) && parentOf(world, copy) === null,
+  );
+  if (frame !== undefined) activateScene(world, frame);
+}
+
 /** Copies the selected layers and frames. On the canvas itself copies stand beside, elsewhere on their originals. */
 export function duplicateSelection(world: EditorWorld, { offset = true } = {}): void {
   const roots = outermost(world, selectedForEdit(world));
@@ -49,7 +58,7 @@ export function duplicateSelection(world: EditorWorld, { offset = true } = {}): 
     stackAboveOriginals(world, copies);
     const onCanvas = [...copies].filter(([, copy]) => parentOf(world, copy) === null);
     if (offset) placeCopiesBeside(world, new Map(onCanvas));
-    selectEntities(world, copies.values());
+    selectCopies(world, [...copies.values()]);
   });
   copier.settle();
 }

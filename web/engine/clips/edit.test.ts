@@ -304,6 +304,7 @@ describe("copies", () => {
     duplicateSelection(world);
     const [copy] = selected();
     expect(at(copy)[0]).toBeGreaterThan(2000 + 1920);
+    expect(world.selection.scene).toBe(copy);
     expect(world.components.Key[copy]).toMatch(/^velk:frame-(?!abcdef)/);
   });
 

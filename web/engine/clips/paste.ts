@@ -11,10 +11,9 @@ import {
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { createCopier, isLive } from "./copies";
-import { pushSelectionRestore } from "./duplicate";
+import { pushSelectionRestore, selectCopies } from "./duplicate";
 import { placeCopiesBeside } from "./free-space";
 import { positionOf } from "./grouping";
-import { selectEntities } from "./selection";
 
 const isScene = ({ root, records }: CopiedEntities): boolean =>
   records.some((record) => record.eid === root && record.Scene !== undefined);
@@ -88,7 +87,7 @@ export function pasteEntities(world: EditorWorld): boolean {
     for (const copy of pasted) settleSubtree(world, copy);
     settleGroups();
     placeCopiesBeside(world, frames);
-    selectEntities(world, pasted);
+    selectCopies(world, pasted);
   });
   copier.settle();
   return true;
