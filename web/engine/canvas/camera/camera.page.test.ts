@@ -94,6 +94,18 @@ test("a second finger takes the view, and the layer under the first one stays", 
   expect([world.history.isTransacting, world.pointer.state]).toEqual([false, "lifted"]);
 });
 
+test("a finger that was lifted when its element had gone leaves the next one free", () => {
+  const { camera, pointer } = canvasTest;
+  const overlay = document.createElement("div");
+  camera.followFingers(overlay);
+  const [lost, next] = [1, 2].map((pointerId) => ({ pointerId, pointerType: "touch", isPrimary: true }));
+  overlay.dispatchEvent(new PointerEvent("pointerdown", lost));
+  pointer("pointerdown", 150, 150, next);
+  pointer("pointermove", 170, 150, next);
+  pointer("pointerup", 170, 150, next);
+  expect(view()).toEqual([1, 1, 0, 0]);
+});
+
 test("framing shows small things at 100 % and large ones with a margin", () => {
   const { world, camera, frame } = canvasTest;
   const small = addBox(world, [1000, 1000, 50, 50]);

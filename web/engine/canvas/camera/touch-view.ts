@@ -22,10 +22,16 @@ function measure(fingers: Iterable<Point>): Point & { reach: number } {
 
 export function createTouchView(view: ViewMover) {
   const fingers = new Map<number, Point>();
+  const end = (): void => {
+    if (fingers.size) held = false;
+    fingers.clear();
+  };
   return {
     /** Answers whether the fingers hold the view now; nobody else may then use their presses. */
-    press({ pointerId, pointerType }: PointerEvent, at: Point): boolean {
+    press({ pointerId, pointerType, isPrimary }: PointerEvent, at: Point): boolean {
       if (pointerType !== "touch") return false;
+      // Before a first finger there was none, though one may have been lifted unheard where a tool went away.
+      if (isPrimary) end();
       fingers.set(pointerId, at);
       held ||= fingers.size > 1;
       return held;
@@ -45,9 +51,6 @@ export function createTouchView(view: ViewMover) {
         view.saveView();
       }
     },
-    end(): void {
-      if (fingers.size) held = false;
-      fingers.clear();
-    },
+    end,
   };
 }
