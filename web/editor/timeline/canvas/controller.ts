@@ -196,6 +196,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
   function drawFrame(): void {
     if (!canvas || !ctx || !colors) return;
     fitTimelineZoomOnce();
+    // Each scene keeps a scroll of its own.
+    if (timelineScrollY(world) !== rowsInView().top) placeLayerList();
     scrollMarquee();
     // Another screen can have finer pixels.
     const [columns, lines] = [size.width, size.height].map((side) => Math.floor(side * devicePixelRatio));
