@@ -2,6 +2,7 @@ import { createSignal } from "solid-js";
 import { TextAnimatorBasis, TextMotion, TextOrder, TextOrigin } from "../core/codes";
 import type { ComponentData, ComponentStores } from "../core/components";
 import { deleteEntity, hasComponent, onComponent, parentOf, touchEntity } from "../core/entities";
+import { hookValue } from "../core/field-hooks";
 import type { EditorWorld } from "../core/world";
 import { trackKeyframes } from "./channels";
 
@@ -72,11 +73,7 @@ export function registerTextAnimatorObserver(world: EditorWorld): void {
   });
   onComponent(world, "remove", animator, refreshAnimationLists);
 
-  onComponent(world, "set", EndAnchor, (eid, frames: number | undefined) => {
-    EndAnchor[eid] = frames ?? EndAnchor[eid] ?? 0;
-    touchEntity(world, eid);
-    refreshAnimationLists();
-  });
+  hookValue(world, EndAnchor, { or: 0 }, { after: refreshAnimationLists });
   onComponent(world, "remove", EndAnchor, refreshAnimationLists);
 
   onComponent(world, "add", Deleted, (eid) => {

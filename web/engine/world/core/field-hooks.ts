@@ -26,16 +26,12 @@ export interface HookOptions {
   stored?: boolean;
 }
 
-/**
- * A given value; undefined for a number that is none, such as the quotient of two zeros. Once stored, it would keep
- * its layer from being read again.
- */
-export const storable = <T>(given: T): T | undefined =>
-  typeof given === "number" && !Number.isFinite(given) ? undefined : given;
+/** Takes any value but a number that is none, which would spoil what is stored of the layer. */
+const acceptAny = (given: unknown): unknown =>
+  typeof given === "number" && !Number.isFinite(given) ? undefined : copyPlain(given);
 
 const nextValue = (rule: FieldRule, eid: number, given: unknown, current: unknown): unknown => {
-  const accepted =
-    given === undefined ? undefined : rule.accept ? rule.accept(given) : copyPlain(storable(given));
+  const accepted = given === undefined ? undefined : (rule.accept ?? acceptAny)(given);
   if (accepted !== undefined) return accepted;
   if (current !== undefined) return current;
   return typeof rule.or === "function" ? rule.or(eid) : copyPlain(rule.or);

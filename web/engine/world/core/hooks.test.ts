@@ -41,6 +41,8 @@ test.each<[string, keyof ComponentStores, unknown[], unknown]>([
     { x: 5, y: 6 },
   ],
   ["a font size must be one", "TextStyle", [{ fontSize: Number.NaN }], { fontSize: 16 }],
+  ["an amount must be one", "TextAnimator", [{ amount: 3 }, { amount: Number.NaN }], { amount: 3 }],
+  ["a distance must be one", "EndAnchor", [3, Number.NaN], 3],
   ["a crop must be one", "ImageCrop", [[1, 2], ["a"]], [1, 2]],
   [
     "a negative dash is none",

@@ -30,7 +30,7 @@ import {
   queryEntities,
   touchEntity,
 } from "./entities";
-import { hookFields, hookValue, storable, touchOnChange } from "./field-hooks";
+import { hookFields, hookValue, touchOnChange } from "./field-hooks";
 import { refreshInteractive } from "./parenting";
 import { followReplays } from "./reactivate-scene";
 import { services } from "./services";
@@ -311,10 +311,10 @@ function registerStrokeStyle(world: EditorWorld): void {
   const { StrokeStyle: style, Computed } = c;
   const atLeastZero = (value: number) => Math.max(0, value);
   onComponent(world, "set", style, (eid, data: ComponentData<ComponentStores["StrokeStyle"]> = {}) => {
-    style.width[eid] = storable(data.width) ?? style.width[eid] ?? 1;
+    style.width[eid] = data.width ?? style.width[eid] ?? 1;
     style.join[eid] = data.join ?? style.join[eid] ?? StrokeJoin.MITER;
     style.cap[eid] = data.cap ?? style.cap[eid] ?? StrokeCap.BUTT;
-    style.miterLimit[eid] = storable(data.miterLimit) ?? style.miterLimit[eid] ?? 3;
+    style.miterLimit[eid] = data.miterLimit ?? style.miterLimit[eid] ?? 3;
     style.align[eid] = data.align ?? style.align[eid] ?? 0;
 
     if ("dash" in data) {
@@ -324,8 +324,8 @@ function registerStrokeStyle(world: EditorWorld): void {
       style.dashLength[eid] = dash?.[0] ?? 0;
       style.dashGap[eid] = dash?.[1] ?? dash?.[0] ?? 0;
     } else if (data.dashLength !== undefined || data.dashGap !== undefined) {
-      const length = atLeastZero(storable(data.dashLength) ?? style.dashLength[eid] ?? 0);
-      const gap = atLeastZero(storable(data.dashGap) ?? style.dashGap[eid] ?? 0);
+      const length = atLeastZero(data.dashLength ?? style.dashLength[eid] ?? 0);
+      const gap = atLeastZero(data.dashGap ?? style.dashGap[eid] ?? 0);
       style.dashLength[eid] = length;
       style.dashGap[eid] = gap;
       style.dash[eid] = length > 0 || gap > 0 ? [length, gap] : undefined;
@@ -334,7 +334,7 @@ function registerStrokeStyle(world: EditorWorld): void {
       style.dashLength[eid] ??= dash?.[0] ?? 0;
       style.dashGap[eid] ??= dash?.[1] ?? dash?.[0] ?? 0;
     }
-    style.dashOffset[eid] = storable(data.dashOffset) ?? style.dashOffset[eid] ?? 0;
+    style.dashOffset[eid] = data.dashOffset ?? style.dashOffset[eid] ?? 0;
     if ("sides" in data) {
       style.sides[eid] = data.sides?.length === 4 ? data.sides.map(atLeastZero) : undefined;
     }
@@ -439,7 +439,7 @@ function registerPathsAndText(world: EditorWorld): void {
     }
     const width = c.Computed.width[eid];
     for (const [field, fallback] of Object.entries(TEXT_DEFAULTS)) {
-      columns[field][eid] = storable(data[field]) ?? columns[field][eid] ?? fallback;
+      columns[field][eid] = data[field] ?? columns[field][eid] ?? fallback;
     }
     if ("openType" in data) c.TextStyle.openType[eid] = (data.openType as string | null) || undefined;
     c.Computed.fontSize[eid] = c.TextStyle.fontSize[eid];

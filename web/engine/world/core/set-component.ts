@@ -4,6 +4,16 @@ import { copyPlain, readSnapshot, writeSnapshot } from "./snapshot";
 import { addStoreComponent, removeStoreComponent } from "./store";
 import type { EditorWorld } from "./world";
 
+/** Leaves out numbers that are none, such as the quotient of two zeros: stored, they would spoil their layer for good. */
+function dropBadNumbers(data: unknown): void {
+  if (typeof data !== "object" || data === null || Object.getPrototypeOf(data) !== Object.prototype) return;
+  const fields = data as Record<string, unknown>;
+  for (const name in fields) {
+    const value = fields[name];
+    if (typeof value === "number" && !Number.isFinite(value)) delete fields[name];
+  }
+}
+
 /**
  * Gives an entity a component with data, as one undoable change. The component's set hooks take the data:
  * fields that it leaves out keep their value, or get their default when they have none.
@@ -24,6 +34,7 @@ export function setComponent<C extends Component>(
   const before = readSnapshot(component, eid);
   // The caller may go on using its record; a redo sets what was meant now.
   const given = copyPlain(data);
+  dropBadNumbers(given);
 
   const reverse = () => {
     if (had) {
