@@ -17,6 +17,7 @@ import {
   checkReplacementFile,
   importMediaAsset,
   insertAssetIntoScene,
+  placeAsset,
   readSvgSize,
   registerMediaNotices,
   removeMediaAssets,
@@ -183,6 +184,17 @@ test("a drawing's size comes from its attributes or its view box", async () => {
       size,
     );
   }
+});
+
+test("a file that arrives during another edit has an undo step of its own", async () => {
+  const asset = await importMediaAsset(world, await fixtureFile("picture.png", "image/png"));
+  const { undoCount } = world.history;
+  world.history.startTransaction("Edit label");
+  const placing = placeAsset(world, asset, { x: 0, y: 0 });
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  world.history.rollbackTransaction();
+  expect(hasComponent(world, await placing, world.components.Geometry)).toBe(true);
+  expect(world.history.undoCount).toBe(undoCount + 1);
 });
 
 test("removing media takes the layers that show nothing else, and one undo brings all back", async () => {

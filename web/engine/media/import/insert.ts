@@ -76,6 +76,7 @@ export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecor
   }
   const delay = world.components.Computed.localTime[begins] ?? 0;
   const span = await transcriptSpan(asset);
+  await world.history.whenFree();
   return world.history.transaction("Insert asset", () => {
     const layer = createAssetLayer(world, asset, span);
     setComponent(world, layer, world.components.Delay, delay);
@@ -93,6 +94,8 @@ export async function placeAssetsAsLayers(
 ): Promise<number[]> {
   // Among several, one that can't be read is placed without its length.
   const spans = await Promise.all(assets.map((asset) => transcriptSpan(asset).catch(() => null)));
+  // A text or a name under edit may still be taken back, and would take the layers along.
+  await world.history.whenFree();
   const { Computed, Position } = world.components;
   return world.history.transaction(assets.length === 1 ? "Place asset" : "Place assets", () =>
     assets.map((asset, i) => {
