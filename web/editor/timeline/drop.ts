@@ -1,5 +1,5 @@
 import { createScene } from "@engine/canvas/tools";
-import { loadTranscriptWords, spokenSpan } from "@engine/clips";
+import { loadTranscriptWords, selectEntities, spokenSpan } from "@engine/clips";
 import { type AssetRecord, createAssetLayer } from "@engine/media/import";
 import type { EditorEngine } from "@engine/render/loop";
 import { activateScene, appendChild, type EditorWorld, setComponent } from "@engine/world/core";
@@ -25,20 +25,26 @@ export async function dropOnTimeline(
   if (!clips.length) return;
 
   await world.history.whenFree();
+  const layers: number[] = [];
   const created = world.history.transaction("Add clip", () => {
     const scene = world.selection.scene ?? addScene(world, assets);
     for (const { asset, span } of clips) {
       const clip = createAssetLayer(world, asset, span);
       setComponent(world, clip, world.components.Delay, frame);
       appendChild(world, clip, scene);
+      layers.push(clip);
     }
     return scene;
   });
-  if (created === world.selection.scene) return;
-  activateScene(world, created);
-  const { Position, Size } = world.components;
-  const [width, height] = [Size.width[created], Size.height[created]];
-  camera.centerRect({ x: Position.x[created], y: Position.y[created], width, height });
+  if (created !== world.selection.scene) {
+    activateScene(world, created);
+    const { Position, Size } = world.components;
+    const [width, height] = [Size.width[created], Size.height[created]];
+    camera.centerRect({ x: Position.x[created], y: Position.y[created], width, height });
+  }
+  // They are trimmed and moved next, not what was selected before.
+  selectEntities(world, layers);
+  world.canvas?.focus({ preventScroll: true });
 }
 
 /** When a caption layer speaks; null for other media. */

@@ -352,6 +352,7 @@ test("dropped subtitles become a clip that lasts while somebody speaks", async (
   await vi.waitFor(() => expect(steps()).toEqual(["Add clip"]));
   const [clip] = queryEntities(world, [Caption]);
   expect([Trim.start[clip], Trim.end[clip], ...span(clip)]).toEqual([30, 120, 40, 130]);
+  expect(queryEntities(world, [world.components.Selected])).toEqual([clip]);
   expect(told.mock.calls.map(([title]) => title)).toEqual(["Couldn’t import media"]);
 });
 
