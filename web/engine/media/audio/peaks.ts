@@ -27,6 +27,11 @@ export function samplePeaks(piece: AudioSample): Uint8Array {
   return peaks;
 }
 
+/** The longest that the page waits for a sound without compression, which arrives all at once. */
+const TURN_MS = 8;
+/** After everything that the person sees or does; unlike a timer also in a page behind others. */
+const nextTurn = () => scheduler.postTask(() => {}, { priority: "background" });
+
 export interface PeakPiece {
   /** Seconds of the clip. */
   start: number;
@@ -46,6 +51,7 @@ export async function* readPeaks(
   const track = await loadPrimaryAudioTrack(asset);
   if (!track) return;
   const begin = await mediaStartOf(asset);
+  let turnBegan = performance.now();
   for await (const piece of new AudioSampleSink(track).samples(begin + from, begin + to)) {
     try {
       const { timestamp, duration } = piece;
@@ -54,6 +60,9 @@ export async function* readPeaks(
     } finally {
       piece.close();
     }
+    if (performance.now() - turnBegan < TURN_MS) continue;
+    await nextTurn();
+    turnBegan = performance.now();
   }
 }
 
