@@ -9,21 +9,20 @@ import {
   rgbToHsl,
   rgbToHsv,
 } from "@engine/world/colour";
-import { createEffect, createSignal, For, type JSX, on, onCleanup, onMount, Show, untrack } from "solid-js";
-import { Icon } from "../icons/icon";
+import { createEffect, createSignal, type JSX, on, onCleanup, onMount, Show, untrack } from "solid-js";
 import { TooltipIconButton } from "../kit/button";
 import { cn } from "../kit/classes";
 import { ChoiceSelect } from "../kit/select";
 import { Input } from "../kit/text-field";
 import { toast } from "../kit/toast";
 import { clampTo } from "./arithmetic";
-import { ColorSwatch, checkerboardStyle } from "./color-swatch";
-import { useDocumentColors } from "./document-colors";
+import { commitKeys, HslInputs, joined, RgbInputs } from "./color-channels";
+import { DocumentColors, SavedColorsRow } from "./color-chips";
+import { checkerboardStyle } from "./color-swatch";
 import { keepSelected } from "./events";
 import { holdEyedropperKey } from "./eyedropper-key";
 import { KeyframeToggle } from "./keyframe-toggle";
 import { type DragPoint, usePointerDrag } from "./pointer-drag";
-import { savedPaintsStore } from "./saved-paints";
 
 type Notation = "Hex" | "HSL" | "RGB";
 const NOTATIONS = (["Hex", "HSL", "RGB"] as const).map((value) => ({ value, label: value }));
@@ -174,96 +173,6 @@ function Strip(props: {
     </div>
   );
 }
-
-/**
- * Enter commits and leaves, Escape puts back and leaves. Leaving by other means does neither: a colour of three
- * numbers is typed one after the other. A value that stands alone gives no `commit` and is taken when it is left.
- */
-function commitKeys(commit: (() => void) | null, reset: () => void) {
-  return (event: KeyboardEvent & { currentTarget: HTMLInputElement }) => {
-    if (event.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
-    event.stopPropagation();
-    if (event.key === "Enter") commit?.();
-    else reset();
-    event.currentTarget.blur();
-  };
-}
-
-const joined = "rounded-none first:rounded-l-md last:rounded-r-md";
-
-export function ColorChannelInput(props: {
-  label: string;
-  value: number;
-  min: number;
-  max: number;
-  onInput: (value: number) => void;
-  onCommit: () => void;
-  onReset: () => void;
-}) {
-  return (
-    <Input
-      aria-label={props.label}
-      inputMode="numeric"
-      min={props.min}
-      max={props.max}
-      class={cn(joined, "px-1.5")}
-      value={props.value}
-      onFocus={(event) => event.currentTarget.select()}
-      onInput={(event) => {
-        const value = Number(event.currentTarget.value.trim() || Number.NaN);
-        if (Number.isFinite(value)) props.onInput(value);
-      }}
-      onKeyDown={commitKeys(
-        () => props.onCommit(),
-        () => props.onReset(),
-      )}
-    />
-  );
-}
-
-type ChannelsProps<T> = { value: T; onInput: (value: T) => void; onCommit: () => void; onReset: () => void };
-
-function Channels<T extends Record<string, number>>(
-  props: ChannelsProps<T> & { channels: readonly { key: keyof T & string; label: string; max: number }[] },
-) {
-  return (
-    <For each={props.channels}>
-      {(channel) => (
-        <ColorChannelInput
-          label={channel.label}
-          value={props.value[channel.key]}
-          min={0}
-          max={channel.max}
-          onInput={(value) => props.onInput({ ...props.value, [channel.key]: value })}
-          onCommit={props.onCommit}
-          onReset={props.onReset}
-        />
-      )}
-    </For>
-  );
-}
-
-export const HslInputs = (props: ChannelsProps<{ h: number; s: number; l: number }>) => (
-  <Channels
-    {...props}
-    channels={[
-      { key: "h", label: "Hue", max: 360 },
-      { key: "s", label: "Saturation", max: 100 },
-      { key: "l", label: "Lightness", max: 100 },
-    ]}
-  />
-);
-
-export const RgbInputs = (props: ChannelsProps<{ r: number; g: number; b: number }>) => (
-  <Channels
-    {...props}
-    channels={[
-      { key: "r", label: "Red", max: 255 },
-      { key: "g", label: "Green", max: 255 },
-      { key: "b", label: "Blue", max: 255 },
-    ]}
-  />
-);
 
 type EyeDropperApi = new () => { open(): Promise<{ sRGBHex: string }> };
 const eyeDropper = () => (globalThis as { EyeDropper?: EyeDropperApi }).EyeDropper;
@@ -517,71 +426,5 @@ export function ColorPicker(props: ColorPickerProps) {
       {props.palette ?? <DocumentColors colors={props.documentColors} onPick={props.onColorChange} />}
       <SavedColorsRow color={state().color} onPick={props.onColorChange} />
     </div>
-  );
-}
-
-const Chip = (props: { color: number; onPick: (color: number) => void }) => (
-  <button
-    type="button"
-    aria-label={colorIntToHex(props.color)}
-    title={colorIntToHex(props.color)}
-    class="rounded-sm"
-    onClick={() => props.onPick(props.color)}
-  >
-    <ColorSwatch color={props.color} class="size-5 rounded-sm" />
-  </button>
-);
-
-function DocumentColors(props: {
-  colors: readonly number[] | null | undefined;
-  onPick: (color: number) => void;
-}) {
-  const own = useDocumentColors(() => props.colors === undefined);
-  const colors = () => (props.colors === undefined ? own() : (props.colors ?? []));
-  return (
-    <Show when={colors().length}>
-      <span class="text-muted-foreground">In this project</span>
-      <div class="flex flex-wrap gap-1.5">
-        <For each={colors()}>{(color) => <Chip color={color} onPick={props.onPick} />}</For>
-      </div>
-    </Show>
-  );
-}
-
-export function SavedColorsRow(props: { color: number; onPick: (color: number) => void }) {
-  return (
-    <>
-      <div class="flex h-6 items-center justify-between text-muted-foreground">
-        Saved
-        <TooltipIconButton
-          icon="plus-add"
-          label="Save current color"
-          class="-mr-1 h-6"
-          onClick={() => savedPaintsStore.addColor(colorIntToHex(props.color))}
-        />
-      </div>
-      <Show
-        when={savedPaintsStore.colors().length}
-        fallback={<p class="text-muted-foreground">Colors you save are here in every project.</p>}
-      >
-        <div class="flex flex-wrap gap-1.5">
-          <For each={savedPaintsStore.colors()}>
-            {(text) => (
-              <span class="group/saved relative flex">
-                <Chip color={parseColorValue(text) ?? 0} onPick={props.onPick} />
-                <button
-                  type="button"
-                  aria-label={`Remove ${text}`}
-                  class="absolute -top-1.5 -right-1.5 size-3.5 rounded-full bg-popover text-muted-foreground opacity-0 shadow-lift hover:text-foreground focus-visible:opacity-100 group-hover/saved:opacity-100"
-                  onClick={() => savedPaintsStore.removeColor(text)}
-                >
-                  <Icon name="close-remove-small" class="size-3.5" />
-                </button>
-              </span>
-            )}
-          </For>
-        </div>
-      </Show>
-    </>
   );
 }

@@ -13,15 +13,10 @@ export {
 export { TextField, TextFieldInput, TextFieldLabel } from "../kit/text-field";
 export { useAltKeyHeld } from "./alt-key";
 export { evaluateArithmetic, formatToStep, parseSliderText } from "./arithmetic";
+export { ColorChannelInput, HslInputs, RgbInputs } from "./color-channels";
+export { SavedColorsRow } from "./color-chips";
 export { ColorField, type ColorFieldProps, FloatingPanelClose } from "./color-field";
-export {
-  ColorChannelInput,
-  ColorPicker,
-  type ColorPickerProps,
-  HslInputs,
-  RgbInputs,
-  SavedColorsRow,
-} from "./color-picker";
+export { ColorPicker, type ColorPickerProps } from "./color-picker";
 export { ColorSwatch, checkerboardStyle, swatchEdge } from "./color-swatch";
 export { DocumentContext, useDocument } from "./document";
 export { documentColors } from "./document-colors";

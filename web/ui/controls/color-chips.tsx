@@ -1,0 +1,73 @@
+import { colorIntToHex, parseColorValue } from "@engine/world/colour";
+import { For, Show } from "solid-js";
+import { Icon } from "../icons/icon";
+import { TooltipIconButton } from "../kit/button";
+import { ColorSwatch } from "./color-swatch";
+import { useDocumentColors } from "./document-colors";
+import { savedPaintsStore } from "./saved-paints";
+
+const Chip = (props: { color: number; onPick: (color: number) => void }) => (
+  <button
+    type="button"
+    aria-label={colorIntToHex(props.color)}
+    title={colorIntToHex(props.color)}
+    class="rounded-sm"
+    onClick={() => props.onPick(props.color)}
+  >
+    <ColorSwatch color={props.color} class="size-5 rounded-sm" />
+  </button>
+);
+
+export function DocumentColors(props: {
+  colors: readonly number[] | null | undefined;
+  onPick: (color: number) => void;
+}) {
+  const own = useDocumentColors(() => props.colors === undefined);
+  const colors = () => (props.colors === undefined ? own() : (props.colors ?? []));
+  return (
+    <Show when={colors().length}>
+      <span class="text-muted-foreground">In this project</span>
+      <div class="flex flex-wrap gap-1.5">
+        <For each={colors()}>{(color) => <Chip color={color} onPick={props.onPick} />}</For>
+      </div>
+    </Show>
+  );
+}
+
+export function SavedColorsRow(props: { color: number; onPick: (color: number) => void }) {
+  return (
+    <>
+      <div class="flex h-6 items-center justify-between text-muted-foreground">
+        Saved
+        <TooltipIconButton
+          icon="plus-add"
+          label="Save current color"
+          class="-mr-1 h-6"
+          onClick={() => savedPaintsStore.addColor(colorIntToHex(props.color))}
+        />
+      </div>
+      <Show
+        when={savedPaintsStore.colors().length}
+        fallback={<p class="text-muted-foreground">Colors you save are here in every project.</p>}
+      >
+        <div class="flex flex-wrap gap-1.5">
+          <For each={savedPaintsStore.colors()}>
+            {(text) => (
+              <span class="group/saved relative flex">
+                <Chip color={parseColorValue(text) ?? 0} onPick={props.onPick} />
+                <button
+                  type="button"
+                  aria-label={`Remove ${text}`}
+                  class="absolute -top-1.5 -right-1.5 size-3.5 rounded-full bg-popover text-muted-foreground opacity-0 shadow-lift hover:text-foreground focus-visible:opacity-100 group-hover/saved:opacity-100"
+                  onClick={() => savedPaintsStore.removeColor(text)}
+                >
+                  <Icon name="close-remove-small" class="size-3.5" />
+                </button>
+              </span>
+            )}
+          </For>
+        </div>
+      </Show>
+    </>
+  );
+}
