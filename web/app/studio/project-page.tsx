@@ -2,12 +2,14 @@ import { EditMenu } from "@editor/canvas/menu/edit-menu";
 import { EngineProvider, useEngine } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
 import { hasDesktopTabs } from "@engine/page";
-import { type EditorEngine, registerEngineServices } from "@engine/render/loop";
+import { registerEngineServices } from "@engine/render/loop";
 import {
   beginOpenTiming,
   finishOpenTiming,
+  isUnseenProject,
   restoreWorld,
   SCRATCH_PROJECT_ID,
+  saveWorldState,
   storageProblemOf,
   timeOpenStep,
   touchProject,
@@ -66,12 +68,6 @@ function OnceLetGo(props: ParentProps<{ projectId: string }>) {
   );
 }
 
-/** A project that nobody has looked at yet, such as a fresh copy, shows its film first. */
-function frameUnseenFilm({ world, camera }: EditorEngine) {
-  const { a, e, f } = world.camera;
-  if (a === 1 && e === 0 && f === 0) camera.fitToActiveScene();
-}
-
 function OpenProject(props: { projectId: string }) {
   const isScratch = props.projectId === SCRATCH_PROJECT_ID;
   const [failure, setFailure] = createSignal<unknown>();
@@ -86,7 +82,10 @@ function OpenProject(props: { projectId: string }) {
     <EngineProvider
       projectId={props.projectId}
       onOpened={(engine) => {
-        frameUnseenFilm(engine);
+        if (isUnseenProject(engine.world)) {
+          engine.camera.fitToActiveScene();
+          saveWorldState(engine.world);
+        }
         finishOpenTiming();
       }}
       onFailed={setFailure}

@@ -160,7 +160,12 @@ const isUsableCamera = (camera: Affine | undefined): camera is Affine =>
   camera.a > 0 &&
   camera.d > 0;
 
+const unseen = new WeakSet<EditorWorld>();
+/** Whether nobody has looked at the project yet: it is a fresh copy, or new. */
+export const isUnseenProject = (world: EditorWorld): boolean => unseen.has(world);
+
 function restoreView(world: EditorWorld, settings: WorldRow | undefined): void {
+  if (!settings) unseen.add(world);
   world.restoredActiveScene = settings?.activeScene ?? null;
   Object.assign(world.camera, isUsableCamera(settings?.camera) ? settings.camera : identityAffine());
   // What was in the middle of the view is in the middle of a larger or smaller one too.
