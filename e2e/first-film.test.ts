@@ -67,17 +67,9 @@ function editorOf(person: Person, { top }: Place) {
         y: row ? row.y + row.height / 2 : box.y + 18,
       };
     },
-    /** The picture, once it has settled: the video's exact frame comes a little later. */
     async look(): Promise<Pixel[]> {
-      let seen: Pixel[] | null = null;
-      for (let same = 0; same < 2; ) {
-        await page.waitForTimeout(300);
-        const now: Pixel[] = [];
-        for (const { x, y } of PLACES.map(({ x, y }) => inFrame(x, y))) now.push(await person.pixel(x, y));
-        same = seen && difference(now, seen) === 0 ? same + 1 : 0;
-        seen = now;
-      }
-      return seen!;
+      await person.frame();
+      return Promise.all(PLACES.map(({ x, y }) => inFrame(x, y)).map(({ x, y }) => person.pixel(x, y)));
     },
   };
 }
@@ -166,11 +158,25 @@ async function drawFilm({ person, page, ...editor }: Editor, place: Place) {
   await person.keys("Escape", "End");
 }
 
-async function changeMind({ page, look }: Editor, film: Pixel[]) {
-  for (let step = 0; step < 30; step++) await page.keyboard.press("Control+z");
-  expect(difference(await look(), film)).toBeGreaterThan(50);
-  for (let step = 0; step < 30; step++) await page.keyboard.press("Control+Shift+z");
-  expect(difference(await look(), film)).toBe(0);
+/** The picture at the end. The video's exact frame comes a little later than one near it. */
+async function lookAtEnd({ look }: Editor): Promise<Pixel[]> {
+  let seen = await look();
+  for (let since = Date.now(); Date.now() - since < 3000; ) {
+    const now = await look();
+    if (difference(now, seen) > 0) since = Date.now();
+    seen = now;
+  }
+  return seen;
+}
+
+const looksLike = ({ look }: Editor, film: Pixel[]) =>
+  expect.poll(async () => difference(await look(), film), { timeout: 30_000 });
+
+async function changeMind(editor: Editor, film: Pixel[]) {
+  for (let step = 0; step < 30; step++) await editor.page.keyboard.press("Control+z");
+  await looksLike(editor, film).toBeGreaterThan(50);
+  for (let step = 0; step < 30; step++) await editor.page.keyboard.press("Control+Shift+z");
+  await looksLike(editor, film).toBe(0);
 }
 
 /** What another program reads in a film. */
@@ -222,14 +228,14 @@ async function makeFirstFilm(home: Person, place: Place) {
     home.page.getByRole("button", { name, exact: true }).click();
   const first = editorOf(await place.enter(pressOnDashboard("Create a project")), place);
   await drawFilm(first, place);
-  const film = await first.look();
+  const film = await lookAtEnd(first);
   await changeMind(first, film);
   await place.leave(first.person);
 
   const later = editorOf(await place.enter(pressOnDashboard("Open First film")), place);
   await later.layer("Group").waitFor();
   await later.person.keys("End");
-  await expect.poll(async () => difference(await later.look(), film)).toBeLessThan(4);
+  await looksLike(later, film).toBeLessThan(4);
   await takeHome(later, place, film);
 }
 
