@@ -7,6 +7,10 @@ import type { EditorWorld } from "./world";
 
 type ComputedField = keyof ComponentStores["Computed"];
 
+export const isFiniteNumber = (value: unknown): value is number =>
+  typeof value === "number" && Number.isFinite(value);
+export const finite = (value: unknown) => (isFiniteNumber(value) ? value : undefined);
+
 /** How a set hook writes one field. */
 export interface FieldRule<T = unknown> {
   /** The value of a field that was never given. */

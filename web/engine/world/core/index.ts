@@ -9,7 +9,6 @@ export {
   restoreEntity,
 } from "./create-entity";
 export * from "./entities";
-export * from "./field-hooks";
 export * from "./history";
 export { registerWorldHooks } from "./hooks";
 export * from "./identity";
