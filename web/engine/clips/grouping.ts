@@ -12,6 +12,7 @@ import {
   anyOf,
   appendChild,
   attachComponent,
+  type Component,
   createEntity,
   deleteEntity,
   detachComponent,
@@ -222,8 +223,10 @@ export function planUseAsMask(
   layers = queryEntities(world, [world.components.Selected]),
 ): { mask: number; masked: number[] } | null {
   const { Geometry, Group, Scene, IsMask, Deleted } = world.components;
-  const maskable = new Set(queryEntities(world, [anyOf(Geometry, Group), noneOf(Scene, IsMask, Deleted)]));
-  const candidates = new Set(layers.filter((eid) => maskable.has(eid)));
+  const hasAny = (eid: number, ...kinds: Component[]) => kinds.some((kind) => hasComponent(world, eid, kind));
+  const candidates = new Set(
+    layers.filter((eid) => hasAny(eid, Geometry, Group) && !hasAny(eid, Scene, IsMask, Deleted)),
+  );
   const [parent, ...others] = new Set([...candidates].map((eid) => parentOf(world, eid)));
   if (parent === undefined || others.length) return null;
   const siblings = layersInOrder(world, parent).filter((eid) => !hasComponent(world, eid, Scene));

@@ -8,7 +8,6 @@ export { updateContainerSize } from "./container";
 export { holdKeyVisible, registerProjectedVisibility, updateCulling } from "./culling";
 export { holdGroups } from "./hold-groups";
 export {
-  entityOffset,
   layerParts,
   positionForAnchor,
   readMatrix,

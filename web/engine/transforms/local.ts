@@ -55,7 +55,7 @@ export function transformOrigin(world: EditorWorld, eid: number, width?: number,
 }
 
 /** What the entity's offset adds to its position. */
-export const entityOffset = (world: EditorWorld, eid: number): Point => ({
+const entityOffset = (world: EditorWorld, eid: number): Point => ({
   x: world.components.Computed.offsetX[eid] ?? 0,
   y: world.components.Computed.offsetY[eid] ?? 0,
 });
