@@ -10,6 +10,7 @@ import { setupTray } from "../velk/export-status/tray";
 import { registerExportSaveHandlers } from "../velk/file-writes/export-save";
 import { FileWrites, registerFileWrites } from "../velk/file-writes/file-writes";
 import { setFileInputFiles } from "../velk/file-writes/materialize-file";
+import { UnfinishedFiles } from "../velk/file-writes/unfinished-files";
 import { LogRing } from "../velk/logs/log-ring";
 import { setupAppMenu } from "../velk/menu/menu";
 import { registerUpdates } from "../velk/menu/updates";
@@ -185,7 +186,8 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     const request = recordOf(data);
     return setFileInputFiles(view, textOf(request, "selector"), textOf(request, "absolutePath"));
   });
-  registerFileWrites(bridge, new FileWrites());
+  const unfinished = new UnfinishedFiles(join(facts.dataFolder, "unfinished-exports.json"));
+  registerFileWrites(bridge, new FileWrites(unfinished));
   registerExportSaveHandlers(bridge, desk);
   registerUpdates(bridge);
 

@@ -7,6 +7,7 @@ import { until } from "../../ground/testing";
 import { commitPartial } from "./atomic-write";
 import { freeNameIn } from "./export-save";
 import { FileWrites } from "./file-writes";
+import { UnfinishedFiles } from "./unfinished-files";
 import { fileWriteGranted, grantFileWrite } from "./write-grants";
 
 let folder: string;
@@ -75,6 +76,19 @@ it("drops grants and writes of a page that starts another document", async () =>
   await until(() => readdirSync(folder).length === 0);
   expect(fileWriteGranted(tab, path)).toBe(false);
   await expect(writes.write(tab, id, bytes("x"), 0)).rejects.toThrow("No open file");
+});
+
+it("removes at the next launch what a killed one left half written", async () => {
+  const list = join(folder, "unfinished.json");
+  const writes = new FileWrites(new UnfinishedFiles(list));
+  const tab = page();
+  const { id } = await writes.open(tab, path, { atomic: true });
+  await writes.open(tab, join(folder, "lost.mp4"), { atomic: true });
+  await writes.write(tab, id, bytes("film"), 0);
+  await writes.close(tab, id);
+  expect(readdirSync(folder)).toHaveLength(3);
+  new UnfinishedFiles(list);
+  expect([read(), readdirSync(folder)]).toEqual(["film", ["clip.mp4"]]);
 });
 
 it.each(["EXDEV", "ENOTSUP"])("commits where links fail with %s, but over no file", async (code) => {

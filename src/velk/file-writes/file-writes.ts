@@ -5,6 +5,7 @@ import { MAIN_CHANNELS } from "@contracts/channels";
 import type { MainBridge } from "../../main/main-bridge";
 import { numberOf, recordOf, textOf } from "../../main/request-data";
 import { commitPartial, exists, partialPathFor } from "./atomic-write";
+import type { UnfinishedFiles } from "./unfinished-files";
 import { fileWriteGranted, fileWriteMode, type Owner, revokeFileWrite, whenPageLeaves } from "./write-grants";
 
 interface OpenWrite {
@@ -32,7 +33,10 @@ export class FileWrites {
   private readonly departures = new WeakMap<Owner, { count: number }>();
 
   /** `finished` hears of each file that a page has written to its end. */
-  constructor(private readonly finished: (owner: number, path: string) => void = () => {}) {}
+  constructor(
+    private readonly unfinished?: Pick<UnfinishedFiles, "add" | "delete">,
+    private readonly finished: (owner: number, path: string) => void = () => {},
+  ) {}
 
   async open(view: Owner, path: string, { exclusive = false, atomic = false } = {}): Promise<{ id: string }> {
     if (!isAbsolute(path)) throw new Error(`The file's path must be absolute: ${path}`);
@@ -43,16 +47,18 @@ export class FileWrites {
     const partial = atomic ? partialPathFor(path, id) : null;
     if (partial && !replace && (await exists(path))) throw refusal(path);
     let handle: FileHandle;
+    if (partial) this.unfinished?.add(partial);
     try {
       handle = await open(partial ?? path, partial ? "wx" : fileWriteMode(exclusive, replace));
     } catch (error) {
+      if (partial) this.unfinished?.delete(partial);
       const isTaken = (error as NodeJS.ErrnoException).code === "EEXIST";
       throw isTaken && !partial && !exclusive && !replace ? refusal(path) : error;
     }
     if (replace) revokeFileWrite(view, path);
     const write = { handle, path, partial, replace, owner: view.id };
     if (view.gone || departures.count !== documentNow) {
-      await discard(write);
+      await this.discard(write);
       throw new Error("The page that asked for the file has gone.");
     }
     this.openWrites.set(id, write);
@@ -77,11 +83,11 @@ export class FileWrites {
     try {
       await handle.close();
     } catch (error) {
-      await discard(write);
+      await this.discard(write);
       throw error;
     }
     const size = partial
-      ? await commitPartial(partial, path, replace)
+      ? await commitPartial(partial, path, replace).finally(() => this.unfinished?.delete(partial))
       : await stat(path).then(
           (facts) => facts.size,
           () => 0,
@@ -94,7 +100,7 @@ export class FileWrites {
     const write = this.find(view, id);
     if (!write) return;
     this.openWrites.delete(id);
-    await discard(write);
+    await this.discard(write);
   }
 
   /** Another tab's write is as good as none. */
@@ -119,14 +125,15 @@ export class FileWrites {
     for (const [id, write] of this.openWrites) {
       if (write.owner !== owner) continue;
       this.openWrites.delete(id);
-      discard(write);
+      this.discard(write);
     }
   }
-}
 
-async function discard({ handle, path, partial }: OpenWrite) {
-  await handle.close().catch(() => {});
-  await rm(partial ?? path, { force: true }).catch(() => {});
+  private async discard({ handle, path, partial }: OpenWrite) {
+    await handle.close().catch(() => {});
+    await rm(partial ?? path, { force: true }).catch(() => {});
+    if (partial) this.unfinished?.delete(partial);
+  }
 }
 
 export function registerFileWrites(bridge: MainBridge, writes: FileWrites): void {
