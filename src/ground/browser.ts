@@ -107,6 +107,7 @@ export async function startBrowser({
     { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
   );
   let complaint = "";
+  let closing = false;
   child.stderr!.on("data", (text) => (complaint = (complaint + text).slice(-2000)));
   const devtools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const exited = new Promise<void>((done) => {
@@ -115,7 +116,13 @@ export async function startBrowser({
       done();
     };
     child.once("error", (error) => end(`Chromium could not be started: ${error.message}`));
-    child.once("exit", () => end("the browser has ended"));
+    child.once("exit", (code, signal) => {
+      // The application goes with it, and nobody would know why.
+      if (!closing && (code || signal)) {
+        console.error(`[ground] Chromium has ended by itself (${signal ?? code}).\n${complaint}`);
+      }
+      end("the browser has ended");
+    });
   });
   try {
     await devtools.browser.send("Browser.getVersion");
@@ -123,6 +130,7 @@ export async function startBrowser({
     throw new Error(`${(error as Error).message}\n${complaint}`.trim());
   }
   const close = async () => {
+    closing = true;
     devtools.browser.send("Browser.close").catch(() => {});
     // Without a window it may overhear that, but not the end of its pipe.
     const steps = [
