@@ -41,10 +41,6 @@ const MOTION_LABELS: Record<TextMotion, string> = {
   [TextMotion.COUNTER]: "Counter",
   [TextMotion.DRAW]: "Draw",
 };
-export const TEXT_MOTION_OPTIONS: readonly LabelledValue<TextMotion>[] = options(
-  MOTION_LABELS,
-  Object.values(TextMotion),
-);
 
 /** These work on characters, which only texts have. */
 const TEXT_ONLY_MOTIONS: ReadonlySet<TextMotion> = new Set([
@@ -73,8 +69,6 @@ export const TEXT_ORDER_OPTIONS: readonly LabelledValue<TextOrder>[] = [
   { value: TextOrder.EDGES_IN, label: "Inwards" },
   { value: TextOrder.RANDOM, label: "Random" },
 ];
-/** The orders that have a direction. */
-export const TEXT_DIRECTION_OPTIONS = TEXT_ORDER_OPTIONS.slice(0, 4);
 
 /** The order of an entrance as the exit plays it, and back. */
 export function mirrorOrderForPhase(order: TextOrder, phase: "in" | "out"): TextOrder {

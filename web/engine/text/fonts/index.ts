@@ -84,12 +84,10 @@ export {
 export {
   getVariationInstance,
   loadOutlineFont,
-  onOutlinesChanged,
   outlineFacesOfFamily,
   outlineGeneration,
   type ResolvedFace,
   resolveLocalFontFace,
-  setOutlineText,
   whenOutlineFaceReady,
 } from "./outlines";
 export { layoutGlyphRun, type ShapedGlyph, type ShapedText } from "./shaping";

@@ -29,30 +29,14 @@ const faces = new Map<string, OutlineFace[]>();
 const states = new Map<string, OutlineState>();
 const loads = new Map<string, Promise<void>>();
 const instances = new Map<string, Font | null>();
-const listeners = new Set<() => void>();
 let generation = 0;
-let enabled = true;
 
 /** Goes up whenever the outlines of one more font can be read: what was measured before may change. */
 export const outlineGeneration = (): number => generation;
 
-/** Calls back each time outlines become available. */
-export function onOutlinesChanged(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
-
-/** Texts are drawn and measured from font files unless this is switched off. */
-export function setOutlineText(on: boolean): void {
-  if (enabled === on) return;
-  enabled = on;
-  announce();
-}
-
 function announce() {
   generation++;
   notePictureChange();
-  for (const listener of listeners) listener();
 }
 
 export function registerOutlineFace(face: OutlineFace): void {
@@ -185,7 +169,6 @@ export function resolveLocalFontFace(
   italic: boolean,
   size: number,
 ): ResolvedFace | null {
-  if (!enabled) return null;
   const face = bestFace(family, weight, italic);
   if (!face) return null;
   const font = states.get(face.id);
@@ -206,7 +189,6 @@ export function resolveLocalFontFace(
 
 /** Settles when the outlines that a text of this style is drawn from are there, or can't be had. */
 export async function whenOutlineFaceReady(family: string, weight: number, italic: boolean): Promise<void> {
-  if (!enabled) return;
   for (let face = bestFace(family, weight, italic); face; face = bestFace(family, weight, italic)) {
     await loadOutlineFont(face);
     if (typeof states.get(face.id) === "object") return;

@@ -20,10 +20,6 @@ export const isDurableEntityId = (value: unknown): value is string =>
 export const durableIdOf = (world: EditorWorld, eid: number): string | null =>
   world.durableIds.get(eid) ?? null;
 
-/** Makes `entityId` the durable id of an entity. */
-export const bindDurableId = (world: EditorWorld, eid: number, entityId: string): void =>
-  void world.durableIds.set(eid, entityId);
-
 /** The durable id of an entity stored before there were any: the same on every device. */
 export async function deriveDurableEntityId(projectId: string, eid: number): Promise<string> {
   const text = new TextEncoder().encode(`${projectId}/${eid}`);

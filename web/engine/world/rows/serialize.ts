@@ -195,9 +195,6 @@ const WRITERS: [name: ComponentName, write: Writer][] = [
   ],
 ];
 
-/** The names of all components that rows store. */
-export const STORED_COMPONENTS: readonly ComponentName[] = WRITERS.map(([name]) => name);
-
 /** A selected sound shows its waveform to the person who edits; it is no part of the film. */
 function isShownBySelection(world: EditorWorld, eid: number): boolean {
   const { Audio, Paint, Selected } = world.components;
