@@ -62,37 +62,47 @@ function isEmpty(picture: OffscreenCanvas, width: number, height: number): boole
   return data.every((value, at) => Math.abs(value - data[at % 4]!) < ONE_COLOUR);
 }
 
-/**
- * The film as it is at the playhead, without marks of the selection, wherever the person looks just now. The canvas
- * shows their view again before this returns.
- */
-async function captureCanvas(world: EditorWorld): Promise<Blob | null> {
-  const { canvas: source, camera, resolution } = world;
-  if (!source?.width || !source.height) return null;
+/** Lets `look` see the canvas in another view. It shows the person's own again before this returns. */
+function withCamera(world: EditorWorld, camera: EditorWorld["camera"], look: () => void) {
+  const own = world.camera;
   // Input must go on meeting the regions of the last whole frame.
   const regions = [...world.hitRegions];
+  world.camera = camera;
+  try {
+    drawFrame(world);
+    look();
+  } finally {
+    world.camera = own;
+    drawFrame(world);
+    runFrameSystem(world, "hud");
+    world.hitRegions = regions;
+  }
+}
+
+/** The film as it is at the playhead, without marks of the selection, wherever the person looks just now. */
+async function captureCanvas(world: EditorWorld): Promise<Blob | null> {
+  const { canvas: source, resolution } = world;
+  if (!source?.width || !source.height) return null;
   const scale = Math.min(source.width / WIDTH, source.height / HEIGHT);
   runFrameSystem(world, "transform");
   const film = findFilm(world);
+  let { camera } = world;
   if (film) {
-    const { rect } = film;
+    const { x, y, width, height } = film.rect;
     const zoom = (film.scale * scale) / resolution;
-    const middle = (length: number, from: number, size: number) =>
-      length / resolution / 2 - (from + size / 2) * zoom;
-    const e = middle(source.width, rect.x, rect.width);
-    world.camera = { a: zoom, b: 0, c: 0, d: zoom, e, f: middle(source.height, rect.y, rect.height) };
+    const e = source.width / resolution / 2 - (x + width / 2) * zoom;
+    const f = source.height / resolution / 2 - (y + height / 2) * zoom;
+    camera = { a: zoom, b: 0, c: 0, d: zoom, e, f };
   }
-  drawFrame(world);
   const picture = new OffscreenCanvas(WIDTH, HEIGHT);
-  const [width, height] = [WIDTH * scale, HEIGHT * scale];
-  const [left, top] = [(source.width - width) / 2, (source.height - height) / 2];
-  const context = picture.getContext("2d");
-  if (context) context.imageSmoothingQuality = "high";
-  context?.drawImage(source, left, top, width, height, 0, 0, WIDTH, HEIGHT);
-  world.camera = camera;
-  drawFrame(world);
-  runFrameSystem(world, "hud");
-  world.hitRegions = regions;
+  withCamera(world, camera, () => {
+    const context = picture.getContext("2d");
+    if (!context) return;
+    context.imageSmoothingQuality = "high";
+    const [width, height] = [WIDTH * scale, HEIGHT * scale];
+    const [left, top] = [(source.width - width) / 2, (source.height - height) / 2];
+    context.drawImage(source, left, top, width, height, 0, 0, WIDTH, HEIGHT);
+  });
 
   if (film?.scene != null) {
     const { rect, scene } = film;
