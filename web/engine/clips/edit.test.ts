@@ -1,4 +1,5 @@
 import { readMatrix, settleSubtree } from "@engine/transforms";
+import { resetComputedFromAuthored } from "@engine/world/animation";
 import { deleteSelection } from "@engine/world/commands";
 import {
   appendChild,
@@ -138,8 +139,9 @@ describe("groups", () => {
   });
 
   test("leave their layers as they look when they are turned, scaled and mirrored", () => {
-    const { Flip, Rotation, Scale, LocalTransform } = world.components;
+    const { Flip, Rotation, Scale, UniformScale, LocalTransform } = world.components;
     const [a, b] = [layer({ x: 40 }), layer({ x: 300, y: 200 })];
+    setComponent(world, a, UniformScale, 0.5);
     setComponent(world, b, Rotation, 20);
     selectEntities(world, [a, b]);
     const group = groupSelection(world)!;
@@ -151,6 +153,7 @@ describe("groups", () => {
     const before = [a, b].map((eid) => multiplyAffine(matrixOf(group), matrixOf(eid)));
     oneStep(() => ungroupSelection(world));
     for (const [index, eid] of [a, b].entries()) {
+      resetComputedFromAuthored(world, eid);
       settleSubtree(world, eid);
       const now = matrixOf(eid);
       for (const [key, value] of Object.entries(before[index]))

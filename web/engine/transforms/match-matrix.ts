@@ -1,5 +1,11 @@
 import { findKeyframeTrack } from "@engine/world/animation";
-import { type Component, type EditorWorld, setComponent } from "@engine/world/core";
+import {
+  type Component,
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  setComponent,
+} from "@engine/world/core";
 import { type Affine, twoDecimals } from "@engine/world/geometry";
 import { layerParts, readMatrix } from "./local";
 
@@ -12,7 +18,7 @@ const ANIMATED = ["rotation", "skew.x", "scale", "scale.x", "scale.y"];
  * its parent. Its place is the caller's matter; an animation stays as it is.
  */
 export function matchMatrix(world: EditorWorld, eid: number, matrix: Affine, write?: Write): void {
-  const { Computed, LocalTransform, Rotation, Scale, Skew } = world.components;
+  const { Computed, LocalTransform, Rotation, Scale, Skew, UniformScale } = world.components;
   if (ANIMATED.some((channel) => findKeyframeTrack(world, eid, channel))) return;
   const set = (component: Component, data: unknown) =>
     write ? write(eid, component, data as never) : setComponent(world, eid, component, data as never);
@@ -23,8 +29,12 @@ export function matchMatrix(world: EditorWorld, eid: number, matrix: Affine, wri
   if (differs("skewX")) set(Skew, { x: twoDecimals(after.skewX), y: 0 });
   if (!differs("scaleX") && !differs("scaleY")) return;
   const sign = (scale: number | undefined) => ((scale ?? 1) < 0 ? -1 : 1);
-  set(Scale, {
-    x: after.scaleX * sign(Computed.scaleX[eid]),
-    y: after.scaleY * sign(Computed.scaleY[eid]),
-  });
+  const x = after.scaleX * sign(Computed.scaleX[eid]);
+  const y = after.scaleY * sign(Computed.scaleY[eid]);
+  if (hasComponent(world, eid, UniformScale) && Math.abs(x - y) < 0.0001) set(UniformScale, x);
+  else {
+    // Beside a scale of the whole, separate ones would do nothing.
+    detachComponent(world, eid, UniformScale);
+    set(Scale, { x, y });
+  }
 }
