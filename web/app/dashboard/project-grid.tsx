@@ -25,7 +25,7 @@ import { createProjectActions, type ProjectActions } from "./project-actions";
 import {
   type DashboardProject,
   dashboardProjectSource,
-  formatEditedAgo,
+  formatAgo,
   onProjectsChanged,
   steadyStorage,
 } from "./project-list";
@@ -176,7 +176,7 @@ export function ProjectGrid(props: {
                       source={dashboardProjectSource}
                       actions={actions}
                       renameOnBlur="discard"
-                      detail={formatOpenedAgo(item)}
+                      detail={`Opened ${formatAgo(item.lastActiveAt)}`}
                       onOpen={() => open(item.id)}
                     />
                   )}
@@ -202,6 +202,7 @@ export function ProjectSearchHeader(props: {
     const onKeyDown = (event: KeyboardEvent) => {
       if (keysOf(event) !== normalizeKeys("Mod+K") || isFocusHeld()) return;
       event.preventDefault();
+      field.focus();
       field.select();
     };
     addEventListener("keydown", onKeyDown);
@@ -225,9 +226,6 @@ export function ProjectSearchHeader(props: {
     </div>
   );
 }
-
-const formatOpenedAgo = ({ lastActiveAt }: DashboardProject) =>
-  formatEditedAgo(lastActiveAt).replace("Edited", "Opened");
 
 const day = (time: string) =>
   new Date(time).toLocaleDateString(undefined, { day: "numeric", month: "short", year: "numeric" });
@@ -261,7 +259,7 @@ function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onO
             </Show>
           </span>
           <span class="text-muted-foreground">{day(props.project.createdAt)}</span>
-          <span class="text-muted-foreground">{formatOpenedAgo(props.project).replace("Opened ", "")}</span>
+          <span class="text-muted-foreground">{formatAgo(props.project.lastActiveAt)}</span>
         </button>
         <Show when={isRenaming()}>
           <RenameField

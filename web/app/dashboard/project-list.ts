@@ -191,15 +191,17 @@ const UNITS: readonly [limit: number, size: number, name: string][] = [
   [60 * 24 * 30, 60 * 24, "day"],
 ];
 
-/** "Edited 4 minutes ago" */
-export function formatEditedAgo(time: string, now = Date.now()): string {
+/** "4 minutes ago" */
+export function formatAgo(time: string, now = Date.now()): string {
   const at = Date.parse(time);
   const minutes = Math.floor((now - at) / 60_000);
-  if (!at || minutes < 1) return "Edited just now";
-  const ago = (count: number, unit: string) => `Edited ${count} ${unit}${count === 1 ? "" : "s"} ago`;
+  if (!at || minutes < 1) return "just now";
+  const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? "" : "s"} ago`;
   const unit = UNITS.find(([limit]) => minutes < limit);
   if (unit) return ago(Math.floor(minutes / unit[1]), unit[2]);
   const days = Math.floor(minutes / (60 * 24));
   const months = Math.floor(days / 30);
   return months < 12 ? ago(months, "month") : ago(Math.max(1, Math.floor(days / 365)), "year");
 }
+
+export const formatEditedAgo = (time: string, now?: number): string => `Edited ${formatAgo(time, now)}`;
