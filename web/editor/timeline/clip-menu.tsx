@@ -1,3 +1,4 @@
+import { CommandItem } from "@editor/command-item";
 import { copiedEasing, copyEasingOf, copyKeyframes, pasteEasing, pasteKeyframes } from "@engine/animation";
 import { hasSelectedGroup, selectEntities } from "@engine/clips";
 import { hasCopiedKeyframes, keysLabel } from "@engine/world/commands";
@@ -13,7 +14,6 @@ import {
 import { createSignal, type ParentProps, Show } from "solid-js";
 import type { ContextTarget } from "./canvas/surface";
 import { clipAsset } from "./clips/clip-media";
-import { CommandItem } from "./command-item";
 import { useTimeline } from "./controller-of";
 import { toggleTag } from "./panel/layer-row";
 import { useWorld } from "./panel/list-state";

@@ -1,14 +1,13 @@
 import "./commands";
+import { CommandItem } from "@editor/command-item";
 import { useEngine } from "@editor/engine-provider";
 import { useLiveValue } from "@engine/live";
-import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
+import { isCommandEnabled } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
 import {
   ContextMenu,
   ContextMenuContent,
-  ContextMenuItem,
   ContextMenuSeparator,
-  ContextMenuShortcut,
   ContextMenuSub,
   ContextMenuSubContent,
   ContextMenuSubTrigger,
@@ -67,26 +66,15 @@ export function EditMenu(props: ParentProps) {
       </ContextMenuTrigger>
       <ContextMenuContent class="min-w-[200px]">
         <CanvasSection />
-        <Item name="undo" />
-        <Item name="redo" />
+        <CommandItem name="undo" />
+        <CommandItem name="redo" />
         <ContextMenuSeparator />
-        <Item name="cut" />
-        <Item name="copy" />
-        <Item name="paste" />
-        <Item name="select-all" label="Select All" />
+        <CommandItem name="cut" />
+        <CommandItem name="copy" />
+        <CommandItem name="paste" />
+        <CommandItem name="select-all" label="Select All" />
       </ContextMenuContent>
     </ContextMenu>
-  );
-}
-
-function Item(props: { name: string; label?: string }) {
-  const { world } = useEngine();
-  const isEnabled = useLiveValue((live) => isCommandEnabled(live, props.name), true);
-  return (
-    <ContextMenuItem disabled={!isEnabled()} onSelect={() => runCommand(world, props.name)}>
-      {props.label ?? getCommand(props.name).label}
-      <ContextMenuShortcut>{commandKeys(props.name)}</ContextMenuShortcut>
-    </ContextMenuItem>
   );
 }
 
@@ -110,7 +98,7 @@ function CanvasSection() {
             <For each={copies()}>
               {(name, at) => (
                 <>
-                  <Item name={name} />
+                  <CommandItem name={name} />
                   <Show when={name === "copy-png" && at() < copies().length - 1}>
                     <ContextMenuSeparator />
                   </Show>
@@ -120,7 +108,7 @@ function CanvasSection() {
           </ContextMenuSubContent>
         </ContextMenuSub>
       </Show>
-      <For each={commands()}>{(name) => <Item name={name} />}</For>
+      <For each={commands()}>{(name) => <CommandItem name={name} />}</For>
       <Show when={copies().length || commands().length}>
         <ContextMenuSeparator />
       </Show>

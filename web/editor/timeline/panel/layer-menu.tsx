@@ -1,3 +1,4 @@
+import { CommandItem } from "@editor/command-item";
 import { hasSelectedGroup, planUseAsMask } from "@engine/clips";
 import {
   activateScene,
@@ -13,7 +14,6 @@ import {
 import { ContextMenuItem, ContextMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";
 import type { PlacedRow } from "../canvas/rows";
-import { CommandItem } from "../command-item";
 import { selectionTargetOf } from "../selection";
 import { toggleSolo, toggleTag } from "./layer-row";
 import { useWorld } from "./list-state";

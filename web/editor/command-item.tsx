@@ -1,0 +1,26 @@
+import { selectEntities } from "@engine/clips";
+import { useLiveValue } from "@engine/live";
+import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { ContextMenuItem, ContextMenuShortcut } from "@ui/kit";
+import { useEngine } from "./engine-provider";
+
+/** A command in a context menu. It acts on the selection, or on a layer beside it when one is given. */
+export function CommandItem(props: { name: string; label?: string; layer?: number }) {
+  const { world } = useEngine();
+  const isBeside = (live: EditorWorld) =>
+    props.layer !== undefined && !hasComponent(live, props.layer, live.components.Selected);
+  const canRun = (live: EditorWorld) => isBeside(live) || isCommandEnabled(live, props.name);
+  // The press that opened the menu selects a layer one frame later, so this goes on looking.
+  const isEnabled = useLiveValue(canRun, canRun(world));
+  const run = () => {
+    if (isBeside(world)) selectEntities(world, [props.layer!]);
+    runCommand(world, props.name);
+  };
+  return (
+    <ContextMenuItem disabled={!isEnabled()} onSelect={run}>
+      {props.label ?? getCommand(props.name).label}
+      <ContextMenuShortcut>{commandKeys(props.name)}</ContextMenuShortcut>
+    </ContextMenuItem>
+  );
+}
