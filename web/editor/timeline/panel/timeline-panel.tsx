@@ -191,32 +191,29 @@ function meanLayerHeight(world: EditorWorld, last: number): number {
   return layers.length ? sum / layers.length : last;
 }
 
-/** The height last known, for scenes without layers. */
-let shownHeight: number = TIMELINE_METRICS.layerRowHeight;
-
-function LayerHeightItems() {
-  const world = useWorld();
-  const height = useLiveValue((current) => {
-    shownHeight = meanLayerHeight(current, shownHeight);
-    return shownHeight;
-  }, shownHeight);
-  return (
-    <For each={LAYER_HEIGHT_PRESETS}>
-      {(preset) => (
-        <DropdownMenuCheckboxItem
-          checked={height() === preset.height}
-          onChange={() => setLayerHeights(world, preset.height)}
-        >
-          {preset.label}
-          <DropdownMenuShortcut>{preset.height}</DropdownMenuShortcut>
-        </DropdownMenuCheckboxItem>
-      )}
-    </For>
-  );
-}
-
 function MoreOptions() {
   const world = useWorld();
+  let layerHeight: number = TIMELINE_METRICS.layerRowHeight;
+  /** Looks at the layers only while the menu is open. */
+  const LayerHeightItems = () => {
+    const height = useLiveValue((current) => {
+      layerHeight = meanLayerHeight(current, layerHeight);
+      return layerHeight;
+    }, layerHeight);
+    return (
+      <For each={LAYER_HEIGHT_PRESETS}>
+        {(preset) => (
+          <DropdownMenuCheckboxItem
+            checked={height() === preset.height}
+            onChange={() => setLayerHeights(world, preset.height)}
+          >
+            {preset.label}
+            <DropdownMenuShortcut>{preset.height}</DropdownMenuShortcut>
+          </DropdownMenuCheckboxItem>
+        )}
+      </For>
+    );
+  };
   return (
     <DropdownMenu>
       <DropdownMenuTrigger as={TooltipIconButton} icon="more-three-dots" label="More options" />
