@@ -1,14 +1,21 @@
 import { selectedLayers } from "@engine/canvas/camera";
 import type { TextResizing } from "@engine/canvas/gestures";
+import { layerChildren } from "@engine/canvas/snap";
 import { captureTextScaleBase, scaleTextType, setTextSizing, textSizingOf } from "@engine/text/style";
 import { EditorTool, type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 
-const selectedTexts = (world: EditorWorld): number[] => {
+const textsAmong = (world: EditorWorld, layers: readonly number[]): number[] => {
   const { Geometry } = world.components;
-  return selectedLayers(world).filter(
-    (eid) => hasComponent(world, eid, Geometry) && Geometry[eid] === GeometryKind.TEXT,
-  );
+  return layers.filter((eid) => hasComponent(world, eid, Geometry) && Geometry[eid] === GeometryKind.TEXT);
 };
+
+const selectedTexts = (world: EditorWorld): number[] => textsAmong(world, selectedLayers(world));
+
+/** The layers with those in groups among them, which are resized with their group. */
+const withGrouped = (world: EditorWorld, layers: readonly number[]): number[] =>
+  layers.flatMap((eid) =>
+    hasComponent(world, eid, world.components.Group) ? withGrouped(world, layerChildren(world, eid)) : eid,
+  );
 
 /** What the handles of the selection's frame do to texts. */
 export const textResizing: TextResizing = {
@@ -21,11 +28,11 @@ export const textResizing: TextResizing = {
     return true;
   },
   begin(world, handle) {
-    const texts = selectedTexts(world);
     if (world.selection.tool === EditorTool.SCALE) {
-      captureTextScaleBase(world, texts);
+      captureTextScaleBase(world, textsAmong(world, withGrouped(world, selectedLayers(world))));
       return;
     }
+    const texts = selectedTexts(world);
     const sideways = handle === "l" || handle === "r";
     for (const text of texts) {
       if (!sideways) setTextSizing(world, text, "fixed");

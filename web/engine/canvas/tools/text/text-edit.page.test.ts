@@ -3,7 +3,17 @@ import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { loadFontWithTimeout, textLinesOf } from "@engine/text";
 import { listTextRanges, styleAtPosition } from "@engine/text/style";
 import { addText } from "@engine/text/testing";
-import { EditorTool, type EditorWorld, hasComponent, selectOnly, setComponent } from "@engine/world/core";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  EditorTool,
+  type EditorWorld,
+  hasComponent,
+  refreshInteractive,
+  selectOnly,
+  setComponent,
+} from "@engine/world/core";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { activeTextEdit, beginTextEdit, endTextEdit } from "./index";
@@ -187,4 +197,20 @@ describe("a text stays where it begins", () => {
     canvas.frame();
     expect(start()).toEqual(before);
   });
+});
+
+test("the Scale tool enlarges the type of a text that is in a group", () => {
+  const text = addText(world, "€ 4.90", { x: 50, y: 50, fontSize: 40 });
+  const { Group, Computed, TextStyle } = world.components;
+  const group = createEntity(world);
+  attachComponent(world, group, Group);
+  appendChild(world, text, group);
+  refreshInteractive(world);
+  canvas.frame();
+  world.selection.tool = EditorTool.SCALE;
+  selectOnly(world, group);
+  canvas.frame();
+  const { width, height } = { width: Computed.width[text], height: Computed.height[text] };
+  canvas.drag([50 + width, 50 + height], [50 + 2 * width, 50 + 2 * height]);
+  expect(TextStyle.fontSize[text]).toBe(80);
 });
