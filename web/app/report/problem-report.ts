@@ -11,7 +11,7 @@ import { actionTrailLines } from "./action-trail";
 import { consoleTail } from "./console-tail";
 
 /** Characters that the receiving service takes. */
-export const REPORT_BUDGET = 900_000;
+const REPORT_BUDGET = 900_000;
 const INLINE_DOCUMENT = 200_000;
 /** Room for the few fields that are only known at the end. */
 const MARGIN = 200;

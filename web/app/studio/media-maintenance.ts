@@ -17,7 +17,7 @@ import { toast, userFacingErrorMessage } from "@ui/kit";
 const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;
 
 /** A name that folders take: no path, no control characters, and an extension. */
-export function fileNameOf({ name, mimeType }: Pick<AssetRecord, "name" | "mimeType">): string {
+function fileNameOf({ name, mimeType }: Pick<AssetRecord, "name" | "mimeType">): string {
   const plain = name.replace(/[/\\:\p{Cc}]/gu, "-");
   return /\.[^.]+$/.test(plain) ? plain : plain + extensionForMimeType(mimeType);
 }

@@ -25,13 +25,10 @@ export async function ensureProjectRegistered(projectId: string): Promise<void> 
   if (!(await getProjectEntry(projectId))) await touchProject(projectId, true);
 }
 
-/** Marks the field in which a project is being renamed. */
-export const PROJECT_NAME_FIELD = "data-velk-project-name";
-
 /** Ends a rename that is going on, and sees that the project can be found again. */
 export async function commitOpenProject(world: EditorWorld): Promise<void> {
   const focused = document.activeElement;
-  if (focused instanceof HTMLElement && focused.getAttribute(PROJECT_NAME_FIELD) === world.projectId) {
+  if (focused instanceof HTMLElement && focused.dataset.velkProjectName === world.projectId) {
     focused.blur();
   }
   if (projectHasContent(world)) await ensureProjectRegistered(world.projectId);

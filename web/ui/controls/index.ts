@@ -25,7 +25,7 @@ export { FillColorPicker } from "./fill-color-picker";
 export * from "./floating-panel";
 export * from "./forms";
 export { FRAME_RATE_PRESETS, FrameRateSelect } from "./frame-rate-select";
-export { KeyframeToggle, KeyMark, type KeyState, readKeyState } from "./keyframe-toggle";
+export { KeyframeToggle, KeyMark, type KeyState } from "./keyframe-toggle";
 export { NumberField, type NumberFieldProps } from "./number-field";
 export { CommittedText, PaintField, type PaintFieldProps } from "./paint-field";
 export { type DragPoint, usePointerDrag } from "./pointer-drag";

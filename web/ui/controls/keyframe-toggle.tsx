@@ -15,7 +15,7 @@ import { useDocument } from "./document";
 export type KeyState = "none" | "free" | "keyed" | "active";
 
 /** How a value stands to its keys at the playhead; "none" when it can't be keyed. */
-export function readKeyState(world: EditorWorld, target: number, property: string): KeyState {
+function readKeyState(world: EditorWorld, target: number, property: string): KeyState {
   const owner = parentOf(world, target) === null ? null : owningLayerOf(world, target);
   if (owner === null) return "none";
   const track = findKeyframeTrack(world, target, property);

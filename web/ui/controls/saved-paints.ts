@@ -20,7 +20,7 @@ const STORAGE_KEY = "velk.savedPaints";
 const MOST = 200;
 
 /** "#RRGGBB" in upper case, or null for text that is no colour. */
-export function normalizeSavedColor(value: unknown): string | null {
+function normalizeSavedColor(value: unknown): string | null {
   if (typeof value !== "string") return null;
   const color = parseCssColor(value.trim()) ?? parseCssColor(`#${value.trim()}`);
   return color === null ? null : colorIntToHex(color);
@@ -51,7 +51,7 @@ const unique = (colors: (string | null)[]) => [
 ];
 
 /** Lists from outside, cleaned of what is no paint. */
-export const readSavedPaints = (value: { colors?: unknown; gradients?: unknown }): SavedPaints => ({
+const readSavedPaints = (value: { colors?: unknown; gradients?: unknown }): SavedPaints => ({
   colors: (Array.isArray(value.colors) ? unique(value.colors.map(normalizeSavedColor)) : []).slice(0, MOST),
   gradients: (Array.isArray(value.gradients) ? value.gradients.filter(isSavedGradient) : []).slice(0, MOST),
 });

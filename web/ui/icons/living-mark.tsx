@@ -16,7 +16,7 @@ const OPEN_SECONDS = 0.12;
 const AFTER_LEAVE_MS = 260;
 
 /** How far the eye is open, `seconds` after a blink began; null once the blink is over. */
-export function blinkFactor(seconds: number): number | null {
+function blinkFactor(seconds: number): number | null {
   if (seconds < CLOSE_SECONDS) return 1 - 0.94 * (seconds / CLOSE_SECONDS) ** 2;
   const opening = (seconds - CLOSE_SECONDS) / OPEN_SECONDS;
   return opening < 1 ? 0.06 + 0.94 * (1 - (1 - opening) ** 2) : null;

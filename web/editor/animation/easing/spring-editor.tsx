@@ -69,7 +69,7 @@ export function SpringCurveEditor(props: {
 }
 
 /** The value at which the spring settles stands in the middle, with equal room for what swings past it. */
-export function springPath(bounce: number, duration: number): string {
+function springPath(bounce: number, duration: number): string {
   const { ease } = createSpringEasing({ bounce, duration });
   const count = Math.round(64 + 192 * bounce);
   const values = Array.from({ length: count + 1 }, (_, at) => ease(at / count));

@@ -12,7 +12,7 @@ import { FaderScale, VolumeFader } from "./volume-controls";
 type Slots = readonly [a: number | null, b: number | null];
 
 /** Two slots keep their layers as long as these can be mixed; an empty one takes the first that is free. */
-export function fillSlots(slots: Slots, candidates: readonly number[]): Slots {
+function fillSlots(slots: Slots, candidates: readonly number[]): Slots {
   const kept = slots.map((layer) => (layer !== null && candidates.includes(layer) ? layer : null));
   const a = kept[0] ?? candidates.find((layer) => layer !== kept[1]) ?? null;
   const b = kept[1] ?? candidates.find((layer) => layer !== a) ?? null;

@@ -12,7 +12,7 @@ import { onCleanup } from "solid-js";
 import { MIXED, type Shared } from "./reading";
 
 /** The blend modes as lists offer them, in families. */
-export const BLEND_MODE_FAMILIES: readonly (readonly (keyof typeof BlendMode)[])[] = [
+const BLEND_MODE_FAMILIES: readonly (readonly (keyof typeof BlendMode)[])[] = [
   ["SOURCE_OVER"],
   ["DARKEN", "MULTIPLY", "COLOR_BURN"],
   ["LIGHTEN", "SCREEN", "COLOR_DODGE"],

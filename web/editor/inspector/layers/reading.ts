@@ -27,7 +27,7 @@ export const MIXED = Symbol("mixed");
 export type Shared<T> = T | typeof MIXED;
 
 /** The value that all layers have in common, `MIXED` when they differ, undefined without layers. */
-export function sharedValue<T>(layers: Iterable<number>, read: (eid: number) => T): Shared<T> | undefined {
+function sharedValue<T>(layers: Iterable<number>, read: (eid: number) => T): Shared<T> | undefined {
   let common: T | undefined;
   let isFirst = true;
   for (const eid of layers) {

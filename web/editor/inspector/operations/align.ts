@@ -41,7 +41,7 @@ const selectedLayers = (world: EditorWorld): readonly number[] => {
   return queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]);
 };
 
-export const alignableLayers = (world: EditorWorld): number[] =>
+const alignableLayers = (world: EditorWorld): number[] =>
   selectedLayers(world).filter((eid) => isAlignable(world, eid));
 
 /** The frame that a single selected layer is aligned to. */

@@ -19,7 +19,7 @@ function fillSignature(world: EditorWorld, layer: number): string {
 }
 
 /** Whether layers are painted alike. Ends at the first difference: a selection may hold thousands. */
-export function fillStatus(world: EditorWorld, layers: Iterable<number>): "none" | "same" | "mixed" {
+function fillStatus(world: EditorWorld, layers: Iterable<number>): "none" | "same" | "mixed" {
   let first: string | undefined;
   for (const layer of layers) {
     const signature = fillSignature(world, layer);
@@ -30,7 +30,7 @@ export function fillStatus(world: EditorWorld, layers: Iterable<number>): "none"
 }
 
 /** Gives every layer one solid fill, in the colour that the first layer has. */
-export function replaceFills(world: EditorWorld, layers: ReadonlySet<number>): void {
+function replaceFills(world: EditorWorld, layers: ReadonlySet<number>): void {
   const { Color, Paint } = world.components;
   const solid = panelFills(world, firstOf(layers)).find((fill) => Paint[fill] === PaintKind.SOLID);
   const color = (solid === undefined ? undefined : Color[solid]) ?? NEW_FILL_COLOR;
