@@ -1,4 +1,5 @@
 import { loadAssetPeaks, readPeaks } from "@engine/media/audio";
+import { filmPictures } from "@engine/media/decode";
 import {
   type AssetRecord,
   listFramePictures,
@@ -6,7 +7,6 @@ import {
   readAssetFile,
 } from "@engine/media/source";
 import { registerProjectCacheReset } from "@engine/world/geometry";
-import { CanvasSink } from "mediabunny";
 
 export interface PreviewSize {
   width: number;
@@ -63,9 +63,11 @@ async function drawPreview(asset: AssetRecord, size: PreviewSize): Promise<strin
 async function drawFilmPreview(asset: AssetRecord, { width, height }: PreviewSize): Promise<string | null> {
   const track = await loadPrimaryVideoTrack(asset);
   if (!track) return null;
-  const sink = new CanvasSink(track, { width, height, fit: "cover" });
-  const shown = await sink.getCanvas((await track.getFirstTimestamp()) + SECONDS_INTO_FILM);
-  return shown && encodeCovering(shown.canvas, width, height, { width, height });
+  const time = (await track.getFirstTimestamp()) + SECONDS_INTO_FILM;
+  for await (const { canvas } of filmPictures(track, { width, height }, [time])) {
+    return encodeCovering(canvas, width, height, { width, height });
+  }
+  return null;
 }
 
 function encodeCovering(

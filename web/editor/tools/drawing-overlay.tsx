@@ -45,7 +45,8 @@ export function DrawingOverlay(props: DrawingOverlayProps) {
       .elementFromPoint(event.clientX, event.clientY)
       ?.dispatchEvent(new PointerEvent(event.type, event));
   };
-  whenIdle(prepareFirstText, 0, 5000);
+  // Not while the project's own pictures are on their way.
+  whenIdle(prepareFirstText, 3000, 5000);
   window.addEventListener("pointerdown", sendOn, { capture: true });
   onCleanup(() => window.removeEventListener("pointerdown", sendOn, { capture: true }));
   return (

@@ -6,6 +6,8 @@ import { shrinkFrame } from "./shrink";
 const SMALLEST_BUDGET = 14_400;
 /** Pictures made side by side where that takes a while. */
 const MAX_MAKING = 2;
+/** Frames before the wanted one that are kept for it to be made first. */
+const MAX_HELD_BACK = 8;
 
 interface Tile {
   frameIndex: number;
@@ -40,8 +42,9 @@ export class FrameCacheAtlas {
   /** The frames worth keeping when room is needed. */
   leftFrameIndex = 0;
   rightFrameIndex: number;
-  /** The frame about to be shown: its picture is made first. */
-  wantedFrame = 0;
+  private wantedFrame = 0;
+  /** Whether no picture is to be made before the wanted one. */
+  private holdsBack = false;
   lastInserted = -1;
   displayHintPixels = 0;
   effectivePixels: number | null = null;
@@ -78,6 +81,13 @@ export class FrameCacheAtlas {
     while (budget < hint * 1.33 && budget < this.config.pixels) budget *= 2;
     this.effectivePixels = Math.min(budget, this.config.pixels);
     return this.effectivePixels;
+  }
+
+  /** The frame about to be shown: its picture is made first, `onlyThis` even before all that come earlier. */
+  want(frame: number, onlyThis: boolean): void {
+    this.wantedFrame = frame;
+    this.holdsBack = onlyThis;
+    this.makePictures();
   }
 
   /** Whether the frame's picture is here or being made. */
@@ -121,7 +131,9 @@ export class FrameCacheAtlas {
   /** Nothing changes after `frame` up to `lastFrame`: its picture stands for all of them. */
   extend(frame: number, lastFrame: number): void {
     const tile = this.tiles.find(({ frameIndex }) => frameIndex === frame);
-    if (tile && lastFrame > tile.lastFrame) tile.lastFrame = lastFrame;
+    if (!tile || lastFrame <= tile.lastFrame) return;
+    tile.lastFrame = lastFrame;
+    this.makePictures();
   }
 
   dispose(): void {
@@ -131,6 +143,12 @@ export class FrameCacheAtlas {
   }
 
   private makePictures() {
+    if (this.holdsBack && !this.has(this.wantedFrame)) {
+      const superfluous = this.tiles.filter(({ source }) => source).slice(0, -MAX_HELD_BACK);
+      for (const tile of superfluous) drop(tile);
+      this.tiles = this.tiles.filter((tile) => !superfluous.includes(tile));
+      return;
+    }
     while (this.making < MAX_MAKING) {
       const next = this.tiles
         .filter((tile) => tile.source)

@@ -1,5 +1,6 @@
 export { FrameCacheAtlas } from "./atlas";
 export { VideoExportSource } from "./export";
+export { filmPictures } from "./film-pictures";
 export {
   FullFrameDecodeScheduler,
   flattenFramesOnBlack,

@@ -1,13 +1,15 @@
 import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
+import { hasGraphicsCard } from "@engine/page";
 import { notePictureChange } from "@engine/world/core";
 import { registerProjectCacheReset } from "@engine/world/geometry";
 import { type EncodedPacket, EncodedPacketSink } from "mediabunny";
 import { FrameCacheAtlas } from "./atlas";
+import { isPlayheadWaiting, notePlayheadPicture, playheadServed } from "./film-pictures";
 import { registerFullFrameSource, releaseFullFrames } from "./full-frames";
 import { KeyframeIndex } from "./keyframes";
 import { VideoDecodeQueue } from "./queue";
-import { prepareShrinking } from "./shrink";
-import { decodeFullFrame } from "./still";
+import { prepareShrinking, shrinkFrame } from "./shrink";
+import { decodeFullFrame, fullFrameSize } from "./still";
 import { markMaybeTransparent } from "./transparency";
 
 const IDLE_MS = 10_000;
@@ -82,6 +84,8 @@ export class VideoPreviewSource {
   lastSeekAt = Number.NEGATIVE_INFINITY;
   /** The frame that left the decoder last since it started anew; earlier ones won't come any more. */
   private lastOutput: number | null = null;
+  /** The shown frame as it left the decoder: its full-size picture then needs no way from the key frame. */
+  private decoded: { frame: number; picture: VideoFrame } | null = null;
   /** Sought from frame to frame: what the playhead has passed won't be asked for soon. */
   private playing = false;
   private readonly frameRate: number;
@@ -99,11 +103,17 @@ export class VideoPreviewSource {
     this.frameRate = asset.frameRate || 30;
     const pixels = Math.min((asset.width || 1280) * (asset.height || 720), MAX_TILE_PIXELS);
     const count = Math.min(81, Math.max(30, Math.floor(TILE_BUDGET / pixels)));
-    this.cache = new FrameCacheAtlas({ pixels, count }, () => {
-      this.isDirty = true;
-    });
+    this.cache = new FrameCacheAtlas({ pixels, count }, () => this.noteNewPicture());
     registerFullFrameSource(this.canvas, this);
+    notePlayheadPicture(this, true);
     this.initialized = this.initialize();
+    // By then the playhead has asked for a frame, if it is within the clip.
+    void this.initialized
+      .then(nextPageFrame)
+      .then(nextPageFrame)
+      .then(() => {
+        if (this.currentFrame < 0) notePlayheadPicture(this, false);
+      });
   }
 
   private async initialize() {
@@ -200,15 +210,31 @@ export class VideoPreviewSource {
     };
   }
 
-  velkDecodeFullFrame(frame: number, software: boolean): Promise<ImageBitmap | null> {
-    return decodeFullFrame(loadPrimaryVideoTrack(this.asset), {
-      seconds: this.framesToSeconds(frame) + 0.25 / this.frameRate,
-      acceptsTimestamp: (seconds) => {
-        const decoded = this.secondsToFrames(seconds);
-        return Math.abs(decoded - frame) <= 1 || this.cache.findNearest(frame, 0) === decoded;
-      },
-      software,
-    });
+  async velkDecodeFullFrame(frame: number, software: boolean): Promise<ImageBitmap | null> {
+    await playheadServed();
+    if (this.decoded && this.decoded.frame === this.cache.findNearest(frame, 0)) {
+      const { picture } = this.decoded;
+      this.decoded = null;
+      const { rotation, mirrored } = this.cache;
+      const [width, height] = [picture.displayWidth, picture.displayHeight];
+      const size = rotation % 180 === 0 ? fullFrameSize(width, height) : fullFrameSize(height, width);
+      const still = await shrinkFrame(picture, { ...size, rotation, mirrored });
+      if (still) return still;
+    }
+    const work = {};
+    notePlayheadPicture(work, true);
+    try {
+      return await decodeFullFrame(loadPrimaryVideoTrack(this.asset), {
+        seconds: this.framesToSeconds(frame) + 0.25 / this.frameRate,
+        acceptsTimestamp: (seconds) => {
+          const decoded = this.secondsToFrames(seconds);
+          return Math.abs(decoded - frame) <= 1 || this.cache.findNearest(frame, 0) === decoded;
+        },
+        software,
+      });
+    } finally {
+      notePlayheadPicture(work, false);
+    }
   }
 
   dispose(): void {
@@ -226,12 +252,30 @@ export class VideoPreviewSource {
     // Recordings skip frames while nothing changes: the previous picture lasts until this one.
     if (this.lastOutput !== null) this.cache.extend(this.lastOutput, frame - 1);
     this.lastOutput = frame;
+    this.keepDecoded(picture, frame);
     const first = this.playing ? this.displayFrame : this.cache.leftFrameIndex;
     if (this.lastsUntil(picture, frame) < first && !this.isStandIn(frame)) return;
-    this.cache.wantedFrame = this.displayFrame;
+    this.cache.want(this.displayFrame, !this.playing && !this.isStandIn(frame));
     this.cache.insert(picture, frame);
-    this.isDirty = true;
+    this.noteNewPicture();
     if (this.pendingScrub.delete(frame)) this.displayFrame = frame;
+  }
+
+  private keepDecoded(picture: VideoFrame | ImageBitmap, frame: number) {
+    // A graphics card's decoder owns few frames, and is quick to make this one again.
+    if (this.playing || frame > this.currentFrame || this.queue.alpha || hasGraphicsCard()) return;
+    this.decoded?.picture.close();
+    this.decoded = { frame, picture: (picture as VideoFrame).clone() };
+  }
+
+  private noteNewPicture() {
+    this.isDirty = true;
+    if (this.isServed()) notePlayheadPicture(this, false);
+  }
+
+  /** Whether the picture to show is here. */
+  private isServed(): boolean {
+    return this.cache.findNearest(this.displayFrame, 0) !== null;
   }
 
   /** Whether to show the frame though it isn't the one wanted: better a late picture than a frozen one, or none. */
@@ -297,7 +341,18 @@ export class VideoPreviewSource {
     const [left, right] = this.computeWindow(frame, forward);
     this.cache.leftFrameIndex = left;
     this.cache.rightFrameIndex = right;
-    this.enqueue(() => this.fillCache(frame, forward, generation));
+    this.cache.want(frame, !this.playing && this.canvas.width > 0);
+    notePlayheadPicture(this, !this.isServed());
+    this.enqueue(async () => {
+      try {
+        await this.fillCache(frame, forward, generation);
+      } finally {
+        if (generation === this.seekGeneration) {
+          this.cache.want(this.displayFrame, false);
+          notePlayheadPicture(this, false);
+        }
+      }
+    });
   }
 
   /** One step after another; a failed one must not keep the next seek from running. */
@@ -414,6 +469,8 @@ export class VideoPreviewSource {
       }
       // A pile of pictures in the making would hold up the canvas, and decoded frames are large.
       if (this.cache.has(this.displayFrame) && ++ahead % AHEAD_PER_FRAME === 0) await nextPageFrame();
+      // Frames in store can wait until every film shows the one that is looked at.
+      while (!this.playing && this.isServed() && isPlayheadWaiting() && stillWanted()) await nextPageFrame();
       while (this.cache.waiting > MAX_WAITING) await nextPageFrame();
       if (!stillWanted()) return;
       if (to >= this.lastFrameIndex || packet.timestamp < this.framesToSeconds(to)) continue;
@@ -471,10 +528,13 @@ export class VideoPreviewSource {
 
   private letGo() {
     this.seekGeneration += 1;
+    notePlayheadPicture(this, false);
     clearTimeout(this.idleTimer);
     clearTimeout(this.settleTimer);
     this.pendingScrub.clear();
     this.lastOutput = null;
+    this.decoded?.picture.close();
+    this.decoded = null;
     this.cache.dispose();
     this.queue.dispose();
     this.closeIterator();

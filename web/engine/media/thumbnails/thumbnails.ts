@@ -1,7 +1,7 @@
+import { filmPictures } from "@engine/media/decode";
 import { type AssetRecord, loadPrimaryVideoTrack, mediaStartOf } from "@engine/media/source";
 import { notePictureChange } from "@engine/world/core";
 import { registerProjectCacheReset } from "@engine/world/geometry";
-import { CanvasSink } from "mediabunny";
 
 const REST_MS = 20_000;
 const SHORT_FILM_SECONDS = 600;
@@ -58,12 +58,12 @@ const sizeKey = (request: ThumbnailRequest | null) =>
 const requestKey = (request: ThumbnailRequest | null) =>
   request ? `${sizeKey(request)}-${request.interval}-${request.firstFrame}-${request.lastFrame}` : "";
 
-async function openSink({ asset, width, height }: ThumbnailRequest) {
+async function openFilm({ asset, width, height }: ThumbnailRequest) {
   const track = await loadPrimaryVideoTrack(asset);
   if (!track) throw new Error("Track must be set");
   const ratio = pixelRatio();
   const size = { width: Math.round(width * ratio), height: Math.round(height * ratio) };
-  return { track, sink: new CanvasSink(track, { ...size, fit: "cover" }), begin: await mediaStartOf(asset) };
+  return { track, size, begin: await mediaStartOf(asset) };
 }
 
 /** Call it whenever a video clip is drawn: makes the pictures for what is in view, in the background. */
@@ -83,13 +83,12 @@ export async function buildOverviewThumbnails(request: ThumbnailRequest): Promis
   overviews.set(asset.id, overview);
   overview.decoding = true;
   try {
-    const { track, sink, begin } = await openSink(request);
+    const { track, size, begin } = await openFilm(request);
     const duration = asset.duration || (await track.computeDuration());
     const count = duration < SHORT_FILM_SECONDS ? FEW : MORE;
-    for (let k = 0; k < count; k++) {
+    const times = Array.from({ length: count }, (_, k) => begin + (k * (duration - begin)) / count);
+    for await (const picture of filmPictures(track, size, times)) {
       if (overviews.get(asset.id) !== overview) return;
-      const picture = await sink.getCanvas(begin + (k * (duration - begin)) / count).catch(() => null);
-      if (!picture) continue;
       overview.thumbnails.push({ timestamp: (picture.timestamp - begin) * fps, canvas: picture.canvas });
       notePictureChange();
     }
@@ -152,11 +151,10 @@ async function bringUpToDate(strip: ClipStrip, request: ThumbnailRequest) {
     Array.from({ length: Math.max(0, last - first) }, (_, i) => first + i),
   );
   if (indexes.length > 0) {
-    const { sink, begin } = await openSink(request);
-    for (const index of indexes) {
+    const { track, size, begin } = await openFilm(request);
+    const times = indexes.map((index) => begin + (index * interval) / fps);
+    for await (const picture of filmPictures(track, size, times)) {
       if (strips.get(clipId) !== strip) return;
-      const picture = await sink.getCanvas(begin + (index * interval) / fps).catch(() => null);
-      if (!picture) continue;
       const timestamp = (picture.timestamp - begin) * fps;
       const kept = strip.thumbnails.filter((old) => !(old.tombstoned && old.timestamp <= timestamp));
       kept.push({ timestamp, canvas: picture.canvas, tombstoned: false });
