@@ -139,7 +139,6 @@ test("a colour field opens one picker at a time, and ends no drag that has not b
   panel.querySelector<HTMLInputElement>('input[aria-label="Hex"]')!.focus();
   await userEvent.keyboard("{Escape}");
   expect(panels()).toEqual(["Stroke"]);
-  panel.querySelector<HTMLElement>('[aria-label="Hue"]')!.focus();
   await userEvent.keyboard("{Escape}");
   expect(panels()).toEqual([]);
   await vi.waitFor(() => expect(document.activeElement).toBe(stroke));

@@ -184,6 +184,15 @@ function OpenPanel(props: FloatingPanelProps) {
           event.stopPropagation();
           closeFloatingPanel(panel);
         }}
+        onFocusOut={(event) => {
+          if (event.relatedTarget || !panel.contains(event.target)) return;
+          // A field left with Enter: the next Escape is still for the panel, not for what is selected.
+          queueMicrotask(() => {
+            if (panel.isConnected && document.activeElement === document.body) {
+              panel.focus({ preventScroll: true });
+            }
+          });
+        }}
       >
         {own.children}
       </div>
