@@ -121,6 +121,26 @@ test("undoing the deletion of a frame shows and selects it; undoing its creation
   expect(world.selection.scene).toBe(first);
 });
 
+test("undoing within a scene that lies in another one stays there, until the outer one is gone", () => {
+  const world = createTestWorld();
+  const scene = { Geometry: 0, Scene: {} };
+  const [outer, inner, other] = instantiateEntityRows(world, [
+    { id: "1", eid: 1, ...scene },
+    { id: "2", eid: 2, ...scene, ChildOf: 1 },
+    { id: "3", eid: 3, ...scene },
+  ]).values();
+  world.history.clear();
+  world.history.transaction("Move", () => setComponent(world, inner, world.components.Position, { x: 9 }));
+  activateScene(world, inner);
+  world.history.undo();
+  expect(world.selection.scene).toBe(inner);
+  deleteEntity(world, outer);
+  world.history.undo();
+  activateScene(world, inner);
+  world.history.redo();
+  expect(world.selection.scene).toBe(other);
+});
+
 test("entities find their place in the tree, and may not stand in their own", () => {
   const world = createTestWorld();
   const { Group, ItemIndex, Selected, Cache, Interactive } = world.components;

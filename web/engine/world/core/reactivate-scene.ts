@@ -13,6 +13,14 @@ const isUsable = (world: EditorWorld, scene: number): boolean => {
   );
 };
 
+/** Whether the timeline can go on showing a scene. It may lie in another one. */
+function isOpenable(world: EditorWorld, scene: number): boolean {
+  for (let above: number | null = scene; above !== null; above = parentOf(world, above)) {
+    if (hasComponent(world, above, world.components.Deleted)) return false;
+  }
+  return hasComponent(world, scene, world.components.Scene);
+}
+
 /** After an undo or redo, shows the frame that came back with it, or another one when the active frame went. */
 export function followReplays(world: EditorWorld): void {
   const { Scene, Deleted, Hidden, Selected } = world.components;
@@ -38,7 +46,7 @@ export function followReplays(world: EditorWorld): void {
     const active = world.selection.scene;
     const chosen = cameBack.findLast((scene) => !before.has(scene) && isUsable(world, scene));
     if (chosen === undefined) {
-      if (active === null || isUsable(world, active)) return;
+      if (active === null || isOpenable(world, active)) return;
       const first = layersInOrder(world, null).find(
         (scene) => isUsable(world, scene) && !hasComponent(world, scene, Hidden),
       );
