@@ -2,14 +2,16 @@ import { copyEasingOf, pasteEasing } from "@engine/animation";
 import { getActiveSegment, isSegmentSelected, isSelectedAsSegmentOnly } from "@engine/live";
 import { registerCommands } from "@engine/world/commands";
 import { registerPaster } from "@engine/world/commands/editor";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { untrack } from "solid-js";
 import { selectedKeyframes } from "./selection";
 
-/** The stretch whose easing copying and pasting is about; null while keyframes themselves are meant. */
+/** The stretch whose easing copying and pasting is about; null while keyframes or layers themselves are meant. */
 function easeTarget(world: EditorWorld): number | null {
   const active = untrack(getActiveSegment);
-  if (active === null || !isSegmentSelected(active)) return active;
+  // A click on the canvas takes the selection elsewhere.
+  if (active === null || !hasComponent(world, active, world.components.Selected)) return null;
+  if (!isSegmentSelected(active)) return active;
   return selectedKeyframes(world).every(isSelectedAsSegmentOnly) ? active : null;
 }
 

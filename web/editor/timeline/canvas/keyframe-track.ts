@@ -32,8 +32,10 @@ const CHIP_CURVE = new Path2D("M-3 3C2 3-2-3 3-3");
 let lastClick: { keyframe: number; time: number } | null = null;
 
 /** Whether the easing panel shows this stretch, though it is not selected. */
-const isFocused = (keyframe: number) =>
-  untrack(getActiveSegment) === keyframe && !isSegmentSelected(keyframe);
+const isFocused = (world: EditorWorld, keyframe: number) =>
+  untrack(getActiveSegment) === keyframe &&
+  !isSegmentSelected(keyframe) &&
+  hasComponent(world, keyframe, world.components.Selected);
 
 /** The keyframes of one channel, with the easing of the stretches between them. `holder` is the clip whose clock they run on. */
 export function drawKeyframeTrack(surface: TimelineSurface, track: number, holder: number): void {
@@ -118,7 +120,9 @@ function drawKeyframe(surface: TimelineSurface, keyframe: number, x: number, loo
   const { world, ctx, colors } = surface;
   const { Selected, Keyframe } = world.components;
   const isMarked =
-    hasComponent(world, keyframe, Selected) && !isFocused(keyframe) && !isSelectedAsSegmentOnly(keyframe);
+    hasComponent(world, keyframe, Selected) &&
+    !isFocused(world, keyframe) &&
+    !isSelectedAsSegmentOnly(keyframe);
   const ink = isMarked ? colors.ring : colors.keyframe;
   const middle = x + 0.5;
   ctx.save();
@@ -184,7 +188,7 @@ function drawChip(surface: TimelineSurface, keyframe: number, left: number, righ
   if (chip.clicked) clickChip(world, keyframe, pointer.shift);
 
   const isSelected = isSegmentSelected(keyframe);
-  const isShown = isSelected || isFocused(keyframe);
+  const isShown = isSelected || isFocused(world, keyframe);
   if (!isShown && !stretch.hovering && !chip.hovering) return;
   surface.addTarget("chip", keyframe, ...box);
   const isLit = isShown || chip.hovering;
