@@ -1,8 +1,8 @@
 import { createScene } from "@engine/canvas/tools";
 import { loadTranscriptWords, selectEntities, spokenSpan } from "@engine/clips";
-import { type AssetRecord, createAssetLayer } from "@engine/media/import";
+import { type AssetRecord, addAssetLayer, createAssetLayer } from "@engine/media/import";
 import type { EditorEngine } from "@engine/render/loop";
-import { activateScene, appendChild, type EditorWorld, setComponent } from "@engine/world/core";
+import { activateScene, type EditorWorld, setComponent } from "@engine/world/core";
 import { readDroppedMedia, reportImportFailure } from "../canvas/dropped-media";
 
 const DEFAULT_SCENE = { width: 1920, height: 1080 };
@@ -31,7 +31,7 @@ export async function dropOnTimeline(
     for (const { asset, span } of clips) {
       const clip = createAssetLayer(world, asset, span);
       setComponent(world, clip, world.components.Delay, frame);
-      appendChild(world, clip, scene);
+      addAssetLayer(world, clip, scene);
       layers.push(clip);
     }
     return scene;

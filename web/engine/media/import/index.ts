@@ -21,7 +21,13 @@ export {
   importMediaAsset,
 } from "./import";
 export { importingCount, importMediaFiles, type PendingImport } from "./import-files";
-export { createAssetLayer, insertAssetIntoScene, placeAsset, placeAssetsAsLayers } from "./insert";
+export {
+  addAssetLayer,
+  createAssetLayer,
+  insertAssetIntoScene,
+  placeAsset,
+  placeAssetsAsLayers,
+} from "./insert";
 export { detectMimeType } from "./mime";
 export { normalizeImportedFile } from "./normalize";
 export { MAX_IMAGE_SIDE } from "./normalize-image";

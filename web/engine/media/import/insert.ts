@@ -1,3 +1,4 @@
+import { applyClassicLook } from "@engine/captions";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import {
@@ -6,6 +7,7 @@ import {
   createEntity,
   type EditorWorld,
   GeometryKind,
+  hasComponent,
   PaintKind,
   setComponent,
 } from "@engine/world/core";
@@ -67,6 +69,12 @@ export function createAssetLayer(world: EditorWorld, asset: AssetRecord, span: T
   return layer;
 }
 
+/** Puts an asset's new layer into a frame; captions get their place and look there. */
+export function addAssetLayer(world: EditorWorld, layer: number, frame: number): void {
+  appendChild(world, layer, frame);
+  if (hasComponent(world, layer, world.components.Caption)) applyClassicLook(world, layer);
+}
+
 /** Adds an asset to the active frame, beginning at its playhead. The new layer; null without a frame. */
 export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecord): Promise<number | null> {
   const begins = world.selection.scene;
@@ -80,7 +88,7 @@ export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecor
   return world.history.transaction("Insert asset", () => {
     const layer = createAssetLayer(world, asset, span);
     setComponent(world, layer, world.components.Delay, delay);
-    appendChild(world, layer, begins);
+    addAssetLayer(world, layer, begins);
     return layer;
   });
 }
@@ -105,7 +113,7 @@ export async function placeAssetsAsLayers(
         x: Math.round(point.x + shift - (Computed.width[layer] ?? 0) / 2),
         y: Math.round(point.y + shift - (Computed.height[layer] ?? 0) / 2),
       });
-      if (parent !== null) appendChild(world, layer, parent);
+      if (parent !== null) addAssetLayer(world, layer, parent);
       return layer;
     }),
   );

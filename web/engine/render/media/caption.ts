@@ -7,6 +7,8 @@ export interface CaptionStyleDecoder {
   readonly type: CaptionType;
   readonly asset: AssetRecord;
   readonly ready: boolean;
+  /** Settles once the words are there, or can't be read. */
+  readonly initialized: Promise<void>;
   applyStyles(world: EditorWorld, eid: number): void;
   seekTo(world: EditorWorld, eid: number, seconds: number): void;
   draw(world: EditorWorld, eid: number): void;

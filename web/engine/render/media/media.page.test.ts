@@ -16,6 +16,7 @@ import {
 import { updateLocalTimes } from "@engine/world/time";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber } from "../../media/testing/fixtures";
+import "./register";
 import { detectSvgTint, ensureVideoDecoder, getImageDecoder, syncEntityMedia } from ".";
 
 const RATE = 48_000;
@@ -209,4 +210,32 @@ test.each([
   const fill = createEntity(world);
   setComponent(world, fill, world.components.AssetId, asset.id);
   expect(await detectSvgTint(world, fill)).toEqual({ tintable: color !== null, color: color ?? "#000000" });
+});
+
+test("subtitles show the words of the moment in a film, from its first frame on", async () => {
+  const { world, scene } = createScene(new OfflineAudioContext(1, RATE, RATE));
+  const text = "1\n00:00:00,000 --> 00:00:02,000\nhello world\n";
+  const asset = {
+    id: "talk",
+    name: "talk.srt",
+    type: "TRANSCRIPT",
+    mimeType: "application/x-subrip",
+    handle: { kind: "file", name: "talk.srt", getFile: async () => new File([text], "talk.srt") },
+  } as unknown as AssetRecord;
+  world.history.clear();
+  const clip = await addClip(world, scene, asset);
+  expect(world.history.undoCount).toBe(1);
+  world.mode = "offline-video";
+  const { Computed, Cache } = world.components;
+  expect(Cache.fills[clip]).toHaveLength(1);
+  const shown: (string | undefined)[] = [];
+  for (const frame of [0, 45, 90]) {
+    Computed.localTime[scene] = frame;
+    updateLocalTimes(world, scene, scene);
+    world.promises = [];
+    syncEntityMedia(world, scene, scene);
+    await Promise.all(world.promises);
+    shown.push(Computed.chars[clip]);
+  }
+  expect(shown).toEqual(["hello", "world", ""]);
 });

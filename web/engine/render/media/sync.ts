@@ -88,7 +88,14 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
     collectShaderEffectReadiness(world, eid);
     if (hasComponent(world, eid, Caption)) {
       const seconds = (Computed.localTime[eid] ?? 0) / world.frameRate;
-      getCaptionDecoder(world, eid)?.seekTo(world, eid, seconds);
+      const captions = getCaptionDecoder(world, eid);
+      captions?.seekTo(world, eid, seconds);
+      if (captions && !captions.ready) {
+        pend(
+          world,
+          captions.initialized.then(() => captions.seekTo(world, eid, seconds)),
+        );
+      }
     }
   }
   if (videoFill !== null || hasComponent(world, eid, Audio)) {

@@ -1,0 +1,1 @@
+export { applyClassicLook, ClassicCaptionStyle } from "./classic";
