@@ -90,6 +90,12 @@ export class FrameCacheAtlas {
     this.makePictures();
   }
 
+  /** Earlier frames are not kept, or make way before their turn comes. */
+  get firstKept(): number {
+    const isHeldBack = this.holdsBack && !hasGraphicsCard() && !this.has(this.wantedFrame);
+    return isHeldBack ? Math.max(this.leftFrameIndex, this.wantedFrame - MAX_HELD_BACK) : this.leftFrameIndex;
+  }
+
   /** Whether the frame's picture is here or being made. */
   has(frame: number): boolean {
     return this.tiles.some((tile) => distanceTo(tile, frame) === 0);

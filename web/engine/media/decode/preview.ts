@@ -4,6 +4,7 @@ import { notePictureChange } from "@engine/world/core";
 import { registerProjectCacheReset } from "@engine/world/geometry";
 import { type EncodedPacket, EncodedPacketSink } from "mediabunny";
 import { FrameCacheAtlas } from "./atlas";
+import { isDisposable } from "./disposable";
 import { isPlayheadWaiting, notePlayheadPicture, playheadServed } from "./film-pictures";
 import { registerFullFrameSource, releaseFullFrames } from "./full-frames";
 import { KeyframeIndex } from "./keyframes";
@@ -84,6 +85,8 @@ export class VideoPreviewSource {
   lastSeekAt = Number.NEGATIVE_INFINITY;
   /** The frame that left the decoder last since it started anew; earlier ones won't come any more. */
   private lastOutput: number | null = null;
+  /** Frames passed over on the way to the wanted one. */
+  private readonly leftOut = new Set<number>();
   /** The shown frame as it left the decoder: its full-size picture then needs no way from the key frame. */
   private decoded: { frame: number; picture: VideoFrame } | null = null;
   /** Sought from frame to frame: what the playhead has passed won't be asked for soon. */
@@ -250,15 +253,36 @@ export class VideoPreviewSource {
     if (this.mode !== "alive") return;
     const frame = this.secondsToFrames(timestampUs / 1e6);
     // Recordings skip frames while nothing changes: the previous picture lasts until this one.
-    if (this.lastOutput !== null) this.cache.extend(this.lastOutput, frame - 1);
+    if (this.lastOutput !== null && !this.leftOutBetween(this.lastOutput, frame)) {
+      this.cache.extend(this.lastOutput, frame - 1);
+    }
     this.lastOutput = frame;
     this.keepDecoded(picture, frame);
-    const first = this.playing ? this.displayFrame : this.cache.leftFrameIndex;
-    if (this.lastsUntil(picture, frame) < first && !this.isStandIn(frame)) return;
+    if (this.lastsUntil(picture, frame) < this.firstUseful && !this.isStandIn(frame)) return;
     this.cache.want(this.displayFrame, !this.playing && !this.isStandIn(frame));
     this.cache.insert(picture, frame);
     this.noteNewPicture();
     if (this.pendingScrub.delete(frame)) this.displayFrame = frame;
+  }
+
+  /** Earlier frames are only decoded for others that are made from them. */
+  private get firstUseful(): number {
+    return this.playing ? this.displayFrame : this.cache.firstKept;
+  }
+
+  private canLeaveOut(packet: EncodedPacket): boolean {
+    const end = this.secondsToFrames(packet.timestamp + packet.duration);
+    return end <= this.firstUseful && !this.queue.alpha && isDisposable(packet, this.queue.config!);
+  }
+
+  private leftOutBetween(earlier: number, later: number): boolean {
+    let isAny = false;
+    for (const frame of this.leftOut) {
+      if (frame >= later) continue;
+      isAny ||= frame > earlier;
+      this.leftOut.delete(frame);
+    }
+    return isAny;
   }
 
   private keepDecoded(picture: VideoFrame | ImageBitmap, frame: number) {
@@ -319,7 +343,8 @@ export class VideoPreviewSource {
     // Shown even when the pointer has moved on, or quick scrubbing would show nothing at all.
     if (this.mode !== "alive" || !packet) return;
     this.closeIterator();
-    this.startDecoderAnew();
+    await this.startDecoderAnew();
+    if (this.mode !== "alive") return;
     await this.queue.decode(packet);
     // Decoders hold a frame back until later ones follow, and none does here.
     await this.queue.drain();
@@ -439,8 +464,9 @@ export class VideoPreviewSource {
         (await sink.getFirstKeyPacket(options));
       if (!packet || !stillWanted()) return;
       this.closeIterator();
+      await this.startDecoderAnew();
+      if (!stillWanted()) return;
       this.iterator = sink.packets(packet);
-      this.startDecoderAnew();
       if (this.canvas.width === 0) {
         // The way to the wanted frame can be long. The key frame stands in for it meanwhile.
         await this.queue.decode(packet);
@@ -459,6 +485,10 @@ export class VideoPreviewSource {
       if (!packet) {
         await this.finishTrack();
         return;
+      }
+      if (this.canLeaveOut(packet)) {
+        this.leftOut.add(this.secondsToFrames(packet.timestamp));
+        continue;
       }
       await queue.decode(packet);
       if (queue.failures !== failures) {
@@ -504,9 +534,13 @@ export class VideoPreviewSource {
     }
   }
 
-  private startDecoderAnew() {
+  /** Makes the decoder ready for a key frame from elsewhere. */
+  private async startDecoderAnew() {
+    // The few frames in work take less time than setting a decoder up again.
+    if (this.queue.alpha) this.queue.reseed();
+    else await this.queue.drain();
     this.lastOutput = null;
-    this.queue.reseed();
+    this.leftOut.clear();
   }
 
   private closeIterator() {

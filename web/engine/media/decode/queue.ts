@@ -95,7 +95,7 @@ export class VideoDecodeQueue {
    * a key packet.
    */
   async drain(): Promise<void> {
-    if (!this.isAlive) return;
+    if (!this.isAlive || !this.lastSubmitted) return;
     const seed = this.velkSeed;
     await this.decoder!.flush().catch(() => {}); // A reset meanwhile rejects it; a failure reaches handleError.
     if (seed === this.velkSeed) this.forgetSubmitted();
@@ -103,9 +103,7 @@ export class VideoDecodeQueue {
 
   /** Starts anew for a jump: what was in work for the old place is dropped. */
   reseed(): void {
-    // A drained decoder waits for a key frame as it is; setting one up again costs more than a frame.
-    if (!this.decoder || (this.isAlive && this.inFlight.size === 0 && !this.lastSubmitted && !this.alpha))
-      return;
+    if (!this.decoder) return;
     this.velkSeed += 1;
     this.alpha?.reset();
     if (!this.config) throw new Error("Decoder config not available");
