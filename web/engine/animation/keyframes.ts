@@ -1,6 +1,7 @@
 import { isSelectedAsSegmentOnly } from "@engine/live";
 import {
   ensureKeyframeTrack,
+  ensureRowExpanded,
   findKeyframeTrack,
   getClipFrameRange,
   layerLocalFrame,
@@ -129,6 +130,7 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
   const keepsToEnd = progressKeys().some((keyframe) => hasComponent(world, keyframe, EndAnchor));
 
   const pasted: number[] = [];
+  const holders = new Set<number>();
   world.history.transaction("Paste keyframes", () => {
     const replaced = new Set<number>();
     for (const entry of copied) {
@@ -137,6 +139,7 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
       if (entry.property === TEXT_CHARS_PROPERTY || (isAnimator && entry.holder.kind === "sub")) continue;
       const holder = resolveKeyframeHolder(world, target, entry.holder);
       if (holder === null) continue;
+      holders.add(holder);
       const time = playhead + entry.relFrame;
       const track = ensureKeyframeTrack(world, holder, entry.property);
       for (const known of trackKeyframes(world, track)) {
@@ -156,6 +159,7 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
 
   for (const keyframe of selectedKeyframes(world)) detachComponent(world, keyframe, Selected, false);
   for (const keyframe of pasted) attachComponent(world, keyframe, Selected, false);
+  for (const holder of holders) ensureRowExpanded(world, holder);
   notifySelectionChanged(world);
   return true;
 }

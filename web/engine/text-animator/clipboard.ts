@@ -1,5 +1,10 @@
 import { setKeyframe } from "@engine/animation";
-import { getClipFrameRange, refreshAnimationLists, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
+import {
+  ensureRowExpanded,
+  getClipFrameRange,
+  refreshAnimationLists,
+  TEXT_ANIMATOR_PROGRESS,
+} from "@engine/world/animation";
 import {
   appendChild,
   createEntity,
@@ -9,7 +14,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { createSignal } from "solid-js";
-import { expandRow, staggerFrames } from "./commands";
+import { staggerFrames } from "./commands";
 import { readTextAnimator, type TextAnimatorSettings } from "./settings";
 import {
   type AnimationPhase,
@@ -112,7 +117,7 @@ function pasteAll(world: EditorWorld, layer: number, replace: boolean): number |
     if (replace) for (const animation of listLayerAnimators(world, layer)) deleteEntity(world, animation);
     return clips.map((clip) => pasteAnimationClip(world, layer, clip)).at(-1)!;
   });
-  expandRow(world, layer);
+  ensureRowExpanded(world, layer);
   refreshAnimationLists();
   return last;
 }

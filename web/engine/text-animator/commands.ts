@@ -1,5 +1,6 @@
 import { clamp01, setKeyframe } from "@engine/animation";
 import {
+  ensureRowExpanded,
   getClipFrameRange,
   getDefaultMotionAmount,
   layerLocalFrame,
@@ -78,14 +79,10 @@ export function addTextAnimation(
     writeInOutKeyframes(world, eid, TEXT_ANIMATOR_PROGRESS, range, phase, length, from, to, preset.easing);
     return eid;
   });
-  expandRow(world, layer);
+  ensureRowExpanded(world, layer);
   refreshAnimationLists();
   return animator;
 }
-
-/** Opens a layer's row in the timeline, where its animations stand. */
-export const expandRow = (world: EditorWorld, layer: number): void =>
-  attachComponent(world, layer, world.components.Expanded, false);
 
 /** Makes an animation that of a preset; its keyframes stay. */
 export function applyTextAnimationPreset(

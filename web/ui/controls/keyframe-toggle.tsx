@@ -1,5 +1,6 @@
 import { useLiveValue } from "@engine/live";
 import {
+  ensureRowExpanded,
   findKeyframeTrack,
   layerLocalFrame,
   owningLayerOf,
@@ -56,8 +57,11 @@ export function KeyframeToggle(props: {
     const owner = world ? owningLayerOf(world, props.target) : null;
     if (!world || owner === null) return;
     stopPlayback(world, owner);
-    const wasActive = readKeyState(world, props.target, props.property) === "active";
+    const before = readKeyState(world, props.target, props.property);
+    const wasActive = before === "active";
     props.beforeToggle?.();
+    // The first keyframe's row is to be seen.
+    if (before === "free") ensureRowExpanded(world, props.target);
     const also = props.alsoProperties ?? [];
     if (!also.length) {
       toggleChannelKeyframe(world, props.target, props.property);

@@ -1,6 +1,6 @@
 import { PaintKind } from "../core/codes";
 import { createEntity } from "../core/create-entity";
-import { deleteEntity, hasComponent, parentOf, queryEntities } from "../core/entities";
+import { attachComponent, deleteEntity, hasComponent, parentOf, queryEntities } from "../core/entities";
 import { appendChild } from "../core/parenting";
 import { services } from "../core/services";
 import { setComponent } from "../core/set-component";
@@ -187,6 +187,14 @@ export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: 
     const easing = resolveNewKeyframeEasing(world, target, frame, "linear");
     addKeyframe(world, target, { time: frame, value, easing });
   });
+}
+
+/** Opens the timeline's row of a layer, or of a part of it and of the layer around it. That is no step to undo. */
+export function ensureRowExpanded(world: EditorWorld, eid: number): void {
+  const layer = owningLayerOf(world, eid);
+  for (let row: number | null = eid; row !== null; row = row === layer ? null : parentOf(world, row)) {
+    attachComponent(world, row, world.components.Expanded, false);
+  }
 }
 
 export interface TrackKey {
