@@ -144,7 +144,7 @@ it("shows one view at a time, and paints a covered one", async () => {
   pane.destroy();
 });
 
-it("keeps claimed keys from the page", async () => {
+it("keeps claimed keys from the page, and the browser from its own", async () => {
   const view = await open("frame.html");
   const pressed: string[] = [];
   view.onKey(({ key }) => pressed.push(key));
@@ -158,6 +158,18 @@ it("keeps claimed keys from the page", async () => {
     await view.protocol("Input.dispatchKeyEvent", { type: "keyDown", key, modifiers });
   }
   expect([pressed, await evaluate(view, "keys")]).toEqual([["t"], ["y", "t"]]);
+  // The browser's own commands are off, and the page cannot tell.
+  const after = (key: string) =>
+    evaluate(
+      view,
+      `(() => { let seen; addEventListener("keydown", (event) => { seen = event.defaultPrevented; }, { once: true });
+        const press = new KeyboardEvent("keydown", { key: "${key}", ctrlKey: true, metaKey: true, cancelable: true });
+        return [dispatchEvent(press), seen]; })()`,
+    );
+  expect([await after("n"), await after("c")]).toEqual([
+    [false, false],
+    [true, false],
+  ]);
   view.leave("force");
 });
 

@@ -170,6 +170,40 @@ export function pageRuntime({ toBridge, toPage, pickers }: Crossing) {
     };
   }
 
+  // The browser around the page has commands of its own: a new window, its history, a reload without a question.
+  // The page still gets the event, and only what the page itself does about it shows in it.
+  const keepFromBrowser = (event: Event) => {
+    event.preventDefault();
+    let prevented = false;
+    defineProperty(event, "defaultPrevented", { configurable: true, get: () => prevented });
+    defineProperty(event, "preventDefault", {
+      configurable: true,
+      value: () => {
+        prevented = true;
+      },
+    });
+  };
+  const isMac = navigator.platform.startsWith("Mac");
+  const isBrowserCommand = ({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) => {
+    if (/^F([13567]|1[01])$/.test(key)) return true;
+    if (altKey) return !isMac && !ctrlKey && /^[def]$/i.test(key);
+    if (!(isMac ? metaKey : ctrlKey)) return false;
+    return (shiftKey ? /^([abdghmnoprstw]|Delete|Tab)$/i : /^([defghjklnoprstuw1-9]|Tab|Page.*|F4)$/i).test(
+      key,
+    );
+  };
+  addEventListener("keydown", (event) => isBrowserCommand(event) && keepFromBrowser(event), true);
+  addEventListener(
+    "contextmenu",
+    (event) => {
+      const [target] = event.composedPath();
+      const isText =
+        target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"));
+      if (!isText) keepFromBrowser(event);
+    },
+    true,
+  );
+
   addEventListener(
     toPage,
     (event) => {
