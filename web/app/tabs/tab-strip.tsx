@@ -132,6 +132,10 @@ export function DesktopTabStrip(props: DesktopTabStripProps) {
         }
         style={{ "mask-image": fadeOut(hidden()) }}
         onScroll={measure}
+        // A plain wheel turns one way only.
+        onWheel={(event) => {
+          if (!event.deltaX) list.scrollLeft += event.deltaY;
+        }}
         onKeyDown={onListKey}
       >
         <For each={ids()}>{(id) => <Tab id={id} strip={props} drag={drag} />}</For>
