@@ -232,7 +232,8 @@ function clipToStrokeSide(
     ctx.clip(outline.path, outline.rule);
     return;
   }
-  const reach = 2 * lineWidth + 2;
+  // As far as the tip of a pointed corner.
+  const reach = lineWidth * Math.max(2, ctx.miterLimit) + 2;
   const outside = new Path2D(outline.path);
   outside.rect(-reach, -reach, width + 2 * reach, height + 2 * reach);
   ctx.clip(outside, "evenodd");

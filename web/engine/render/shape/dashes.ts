@@ -96,6 +96,11 @@ export function traceDashedShapeOutline(
   } else {
     if (first.kind === "arc")
       context.moveTo(first.cx + first.rx * Math.cos(first.a0), first.cy + first.ry * Math.sin(first.a0));
+    else {
+      // Smoothed corners that take up the whole top side: the outline ends where it begins.
+      const end = pieces.at(-1)?.kind === "cmds" ? (pieces.at(-1) as typeof first).cmds.at(-1) : undefined;
+      if (end && end.op !== "Z") context.moveTo(end.x, end.y);
+    }
     pieces.forEach(trace);
   }
   context.closePath();

@@ -35,8 +35,9 @@ export function insetRoundedBox(width: number, height: number, radii: Corners, i
     return { rx: r, ry: r };
   });
   return fitCornerRadii({
-    x: inset,
-    y: inset,
+    // A box that vanishes does so in its middle.
+    x: Math.min(inset, width / 2),
+    y: Math.min(inset, height / 2),
     w: Math.max(0, width - 2 * inset),
     h: Math.max(0, height - 2 * inset),
     corners: corners as RoundedBox["corners"],
