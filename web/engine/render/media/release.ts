@@ -7,6 +7,7 @@ import { getCaptionDecoder } from "./caption";
 import { getImageDecoder } from "./image";
 import { getSequenceDecoder } from "./sequence";
 import { type DecoderSlot, dropDecoder, heldDecoder } from "./slots";
+import { forgetSvgTint } from "./svg-tint";
 import { ensureVideoDecoder } from "./video";
 
 const SLOTS: Record<DecoderSlot, (world: EditorWorld, eid: number) => unknown> = {
@@ -43,6 +44,7 @@ export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
   forgetAssetPeaks(assetId);
   forgetLoadedPeaks(assetId);
   forgetAssetThumbnails(assetId);
+  forgetSvgTint(assetId);
   const { AssetId } = world.components;
   for (const eid of queryEntities(world, [AssetId])) {
     if (AssetId[eid] !== assetId) continue;

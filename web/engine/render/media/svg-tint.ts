@@ -25,6 +25,7 @@ export function detectSvgTint(world: EditorWorld, eid: number): Promise<SvgTint>
     detection = detect(asset)
       .catch(() => NOT_TINTABLE)
       .then((tint) => {
+        if (underWay.get(asset.id) !== detection) return tint;
         finished.set(asset.id, tint);
         underWay.delete(asset.id);
         return tint;
@@ -32,6 +33,12 @@ export function detectSvgTint(world: EditorWorld, eid: number): Promise<SvgTint>
     underWay.set(asset.id, detection);
   }
   return detection;
+}
+
+/** For an asset whose file was replaced. */
+export function forgetSvgTint(assetId: string): void {
+  finished.delete(assetId);
+  underWay.delete(assetId);
 }
 
 async function detect(asset: AssetRecord): Promise<SvgTint> {
