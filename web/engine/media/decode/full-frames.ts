@@ -1,4 +1,5 @@
 import { isScenePlaying, onPlaybackStopped } from "@engine/render/loop";
+import { notePictureChange } from "@engine/world/core";
 import { registerProjectCacheReset } from "@engine/world/geometry";
 import { fullFrameSize } from "./still";
 import { isMaybeTransparent } from "./transparency";
@@ -305,7 +306,7 @@ export function pickFullFrame<T extends Picture | null | undefined>(
 ): T | ImageBitmap {
   if (!picture || mode !== "realtime" || isFullFrameOff()) return picture;
   const source = sources.get(picture);
-  return (source && request(source, pixels)) || picture;
+  return (source && request(source, pixels, notePictureChange)) || picture;
 }
 
 /** The same for a template's pictures; the very same list when none was replaced. */

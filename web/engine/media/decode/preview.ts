@@ -144,6 +144,7 @@ export class VideoPreviewSource {
     } catch (error) {
       console.error("Error initializing video decoder", error);
       this.errored = true;
+      notePictureChange();
     }
   }
 

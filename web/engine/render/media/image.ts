@@ -34,11 +34,11 @@ class BitmapImageDecoder implements ImageDecoder {
       const bitmap = await decodeImageWithFallback(this.asset);
       if (this.disposed) bitmap.close();
       else this.bitmap = bitmap;
-      notePictureChange();
     } catch (error) {
       console.error("Error decoding image", error);
       this.failed = true;
     }
+    notePictureChange();
   }
 
   getBitmap(): ImageBitmap | null {
@@ -80,11 +80,11 @@ class SvgImageDecoder implements ImageDecoder {
       element.width = this.asset.width ?? element.naturalWidth;
       element.height = this.asset.height ?? element.naturalHeight;
       this.element = element;
-      notePictureChange();
     } catch (error) {
       console.error("Error decoding image", error);
       this.failed = true;
     }
+    notePictureChange();
   }
 
   getBitmap(): HTMLImageElement | null {

@@ -38,18 +38,21 @@ export class FrameSequenceDecoder {
       console.error("Error opening image sequence", error);
       this.errored = true;
     }
+    notePictureChange();
   }
 
   /** `time` counts frames of the document, of which `rate` make a second. Films wait for the promise. */
   seekTo(time: number, rate: number): Promise<void> | undefined {
-    const frame = Math.round((time / rate) * (this.asset.frameRate ?? SEQUENCE_FRAME_RATE));
+    const sought = Math.round((time / rate) * (this.asset.frameRate ?? SEQUENCE_FRAME_RATE));
     if (!this.hasCache) {
-      this.seekLock = this.seekLock.then(() => this.showExactly(frame));
+      this.seekLock = this.seekLock.then(() => this.showExactly(sought));
       return this.seekLock;
     }
+    if (this.errored || this.frames.length === 0 || this.mode === "discarded") return;
+    // The last moment of a clip rounds up to one more than there are.
+    const frame = Math.min(sought, this.frames.length - 1);
     this.present(frame);
     const same = frame === this.currentFrame;
-    if (this.errored || this.frames.length === 0 || this.mode === "discarded") return;
     if (same && (this.mode === "idle" || this.cache.has(frame))) return;
     this.touch();
     const generation = ++this.seekGeneration;
