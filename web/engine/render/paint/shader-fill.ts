@@ -1,3 +1,4 @@
+import { velkPerfCount } from "@engine/render/loop";
 import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
 import type { Rect } from "./fit";
@@ -76,6 +77,7 @@ export function shaderSourceOf(
       source = upscaleImageForShader(source, width, height) ?? source;
     }
   } else if (kind === PaintKind.VIDEO) {
+    velkPerfCount("video");
     source = (ensureVideoDecoder(world, paint)?.toBitmap() as Picture | null) ?? null;
   }
   return source && { source, width: source.width, height: source.height };
