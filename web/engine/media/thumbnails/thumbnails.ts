@@ -84,9 +84,9 @@ export async function buildOverviewThumbnails(request: ThumbnailRequest): Promis
   overview.decoding = true;
   try {
     const { track, size, begin } = await openFilm(request);
-    const duration = asset.duration || (await track.computeDuration());
+    const duration = asset.duration || (await track.computeDuration()) - begin;
     const count = duration < SHORT_FILM_SECONDS ? FEW : MORE;
-    const times = Array.from({ length: count }, (_, k) => begin + (k * (duration - begin)) / count);
+    const times = Array.from({ length: count }, (_, k) => begin + (k * duration) / count);
     for await (const picture of filmPictures(track, size, times)) {
       if (overviews.get(asset.id) !== overview) return;
       overview.thumbnails.push({ timestamp: (picture.timestamp - begin) * fps, canvas: picture.canvas });

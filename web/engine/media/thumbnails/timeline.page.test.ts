@@ -9,7 +9,7 @@ import {
 } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber } from "../testing/fixtures";
-import { clearThumbnailCaches, drawVideoClipThumbnails, nearestThumbnail } from ".";
+import { clearThumbnailCaches, drawVideoClipThumbnails, nearestThumbnail, overviewThumbnails } from ".";
 
 const WIDTH = 600;
 let audio: AudioContext;
@@ -131,6 +131,16 @@ test("a video clip shows its pictures in their places", async () => {
     timeout: 15000,
     interval: 100,
   });
+});
+
+test("the pictures of a film that starts late in its file reach to its end", async () => {
+  const asset = await fixtureAsset("edited.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+  const size = { width: 80, height: 45, interval: 30 };
+  const request = { clipId: clip, asset, fps: 30, firstFrame: 0, lastFrame: 299, ...size };
+  await vi.waitFor(() => expect(overviewThumbnails(request)).toHaveLength(7), { timeout: 15000 });
+  expect(overviewThumbnails(request).map(({ timestamp }) => Math.round(timestamp))).toEqual([
+    0, 42, 85, 128, 171, 214, 257,
+  ]);
 });
 
 test("the nearest picture is found among sorted ones", () => {
