@@ -288,6 +288,29 @@ describe("splitting", () => {
 });
 
 describe("copies", () => {
+  test.each([
+    { playhead: 40, onSequence: false, expected: [30, 60] },
+    { playhead: 100, onSequence: false, expected: [100, 130] },
+    { playhead: 40, onSequence: true, expected: [40, 70] },
+    { playhead: 100, onSequence: true, expected: [100, 130] },
+  ])(
+    "of clips are pasted where the playhead at $playhead meets them",
+    ({ playhead, onSequence, expected }) => {
+      const { Computed, Sequential } = world.components;
+      const row = onSequence ? layer() : scene;
+      if (onSequence) attachComponent(world, row, Sequential);
+      const clip = layer({ parent: row, span: [30, 60] });
+      selectEntities(world, [clip]);
+      copySelection(world);
+      world.selection.scene = scene;
+      Computed.localTime[scene] = playhead;
+      pasteEntities(world);
+      const [copy] = selected();
+      expect([Computed.start[copy!], Computed.end[copy!]]).toEqual(expected);
+      if (onSequence) expect(Computed.end[clip]).toBe(Math.min(60, playhead));
+    },
+  );
+
   test("lie on their originals in a frame, and undo selects those again", () => {
     const [a, b] = [layer({ x: 10 }), layer({ x: 20 })];
     selectEntities(world, [a]);

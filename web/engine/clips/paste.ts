@@ -14,6 +14,7 @@ import { createCopier, isLive } from "./copies";
 import { pushSelectionRestore, selectCopies } from "./duplicate";
 import { placeCopiesBeside } from "./free-space";
 import { positionOf } from "./grouping";
+import { resolveClipOverlaps } from "./overlaps";
 
 const isScene = ({ root, records }: CopiedEntities): boolean =>
   records.some((record) => record.eid === root && record.Scene !== undefined);
@@ -56,6 +57,30 @@ function bringInside(world: EditorWorld, eid: number, frame: number, from: Point
   if (place.x !== old.x || place.y !== old.y) setComponent(world, eid, Position, place);
 }
 
+/**
+ * Pasted clips that the playhead doesn't meet, and all on a sequence, where they would cover their originals, begin
+ * at the playhead.
+ */
+function bringToPlayhead(world: EditorWorld, pasted: readonly number[]): void {
+  const { Computed, Delay, Sequential } = world.components;
+  const { scene } = world.selection;
+  if (scene === null) return;
+  const clips = pasted.filter((eid) => isWithin(world, eid, scene));
+  const now = Math.round(Computed.localTime[scene] ?? 0);
+  const startOf = (clip: number) => Computed.start[clip] ?? 0;
+  const isMet = (clip: number) => startOf(clip) <= now && now < (Computed.end[clip] ?? 0);
+  const isOnSequence = (clip: number) => hasComponent(world, parentOf(world, clip)!, Sequential);
+  if (!clips.length || (clips.some(isMet) && !clips.some(isOnSequence))) return;
+  const shift = now - Math.min(...clips.map(startOf));
+  for (const clip of clips) setComponent(world, clip, Delay, (Delay[clip] ?? 0) + shift);
+  resolveClipOverlaps(world, clips);
+}
+
+function isWithin(world: EditorWorld, eid: number, frame: number): boolean {
+  const parent = parentOf(world, eid);
+  return parent !== null && (parent === frame || isWithin(world, parent, frame));
+}
+
 /** Pastes the layers and frames that were copied last. Whether there were any. */
 export function pasteEntities(world: EditorWorld): boolean {
   const copied = getCopiedEntities();
@@ -86,6 +111,7 @@ export function pasteEntities(world: EditorWorld): boolean {
     }
     for (const copy of pasted) settleSubtree(world, copy);
     settleGroups();
+    bringToPlayhead(world, pasted);
     placeCopiesBeside(world, frames);
     selectCopies(world, pasted);
   });
