@@ -72,6 +72,23 @@ test("a film shows at each time what the canvas shows, at twice the frame rate",
   expect(green).toEqual([true, false, false, true]);
 });
 
+test("a half-clear layer keeps its colour in a film with a clear ground", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { length: 2 });
+  const veil = addClip(world, scene, { width: 640, height: 360, fill: 0xffffff }, 0, 2);
+  setComponent(world, veil, world.components.Appearance, { opacity: 0.5 });
+  const blob = await film(world, { scene, format: "webm", video: { codec: "vp9", resolution: 360 } });
+  const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(blob) });
+  const track = (await input.getPrimaryVideoTrack())!;
+  expect(await track.canBeTransparent()).toBe(true);
+  const { canvas } = (await new CanvasSink(track, { alpha: true }).getCanvas(0))!;
+  const copy = new OffscreenCanvas(640, 360).getContext("2d")!;
+  copy.drawImage(canvas, 0, 0);
+  const [, green, , opacity] = copy.getImageData(300, 150, 1, 1).data;
+  expect(green).toBeGreaterThan(250);
+  expect(Math.abs(opacity! - 128)).toBeLessThan(6);
+});
+
 test("an export neither changes nor stores anything of the project, and leaves deleted layers out", async () => {
   const { world } = await createStage();
   const scene = addScene(world, { fill: 0xffffff, length: 2 });

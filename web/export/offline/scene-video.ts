@@ -63,6 +63,28 @@ function planFilm(world: EditorWorld, options: SceneExportOptions): Film {
   };
 }
 
+const keepsClearness = ({ format, hasClearGround }: Film): boolean => format === "webm" && hasClearGround;
+
+/**
+ * A frame with clear parts. Films keep colours and clearness apart, while a canvas hands out colours that are already
+ * darkened by theirs: players would darken them once more.
+ */
+function clearSample(
+  context: OffscreenCanvasRenderingContext2D,
+  timestamp: number,
+  duration: number,
+): VideoSample {
+  const { width, height } = context.canvas;
+  const { data } = context.getImageData(0, 0, width, height);
+  return new VideoSample(data, {
+    format: "RGBA",
+    codedWidth: width,
+    codedHeight: height,
+    timestamp,
+    duration,
+  });
+}
+
 /** The file on its way, and the encoders that feed it. */
 class FilmOutput {
   encodedFrames = 0;
@@ -123,7 +145,9 @@ class FilmOutput {
   async addPicture(timestamp: number, duration: number): Promise<void> {
     // Half-clear pixels would lose their ground, and with it their look.
     if (!this.alpha && this.film.hasClearGround) this.scene.paintGround("#000");
-    const sample = new VideoSample(this.scene.canvas, { timestamp, duration });
+    const sample = this.alpha
+      ? clearSample(this.scene.context, timestamp, duration)
+      : new VideoSample(this.scene.canvas, { timestamp, duration });
     try {
       await this.picture!.add(sample);
     } finally {
@@ -179,7 +203,7 @@ export async function exportSceneVideo(
     frameRate: fps,
     audio: sound?.context ?? new OfflineAudioContext(1, 1, 48_000),
     canvas,
-    readable: Boolean(sink) || !hasGraphicsCard(),
+    readable: Boolean(sink) || keepsClearness(film) || !hasGraphicsCard(),
   });
   const progress = createExportProgressTracker(film.frames, () => scene.canvas);
   let writer: ExportFileWriter | null = null;
@@ -206,8 +230,7 @@ export async function exportSceneVideo(
         );
       }
       writer = await ExportFileWriter.open(options.target);
-      const alpha = film.format === "webm" && film.hasClearGround;
-      output = new FilmOutput(writer, film, scene, encoder, alpha, audio);
+      output = new FilmOutput(writer, film, scene, encoder, keepsClearness(film), audio);
     }
   } catch (error) {
     await writer?.abort();
