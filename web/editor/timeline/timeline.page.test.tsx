@@ -444,4 +444,28 @@ describe("the layer list", () => {
     await frame();
     expect(document.querySelectorAll("[data-layer-eid]").length).toBeLessThan(20);
   });
+
+  test("keeps its names beside the clips when the browser scrolls it, and when another scene is opened", async () => {
+    const { Scene, Geometry, Timeline } = world.components;
+    const fill = () => Array.from({ length: 20 }, () => layer(0, 50))[19];
+    const top = fill();
+    await frame();
+    await frame();
+    const viewport = document.querySelector<HTMLElement>("[data-timeline-layers-viewport]")!;
+    const topOf = (eid: number) =>
+      rowOf(eid).getBoundingClientRect().top - viewport.getBoundingClientRect().top;
+    viewport.scrollTop = 30;
+    await vi.waitFor(() => expect(Timeline.scrollY[scene]).toBe(30));
+    await frame();
+    expect(topOf(top)).toBe(-30);
+
+    scene = createEntity(world);
+    setComponent(world, scene, Geometry, GeometryKind.RECT);
+    attachComponent(world, scene, Scene);
+    const otherTop = fill();
+    activateScene(world, scene);
+    await frame();
+    await frame();
+    expect(topOf(otherTop)).toBe(0);
+  });
 });
