@@ -7,6 +7,7 @@ import { joinBytes, type PeakPiece, readPeaks } from "./peaks";
 const BLOCK_SECONDS = 2;
 /** Many small readings take their time one after the other, but hardly more together. */
 const BLOCKS_AT_ONCE = 64;
+const REST_MS = 20_000;
 
 interface Block {
   /** Seconds of the file. */
@@ -19,6 +20,8 @@ interface Block {
 interface BlockIndex {
   initializing: boolean;
   data: Block[];
+  /** When to look again for a sound that wasn't there. Clips ask in every frame. */
+  restsUntil: number;
 }
 
 export interface ClipPeakSample extends Block {
@@ -55,12 +58,13 @@ export const clipPeaks = (clipEid: number): ClipPeaks | undefined => clips.get(c
 /** Call it whenever a clip is drawn: prepares the loudness of what is in view, in the background. */
 export function requestClipPeaks(request: PeakRequest): void {
   const index = indexes.get(request.asset.id);
-  if (!index || (!index.initializing && index.data.length === 0)) void buildAssetPeakBlocks(request);
-  else if (index.data.length > 0) void updateClipPeaks(request, index);
+  if (index?.data.length) void updateClipPeaks(request, index);
+  else if (!index || (!index.initializing && performance.now() > index.restsUntil))
+    void buildAssetPeakBlocks(request);
 }
 
 export async function buildAssetPeakBlocks({ asset }: Pick<PeakRequest, "asset">): Promise<void> {
-  const index: BlockIndex = { initializing: true, data: [] };
+  const index: BlockIndex = { initializing: true, data: [], restsUntil: 0 };
   indexes.set(asset.id, index);
   notePictureChange();
   let pieces: PeakPiece[] = [];
@@ -91,6 +95,7 @@ export async function buildAssetPeakBlocks({ asset }: Pick<PeakRequest, "asset">
     console.error("Error initializing peak cache", error);
   } finally {
     index.initializing = false;
+    index.restsUntil = performance.now() + REST_MS;
   }
 }
 

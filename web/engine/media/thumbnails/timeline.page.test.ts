@@ -112,6 +112,19 @@ test("another page that empties the store only delays the waveform", async () =>
   await vi.waitFor(loudAtNewZoom, { timeout: 15000 });
 });
 
+test("a sound that can't be read is not read again in every frame", async () => {
+  const facts = { type: "AUDIO", duration: 10, sampleRate: 48_000, channels: 1 } as const;
+  const asset = await fixtureAsset("pulses.wav", facts);
+  const getFile = vi.fn(() => Promise.reject(new Error("lost")));
+  asset.handle = { kind: "file", name: "lost.wav", getFile };
+  spanClip(300);
+  for (let frame = 0; frame < 10; frame++) {
+    drawnBars(asset);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+  expect(getFile).toHaveBeenCalledOnce();
+});
+
 test("a video clip shows its pictures in their places", async () => {
   const asset = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
   spanClip(300);
