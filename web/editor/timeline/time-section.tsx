@@ -179,20 +179,38 @@ export function TimeSection(props: { selection: ReadonlySet<number> }) {
     }
   };
   const addable = () => [
-    ...(showsInOut() ? [] : [{ row: "inOut" as const, label: "In & Out" }]),
-    ...(showsSpeed() || !isLayer ? [] : [{ row: "playbackRate" as const, label: "Speed" }]),
+    ...(showsInOut() ? [] : [{ row: "inOut" as const, label: "In & Out", field: "In" }]),
+    ...(showsSpeed() || !isLayer ? [] : [{ row: "playbackRate" as const, label: "Speed", field: "Speed" }]),
   ];
+  let header: HTMLElement | undefined;
+  /** The field of the row just added, which takes the keys once the menu has closed. */
+  let nextField: string | null = null;
 
   return (
     <PanelSection
+      ref={(element) => (header = element)}
       title="Time"
       actions={
         <Show when={addable().length}>
           <DropdownMenu placement="bottom-end">
             <DropdownMenuTrigger as={TooltipIconButton} icon="plus-add" label="Add option" />
-            <DropdownMenuContent>
-              {addable().map(({ row, label }) => (
-                <DropdownMenuItem onSelect={() => setRowAdded(world, eid, row, true)}>
+            <DropdownMenuContent
+              onCloseAutoFocus={(event) => {
+                if (!nextField) return;
+                event.preventDefault();
+                header?.nextElementSibling
+                  ?.querySelector<HTMLInputElement>(`[aria-label="${nextField}"]`)
+                  ?.focus();
+                nextField = null;
+              }}
+            >
+              {addable().map(({ row, label, field }) => (
+                <DropdownMenuItem
+                  onSelect={() => {
+                    nextField = field;
+                    setRowAdded(world, eid, row, true);
+                  }}
+                >
                   {label}
                 </DropdownMenuItem>
               ))}
