@@ -346,6 +346,15 @@ describe("copies", () => {
     expect([parentOf(world, selected()[0]), at(selected()[0])]).toEqual([other, [10, 0]]);
   });
 
+  test("in a group are brought into sight in a lower frame", () => {
+    selectEntities(world, [layer({ x: 80, y: 1480 })]);
+    selectEntities(world, [groupSelection(world)!]);
+    copySelection(world);
+    selectEntities(world, [frame(2000)]);
+    pasteEntities(world);
+    expect(at(selected()[0])).toEqual([910, 490]);
+  });
+
   test("from another project go into the open frame, where they can be seen", () => {
     const far = layer({ x: 9000, parent: null });
     selectEntities(world, [far]);

@@ -44,7 +44,7 @@ function ownPlace(world: EditorWorld, { projectId, root, records }: CopiedEntiti
 function bringInside(world: EditorWorld, eid: number, frame: number, from: Point | null): void {
   const { Computed, Position } = world.components;
   const old = positionOf(world, eid);
-  const place = from ? { x: old.x - from.x, y: old.y - from.y } : old;
+  const place = { x: old.x - (from?.x ?? 0), y: old.y - (from?.y ?? 0) };
   const size = { x: Computed.width[eid] ?? 0, y: Computed.height[eid] ?? 0 };
   const room = { x: Computed.width[frame] ?? 0, y: Computed.height[frame] ?? 0 };
   const isOutside = (["x", "y"] as const).some(
@@ -105,6 +105,8 @@ export function pasteEntities(world: EditorWorld): boolean {
       if (target === null) {
         if (isScene(entry)) frames.set(entry.root, copy);
       } else if (from !== target && hasComponent(world, target, world.components.Scene)) {
+        // The size of a group is known only then.
+        settleSubtree(world, copy);
         // Layers that lay on the canvas itself stay in place where the frame lies under them.
         bringInside(world, copy, target, from === undefined ? positionOf(world, target) : null);
       }
