@@ -1,3 +1,4 @@
+import { settleEdits } from "@engine/canvas/gestures";
 import { type AssetRecord, fileFromDataTransferItem, importMediaFiles, notices } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 
@@ -18,6 +19,8 @@ export const reportImportFailure = (error: unknown): void =>
  * drop event is handled, and wait afterwards: the browser empties the transfer once the event is over.
  */
 export async function readDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
+  // As a press does: what is dropped waits for a text or name under edit, and would not be seen.
+  settleEdits(world);
   // The next key is for what was dropped, not for the panel that it was dragged out of.
   world.canvas?.focus({ preventScroll: true });
   const ids = data.getData(ASSET_DRAG_TYPE).split(",").filter(Boolean);

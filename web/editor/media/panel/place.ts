@@ -1,4 +1,5 @@
 import { screenToCanvasPoint } from "@engine/canvas/camera";
+import { settleEdits } from "@engine/canvas/gestures";
 import { selectEntities } from "@engine/clips";
 import { type AssetRecord, insertAssetIntoScene, placeAsset } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
@@ -9,6 +10,7 @@ export const placeActionLabel = (world: EditorWorld): string =>
 
 /** Puts an asset where the person works: at the playhead of the open scene, else in the middle of the canvas. */
 export async function placeAssetInView(world: EditorWorld, asset: AssetRecord): Promise<void> {
+  settleEdits(world);
   const { clientWidth = 0, clientHeight = 0 } = world.canvas ?? {};
   const layer =
     world.selection.scene === null

@@ -1,0 +1,28 @@
+import { createCanvasTest } from "@engine/canvas/testing";
+import { activeTextEdit, beginTextEdit } from "@engine/canvas/tools/text";
+import type { AssetRecord } from "@engine/media/import";
+import { addText } from "@engine/text/testing";
+import { ChildOf, EditorTool, noneOf, queryEntities } from "@engine/world/core";
+import { expect, test } from "vitest";
+import { ASSET_DRAG_TYPE } from "./dropped-media";
+import { handleCanvasDrop } from "./drops";
+
+test("a drop finishes the text that is being written, and has an undo step of its own", async () => {
+  const { world, frame, dispose } = await createCanvasTest();
+  const text = addText(world, "title", { x: 50, y: 50 });
+  frame();
+  world.selection.tool = EditorTool.TEXT_EDIT;
+  world.history.startTransaction("Edit text");
+  beginTextEdit(world, text, false);
+  world.assets.set("film", { id: "film", name: "film", type: "IMAGE", width: 80, height: 60 } as AssetRecord);
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData(ASSET_DRAG_TYPE, "film");
+  await handleCanvasDrop(world, new DragEvent("drop", { clientX: 300, clientY: 200, dataTransfer }));
+  expect(activeTextEdit()).toBeNull();
+  const { Deleted, Geometry } = world.components;
+  const layers = () => queryEntities(world, [Geometry, noneOf(Deleted, ChildOf("*"))]);
+  expect(layers()).toHaveLength(2);
+  world.history.undo();
+  expect(layers()).toEqual([text]);
+  dispose();
+});
