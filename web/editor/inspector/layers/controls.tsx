@@ -49,8 +49,8 @@ type LayerFieldProps = Omit<NumberFieldProps, "icon" | "keyframe" | "value"> & {
 /** A number of a layer as every section shows it: scrubbed by its icon, written when it is left. */
 export function LayerField(props: LayerFieldProps) {
   const [own, rest] = splitProps(props, ["value", "icon", "layer", "channel", "beforeKey"]);
-  // Kept, because the field also asks for it while it handles keys.
   const [isFocused, setFocused] = createSignal(false);
+  // Kept, because the field also asks for it while it handles keys.
   const shown = createMemo(() => {
     if (typeof own.value !== "number") return null;
     return isFocused() ? toTwoPlaces(own.value) : toFewDigits(own.value);
