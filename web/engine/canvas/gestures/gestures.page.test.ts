@@ -352,6 +352,19 @@ test("a click picks one of several, a secondary click keeps them all", () => {
   expect(selection()).toEqual([second]);
 });
 
+test("a sound over a picture lets clicks through until it is selected in the timeline", () => {
+  const { world, click, frame } = test_;
+  const picture = addBox(world, [100, 100, 200, 200]);
+  const sound = addBox(world, [120, 120, 100, 60]);
+  attachComponent(world, sound, world.components.Audio, false);
+  frame();
+  click(150, 150);
+  expect(selection()).toEqual([picture]);
+  select(sound);
+  click(150, 150);
+  expect(selection()).toEqual([sound]);
+});
+
 test("a press on a handle that hardly moves changes nothing", () => {
   const { world, drag } = test_;
   const box = addBox(world, [100, 100, 200, 100]);

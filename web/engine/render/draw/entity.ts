@@ -29,7 +29,7 @@ import { drawClipTransition } from "./transition";
 
 /** Draws one layer with all it holds. The context must be in the space of the layer's parent. */
 export function drawEntity(world: EditorWorld, eid: number): void {
-  const { Caption, Computed, Culled, Geometry, Hidden, Hovering, Interactive, IsMask, Selected } =
+  const { Audio, Caption, Computed, Culled, Geometry, Hidden, Hovering, Interactive, IsMask, Selected } =
     world.components;
   if (Computed.visibility[eid] === 0) {
     // The tools outline a text that the playhead has left.
@@ -40,7 +40,9 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     return;
   }
   if (hasComponent(world, eid, Culled) || drawHooks.isExcluded(world, eid)) return;
-  if (hasComponent(world, eid, Interactive)) pushLayerRegion(world, eid);
+  // A sound shows its box only while it is selected. Unseen, it would catch what is meant for the pictures below.
+  const isUnseen = hasComponent(world, eid, Audio) && !hasComponent(world, eid, Selected);
+  if (hasComponent(world, eid, Interactive) && !isUnseen) pushLayerRegion(world, eid);
   if (hasComponent(world, eid, Hidden) || drawHooks.isDrawnByTemplate(world, eid)) return;
   if (hasComponent(world, eid, IsMask) && !drawHooks.isDrawnAsMask(eid)) return;
   if (drawByPass(world, eid, drawEntity)) return;
