@@ -30,7 +30,12 @@ export function samplePeaks(piece: AudioSample): Uint8Array {
 /** The longest that the page waits for a sound without compression, which arrives all at once. */
 const TURN_MS = 8;
 /** After everything that the person sees or does; unlike a timer also in a page behind others. */
-const nextTurn = () => scheduler.postTask(() => {}, { priority: "background" });
+const nextTurn = () =>
+  new Promise<void>((go) => {
+    // Not every browser has a scheduler.
+    if (typeof scheduler === "undefined") setTimeout(go);
+    else void scheduler.postTask(go, { priority: "background" });
+  });
 
 export interface PeakPiece {
   /** Seconds of the clip. */
