@@ -18,7 +18,7 @@ import type { TextLines, TextToken } from "../layout/token";
 import { editedSelection } from "../style/selection";
 import type { AnimatedTextState } from "./glyph-state";
 import { type AnimatorRecord, computeTextAnimatorGlyphs, type TextEye } from "./glyphs";
-import { indexGlyphUnits, slotsOf } from "./units";
+import { unitsOf } from "./units";
 
 /** What a text's surroundings have to say to its animators. Each is registered by whoever draws them. */
 export interface TextSurroundings {
@@ -82,7 +82,7 @@ export function computeTextAnimationState(
   const compute = (animators: readonly AnimatorRecord[], eye: TextEye | null) =>
     computeTextAnimatorGlyphs(animators, lines, prefixWidth, layer, cellMeasure, tabularDigits, eye);
 
-  const countUnits = (basis: TextAnimatorBasis) => indexGlyphUnits(slotsOf(lines))[basis].count;
+  const countUnits = (basis: TextAnimatorBasis) => unitsOf(lines).units[basis].count;
   const preview = getAnimationPreviewState(world, text, countUnits);
   if (preview) return compute([preview], null);
   // Nobody can write what an animation still hides.

@@ -24,15 +24,7 @@ import {
   type TypingCaret,
   type UnitToken,
 } from "./glyph-state";
-import {
-  indexGlyphUnits,
-  isBlank,
-  type PrefixWidth,
-  slotsOf,
-  TextUnitBoxes,
-  type TokenSlot,
-  type UnitLines,
-} from "./units";
+import { isBlank, type PrefixWidth, TextUnitBoxes, type TokenSlot, type UnitLines, unitsOf } from "./units";
 
 /** One animator at one moment. */
 export interface AnimatorRecord extends TextAnimatorSettings {
@@ -124,13 +116,12 @@ export function computeTextAnimatorGlyphs<T extends UnitToken>(
   tabularDigits = false,
   eye: TextEye | null = null,
 ): AnimatedTextState<T> {
-  const slots = slotsOf(lines);
+  const { slots, units } = unitsOf(lines);
   const glyphs = slots.flatMap(({ segs }) =>
     segs.map<GlyphState>((ch) => ({ ch, visible: true, alpha: 1, blur: 0, transforms: [], clips: [] })),
   );
   const slotOf = slots.flatMap((slot) => slot.segs.map(() => slot));
   const fullText = slots.map(({ token }) => token.chars).join("");
-  const units = indexGlyphUnits(slots);
   const boxes = new TextUnitBoxes(layer, lines, prefixWidth);
   let caretStyle: RevealCaretStyle = RevealCaretStyle.NONE;
 

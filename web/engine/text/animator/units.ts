@@ -95,6 +95,21 @@ export function indexGlyphUnits(slots: readonly TokenSlot[]): UnitIndices {
   };
 }
 
+const knownUnits = new WeakMap<object, { slots: TokenSlot[]; units: UnitIndices }>();
+
+/** The units of a laid-out text, worked out once: each layout makes lines of its own. */
+export function unitsOf<T extends UnitToken>(
+  lines: UnitLines<T>,
+): { slots: readonly TokenSlot<T>[]; units: UnitIndices } {
+  let known = knownUnits.get(lines);
+  if (!known) {
+    const slots = slotsOf<UnitToken>(lines);
+    known = { slots, units: indexGlyphUnits(slots) };
+    knownUnits.set(lines, known);
+  }
+  return known as { slots: TokenSlot<T>[]; units: UnitIndices };
+}
+
 const INK_PADDING = 2;
 const hasInk = ({ top, bottom }: UnitToken) => Number.isFinite(top) && Number.isFinite(bottom);
 const NO_BOX: ClipBox = { x: 0, y: 0, w: 0, h: 0 };

@@ -11,7 +11,6 @@ import { computeTextAnimationState } from "../animator/animation";
 import { type AnimatedTextState, isTokenHidden, type TypingCaret } from "../animator/glyph-state";
 import {
   extractGlyphSubpaths,
-  hasTabularFigures,
   type OutlinedText,
   outlineText,
   paintOutlinedText,
@@ -68,7 +67,7 @@ export function textStateOf(
     return measurePlainText(context, chars).width;
   };
   const first = lines[0]?.[0];
-  const tabular = first !== undefined && hasTabularFigures(world, text, first.ranges);
+  const tabular = first !== undefined && shapingRunOf(world, text, first.ranges)?.tabular === true;
   const state = computeTextAnimationState(world, text, lines, prefixWidth, measure, tabular);
   return hasTextPath(world, text) ? mapTextOntoPath(world, text, lines, state, prefixWidth) : state;
 }

@@ -69,7 +69,7 @@ export function resolveShapingRun(
   const face = resolveLocalFontFace(family, Number(weight) || 400, italic, size);
   if (!face) return null;
   const counts =
-    face.font.availableFeatures.includes("tnum") && hasCounterAnimator(world, text) ? '"tnum" 1' : "";
+    hasCounterAnimator(world, text) && face.font.availableFeatures.includes("tnum") ? '"tnum" 1' : "";
   const { openType } = world.components.TextStyle;
   const features = mergeFeatureTexts([
     counts,
