@@ -94,6 +94,14 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
         for (const pane of [...panes]) pane.destroy();
         life.endNow(1);
       },
+      onWindowCloseWanted: () => {
+        if (made !== stores.get("main")) return;
+        for (const pane of [...panes]) {
+          // The engine has brought the first page that it asked to the front.
+          pane.top?.bringToFront();
+          pane.close();
+        }
+      },
       onWindowClosed: () => {
         if (made === stores.get("main")) for (const pane of [...panes]) pane.destroy();
       },

@@ -10,8 +10,11 @@ export interface Crossing {
   /** The secret names of the events by which the two worlds of a document speak. */
   toBridge: string;
   toPage: string;
-  /** The page's own file pickers show the system's dialogs; else they answer as if canceled. */
-  pickers: boolean;
+  /**
+   * The browser shows the page in a window of its own, which a person may close past the application. The page's
+   * own file pickers show the system's dialogs there; else they answer as if canceled.
+   */
+  windowed: boolean;
 }
 
 export type ToBridge =
@@ -26,7 +29,7 @@ export type ToPage =
   | { error: string };
 
 /** In the page's own world, before its scripts: builds what the bridge script exposes. */
-export function pageRuntime({ toBridge, toPage, pickers }: Crossing) {
+export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
   // The page may replace any of these later.
   const { freeze, entries, fromEntries, getPrototypeOf, defineProperty, prototype } = Object;
   const SocketType = WebSocket;
@@ -158,7 +161,7 @@ export function pageRuntime({ toBridge, toPage, pickers }: Crossing) {
   // is open.
   const waitingPicks: (() => void)[] = [];
   const pages = window as unknown as Record<string, ((...args: unknown[]) => Promise<unknown>) | undefined>;
-  for (const name of pickers ? ["showOpenFilePicker", "showSaveFilePicker", "showDirectoryPicker"] : []) {
+  for (const name of windowed ? ["showOpenFilePicker", "showSaveFilePicker", "showDirectoryPicker"] : []) {
     const show = pages[name]?.bind(window);
     if (!show) continue;
     pages[name] = async (...args) => {
@@ -188,7 +191,7 @@ export function pageRuntime({ toBridge, toPage, pickers }: Crossing) {
     if (/^F([13567]|1[01])$/.test(key)) return true;
     if (altKey) return !isMac && !ctrlKey && /^[def]$/i.test(key);
     if (!(isMac ? metaKey : ctrlKey)) return false;
-    return (shiftKey ? /^([abdghmnoprstw]|Delete|Tab)$/i : /^([defghjklnoprstuw1-9]|Tab|Page.*|F4)$/i).test(
+    return (shiftKey ? /^([abdghmnoprst]|Delete|Tab)$/i : /^([defghjklnoprstuw1-9]|Tab|Page.*|F4)$/i).test(
       key,
     );
   };
@@ -256,6 +259,7 @@ export type ToDocument =
   | { wire: string; data?: unknown }
   | { road: string }
   | { mayPick: true }
+  | { mayClose: boolean }
   | { files: { key: string; path: string }[] }
   | { keys: KeyPress[] };
 
@@ -270,7 +274,7 @@ export type FromDocument =
 
 /** In the isolated world of every document, before anything else. */
 export function bridgeRuntime(
-  { toBridge, toPage }: Pick<Crossing, "toBridge" | "toPage">,
+  { toBridge, toPage, windowed }: Crossing,
   start: { platform: string; args: readonly string[] },
   script: ((ground: BridgeGround) => void) | null,
 ) {
@@ -286,12 +290,15 @@ export function bridgeRuntime(
   const heard = new Map<string, Set<(data: unknown) => void>>();
   const paths = new Map<string, string>();
   let claimed: KeyPress[] = [];
+  // The window's own close is held back until the application has asked its pages.
+  let mayClose = !windowed;
 
   world.__fromProcess = (text) => {
     const told: ToDocument = JSON.parse(text);
     if ("wire" in told) for (const hear of [...(heard.get(told.wire) ?? [])]) hear(told.data);
     else if ("road" in told || "mayPick" in told) say(told);
     else if ("keys" in told) claimed = told.keys;
+    else if ("mayClose" in told) mayClose = told.mayClose;
     else {
       for (const { key, path } of told.files) {
         // Two files that look the same: better no path than the wrong one.
@@ -338,6 +345,7 @@ export function bridgeRuntime(
   );
 
   if (top === window) {
+    addEventListener("beforeunload", (event) => !mayClose && event.preventDefault());
     addEventListener(
       "keydown",
       (event) => {

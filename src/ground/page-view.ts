@@ -108,7 +108,6 @@ export class PageView {
     gone: signalSource(),
     key: signalSource<KeyPress>(),
     focus: signalSource<boolean>(),
-    closeWanted: signalSource(),
     resized: signalSource(),
     console: signalSource<ConsoleMessage>(),
     bridgeFailed: signalSource<{ message: string; script: string }>(),
@@ -130,8 +129,6 @@ export class PageView {
   /** A claimed key, which the page has not seen. */
   readonly onKey = this.sources.key.on;
   readonly onFocus = this.sources.focus.on;
-  /** A person closes the browser's own window, and this page refused. */
-  readonly onCloseWanted = this.sources.closeWanted.on;
   readonly onResized = this.sources.resized.on;
   readonly onConsole = this.sources.console.on;
   readonly onBridgeFailed = this.sources.bridgeFailed.on;
@@ -210,6 +207,7 @@ export class PageView {
       if (how === "force" || this.crashed)
         await this.store.send("Target.closeTarget", { targetId: this.targetId });
       else {
+        if (this.document) await this.say(this.document, { mayClose: true });
         // The engine ignores a refusal from a page that nobody has touched.
         await this.session.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
         await this.session.send("Page.close");
@@ -324,7 +322,7 @@ export class PageView {
     const crossing: Crossing = {
       toBridge: randomBytes(12).toString("hex"),
       toPage: randomBytes(12).toString("hex"),
-      pickers: this.store.windowed,
+      windowed: this.store.windowed,
     };
     const start = { platform: process.platform, args: this.look.startArgs ?? [] };
     const bridge = `(${bridgeRuntime})(${JSON.stringify(crossing)}, ${JSON.stringify(start)}, ${this.look.bridgeScript ?? "null"})`;
@@ -497,15 +495,20 @@ export class PageView {
 
   /** A page dialog that nobody answers would hang its page for ever. */
   private answerDialog(type: string) {
-    let accept = type !== "beforeunload";
-    if (type === "beforeunload") {
-      const isNavigation = Date.now() - this.navigationWantedAt < NAVIGATION_REASON_MS;
-      if (this.leaving === "ask") this.sources.stays.tell();
-      else if (this.leaving === "force" || isNavigation) accept = true;
-      else this.sources.closeWanted.tell();
-      if (this.leaving === "ask") this.leaving = null;
+    const answer = (accept: boolean) =>
+      this.session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
+    const isNavigation = Date.now() - this.navigationWantedAt < NAVIGATION_REASON_MS;
+    if (type !== "beforeunload" || this.leaving === "force" || this.store.ending) answer(true);
+    else if (this.leaving === "ask") {
+      this.leaving = null;
+      answer(false);
+      if (this.document) this.say(this.document, { mayClose: !this.store.windowed });
+      this.sources.stays.tell();
+    } else if (isNavigation) answer(true);
+    else {
+      answer(false);
+      this.store.windowCloseWanted();
     }
-    this.session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
   }
 
   private async chooseFiles({ mode, backendNodeId }: { mode: string; backendNodeId?: number }) {

@@ -178,7 +178,6 @@ export class Pane {
   private watch(view: PageView) {
     const stops = [
       view.onFocus((on) => this.setFocused(on)),
-      view.onCloseWanted(() => this.close()),
       view.onResized(() => this.windowed && hasFrame && view === this.top && this.readWindow()),
     ];
     this.unwatch.set(view, () => {

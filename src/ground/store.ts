@@ -38,6 +38,8 @@ export interface StoreHost {
   roadAddress(road: ByteRoad): string;
   askFiles(many: boolean): Promise<string[]>;
   onDownload(path: string): void;
+  /** A person closes the browser's window, which still stands. */
+  onWindowCloseWanted(): void;
   onWindowClosed(): void;
   /** There is no browser, so there can be no pages. */
   onBroken(error: Error): void;
@@ -102,6 +104,10 @@ export class Store {
     this.front = targetId;
     await this.send("Target.activateTarget", { targetId }).catch(() => {});
     if (blank) await this.send("Target.closeTarget", { targetId: blank }).catch(() => {});
+  }
+
+  windowCloseWanted(): void {
+    this.host.onWindowCloseWanted();
   }
 
   hear(wire: string, data: unknown, from: Sender): void {
