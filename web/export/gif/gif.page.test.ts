@@ -51,14 +51,12 @@ test("a GIF shows its scene for as long as it lasts, over and over", async () =>
 test("the page stays awake meanwhile, and a click cancels", async () => {
   const { world } = await createStage();
   const scene = addScene(world, { fill: 0xffffff, length: 20_000 });
-  let clicked = false;
   let seen = 0;
   const job = await createGifEncoder(world, {
     scene,
     video: { fps: 30, resolution: 36 },
     onProgress({ progress }) {
-      if (!clicked) setTimeout(() => job.cancel());
-      clicked = true;
+      if (progress && !seen) setTimeout(() => job.cancel());
       seen = progress;
     },
   });
