@@ -37,17 +37,6 @@ export function copyEntities(world: EditorWorld, root: number): CopiedEntities {
   return { projectId: world.projectId, root, records };
 }
 
-/** Leaves out what lies inside other members. */
-export function outermost(world: EditorWorld, eids: readonly number[]): number[] {
-  const members = new Set(eids);
-  return eids.filter((eid) => {
-    for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at)) {
-      if (members.has(at)) return false;
-    }
-    return true;
-  });
-}
-
 /** Makes copies within one undo step, and completes them after it. */
 export function createCopier(world: EditorWorld, shapeByPlacement = false) {
   const templates: TemplateCopies = {

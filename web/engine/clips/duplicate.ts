@@ -6,10 +6,11 @@ import {
   type EditorWorld,
   hasComponent,
   notifySelectionChanged,
+  outermost,
   parentOf,
   queryEntities,
 } from "@engine/world/core";
-import { copyEntities, createCopier, isLive, outermost, stackAboveOriginals } from "./copies";
+import { copyEntities, createCopier, isLive, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
 import { selectEntities } from "./selection";
 

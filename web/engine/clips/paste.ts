@@ -1,6 +1,7 @@
 import { holdGroups, settleSubtree } from "@engine/transforms";
 import { type CopiedEntities, getCopiedEntities } from "@engine/world/commands";
 import {
+  ancestorsOf,
   type EditorWorld,
   hasComponent,
   layersInOrder,
@@ -65,7 +66,7 @@ function bringToPlayhead(world: EditorWorld, pasted: readonly number[]): void {
   const { Computed, Delay, Sequential } = world.components;
   const { scene } = world.selection;
   if (scene === null) return;
-  const clips = pasted.filter((eid) => isWithin(world, eid, scene));
+  const clips = pasted.filter((eid) => ancestorsOf(world, eid).includes(scene));
   const now = Math.round(Computed.localTime[scene] ?? 0);
   const startOf = (clip: number) => Computed.start[clip] ?? 0;
   const isMet = (clip: number) => startOf(clip) <= now && now < (Computed.end[clip] ?? 0);
@@ -74,11 +75,6 @@ function bringToPlayhead(world: EditorWorld, pasted: readonly number[]): void {
   const shift = now - Math.min(...clips.map(startOf));
   for (const clip of clips) setComponent(world, clip, Delay, (Delay[clip] ?? 0) + shift);
   resolveClipOverlaps(world, clips);
-}
-
-function isWithin(world: EditorWorld, eid: number, frame: number): boolean {
-  const parent = parentOf(world, eid);
-  return parent !== null && (parent === frame || isWithin(world, parent, frame));
 }
 
 /** Pastes the layers and frames that were copied last. Whether there were any. */

@@ -1,5 +1,5 @@
 import { findKeyframeTrack } from "@engine/world/animation";
-import { type EditorWorld, entityExists, hasComponent, parentOf, setComponent } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, entityExists, hasComponent, setComponent } from "@engine/world/core";
 import { applyAffine, isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
 import { updateContainerSize } from "./container";
 import { positionForAnchor, readMatrix, transformOrigin, updateLocalTransform } from "./local";
@@ -7,12 +7,8 @@ import { positionForAnchor, readMatrix, transformOrigin, updateLocalTransform } 
 type WritePosition = (eid: number, component: EditorWorld["components"]["Position"], at: Point) => void;
 
 /** The groups around an entity, the nearest first. */
-function groupsAround(world: EditorWorld, eid: number): number[] {
-  const groups: number[] = [];
-  for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at))
-    if (hasComponent(world, at, world.components.Group)) groups.push(at);
-  return groups;
-}
+const groupsAround = (world: EditorWorld, eid: number): number[] =>
+  ancestorsOf(world, eid).filter((above) => hasComponent(world, above, world.components.Group));
 
 /**
  * A group turns and scales about the middle of what it holds. When members are changed that middle moves, and

@@ -6,7 +6,7 @@ import {
   type EditorWorld,
   entityExists,
   hasComponent,
-  parentOf,
+  outermost,
   setComponent,
 } from "@engine/world/core";
 import type { TimelineGesture } from "../canvas/surface";
@@ -20,12 +20,8 @@ function movedClips(world: EditorWorld, clip: number): number[] {
   const { scene } = world.selection;
   const clips = new Set(selectedForEdit(world));
   clips.add(clip);
-  const isInside = (eid: number) => {
-    for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at)) if (clips.has(at)) return true;
-    return false;
-  };
   if (scene !== null) clips.delete(scene);
-  return [...clips].filter((eid) => !isInside(eid) && selectionTargetOf(world, eid) === eid);
+  return outermost(world, clips).filter((eid) => selectionTargetOf(world, eid) === eid);
 }
 
 export function moveClips(world: EditorWorld, pressed: number): TimelineGesture | null {

@@ -8,6 +8,7 @@ import {
   entitySubtree,
   hasComponent,
   layersInOrder,
+  outermost,
   parentOf,
   removeChild,
   setComponent,
@@ -86,15 +87,9 @@ export function reparentSelectedLayers(
   const { Expanded } = world.components;
   const parent = position === "inside" ? target : parentOf(world, target);
   if (parent === null) return;
-  const selected = new Set(selectedForEdit(world));
-  const isInside = (eid: number) => {
-    for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at))
-      if (selected.has(at)) return true;
-    return false;
-  };
   const listed = timelineRows(world).list.map(({ row }) => row.eid);
-  const moved = [...selected]
-    .filter((eid) => eid !== world.selection.scene && !isInside(eid))
+  const moved = outermost(world, selectedForEdit(world))
+    .filter((eid) => eid !== world.selection.scene)
     .sort((a, b) => listed.indexOf(a) - listed.indexOf(b));
   if (!moved.length || moved.some((eid) => entitySubtree(world, eid).includes(parent))) return;
 

@@ -2,6 +2,7 @@ import { entityScreenQuad } from "@engine/canvas/camera";
 import { type GestureEvent, VELK_DRAG_SLOP_PX } from "@engine/canvas/input";
 import { hitTestEntity } from "@engine/render/hit";
 import {
+  ancestorsOf,
   anyOf,
   attachComponent,
   ChildOf,
@@ -11,7 +12,6 @@ import {
   hasComponent,
   noneOf,
   notifySelectionChanged,
-  parentOf,
   queryEntities,
 } from "@engine/world/core";
 import { type Quad, quadsOverlap } from "@engine/world/geometry";
@@ -35,11 +35,7 @@ export function marqueeQuad({ pointer }: EditorWorld): Quad {
   ];
 }
 
-function topmostOf(world: EditorWorld, eid: number): number {
-  let top = eid;
-  for (let parent = parentOf(world, eid); parent !== null; parent = parentOf(world, parent)) top = parent;
-  return top;
-}
+const topmostOf = (world: EditorWorld, eid: number): number => ancestorsOf(world, eid).at(-1) ?? eid;
 
 function layersInMarquee(world: EditorWorld): Set<number> {
   const { Interactive, Geometry, Group, Culled, Deleted, Scene } = world.components;

@@ -1,7 +1,7 @@
 import { selectedLayers } from "@engine/canvas/camera";
 import { type TransformSnapshot, transformSnapshots } from "@engine/canvas/snap";
 import { positionForAnchor, transformOrigin } from "@engine/transforms";
-import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import { type EditorWorld, hasComponent, outermost } from "@engine/world/core";
 import { type Affine, invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import type { DragWriter } from "./drag-writer";
 
@@ -14,15 +14,7 @@ export function invertible(matrix: Affine): Affine {
 }
 
 /** The selected layers that a drag acts on: what moves with a selected ancestor moves once. */
-export function draggedLayers(world: EditorWorld): number[] {
-  const selected = selectedLayers(world);
-  const chosen = new Set(selected);
-  return selected.filter((eid) => {
-    for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at))
-      if (chosen.has(at)) return false;
-    return true;
-  });
-}
+export const draggedLayers = (world: EditorWorld): number[] => outermost(world, selectedLayers(world));
 
 /**
  * A layer's matrix after `change`, a map of the canvas (device pixels) onto itself, is applied to the layer

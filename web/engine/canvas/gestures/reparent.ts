@@ -2,6 +2,7 @@ import { entityScreenTransform } from "@engine/canvas/camera";
 import { hitTestEntity } from "@engine/render/hit";
 import {
   activateScene,
+  ancestorsOf,
   appendChild,
   ChildOf,
   type EditorWorld,
@@ -26,9 +27,8 @@ export function scenesUnderPointer(world: EditorWorld, point: Point): readonly n
 
 /** The top-level scene that a layer lies in. */
 function homeScene(world: EditorWorld, eid: number): number | null {
-  let top = eid;
-  for (let parent = parentOf(world, eid); parent !== null; parent = parentOf(world, parent)) top = parent;
-  return top !== eid && hasComponent(world, top, world.components.Scene) ? top : null;
+  const top = ancestorsOf(world, eid).at(-1);
+  return top !== undefined && hasComponent(world, top, world.components.Scene) ? top : null;
 }
 
 function hasPositionKeyframes(world: EditorWorld, eid: number): boolean {

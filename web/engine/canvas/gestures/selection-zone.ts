@@ -2,21 +2,19 @@ import { selectedLayers } from "@engine/canvas/camera";
 import type { GestureEvent, PassThroughTest } from "@engine/canvas/input";
 import { hitTestEntity } from "@engine/render/hit";
 import {
+  ancestorsOf,
   attachComponent,
   detachEverywhere,
   type EditorWorld,
   hasComponent,
-  parentOf,
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";
 import { isBeyondSlop } from "./transaction";
 
 /** Whether a layer is another one or lies in it. */
-function isWithin(world: EditorWorld, eid: number, container: number): boolean {
-  for (let at: number | null = eid; at !== null; at = parentOf(world, at)) if (at === container) return true;
-  return false;
-}
+const isWithin = (world: EditorWorld, eid: number, container: number): boolean =>
+  eid === container || ancestorsOf(world, eid).includes(container);
 
 function layerBelow(world: EditorWorld, index: number, point: Point): number | null {
   const { Deleted } = world.components;

@@ -4,12 +4,12 @@ import { layerChildren } from "@engine/canvas/snap";
 import { hitTestEntity } from "@engine/render/hit";
 import {
   activateScene,
+  ancestorsOf,
   anyOf,
   attachComponent,
   detachComponent,
   detachEverywhere,
   type EditorWorld,
-  entitySubtree,
   hasComponent,
   noneOf,
   notifySelectionChanged,
@@ -39,7 +39,7 @@ export function leaveEnteredGroup(world: EditorWorld): void {
 /** What is selected tells how far groups stay entered: as far as it lies in them. */
 function leaveGroup(world: EditorWorld, selected: number): void {
   const group = enteredGroups.get(world);
-  if (group === undefined || entitySubtree(world, group).includes(selected)) return;
+  if (group === undefined || selected === group || ancestorsOf(world, selected).includes(group)) return;
   const parent = parentOf(world, selected);
   leaveEnteredGroup(world);
   if (parent === null || !hasComponent(world, parent, world.components.Group)) return;

@@ -1,6 +1,7 @@
 import { entityScreenTransform, isPanMode, selectedLayers } from "@engine/canvas/camera";
 import { layerParts, positionForAnchor, transformOrigin } from "@engine/transforms";
 import {
+  ancestorsOf,
   appendChild,
   attachComponent,
   detachComponent,
@@ -50,12 +51,6 @@ export function finishClipPathPicking(world: EditorWorld): void {
 export function watchClipPathTool(world: EditorWorld): void {
   if (picking()?.world !== world || world.selection.tool === EditorTool.CLIP_PATH || isPanMode(world)) return;
   finishClipPathPicking(world);
-}
-
-export function ancestorsOf(world: EditorWorld, eid: number): number[] {
-  const ancestors: number[] = [];
-  for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at)) ancestors.push(at);
-  return ancestors;
 }
 
 const PICTURES: readonly number[] = [PaintKind.IMAGE, PaintKind.VIDEO, PaintKind.SEQUENCE];

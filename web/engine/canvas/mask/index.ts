@@ -10,7 +10,6 @@ registerPin((world, eid) => hasComponent(world, eid, world.components.IsMask));
 
 export {
   addClipPath,
-  ancestorsOf,
   clipPathTarget,
   finishClipPathPicking,
   mayBecomeClipPath,

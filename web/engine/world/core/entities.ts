@@ -46,6 +46,19 @@ export const entityExists = (world: EditorWorld, eid: number): boolean =>
 export const parentOf = (world: EditorWorld, eid: number): number | null =>
   world.entities.parents[eid] ?? null;
 
+/** What an entity lies in, the nearest first. */
+export function ancestorsOf(world: EditorWorld, eid: number): number[] {
+  const ancestors: number[] = [];
+  for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at)) ancestors.push(at);
+  return ancestors;
+}
+
+/** Leaves out what lies inside others among them. */
+export function outermost(world: EditorWorld, eids: Iterable<number>): number[] {
+  const members = new Set(eids);
+  return [...members].filter((eid) => !ancestorsOf(world, eid).some((above) => members.has(above)));
+}
+
 /** Whether an entity is a layer, a group or an adjustment layer: what stands in the layer list. */
 export function isLayer(world: EditorWorld, eid: number): boolean {
   const { Geometry, Group, AdjustmentLayer } = world.components;

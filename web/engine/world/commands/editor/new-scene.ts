@@ -4,6 +4,7 @@ import { notices } from "@engine/media/import";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   activateScene,
+  ancestorsOf,
   type EditorWorld,
   hasComponent,
   layersInOrder,
@@ -23,12 +24,8 @@ const refuse = (kind: "frames" | "split" | "template" | "keyframes", reason: str
   reason,
 });
 
-function isInsideTemplate(world: EditorWorld, eid: number): boolean {
-  for (let at = parentOf(world, eid); at !== null; at = parentOf(world, at)) {
-    if (services.drawingSurfaceOf(world, at) !== null) return true;
-  }
-  return false;
-}
+const isInsideTemplate = (world: EditorWorld, eid: number): boolean =>
+  ancestorsOf(world, eid).some((above) => services.drawingSurfaceOf(world, above) !== null);
 
 /** Whether the selected layers can go into a new scene, and if not, what to tell the person. */
 export function checkCreateScene(world: EditorWorld): SceneCheck {
