@@ -8,7 +8,7 @@ import {
   timelineScrollY,
 } from "@engine/clips";
 import { pictureDrawnAt, velkPerfEnabled, velkPerfSystem } from "@engine/render/loop";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, parentOf } from "@engine/world/core";
 import { createSignal } from "solid-js";
 import { clearSelection } from "../selection";
 import { watchTimelineColors } from "./colors";
@@ -365,9 +365,13 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       if (Math.abs(x) > Math.abs(y)) labelOffset += x;
       show({ scrollY: timelineScrollY(world) + (Math.abs(x) > Math.abs(y) ? 0 : y) });
     },
-    /** Brings a layer's row into view. */
+    /** Brings a layer's row into view, or that of the closed group it is in. */
     scrollToLayer(layer: number): void {
-      const placed = timelineRows(world).list.find(({ row }) => row.eid === layer);
+      const { list } = timelineRows(world);
+      let placed: (typeof list)[number] | undefined;
+      for (let eid: number | null = layer; eid !== null && !placed; eid = parentOf(world, eid)) {
+        placed = list.find(({ row }) => row.eid === eid);
+      }
       if (!placed || !layers) return;
       const top = timelineScrollY(world);
       const room = listHeight;

@@ -1,6 +1,7 @@
 import { useLiveValue } from "@engine/live";
+import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from "@ui/kit";
-import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
 import { type PlacedRow, rowsBetween, timelineRows } from "../canvas/rows";
 import { useTimeline } from "../controller-of";
 import { timelineLabels } from "../overlays";
@@ -20,6 +21,17 @@ const ROW_COMPONENTS = {
   "sub-item": SubItemRow,
 };
 
+/** The selected layer, when it is the only one. */
+function loneSelection(world: EditorWorld): number | null {
+  const { Selected, Keyframe, Deleted } = world.components;
+  const selected = queryEntities(world, [Selected, noneOf(Keyframe, Deleted)]);
+  return selected.length === 1 ? selected[0]! : null;
+}
+
+/** Whether the pointer is on the timeline, whose rows then stay under it. */
+const isPointedAt = () =>
+  document.querySelector("[data-timeline-layers-container]:hover, #timeline-canvas:hover") !== null;
+
 /** The names beside the tracks. Only rows in view are in the page, however many layers there are. */
 export function LayerList() {
   const world = useWorld();
@@ -30,6 +42,12 @@ export function LayerList() {
     const { top, bottom } = timeline.rowsInView();
     return rowsBetween(rows(), top - OVERSCAN, bottom + OVERSCAN).map(({ row }) => row.eid);
   });
+  const selected = useLiveValue(loneSelection, loneSelection(world));
+  createEffect(
+    on(selected, (layer) => layer !== null && !isPointedAt() && timeline.scrollToLayer(layer), {
+      defer: true,
+    }),
+  );
   const [menuRow, setMenuRow] = createSignal<PlacedRow | null>(null);
   let list!: HTMLDivElement;
   let viewport!: HTMLDivElement;
