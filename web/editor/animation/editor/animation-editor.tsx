@@ -14,6 +14,7 @@ import {
   FloatingPanelClose,
   FloatingPanelHeader,
   FloatingPanelSeparator,
+  FloatingPanelTitle,
   LabelledRow,
   NumberField,
 } from "@ui/controls";
@@ -126,7 +127,7 @@ function EditorHeader(props: {
           aria-label="Animation type"
           class="-ml-2 min-w-0 shrink pr-0 pl-2 font-medium text-base"
         >
-          <span class="truncate">{name()}</span>
+          <FloatingPanelTitle class="flex-initial">{name()}</FloatingPanelTitle>
           <Icon name="chevron-down" class="text-muted-foreground" />
         </DropdownMenuTrigger>
         <DropdownMenuContent>
