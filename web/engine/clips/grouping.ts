@@ -146,9 +146,12 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
   });
 }
 
-/** Gives a member of a turned, scaled or mirrored group the look that it had within the group. */
-function takeOverTransform(world: EditorWorld, eid: number, group: Affine): void {
-  const matrix = multiplyAffine(group, readMatrix(world.components.LocalTransform, eid));
+/**
+ * Gives a layer that goes from one parent to another the look that it had. `change` takes points of the old
+ * parent's space into the new one's.
+ */
+export function takeOverTransform(world: EditorWorld, eid: number, change: Affine): void {
+  const matrix = multiplyAffine(change, readMatrix(world.components.LocalTransform, eid));
   const pivot = transformOrigin(world, eid);
   const at = positionForAnchor(world, eid, applyAffine(matrix, pivot.x, pivot.y), pivot);
   const { x, y } = positionOf(world, eid);

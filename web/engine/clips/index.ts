@@ -20,6 +20,7 @@ export {
   hasSelectedSequence,
   planUseAsMask,
   shiftPosition,
+  takeOverTransform,
   ungroupEntities,
   ungroupSelection,
   unwrapSequence,

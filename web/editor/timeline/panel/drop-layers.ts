@@ -1,5 +1,6 @@
 import { entityScreenTransform } from "@engine/canvas/camera";
-import { keepStackingOrder, rippleSequentialChildren } from "@engine/clips";
+import { keepStackingOrder, rippleSequentialChildren, takeOverTransform } from "@engine/clips";
+import { holdGroups, updateLocalTransform } from "@engine/transforms";
 import { selectedForEdit } from "@engine/world/commands";
 import {
   appendChild,
@@ -13,7 +14,7 @@ import {
   removeChild,
   setComponent,
 } from "@engine/world/core";
-import { applyAffine, invertAffine, moveAlongAxis, multiplyAffine } from "@engine/world/geometry";
+import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { type PlacedRow, type TimelineRows, timelineRows } from "../canvas/rows";
 import { selectionTargetOf } from "../selection";
 
@@ -55,7 +56,7 @@ export function findLayerDropTarget(world: EditorWorld, y: number): LayerDropTar
     : { row: first.eid, layer: first.eid, position: "above" };
 }
 
-/** Moves a layer to another parent. It stays where it is on the canvas and in time. */
+/** Moves a layer to another parent. On the canvas it looks as before, and it plays at the same time. */
 function reparent(world: EditorWorld, layer: number, parent: number): void {
   const { Computed, Delay, Position } = world.components;
   const from = parentOf(world, layer);
@@ -65,16 +66,10 @@ function reparent(world: EditorWorld, layer: number, parent: number): void {
     entityScreenTransform(world, from),
   );
   const start = Computed.delay[layer] ?? 0;
-  const [x, y] = [Position.x[layer] ?? 0, Position.y[layer] ?? 0];
   if (from !== null) removeChild(world, layer, from);
   appendChild(world, layer, parent);
-  const to = applyAffine(change, x, y);
-  if (hasComponent(world, layer, Position)) {
-    for (const axis of ["x", "y"] as const) {
-      const by = Math.round(to[axis] - (axis === "x" ? x : y));
-      if (by) moveAlongAxis(world, layer, axis, (axis === "x" ? x : y) + by, { by });
-    }
-  }
+  if (hasComponent(world, layer, Position)) takeOverTransform(world, layer, change);
+  updateLocalTransform(world, layer);
   const late = (Computed.delay[layer] ?? 0) - start;
   if (late) setComponent(world, layer, Delay, (Delay[layer] ?? 0) - late);
 }
@@ -93,6 +88,7 @@ export function reparentSelectedLayers(
     .sort((a, b) => listed.indexOf(a) - listed.indexOf(b));
   if (!moved.length || moved.some((eid) => entitySubtree(world, eid).includes(parent))) return;
 
+  const settleGroups = holdGroups(world, [...moved, ...layersInOrder(world, parent)]);
   world.history.transaction("Reparent layers", () => {
     if (position === "inside") attachComponent(world, parent, Expanded);
     for (const eid of moved) reparent(world, eid, parent);
@@ -104,5 +100,6 @@ export function reparentSelectedLayers(
     order.splice(at, 0, ...moved);
     keepStackingOrder(world, order.toReversed());
     rippleSequentialChildren(world, parent);
+    settleGroups();
   });
 }
