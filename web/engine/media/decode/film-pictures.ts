@@ -1,7 +1,7 @@
 import { CanvasSink, type InputVideoTrack, type WrappedCanvas } from "mediabunny";
 
 /** A film that can't be read must not keep the others' pictures back for ever. */
-const PATIENCE_MS = 3000;
+const PATIENCE_MS = 2000;
 const TURN_MS = 10_000;
 
 /** Films whose picture at the playhead is still to come, and since when. */
@@ -38,7 +38,8 @@ async function* inTheirTime(seconds: readonly number[]) {
   }
 }
 
-let lastTurn = Promise.resolve();
+/** Single pictures are quick to make and don't stand in line behind whole films. */
+const lastTurns = { single: Promise.resolve(), many: Promise.resolve() };
 
 /**
  * Small pictures of a film at ascending times, for lists and strips, where nobody waits for them: one film is read
@@ -49,9 +50,10 @@ export async function* filmPictures(
   size: { width: number; height: number },
   seconds: readonly number[],
 ): AsyncGenerator<WrappedCanvas, void, unknown> {
-  const turn = lastTurn;
+  const line = seconds.length > 1 ? "many" : "single";
+  const turn = lastTurns[line];
   let endTurn = () => {};
-  lastTurn = new Promise((resolve) => {
+  lastTurns[line] = new Promise((resolve) => {
     endTurn = resolve;
   });
   try {
