@@ -70,6 +70,8 @@ export interface BrowserLook {
   /** A window on the person's display; else the pages are drawn unseen. */
   windowed: boolean;
   size: { width: number; height: number };
+  /** Fills the window until the first page comes. */
+  blankColour: string;
   switches: readonly string[];
 }
 
@@ -84,6 +86,7 @@ export async function startBrowser({
   profileFolder,
   windowed,
   size,
+  blankColour,
   switches,
 }: BrowserLook): Promise<Browser> {
   const binary = findChromium();
@@ -91,7 +94,8 @@ export async function startBrowser({
     throw new Error("No Chromium was found. Install it, or name its program in the setting VELK_CHROMIUM.");
   }
   const graphics = windowed && hasGraphicsCard() ? ["--enable-unsafe-swiftshader"] : SOFTWARE_GRAPHICS;
-  const shape = windowed ? [...(hasFrame ? [] : ["--kiosk"]), "about:blank"] : ["--headless=new"];
+  const blank = `data:text/html,<body style="background:${encodeURIComponent(blankColour)}">`;
+  const shape = windowed ? [...(hasFrame ? [] : ["--kiosk"]), blank] : ["--headless=new"];
   const child: ChildProcess = spawn(
     binary,
     [

@@ -31,6 +31,8 @@ export interface Ground {
   readonly deskAddress: string;
   /** Switches of the page engine, read when a store's browser starts. */
   readonly engineSwitches: string[];
+  /** Fills the window until its first page comes. */
+  blankColour: string;
   /** Folders and files that pages may load, and other addresses that stand for some. */
   readonly disk: { readonly open: Set<string>; redirect: ((address: string) => string | null) | null };
   /** Has the system open links of the scheme with this application, where a person runs it. */
@@ -83,6 +85,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       downloadsFolder: facts.downloadsFolder,
       windowed: options.windowed,
       size: options.size ?? { width: 1200, height: 800 },
+      blankColour: () => ground.blankColour,
       switches: () => [...engineSwitches, `--host-resolver-rules=${pageServer.resolverRule}`],
       scheme: () => desk.scheme,
       roadAddress: roads.addressFor,
@@ -115,12 +118,13 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
   pageServer.onOwnRequest = serveDesk(deskKey, desk, () => ({ name: facts.name, panes }));
   if (options.windowed) showQuestions(desk, () => panes.find((pane) => !pane.gone), store, deskAddress);
 
-  return {
+  const ground: Ground = {
     facts,
     life,
     desk,
     deskAddress,
     engineSwitches,
+    blankColour: "white",
     disk: pageServer,
     panes,
     onPaneFocused: paneFocused.on,
@@ -144,6 +148,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     },
     end,
   };
+  return ground;
 }
 
 /** A dialog comes to the person: the desk page covers the window until every question has its answer. */

@@ -33,6 +33,7 @@ export interface StoreHost {
   readonly downloadsFolder: string;
   readonly windowed: boolean;
   readonly size: Size;
+  blankColour(): string;
   switches(): string[];
   scheme(): ColourScheme;
   roadAddress(road: ByteRoad): string;
@@ -155,6 +156,7 @@ export class Store {
       profileFolder: host.profileFolder,
       windowed: host.windowed,
       size: host.size,
+      blankColour: host.blankColour(),
       switches: host.switches(),
     });
     const { browser: session } = browser.devtools;

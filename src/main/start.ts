@@ -28,8 +28,8 @@ const QUIT_DEADLINE_MS = 8000;
 
 const WINDOW_SIZE = { width: 1200, height: 800 };
 const WINDOW_LEAST = { width: 1024, height: 640 };
-/** Behind pages that paint no background of their own. */
-const WINDOW_BACKGROUND = { r: 0x1c, g: 0x1c, b: 0x1c };
+/** Behind pages that have painted nothing yet; another brightness than theirs would flash. */
+const WINDOW_BACKGROUND = { dark: { r: 0x1c, g: 0x1c, b: 0x1c }, light: { r: 0xfa, g: 0xfa, b: 0xfa } };
 
 const ENGINE_SWITCHES = [
   "--enable-blink-features=CanvasDrawElement",
@@ -70,6 +70,8 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     () => theme.windowBackdropRecipe(),
   );
   theme.registerWindowTheme(bridge, applyBackdrop);
+  const { r, g, b } = WINDOW_BACKGROUND[theme.remembered()];
+  ground.blankColour = `rgb(${r} ${g} ${b})`;
 
   const openExternal = (address: string) => {
     const url = new URL(address);
@@ -116,7 +118,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
         ground.store().openView({
           bridgeScript: TAB_BRIDGE_SCRIPT,
           startArgs: [TAB_FLAG],
-          background: WINDOW_BACKGROUND,
+          background: WINDOW_BACKGROUND[theme.remembered()],
         }),
       emit: (view, channel, data) => bridge.emit(view, channel, data),
       onCreated(view) {

@@ -35,7 +35,8 @@ export class WindowTheme {
     });
   }
 
-  private remembered(): ThemeName {
+  /** What the pages showed last, or what the system prefers. */
+  remembered(): ThemeName {
     if (!this.theme) {
       const saved = this.read().theme;
       this.theme = isTheme(saved) ? saved : this.ground.desk.prefersDark ? "dark" : "light";
