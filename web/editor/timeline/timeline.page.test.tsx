@@ -445,6 +445,17 @@ describe("the layer list", () => {
     expect(document.querySelectorAll("[data-layer-eid]").length).toBeLessThan(20);
   });
 
+  test("shows the row of a layer that is selected on the canvas", async () => {
+    const [lowest] = Array.from({ length: 20 }, () => layer(0, 50));
+    await frame();
+    await frame();
+    expect(rowOf(lowest)).toBeNull();
+    selectEntities(world, [lowest]);
+    await frame();
+    await frame();
+    expect(rowOf(lowest)).not.toBeNull();
+  });
+
   test("keeps its names beside the clips when the browser scrolls it, and when another scene is opened", async () => {
     const { Scene, Geometry, Timeline } = world.components;
     const fill = () => Array.from({ length: 20 }, () => layer(0, 50))[19];
