@@ -19,8 +19,8 @@ import {
 
 const PhoneProjectNotice = lazy(() => import("./phone-project-notice"));
 
-/** With the card for a new project, which phones don't show. Two columns come out even. */
-const RECENT_PROJECTS = 12;
+/** Fills whole rows. One of them is for a new project, which phones don't offer. */
+const RECENT_CARDS = 12;
 
 export default function DashboardHome() {
   const navigate = useNavigate();
@@ -116,7 +116,7 @@ export function HomePage(props: {
               when={!isFirstLoad()}
               fallback={<ProjectGridSkeleton count={3} label="Loading recent projects" />}
             >
-              <For each={projects().slice(0, RECENT_PROJECTS - (isPhoneBrowser() ? 2 : 1))}>
+              <For each={projects().slice(0, RECENT_CARDS - (isPhoneBrowser() ? 0 : 1))}>
                 {(project) => (
                   <HomeProjectCard
                     project={project}
