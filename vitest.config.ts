@@ -30,6 +30,8 @@ export default defineConfig({
           environment: "node",
           include: rooms.map((room) => `${room}/**/*.test.ts`),
           exclude: ["**/node_modules/**", "**/*.page.test.*"],
+          // Some start a browser, and the whole suite builds beside them.
+          testTimeout: 40_000,
         },
       },
       {
