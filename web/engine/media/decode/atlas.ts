@@ -6,7 +6,7 @@ import { shrinkFrame } from "./shrink";
 const SMALLEST_BUDGET = 14_400;
 /** Pictures made side by side where that takes a while. */
 const MAX_MAKING = 2;
-/** Frames before the wanted one that are kept for it to be made first. */
+/** Frames before the wanted one that are kept on the way to it. */
 const MAX_HELD_BACK = 8;
 
 interface Tile {
@@ -90,10 +90,10 @@ export class FrameCacheAtlas {
     this.makePictures();
   }
 
-  /** Earlier frames are not kept, or make way before their turn comes. */
+  /** Earlier frames are not kept: they would only hold the wanted one up. */
   get firstKept(): number {
-    const isHeldBack = this.holdsBack && !hasGraphicsCard() && !this.has(this.wantedFrame);
-    return isHeldBack ? Math.max(this.leftFrameIndex, this.wantedFrame - MAX_HELD_BACK) : this.leftFrameIndex;
+    const { leftFrameIndex: left, wantedFrame } = this;
+    return this.holdsBack && !this.has(wantedFrame) ? Math.max(left, wantedFrame - MAX_HELD_BACK) : left;
   }
 
   /** Whether the frame's picture is here or being made. */
