@@ -133,6 +133,11 @@ export class PageView {
   readonly onConsole = this.sources.console.on;
   readonly onBridgeFailed = this.sources.bridgeFailed.on;
 
+  /** Its first document has loaded, or never will. */
+  readonly begun = new Promise<void>((done) => {
+    for (const heard of [this.onLoaded, this.onLoadFailed, this.onGone]) heard(() => done());
+  });
+
   private session!: Session;
   private targetId = "";
   private mainFrame = "";

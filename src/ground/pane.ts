@@ -155,7 +155,12 @@ export class Pane {
       // The browser shows the page in front by itself; every other must be told that it is seen.
       view.setPainting(!this.windowed || !isTop);
       if (!this.windowed) view.setSize(this.contentSize);
-      else if (isTop && view !== top) view.bringToFront();
+      // Until then whatever is in front looks better than an empty page.
+      else if (isTop && view !== top) {
+        view.begun.then(() => {
+          if (view === this.top) view.bringToFront();
+        });
+      }
     }
   }
 
