@@ -127,7 +127,6 @@ async function drawFilm({ person, page, ...editor }: Editor, place: Place) {
   await properties.getByRole("button", { name: "Add keyframe" }).first().click();
   await person.keys("End");
   await write("Position X", "20");
-  await layers.getByRole("button", { name: "Expand" }).last().click();
   await person.press(await onTimeline(1, "Position X"));
   await properties.getByText("Linear").click();
   await page.getByText("Ease In Out", { exact: true }).click();
@@ -169,14 +168,19 @@ async function lookAtEnd({ look }: Editor): Promise<Pixel[]> {
   return seen;
 }
 
+/**
+ * A video is drawn from pictures that were large enough when it was first shown, so its edges can be softer at one
+ * time than at another: by less than `SOFTER`.
+ */
+const SOFTER = 100;
 const looksLike = ({ look }: Editor, film: Pixel[]) =>
   expect.poll(async () => difference(await look(), film), { timeout: 30_000 });
 
 async function changeMind(editor: Editor, film: Pixel[]) {
   for (let step = 0; step < 30; step++) await editor.page.keyboard.press("Control+z");
-  await looksLike(editor, film).toBeGreaterThan(50);
+  await looksLike(editor, film).toBeGreaterThan(SOFTER);
   for (let step = 0; step < 30; step++) await editor.page.keyboard.press("Control+Shift+z");
-  await looksLike(editor, film).toBeLessThan(100);
+  await looksLike(editor, film).toBeLessThan(SOFTER);
 }
 
 /** What another program reads in a film. */
@@ -235,7 +239,7 @@ async function makeFirstFilm(home: Person, place: Place) {
   const later = editorOf(await place.enter(pressOnDashboard("Open First film")), place);
   await later.layer("Group").waitFor();
   await later.person.keys("End");
-  await looksLike(later, film).toBeLessThan(100);
+  await looksLike(later, film).toBeLessThan(SOFTER);
   await takeHome(later, place, film);
 }
 
