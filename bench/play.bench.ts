@@ -50,7 +50,7 @@ async function play(moving: boolean): Promise<number> {
 /** Plays 200 texts that come in, each in its own way, for two seconds. */
 export default {
   peerName: "still texts",
-  atMost: 2,
+  atMost: 1.3,
   where: "page",
   ours: () => play(true),
   peer: () => play(false),
