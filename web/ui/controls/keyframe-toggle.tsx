@@ -4,6 +4,7 @@ import {
   findKeyframeTrack,
   layerLocalFrame,
   owningLayerOf,
+  propertyLabel,
   toggleChannelKeyframe,
   trackKeyframes,
 } from "@engine/world/animation";
@@ -82,6 +83,7 @@ export function KeyframeToggle(props: {
         <TooltipTrigger
           type="button"
           aria-label={label()}
+          aria-description={propertyLabel(props.property)}
           aria-pressed={state() === "active"}
           disabled={props.disabled}
           class={cn(

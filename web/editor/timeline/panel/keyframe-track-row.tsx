@@ -1,4 +1,5 @@
 import { useLiveValue } from "@engine/live";
+import { propertyLabel } from "@engine/world/animation";
 import { parentOf } from "@engine/world/core";
 import { KeyframeToggle, KeyMark, type KeyState, NumberField } from "@ui/controls";
 import { cn, Tooltip, TooltipContent, TooltipIconButton, TooltipTrigger } from "@ui/kit";
@@ -13,7 +14,7 @@ import {
 } from "../track-controls";
 import { KeyframeNavigator } from "./keyframe-navigator";
 import { INDENT, TONE_CLASSES, useRowHover, useRowTone, useWorld } from "./list-state";
-import { propertyDisplay, propertyLabel, readPropertyValue, setAnimatablePropertyValue } from "./properties";
+import { propertyDisplay, readPropertyValue, setAnimatablePropertyValue } from "./properties";
 
 /** What is done to a value does nothing to its row. */
 const apart = {
@@ -148,7 +149,7 @@ function PropertyValueInput(props: { eid: number; property: string }) {
   );
   return (
     <NumberField
-      aria-label={display.label}
+      aria-label={propertyLabel(props.property)}
       autoSelect
       limitEvents
       skipEmpty
