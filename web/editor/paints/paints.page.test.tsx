@@ -1,9 +1,19 @@
 import "@ui/theme/theme.css";
+import { createBlendPreview } from "@editor/inspector/layers";
 import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
 import { gradientStops, resetFillTo } from "@engine/paints";
 import { fillCropMatrix, fitImageRect } from "@engine/render/paint";
-import { BlendMode, GeometryKind, hasComponent, PaintKind, ScaleMode } from "@engine/world/core";
+import {
+  BlendMode,
+  createEntity,
+  GeometryKind,
+  hasComponent,
+  PaintKind,
+  ScaleMode,
+  setComponent,
+} from "@engine/world/core";
 import { mouse } from "@ui/kit/testing";
+import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { openPanel, type PanelTest } from "./testing";
@@ -62,6 +72,21 @@ test("a blend mode shows while it is pointed at, and is one step when it is chos
   expect([Appearance.blendMode[fill], labels()]).toEqual([BlendMode.SCREEN, ["Blend mode"]]);
   t.world.history.undo();
   expect(Appearance.blendMode[fill] ?? 0).toBe(BlendMode.SOURCE_OVER);
+});
+
+test("a layer can be taken back while a blend mode is tried out on it", async () => {
+  const { world } = t;
+  const drawn = world.history.transaction("Draw", () => {
+    const layer = createEntity(world);
+    setComponent(world, layer, t.c.Geometry, GeometryKind.RECT);
+    return layer;
+  });
+  const preview = createRoot((dispose) => ({ ...createBlendPreview(world), dispose }));
+  preview.show([drawn], BlendMode.MULTIPLY);
+  world.history.undo();
+  preview.dispose();
+  world.history.redo();
+  expect([t.c.Appearance.blendMode[drawn] ?? 0, hasComponent(world, drawn, t.c.Geometry)]).toEqual([0, true]);
 });
 
 test("colour stops are added, moved, typed and deleted without harm to the layer", async () => {

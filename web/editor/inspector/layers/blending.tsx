@@ -2,6 +2,7 @@ import {
   addTagRaw,
   BlendMode,
   type EditorWorld,
+  entityExists,
   hasComponent,
   removeTagRaw,
   touchEntity,
@@ -48,6 +49,8 @@ export function createBlendPreview(world: EditorWorld) {
   const end = () => {
     for (const [eid, { mode, isStored }] of own) {
       stored[eid] = mode;
+      // An undo can have taken the layer back while the menu was open.
+      if (!entityExists(world, eid)) continue;
       if (!isStored) removeTagRaw(world, eid, Appearance);
       // Whatever else was changed meanwhile may have stored the mode that was only shown.
       touchEntity(world, eid);

@@ -6,6 +6,7 @@ import {
   attachComponent,
   ChildOf,
   detachComponent,
+  entityExists,
   hasComponent,
   isLayer,
   noneOf,
@@ -37,6 +38,8 @@ export function drawTracks(surface: TimelineSurface): void {
   // A marquee reaches rows that were scrolled away since it began.
   const seen = marquee ? rows.list : rowsBetween(rows, top, top + height - rulerHeight);
   for (const placed of seen) {
+    // An undo since the last frame can have taken what the row stood for.
+    if (!entityExists(world, placed.row.eid)) continue;
     surface.enterRow(placed.top);
     drawRow(surface, placed);
   }
