@@ -64,7 +64,7 @@ export function createEngine(projectId: string): EditorEngine {
   let releaseInput: ((world: EditorWorld) => void) | undefined;
 
   function runSystems(run: (name: FrameSystemName) => void): void {
-    const regions = [...world.hitRegions];
+    const regions = idle.resting ? [...world.hitRegions] : [];
     let holds = false;
     for (const name of FRAME_SYSTEM_NAMES) {
       if (name === "render") {
