@@ -7,17 +7,9 @@ import { startDesktop } from "../src/main/start";
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 });
 
 let ground: TestGround;
-const views: PageView[] = [];
 
 beforeAll(async () => {
   ground = await startTestGround({}, { appFolder: resolve("dist") });
-  const store = ground.store();
-  const openView = store.openView.bind(store);
-  store.openView = (look) => {
-    const view = openView(look);
-    views.push(view);
-    return view;
-  };
   await startDesktop(ground);
 });
 afterAll(() => ground.finish());
@@ -44,10 +36,10 @@ const shows = (view: PageView, selector: string) =>
   until(() => evaluate(view, `!!document.querySelector(${JSON.stringify(selector)})`).catch(() => false));
 
 it("opens projects in tabs that are called like them, and finds them again", async () => {
-  const home = views[0]!;
+  const home = ground.views[0]!;
   await press(home, "Create a project");
-  await until(() => views.length === 2);
-  const tab = views[1]!;
+  await until(() => ground.views.length === 2);
+  const tab = ground.views[1]!;
   await shows(tab, "[aria-label='Create the first scene']");
   // The tab has come forward, so the dashboard behind it takes no input.
   expect(await evaluate(home, `document.getElementById("desktop-tab-content").inert`)).toBe(true);
@@ -62,8 +54,8 @@ it("opens projects in tabs that are called like them, and finds them again", asy
   await press(tab, "Close Harbour lights tab");
   await until(() => tab.gone);
   await press(home, "Open Harbour lights");
-  await until(() => views.length === 3);
-  const again = views[2]!;
+  await until(() => ground.views.length === 3);
+  const again = ground.views[2]!;
   await shows(again, "#engine-canvas");
   expect(await evaluate(again, `!!document.querySelector("[aria-label='Create the first scene']")`)).toBe(
     false,

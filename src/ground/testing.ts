@@ -12,6 +12,8 @@ export interface TestGround extends Ground {
   page(path: string): string;
   /** How often the application has asked to exit, and with what. */
   readonly exits: number[];
+  /** Every page that the application has opened, in order. */
+  readonly views: readonly PageView[];
   finish(): Promise<void>;
 }
 
@@ -45,9 +47,18 @@ export async function startTestGround(
     exit: (status) => exits.push(status),
   });
   ground.disk.open.add(web);
+  const views: PageView[] = [];
+  const store = ground.store();
+  const openView = store.openView.bind(store);
+  store.openView = (look) => {
+    const view = openView(look);
+    views.push(view);
+    return view;
+  };
   return Object.assign(ground, {
     folder,
     exits,
+    views,
     page: (path: string) => `${pathToFileURL(web).href}/${path}`,
     async finish() {
       await ground.end();

@@ -37,15 +37,14 @@ const FRAME_PAGE = `<script>
 </script>`;
 
 let ground: TestGround;
-const views: PageView[] = [];
-const home = () => views[0]!;
+const home = () => ground.views[0]!;
 const call = <T>(view: PageView, channel: string, data?: unknown) =>
   evaluate<T>(view, `call(${JSON.stringify(channel)}, ${JSON.stringify(data)})`);
 const state = (view: PageView) => call<DesktopTabsState>(view, "tabs:state");
 /** Opens a tab and waits until it stands on top. */
 async function openTab(route: string): Promise<PageView> {
   const id = await call<number>(home(), "tabs:create", { route });
-  const view = views.find((one) => one.id === id)!;
+  const view = ground.views.find((one) => one.id === id)!;
   await until(() => !view.loading && view.address.includes("#"));
   await evaluate(view, "first");
   return view;
@@ -53,13 +52,6 @@ async function openTab(route: string): Promise<PageView> {
 
 beforeAll(async () => {
   ground = await startTestGround({ "index.html": TAB_PAGE, "frame.html": FRAME_PAGE });
-  const store = ground.store();
-  const openView = store.openView.bind(store);
-  store.openView = (look) => {
-    const view = openView(look);
-    views.push(view);
-    return view;
-  };
   expect(await startDesktop(ground)).toBe(true);
   await until(() => ground.panes[0]?.visible);
 });

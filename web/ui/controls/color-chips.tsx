@@ -1,9 +1,9 @@
 import { colorIntToHex, parseColorValue } from "@engine/world/colour";
 import { For, Show } from "solid-js";
-import { Icon } from "../icons/icon";
 import { TooltipIconButton } from "../kit/button";
 import { ColorSwatch } from "./color-swatch";
 import { useDocumentColors } from "./document-colors";
+import { RemoveBadge } from "./remove-badge";
 import { savedPaintsStore } from "./saved-paints";
 
 const Chip = (props: { color: number; onPick: (color: number) => void }) => (
@@ -55,14 +55,7 @@ export function SavedColorsRow(props: { color: number; onPick: (color: number) =
             {(text) => (
               <span class="group/saved relative flex">
                 <Chip color={parseColorValue(text) ?? 0} onPick={props.onPick} />
-                <button
-                  type="button"
-                  aria-label={`Remove ${text}`}
-                  class="absolute -top-1.5 -right-1.5 size-3.5 rounded-full bg-popover text-muted-foreground opacity-0 shadow-lift hover:text-foreground focus-visible:opacity-100 group-hover/saved:opacity-100"
-                  onClick={() => savedPaintsStore.removeColor(text)}
-                >
-                  <Icon name="close-remove-small" class="size-3.5" />
-                </button>
+                <RemoveBadge label={`Remove ${text}`} onClick={() => savedPaintsStore.removeColor(text)} />
               </span>
             )}
           </For>

@@ -29,6 +29,7 @@ export { KeyframeToggle, KeyMark, type KeyState } from "./keyframe-toggle";
 export { NumberField, type NumberFieldProps } from "./number-field";
 export { CommittedText, PaintField, type PaintFieldProps } from "./paint-field";
 export { type DragPoint, usePointerDrag } from "./pointer-drag";
+export { RemoveBadge } from "./remove-badge";
 export * from "./rows";
 export * from "./saved-paints";
 export * from "./settings";

@@ -1,8 +1,7 @@
 import { useWorld } from "@editor/inspector/layers";
 import { colorIntToHex } from "@engine/world/colour";
 import type { PaintKind } from "@engine/world/core";
-import { savedPaintsStore } from "@ui/controls";
-import { Icon } from "@ui/icons";
+import { RemoveBadge, savedPaintsStore } from "@ui/controls";
 import { TooltipIconButton, toast } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { savedGradientCss } from "./css";
@@ -50,15 +49,11 @@ export function SavedGradientsBlock(props: {
                   style={{ background: savedGradientCss(saved) }}
                   onClick={() => applySavedGradient(world, props.fillEid, saved)}
                 />
-                <button
-                  type="button"
+                <RemoveBadge
                   tabIndex={-1}
-                  aria-label="Remove saved gradient"
-                  class="absolute -top-1 -right-1 size-3.5 rounded-full bg-popover text-muted-foreground opacity-0 shadow-lift hover:text-foreground group-hover/saved:opacity-100"
+                  label="Remove saved gradient"
                   onClick={() => savedPaintsStore.removeGradient(saved.id)}
-                >
-                  <Icon name="close-remove-small" class="size-3.5" />
-                </button>
+                />
               </span>
             )}
           </For>
