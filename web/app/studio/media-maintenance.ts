@@ -83,7 +83,10 @@ async function removeMedia(
   words: { noun: string; nothing: string; failure: string },
 ): Promise<void> {
   try {
-    const doomed = choose(await mediaInUse(world));
+    const used = await mediaInUse(world).catch((error) => {
+      throw new Error(`${userFacingErrorMessage(error)} Nothing was removed.`);
+    });
+    const doomed = choose(used);
     if (doomed.length === 0) {
       toast.info(words.nothing);
       return;

@@ -10,17 +10,16 @@ export interface CaptionBox {
   align: TextBaseline;
 }
 
-/** Gives a caption its box in the scene that it lies in; false for one that lies nowhere. */
-export function placeCaptionBox(world: EditorWorld, caption: number, box: CaptionBox): boolean {
-  const scene = parentOf(world, caption);
-  if (scene === null) return false;
-  const { Caption, Computed, Position } = world.components;
+/** Gives a caption its box, and its place in the scene that it lies in. On the canvas itself it stays where it is. */
+export function placeCaptionBox(world: EditorWorld, caption: number, box: CaptionBox): void {
   const { width, height } = box;
+  resizeEntity(world, caption, { width, height });
+  const scene = parentOf(world, caption);
+  if (scene === null) return;
+  const { Caption, Computed, Position } = world.components;
   const [sceneWidth, sceneHeight] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];
   const align = Caption.verticalAlign[caption] ?? box.align;
   const below = sceneHeight - height;
   const y = align === TextBaseline.TOP ? MARGIN : align === TextBaseline.BOTTOM ? below - MARGIN : below / 2;
-  resizeEntity(world, caption, { width, height });
   setComponent(world, caption, Position, { x: Math.round((sceneWidth - width) / 2), y: Math.round(y) });
-  return true;
 }

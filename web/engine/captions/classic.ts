@@ -11,6 +11,7 @@ import {
   FontStyle,
   notePictureChange,
   PaintKind,
+  parentOf,
   setComponent,
   TextAlign,
   TextBaseline,
@@ -24,7 +25,7 @@ const GROUP_SECONDS = 0.2;
 
 /** Gives a caption its place and its look: white, with a soft shadow. Call it inside a transaction. */
 export function applyClassicLook(world: EditorWorld, caption: number): void {
-  if (!placeCaptionBox(world, caption, BOX)) return;
+  placeCaptionBox(world, caption, BOX);
   const { Appearance, Blur, Color, Offset, Paint, Shadow, TextStyle } = world.components;
   setComponent(world, caption, TextStyle, {
     ...FONT,
@@ -79,7 +80,9 @@ export class ClassicCaptionStyle implements CaptionStyleDecoder {
 
   /** The words belong to the moment, not to the document. */
   seekTo(world: EditorWorld, caption: number, seconds: number): void {
-    const group = this.groups[findWordGroupIndexAt(this.groups, seconds)] ?? [];
+    // No time passes on the canvas itself: there the first words stand for all.
+    const at = parentOf(world, caption) === null ? 0 : findWordGroupIndexAt(this.groups, seconds);
+    const group = this.groups[at] ?? [];
     world.components.Computed.chars[caption] = group.map(({ text }) => text).join(" ");
   }
 

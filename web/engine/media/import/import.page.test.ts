@@ -1,10 +1,14 @@
+import { ClassicCaptionStyle } from "@engine/captions";
 import { getMediaRootDirectory } from "@engine/store";
 import {
+  appendChild,
+  attachComponent,
   ChildOf,
   createEditorWorld,
   createEntity,
   createInertStore,
   type EditorWorld,
+  GeometryKind,
   hasComponent,
   noneOf,
   PaintKind,
@@ -21,6 +25,7 @@ import {
   readSvgSize,
   registerMediaNotices,
   removeMediaAssets,
+  replaceMediaFile,
   saveScriptAsset,
   writeRestoredMediaFile,
 } from ".";
@@ -197,12 +202,52 @@ test("a file that arrives during another edit has an undo step of its own", asyn
   expect(world.history.undoCount).toBe(undoCount + 1);
 });
 
+test("a dropped file begins at the playhead of its frame", async () => {
+  const { Computed, Delay, Geometry, Playback } = world.components;
+  const scene = createEntity(world);
+  setComponent(world, scene, Geometry, GeometryKind.RECT);
+  attachComponent(world, scene, Playback);
+  Computed.localTime[scene] = 75;
+  const film = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
+  expect(Delay[await placeAsset(world, film, { x: 0, y: 0 }, scene)]).toBe(75);
+});
+
+test("subtitles dropped beside the frames can be seen where they were dropped", async () => {
+  const { Computed, Paint, Position } = world.components;
+  const srt = new File(["1\n00:00:04,000 --> 00:00:05,000\nhello\n"], "words.srt");
+  const caption = await placeAsset(world, await importMediaAsset(world, srt), { x: 700, y: 300 });
+  expect(queryEntities(world, [Paint, ChildOf(caption)])).toHaveLength(1);
+  expect(Position.x[caption]! + Computed.width[caption]! / 2).toBe(700);
+  expect(Position.y[caption]! + Computed.height[caption]! / 2).toBe(300);
+  const captions = new ClassicCaptionStyle(0, world.assets.get(world.components.AssetId[caption]!)!);
+  await captions.initialized;
+  captions.seekTo(world, caption, 0);
+  expect(Computed.chars[caption]).toBe("hello");
+});
+
+test("a film replaced by a silent one loses its sound", async () => {
+  const film = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
+  const silent = await fixtureFile("frames.mp4", "video/mp4");
+  expect(await replaceMediaFile(world, film, { pick: async () => [silent] })).toBe(true);
+  const replaced = world.assets.get(film.id)!;
+  expect(replaced).toMatchObject({ id: film.id, name: "clip.mp4", width: 320, duration: 10 });
+  expect([replaced.sampleRate, replaced.channels]).toEqual([undefined, undefined]);
+});
+
+test("an image sequence keeps its folder when someone wants to replace it", async () => {
+  const picture = await fixtureFile("picture.png", "image/png");
+  const sequence = { ...(await importMediaAsset(world, picture)), type: "SEQUENCE" as const };
+  world.assets.set(sequence.id, sequence);
+  expect(await replaceMediaFile(world, sequence, { pick: async () => [picture] })).toBe(false);
+  expect(world.assets.get(sequence.id)).toBe(sequence);
+  expect(told).toEqual(["An image sequence can’t be replaced"]);
+});
+
 test("removing media takes the layers that show nothing else, and one undo brings all back", async () => {
   const { Scene, Geometry, AssetId, Deleted, Paint, Stroke } = world.components;
   const scene = createEntity(world);
   setComponent(world, scene, Geometry, 0);
   world.history.push({ label: "scene", execute: () => {}, reverse: () => {} });
-  const { attachComponent, appendChild } = await import("@engine/world/core");
   attachComponent(world, scene, Scene);
   world.selection.scene = scene;
   const asset = await importMediaAsset(world, await fixtureFile("picture.png", "image/png"));

@@ -1,6 +1,7 @@
 import { applyClassicLook } from "@engine/captions";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
+import { playbackClockFrame } from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
@@ -72,6 +73,10 @@ export function createAssetLayer(world: EditorWorld, asset: AssetRecord, span: T
 /** Puts an asset's new layer into a frame; captions get their place and look there. */
 export function addAssetLayer(world: EditorWorld, layer: number, frame: number): void {
   appendChild(world, layer, frame);
+  styleCaption(world, layer);
+}
+
+function styleCaption(world: EditorWorld, layer: number): void {
   if (hasComponent(world, layer, world.components.Caption)) applyClassicLook(world, layer);
 }
 
@@ -93,7 +98,10 @@ export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecor
   });
 }
 
-/** Places assets with their centres at a point: in the parent's space, or the canvas's without one. */
+/**
+ * Places assets with their centres at a point: in the parent's space, where they begin at its playhead, or the
+ * canvas's without one.
+ */
 export async function placeAssetsAsLayers(
   world: EditorWorld,
   assets: readonly AssetRecord[],
@@ -104,16 +112,21 @@ export async function placeAssetsAsLayers(
   const spans = await Promise.all(assets.map((asset) => transcriptSpan(asset).catch(() => null)));
   // A text or a name under edit may still be taken back, and would take the layers along.
   await world.history.whenFree();
-  const { Computed, Position } = world.components;
+  const { Computed, Delay, Position } = world.components;
   return world.history.transaction(assets.length === 1 ? "Place asset" : "Place assets", () =>
     assets.map((asset, i) => {
       const layer = createAssetLayer(world, asset, spans[i]!);
+      // In a frame captions find their own place.
+      if (parent === null) styleCaption(world, layer);
       const shift = i * CASCADE;
       setComponent(world, layer, Position, {
         x: Math.round(point.x + shift - (Computed.width[layer] ?? 0) / 2),
         y: Math.round(point.y + shift - (Computed.height[layer] ?? 0) / 2),
       });
-      if (parent !== null) addAssetLayer(world, layer, parent);
+      if (parent !== null) {
+        setComponent(world, layer, Delay, playbackClockFrame(world, parent));
+        addAssetLayer(world, layer, parent);
+      }
       return layer;
     }),
   );

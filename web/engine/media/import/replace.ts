@@ -24,6 +24,18 @@ const pageServices: ReplaceServices = {
   saveAsset: saveAssetRecord,
 };
 
+/** What was read from the file: none of it may outlast the file. */
+const FILE_FACTS = [
+  "width",
+  "height",
+  "frameRate",
+  "bitRate",
+  "duration",
+  "sampleRate",
+  "channels",
+  "velkGap",
+] as const;
+
 /** Lets the person choose another file of the same type for an asset. False when nothing was replaced. */
 export async function replaceMediaFile(
   world: EditorWorld,
@@ -31,6 +43,11 @@ export async function replaceMediaFile(
   services: Partial<ReplaceServices> = {},
 ): Promise<boolean> {
   const { pick, detectMimeType, saveAsset } = { ...pageServices, ...services };
+  if (asset.type === "SEQUENCE") {
+    // Its layers play a folder; a single picture would leave them empty.
+    notices.info("An image sequence can’t be replaced", "Import the other folder and use it instead.");
+    return false;
+  }
   try {
     const [chosen] = await pick(asset.mimeType);
     if (!chosen) return false;
@@ -43,7 +60,8 @@ export async function replaceMediaFile(
     const stored = await storeAssetFile(world.projectId, asset.id, asset.mimeType, file);
     try {
       const kept = await stored.handle.getFile();
-      const { velkGap: _gap, ...record } = world.assets.get(asset.id) ?? asset;
+      const record = { ...(world.assets.get(asset.id) ?? asset) };
+      for (const fact of FILE_FACTS) delete record[fact];
       await saveAsset(world, {
         ...record,
         ...(await probeMediaFile(kept, asset.mimeType)),

@@ -1,5 +1,5 @@
 import { openFilePicker } from "@engine/desktop";
-import { importMediaFiles } from "@engine/media/import";
+import { createFolderTree, importMediaFiles } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 import { registerCommands } from "../table";
 import { afterTemplateClones } from "../template-copies";
@@ -20,7 +20,8 @@ const announce = (name: string): boolean =>
 
 async function importFiles(world: EditorWorld): Promise<void> {
   if (announce("import-assets")) return;
-  await importMediaFiles(world, await openFilePicker());
+  const files = await openFilePicker();
+  await importMediaFiles(world, files, { folderId: createFolderTree(world).currentId() });
 }
 
 /** Whatever was changed reaches the disk now instead of soon. */
