@@ -3,12 +3,14 @@ import {
   evaluateChannelKeyframes,
   findKeyframeTrack,
   replaceTrackKeyframes,
+  toggleChannelKeyframe,
   trackKeyframes,
 } from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
   createEntity,
+  deleteEntity,
   detachEverywhere,
   type EditorWorld,
   entitySubtree,
@@ -59,6 +61,27 @@ test("writing at a time meets the keyframe that is there", () => {
   expect(setKeyframe(world, eid, "opacity", { time: 11.6, value: 0.5, endAnchor: 7.6 })).toBe(key);
   expect([Keyframe.time[key], Keyframe.value[key], Keyframe.easing[key]]).toEqual([12, 0.5, "steps(1)"]);
   expect(EndAnchor[key]).toBe(8);
+});
+
+test("a keyframe that was moved beside a whole frame counts as the one at that frame", () => {
+  const { Computed, Keyframe, PlaybackRate, Rotation } = world.components;
+  const eid = layer();
+  setComponent(world, eid, PlaybackRate, 0.5);
+  replaceTrackKeyframes(world, eid, "rotation", [
+    { time: 10, value: 1 },
+    { time: 30, value: 9 },
+  ]);
+  select(keysOf(eid, "rotation")[0]);
+  nudgeKeyframes(world, 1);
+  Computed.localTime[eid] = 11;
+  setComponent(world, eid, Rotation, 5);
+  expect(keysOf(eid, "rotation").map((key) => [Keyframe.time[key], Keyframe.value[key]])).toEqual([
+    [11, 5],
+    [30, 9],
+  ]);
+  nudgeKeyframes(world, -1);
+  toggleChannelKeyframe(world, eid, "rotation");
+  expect(timesOf(eid, "rotation")).toEqual([30]);
 });
 
 test("copied keyframes land at the playhead in place of those that stand there", () => {
@@ -115,6 +138,31 @@ test("keyframes of a path keep their path, and an animation takes only progress"
   pasteKeyframes(world);
   expect(hasComponent(world, animator, world.components.Deleted)).toBe(false);
   expect(timesOf(animator, "textAnimator.progress")).toEqual([0]);
+
+  // Cut, they have nothing left to go back to.
+  for (const key of keysOf(animator, "textAnimator.progress")) deleteEntity(world, key);
+  const steps = world.history.undoCount;
+  pasteKeyframes(world);
+  expect(world.history.undoCount).toBe(steps);
+});
+
+test("keyframes of a colour stop land on the same stop of another gradient", () => {
+  const { ColorStop, Computed, Paint } = world.components;
+  const layers = [layer(), layer()];
+  const [from, to] = layers.map((parent) => {
+    const fill = inside(parent, (eid) => setComponent(world, eid, Paint, PaintKind.LINEAR_GRADIENT));
+    return [0, 0.5, 1].map((offset) =>
+      inside(fill, (eid) => setComponent(world, eid, ColorStop, { offset })),
+    );
+  });
+  replaceTrackKeyframes(world, from[1], "stop.color", [{ time: 5, value: 0xff0000 }]);
+  select(...keysOf(from[1], "stop.color"));
+  copyKeyframes(world);
+  select(layers[1]);
+  Computed.localTime[layers[1]] = 20;
+  pasteKeyframes(world);
+  expect(to.map((stop) => timesOf(stop, "stop.color"))).toEqual([[], [20], []]);
+  expect(timesOf(layers[1], "stop.color")).toEqual([]);
 });
 
 test("nudging counts the clip's own frames and stops at its start", () => {

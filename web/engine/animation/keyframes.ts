@@ -4,6 +4,7 @@ import {
   ensureRowExpanded,
   findKeyframeTrack,
   getClipFrameRange,
+  keyframeAt,
   layerLocalFrame,
   owningLayerOf,
   TEXT_ANIMATOR_PROGRESS,
@@ -52,13 +53,13 @@ export function setKeyframe(world: EditorWorld, eid: number, channel: string, sp
   const { value, easing, endAnchor } = spec;
   const time = Math.round(spec.time);
   const track = ensureKeyframeTrack(world, eid, channel);
-  let keyframe = trackKeyframes(world, track).find((known) => Keyframe.time[known] === time);
+  let keyframe = keyframeAt(world, track, time);
   if (keyframe === undefined) {
     keyframe = createEntity(world);
     setComponent(world, keyframe, Keyframe, { time, value, easing: easing ?? "" });
     appendChild(world, keyframe, track);
   } else {
-    setComponent(world, keyframe, Keyframe, easing === undefined ? { value } : { value, easing });
+    setComponent(world, keyframe, Keyframe, { time, value, ...(easing !== undefined && { easing }) });
   }
   if (endAnchor !== undefined) setComponent(world, keyframe, EndAnchor, Math.round(endAnchor));
   return keyframe;

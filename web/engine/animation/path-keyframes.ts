@@ -2,6 +2,7 @@ import { vectorPathGeometry } from "@engine/render/shape";
 import {
   ensureKeyframeTrack,
   findKeyframeTrack,
+  keyframeAt,
   layerLocalFrame,
   owningLayerOf,
   parseKeyframeEasing,
@@ -34,9 +35,6 @@ function addPathKeyframe(world: EditorWorld, track: number, time: number, path: 
   appendChild(world, keyframe, track);
 }
 
-const keyframeAt = (world: EditorWorld, track: number, frame: number) =>
-  trackKeyframes(world, track).find((keyframe) => world.components.Keyframe.time[keyframe] === frame);
-
 /** Stores a path in the keyframe at the playhead. A layer whose path is not animated stays so. */
 export function setPathKeyframe(world: EditorWorld, eid: number, path: PathGeometry): void {
   const track = findKeyframeTrack(world, eid, CHANNEL);
@@ -45,7 +43,7 @@ export function setPathKeyframe(world: EditorWorld, eid: number, path: PathGeome
   const frame = layerLocalFrame(world, layer);
   const existing = keyframeAt(world, track, frame);
   if (existing === undefined) addPathKeyframe(world, track, frame, path);
-  else setComponent(world, existing, world.components.Keyframe, { path });
+  else setComponent(world, existing, world.components.Keyframe, { time: frame, path });
 }
 
 /** The keyframe button of a path. */

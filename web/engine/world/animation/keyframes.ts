@@ -129,8 +129,17 @@ function addKeyframe(
   return keyframe;
 }
 
-const keyframeAt = (world: EditorWorld, track: number, frame: number): number | undefined =>
-  trackKeyframes(world, track).find((keyframe) => world.components.Keyframe.time[keyframe] === frame);
+/**
+ * The keyframe that stands at a frame. Moved on a clip that plays slower or faster, it can stand beside a whole
+ * frame; whoever writes its value puts it on the frame, so that the value shows there.
+ */
+export function keyframeAt(world: EditorWorld, track: number, frame: number): number | undefined {
+  const { time } = world.components.Keyframe;
+  const near = trackKeyframes(world, track).filter(
+    (keyframe) => Math.round(time[keyframe]) === Math.round(frame),
+  );
+  return near.find((keyframe) => time[keyframe] === frame) ?? near[0];
+}
 
 /** Writes the value just set into the keyframe at the playhead, if the channel is animated. */
 export function recordAutoKeyframe(world: EditorWorld, eid: number, channel: string): void {
@@ -146,7 +155,7 @@ export function recordAutoKeyframe(world: EditorWorld, eid: number, channel: str
   const frame = layerLocalFrame(world, layer);
   const existing = keyframeAt(world, track, frame);
   if (existing !== undefined) {
-    setComponent(world, existing, world.components.Keyframe, { value });
+    setComponent(world, existing, world.components.Keyframe, { time: frame, value });
     return;
   }
   const easing = resolveNewKeyframeEasing(world, track, frame, "linear");

@@ -53,9 +53,13 @@ export function setCopiedEntities(copied: readonly CopiedEntities[]): void {
 /** Parts of a layer that carry keyframes of their own, in the order in which they are looked for. */
 export const KEYFRAME_HOLDER_COMPONENTS = ["Paint", "Stroke", "Shadow", "Effect"] as const;
 
-/** Where a track hangs: on the layer itself, or on which of its fills, strokes, shadows or effects. */
+/**
+ * Where a track hangs: on the layer itself, or on which of its fills, strokes, shadows or effects. With `stop` it is
+ * that colour stop of the gradient.
+ */
 export type KeyframeHolder =
-  { kind: "node" } | { kind: "sub"; comp: (typeof KEYFRAME_HOLDER_COMPONENTS)[number]; index: number };
+  | { kind: "node" }
+  | { kind: "sub"; comp: (typeof KEYFRAME_HOLDER_COMPONENTS)[number]; index: number; stop?: number };
 
 export interface KeyframeClipboardEntry {
   property: string;
@@ -76,7 +80,7 @@ export function setCopiedKeyframes(copied: readonly KeyframeClipboardEntry[]): v
 }
 
 export const holderGroupKey = (holder: KeyframeHolder): string =>
-  holder.kind === "node" ? "node" : `${holder.comp}#${holder.index}`;
+  holder.kind === "node" ? "node" : [holder.comp, holder.index, holder.stop ?? []].flat().join("#");
 
 function holdersOf(world: EditorWorld, layer: number, comp: (typeof KEYFRAME_HOLDER_COMPONENTS)[number]) {
   const { Paint } = world.components;
@@ -84,14 +88,20 @@ function holdersOf(world: EditorWorld, layer: number, comp: (typeof KEYFRAME_HOL
   return comp === "Paint" ? found.filter((fill) => Paint[fill] !== PaintKind.SURFACE) : found;
 }
 
+const stopsOf = (world: EditorWorld, fill: number) =>
+  childrenInOrder(world, fill, [world.components.ColorStop]);
+
 export function describeKeyframeHolder(world: EditorWorld, track: number): KeyframeHolder {
-  const holder = parentOf(world, track);
+  const parent = parentOf(world, track);
+  const isStop = parent !== null && hasComponent(world, parent, world.components.ColorStop);
+  const holder = isStop ? parentOf(world, parent) : parent;
   const layer = holder === null ? null : owningLayerOf(world, holder);
   if (holder === null || layer === null) return { kind: "node" };
   for (const comp of KEYFRAME_HOLDER_COMPONENTS) {
     if (!hasComponent(world, holder, world.components[comp] as Component)) continue;
     const index = holdersOf(world, layer, comp).indexOf(holder);
-    if (index >= 0) return { kind: "sub", comp, index };
+    if (index < 0) continue;
+    return { kind: "sub", comp, index, ...(isStop && { stop: stopsOf(world, holder).indexOf(parent) }) };
   }
   return { kind: "node" };
 }
@@ -104,13 +114,17 @@ export function resolveKeyframeHolder(
 ): number | null {
   if (holder.kind === "node") return target;
   const found = holdersOf(world, target, holder.comp);
-  return found[holder.index] ?? found.at(-1) ?? null;
+  const part = found[holder.index] ?? found.at(-1) ?? null;
+  if (part === null || holder.stop === undefined) return part;
+  const stops = stopsOf(world, part);
+  return stops[holder.stop] ?? stops.at(-1) ?? null;
 }
 
 /** The layer or text animator that pasted keyframes go to. */
 export function keyframePasteTarget(world: EditorWorld): number | null {
   const { Selected, Keyframe, TextAnimator, Deleted, Geometry, Group } = world.components;
-  const [keyframe] = queryEntities(world, [Selected, Keyframe]);
+  // What was cut stays selected until something else is.
+  const [keyframe] = queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]);
   if (keyframe !== undefined) {
     const track = parentOf(world, keyframe);
     const holder = track === null ? null : parentOf(world, track);
