@@ -29,14 +29,21 @@ import { INDENT, NAME_SHIFT, TONE_CLASSES, useRowHover, useRowTone, useWorld } f
 /** A fill, stroke, shadow, effect or animation that has keyframes. */
 export function SubItemRow(props: { placed: PlacedRow }) {
   const world = useWorld();
-  const { eid, velkMergedTracks } = props.placed.row;
+  // A row never becomes that of something else, but gets and loses tracks.
+  const { eid } = props.placed.row;
+  const tracks = () => props.placed.row.velkMergedTracks;
   const label = useLiveValue((current) => subItemLabel(current, eid), subItemLabel(world, eid));
   const isAnimator = hasComponent(world, eid, world.components.TextAnimator);
+  const paint = useLiveField(world.components.Paint, eid, PaintKind.SOLID);
+  const isSolid = () => !isAnimator && paint() === PaintKind.SOLID;
+  /** A solid fill keys its colour; others have none, and key what they have keyframes of. */
+  const keyedProperties = () =>
+    isSolid() ? ["color"] : (tracks() ?? []).map((row) => world.components.KeyframeTrack.property[row.eid]);
   const open = () => openSubItem(world, eid);
   const openAnimator = () => isAnimator && openTextAnimator(world, eid);
   return (
     <Show
-      when={velkMergedTracks}
+      when={tracks()}
       fallback={<PlainRow placed={props.placed} label={label()} onClick={open} onDblClick={openAnimator} />}
     >
       {(merged) => (
@@ -50,11 +57,16 @@ export function SubItemRow(props: { placed: PlacedRow }) {
             isAnimator ? (
               <AnimatorStrengthKeyToggle eid={eid} />
             ) : (
-              <KeyframeToggle target={eid} property="color" class="size-4" />
+              <KeyframeToggle
+                target={eid}
+                property={keyedProperties()[0]}
+                alsoProperties={keyedProperties().slice(1)}
+                class="size-4"
+              />
             )
           }
         >
-          <Show when={world.components.Paint[eid] === PaintKind.SOLID && !isAnimator}>
+          <Show when={isSolid()}>
             <FillAtPlayheadButton eid={eid} />
           </Show>
           <Show when={isAnimator}>
