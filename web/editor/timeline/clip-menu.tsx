@@ -11,7 +11,7 @@ import {
   ContextMenuShortcut,
   ContextMenuTrigger,
 } from "@ui/kit";
-import { createSignal, type ParentProps, Show } from "solid-js";
+import { createSignal, onCleanup, onMount, type ParentProps, Show } from "solid-js";
 import type { ContextTarget } from "./canvas/surface";
 import { clipAsset } from "./clips/clip-media";
 import { useTimeline } from "./controller-of";
@@ -24,6 +24,12 @@ export function TimelineContextMenu(props: ParentProps) {
   const world = useWorld();
   const timeline = useTimeline();
   const [target, setTarget] = createSignal<ContextTarget | null>(null);
+  let menu: HTMLElement | undefined;
+
+  // The menu can be closed from outside by its keys alone.
+  const close = () => menu?.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  onMount(() => window.addEventListener("blur", close));
+  onCleanup(() => window.removeEventListener("blur", close));
 
   const choose = (event: MouseEvent) => {
     const { Deleted, Selected } = world.components;
@@ -50,7 +56,7 @@ export function TimelineContextMenu(props: ParentProps) {
       >
         {props.children}
       </ContextMenuTrigger>
-      <ContextMenuContent>
+      <ContextMenuContent ref={(element: HTMLElement) => (menu = element)}>
         <Show when={target()} keyed>
           {({ kind, eid }) =>
             kind === "clip" ? <ClipMenu clip={eid} /> : <KeyframeMenu keyframe={eid} kind={kind} />

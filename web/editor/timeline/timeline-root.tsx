@@ -11,6 +11,7 @@ export function TimelineRoot() {
   const timeline = useTimeline();
   let canvas!: HTMLCanvasElement;
   onMount(() => onCleanup(timeline.attachCanvas(canvas)));
+  const dropFrame = (event: DragEvent) => Math.max(0, timeline.clientToFrame(event.clientX));
   return (
     <TimelineContextMenu>
       <div class="relative size-full overflow-hidden">
@@ -21,12 +22,14 @@ export function TimelineRoot() {
           onDragOver={(event) => {
             event.preventDefault();
             if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
+            timeline.markDrop(dropFrame(event));
           }}
+          onDragLeave={() => timeline.markDrop(null)}
           onDrop={(event) => {
             event.preventDefault();
             event.stopPropagation();
-            const frame = Math.max(0, timeline.clientToFrame(event.clientX));
-            if (event.dataTransfer) void dropOnTimeline(engine, event.dataTransfer, frame);
+            timeline.markDrop(null);
+            if (event.dataTransfer) void dropOnTimeline(engine, event.dataTransfer, dropFrame(event));
           }}
         />
         <For each={timelineOverlays}>{(Overlay) => <Overlay />}</For>

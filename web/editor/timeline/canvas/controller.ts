@@ -7,13 +7,13 @@ import {
   timelineScrollX,
   timelineScrollY,
 } from "@engine/clips";
-import { pictureDrawnAt, velkPerfEnabled, velkPerfSystem } from "@engine/render/loop";
+import { markActivity, pictureDrawnAt, velkPerfEnabled, velkPerfSystem } from "@engine/render/loop";
 import { type EditorWorld, parentOf } from "@engine/world/core";
 import { createSignal } from "solid-js";
 import { clearSelection } from "../selection";
 import { watchTimelineColors } from "./colors";
 import { drawMarquee, selectInMarquee, stretchMarquee } from "./marquee";
-import { drawPlayhead } from "./playhead";
+import { drawDropMark, drawPlayhead } from "./playhead";
 import { createTimelinePointer } from "./pointer";
 import { timelineRows } from "./rows";
 import { drawRuler, drawWashes, drawWorkAreaBand } from "./ruler";
@@ -68,6 +68,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
   let marquee: Marquee | null = null;
   let gesture: TimelineGesture | null = null;
   let contextTargets: readonly ContextTarget[] = [];
+  let dropFrame: number | null = null;
   let labelOffset = 0;
   let request = 0;
   let drawnAt = -1;
@@ -165,10 +166,11 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     const top = rulerHeight + SCROLL_EDGE;
     const bottom = size.height - SCROLL_EDGE;
     const beyond = y > bottom ? y - bottom : y < top ? y - top : 0;
-    if (beyond)
-      show({
-        scrollY: timelineScrollY(world) + clamp(beyond * SCROLL_GAIN, -FASTEST_SCROLL, FASTEST_SCROLL),
-      });
+    if (!beyond) return;
+    const before = timelineScrollY(world);
+    show({ scrollY: before + clamp(beyond * SCROLL_GAIN, -FASTEST_SCROLL, FASTEST_SCROLL) });
+    // A pointer that is held still would let the engine rest, and the rows crawl.
+    if (timelineScrollY(world) !== before) markActivity();
   }
 
   // Frames
@@ -228,6 +230,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     if (hasScene && !minimized) drawMarquee(surface, rulerHeight);
     drawWorkAreaBand(surface);
     drawPlayhead(surface);
+    if (dropFrame !== null && hasScene) drawDropMark(surface, dropFrame);
     if (surface.snapFrame !== null && !minimized) {
       surface.enterHeader();
       ctx.fillStyle = surface.colors.scrubber;
@@ -387,6 +390,10 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       if (!canvas || world.selection.scene === null) return 0;
       const pixels = clientX - canvas.getBoundingClientRect().left;
       return Math.round(pixels / timelineResolution(world) + timelineScrollX(world));
+    },
+    /** Marks the frame at which something dragged would land; null when it has left. */
+    markDrop(frame: number | null): void {
+      dropFrame = frame;
     },
     setMinimized(on: boolean): void {
       minimized = on;

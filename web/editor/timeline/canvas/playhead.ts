@@ -1,4 +1,5 @@
 import { TIMELINE_METRICS, timelinePlayhead } from "@engine/clips";
+import { formatRulerLabel } from "./ruler-scale";
 import type { TimelineSurface } from "./surface";
 
 const RULER = TIMELINE_METRICS.rulerHeight;
@@ -30,7 +31,17 @@ export function drawPlayhead(surface: TimelineSurface): void {
   ctx.fillRect(x, RULER, 1, height - RULER);
 }
 
-/** All that is left of the playhead while the timeline shows its header only. */
+/** The frame at which dragged media would begin, with its time on the ruler. */
+export function drawDropMark(surface: TimelineSurface, frame: number): void {
+  const { ctx, world, colors, height } = surface;
+  surface.enterHeader();
+  const x = surface.x(frame);
+  ctx.fillStyle = colors.ring;
+  ctx.fillRect(x, RULER, 2, height - RULER);
+  drawFrameLabel(surface, x, formatRulerLabel(frame, world.frameRate));
+}
+
+/** A place on the ruler with a text. It is all that is left of the playhead while nothing else is shown. */
 function drawFrameLabel({ ctx, colors }: TimelineSurface, x: number, text: string): void {
   const width = text.length * DIGIT_WIDTH + 8;
   ctx.fillStyle = colors.line;

@@ -78,9 +78,9 @@ export function drawWashes(surface: TimelineSurface): void {
   const wash = (left: number, right: number, boundary: number) => {
     if (right <= left) return;
     ctx.fillStyle = colors.wash;
-    ctx.fillRect(left, HEIGHT, right - left, height - HEIGHT);
+    ctx.fillRect(left, 0, right - left, height);
     ctx.fillStyle = colors.washEdge;
-    ctx.fillRect(boundary, HEIGHT, 1, height - HEIGHT);
+    ctx.fillRect(boundary, 0, 1, height);
   };
   const end = timelineSceneEnd(world);
   if (end !== null) wash(Math.max(surface.x(end), from), to, surface.x(end));

@@ -74,7 +74,8 @@ function Header() {
     <header
       class="flex min-w-0 items-center gap-1 pr-3 pl-1"
       onDblClick={(event) => {
-        if (!(event.target as Element).closest("button")) layout.toggleTimeline();
+        // Clicks on the time are about the time.
+        if (!(event.target as Element).closest("button, output")) layout.toggleTimeline();
       }}
     >
       <TooltipIconButton
