@@ -1,5 +1,5 @@
 import { registerMediaNotices } from "@engine/media/import";
-import { registerKeyboardOwner } from "@engine/world/commands/editor";
+import { registerKeyboardOwner } from "@engine/world/commands";
 import { isFocusHeld, toast, userFacingErrorMessage } from "@ui/kit";
 
 // What the engine needs of the page around it: a place to tell the person something, and to know when a menu or

@@ -1,4 +1,5 @@
 import { useLayout } from "@editor/layout";
+import { settleEdits } from "@engine/canvas/gestures";
 import {
   addAdjustmentLayer,
   splitAtPlayhead,
@@ -249,7 +250,15 @@ function MoreOptions() {
           {showsMixer() ? "Hide audio mixer" : "Show audio mixer"}
         </DropdownMenuItem>
         <DropdownMenuSeparator />
-        <DropdownMenuItem onSelect={() => addAdjustmentLayer(world)}>Add adjustment layer</DropdownMenuItem>
+        <DropdownMenuItem
+          onSelect={() => {
+            // A new text without words must not become what the layer adjusts.
+            settleEdits(world);
+            addAdjustmentLayer(world);
+          }}
+        >
+          Add adjustment layer
+        </DropdownMenuItem>
       </DropdownMenuContent>
     </DropdownMenu>
   );

@@ -16,7 +16,6 @@ import { baselineOf, type TextUnitBoxes, type TokenSlot } from "./units";
 export interface CounterWork<T extends UnitToken> {
   slots: readonly TokenSlot<T>[];
   glyphs: readonly GlyphState[];
-  fullText: string;
   boxes: TextUnitBoxes<T>;
   /** Width of a text in a token's font. */
   cellMeasure: ((token: T, text: string) => number) | null;
@@ -75,16 +74,16 @@ export function formatCounterValue(
 export function applyCounterAnimator<T extends UnitToken>(
   animator: AnimatorRecord,
   progress: number,
-  { slots, glyphs, fullText, boxes, cellMeasure, tabularDigits }: CounterWork<T>,
+  { slots, glyphs, boxes, cellMeasure, tabularDigits }: CounterWork<T>,
 ): void {
-  const format = detectNumberFormat(fullText);
-  const chars = format ? classifyNumberChars(fullText, format) : [];
+  const { text, glyphAt } = textOfLines(slots);
+  const format = detectNumberFormat(text);
+  const chars = format ? classifyNumberChars(text, format) : [];
   const digits = chars.filter(({ kind }) => kind === "digit");
   if (!format || digits.length === 0) return;
   const options = readCounterOptions(animator.channels);
   const zeros = options.zeros > 0;
 
-  const glyphAt = glyphIndexByOffset(slots);
   const slotAt = (glyph: number) =>
     slots.find(({ start, segs }) => glyph >= start && glyph < start + segs.length);
   const firstGlyph = glyphAt.get(format.from) ?? 0;
@@ -112,14 +111,14 @@ export function applyCounterAnimator<T extends UnitToken>(
   const counted = start + (format.value - start) * unitTimes(animator, 1).clamped(0);
   if (tallies && options.align === 1 && cellMeasure && numberSlot) {
     const integerDigits = digits.filter(({ place }) => place >= 0).length;
-    const text = formatCounterValue(format, counted, zeros, integerDigits);
+    const value = formatCounterValue(format, counted, zeros, integerDigits);
     for (const { index } of chars) glyphs[glyphAt.get(index)!].visible = false;
     const glyph = glyphs[firstGlyph];
     const before = numberSlot.segs.slice(0, firstGlyph - numberSlot.start).join("");
     const x0 = glyph.cell?.x0 ?? (before === "" ? 0 : boxes.prefixWidth(numberSlot.token, before.length));
     glyph.visible = true;
-    glyph.ch = text;
-    glyph.cell = { x0, width: cellMeasure(numberSlot.token, text) };
+    glyph.ch = value;
+    glyph.cell = { x0, width: cellMeasure(numberSlot.token, value) };
     return;
   }
 
@@ -133,7 +132,7 @@ export function applyCounterAnimator<T extends UnitToken>(
       return;
     }
     const from = digitAtPlace(start, place, format.decimals, zeros);
-    rolls.set(index, computeDigitRoll(from, fullText[index], times.atLeastZero(rankOf[at]), options));
+    rolls.set(index, computeDigitRoll(from, text[index], times.atLeastZero(rankOf[at]), options));
   });
 
   let previous: DigitRoll = { ch: "", next: "", frac: 0 };
@@ -181,17 +180,18 @@ export function applyCounterAnimator<T extends UnitToken>(
   }
 }
 
-/** The glyph at each character position of the whole text. */
-function glyphIndexByOffset(slots: readonly TokenSlot[]): Map<number, number> {
+/** The whole text with the glyph at each of its positions. A number ends at the end of its line. */
+function textOfLines(slots: readonly TokenSlot[]): { text: string; glyphAt: Map<number, number> } {
   const glyphAt = new Map<number, number>();
-  let offset = 0;
-  for (const { start, segs } of slots) {
+  let text = "";
+  slots.forEach(({ start, segs, line }, at) => {
+    if (at > 0 && line !== slots[at - 1].line) text += "\n";
     segs.forEach((seg, index) => {
-      for (let unit = 0; unit < seg.length; unit++) glyphAt.set(offset + unit, start + index);
-      offset += seg.length;
+      for (let unit = 0; unit < seg.length; unit++) glyphAt.set(text.length + unit, start + index);
+      text += seg;
     });
-  }
-  return glyphAt;
+  });
+  return { text, glyphAt };
 }
 
 /** Gives every character of a token its place as if all digits were as wide as the widest. */

@@ -60,14 +60,16 @@ test("typed characters appear in order, with the caret behind the last", () => {
   expect(animate([lineOf("ab cd")], [{ ...typing, progress: 1 }]).caret).toBeNull();
 });
 
-test("a scramble leaves blanks alone, settles from the left and repeats itself", () => {
+test("a scramble leaves blanks and places alone, settles from the left and repeats itself", () => {
   const scramble = { motion: TextMotion.SCRAMBLE, amount: 30, progress: 0.3 };
   const first = shown(animate([lineOf("HELLO WORLD")], [scramble]).runs);
   expect(first).toHaveLength(11);
   expect(first.slice(0, 3)).toBe("HEL");
   expect(first[5]).toBe(" ");
   expect(first).not.toBe("HELLO WORLD");
-  expect(shown(animate([lineOf("HELLO WORLD")], [scramble]).runs)).toBe(first);
+  const again = animate([lineOf("HELLO WORLD")], [scramble], true).runs;
+  expect(shown(again)).toBe(first);
+  expect(again.flatMap(({ transforms }) => transforms)).toEqual([]);
 });
 
 describe("transforms", () => {
@@ -138,6 +140,12 @@ describe("counters", () => {
     expect(leaving).toBeLessThan(0);
     expect(arriving - leaving).toBeCloseTo(runs[0].clips[0].h);
     expect(runs[0].feather).toBeGreaterThan(0);
+  });
+
+  test("a number ends with its line", () => {
+    const lines = [lineOf("Q1"), lineOf("250", 20)];
+    const { runs } = animate(lines, [{ ...counter, style: 1, progress: 0.5 }]);
+    expect(shown(runs)).toBe("Q1125");
   });
 
   test("a finished counter shows what is written", () => {

@@ -73,14 +73,6 @@ export const plainTransform = (px: number, py: number, dx: number, dy: number): 
   skewY: 0,
 });
 
-const NARROWEST = 0.5;
-
-/** Puts a letter into the middle of another one's place, and makes it narrower where it would cover its neighbours. */
-const fitInto = (place: ClipBox, width: number): GlyphTransform => ({
-  ...plainTransform(place.x + width / 2, place.y, (place.w - width) / 2, 0),
-  sx: Math.min(1, Math.max(NARROWEST, place.w / width)),
-});
-
 /** Progress of each unit of an animator by its place in the order, before and after easing. */
 export function unitTimes(animator: AnimatorRecord, count: number) {
   const window = computeStaggerWindow(animator, count, animator.spanFrames, animator.fps || 30);
@@ -129,7 +121,7 @@ export function computeTextAnimatorGlyphs<T extends UnitToken>(
     const progress = clamp01(animator.progress);
     if (animator.motion === TextMotion.VOLUME) continue;
     if (animator.motion === TextMotion.COUNTER) {
-      const work = { slots, glyphs, fullText, boxes, cellMeasure, tabularDigits };
+      const work = { slots, glyphs, boxes, cellMeasure, tabularDigits };
       applyCounterAnimator(animator, progress, work);
       continue;
     }
@@ -160,9 +152,6 @@ export function computeTextAnimatorGlyphs<T extends UnitToken>(
         // A word whose letters join is one piece, of as many letters as it has.
         const letters = splitGraphemes(glyph.ch.trimEnd());
         glyph.ch = letters.map((_, at) => pickScrambleGlyph(seed, index + at, step, charset)).join("");
-        const place = boxes.box(basis, slotOf[index], index);
-        const width = cellMeasure?.(slotOf[index].token, glyph.ch) ?? 0;
-        if (width > 0 && place.w > 0) glyph.transforms.push(fitInto(place, width));
       });
       continue;
     }

@@ -184,6 +184,7 @@ export function clearStyleOverrides(
       const before = columns[key][rid];
       world.history.push({
         label: `clearing ${key} override`,
+        eid: rid,
         execute() {
           columns[key][rid] = undefined;
         },

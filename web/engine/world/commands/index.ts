@@ -1,6 +1,7 @@
 export * from "./clipboard";
 export { deleteSelection, registerMarkedKeyframes, selectedForEdit } from "./delete";
 export * from "./frame-keys";
+export * from "./keyboard-owner";
 export { isMac, keysLabel } from "./keys";
 export { uniqueLayerName } from "./layer-names";
 export * from "./placement";

@@ -175,6 +175,7 @@ export function normalizeChildOrder(world: EditorWorld, parent: number, previous
 
   world.history.push({
     label: "Renumber layers",
+    eid: parent,
     execute() {
       for (const { eid, index } of changes) {
         addStoreComponent(world.entities, eid, ItemIndex);

@@ -85,6 +85,9 @@ export function createEntity(world: EditorWorld): number {
 
   return history.push({
     label: "creating new entity",
+    get eid() {
+      return eid;
+    },
     execute,
     reverse() {
       durableId = durableIds.get(eid!);

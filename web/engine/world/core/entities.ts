@@ -208,6 +208,8 @@ export function attachComponent(world: EditorWorld, eid: number, tag: Component,
   }
   world.history.push({
     label: `adding component ${componentName(world, tag)} to entity ${eid}`,
+    eid,
+    component: tag,
     execute: () => void attachNow(world, eid, tag),
     reverse: () => detachNow(world, eid, tag),
   });
@@ -228,6 +230,8 @@ export function detachComponent(
   const before = readSnapshot(component, eid);
   world.history.push({
     label: `removing component ${componentName(world, component)} from entity ${eid}`,
+    eid,
+    component,
     execute: () => detachNow(world, eid, component),
     reverse() {
       writeSnapshot(component, eid, before);
@@ -275,6 +279,8 @@ export function deleteEntity(world: EditorWorld, eid: number): void {
   if (!living.length) return;
   world.history.push({
     label: `deleting entity ${eid}`,
+    eid,
+    component: Deleted,
     execute() {
       for (const member of living) attachNow(world, member, Deleted);
     },

@@ -1,9 +1,14 @@
 import { createSignal } from "solid-js";
+import type { Component } from "./components";
 import { services } from "./services";
 
 /** One change that can be taken back. `execute` runs again on redo. */
 export interface HistoryCommand<T = unknown> {
   label: string;
+  /** The entity that it changes; absent when there are several, or none. */
+  readonly eid?: number;
+  /** The component of that entity which it changes, where it is one alone. */
+  readonly component?: Component;
   execute(): T;
   reverse(): void;
   /** Runs after every `execute` and every `reverse`. */
@@ -23,6 +28,17 @@ export interface HistoryGroup {
   readonly serial: StepSerial;
 }
 
+/** An edit that stays open while the person may do other things, such as a text being typed. */
+export interface OpenEdit {
+  /**
+   * Asked after each change that somebody else made meanwhile: whether it belongs to the edit. `first` is the place
+   * of its first command in the transaction.
+   */
+  takesIn(commands: readonly HistoryCommand[], first: number): boolean;
+  /** Ends the edit with its transaction, because something else was changed. */
+  settle(): void;
+}
+
 export type EditHistory = ReturnType<typeof createHistory>;
 
 /** Undo steps that one history keeps. */
@@ -36,6 +52,9 @@ export const HISTORY_LIMIT = 100;
  * `commitTransaction` hands the innermost level's changes to the one around it, `rollbackTransaction` takes
  * back what was recorded since the innermost level began and leaves everything before it alone. The step is
  * recorded when the outermost level ends.
+ *
+ * An edit that is left open between a person's actions registers with `keepOpen`. What others change meanwhile ends
+ * it and becomes a step of its own, unless the edit takes it in.
  */
 export function createHistory(limit = HISTORY_LIMIT) {
   const undoStack: HistoryGroup[] = [];
@@ -43,6 +62,11 @@ export function createHistory(limit = HISTORY_LIMIT) {
   let open: { label: string; entries: HistoryCommand[] } | null = null;
   /** For each open level, how many entries there were when it began. */
   let levels: number[] = [];
+  /** The edit that is left open, with the number of levels while nobody is at work. */
+  let kept: { edit: OpenEdit; depth: number } | null = null;
+  let isKeeperAtWork = false;
+  /** What somebody else is changing while an edit is left open. */
+  let visit: { label: string; first: number } | null = null;
   let lastSerial = 0;
   let replaying = false;
   let untracked = false;
@@ -63,9 +87,41 @@ export function createHistory(limit = HISTORY_LIMIT) {
     forget(redoStack.splice(0));
   }
 
+  function beginLevel(of: { readonly label: string }): void {
+    open ??= { label: of.label, entries: [] };
+    const first = open.entries.length;
+    if (kept && !visit && !isKeeperAtWork && levels.length === kept.depth) visit = { label: of.label, first };
+    levels.push(first);
+  }
+
+  function endLevel(): void {
+    levels.pop();
+    if (kept && levels.length < kept.depth) kept = visit = null;
+    endVisit();
+  }
+
+  /** Gives a finished change of somebody else to the edit that is open, or makes it a step after that edit. */
+  function endVisit(): void {
+    if (!kept || !visit || !open || levels.length > kept.depth) return;
+    const { label, first } = visit;
+    visit = null;
+    const commands = open.entries.slice(first);
+    if (!commands.length || kept.edit.takesIn(commands, first)) return;
+    open.entries.length = first;
+    kept.edit.settle();
+    // Whoever holds a level around the edit gets the change too.
+    if (open) open.entries.push(...commands);
+    else {
+      services.recordUserAction(`edit ${label}`);
+      record(label, commands);
+    }
+    changed();
+  }
+
   function closeIfOutermost(): void {
     if (levels.length) return;
     open = null;
+    kept = visit = null;
     const ready = waiting;
     waiting = [];
     for (const go of ready) go();
@@ -171,22 +227,21 @@ export function createHistory(limit = HISTORY_LIMIT) {
         return result;
       }
       const ownStep = !open;
-      open ??= { label: command.label, entries: [] };
-      const { entries } = open;
+      beginLevel(command);
+      const { entries } = open!;
       const at = entries.length;
-      levels.push(at);
       let result: T;
       try {
         result = command.execute();
         command.finalize?.();
       } catch (error) {
         reverseFrom(entries, at);
-        levels.pop();
+        endLevel();
         closeIfOutermost();
         throw error;
       }
       entries.splice(at, 0, command);
-      levels.pop();
+      endLevel();
       if (ownStep && !levels.length) {
         record(command.label, entries);
         closeIfOutermost();
@@ -208,15 +263,49 @@ export function createHistory(limit = HISTORY_LIMIT) {
 
     /** Opens a transaction, or one more level of the open one, whose label then stays. */
     startTransaction(label: string): void {
-      open ??= { label, entries: [] };
-      levels.push(open.entries.length);
+      beginLevel({ label });
+    },
+
+    /**
+     * Leaves the open transaction to `edit`, which changes the document through `keep` from now on. Null takes it
+     * back from there before it ends.
+     */
+    keepOpen(edit: OpenEdit | null): void {
+      kept = edit && { edit, depth: levels.length };
+      visit = null;
+    },
+    keep(work: () => void): void {
+      const before = isKeeperAtWork;
+      isKeeperAtWork = true;
+      try {
+        work();
+      } finally {
+        isKeeperAtWork = before;
+      }
+    },
+    /** Takes back the newest commands of the open transaction, from the place `first` on, and answers them. */
+    takeBack(first: number): HistoryCommand[] {
+      const commands = open?.entries.slice(first) ?? [];
+      if (open) reverseFrom(open.entries, first);
+      levels = levels.map((begin) => Math.min(begin, first));
+      return commands;
+    },
+    /** Makes again in the open transaction what `takeBack` answered. */
+    repeat(commands: readonly HistoryCommand[]): void {
+      if (!open) return;
+      replay(() => applyAll([...commands], true));
+      open.entries.push(...commands);
+    },
+    /** How many commands the open transaction holds. */
+    get openCount(): number {
+      return open?.entries.length ?? 0;
     },
 
     /** Ends the innermost level. The outermost one records the step, unless nothing was changed. */
     commitTransaction(): void {
       if (!open) return;
-      levels.pop();
-      if (levels.length) return;
+      endLevel();
+      if (!open || levels.length) return;
       const { label, entries } = open;
       if (entries.length) {
         services.recordUserAction(`edit ${label}`);
@@ -229,10 +318,10 @@ export function createHistory(limit = HISTORY_LIMIT) {
     /** Ends the innermost level and takes back what was recorded since it began, and only that. */
     rollbackTransaction(): void {
       if (!open) return;
-      const first = levels.pop()!;
       try {
-        reverseFrom(open.entries, first);
+        reverseFrom(open.entries, levels.at(-1)!);
       } finally {
+        endLevel();
         const { label, entries } = open;
         if (!levels.length && entries.length) record(label, entries);
         closeIfOutermost();

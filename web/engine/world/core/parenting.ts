@@ -47,6 +47,7 @@ export function appendChild(world: EditorWorld, child: number, parent: number): 
   const index = needsIndex ? nextItemIndex(world, parent) : undefined;
   world.history.push({
     label: `appending child ${child} to parent ${parent}`,
+    eid: child,
     execute() {
       setStoreParent(world.entities, child, parent);
       if (index !== undefined) {
@@ -81,6 +82,7 @@ export function removeChild(world: EditorWorld, child: number, parent: number): 
   const index = hasComponent(world, child, ItemIndex) ? ItemIndex[child] : undefined;
   world.history.push({
     label: `removing child ${child} from parent ${parent}`,
+    eid: child,
     execute() {
       setStoreParent(world.entities, child, undefined);
       moved(world, child, parent, null);

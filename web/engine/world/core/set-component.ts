@@ -67,6 +67,8 @@ export function setComponent<C extends Component>(
     get label() {
       return `setting component ${componentName(world, component)} on entity ${eid}`;
     },
+    eid,
+    component,
     execute,
     reverse,
   });

@@ -1,12 +1,12 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { HistoryCommand } from "@engine/world/core";
 import { type ActiveTextEdit, select, selectionOf } from "./state";
 
 /**
- * Undo inside a text under edit. The edit as a whole is one step of the document's history. Every change in it
- * opens a level of that step, which can be taken back alone, with its styles; to redo it, it is made again.
+ * Undo inside a text under edit. The edit as a whole is one step of the document's history; each change in it can be
+ * taken back alone, with its styles. A change reaches from its place in that step to where the next one begins.
  */
 interface Change {
-  apply: (() => void)[];
+  first: number;
   before: Caret;
   after: Caret;
   /** Further typing joins this change. */
@@ -19,8 +19,10 @@ type Caret = { anchor: number; focus: number };
 const PAUSE_MS = 1000;
 
 let done: Change[] = [];
-let undone: Change[] = [];
+let undone: (Change & { commands: readonly HistoryCommand[] })[] = [];
 let before: Caret | null = null;
+/** Where the newest change ends. */
+let end = 0;
 
 /** Call it before the text area changes, so that an undo can put the selection back. */
 export function noteSelection({ ta }: ActiveTextEdit): void {
@@ -33,18 +35,26 @@ export function changeText(edit: ActiveTextEdit, work: () => void, typing = fals
   const now = performance.now();
   const last = done.at(-1);
   const joins = typing && last?.typing && (edit.composing || now - last.at < PAUSE_MS);
+  const first = history.openCount;
+  history.keep(work);
   undone = [];
-  if (last && joins) {
-    work();
-    last.apply.push(work);
-    last.after = selectionOf(edit.ta);
-    last.at = now;
-    return;
-  }
-  history.startTransaction("Edit text");
-  work();
+  end = history.openCount;
   const after = selectionOf(edit.ta);
-  done.push({ apply: [work], before: before ?? after, after, typing, at: now });
+  if (last && joins) {
+    last.after = after;
+    last.at = now;
+  } else if (end > first) done.push({ first, before: before ?? after, after, typing, at: now });
+}
+
+/** Takes a change of somebody else, which begins at `first`, in among those that can be undone by themselves. */
+export function takeInChange({ world, ta }: ActiveTextEdit, first: number): void {
+  undone = [];
+  // A slider's drag may consist of changes that the text knows of.
+  if (end <= first) {
+    const caret = selectionOf(ta);
+    done.push({ first, before: caret, after: caret, typing: false, at: performance.now() });
+  }
+  end = world.history.openCount;
 }
 
 /** The next typed character begins a change of its own. */
@@ -60,8 +70,8 @@ function show({ world, eid, ta }: ActiveTextEdit): void {
 export function undoTextChange(edit: ActiveTextEdit): void {
   const change = done.pop();
   if (!change) return;
-  edit.world.history.rollbackTransaction();
-  undone.push(change);
+  undone.push({ ...change, commands: edit.world.history.takeBack(change.first) });
+  end = change.first;
   endTyping();
   show(edit);
   select(edit, change.before.anchor, change.before.focus);
@@ -70,17 +80,20 @@ export function undoTextChange(edit: ActiveTextEdit): void {
 export function redoTextChange(edit: ActiveTextEdit): void {
   const change = undone.pop();
   if (!change) return;
-  edit.world.history.startTransaction("Edit text");
-  for (const apply of change.apply) apply();
+  const { history } = edit.world;
+  history.repeat(change.commands);
+  end = history.openCount;
   done.push({ ...change, typing: false });
   show(edit);
   select(edit, change.after.anchor, change.after.focus);
 }
 
-/** Joins all changes into the step that the edit is. */
-export function closeChanges({ history }: EditorWorld): void {
-  for (const _ of done) history.commitTransaction();
+/** Forgets the changes of an edit that ends, and answers where the last of them ends in its step. */
+export function closeChanges(): number {
+  const last = end;
   done = [];
   undone = [];
   before = null;
+  end = 0;
+  return last;
 }

@@ -8,14 +8,19 @@ import {
   shiftTextRanges,
   toggledAtSelection,
 } from "@engine/text/style";
+import { isKeyboardTaken } from "@engine/world/commands";
 import {
   activateScene,
+  ancestorsOf,
+  type Component,
   deleteEntity,
+  detachComponent,
   detachEverywhere,
   EditorTool,
   type EditorWorld,
   entityExists,
   type GestureEvent,
+  type HistoryCommand,
   hasComponent,
   notifySelectionChanged,
   sceneOf,
@@ -29,6 +34,7 @@ import {
   endTyping,
   noteSelection,
   redoTextChange,
+  takeInChange,
   undoTextChange,
 } from "./changes";
 import { caretPlace, charIndexAtPoint, keepStartInPlace } from "./geometry";
@@ -72,6 +78,7 @@ export function beginTextEdit(
     ta,
     fresh,
     initialText: ta.value,
+    prepared: world.history.openCount,
     composing: false,
     composed: null,
     lastActivity: performance.now(),
@@ -81,11 +88,49 @@ export function beginTextEdit(
   };
   setActiveTextEdit(edit);
   setEditedText({ world, eid, selection: () => selectionOf(ta) });
+  world.history.keepOpen({
+    takesIn: (commands, first) => takesIn(edit, commands, first),
+    settle: () => endTextEdit(world),
+  });
   if (placement === "all") select(edit, 0, ta.value.length);
   else if (placement === "end") select(edit, ta.value.length);
   else select(edit, charIndexAtPoint(world, eid, placement.x, placement.y));
   ta.focus({ preventScroll: true });
   notifySelectionChanged(world);
+}
+
+/** What a command changed, seen from a text: how it looks, something else about it, or something beside it. */
+function subjectOf(
+  world: EditorWorld,
+  text: number,
+  { eid, component }: HistoryCommand,
+): "looks" | "text" | "other" {
+  const { AutoHeight, Paint, Shadow, InnerShadow, Size, TextRange, TextStyle } = world.components;
+  if (eid === undefined) return "other";
+  const ofText: readonly (Component | undefined)[] = [undefined, AutoHeight, Size, TextStyle];
+  if (eid === text) return ofText.includes(component) ? "looks" : "text";
+  const path = [eid, ...ancestorsOf(world, eid)];
+  const part = path[path.indexOf(text) - 1];
+  if (part === undefined) return "other";
+  return [Paint, Shadow, InnerShadow, TextRange].some((kind) => hasComponent(world, part, kind))
+    ? "looks"
+    : "text";
+}
+
+/**
+ * A person sees to the looks of a text between two words: that belongs to its edit. Whatever else they do ends it.
+ * Only while a new text has no words yet, all that is done to it belongs to it, as the text would be gone otherwise.
+ */
+function takesIn(edit: ActiveTextEdit, commands: readonly HistoryCommand[], first: number): boolean {
+  const { world, eid, fresh } = edit;
+  const subjects = new Set(commands.map((command) => subjectOf(world, eid, command)));
+  if (fresh && world.components.Chars[eid] === "") {
+    if (subjects.size === 1 && subjects.has("other")) return false;
+    // Left empty, the text must not take along what was done to others with it.
+    if (subjects.has("other")) edit.fresh = false;
+  } else if (subjects.has("other") || subjects.has("text")) return false;
+  takeInChange(edit, first);
+  return true;
 }
 
 const editOf = (ta: EventTarget | null): ActiveTextEdit | null => {
@@ -327,7 +372,7 @@ export function syncTextEditor(world: EditorWorld): void {
     world.canvas,
     world.canvas.parentElement,
   ];
-  if (unclaimed.includes(focused)) ta.focus({ preventScroll: true });
+  if (unclaimed.includes(focused) && !isKeyboardTaken()) ta.focus({ preventScroll: true });
 }
 
 /** Called with every text whose edit ended with other words than it began with. */
@@ -342,34 +387,41 @@ export function onTextEdited(listener: TextEdited): () => void {
 export function endTextEdit(world: EditorWorld): void {
   const edit = activeTextEdit();
   if (edit?.world !== world) return;
-  const { eid, ta, fresh, initialText } = edit;
+  const { eid, ta, fresh, initialText, prepared } = edit;
+  const { history } = world;
   const { Chars, Deleted, Selected } = world.components;
   rememberSelection(edit);
   setActiveTextEdit(null);
   setEditedText(null);
   ta.remove();
-  closeChanges(world);
+  history.keepOpen(null);
+  const isAlone = history.openCount <= Math.max(prepared, closeChanges());
 
   const exists = entityExists(world, eid) && !hasComponent(world, eid, Deleted);
-  const text = exists ? (Chars[eid] ?? "") : "";
-  if (exists && text === "" && !listTextKeyframes(world, eid).length) {
+  const text = entityExists(world, eid) ? (Chars[eid] ?? "") : "";
+  if (text === "" && !listTextKeyframes(world, eid).length) {
     endTextKeyframeEdit(world, eid, false);
-    detachEverywhere(world, Selected, false);
-    if (fresh) {
-      world.history.rollbackTransaction();
+    detachComponent(world, eid, Selected, false);
+    if (fresh && isAlone) {
+      history.rollbackTransaction();
     } else {
       deleteEntity(world, eid);
-      world.history.commitTransaction();
+      history.commitTransaction();
     }
+  } else if (!fresh && history.openCount === prepared) {
+    endTextKeyframeEdit(world, eid, false);
+    // Nothing was changed, though the words of a keyframe may have been put into the layer.
+    history.rollbackTransaction();
+    if (text !== "") rememberTextStyle(world, eid);
   } else {
-    if (text !== "") {
+    if (exists && text !== "") {
       if (fresh || text !== initialText) {
         for (const listener of editedListeners) listener(world, eid, text);
       }
       rememberTextStyle(world, eid);
     }
     endTextKeyframeEdit(world, eid, exists);
-    world.history.commitTransaction();
+    history.commitTransaction();
   }
   if (world.selection.tool === EditorTool.TEXT_EDIT) world.selection.tool = EditorTool.MOVE;
   notifySelectionChanged(world);

@@ -1,7 +1,8 @@
 import { listTextKeyframes, toggleTextKeyframe } from "@engine/animation";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { loadFontWithTimeout, textLinesOf } from "@engine/text";
-import { listTextRanges, styleAtPosition } from "@engine/text/style";
+import { colorFillOf, listTextRanges, styleAtPosition } from "@engine/text/style";
+import { setTextColor } from "@engine/text/style/ranges";
 import { addText } from "@engine/text/testing";
 import {
   appendChild,
@@ -9,6 +10,8 @@ import {
   createEntity,
   EditorTool,
   type EditorWorld,
+  entityExists,
+  GeometryKind,
   hasComponent,
   refreshInteractive,
   selectOnly,
@@ -128,6 +131,80 @@ describe("typing", () => {
     ta.value = "x";
     ta.dispatchEvent(new InputEvent("input", { inputType: "insertText" }));
   });
+});
+
+describe("what a person does beside an open text", () => {
+  /** A new text as the text tool leaves it, and a layer beside it. */
+  function openFresh() {
+    const other = addText(world, "other", { x: 50, y: 250 });
+    world.history.clear();
+    world.history.startTransaction("Draw shape");
+    const text = createEntity(world);
+    setComponent(world, text, world.components.Geometry, GeometryKind.TEXT);
+    setComponent(world, text, world.components.Chars, "");
+    setComponent(world, text, world.components.TextStyle, {});
+    beginTextEdit(world, text, true);
+    canvas.frame();
+    return { text, other };
+  }
+  const hide = (eid: number) =>
+    world.history.transaction("Hide", () => attachComponent(world, eid, world.components.Hidden));
+  const isHidden = (eid: number) => hasComponent(world, eid, world.components.Hidden);
+
+  test("stays when a new text is left without words", () => {
+    const { text, other } = openFresh();
+    hide(other);
+    expect([activeTextEdit(), entityExists(world, text), isHidden(other)]).toEqual([null, false, true]);
+    expect(world.history.undoLabels).toEqual(["Hide"]);
+    world.history.undo();
+    expect(isHidden(other)).toBe(false);
+    world.history.redo();
+    expect(isHidden(other)).toBe(true);
+  });
+
+  test("is a step of its own behind the words typed before it", async () => {
+    const { text, other } = openFresh();
+    await userEvent.keyboard("word");
+    hide(other);
+    expect([activeTextEdit(), charsOf(text)]).toEqual([null, "word"]);
+    expect(world.history.undoLabels).toEqual(["Draw shape", "Hide"]);
+    world.history.undo();
+    expect([isHidden(other), charsOf(text)]).toEqual([false, "word"]);
+  });
+
+  test("belongs to the text where it is about its looks, and can be undone and redone inside it", async () => {
+    const { text } = openFresh();
+    const { Color } = world.components;
+    const paint = (color: number) =>
+      world.history.transaction("Fill", () => setTextColor(world, text, color));
+    const color = () => Color[colorFillOf(world, text)!];
+    paint(0xff0000);
+    await userEvent.keyboard("word");
+    paint(0x00ff00);
+    const undo = "{Control>}z{/Control}";
+    const redo = "{Control>}{Shift>}z{/Shift}{/Control}";
+    await userEvent.keyboard(undo);
+    expect([color(), charsOf(text)]).toEqual([0xff0000, "word"]);
+    await userEvent.keyboard(undo + undo);
+    expect([colorFillOf(world, text), charsOf(text)]).toEqual([null, ""]);
+    await userEvent.keyboard(redo + redo + redo);
+    expect([color(), charsOf(text)]).toEqual([0x00ff00, "word"]);
+    endTextEdit(world);
+    expect(world.history.undoLabels).toEqual(["Draw shape"]);
+  });
+});
+
+test("opening and closing a text with keyframes keeps what can be redone", () => {
+  const text = addText(world, "before", { x: 50, y: 50 });
+  toggleTextKeyframe(world, text);
+  setComponent(world, text, world.components.Chars, "other");
+  const { undoCount } = world.history;
+  world.history.transaction("Hide", () => attachComponent(world, text, world.components.Hidden));
+  world.history.undo();
+  startEdit(text);
+  expect(area().value).toBe("before");
+  endTextEdit(world);
+  expect([world.history.undoCount, world.history.canRedo]).toEqual([undoCount, true]);
 });
 
 describe("the pointer", () => {

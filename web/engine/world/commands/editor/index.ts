@@ -17,7 +17,7 @@ registerGestureServices({
   togglePlayback,
 });
 
-export { cameraOf, registerEditorCommands, registerKeyboardOwner } from "./keyboard";
+export { cameraOf, registerEditorCommands } from "./keyboard";
 export { registerCopyWriter } from "./layers";
 export {
   addShaderPaint,

@@ -1,15 +1,10 @@
 import type { CameraController } from "@engine/canvas/camera";
 import { isTypingTarget } from "@engine/world/colour";
 import type { EditorWorld } from "@engine/world/core";
+import { isKeyboardTaken } from "../keyboard-owner";
 import { keysOf } from "../keys";
 import { type Command, commandsOnKeys, performCommand } from "../table";
 import { createSpaceKey } from "./hold-space";
-
-/** Tells whether something lies over the editor that the keys belong to, such as an open dialog. */
-let isKeyboardTaken = (): boolean => false;
-export function registerKeyboardOwner(test: () => boolean): void {
-  isKeyboardTaken = test;
-}
 
 const cameras = new WeakMap<EditorWorld, CameraController>();
 /** The view of the project's canvas, while it is open in the editor. */
