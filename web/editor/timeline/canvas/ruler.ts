@@ -1,6 +1,12 @@
 import { beginGestureStep } from "@engine/canvas/gestures";
 import { setTimelinePlayhead, TIMELINE_METRICS, timelineSceneEnd, timelineTrimStart } from "@engine/clips";
-import { detachComponent, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import {
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  resolveExportRange,
+  setComponent,
+} from "@engine/world/core";
 import { formatRulerLabel, LABEL_SPACING, rulerInterval } from "./ruler-scale";
 import type { TimelineGesture, TimelineSurface } from "./surface";
 
@@ -66,9 +72,9 @@ function drawWorkArea({ world, pointer, from, resolution }: TimelineSurface): Ti
 
 function setArea(world: EditorWorld, scene: number, start: number, end: number): void {
   const { Workarea } = world.components;
-  const [first, last] = [Math.min(start, end), Math.max(start, end, Math.min(start, end) + 1)];
-  if (Workarea.start[scene] === first && Workarea.end[scene] === last) return;
-  setComponent(world, scene, Workarea, { start: first, end: last });
+  const area = resolveExportRange({}, { start, end });
+  if (Workarea.start[scene] === area.start && Workarea.end[scene] === area.end) return;
+  setComponent(world, scene, Workarea, area);
 }
 
 /** Darkens what lies outside the scene. */

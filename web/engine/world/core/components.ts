@@ -96,9 +96,10 @@ export function createComponentStores() {
       videoEnabled: column<boolean>(),
       videoCodec: column<string>(),
       videoBitrate: column<number>(),
-      videoFps: column<number>(),
-      videoResolution: column<number>(),
-      audioEnabled: column<boolean>(),
+      /** Null until someone chooses: the film has the scene's own rate, size and sound. */
+      videoFps: column<number | null>(),
+      videoResolution: column<number | null>(),
+      audioEnabled: column<boolean | null>(),
       audioCodec: column<string>(),
       audioSampleRate: column<number>(),
     },

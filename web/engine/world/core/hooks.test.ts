@@ -64,6 +64,7 @@ test.each<[string, keyof ComponentStores, unknown[], unknown]>([
     [{ start: 0, end: 40 }, { start: 50 }],
     { start: 39, end: 40 },
   ],
+  ["an area set backwards is turned round", "Workarea", [{ start: 100, end: 40 }], { start: 40, end: 100 }],
 ])("%s", (_name, component, values, expected) => {
   const world = createTestWorld();
   const eid = createEntity(world);

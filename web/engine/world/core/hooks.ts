@@ -13,7 +13,7 @@ import {
   queryEntities,
   touchEntity,
 } from "./entities";
-import { finite, hookFields, hookValue, isFiniteNumber, touchOnChange } from "./field-hooks";
+import { hookFields, hookValue, isFiniteNumber, touchOnChange } from "./field-hooks";
 import { registerLookHooks } from "./look-hooks";
 import { refreshInteractive } from "./parenting";
 import { followReplays } from "./reactivate-scene";
@@ -21,6 +21,7 @@ import { services } from "./services";
 import { refreshComputedSize } from "./sizes";
 import { ChildOf, noneOf } from "./store";
 import { followTemplateTrims } from "./template-trims";
+import { type FrameSpan, resolveExportRange } from "./work-area";
 import type { EditorWorld } from "./world";
 
 /**
@@ -67,9 +68,9 @@ function registerStructure(world: EditorWorld): void {
     videoEnabled: { or: true },
     videoCodec: { or: "avc" },
     videoBitrate: { or: 10_000_000 },
-    videoFps: { or: 30 },
-    videoResolution: { or: 1080 },
-    audioEnabled: { or: true },
+    videoFps: { or: null },
+    videoResolution: { or: null },
+    audioEnabled: { or: null },
     audioCodec: { or: "aac" },
     audioSampleRate: { or: 48_000 },
   });
@@ -193,18 +194,12 @@ function registerTime(world: EditorWorld): void {
   );
   onComponent(world, "remove", c.Trim, (eid) => refreshContainerTiming(world, eid));
 
-  onComponent(world, "set", c.Workarea, (eid, data: { start?: number; end?: number } = {}) => {
-    const start = finite(data.start);
-    const end = finite(data.end);
-    const oldStart = finite(c.Workarea.start[eid]) ?? 0;
-    const oldEnd =
-      finite(c.Workarea.end[eid]) ?? finite(c.Computed.duration[eid] ?? DEFAULT_CLIP_LENGTH) ?? oldStart + 1;
-    let area: [number, number];
-    if (start !== undefined && end !== undefined) {
-      area = [Math.min(start, end), Math.max(start + 1, start, end)];
-    } else if (start !== undefined) area = [Math.min(start, oldEnd - 1), oldEnd];
-    else area = [oldStart, Math.max(oldStart + 1, end ?? oldEnd)];
-    [c.Workarea.start[eid], c.Workarea.end[eid]] = area;
+  onComponent(world, "set", c.Workarea, (eid, requested: Partial<FrameSpan> = {}) => {
+    const current = { start: c.Workarea.start[eid], end: c.Workarea.end[eid] };
+    const length = c.Computed.duration[eid] ?? DEFAULT_CLIP_LENGTH;
+    const area = resolveExportRange(current, requested, length);
+    c.Workarea.start[eid] = area.start;
+    c.Workarea.end[eid] = area.end;
   });
 
   hookFields(world, c.KeyframeTrack, { property: { or: "" }, target: {} });

@@ -26,4 +26,5 @@ export { getRequestedSize, refreshComputedSize } from "./sizes";
 export { allOf, anyOf, ChildOf, GroupTerm, noneOf, ParentTerm, type QueryTerm } from "./store";
 export type { TemplateClips } from "./template-trims";
 export { keepTextAlignment } from "./text-alignment";
+export { type FrameSpan, resolveExportRange } from "./work-area";
 export * from "./world";
