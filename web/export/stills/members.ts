@@ -28,7 +28,10 @@ const KIND_OF: Partial<Record<AssetRecord["type"], ExportMember["kind"]>> = {
   IMAGE: "image",
 };
 
-/** What the selection offers for an export. Keyframes selected without any layer stand for their scene. */
+/**
+ * What the selection offers for an export. Keyframes and adjustment layers have no picture of their own: selected
+ * without any other layer, they stand for their scene.
+ */
 export function velkExportMembersOf(world: EditorWorld): ExportMember[] {
   const { AdjustmentLayer, Deleted, Generating, Geometry, Group, Keyframe, Selected } = world.components;
   const selected = queryEntities(world, [
@@ -36,7 +39,9 @@ export function velkExportMembersOf(world: EditorWorld): ExportMember[] {
     anyOf(Geometry, Group, AdjustmentLayer, Keyframe),
     noneOf(Deleted),
   ]);
-  const layers = selected.filter((eid) => !hasComponent(world, eid, Keyframe));
+  const layers = selected.filter(
+    (eid) => ![Keyframe, AdjustmentLayer].some((kind) => hasComponent(world, eid, kind)),
+  );
   const scenes = selected.map((eid) => sceneOf(world, eid)).filter((scene) => scene !== null);
   return [...new Set(layers.length ? layers : scenes)].map((eid) => {
     const asset = isScene(world, eid) ? null : assetBehind(world, eid);

@@ -1,5 +1,12 @@
 import { addAsset, addClip, addScene, createStage } from "@engine/render/offline/testing";
-import { attachComponent, deleteEntity, PaintKind, setComponent } from "@engine/world/core";
+import {
+  attachComponent,
+  deleteEntity,
+  PaintKind,
+  queryEntities,
+  selectOnly,
+  setComponent,
+} from "@engine/world/core";
 import { afterEach, expect, test, vi } from "vitest";
 import { exportSceneImage, exportStills, velkExportMembersOf, velkStillFrameOf } from ".";
 
@@ -90,7 +97,7 @@ test("the frame of a still is the one under the playhead, within the layer", asy
 
 test("what is selected counts once, without what is deleted", async () => {
   const { world } = await createStage();
-  const { Audio, AssetId, Selected } = world.components;
+  const { AdjustmentLayer, Audio, AssetId, Selected } = world.components;
   const scene = addScene(world, { length: 150 });
   const sound = addClip(world, scene, {}, 0, 10);
   attachComponent(world, sound, Audio);
@@ -102,4 +109,8 @@ test("what is selected counts once, without what is deleted", async () => {
     { eid: scene, kind: "scene", generating: false, hasAsset: false },
     { eid: sound, kind: "audio", generating: false, hasAsset: true },
   ]);
+  selectOnly(world, addClip(world, scene, {}, 0, 10));
+  const [layer] = queryEntities(world, [Selected]);
+  attachComponent(world, layer!, AdjustmentLayer);
+  expect(velkExportMembersOf(world).map(({ eid }) => eid)).toEqual([scene]);
 });

@@ -1,3 +1,4 @@
+import { adjustments } from "@engine/render/paint";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import type { OfflineScene } from "./scene";
 
@@ -8,32 +9,119 @@ export interface Box {
   height: number;
 }
 
-/** What a copied entity covers over some times, in its own units; null when it never shows. */
+/**
+ * What a copied entity covers over some times, in its own units; null when it never shows. Strokes, shadows and all
+ * else that reaches beyond a layer belong to it; a scene ends at its edge.
+ */
 export function coveredBox(scene: OfflineScene, times: readonly number[]): Box | null {
-  const edges = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
+  const { root, world } = scene;
+  const box = noEdges();
+  const reach = noEdges();
   // The canvas has no size yet by which to tell what is out of view.
-  const { canvas } = scene.world;
-  scene.world.canvas = null;
+  const { canvas } = world;
+  world.canvas = null;
   for (const seconds of times) {
     scene.lay(seconds);
-    extend(scene.world, scene.root, edges);
+    extend(world, root, box, reach);
   }
-  scene.world.canvas = canvas;
-  const { left, top, right, bottom } = edges;
-  return left < right && top < bottom ? { x: left, y: top, width: right - left, height: bottom - top } : null;
+  world.canvas = canvas;
+  if (!(box.left < box.right && box.top < box.bottom)) return null;
+  const reachesOut =
+    reach.left < box.left || reach.top < box.top || reach.right > box.right || reach.bottom > box.bottom;
+  if (reachesOut && !hasComponent(world, root, world.components.Scene)) {
+    extendToInk(scene, times, box, reach);
+  }
+  return { x: box.left, y: box.top, width: box.right - box.left, height: box.bottom - box.top };
 }
 
 type Edges = Record<"left" | "top" | "right" | "bottom", number>;
+const noEdges = (): Edges => ({ left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity });
 
-function extend(world: EditorWorld, eid: number, edges: Edges): void {
+function extend(world: EditorWorld, eid: number, box: Edges, reach: Edges): void {
   const { ClipsContent, Computed, Deleted, Geometry, Group, Hidden, IsMask, WorldBounds } = world.components;
   if (hasComponent(world, eid, Hidden) || hasComponent(world, eid, IsMask)) return;
   if (Computed.visibility[eid] === 0) return;
-  edges.left = Math.min(edges.left, WorldBounds.minX[eid]);
-  edges.top = Math.min(edges.top, WorldBounds.minY[eid]);
-  edges.right = Math.max(edges.right, WorldBounds.maxX[eid]);
-  edges.bottom = Math.max(edges.bottom, WorldBounds.maxY[eid]);
+  const beyond = reachOf(world, eid);
+  for (const [edges, by] of [
+    [box, 0],
+    [reach, beyond],
+  ] as const) {
+    edges.left = Math.min(edges.left, WorldBounds.minX[eid] - by);
+    edges.top = Math.min(edges.top, WorldBounds.minY[eid] - by);
+    edges.right = Math.max(edges.right, WorldBounds.maxX[eid] + by);
+    edges.bottom = Math.max(edges.bottom, WorldBounds.maxY[eid] + by);
+  }
   if (hasComponent(world, eid, ClipsContent)) return;
   const children = queryEntities(world, [anyOf(Geometry, Group), noneOf(Deleted), ChildOf(eid)]);
-  for (const child of children) extend(world, child, edges);
+  for (const child of children) extend(world, child, box, reach);
+}
+
+/** How far a layer's look may reach beyond its bounds. Rather too much: what is drawn there decides. */
+function reachOf(world: EditorWorld, eid: number): number {
+  const { Cache, Computed, ShadowSpread, StrokeStyle, TextAnimator, WorldTransform } = world.components;
+  const { a, b, c, d } = WorldTransform;
+  const scale = Math.max(Math.hypot(a[eid], b[eid]), Math.hypot(c[eid], d[eid]));
+  const side = Math.max(Computed.width[eid] ?? 0, Computed.height[eid] ?? 0);
+  let reach = 3 * (Computed.blur[eid] ?? 0);
+  if (Cache.strokes[eid]?.length) {
+    reach += scale * (Computed.strokeWidth[eid] ?? 1) * Math.max(1, StrokeStyle.miterLimit[eid] ?? 3);
+  }
+  for (const shadow of Cache.shadows[eid] ?? []) {
+    const offset = Math.hypot(Computed.offsetX[shadow] ?? 0, Computed.offsetY[shadow] ?? 0);
+    const spread = scale * Math.max(0, ShadowSpread[shadow] ?? 0);
+    reach = Math.max(reach, offset + spread + 2 * (Computed.blur[shadow] ?? 0));
+  }
+  const isMoved = queryEntities(world, [TextAnimator, ChildOf(eid)]).length > 0;
+  if (isMoved || adjustments.effectsOf(world, eid).length) reach += (scale * side) / 2;
+  return reach;
+}
+
+const MAX_SIDE = 4096;
+/** Of 255. Fainter ends of a shadow are not seen. */
+const FAINTEST = 2;
+
+/** Draws all that is within reach, and widens the box to what that left on the canvas. */
+function extendToInk(scene: OfflineScene, times: readonly number[], box: Edges, reach: Edges): void {
+  const left = Math.floor(reach.left);
+  const top = Math.floor(reach.top);
+  const width = Math.ceil(reach.right) - left;
+  const height = Math.ceil(reach.bottom) - top;
+  const scale = Math.min(1, MAX_SIDE / Math.max(width, height));
+  const { canvas, context } = scene;
+  canvas.width = Math.ceil(width * scale);
+  canvas.height = Math.ceil(height * scale);
+  scene.frame(left, top, scale);
+  const ink = noEdges();
+  for (const seconds of times) {
+    scene.lay(seconds);
+    scene.draw(false);
+    extendToPixels(context.getImageData(0, 0, canvas.width, canvas.height), ink);
+  }
+  // The last pixel before the box may be the box's own edge, softened.
+  const pixel = 1 / scale;
+  const found = {
+    left: left + ink.left * pixel,
+    top: top + ink.top * pixel,
+    right: left + ink.right * pixel,
+    bottom: top + ink.bottom * pixel,
+  };
+  if (found.left <= box.left - pixel) box.left = found.left;
+  if (found.top <= box.top - pixel) box.top = found.top;
+  if (found.right >= box.right + pixel) box.right = found.right;
+  if (found.bottom >= box.bottom + pixel) box.bottom = found.bottom;
+}
+
+function extendToPixels({ data, width, height }: ImageData, ink: Edges): void {
+  const isInk = (x: number, y: number) => data[4 * (y * width + x) + 3]! > FAINTEST;
+  for (let y = 0; y < height; y++) {
+    let first = 0;
+    while (first < width && !isInk(first, y)) first++;
+    if (first === width) continue;
+    let last = width - 1;
+    while (!isInk(last, y)) last--;
+    ink.left = Math.min(ink.left, first);
+    ink.right = Math.max(ink.right, last + 1);
+    ink.top = Math.min(ink.top, y);
+    ink.bottom = Math.max(ink.bottom, y + 1);
+  }
 }

@@ -1,4 +1,4 @@
-import { attachComponent, deleteEntity, setComponent } from "@engine/world/core";
+import { appendChild, attachComponent, createEntity, deleteEntity, setComponent } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import { createImageEncoder, type ImageEncoderOptions } from ".";
 import { addClip, addScene, createStage } from "./testing";
@@ -57,6 +57,33 @@ test("an image of a layer counts from the layer's start and covers where it goes
   ];
   const seen = await images(world, { eid: layer, frames: [0, 10], scale: 2, matte: "#ffffff" }, points);
   expect(seen).toEqual([`160×40 ${RED} ${WHITE}`, `160×40 ${RED} ${BLUE}`]);
+});
+
+test("a layer's picture keeps its turn and holds its stroke and shadow", async () => {
+  const { world } = await createStage();
+  const { Color, Rotation, Shadow, Offset } = world.components;
+  const scene = addScene(world, { fill: 0xffffff, length: 10 });
+  const sketch = { x: 90, y: 90, width: 100, height: 40, fill: 0xff0000 };
+  const turned = addClip(world, scene, { ...sketch, stroke: { color: 0x0000ff, width: 8, align: 2 } }, 0, 10);
+  setComponent(world, turned, Rotation, 90);
+  expect(
+    await images(world, { eid: turned, frames: [0] }, [
+      [4, 50],
+      [28, 58],
+    ]),
+  ).toEqual([`56×116 ${BLUE} ${RED}`]);
+  const lifted = addClip(world, scene, sketch, 0, 10);
+  const shadow = createEntity(world);
+  setComponent(world, shadow, Color, 0x0000ff);
+  setComponent(world, shadow, Shadow, {});
+  setComponent(world, shadow, Offset, { x: 20, y: 10 });
+  appendChild(world, shadow, lifted);
+  expect(
+    await images(world, { eid: lifted, frames: [0] }, [
+      [50, 20],
+      [110, 45],
+    ]),
+  ).toEqual([`120×50 ${RED} ${BLUE}`]);
 });
 
 test("what can't be shown is refused, and a canceled render says so", async () => {
