@@ -1,18 +1,20 @@
 import { ChildOf, type EditorWorld, noneOf, PaintKind, queryEntities } from "@engine/world/core";
-import { defaultExportPreset, type ExportConfig, readExportSettings } from "@export/settings";
+import { defaultExportPreset, type ExportConfig, ownFilmShape, readExportSettings } from "@export/settings";
 
 /** Whether anything that shows in the scene can be heard. */
 export function sceneHasAudio(world: EditorWorld, scene: number): boolean {
-  const { Audio, Deleted, Hidden, Paint } = world.components;
+  const { AssetId, Audio, Deleted, Hidden, Muted, Paint } = world.components;
   const audible = new Set(queryEntities(world, [Audio, noneOf(Deleted)]));
+  const isSoundingFilm = (eid: number) =>
+    Paint[eid] === PaintKind.VIDEO && Boolean(world.assets.get(AssetId[eid] ?? "")?.channels);
   const visit = (eid: number): boolean =>
     audible.has(eid) ||
-    Paint[eid] === PaintKind.VIDEO ||
-    queryEntities(world, [ChildOf(eid), noneOf(Deleted, Hidden)]).some(visit);
+    isSoundingFilm(eid) ||
+    queryEntities(world, [ChildOf(eid), noneOf(Deleted, Hidden, Muted)]).some(visit);
   return visit(scene);
 }
 
-/** How a scene is exported when nobody is asked: by its own settings, else at its own height. */
+/** How a scene is exported when nobody is asked: by its own settings, else at its own size and rate. */
 export function exportConfigFor(world: EditorWorld, scene: number): ExportConfig {
   const stored = readExportSettings(world, scene);
   if (stored) {
@@ -20,10 +22,9 @@ export function exportConfigFor(world: EditorWorld, scene: number): ExportConfig
     return { ...stored, audio: { ...stored.audio, enabled } };
   }
   const { format, video, audio } = defaultExportPreset();
-  const lines = Math.round(world.components.Computed.height[scene] ?? 0);
   return {
     format,
-    video: { ...video, ...(lines > 0 && { resolution: lines }) },
+    video: { ...video, ...ownFilmShape(world, scene) },
     audio: { ...audio, enabled: audio?.enabled !== false && sceneHasAudio(world, scene) },
   };
 }

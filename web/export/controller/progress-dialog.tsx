@@ -55,7 +55,7 @@ export function ExportProgressDialog(props: {
             aria-label="Cancel export"
             title="Cancel export"
             class="text-muted-foreground hover:text-foreground"
-            disabled={!props.batch && !state()?.isUnderWay}
+            disabled={state()?.isCanceled}
             onClick={() => props.onCancel()}
           >
             <Icon name="close-remove" />
@@ -79,7 +79,8 @@ function describe(state: ExportProgressState | null): string {
 function Progress(props: { state: ExportProgressState | null }) {
   const percent = () => Math.min(100, Math.max(0, props.state?.progress ?? 0));
   const note = () => {
-    const { phase, remainingMs, framesDone = 0 } = props.state ?? {};
+    const { phase, remainingMs, framesDone = 0, isCanceled } = props.state ?? {};
+    if (isCanceled) return "Canceling";
     if (phase === "finalizing") return "Finalising file";
     return remainingMs === undefined ? "" : timeLeftText(remainingMs, framesDone);
   };

@@ -1,6 +1,7 @@
 import type { EditorEngine } from "@engine/render/loop";
 import {
   type ExportEncoderFactory,
+  type ExportJob,
   type ExportProgressSample,
   type ExportResult,
   exportSceneVideo,
@@ -23,14 +24,14 @@ export interface ExportProgressState {
   preview: CanvasImageSource | null;
   remainingMs?: number;
   framesDone: number;
-  /** It is set up, and can be cancelled from now on. */
-  isUnderWay: boolean;
+  /** It ends as soon as the step that runs now is done. */
+  isCanceled: boolean;
 }
 
 export const [exportProgress, setExportProgress] = createSignal<ExportProgressState | null>(null);
 
 let cancelJob: (() => void) | null = null;
-/** An export that is still being set up goes on. */
+/** Holds from the first moment: an export that is still being set up writes nothing. */
 export const cancelRunningExport = (): void => cancelJob?.();
 
 /** The parts of the editor's engine that an export holds still. */
@@ -63,7 +64,13 @@ export async function runExport(
   const { Computed } = world.components;
   const lines = config.video?.resolution ?? 1080;
   const wasAudible = world.audio.state === "running";
-  cancelJob = null;
+  let job: ExportJob | null = null;
+  let isCanceled = false;
+  cancelJob = () => {
+    isCanceled = true;
+    job?.cancel();
+    setExportProgress((state) => state && { ...state, isCanceled });
+  };
   setExportProgress({
     config,
     duration: (Computed.duration[scene] ?? 0) / world.frameRate,
@@ -72,7 +79,7 @@ export async function runExport(
     phase: "encoding",
     preview: null,
     framesDone: 0,
-    isUnderWay: false,
+    isCanceled,
   });
   const letSleep = keepTabAwake();
   engine.stop();
@@ -80,10 +87,12 @@ export async function runExport(
   if (wasAudible) void world.audio.suspend();
   try {
     const createJob = await encoderFor(config);
-    const job = await createJob(world, { ...config, scene, target, onProgress: publish });
-    cancelJob = job.cancel;
-    setExportProgress((state) => state && { ...state, isUnderWay: true });
+    job = await createJob(world, { ...config, scene, target, onProgress: publish });
+    if (isCanceled) job.cancel();
     return await job.render();
+  } catch (error) {
+    if (isCanceled) return { type: "canceled" };
+    throw error;
   } finally {
     cancelJob = null;
     setExportProgress(null);

@@ -48,6 +48,14 @@ test("a GIF shows its scene for as long as it lasts, over and over", async () =>
   ]);
 });
 
+test("a picture that lasts longer than a frame can tell is shown again", async () => {
+  const film = { width: 1, height: 1, fps: 1 / 700, palette: new Uint8Array(6), alpha: false };
+  const writer = createGifWriter(film);
+  writer.frame(new Uint8Array(1));
+  const { frames } = await read(new Blob([writer.header(), writer.finish()]));
+  expect(frames).toEqual([[655_350], [44_650]]);
+});
+
 test("the page stays awake meanwhile, and a click cancels", async () => {
   const { world } = await createStage();
   const scene = addScene(world, { fill: 0xffffff, length: 20_000 });

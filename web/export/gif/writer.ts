@@ -19,6 +19,9 @@ export interface GifWriter {
   stats: { frames: number; written: number };
 }
 
+/** Hundredths of a second, of which a frame has 16 bits. */
+const LONGEST_DELAY = 65_535;
+
 const word = (value: number) => [value & 255, (value >> 8) & 255];
 const ascii = (text: string) => [...text].map((letter) => letter.charCodeAt(0));
 
@@ -59,13 +62,18 @@ export function createGifWriter(film: {
 
   function complete(frame: GifFrame, end: number): Uint8Array<ArrayBuffer> {
     stats.written++;
-    const delay = Math.max(2, end - frame.start);
     const flags = (frame.disposal << 2) | (frame.hasClear ? 1 : 0);
-    return joined(
-      [0x21, 0xf9, 4, flags, ...word(delay), frame.hasClear ? clearIndex : 0, 0],
+    const image = joined(
       [0x2c, ...word(frame.left), ...word(frame.top), ...word(frame.width), ...word(frame.height), 0],
       encodeGifLzw(frame.indices, tableBits),
     );
+    const showFor = (delay: number) =>
+      joined([0x21, 0xf9, 4, flags, ...word(delay), frame.hasClear ? clearIndex : 0, 0], image);
+    // What lasts longer than a frame can tell is shown again.
+    const parts: Uint8Array[] = [];
+    let left = Math.max(2, end - frame.start);
+    for (; left > LONGEST_DELAY; left -= LONGEST_DELAY) parts.push(showFor(LONGEST_DELAY));
+    return joined(...parts, showFor(Math.max(2, left)));
   }
 
   const wholeFrame = (start: number, indices: Uint8Array): GifFrame => ({

@@ -226,3 +226,16 @@ test("a picture that can't be read ends the export with its name", async () => {
   const result = await run(world, { scene, video: { resolution: 36 } });
   expect(result.type === "error" && result.error.message).toContain("torn.png");
 });
+
+test("a sound that can't be read ends the export with its name, but not a film without sound", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { fill: 0xffffff, length: 5 });
+  const clip = addClip(world, scene, {}, 0, 5);
+  attachComponent(world, clip, world.components.Audio);
+  const file = new File(["no sound"], "torn.wav");
+  setComponent(world, clip, world.components.AssetId, addAsset(world, file, { type: "AUDIO" }));
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const video = { resolution: 36 };
+  await expect(film(world, { scene, video })).rejects.toThrow("torn.wav");
+  expect(await film(world, { scene, video, audio: { enabled: false } })).toBeInstanceOf(Blob);
+});

@@ -203,6 +203,7 @@ export async function exportSceneVideo(
     frameRate: fps,
     audio: sound?.context ?? new OfflineAudioContext(1, 1, 48_000),
     canvas,
+    silent: !hasAudio,
     readable: Boolean(sink) || keepsClearness(film) || !hasGraphicsCard(),
   });
   const progress = createExportProgressTracker(film.frames, () => scene.canvas);
@@ -319,6 +320,10 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const rate = (count: number) => (count * 1000) / (performance.now() - began);
     console.log(`Encoded frames at ${rate(frames).toFixed(2)}FPS`);
     await sound?.finish();
+    if (run.isCanceled()) {
+      await release();
+      return { type: "canceled" };
+    }
     console.log("Finalizing file");
     const finalizing = performance.now();
     const data = sink ? await sink.finish() : await output!.finish();

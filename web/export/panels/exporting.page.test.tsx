@@ -108,6 +108,14 @@ test("a cancelled export leaves the old file, wakes the editor and says nothing"
   await userEvent.click(page.getByLabelText("Cancel export"));
   await expect.element(page.getByText(/Encoding/)).not.toBeInTheDocument();
   expect([engine.stop, engine.start, pick].map((call) => call.mock.calls.length)).toEqual([1, 1, 1]);
+  // As early as the button can be pressed, while the export is still being set up.
+  world.selection.scene = film(5);
+  ask();
+  await vi.waitUntil(() => document.querySelector<HTMLElement>("[aria-label='Cancel export']"), {
+    interval: 1,
+  });
+  document.querySelector<HTMLElement>("[aria-label='Cancel export']")!.click();
+  await expect.element(page.getByText(/Encoding/)).not.toBeInTheDocument();
   expect(await textOf("Scene 1.mp4")).toBe("old");
   expect(document.querySelector("[data-sonner-toast]")).toBeNull();
 });

@@ -14,6 +14,7 @@ import {
   exportSizeLabel,
   exportSizeOptions,
   isProResCodec,
+  ownExportLines,
   readExportSettings,
   reconcileExportCodecs,
   sampleRateChoices,
@@ -42,14 +43,15 @@ export function ExportSettingsPanel(props: {
   onClose: () => void;
 }) {
   const { world } = props;
-  const { Computed, ExportSettings } = world.components;
+  const { Computed, ExportSettings, SceneFps } = world.components;
   const scene = () => props.scene;
   const templateId = useLiveField(ExportSettings.templateId, scene);
   const format = useLiveField(ExportSettings.format, scene) as () => ExportFormat | undefined;
   const videoCodec = useLiveField(ExportSettings.videoCodec, scene) as () => VideoCodec | undefined;
   const videoBitrate = useLiveField(ExportSettings.videoBitrate, scene);
-  const videoFps = useLiveField(ExportSettings.videoFps, scene);
-  const videoResolution = useLiveField(ExportSettings.videoResolution, scene);
+  const chosenFps = useLiveField(ExportSettings.videoFps, scene);
+  const chosenResolution = useLiveField(ExportSettings.videoResolution, scene);
+  const sceneFps = useLiveField(SceneFps, scene, 0);
   const audioEnabled = useLiveField(ExportSettings.audioEnabled, scene);
   const audioCodec = useLiveField(ExportSettings.audioCodec, scene) as () => ExportAudioCodec | undefined;
   const audioSampleRate = useLiveField(ExportSettings.audioSampleRate, scene);
@@ -57,13 +59,15 @@ export function ExportSettingsPanel(props: {
   const height = useLiveField(Computed.height, scene, 0);
   const write = (values: Partial<ExportSettings>) => setFrameExportSettings(world, props.scene, values);
 
-  const fields = [templateId, format, videoCodec, videoBitrate, videoFps, videoResolution];
+  const fields = [templateId, format, videoCodec, videoBitrate, chosenFps, chosenResolution];
   const config = createMemo(() => {
-    for (const read of [...fields, audioEnabled, audioCodec, audioSampleRate]) read();
+    for (const read of [...fields, audioEnabled, audioCodec, audioSampleRate, height, sceneFps]) read();
     return readExportSettings(world, props.scene) ?? {};
   });
+  const videoFps = () => config().video?.fps ?? world.frameRate;
+  const videoResolution = () => config().video?.resolution;
   const hasVideo = () => config().video?.enabled !== false;
-  const isSilent = createMemo(() => audioEnabled() === undefined && !sceneHasAudio(world, props.scene));
+  const isSilent = createMemo(() => audioEnabled() == null && !sceneHasAudio(world, props.scene));
   const hasAudio = () => config().audio?.enabled !== false && !isSilent();
   const isGif = () => format() === "gif";
 
@@ -117,7 +121,7 @@ export function ExportSettingsPanel(props: {
     });
   const frameRate = () => (
     <LabelledRow label="Frame rate" class="items-start *:first:leading-7">
-      <FrameRateSelect value={videoFps() ?? 30} onCommit={(rate) => write({ videoFps: rate })} />
+      <FrameRateSelect value={videoFps()} onCommit={(rate) => write({ videoFps: rate })} />
     </LabelledRow>
   );
 
@@ -136,7 +140,9 @@ export function ExportSettingsPanel(props: {
               disabled: tooLarge().has(value),
             }))}
             placeholder={videoResolution() ? `${videoResolution()}p` : "Original"}
-            onChange={(lines) => write({ videoResolution: lines })}
+            onChange={(lines) =>
+              write({ videoResolution: lines === ownExportLines(height()) ? null : lines })
+            }
           />
         </LabelledRow>
         <Show when={tooLargeNote()}>{(note) => <RowNote>{note()}</RowNote>}</Show>

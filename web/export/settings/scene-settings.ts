@@ -1,3 +1,4 @@
+import { getSceneFps } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 import {
   defaultExportPreset,
@@ -7,6 +8,7 @@ import {
   findExportPreset,
   presetOfHeight,
 } from "./presets";
+import { ownExportLines } from "./sizes";
 
 /** What a scene keeps of its export settings. */
 export interface ExportSettings {
@@ -16,9 +18,10 @@ export interface ExportSettings {
   videoEnabled: boolean;
   videoCodec: NonNullable<NonNullable<ExportConfig["video"]>["codec"]>;
   videoBitrate: number;
-  videoFps: number;
-  videoResolution: number;
-  audioEnabled: boolean;
+  /** Null for the scene's own rate, size and sound, which nobody has chosen otherwise. */
+  videoFps: number | null;
+  videoResolution: number | null;
+  audioEnabled: boolean | null;
   audioCodec: ExportAudioCodec;
   audioSampleRate: number;
 }
@@ -44,19 +47,17 @@ export function exportSettingsFromPreset(presetId: string): Partial<ExportSettin
   }) as Partial<ExportSettings>;
 }
 
-/** The settings that suit a scene of this height. */
+/** The settings that suit a scene of this height. They leave the size open, which follows the scene. */
 export function exportPresetForHeight(height: number): Partial<ExportSettings> {
-  const lines = Number.isFinite(height) && height > 0 ? Math.round(height) : 0;
-  const preset = presetOfHeight(lines);
-  const settings = exportSettingsFromPreset((preset ?? defaultExportPreset()).id) ?? {};
-  if (!preset && lines > 0) settings.videoResolution = lines;
+  const preset = presetOfHeight(Math.round(height)) ?? defaultExportPreset();
+  const { videoResolution: _, ...settings } = exportSettingsFromPreset(preset.id) ?? {};
   return settings;
 }
 
 /** The settings that a frame still lacks; null when it has its own. */
 export function frameExportDefaults(
   height: number,
-  stored: { present: boolean; templateId?: string | null; videoFps?: number },
+  stored: { present: boolean; templateId?: string | null; videoFps?: number | null },
 ): Partial<ExportSettings> | null {
   if (stored.present && stored.templateId != null) return null;
   const settings = exportPresetForHeight(height);
@@ -87,22 +88,31 @@ export function setFrameExportSettings(
   writeUnrecorded(world, frame, values);
 }
 
+/** The size and rate of a scene's film when nobody chose others. */
+export function ownFilmShape(world: EditorWorld, scene: number): { resolution?: number; fps?: number } {
+  return withoutAbsent({
+    resolution: ownExportLines(world.components.Computed.height[scene] ?? 0) || undefined,
+    fps: getSceneFps(world, scene) ?? undefined,
+  });
+}
+
 /** The settings of a scene as the encoders take them; null when it has none yet. */
 export function readExportSettings(world: EditorWorld, scene: number): ExportConfig | null {
   const settings = world.components.ExportSettings;
   if (!hasComponent(world, scene, settings) || settings.templateId[scene] == null) return null;
   const format = settings.format[scene] as ExportFormat;
+  const own = ownFilmShape(world, scene);
   return {
     format,
     video: {
       enabled: format !== "ogg",
       codec: settings.videoCodec[scene] as ExportSettings["videoCodec"],
       bitrate: settings.videoBitrate[scene],
-      fps: settings.videoFps[scene],
-      resolution: settings.videoResolution[scene],
+      fps: settings.videoFps[scene] ?? own.fps,
+      resolution: settings.videoResolution[scene] ?? own.resolution,
     },
     audio: {
-      enabled: format !== "gif" && settings.audioEnabled[scene],
+      enabled: format === "gif" ? false : (settings.audioEnabled[scene] ?? undefined),
       codec: settings.audioCodec[scene] as ExportAudioCodec,
       sampleRate: settings.audioSampleRate[scene],
     },

@@ -1,4 +1,4 @@
-import { createEntity, hasComponent } from "@engine/world/core";
+import { createEntity, hasComponent, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { expect, test } from "vitest";
 import {
@@ -49,9 +49,9 @@ test("a size that the device can't encode falls back to the next smaller one", (
   );
 });
 
-test("a scene gets settings by its height once, keeps its frame rate, and undo knows nothing of it", () => {
+test("a scene gets settings once; what nobody chose follows the scene, and undo knows nothing of it", () => {
   const world = createTestWorld();
-  const { Computed, ExportSettings } = world.components;
+  const { Computed, ExportSettings, SceneFps } = world.components;
   const sceneOf = (height: number) => {
     const scene = createEntity(world);
     Computed.height[scene] = height;
@@ -60,7 +60,19 @@ test("a scene gets settings by its height once, keeps its frame rate, and undo k
   const tall = sceneOf(1000);
   const steps = world.history.undoCount;
   expect(readExportSettings(world, tall)).toBeNull();
-  setFrameExportSettings(world, tall, { videoFps: 24 });
+  ensureFrameExportSettings(world, tall);
+  const shape = () => {
+    const { fps, resolution } = readExportSettings(world, tall)!.video!;
+    return [fps, resolution];
+  };
+  expect(shape()).toEqual([undefined, 1000]);
+  Computed.height[tall] = 720;
+  setComponent(world, tall, SceneFps, 24);
+  expect(shape()).toEqual([24, 720]);
+  world.history.undo();
+  Computed.height[tall] = 1000;
+  expect(shape()).toEqual([undefined, 1000]);
+  setFrameExportSettings(world, tall, { videoFps: 24, audioEnabled: true });
   expect(readExportSettings(world, tall)).toEqual({
     format: "mp4",
     video: { enabled: true, codec: "avc", bitrate: 12_000_000, fps: 24, resolution: 1000 },

@@ -31,6 +31,10 @@ export function fitExportSize(sceneWidth: number, sceneHeight: number, lines: nu
   return { width: even(sceneWidth * scale), height: even(sceneHeight * scale) };
 }
 
+/** The height of a film in its scene's own size; 0 for a scene without one. */
+export const ownExportLines = (sceneHeight: number): number =>
+  isPositive(sceneHeight) ? Math.max(2, even(sceneHeight)) : 0;
+
 const dimsOf = ({ width, height }: Dimensions) => `${width}×${height}`;
 
 /** The sizes to choose from, with the present one if it is none of the named. */

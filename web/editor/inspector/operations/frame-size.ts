@@ -65,11 +65,13 @@ export function toggleAspectLock(world: EditorWorld, eid: number): void {
 
 export const DEFAULT_FRAME_RATE = 30;
 
-/** Frames per second of a scene's film, to two places. Its export follows, which is no step to undo. */
+/** Frames per second of a scene's film, to two places. */
 export function setSceneFrameRate(world: EditorWorld, scene: number, rate: number): void {
   const rounded = Math.min(60, Math.max(1, Math.round(rate * 100) / 100));
   world.history.transaction("Frame rate", () =>
     setComponent(world, scene, world.components.SceneFps, rounded),
   );
-  setFrameExportSettings(world, scene, { videoFps: rounded });
+  // The film follows. A rate chosen for it alone gives way for good: export settings are no part of undo.
+  const { videoFps } = world.components.ExportSettings;
+  if (videoFps[scene]) setFrameExportSettings(world, scene, { videoFps: null });
 }

@@ -1,4 +1,4 @@
-import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
+import { type AudioClipDecoder, getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
 import { clipSourceRange, playbackRateOf } from "@engine/media/source";
 import {
   ChildOf,
@@ -153,7 +153,7 @@ export function syncEntityAudio(
   if (!record) return;
   const { decoder, initPromise } = record;
   if (!decoder.ready) {
-    pend(world, initPromise);
+    pendSound(world, decoder, initPromise);
     return;
   }
   const speed = speedOf(world, root);
@@ -176,7 +176,19 @@ export function syncEntityAudio(
       (AudioPlayback.contextOffsetInSeconds[root] ?? 0) +
       (delay - (AudioPlayback.timelineOffsetInSeconds[root] ?? 0)) / speed,
   });
-  pend(world, played);
+  pendSound(world, decoder, played);
+}
+
+/** A film without a sound that it should have is none: it fails, and says which file is to blame. */
+function pendSound(world: EditorWorld, { asset }: AudioClipDecoder, work: Promise<void> | null): void {
+  if (!world.promises) return;
+  const named = work?.catch((cause) => {
+    const name = asset.name || "a file";
+    throw new Error(`The sound of “${name}” can’t be read. Replace it or mute its layer, and export again.`, {
+      cause,
+    });
+  });
+  pend(world, named);
 }
 
 const drifts = new WeakMap<EditorWorld, Map<number, number>>();

@@ -30,6 +30,8 @@ export interface OfflineSceneOptions {
   canvas: OffscreenCanvas;
   /** Single pictures are wanted, not a film. */
   still?: boolean;
+  /** Nothing of it is to be heard: its sound isn't even opened. */
+  silent?: boolean;
   /** The canvas's pixels are read again and again. */
   readable?: boolean;
   /** Members of the subtree to leave out, with all that is in them. */
@@ -110,13 +112,16 @@ export class OfflineScene {
     this.shownFrames = shown;
     for (const frame of [root, ...shown]) {
       refreshSubtreeTiming(world, frame);
-      normalizeSceneTransform(world, frame);
+      // A picture of a layer alone shows it as it stands: turned, scaled and skewed.
+      const isLayer = frame === root && !hasComponent(world, root, world.components.Scene);
+      if (!isLayer) normalizeSceneTransform(world, frame);
       this.clocks.add(frame);
     }
     // They are painted by templates only, never where they stand.
     for (const frame of shown) Position.x[frame] = world.components.Computed.positionX[frame] = -1e7;
     this.media = mediaFills(world, members);
-    if (options.still) for (const eid of members) attachComponent(world, eid, world.components.Muted, false);
+    if (options.still || options.silent)
+      for (const eid of members) attachComponent(world, eid, world.components.Muted, false);
     activateScene(world, root);
   }
 
