@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
 import type { Duplex } from "node:stream";
+import { urlOfRequest } from "./page-server";
 import { acceptSocket, type Socket } from "./socket";
 
 const ticketOf = (value: unknown) => {
@@ -116,7 +117,7 @@ export function createByteRoads(port: number): ByteRoads {
       return `ws://127.0.0.1:${port}/~road?token=${token}`;
     },
     upgrade(request, stream) {
-      const token = new URL(request.url ?? "/", "http://x").searchParams.get("token") ?? "";
+      const token = urlOfRequest(request)?.searchParams.get("token") ?? "";
       const road = passes.get(token);
       passes.delete(token);
       if (road) road.accept(request, stream);

@@ -5,6 +5,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { homedir } from "node:os";
 import { dirname, isAbsolute, join, resolve } from "node:path";
 import type { Desk } from "./desk";
+import { urlOfRequest } from "./page-server";
 import type { Pane } from "./pane";
 
 interface Surroundings {
@@ -25,9 +26,10 @@ const MAX_ACTION_BYTES = 100_000;
 
 /** Answers the desk page, its state, its actions and, for its file dialogs, what a folder holds. */
 export function serveDesk(key: string, desk: Desk, around: () => Surroundings) {
+  const wanted = Buffer.from(key);
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    const url = new URL(request.url ?? "/", "http://127.0.0.1");
-    const given = url.searchParams.get("key") ?? "";
+    const url = urlOfRequest(request);
+    const given = Buffer.from(url?.searchParams.get("key") ?? "");
     const send = (status: number, type: string, body: string) =>
       response
         .writeHead(status, {
@@ -36,7 +38,7 @@ export function serveDesk(key: string, desk: Desk, around: () => Surroundings) {
           "Referrer-Policy": "no-referrer",
         })
         .end(body);
-    if (given.length !== key.length || !timingSafeEqual(Buffer.from(given), Buffer.from(key))) {
+    if (!url || given.length !== wanted.length || !timingSafeEqual(given, wanted)) {
       return void send(403, "text/plain", "");
     }
     const json = (value: unknown) => void send(200, "application/json", JSON.stringify(value));
@@ -47,7 +49,9 @@ export function serveDesk(key: string, desk: Desk, around: () => Surroundings) {
     if (request.method !== "GET") return void send(405, "text/plain", "");
     if (url.pathname === "/~desk") return void send(200, "text/html; charset=utf-8", PAGE);
     if (url.pathname === "/~desk/state") return json(stateOf(desk, around()));
-    if (url.pathname === "/~desk/folder") return json(await listFolder(url.searchParams.get("path") ?? ""));
+    const path = url.searchParams.get("path") ?? "";
+    if (url.pathname === "/~desk/folder") return json(await listFolder(path));
+    if (url.pathname === "/~desk/exists") return json(isAbsolute(path) && existsSync(path));
     send(404, "text/plain", "");
   };
 }
@@ -217,13 +221,15 @@ async function fileDialog(question) {
     done.textContent = { save: replaces ? "Replace" : "Save", folder: question.button, files: "Open" }[kind];
     done.disabled = kind === "files" && !chosen.size;
   }
-  function finish() {
+  async function finish() {
     if (kind === "folder") return answer(folder.path);
     if (kind === "files") return chosen.size ? answer([...chosen]) : undefined;
     let file = field.value.trim();
     if (!file || /[\\/]/.test(file)) return field.focus();
     if (endings.length && !endings.some((one) => file.toLowerCase().endsWith("." + one))) file += "." + endings[0];
-    if (!folder.files.includes(file) || replaces === file) return answer(at(file));
+    // The list is as old as the look at the folder, and lacks hidden files.
+    const isThere = await ask("exists", "&path=" + encodeURIComponent(at(file)));
+    if (!isThere || replaces === file) return answer(at(file));
     replaces = field.value = file;
     draw();
   }

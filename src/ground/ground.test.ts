@@ -204,6 +204,8 @@ it("knows the paths of chosen files, and no path where two look the same", async
 });
 
 it("lets a person type a file's name, whatever else happens meanwhile", async () => {
+  // Dialogs begin where the last one was.
+  await fetch(`${ground.deskAddress.replace("?", "/folder?")}&path=${encodeURIComponent(ground.folder)}`);
   const saved = ground.desk.askSave({ name: "Scene.mp4", filter: { name: "Film", extensions: ["mp4"] } });
   const view = ground.store().openView({});
   await view.open(ground.deskAddress);
@@ -216,10 +218,22 @@ it("lets a person type a file's name, whatever else happens meanwhile", async ()
   ground.desk.notify({ title: "An export has ended", body: "" });
   await until(() => evaluate(view, `document.body.innerText.includes("An export has ended")`));
   await type("b", "b");
+  const film = join(ground.folder, "ab.mp4");
+  writeFileSync(film, "theirs");
   await type("Enter", "\r");
-  expect(await saved).toMatch(/[\\/]ab\.mp4$/);
+  await until(() => evaluate(view, `document.body.innerText.includes("“ab.mp4” already exists")`));
+  await type("Enter", "\r");
+  expect(await saved).toBe(film);
   view.leave("force");
   pane.destroy();
+});
+
+it("answers requests that are no address, or whose key has other letters", async () => {
+  const { origin, searchParams } = new URL(ground.deskAddress);
+  const sameLength = "é".repeat(searchParams.get("key")!.length);
+  for (const path of ["//", "/~desk", `/~desk?key=${sameLength}`]) {
+    expect((await fetch(origin + path)).status, path).toBe(403);
+  }
 });
 
 it("asks the policy once per origin and never saves a download over a file", async () => {

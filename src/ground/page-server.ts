@@ -33,6 +33,15 @@ const keeping = (file: string) => ({
   "Cache-Control": basename(dirname(file)) === "assets" ? "public, max-age=31536000, immutable" : "no-cache",
 });
 
+/** Null for what is no address, such as "//". */
+export function urlOfRequest({ url }: IncomingMessage): URL | null {
+  try {
+    return new URL(`${DISK_ORIGIN}${url}`);
+  } catch {
+    return null;
+  }
+}
+
 export interface PageServer {
   readonly port: number;
   /** Leads the browser from the pages' name to this server. */
@@ -60,9 +69,11 @@ export async function startPageServer(): Promise<PageServer> {
     // Another name that leads to this port is some web page's trick.
     if (request.headers.host !== DISK_HOST) return refuse(403);
     if (request.method !== "GET" && request.method !== "HEAD") return refuse(405);
+    const url = urlOfRequest(request);
+    if (!url) return refuse(400);
     let file: string;
     try {
-      const address = `file://${new URL(request.url ?? "/", DISK_ORIGIN).pathname}`;
+      const address = `file://${url.pathname}`;
       file = fileURLToPath(pages.redirect?.(address) ?? address);
     } catch {
       return refuse(400);

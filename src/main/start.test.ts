@@ -104,6 +104,14 @@ it("streams a file to disk and shows its name only when it is whole", async () =
     return call("file:write-" + how, { id });
   })`;
   const run = (how: string) => evaluate(home(), `${write}(${JSON.stringify(path)}, "${how}")`);
+  const choose = async () => {
+    const chosen = call(home(), "velk:export-video-save-dialog", { suggestedName: "x", format: "png" });
+    await until(() => ground.desk.openQuestions.length);
+    ground.desk.answer(path);
+    expect(await chosen).toEqual({ path });
+  };
+  await expect(run("close")).rejects.toThrow(`Refusing to create ${path}`);
+  await choose();
   expect(await run("close")).toEqual({ size: 10 });
   expect(readFileSync(path, "utf8")).toBe("HelloWorld");
   await expect(run("close")).rejects.toThrow(
@@ -111,12 +119,6 @@ it("streams a file to disk and shows its name only when it is whole", async () =
   );
   // Chosen in the save dialog, it may be replaced once.
   writeFileSync(path, "old");
-  const choose = async () => {
-    const chosen = call(home(), "velk:export-video-save-dialog", { suggestedName: "x", format: "png" });
-    await until(() => ground.desk.openQuestions.length);
-    ground.desk.answer(path);
-    expect(await chosen).toEqual({ path });
-  };
   await choose();
   await run("abort");
   expect(readFileSync(path, "utf8")).toBe("old");

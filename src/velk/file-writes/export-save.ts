@@ -53,7 +53,8 @@ export function registerExportSaveHandlers(
     const filter = FILTERS.get(format);
     if (!filter) throw new Error(`Unsupported export format: ${format}`);
     const path = await desk.askSave({ name: String(suggestedName ?? ""), filter });
-    if (path) grantFileWrite(view, path);
+    // The dialog has asked about a file that is there. One that appears from now on is nobody's to replace.
+    if (path) grantFileWrite(view, path, existsSync(path) ? "replace" : "create");
     return { path: path || null };
   });
   bridge.handle(MAIN_CHANNELS.EXPORT_RELEASE_GRANT, (data, { view }) =>
@@ -69,11 +70,14 @@ export function registerExportSaveHandlers(
     if (typeof folder !== "string" || !folders.get(view)?.has(folder)) {
       throw new Error("Pick the export folder first.");
     }
-    const isName = typeof stem === "string" && !/[/\\\0]/.test(stem);
+    // Hidden files are settings of other programs, never exports.
+    const isName = typeof stem === "string" && /^[^./\\\0][^/\\\0]*$/.test(stem);
     if (!isName || typeof ext !== "string" || !/^[A-Za-z0-9]+$/.test(ext)) {
       throw new Error("Invalid export file name.");
     }
     const name = freeNameIn(folder, stem, ext, existsSync, style === "paren" ? "paren" : "dash");
-    return { name, path: join(folder, name) };
+    const path = join(folder, name);
+    grantFileWrite(view, path, "create");
+    return { name, path };
   });
 }

@@ -42,22 +42,40 @@ it("replaces only what the person chose, once, and only when the new file is who
   const refused = `Refusing to overwrite ${path}: replacing an existing file needs a native save dialog.`;
   await expect(writes.open(tab, path, { atomic: true })).rejects.toThrow(refused);
   await expect(writes.open(tab, path)).rejects.toThrow(refused);
+  grantFileWrite(tab, path, "create");
   await expect(writes.open(tab, path, { exclusive: true })).rejects.toThrow("EEXIST");
-  grantFileWrite(tab, path);
+  await expect(writes.open(tab, path, { atomic: true })).rejects.toThrow(refused);
+  grantFileWrite(tab, path, "replace");
   await expect(writes.open(other, path, { atomic: true })).rejects.toThrow(refused);
   const { id } = await writes.open(tab, path, { atomic: true });
-  await expect(writes.open(tab, path, { atomic: true })).rejects.toThrow(refused);
   await writes.write(tab, id, bytes("new"), 0);
   await expect(writes.write(other, id, bytes("bad"), 0)).rejects.toThrow(`No open file for write id ${id}`);
   expect(read()).toBe("old");
   expect(await writes.close(tab, id)).toEqual({ size: 3 });
   expect(await writes.close(tab, id)).toBeUndefined();
   expect([read(), readdirSync(folder)]).toEqual(["new", ["clip.mp4"]]);
+  await expect(writes.open(tab, path, { atomic: true })).rejects.toThrow(refused);
+});
+
+it("makes new files only where the person allowed it, one export at a time", async () => {
+  const writes = new FileWrites();
+  const [tab, other] = [page(), page()];
+  await expect(writes.open(tab, path)).rejects.toThrow(`Refusing to create ${path}`);
+  await expect(writes.open(tab, path, { atomic: true, exclusive: true })).rejects.toThrow(
+    "Refusing to create",
+  );
+  for (const view of [tab, other]) grantFileWrite(view, path, "create");
+  const { id } = await writes.open(tab, path, { atomic: true });
+  await expect(writes.open(other, path, { atomic: true })).rejects.toThrow("Another export is writing");
+  await writes.abort(tab, id);
+  await writes.close(other, (await writes.open(other, path, { atomic: true })).id);
+  expect(readdirSync(folder)).toEqual(["clip.mp4"]);
 });
 
 it("gives way to a file that appeared during a write", async () => {
   const writes = new FileWrites();
   const tab = page();
+  grantFileWrite(tab, path, "create");
   const { id } = await writes.open(tab, path, { atomic: true });
   writeFileSync(path, "theirs");
   await expect(writes.close(tab, id)).rejects.toThrow("a file with that name appeared while exporting");
@@ -67,14 +85,15 @@ it("gives way to a file that appeared during a write", async () => {
 it("drops grants and writes of a page that starts another document", async () => {
   const writes = new FileWrites();
   const tab = page();
-  grantFileWrite(tab, path);
+  for (const name of ["one", "two", "three"]) grantFileWrite(tab, join(folder, `${name}.mp4`), "create");
+  grantFileWrite(tab, path, "replace");
   const { id } = await writes.open(tab, join(folder, "one.mp4"), { atomic: true });
   await writes.open(tab, join(folder, "two.mp4"));
   const late = writes.open(tab, join(folder, "three.mp4"), { atomic: true });
   tab.reload();
   await expect(late).rejects.toThrow("The page that asked for the file has gone.");
   await until(() => readdirSync(folder).length === 0);
-  expect(fileWriteGranted(tab, path)).toBe(false);
+  expect(fileWriteGranted(tab, path)).toBeNull();
   await expect(writes.write(tab, id, bytes("x"), 0)).rejects.toThrow("No open file");
 });
 
@@ -82,6 +101,7 @@ it("removes at the next launch what a killed one left half written", async () =>
   const list = join(folder, "unfinished.json");
   const writes = new FileWrites(new UnfinishedFiles(list));
   const tab = page();
+  for (const file of [path, join(folder, "lost.mp4")]) grantFileWrite(tab, file, "create");
   const { id } = await writes.open(tab, path, { atomic: true });
   await writes.open(tab, join(folder, "lost.mp4"), { atomic: true });
   await writes.write(tab, id, bytes("film"), 0);

@@ -6,7 +6,7 @@ import type { MainBridge } from "../../main/main-bridge";
 import { numberOf, recordOf, textOf } from "../../main/request-data";
 import { commitPartial, exists, partialPathFor } from "./atomic-write";
 import type { UnfinishedFiles } from "./unfinished-files";
-import { fileWriteGranted, fileWriteMode, type Owner, revokeFileWrite, whenPageLeaves } from "./write-grants";
+import { fileWriteGranted, fileWriteMode, grantFileWrite, type Owner, whenPageLeaves } from "./write-grants";
 
 interface OpenWrite {
   handle: FileHandle;
@@ -23,12 +23,20 @@ const refusal = (path: string) =>
     `Refusing to overwrite ${path}: replacing an existing file needs a native save dialog. Export to a new name or remove the file first.`,
   );
 
+const unasked = (path: string) =>
+  new Error(`Refusing to create ${path}: choose the file or its folder in a dialog first.`);
+
+const beingWritten = (path: string) =>
+  new Error(`Another export is writing ${path}. Wait for it, or export to another name.`);
+
 /**
- * Pages stream files to disk through this. A write belongs to the document that opened it, and replaces a file
- * only where the person chose that file in a save dialog.
+ * Pages stream files to disk through this. A write belongs to the document that opened it, and goes only where the
+ * person's choice in a dialog allows it.
  */
 export class FileWrites {
   private readonly openWrites = new Map<string, OpenWrite>();
+  /** The second of two exports to one path would fail only once its whole film is made. */
+  private readonly busyPaths = new Set<string>();
   /** How many documents each page has left; a write must not outlive its own. */
   private readonly departures = new WeakMap<Owner, { count: number }>();
 
@@ -42,25 +50,30 @@ export class FileWrites {
     if (!isAbsolute(path)) throw new Error(`The file's path must be absolute: ${path}`);
     const departures = this.watch(view);
     const documentNow = departures.count;
-    const replace = !exclusive && fileWriteGranted(view, path);
+    const leave = fileWriteGranted(view, path);
+    const replace = !exclusive && leave === "replace";
+    if (!leave) throw (await exists(path)) && !exclusive ? refusal(path) : unasked(path);
+    if (this.busyPaths.has(path)) throw beingWritten(path);
+    this.busyPaths.add(path);
     const id = randomUUID();
     const partial = atomic ? partialPathFor(path, id) : null;
-    if (partial && !replace && (await exists(path))) throw refusal(path);
     let handle: FileHandle;
-    if (partial) this.unfinished?.add(partial);
     try {
+      if (partial && !replace && (await exists(path))) throw refusal(path);
+      if (partial) this.unfinished?.add(partial);
       handle = await open(partial ?? path, partial ? "wx" : fileWriteMode(exclusive, replace));
     } catch (error) {
+      this.busyPaths.delete(path);
       if (partial) this.unfinished?.delete(partial);
       const isTaken = (error as NodeJS.ErrnoException).code === "EEXIST";
       throw isTaken && !partial && !exclusive && !replace ? refusal(path) : error;
     }
-    if (replace) revokeFileWrite(view, path);
     const write = { handle, path, partial, replace, owner: view.id };
     if (view.gone || departures.count !== documentNow) {
       await this.discard(write);
       throw new Error("The page that asked for the file has gone.");
     }
+    if (replace) grantFileWrite(view, path, "create");
     this.openWrites.set(id, write);
     return { id };
   }
@@ -86,12 +99,13 @@ export class FileWrites {
       await this.discard(write);
       throw error;
     }
-    const size = partial
-      ? await commitPartial(partial, path, replace).finally(() => this.unfinished?.delete(partial))
-      : await stat(path).then(
+    const size = await (partial
+      ? commitPartial(partial, path, replace).finally(() => this.unfinished?.delete(partial))
+      : stat(path).then(
           (facts) => facts.size,
           () => 0,
-        );
+        )
+    ).finally(() => this.busyPaths.delete(path));
     this.finished(owner, path);
     return { size };
   }
@@ -133,6 +147,7 @@ export class FileWrites {
     await handle.close().catch(() => {});
     await rm(partial ?? path, { force: true }).catch(() => {});
     if (partial) this.unfinished?.delete(partial);
+    this.busyPaths.delete(path);
   }
 }
 
