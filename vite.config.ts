@@ -1,6 +1,7 @@
 import tailwindcss from "@tailwindcss/vite";
 import { defineConfig } from "vite";
 import solid from "vite-plugin-solid";
+import { contentPolicy } from "./scripts/content-policy.mjs";
 import { isolationHeaders, roomAliases } from "./vite.shared.mjs";
 
 const PURE_MODULES = /\/web\/ui\/(kit|icons|controls)\/.*\.tsx?$|\/node_modules\/(@kobalte|@corvu)\//;
@@ -9,7 +10,7 @@ export default defineConfig({
   root: "web/app",
   publicDir: "public",
   resolve: { alias: roomAliases },
-  plugins: [solid(), tailwindcss()],
+  plugins: [solid(), tailwindcss(), contentPolicy()],
   cacheDir: process.env.VELK_CACHE ?? "../../node_modules/.vite",
   server: { headers: isolationHeaders, fs: { allow: ["../.."] } },
   preview: { headers: isolationHeaders },
