@@ -7,7 +7,6 @@ export {
   sourceParity,
   updateDraftPlayback,
 } from "./draft-playback";
-export { createEngine, type EditorEngine } from "./engine";
 export { markActivity } from "./idle";
 export { type MotionEvaluation, registerMotionEvaluation } from "./motion-pass";
 export {
@@ -44,8 +43,3 @@ export {
 export { measuredZoom, overrideMeasureCamera, renderScale, supersampleFactor } from "./render-scale";
 export { pictureDrawnAt } from "./shown-picture";
 export { guardEngineTick, installTickErrorReporter } from "./tick-error";
-
-/** Fills the frame's places with the engine's own systems, for whoever steps a world by hand. */
-export const loadFrameSystems = async (): Promise<void> => {
-  await import("./frame-systems");
-};
