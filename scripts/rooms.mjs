@@ -6,33 +6,27 @@ import { parseSync } from "vite";
 import { roomAliases } from "../vite.shared.mjs";
 import { projectFolder } from "./run.mjs";
 
-const CAPABILITIES = ["web/export", "web/recorder", "web/ai", "web/cloud"];
-const BELOW_CAPABILITIES = [
-  "packages/integration/src/contracts",
-  "web/engine",
-  "web/templates",
-  "web/mockups",
-  "web/ui",
-];
+const CONTRACTS = "packages/integration/src/contracts";
+const ENGINE = [CONTRACTS, "web/engine"];
+const GROUND_FLOOR = [...ENGINE, "web/templates", "web/ui"];
+const CAPABILITIES = ["web/export", "web/recorder", "web/cloud", "web/library"];
+const EDITOR = [...GROUND_FLOOR, ...CAPABILITIES, "web/ai"];
 
 /** Each room with the rooms it may import, besides itself. @type {Record<string, string[]>} */
 export const ROOMS = {
-  "packages/integration/src/contracts": [],
-  "web/engine": ["packages/integration/src/contracts"],
-  "web/templates": ["packages/integration/src/contracts", "web/engine"],
-  "web/mockups": ["packages/integration/src/contracts", "web/engine"],
-  "web/ui": ["packages/integration/src/contracts", "web/engine"],
-  "web/export": BELOW_CAPABILITIES,
-  "web/recorder": BELOW_CAPABILITIES,
-  "web/ai": BELOW_CAPABILITIES,
-  "web/cloud": BELOW_CAPABILITIES,
-  "web/editor": [...BELOW_CAPABILITIES, ...CAPABILITIES],
-  "web/app": [...BELOW_CAPABILITIES, ...CAPABILITIES, "web/editor"],
-  "web/orvel": ["packages/integration/src/contracts", "web/engine", "web/ui"],
+  [CONTRACTS]: [],
+  "web/engine": [CONTRACTS],
+  "web/templates": ENGINE,
+  "web/ui": ENGINE,
+  ...Object.fromEntries(CAPABILITIES.map((room) => [room, GROUND_FLOOR])),
+  "web/ai": [...GROUND_FLOOR, ...CAPABILITIES],
+  "web/editor": EDITOR,
+  "web/orvel": [...ENGINE, "web/ui", "web/cloud", "web/library", "web/ai"],
+  "web/app": [...EDITOR, "web/editor"],
   "src/ground": [],
-  src: ["packages/integration/src/contracts", "src/ground"],
-  services: ["packages/integration/src/contracts"],
-  "cli/src": ["packages/integration/src/contracts"],
+  src: [CONTRACTS, "src/ground"],
+  services: [CONTRACTS],
+  "cli/src": [CONTRACTS],
 };
 
 /** @param {string} file */
@@ -74,6 +68,68 @@ export function findWrongImports(file, text) {
   return wrong;
 }
 
+/**
+ * The files that a module loads when it is loaded itself; types and lazy imports don't count.
+ * @param {string} file @param {string} text
+ */
+function loadedFiles(file, text) {
+  const { module } = parseSync(file, text);
+  const names = module.staticImports
+    .filter(({ entries }) => entries.length === 0 || entries.some((entry) => !entry.isType))
+    .map((entry) => entry.moduleRequest.value);
+  for (const { entries } of module.staticExports) {
+    for (const part of entries) if (part.moduleRequest && !part.isType) names.push(part.moduleRequest.value);
+  }
+  return names.flatMap((name) => importedFile(file, name.split("?")[0]) ?? []);
+}
+
+/**
+ * One sentence for each circle in which files of different folders load each other.
+ * @param {Record<string, string>} sources texts by path from the project's folder
+ * @returns {string[]}
+ */
+export function findCircles(sources) {
+  /** @type {Map<string, string[]>} */
+  const loads = new Map();
+  for (const [file, text] of Object.entries(sources)) {
+    const targets = loadedFiles(file, text).flatMap(
+      (target) =>
+        ["", ".ts", ".tsx", "/index.ts", "/index.tsx"]
+          .map((end) => target + end)
+          .find((path) => path in sources) ?? [],
+    );
+    loads.set(file, targets);
+  }
+  /** The shortest way from one file to another, both included. @param {string} from @param {string} to */
+  const wayBetween = (from, to) => {
+    /** @type {Map<string, string | null>} */
+    const cameFrom = new Map([[from, null]]);
+    for (const file of cameFrom.keys()) {
+      if (file === to) {
+        const way = [];
+        for (let at = /** @type {string | null} */ (to); at; at = cameFrom.get(at) ?? null) way.unshift(at);
+        return way;
+      }
+      for (const next of loads.get(file) ?? []) if (!cameFrom.has(next)) cameFrom.set(next, file);
+    }
+    return null;
+  };
+  const told = new Set();
+  const circles = [];
+  for (const [file, targets] of loads) {
+    for (const target of targets) {
+      if (dirname(target) === dirname(file) || told.has(file) || told.has(target)) continue;
+      const back = wayBetween(target, file);
+      if (!back) continue;
+      for (const member of back) told.add(member);
+      circles.push(
+        `${[file, ...back].join(" loads ")}: files of different folders load each other in a circle.`,
+      );
+    }
+  }
+  return circles;
+}
+
 /** @returns {Generator<string>} */
 function* sourceFiles(folder = "") {
   for (const name of readdirSync(join(projectFolder, folder))) {
@@ -85,9 +141,12 @@ function* sourceFiles(folder = "") {
 }
 
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
-  const wrong = [...sourceFiles()].flatMap((file) =>
-    findWrongImports(file, readFileSync(join(projectFolder, file), "utf8")),
+  const sources = Object.fromEntries(
+    [...sourceFiles()].map((file) => [file, readFileSync(join(projectFolder, file), "utf8")]),
   );
-  for (const sentence of wrong) console.log(sentence);
-  process.exitCode = wrong.length === 0 ? 0 : 1;
+  const wrong = Object.entries(sources).flatMap(([file, text]) => findWrongImports(file, text));
+  for (const sentence of [...wrong, ...findCircles(sources)]) {
+    console.log(sentence);
+    process.exitCode = 1;
+  }
 }

@@ -2,8 +2,8 @@ import { selectEntities } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
 import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { useEngine } from "@ui/controls";
 import { ContextMenuItem, ContextMenuShortcut } from "@ui/kit";
-import { useEngine } from "./engine-provider";
 
 /** A command in a context menu. It acts on the selection, or on a layer beside it when one is given. */
 export function CommandItem(props: { name: string; label?: string; layer?: number }) {

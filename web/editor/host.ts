@@ -1,4 +1,4 @@
-import { registerMediaNotices } from "@engine/media/import";
+import { registerNotices } from "@engine/page";
 import { registerKeyboardOwner } from "@engine/world/commands";
 import { isFocusHeld, toast, userFacingErrorMessage } from "@ui/kit";
 
@@ -10,7 +10,7 @@ const show =
   (title: string, description?: string): void =>
     void toast[kind](title, { description });
 
-registerMediaNotices({
+registerNotices({
   success: show("success"),
   info: show("info"),
   warning: show("warning"),

@@ -1,5 +1,5 @@
-import { useOptionalEngine } from "@editor/engine-provider";
 import { APP_IDENTITY } from "@engine/settings";
+import { useOptionalEngine } from "@ui/controls";
 import {
   Button,
   Dialog,

@@ -1,9 +1,9 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
-import { useEngine } from "@editor/engine-provider";
 import { AudioMixerPanel, InspectorPanel } from "@editor/inspector";
 import { LAYOUT_SHORTCUTS, MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
 import { SidePanel } from "@editor/side-panel";
 import { showsAudioMixer, TimelinePanel, TimelineRoot } from "@editor/timeline";
+import { useEngine } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
 import { StudioMenuBar } from "./menu/studio-menu-bar";

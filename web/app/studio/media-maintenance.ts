@@ -1,6 +1,6 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { scanMediaInUse } from "@editor/media/usage/uses";
 import { mainBridgeClient } from "@engine/desktop";
+import { scanMediaInUse } from "@engine/edit/media-uses";
 import { extensionForMimeType, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";

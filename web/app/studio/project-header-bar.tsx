@@ -1,5 +1,5 @@
-import { useEngine } from "@editor/engine-provider";
 import { renameProject } from "@engine/store";
+import { useEngine } from "@ui/controls";
 import { Input, toast } from "@ui/kit";
 import { StudioMenuBar } from "./menu/studio-menu-bar";
 import { useProjectName } from "./project-name";

@@ -1,5 +1,5 @@
 import { EditMenu } from "@editor/canvas/menu/edit-menu";
-import { EngineProvider, useEngine } from "@editor/engine-provider";
+import { EngineProvider } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
 import { hasDesktopTabs } from "@engine/page";
 import { registerEngineServices } from "@engine/render/loop";
@@ -17,6 +17,7 @@ import {
 } from "@engine/store";
 import { ExportProvider } from "@export/controller";
 import { Navigate, useSearchParams } from "@solidjs/router";
+import { useEngine } from "@ui/controls";
 import { createSignal, lazy, type ParentProps, Show } from "solid-js";
 import { isReportOpen } from "../report/report-flag";
 import { EditorLayout } from "./editor-layout";

@@ -1,9 +1,9 @@
-import { useEngine } from "@editor/engine-provider";
 import { assetsRevision } from "@engine/media/source";
 import { countVideosWithoutFrame, listPendingImageDecodes } from "@engine/render/media";
 import { getProjectEntry, projectRegistryRevision, setProjectThumbnail } from "@engine/store";
 import { layersInOrder } from "@engine/world/core";
 import { useExport } from "@export/controller";
+import { useEngine } from "@ui/controls";
 import { createEffect, createResource, on, onCleanup, onMount } from "solid-js";
 import { projectHasContent } from "./project-content";
 import { captureProjectThumbnail } from "./project-thumbnail";

@@ -1,7 +1,7 @@
-import { useEngine } from "@editor/engine-provider";
 import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
 import type { ProjectStore } from "@engine/store";
+import { useEngine } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createEffect, onCleanup } from "solid-js";
 import { ensureProjectRegistered, projectHasContent } from "./project-content";

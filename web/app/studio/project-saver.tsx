@@ -1,4 +1,3 @@
-import { useEngine } from "@editor/engine-provider";
 import { settleEdits } from "@engine/canvas/gestures";
 import { stopPlayback } from "@engine/clips";
 import { importingCount } from "@engine/media/import";
@@ -13,6 +12,7 @@ import {
 } from "@engine/store";
 import { useExport } from "@export/controller";
 import { useBeforeLeave } from "@solidjs/router";
+import { useEngine } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { onCleanup } from "solid-js";
 import { clearUpdateToastSuppressor, setUpdateToastSuppressor } from "../start/version-watcher";

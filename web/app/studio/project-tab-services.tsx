@@ -1,7 +1,7 @@
-import { useEngine } from "@editor/engine-provider";
 import { stopPlayback } from "@engine/clips";
 import { bindTabProjectTitle, desktopTabsState } from "@engine/page";
 import { useExport } from "@export/controller";
+import { useEngine } from "@ui/controls";
 import { createEffect, onCleanup } from "solid-js";
 import { useProjectName } from "./project-name";
 

@@ -1,6 +1,6 @@
-import { useEngine } from "@editor/engine-provider";
 import { markAssetsChanged } from "@engine/media/source";
 import { refreshAssetMedia } from "@engine/render/media";
+import { useEngine } from "@ui/controls";
 import {
   Button,
   Dialog,

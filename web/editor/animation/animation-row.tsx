@@ -1,4 +1,3 @@
-import { useDocumentValue, useWorld } from "@editor/inspector/layers";
 import {
   appendClipboardAnimations,
   copiedAnimations,
@@ -20,7 +19,7 @@ import {
   hasComponent,
   parentOf,
 } from "@engine/world/core";
-import { PickerRow } from "@ui/controls";
+import { PickerRow, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   ContextMenu,

@@ -1,6 +1,6 @@
 import "@ui/theme/theme.css";
-import { addCustomBezierEasing, getCustomEasings, setCustomEasings } from "@engine/animation";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { addCustomBezierEasing, getCustomEasings, setCustomEasings } from "@engine/edit/keyframes";
 import "@engine/live";
 import "@engine/render/motion";
 import {

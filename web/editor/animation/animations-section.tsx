@@ -1,11 +1,4 @@
-import {
-  firstOf,
-  isAudioLayer,
-  isTextLayer,
-  isVectorPathLayer,
-  useDocumentValue,
-  useWorld,
-} from "@editor/inspector/layers";
+import { isAudioLayer, isTextLayer, isVectorPathLayer } from "@engine/edit/kinds";
 import { useLiveQuery } from "@engine/live";
 import {
   addTextAnimation,
@@ -30,7 +23,7 @@ import {
   TextAnimatorBasis,
   TextOrigin,
 } from "@engine/world/core";
-import { FloatingPanel, PanelSection } from "@ui/controls";
+import { FloatingPanel, firstOf, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import {
   ContextMenu,
   ContextMenuContent,

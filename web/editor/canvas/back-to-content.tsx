@@ -1,8 +1,8 @@
 import { commandKeys } from "@engine/world/commands";
 import { type EditorWorld, hasComponent, layersInOrder } from "@engine/world/core";
+import { useEngine } from "@ui/controls";
 import { Button, Shortcut } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
-import { useEngine } from "../engine-provider";
 
 const TEST_EVERY_MS = 500;
 const SHOWN_AFTER_MS = 1500;

@@ -1,6 +1,7 @@
 import "./features";
 import { CanvasToolbar, DrawingOverlay } from "@editor/tools";
-import { ENGINE_CANVAS_ID, useEngine } from "../engine-provider";
+import { useEngine } from "@ui/controls";
+import { ENGINE_CANVAS_ID } from "../engine-provider";
 import { BackToContentButton } from "./back-to-content";
 import { ClipPathBar } from "./clip-path-bar";
 import { handleCanvasDragLeave, handleCanvasDragOver, handleCanvasDrop } from "./drops";

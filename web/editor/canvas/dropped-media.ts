@@ -1,5 +1,6 @@
 import { settleEdits } from "@engine/canvas/gestures";
-import { type AssetRecord, fileFromDataTransferItem, importMediaFiles, notices } from "@engine/media/import";
+import { type AssetRecord, fileFromDataTransferItem, importMediaFiles } from "@engine/media/import";
+import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 
 /** What the media panel drags: the ids of assets with commas between them. */

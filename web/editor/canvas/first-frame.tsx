@@ -3,6 +3,7 @@ import { createScene } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
 import { runFrameSystem } from "@engine/render/loop";
 import { activateScene, hasEntities, saveWorldState, selectOnly } from "@engine/world/core";
+import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -16,7 +17,6 @@ import {
   DropdownMenuTrigger,
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import { useEngine } from "../engine-provider";
 import { ASSET_DRAG_TYPE } from "./dropped-media";
 import { handleCanvasDrop, placeOf } from "./drops";
 

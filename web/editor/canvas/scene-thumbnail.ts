@@ -1,4 +1,4 @@
-import { notices } from "@engine/media/import";
+import { notices } from "@engine/page";
 import { setProjectThumbnail, setThumbnailScene } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 

@@ -1,8 +1,6 @@
-import { useEngine } from "@editor/engine-provider";
 import { getActiveSegment } from "@engine/live";
-import { DocumentContext } from "@ui/controls";
+import { DocumentContext, useDocumentValue, useEditorSelection, useEngine, useWorld } from "@ui/controls";
 import { createEffect, createMemo, For, on, onCleanup, Show, untrack } from "solid-js";
-import { useDocumentValue, useEditorSelection, useWorld } from "./layers";
 import { inspectorMode } from "./modes";
 import { ScrollArea } from "./scroll-area";
 import { createScrollKeeping } from "./scroll-keeping";

@@ -1,4 +1,3 @@
-import { EditorTool, type EditorWorld, type EditorTool as Tool } from "@engine/world/core";
 import {
   isAdjustmentLayer,
   isAudioLayer,
@@ -11,7 +10,8 @@ import {
   isTemplateMount,
   isTextLayer,
   isZoomLayer,
-} from "./layers/kinds";
+} from "@engine/edit/kinds";
+import { EditorTool, type EditorWorld, type EditorTool as Tool } from "@engine/world/core";
 
 /** The first test that a single layer passes names what is inspected: a layer can be several things at once. */
 const LAYER_MODES = [

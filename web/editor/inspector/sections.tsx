@@ -1,7 +1,8 @@
 import { AnimationsSection, InterpolationPanel } from "@editor/animation";
+import { isFramedLayer, isScene, isShapeLayer, isTemplateMount, isVectorPathLayer } from "@engine/edit/kinds";
 import { type EditorWorld, PaintKind } from "@engine/world/core";
+import { firstOf } from "@ui/controls";
 import type { JSX } from "solid-js";
-import { firstOf, isFramedLayer, isScene, isShapeLayer, isTemplateMount, isVectorPathLayer } from "./layers";
 import type { InspectorMode } from "./modes";
 import { AlignSection } from "./sections/align";
 import { AppearanceSection } from "./sections/appearance";

@@ -1,7 +1,7 @@
-import { useEngine } from "@editor/engine-provider";
 import { useLiveValue } from "@engine/live";
 import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
 import { ExportMenu } from "@export/panels";
+import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,

@@ -1,5 +1,5 @@
+import { isTypingTarget } from "@engine/page";
 import { createSettingSignal, pageSettings } from "@engine/settings";
-import { isTypingTarget } from "@engine/world/colour";
 import { keysLabel } from "@engine/world/commands";
 import { isFocusHeld } from "@ui/kit";
 import { type Accessor, createContext, onCleanup, onMount, type ParentProps, useContext } from "solid-js";

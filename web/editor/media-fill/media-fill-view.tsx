@@ -1,4 +1,5 @@
 import { PreviewPlaybackBar } from "@editor/media";
+import { clamp } from "@engine/basics";
 import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/source";
 import { CROP_SCALE_MAX, CROP_SCALE_MIN, type SlotCrop, slotCropRect } from "@engine/render/paint";
 import { useDocument } from "@ui/controls";
@@ -37,7 +38,6 @@ const HANDLES = [
   { sx: 1, sy: 0, cursor: "ew-resize", name: "right" },
 ] as const;
 
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 const usableScale = ({ scale }: SlotCrop) =>
   Number.isFinite(scale) ? clamp(scale, CROP_SCALE_MIN, CROP_SCALE_MAX) : 1;
 

@@ -1,7 +1,6 @@
+import { clamp } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import { Button, cn, Slider, SliderFill, SliderInput, SliderThumb, SliderTrack } from "@ui/kit";
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 /** A thin slider with one thumb. */
 export function ProgressSlider(props: {

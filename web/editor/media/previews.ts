@@ -1,3 +1,4 @@
+import { registerProjectCacheReset } from "@engine/basics";
 import { loadAssetPeaks, readPeaks } from "@engine/media/audio";
 import { filmPictures } from "@engine/media/decode";
 import {
@@ -6,7 +7,6 @@ import {
   loadPrimaryVideoTrack,
   readAssetFile,
 } from "@engine/media/source";
-import { registerProjectCacheReset } from "@engine/world/geometry";
 
 export interface PreviewSize {
   width: number;

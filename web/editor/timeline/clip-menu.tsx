@@ -1,6 +1,13 @@
 import { CommandItem } from "@editor/command-item";
-import { copiedEasing, copyEasingOf, copyKeyframes, pasteEasing, pasteKeyframes } from "@engine/animation";
 import { hasSelectedGroup, selectEntities } from "@engine/clips";
+import {
+  copiedEasing,
+  copyEasingOf,
+  copyKeyframes,
+  pasteEasing,
+  pasteKeyframes,
+} from "@engine/edit/keyframes";
+import { selectedKeyframes, selectKeyframe } from "@engine/edit/selection";
 import { hasCopiedKeyframes, keysLabel } from "@engine/world/commands";
 import { hasComponent, type Tag } from "@engine/world/core";
 import {
@@ -17,7 +24,6 @@ import { clipAsset } from "./clips/clip-media";
 import { useTimeline } from "./controller-of";
 import { toggleTag } from "./panel/layer-row";
 import { useWorld } from "./panel/list-state";
-import { selectedKeyframes, selectKeyframe } from "./selection";
 
 /** The menu of the tracks: for the clip, the keyframe or the easing under the pointer. Empty ground has none. */
 export function TimelineContextMenu(props: ParentProps) {

@@ -1,10 +1,10 @@
-import { copyEasingOf, pasteEasing } from "@engine/animation";
+import { copyEasingOf, pasteEasing } from "@engine/edit/keyframes";
+import { selectedKeyframes } from "@engine/edit/selection";
 import { getActiveSegment, isSegmentSelected, isSelectedAsSegmentOnly } from "@engine/live";
 import { registerCommands } from "@engine/world/commands";
 import { registerPaster } from "@engine/world/commands/editor";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { untrack } from "solid-js";
-import { selectedKeyframes } from "./selection";
 
 /** The stretch whose easing copying and pasting is about; null while keyframes or layers themselves are meant. */
 function easeTarget(world: EditorWorld): number | null {

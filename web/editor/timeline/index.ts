@@ -8,7 +8,6 @@ export {
   TimelinePanel,
   toggleAudioMixer,
 } from "./panel/timeline-panel";
-export { clearSelection, selectionTargetOf, selectLayerRow } from "./selection";
 export {
   openSubItem,
   registerShaderLabel,

@@ -1,4 +1,4 @@
-import { useEngine } from "@editor/engine-provider";
+import { useEngine } from "@ui/controls";
 import { For, onCleanup, onMount } from "solid-js";
 import { TimelineContextMenu } from "./clip-menu";
 import { useTimeline } from "./controller-of";

@@ -1,7 +1,7 @@
-import { useEngine } from "@editor/engine-provider";
 import { useLiveValue } from "@engine/live";
 import { commandKeys, getCommand, runCommand } from "@engine/world/commands";
 import { EditorTool } from "@engine/world/core";
+import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   DropdownMenu,

@@ -1,6 +1,6 @@
 import { copyClipPeaks } from "@engine/media/audio";
-import { notices } from "@engine/media/import";
 import { copyClipThumbnails } from "@engine/media/thumbnails";
+import { notices } from "@engine/page";
 import { selectedForEdit } from "@engine/world/commands";
 import {
   attachComponent,

@@ -1,4 +1,7 @@
+export * from "./file-permissions";
 export * from "./graphics";
 export * from "./leave-guard";
+export * from "./notices";
 export * from "./tab-state";
+export * from "./typing-target";
 export * from "./unload-guard";

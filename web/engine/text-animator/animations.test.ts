@@ -1,4 +1,4 @@
-import { setKeyframe } from "@engine/animation";
+import { setKeyframe } from "@engine/edit/keyframes";
 import {
   createEntity,
   type EditorWorld,

@@ -1,4 +1,4 @@
-import { clamp01, setKeyframe } from "@engine/animation";
+import { clamp01, setKeyframe } from "@engine/edit/keyframes";
 import {
   ensureRowExpanded,
   getClipFrameRange,

@@ -1,4 +1,4 @@
-import { clamp01 } from "@engine/animation";
+import { clamp01 } from "@engine/edit/keyframes";
 import { getDefaultMotionAmount } from "@engine/world/animation";
 import {
   type AnimatorChannels,

@@ -1,4 +1,4 @@
-import { clamp01 } from "@engine/animation";
+import { clamp01 } from "@engine/edit/keyframes";
 import { TextOrder } from "@engine/world/core";
 import type { WipeDirection } from "./pose";
 import type { TextAnimatorSettings } from "./settings";

@@ -1,4 +1,4 @@
-import { clamp01, resolveEasing, setKeyframe } from "@engine/animation";
+import { clamp01, resolveEasing, setKeyframe } from "@engine/edit/keyframes";
 import {
   type Easing,
   type FrameRange,

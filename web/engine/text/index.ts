@@ -1,23 +1,6 @@
 import { provideServices } from "@engine/world/core";
 import { layoutText } from "./layout/layout";
 
-export * from "./animator";
-export { findWidestDigit, hasCounterAnimator } from "./animator/digits";
-export {
-  type AnimatedRun,
-  type AnimatedTextState,
-  type AnimatedToken,
-  type GlyphTilt,
-  type GlyphTransform,
-  isTokenHidden,
-  type TypingCaret,
-} from "./animator/glyph-state";
-export {
-  classifyNumberChars,
-  computeDigitRoll,
-  detectNumberFormat,
-  type NumberFormat,
-} from "./animator/numbers";
 export { type DrawPiece, drawAnimatedTextToken } from "./draw/animated-token";
 export {
   drawText,
@@ -43,6 +26,23 @@ export {
   type TextWarpRenderer,
 } from "./draw/warp-batch";
 export * from "./fonts";
+export * from "./glyph-animation";
+export { findWidestDigit, hasCounterAnimator } from "./glyph-animation/digits";
+export {
+  type AnimatedRun,
+  type AnimatedTextState,
+  type AnimatedToken,
+  type GlyphTilt,
+  type GlyphTransform,
+  isTokenHidden,
+  type TypingCaret,
+} from "./glyph-animation/glyph-state";
+export {
+  classifyNumberChars,
+  computeDigitRoll,
+  detectNumberFormat,
+  type NumberFormat,
+} from "./glyph-animation/numbers";
 export {
   drawGlyphOutlines,
   extractGlyphSubpaths,

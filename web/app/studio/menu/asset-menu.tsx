@@ -1,4 +1,4 @@
-import { useEngine } from "@editor/engine-provider";
+import { useEngine } from "@ui/controls";
 import { DropdownMenuItem, DropdownMenuSeparator } from "@ui/kit";
 
 const maintenance = () => import("../media-maintenance");

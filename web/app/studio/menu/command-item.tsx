@@ -1,5 +1,5 @@
-import { useEngine } from "@editor/engine-provider";
 import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
+import { useEngine } from "@ui/controls";
 import { DropdownMenuItem, DropdownMenuShortcut } from "@ui/kit";
 
 /** A menu entry for a command of the table: its keys, and whether there is anything to do. */

@@ -1,5 +1,5 @@
-import { useEngine } from "@editor/engine-provider";
 import { useNavigate } from "@solidjs/router";
+import { useEngine } from "@ui/controls";
 import {
   DropdownMenuGroup,
   DropdownMenuItem,

@@ -1,9 +1,9 @@
-import { useEngine } from "@editor/engine-provider";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
 import { toggleAudioMixer } from "@editor/timeline";
 import { duplicateProject, newProjectId, SCRATCH_PROJECT_ID, saveProjectNow } from "@engine/store";
 import { isCommandEnabled } from "@engine/world/commands";
 import { useNavigate } from "@solidjs/router";
+import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,

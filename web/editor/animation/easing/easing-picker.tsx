@@ -9,7 +9,7 @@ import {
   renameCustomEasing,
   SPRING_PRESETS,
   type SpringShape,
-} from "@engine/animation";
+} from "@engine/edit/keyframes";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import {
   FloatingPanel,

@@ -8,7 +8,7 @@ import {
   matchEasingPreset,
   SPRING_PRESETS,
   type SpringShape,
-} from "@engine/animation";
+} from "@engine/edit/keyframes";
 import { findSiblingKeyframesAtTime, readEasingHandles } from "@engine/world/animation";
 import { type EditorWorld, setComponent } from "@engine/world/core";
 

@@ -1,4 +1,4 @@
-import type { SpringShape } from "@engine/animation";
+import type { SpringShape } from "@engine/edit/keyframes";
 import { createSpringEasing } from "@engine/world/animation";
 import type { CurveHandles } from "./easing-text";
 

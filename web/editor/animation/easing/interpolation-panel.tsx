@@ -1,12 +1,21 @@
-import { useDocumentValue, useEditorSelection, usePressStep, useWorld } from "@editor/inspector/layers";
+import { usePressStep } from "@editor/inspector/layers";
 import {
   copiedEasing,
   copyEasing,
   type EasingText,
   easingForDisplay,
   type SpringShape,
-} from "@engine/animation";
-import { LabelledRow, NumberField, PanelSection, SegmentedToggle, StepperButtons } from "@ui/controls";
+} from "@engine/edit/keyframes";
+import {
+  LabelledRow,
+  NumberField,
+  PanelSection,
+  SegmentedToggle,
+  StepperButtons,
+  useDocumentValue,
+  useEditorSelection,
+  useWorld,
+} from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   ContextMenu,

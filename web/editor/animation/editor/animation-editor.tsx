@@ -1,5 +1,4 @@
-import { useDocumentValue, useWorld } from "@editor/inspector/layers";
-import { easingForDisplay } from "@engine/animation";
+import { easingForDisplay } from "@engine/edit/keyframes";
 import {
   applyTextAnimationPreset,
   BASIC_TEXT_PRESETS,
@@ -17,6 +16,8 @@ import {
   FloatingPanelTitle,
   LabelledRow,
   NumberField,
+  useDocumentValue,
+  useWorld,
 } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

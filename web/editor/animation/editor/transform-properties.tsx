@@ -1,4 +1,3 @@
-import { useDocumentValue, useWorld } from "@editor/inspector/layers";
 import { scaleChannelsToRepeats } from "@engine/text";
 import {
   addChannelGroup,
@@ -15,7 +14,15 @@ import {
   type TransformChannels,
 } from "@engine/text-animator";
 import { type EditorWorld, parentOf } from "@engine/world/core";
-import { JoinedFields, LabelledRow, NumberField, PanelSection, SegmentedToggle } from "@ui/controls";
+import {
+  JoinedFields,
+  LabelledRow,
+  NumberField,
+  PanelSection,
+  SegmentedToggle,
+  useDocumentValue,
+  useWorld,
+} from "@ui/controls";
 import {
   ChoiceSelect,
   DropdownMenu,

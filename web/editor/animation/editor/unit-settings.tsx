@@ -1,4 +1,3 @@
-import { useDocumentValue, useWorld } from "@editor/inspector/layers";
 import {
   addChannelGroup,
   countAnimationUnits,
@@ -10,7 +9,7 @@ import {
   TEXT_ORDER_OPTIONS,
 } from "@engine/text-animator";
 import { parentOf, TextAnimatorBasis } from "@engine/world/core";
-import { LabelledRow } from "@ui/controls";
+import { LabelledRow, useDocumentValue, useWorld } from "@ui/controls";
 import {
   buttonVariants,
   ChoiceSelect,

@@ -1,4 +1,3 @@
-import { useDocumentValue, useWorld } from "@editor/inspector/layers";
 import { useLiveFieldOrUnset } from "@engine/live";
 import {
   type AnimationPhase,
@@ -10,6 +9,7 @@ import {
   type TransformChannels,
   toTransformMotion,
 } from "@engine/text-animator";
+import { useDocumentValue, useWorld } from "@ui/controls";
 import { type Accessor, createMemo } from "solid-js";
 
 /** An animation as its editor shows and changes it. */

@@ -1,4 +1,4 @@
-import { resolveEasing } from "@engine/animation";
+import { resolveEasing } from "@engine/edit/keyframes";
 import {
   DEFAULT_ANIMATION_EASING,
   type TextAnimationPreset,

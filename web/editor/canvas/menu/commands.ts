@@ -1,4 +1,4 @@
-import { revealAssetInMedia, selectedLayerAssetId } from "@editor/media/panel";
+import { revealAssetInMedia } from "@editor/media/panel";
 import { openSidePanelTab } from "@editor/side-panel";
 import {
   copyLayoutGuides,
@@ -8,7 +8,8 @@ import {
 } from "@engine/canvas/guides";
 import { canFitToScene, fitToScene } from "@engine/canvas/tools";
 import { addAdjustmentLayer } from "@engine/clips";
-import { notices } from "@engine/media/import";
+import { selectedLayerAssetId } from "@engine/edit/media-uses";
+import { notices } from "@engine/page";
 import {
   copiedAnimations,
   copyAllAnimations,

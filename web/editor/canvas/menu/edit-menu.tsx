@@ -1,9 +1,9 @@
 import "./commands";
 import { CommandItem } from "@editor/command-item";
-import { useEngine } from "@editor/engine-provider";
 import { useLiveValue } from "@engine/live";
 import { isCommandEnabled } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
+import { useEngine } from "@ui/controls";
 import {
   ContextMenu,
   ContextMenuContent,

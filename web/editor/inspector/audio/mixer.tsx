@@ -1,11 +1,9 @@
-import { useEngine } from "@editor/engine-provider";
 import { useLiveField, useLiveQuery } from "@engine/live";
 import type { EntityAudioNode } from "@engine/render/media";
 import { anyOf, noneOf, setComponent } from "@engine/world/core";
-import { DocumentContext } from "@ui/controls";
+import { DocumentContext, useDocumentValue, useEngine, useWorld } from "@ui/controls";
 import { ChoiceSelect } from "@ui/kit";
 import { createComputed, createMemo, createSignal, type JSX, Show } from "solid-js";
-import { useDocumentValue, useWorld } from "../layers";
 import { StereoMeterPair } from "./level-meters";
 import { FaderScale, VolumeFader } from "./volume-controls";
 

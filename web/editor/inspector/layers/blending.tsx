@@ -7,10 +7,10 @@ import {
   removeTagRaw,
   touchEntity,
 } from "@engine/world/core";
+import { MIXED, type Shared } from "@ui/controls/reading";
 import { Icon } from "@ui/icons";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "@ui/kit";
 import { onCleanup } from "solid-js";
-import { MIXED, type Shared } from "./reading";
 
 /** The blend modes as lists offer them, in families. */
 const BLEND_MODE_FAMILIES: readonly (readonly (keyof typeof BlendMode)[])[] = [

@@ -12,6 +12,7 @@ import {
   type NumberFieldProps,
   useSliderTransaction,
 } from "@ui/controls";
+import { MIXED, type Shared, useWorld } from "@ui/controls/reading";
 import { Icon, type IconName } from "@ui/icons";
 import {
   ContextMenu,
@@ -24,7 +25,6 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createMemo, createSignal, For, type JSX, Show, splitProps } from "solid-js";
-import { MIXED, type Shared, useWorld } from "./reading";
 
 /** What a field shows of a number: no more than two places behind the point. */
 export const toTwoPlaces = (value: number) => Math.round(value * 100) / 100;

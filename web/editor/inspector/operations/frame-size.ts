@@ -1,4 +1,6 @@
 import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
+import { isScene } from "@engine/edit/kinds";
+import { reshape } from "@engine/edit/transform";
 import {
   detachComponent,
   EditorTool,
@@ -8,8 +10,6 @@ import {
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { setFrameExportSettings } from "@export/settings";
-import { isScene } from "../layers/kinds";
-import { reshape } from "./transform";
 
 type Side = "width" | "height";
 

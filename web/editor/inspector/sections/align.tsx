@@ -1,4 +1,11 @@
-import { PanelSection, SegmentedToggle } from "@ui/controls";
+import {
+  type AlignAction,
+  alignSelection,
+  canDistribute,
+  type DistributeAction,
+  distributeSelection,
+} from "@engine/edit/align";
+import { PanelSection, SegmentedToggle, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   DropdownMenu,
@@ -8,14 +15,6 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { Show } from "solid-js";
-import { useDocumentValue, useWorld } from "../layers";
-import {
-  type AlignAction,
-  alignSelection,
-  canDistribute,
-  type DistributeAction,
-  distributeSelection,
-} from "../operations/align";
 
 const HORIZONTAL = [
   { value: "align-left", label: "Align left", icon: "horizontal-align-left" },

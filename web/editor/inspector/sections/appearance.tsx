@@ -1,23 +1,21 @@
 import { regularPolygonPoints } from "@engine/canvas/tools";
+import { MAX_POLYGON_POINTS, MIN_POLYGON_POINTS, toggleHidden } from "@engine/edit/appearance";
+import { isAudioLayer, isRectangleLayer } from "@engine/edit/kinds";
 import { useLiveField } from "@engine/live";
 import { type BlendMode, hasComponent, setComponent } from "@engine/world/core";
-import { LabelledRow, PanelSection, SliderField } from "@ui/controls";
-import { TooltipIconButton } from "@ui/kit";
-import { Show } from "solid-js";
 import {
-  BlendModeSelect,
-  createBlendPreview,
   firstOf,
-  isAudioLayer,
-  isRectangleLayer,
-  LayerField,
-  LayerKey,
+  LabelledRow,
   MIXED,
+  PanelSection,
+  SliderField,
   useDocumentValue,
   useShared,
   useWorld,
-} from "../layers";
-import { MAX_POLYGON_POINTS, MIN_POLYGON_POINTS, toggleHidden } from "../operations/appearance";
+} from "@ui/controls";
+import { TooltipIconButton } from "@ui/kit";
+import { Show } from "solid-js";
+import { BlendModeSelect, createBlendPreview, LayerField, LayerKey } from "../layers";
 import { CornerRows } from "./corners";
 
 /** How visible the selected layers are, and the corners of the first one. */

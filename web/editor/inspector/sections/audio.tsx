@@ -7,14 +7,14 @@ import {
   hasComponent,
   setComponent,
 } from "@engine/world/core";
-import { LabelledRow, PanelSection } from "@ui/controls";
+import { firstOf, LabelledRow, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createEffect, Show } from "solid-js";
 import { HorizontalLevelMeter } from "../audio/level-meters";
 import { AUDIO_SECTION_MAX_DB, AUDIO_SECTION_MIN_DB, clampSectionVolume } from "../audio/levels";
 import { VolumeKnob } from "../audio/volume-controls";
 import { createVolumeMeter } from "../audio/volume-meter";
-import { firstOf, LayerField, useDocumentValue, useWorld } from "../layers";
+import { LayerField } from "../layers";
 
 /** How loud a layer plays. */
 export function AudioSection(props: { selection: ReadonlySet<number> }) {

@@ -1,5 +1,14 @@
+import {
+  CORNERS,
+  cornerChannel,
+  hasSeparateCorners,
+  toggleSeparateCorners,
+  writeCornerRadius,
+  writeCornerSmoothing,
+  writeSeparateCorner,
+} from "@engine/edit/appearance";
 import { useLiveField } from "@engine/live";
-import { LabelledRow, SliderField } from "@ui/controls";
+import { LabelledRow, MIXED, SliderField, useDocumentValue, useWorld } from "@ui/controls";
 import {
   Button,
   ContextMenu,
@@ -9,16 +18,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import { LayerField, MenuRow, MIXED, SidePanel, useDocumentValue, usePressStep, useWorld } from "../layers";
-import {
-  CORNERS,
-  cornerChannel,
-  hasSeparateCorners,
-  toggleSeparateCorners,
-  writeCornerRadius,
-  writeCornerSmoothing,
-  writeSeparateCorner,
-} from "../operations/appearance";
+import { LayerField, MenuRow, SidePanel, usePressStep } from "../layers";
 
 const CORNER_FIELDS = {
   topLeft: { label: "Top left radius", icon: "corner-radius-top-left", computed: "cornerRadiusTopLeft" },

@@ -1,6 +1,15 @@
+import { isScene } from "@engine/edit/kinds";
 import { useLiveField } from "@engine/live";
 import { attachComponent, detachComponent, hasComponent } from "@engine/world/core";
-import { FrameRateSelect, JoinedFields, LabelledRow, PanelSection } from "@ui/controls";
+import {
+  FrameRateSelect,
+  firstOf,
+  JoinedFields,
+  LabelledRow,
+  PanelSection,
+  useDocumentValue,
+  useWorld,
+} from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   DropdownMenu,
@@ -15,7 +24,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
-import { firstOf, isScene, LayerField, useDocumentValue, useWorld } from "../layers";
+import { LayerField } from "../layers";
 import {
   applyFrameSize,
   DEFAULT_FRAME_RATE,

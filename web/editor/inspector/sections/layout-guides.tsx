@@ -17,7 +17,16 @@ import {
   type LayoutGuideEntry,
   setComponent,
 } from "@engine/world/core";
-import { JoinedFields, LabelledRow, NumberField, PaintField, PanelSection } from "@ui/controls";
+import {
+  firstOf,
+  JoinedFields,
+  LabelledRow,
+  NumberField,
+  PaintField,
+  PanelSection,
+  useDocumentValue,
+  useWorld,
+} from "@ui/controls";
 import {
   Select,
   SelectContent,
@@ -28,7 +37,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createSignal, For, Index, Show } from "solid-js";
-import { ColorPanel, firstOf, SidePanel, useDocumentValue, useWorld } from "../layers";
+import { ColorPanel, SidePanel } from "../layers";
 
 const NO_GUIDES: readonly LayoutGuide[] = [];
 const PRESET = "preset:";

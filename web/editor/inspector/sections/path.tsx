@@ -1,10 +1,10 @@
+import { ensurePathTrim, writePathTrim } from "@engine/edit/stroke";
 import { useLiveField } from "@engine/live";
-import { JoinedFields, LabelledRow, PanelSection, SliderField } from "@ui/controls";
+import { JoinedFields, LabelledRow, PanelSection, SliderField, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { ContextMenuItem, ContextMenuSeparator } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
-import { AddRowMenu, LayerField, LayerKey, MenuRow, useWorld } from "../layers";
-import { ensurePathTrim, writePathTrim } from "../operations/stroke";
+import { AddRowMenu, LayerField, LayerKey, MenuRow } from "../layers";
 
 const STORAGE_KEY = "velk.path.addons";
 const ROWS = [

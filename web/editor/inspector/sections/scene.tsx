@@ -1,9 +1,8 @@
-import { PanelSection } from "@ui/controls";
+import { addSceneOfSize } from "@engine/edit/scene";
+import { PanelSection, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import { useWorld } from "../layers";
-import { addSceneOfSize } from "../operations/scene";
 import { SCENE_SIZE_PRESETS, type SceneSize, type SceneSizeGroup } from "../scene-sizes";
 
 /** What the scene tool offers besides drawing: frames of usual sizes. */

@@ -1,17 +1,18 @@
+import { isTextLayer } from "@engine/edit/kinds";
 import { useLiveField } from "@engine/live";
 import { attachComponent, detachComponent, hasComponent, setComponent } from "@engine/world/core";
-import { JoinedFields, LabelledRow, PaintField, StepperButtons, useSliderTransaction } from "@ui/controls";
+import {
+  JoinedFields,
+  LabelledRow,
+  PaintField,
+  StepperButtons,
+  useDocumentValue,
+  useSliderTransaction,
+  useWorld,
+} from "@ui/controls";
 import { ChoiceSelect } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
-import {
-  ColorPanel,
-  isTextLayer,
-  LayerField,
-  LayerKey,
-  SidePanel,
-  useDocumentValue,
-  useWorld,
-} from "../layers";
+import { ColorPanel, LayerField, LayerKey, SidePanel } from "../layers";
 
 const TYPES = [
   { value: "drop", label: "Drop shadow" },

@@ -1,3 +1,4 @@
+import { moveInStack } from "@engine/edit/stack";
 import { useLiveField } from "@engine/live";
 import { colorIntToHex } from "@engine/world/colour";
 import {
@@ -10,7 +11,7 @@ import {
   hasComponent,
   setComponent,
 } from "@engine/world/core";
-import { PanelSection, PickerRow } from "@ui/controls";
+import { firstOf, PanelSection, PickerRow, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   ContextMenu,
@@ -21,8 +22,6 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import { firstOf, useDocumentValue, useWorld } from "../layers";
-import { moveInStack } from "../operations/stack";
 import { ShadowEditor } from "./shadow-editor";
 
 const NO_SHADOWS: readonly number[] = [];

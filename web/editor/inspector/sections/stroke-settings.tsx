@@ -1,10 +1,11 @@
+import { isTextLayer } from "@engine/edit/kinds";
+import { dashStroke, makeStrokeSolid } from "@engine/edit/stroke";
 import { useLiveField } from "@engine/live";
 import { type ComponentData, StrokeCap, StrokeJoin, setComponent } from "@engine/world/core";
-import { JoinedFields, LabelledRow, SegmentedToggle } from "@ui/controls";
+import { JoinedFields, LabelledRow, SegmentedToggle, useDocumentValue, useWorld } from "@ui/controls";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "@ui/kit";
 import { Show } from "solid-js";
-import { isTextLayer, LayerField, SidePanel, useDocumentValue, useWorld } from "../layers";
-import { dashStroke, makeStrokeSolid } from "../operations/stroke";
+import { LayerField, SidePanel } from "../layers";
 
 type Style = "solid" | "dashed";
 const STYLES: { value: Style; label: string }[] = [

@@ -1,12 +1,13 @@
 import { getTrimEditTarget, reversePathDirection, setTrimEditTarget } from "@engine/canvas/path";
+import { isVectorPathLayer } from "@engine/edit/kinds";
+import { canTrimStroke, ensurePathTrim, type TrimField, writePathTrim } from "@engine/edit/stroke";
 import { useLiveField } from "@engine/live";
 import { buildShapeOutline } from "@engine/render/shape";
 import { setComponent } from "@engine/world/core";
-import { JoinedFields, LabelledRow } from "@ui/controls";
+import { JoinedFields, LabelledRow, useDocumentValue, useWorld } from "@ui/controls";
 import { Button, ChoiceSelect, TooltipIconButton } from "@ui/kit";
 import { createMemo, Show } from "solid-js";
-import { isVectorPathLayer, LayerField, useDocumentValue, useWorld } from "../layers";
-import { canTrimStroke, ensurePathTrim, type TrimField, writePathTrim } from "../operations/stroke";
+import { LayerField } from "../layers";
 
 const MULTIPLE = [
   { value: 0, label: "Individually" },

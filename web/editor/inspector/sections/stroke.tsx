@@ -1,7 +1,18 @@
 import { FillEditorPanel, FillRow } from "@editor/paints";
+import { isRectangleLayer, isTextLayer } from "@engine/edit/kinds";
+import { moveInStack } from "@engine/edit/stack";
+import {
+  addStroke,
+  type SideMode,
+  STROKE_SIDES,
+  sideModeOf,
+  writeSideMode,
+  writeStrokeSide,
+  writeStrokeWeight,
+} from "@engine/edit/stroke";
 import { useLiveField } from "@engine/live";
 import { deleteEntity, StrokeAlign, setComponent } from "@engine/world/core";
-import { LabelledRow, PanelSection } from "@ui/controls";
+import { firstOf, LabelledRow, MIXED, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   ChoiceSelect,
@@ -13,25 +24,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import {
-  firstOf,
-  isRectangleLayer,
-  isTextLayer,
-  LayerField,
-  MIXED,
-  useDocumentValue,
-  useWorld,
-} from "../layers";
-import { moveInStack } from "../operations/stack";
-import {
-  addStroke,
-  type SideMode,
-  STROKE_SIDES,
-  sideModeOf,
-  writeSideMode,
-  writeStrokeSide,
-  writeStrokeWeight,
-} from "../operations/stroke";
+import { LayerField } from "../layers";
 import { StrokeSettings } from "./stroke-settings";
 import { StrokeTrimRows } from "./stroke-trim";
 

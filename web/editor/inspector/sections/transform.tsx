@@ -1,19 +1,4 @@
-import { useLiveField } from "@engine/live";
-import { type Column, ConstraintMode, hasComponent, setComponent } from "@engine/world/core";
-import { JoinedFields, LabelledRow, PanelSection, SegmentedToggle } from "@ui/controls";
-import { ChoiceSelect, ContextMenuItem, ContextMenuSeparator, TooltipIconButton } from "@ui/kit";
-import { createMemo, createSignal, type JSX, Show } from "solid-js";
-import {
-  AddRowMenu,
-  firstOf,
-  isGroupLayer,
-  LayerField,
-  MenuRow,
-  MIXED,
-  StackedFields,
-  useDocumentValue,
-  useWorld,
-} from "../layers";
+import { isGroupLayer } from "@engine/edit/kinds";
 import {
   addTransformRow,
   canConstrain,
@@ -31,7 +16,22 @@ import {
   usedTransformRows,
   writePivot,
   writeUniformScale,
-} from "../operations/transform";
+} from "@engine/edit/transform";
+import { useLiveField } from "@engine/live";
+import { type Column, ConstraintMode, hasComponent, setComponent } from "@engine/world/core";
+import {
+  firstOf,
+  JoinedFields,
+  LabelledRow,
+  MIXED,
+  PanelSection,
+  SegmentedToggle,
+  useDocumentValue,
+  useWorld,
+} from "@ui/controls";
+import { ChoiceSelect, ContextMenuItem, ContextMenuSeparator, TooltipIconButton } from "@ui/kit";
+import { createMemo, createSignal, type JSX, Show } from "solid-js";
+import { AddRowMenu, LayerField, MenuRow, StackedFields } from "../layers";
 import { AnchorGrid } from "./anchor-grid";
 import { PinDiagram } from "./pin-diagram";
 

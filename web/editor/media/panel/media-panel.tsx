@@ -1,9 +1,8 @@
-import { useEngine } from "@editor/engine-provider";
 import { openFilePicker } from "@engine/desktop";
 import { importingCount } from "@engine/media/import";
-import { isTypingTarget } from "@engine/world/colour";
+import { isTypingTarget } from "@engine/page";
 import { commandKeys, keysLabel } from "@engine/world/commands";
-import { SearchField } from "@ui/controls";
+import { SearchField, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,

@@ -1,9 +1,9 @@
+import { mediaUseLabel, scanMediaInUse } from "@engine/edit/media-uses";
 import { removeMediaAssets } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { ConfirmDialog, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, For, onCleanup, Show } from "solid-js";
-import { mediaUseLabel, scanMediaInUse } from "../usage/uses";
 
 export interface RemovalSummary {
   names: string[];

@@ -1,3 +1,5 @@
+import { revealMediaUse } from "@editor/media/reveal-use";
+import { type MediaUse, mediaUsesOf, scanMediaInUse } from "@engine/edit/media-uses";
 import {
   assetFolderOf,
   createFolderTree,
@@ -38,7 +40,6 @@ import {
   stepSelection,
   type TileSelection,
 } from "../tile-selection";
-import { type MediaUse, mediaUsesOf, revealMediaUse, scanMediaInUse } from "../usage/uses";
 import { placeAssetInView } from "./place";
 import { askToRemove, removeMediaFromProject, summarizeRemoval } from "./removal";
 import {

@@ -1,5 +1,5 @@
 import type { AssetRecord } from "@engine/media/source";
-import { formatMediaDuration } from "@engine/world/colour";
+import { formatMediaDuration } from "@engine/media/source";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { createMemo, createSignal, onCleanup, onMount, Show } from "solid-js";

@@ -1,6 +1,6 @@
+import { type MediaUse, sceneLayerLabel } from "@engine/edit/media-uses";
 import { CloseButton, Popover, PopoverContent, PopoverTitle, Separator } from "@ui/kit";
 import { For } from "solid-js";
-import { type MediaUse, sceneLayerLabel } from "../usage/uses";
 
 /** The places where a file is used, to go to one of them. */
 export function MediaUsagePopover(props: {

@@ -1,4 +1,3 @@
-import { useWorld } from "@editor/inspector/layers";
 import {
   clickSelect,
   downloadAssetFile,
@@ -13,8 +12,7 @@ import {
 } from "@editor/media";
 import { openFilePicker } from "@engine/desktop";
 import { importMediaFiles, removeMediaAssets } from "@engine/media/import";
-import { type AssetRecord, assetsRevision } from "@engine/media/source";
-import { formatMediaDuration } from "@engine/world/colour";
+import { type AssetRecord, assetsRevision, formatMediaDuration } from "@engine/media/source";
 import { isMac, keysLabel } from "@engine/world/commands";
 import {
   FloatingPanel,
@@ -24,6 +22,7 @@ import {
   FloatingPanelSeparator,
   FloatingPanelTitle,
   SearchField,
+  useWorld,
 } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import {

@@ -1,6 +1,7 @@
-import { isScene, useWorld } from "@editor/inspector/layers";
+import { isScene } from "@engine/edit/kinds";
 import { useLiveField } from "@engine/live";
 import { fillWithAsset } from "@engine/paints";
+import { useWorld } from "@ui/controls";
 import { ASSET_KIND_FILTERS, ProjectAssetPicker } from "../assets/asset-picker";
 
 const FILLING_TYPES = new Set(["IMAGE", "VIDEO", "SEQUENCE"]);

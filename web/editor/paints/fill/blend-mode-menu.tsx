@@ -1,5 +1,6 @@
-import { BLEND_CHOICES, createBlendPreview, useDocumentValue, useWorld } from "@editor/inspector/layers";
+import { BLEND_CHOICES, createBlendPreview } from "@editor/inspector/layers";
 import { BlendMode, setComponent } from "@engine/world/core";
+import { useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   DropdownMenu,

@@ -1,4 +1,3 @@
-import { useDocumentValue, useWorld } from "@editor/inspector/layers";
 import { MediaFillView } from "@editor/media-fill";
 import { useLiveField } from "@engine/live";
 import { assetsRevision } from "@engine/media/source";
@@ -11,7 +10,7 @@ import {
   viewCropToFill,
 } from "@engine/render/paint";
 import { setComponent } from "@engine/world/core";
-import { useSliderTransaction } from "@ui/controls";
+import { useDocumentValue, useSliderTransaction, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
 import { createMemo, onCleanup, Show } from "solid-js";

@@ -1,4 +1,4 @@
-import { selectedLettersColor, styleTexts, useDocumentValue, useWorld } from "@editor/inspector/layers";
+import { selectedLettersColor, styleTexts } from "@engine/edit/text-writer";
 import { useLiveField } from "@engine/live";
 import { fitModeOf, isGradientKind, resetFillTo, setFitMode } from "@engine/paints";
 import { PaintKind, ScaleMode } from "@engine/world/core";
@@ -11,6 +11,8 @@ import {
   FloatingPanelSeparator,
   FloatingPanelTitle,
   SegmentedToggle,
+  useDocumentValue,
+  useWorld,
 } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import {

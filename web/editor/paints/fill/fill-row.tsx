@@ -1,10 +1,5 @@
-import {
-  MenuRow,
-  selectedLettersColor,
-  styleTexts,
-  useDocumentValue,
-  useWorld,
-} from "@editor/inspector/layers";
+import { MenuRow } from "@editor/inspector/layers";
+import { selectedLettersColor, styleTexts } from "@engine/edit/text-writer";
 import { useLiveField } from "@engine/live";
 import { NEW_FILL_COLOR } from "@engine/paints";
 import { detectSvgTint } from "@engine/render/media";
@@ -18,7 +13,15 @@ import {
   PaintKind,
   setComponent,
 } from "@engine/world/core";
-import { ColorField, KeyframeToggle, LabelledRow, PaintField, useSliderTransaction } from "@ui/controls";
+import {
+  ColorField,
+  KeyframeToggle,
+  LabelledRow,
+  PaintField,
+  useDocumentValue,
+  useSliderTransaction,
+  useWorld,
+} from "@ui/controls";
 import { ContextMenuItem, ContextMenuSeparator, TooltipIconButton } from "@ui/kit";
 import { createResource, Show } from "solid-js";
 import { paintKindLabel, paintLabel } from "./labels";

@@ -1,10 +1,9 @@
-import { useWorld } from "@editor/inspector/layers";
 import { MediaTile } from "@editor/media";
 import { useLiveField } from "@engine/live";
 import { assetsRevision } from "@engine/media/source";
 import { isGradientKind } from "@engine/paints";
 import { PaintKind } from "@engine/world/core";
-import { ColorSwatch, checkerboardStyle, swatchEdge } from "@ui/controls";
+import { ColorSwatch, checkerboardStyle, swatchEdge, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { Match, Switch } from "solid-js";

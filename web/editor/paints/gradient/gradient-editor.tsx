@@ -1,4 +1,4 @@
-import { ColorPanel, useWorld } from "@editor/inspector/layers";
+import { ColorPanel } from "@editor/inspector/layers";
 import { clearGradientEditTarget, setGradientEditTarget } from "@engine/canvas/gradient";
 import { useLiveField } from "@engine/live";
 import { colorIntToHex } from "@engine/world/colour";
@@ -9,6 +9,7 @@ import {
   NumberField,
   usePointerDrag,
   useSliderTransaction,
+  useWorld,
 } from "@ui/controls";
 import {
   ChoiceSelect,

@@ -1,6 +1,6 @@
-import { useDocumentValue, useWorld } from "@editor/inspector/layers";
 import { gradientStops } from "@engine/paints";
 import type { EditorWorld } from "@engine/world/core";
+import { useDocumentValue, useWorld } from "@ui/controls";
 import type { Accessor } from "solid-js";
 
 /** A colour stop as it is at the playhead. */

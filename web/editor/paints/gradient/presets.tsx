@@ -1,4 +1,4 @@
-import { isTemplateMount, useDocumentValue, useWorld } from "@editor/inspector/layers";
+import { isTemplateMount } from "@engine/edit/kinds";
 import {
   applyGradientPreset,
   backgroundCss,
@@ -7,6 +7,7 @@ import {
   RECORDING_BACKGROUNDS,
 } from "@engine/paints";
 import { type EditorWorld, parentOf } from "@engine/world/core";
+import { useDocumentValue, useWorld } from "@ui/controls";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createResource, For, Show } from "solid-js";
 import type { ShownStop } from "./live-stops";

@@ -1,7 +1,6 @@
-import { useWorld } from "@editor/inspector/layers";
 import { colorIntToHex } from "@engine/world/colour";
 import type { PaintKind } from "@engine/world/core";
-import { RemoveBadge, savedPaintsStore } from "@ui/controls";
+import { RemoveBadge, savedPaintsStore, useWorld } from "@ui/controls";
 import { TooltipIconButton, toast } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { savedGradientCss } from "./css";

@@ -1,7 +1,6 @@
-import { useWorld } from "@editor/inspector/layers";
 import { colorIntToHex } from "@engine/world/colour";
 import { setComponent } from "@engine/world/core";
-import { ColorSwatch, KeyframeToggle, NumberField } from "@ui/controls";
+import { ColorSwatch, KeyframeToggle, NumberField, useWorld } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { HexInput } from "../hex-input";
 

@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import { setTimelineCursor } from "@engine/canvas/hud";
 import {
   clampTimelineScroll,
@@ -7,15 +8,15 @@ import {
   timelineScrollX,
   timelineScrollY,
 } from "@engine/clips";
+import { timelineRows } from "@engine/edit/rows";
+import { clearSelection } from "@engine/edit/selection";
 import { markActivity, pictureDrawnAt, velkPerfEnabled, velkPerfSystem } from "@engine/render/loop";
 import { type EditorWorld, parentOf } from "@engine/world/core";
 import { createSignal } from "solid-js";
-import { clearSelection } from "../selection";
 import { watchTimelineColors } from "./colors";
 import { drawMarquee, selectInMarquee, stretchMarquee } from "./marquee";
 import { drawDropMark, drawPlayhead } from "./playhead";
 import { createTimelinePointer } from "./pointer";
-import { timelineRows } from "./rows";
 import { drawRuler, drawWashes, drawWorkAreaBand } from "./ruler";
 import {
   type ContextTarget,
@@ -35,8 +36,6 @@ const FASTEST_SCROLL = 24;
 const ZOOM_RATE = 0.01;
 const MAX_ZOOM_DELTA = 50;
 const LINE_PIXELS = 16;
-
-const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);
 
 export type TimelineController = ReturnType<typeof createTimelineController>;
 

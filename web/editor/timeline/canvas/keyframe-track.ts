@@ -1,5 +1,6 @@
-import { resolveEasing } from "@engine/animation";
 import { clipRate, setTimelinePlayhead, TIMELINE_METRICS } from "@engine/clips";
+import { resolveEasing } from "@engine/edit/keyframes";
+import { addKeyframes, selectKeyframe, withSiblings } from "@engine/edit/selection";
 import {
   clearFocusedSegment,
   focusSegment,
@@ -12,7 +13,6 @@ import {
 import { mixColors } from "@engine/world/animation";
 import { detachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
 import { untrack } from "solid-js";
-import { addKeyframes, selectKeyframe, withSiblings } from "../selection";
 import { moveKeyframes } from "./move-keyframes";
 import { boxesMeet, type TimelineSurface } from "./surface";
 

@@ -1,6 +1,7 @@
-import { duplicateTextKeyframe, TEXT_CHARS_PROPERTY } from "@engine/animation";
 import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
 import { clipRate } from "@engine/clips";
+import { duplicateTextKeyframe, TEXT_CHARS_PROPERTY } from "@engine/edit/keyframes";
+import { selectedKeyframes, selectKeyframe, withSiblings } from "@engine/edit/selection";
 import { isSelectedAsSegmentOnly } from "@engine/live";
 import { owningLayerOf } from "@engine/world/animation";
 import {
@@ -11,7 +12,6 @@ import {
   parentOf,
   setComponent,
 } from "@engine/world/core";
-import { selectedKeyframes, selectKeyframe, withSiblings } from "../selection";
 import type { TimelineGesture } from "./surface";
 
 /** Leaves a copy where the keyframe stands. */

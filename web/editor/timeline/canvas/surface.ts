@@ -1,8 +1,8 @@
 import { TIMELINE_METRICS, timelineResolution, timelineScrollX, timelineScrollY } from "@engine/clips";
+import type { TimelineRows } from "@engine/edit/rows";
 import type { EditorWorld } from "@engine/world/core";
 import type { TimelineColors } from "./colors";
 import type { RegionState, TimelinePointer } from "./pointer";
-import type { TimelineRows } from "./rows";
 
 export interface Box {
   left: number;

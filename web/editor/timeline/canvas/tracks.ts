@@ -1,5 +1,6 @@
 import { fitLabelText } from "@engine/canvas/hud";
 import { TIMELINE_METRICS, timelineScrollY } from "@engine/clips";
+import { type PlacedRow, rowsBetween } from "@engine/edit/rows";
 import { dropClipPeaks } from "@engine/media/audio";
 import { dropClipThumbnails } from "@engine/media/thumbnails";
 import {
@@ -16,7 +17,6 @@ import {
 import { drawTimelineClip } from "../clips/draw-clip";
 import { openSubItem, subItemLabel } from "../sub-items";
 import { drawKeyframeTrack } from "./keyframe-track";
-import { type PlacedRow, rowsBetween } from "./rows";
 import type { TimelineSurface } from "./surface";
 
 const VIEW_MARGIN = 10;

@@ -1,12 +1,12 @@
 import { fitLabelText } from "@engine/canvas/hud";
 import { TIMELINE_METRICS } from "@engine/clips";
+import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
 import { drawAudioClipWaveform } from "@engine/media/audio";
 import type { AssetRecord, TranscriptWord } from "@engine/media/source";
 import { drawVideoClipThumbnails } from "@engine/media/thumbnails";
 import { CaptionType, type EditorWorld, GeometryKind, hasComponent, setComponent } from "@engine/world/core";
 import type { ClipColors } from "../canvas/colors";
 import { boxesMeet, type TimelineSurface } from "../canvas/surface";
-import { selectionTargetOf, selectLayerRow } from "../selection";
 import { clipAsset, clipKind, clipPicture } from "./clip-media";
 import { moveClips } from "./move-clips";
 import { trimClip } from "./trim-clip";

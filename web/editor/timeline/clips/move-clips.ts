@@ -1,5 +1,6 @@
 import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
 import { collectSnapPoints, resolveClipOverlaps, type SnapPoint, snapMoveOffset } from "@engine/clips";
+import { selectHeldClip, selectionTargetOf } from "@engine/edit/selection";
 import { selectedForEdit } from "@engine/world/commands";
 import {
   detachComponent,
@@ -10,7 +11,6 @@ import {
   setComponent,
 } from "@engine/world/core";
 import type { TimelineGesture } from "../canvas/surface";
-import { selectHeldClip, selectionTargetOf } from "../selection";
 
 /** Pixels within which edges are drawn to each other. */
 export const SNAP_DISTANCE = 8;

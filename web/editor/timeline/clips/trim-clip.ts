@@ -7,9 +7,9 @@ import {
   snapTrimFrame,
   trimForEdges,
 } from "@engine/clips";
+import { selectHeldClip } from "@engine/edit/selection";
 import { detachComponent, type EditorWorld, setComponent } from "@engine/world/core";
 import type { TimelineGesture } from "../canvas/surface";
-import { selectHeldClip } from "../selection";
 import { SNAP_DISTANCE } from "./move-clips";
 
 /** A template's frame is as long as a whole number of these, within bounds. */

@@ -1,5 +1,7 @@
 import { entityScreenTransform } from "@engine/canvas/camera";
 import { keepStackingOrder, rippleSequentialChildren, takeOverTransform } from "@engine/clips";
+import { type PlacedRow, type TimelineRows, timelineRows } from "@engine/edit/rows";
+import { selectionTargetOf } from "@engine/edit/selection";
 import { holdGroups, updateLocalTransform } from "@engine/transforms";
 import { selectedForEdit } from "@engine/world/commands";
 import {
@@ -15,8 +17,6 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
-import { type PlacedRow, type TimelineRows, timelineRows } from "../canvas/rows";
-import { selectionTargetOf } from "../selection";
 
 export interface LayerDropTarget {
   /** The row at which the mark shows. */

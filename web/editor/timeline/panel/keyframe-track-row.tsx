@@ -1,10 +1,10 @@
+import type { PlacedRow } from "@engine/edit/rows";
 import { useLiveValue } from "@engine/live";
 import { propertyLabel } from "@engine/world/animation";
 import { parentOf } from "@engine/world/core";
 import { KeyframeToggle, KeyMark, type KeyState, NumberField } from "@ui/controls";
 import { cn, Tooltip, TooltipContent, TooltipIconButton, TooltipTrigger } from "@ui/kit";
 import { type JSX, Show } from "solid-js";
-import type { PlacedRow } from "../canvas/rows";
 import {
   evaluateTrackAt,
   hasKeyAtPlayhead,

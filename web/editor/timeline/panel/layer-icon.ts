@@ -1,8 +1,8 @@
 import { isZoomClip } from "@engine/clips";
+import { selectionTargetOf } from "@engine/edit/selection";
 import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
 import type { IconName } from "@ui/icons";
 import { clipAsset } from "../clips/clip-media";
-import { selectionTargetOf } from "../selection";
 
 const ASSET_ICONS: Partial<Record<string, IconName>> = {
   IMAGE: "image-small",

@@ -1,11 +1,11 @@
+import { type PlacedRow, rowsBetween, timelineRows } from "@engine/edit/rows";
+import { clearSelection } from "@engine/edit/selection";
 import { useLiveValue } from "@engine/live";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
-import { type PlacedRow, rowsBetween, timelineRows } from "../canvas/rows";
 import { useTimeline } from "../controller-of";
 import { timelineLabels } from "../overlays";
-import { clearSelection } from "../selection";
 import { KeyframeTrackRow } from "./keyframe-track-row";
 import { LayerMenu } from "./layer-menu";
 import { LayerRow } from "./layer-row";

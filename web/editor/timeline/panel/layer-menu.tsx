@@ -1,5 +1,7 @@
 import { CommandItem } from "@editor/command-item";
 import { hasSelectedGroup, planUseAsMask } from "@engine/clips";
+import type { PlacedRow } from "@engine/edit/rows";
+import { selectionTargetOf } from "@engine/edit/selection";
 import {
   activateScene,
   ChildOf,
@@ -13,8 +15,6 @@ import {
 } from "@engine/world/core";
 import { ContextMenuItem, ContextMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";
-import type { PlacedRow } from "../canvas/rows";
-import { selectionTargetOf } from "../selection";
 import { toggleSolo, toggleTag } from "./layer-row";
 import { useWorld } from "./list-state";
 

@@ -1,5 +1,7 @@
 import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
 import { selectEntities, TIMELINE_METRICS } from "@engine/clips";
+import type { PlacedRow } from "@engine/edit/rows";
+import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
 import { useHasComponent, useLiveField, useLiveValue } from "@engine/live";
 import { selectedForEdit } from "@engine/world/commands";
 import {
@@ -15,9 +17,7 @@ import { usePointerDrag } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";
 import { type Accessor, createSignal, onCleanup, Show } from "solid-js";
-import type { PlacedRow } from "../canvas/rows";
 import { useTimeline } from "../controller-of";
-import { selectionTargetOf, selectLayerRow } from "../selection";
 import { findLayerDropTarget, reparentSelectedLayers } from "./drop-layers";
 import { getLayerIcon } from "./layer-icon";
 import {

@@ -1,4 +1,5 @@
-import { useEngine } from "@editor/engine-provider";
+import type { PlacedRow } from "@engine/edit/rows";
+import { selectionTargetOf } from "@engine/edit/selection";
 import { useLiveValue } from "@engine/live";
 import {
   attachComponent,
@@ -8,9 +9,8 @@ import {
   entityExists,
   hasComponent,
 } from "@engine/world/core";
+import { useEngine } from "@ui/controls";
 import { type Accessor, createContext, createSignal, type ParentProps, useContext } from "solid-js";
-import type { PlacedRow } from "../canvas/rows";
-import { selectionTargetOf } from "../selection";
 import type { LayerDropTarget } from "./drop-layers";
 
 /** What the rows of one layer list share: at most one of them is resized, and one is dropped on. */

@@ -1,3 +1,4 @@
+import type { PlacedRow } from "@engine/edit/rows";
 import { useLiveField, useLiveValue } from "@engine/live";
 import {
   getAnimationStrength,
@@ -20,7 +21,6 @@ import {
 import { cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
 import { Portal } from "solid-js/web";
-import type { PlacedRow } from "../canvas/rows";
 import { openSubItem, openTextAnimator, subItemLabel } from "../sub-items";
 import { TimelineKeyframeToggle, TrackRowFrame } from "./keyframe-track-row";
 import { Expander } from "./layer-row";

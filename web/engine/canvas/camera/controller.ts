@@ -1,6 +1,13 @@
-import { EditorTool, type EditorWorld, layersInOrder, saveWorldState } from "@engine/world/core";
+import { clamp } from "@engine/basics";
+import {
+  EditorTool,
+  type EditorWorld,
+  layersInOrder,
+  saveWorldState,
+  selectedLayers,
+} from "@engine/world/core";
 import { applyAffine, invertAffine } from "@engine/world/geometry";
-import { activeSceneRect, boundsOfEntities, type Rect, selectedLayers } from "./framing";
+import { activeSceneRect, boundsOfEntities, type Rect } from "./framing";
 import { endMiddlePan, startMiddlePan } from "./middle-pan";
 import { isPanMode } from "./pan-mode";
 import { createTouchView } from "./touch-view";
@@ -13,7 +20,6 @@ const LARGEST_WHEEL_ZOOM = 50;
 const FIT_MARGIN_PX = 80;
 const FRAME_MARGIN_PX = 96;
 
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 const isSingular = ({ a, b, c, d }: EditorWorld["camera"]) => Math.abs(a * d - b * c) < 1e-12;
 const zoomLevel = ({ a, b }: EditorWorld["camera"]) => Math.hypot(a, b);
 

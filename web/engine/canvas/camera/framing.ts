@@ -1,4 +1,4 @@
-import { anyOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
 
 export interface Rect {
   x: number;
@@ -25,11 +25,6 @@ export function boundsOfEntities(world: EditorWorld, entities: readonly number[]
   }
   const rect = { x: minX, y: minY, width: maxX - minX, height: maxY - minY };
   return rect.width > 0 && rect.height > 0 ? rect : null;
-}
-
-export function selectedLayers(world: EditorWorld): readonly number[] {
-  const { Selected, Geometry, Group, Deleted } = world.components;
-  return queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]);
 }
 
 export function activeSceneRect(world: EditorWorld): Rect | null {

@@ -1,4 +1,3 @@
-import { selectedLayers } from "@engine/canvas/camera";
 import type { GestureEvent } from "@engine/canvas/input";
 import {
   collectSnapTargets,
@@ -17,7 +16,14 @@ import {
   transformOrigin,
   updateLocalTransform,
 } from "@engine/transforms";
-import { detachComponent, type EditorWorld, entityExists, hasComponent, parentOf } from "@engine/world/core";
+import {
+  detachComponent,
+  type EditorWorld,
+  entityExists,
+  hasComponent,
+  parentOf,
+  selectedLayers,
+} from "@engine/world/core";
 import {
   type Affine,
   applyAffine,

@@ -1,7 +1,6 @@
-import { selectedLayers } from "@engine/canvas/camera";
 import { type TransformSnapshot, transformSnapshots } from "@engine/canvas/snap";
 import { positionForAnchor, transformOrigin } from "@engine/transforms";
-import { type EditorWorld, hasComponent, outermost } from "@engine/world/core";
+import { type EditorWorld, hasComponent, outermost, selectedLayers } from "@engine/world/core";
 import { type Affine, invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import type { DragWriter } from "./drag-writer";
 

@@ -1,4 +1,3 @@
-import { selectedLayers } from "@engine/canvas/camera";
 import type { GestureEvent } from "@engine/canvas/input";
 import {
   collectSnapTargets,
@@ -18,7 +17,7 @@ import {
   updateContainerSize,
   updateLocalTransform,
 } from "@engine/transforms";
-import { EditorTool, type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
+import { EditorTool, type EditorWorld, GeometryKind, hasComponent, selectedLayers } from "@engine/world/core";
 import {
   type Affine,
   applyAffine,

@@ -1,4 +1,3 @@
-import { selectedLayers } from "@engine/canvas/camera";
 import type { GestureEvent, PassThroughTest } from "@engine/canvas/input";
 import { hitTestEntity } from "@engine/render/hit";
 import {
@@ -7,6 +6,7 @@ import {
   detachEverywhere,
   type EditorWorld,
   hasComponent,
+  selectedLayers,
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";

@@ -1,4 +1,3 @@
-import { selectedLayers } from "@engine/canvas/camera";
 import type { GestureEvent } from "@engine/canvas/input";
 import { layerChildren } from "@engine/canvas/snap";
 import { hitTestEntity } from "@engine/render/hit";
@@ -17,6 +16,7 @@ import {
   queryEntities,
   refreshInteractive,
   sceneOf,
+  selectedLayers,
   selectOnly,
 } from "@engine/world/core";
 import { isPickedAsParent } from "./rules";

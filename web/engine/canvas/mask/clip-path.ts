@@ -1,4 +1,4 @@
-import { entityScreenTransform, isPanMode, selectedLayers } from "@engine/canvas/camera";
+import { entityScreenTransform, isPanMode } from "@engine/canvas/camera";
 import { layerParts, positionForAnchor, transformOrigin } from "@engine/transforms";
 import {
   ancestorsOf,
@@ -14,6 +14,7 @@ import {
   PaintKind,
   parentOf,
   removeChild,
+  selectedLayers,
   selectOnly,
   setComponent,
 } from "@engine/world/core";

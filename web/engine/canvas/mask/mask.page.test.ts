@@ -1,10 +1,10 @@
-import { selectedLayers } from "@engine/canvas/camera";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import {
   attachComponent,
   EditorTool,
   hasComponent,
   parentOf,
+  selectedLayers,
   selectOnly,
   setComponent,
 } from "@engine/world/core";

@@ -1,8 +1,7 @@
-import { readCurrentPath } from "@engine/animation";
-import { selectedLayers } from "@engine/canvas/camera";
 import { beginGestureStep, createDragWriter, type DragWriter, isBeyondSlop } from "@engine/canvas/gestures";
 import { type HudFrame, pushHudRegion } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
+import { readCurrentPath } from "@engine/edit/keyframes";
 import { outlineOf } from "@engine/render/paint";
 import {
   EditorTool,
@@ -10,6 +9,7 @@ import {
   entityExists,
   hasComponent,
   type StepSerial,
+  selectedLayers,
   selectOnly,
 } from "@engine/world/core";
 import {

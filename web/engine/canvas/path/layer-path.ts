@@ -1,5 +1,5 @@
-import { setPathKeyframe } from "@engine/animation";
 import { entityScreenTransform } from "@engine/canvas/camera";
+import { setPathKeyframe } from "@engine/edit/keyframes";
 import { vectorPathGeometry, vectorPathScale } from "@engine/render/shape";
 import { holdGroups, readMatrix, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";

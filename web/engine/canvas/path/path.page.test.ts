@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { addBox, type CanvasTest, createCanvasTest } from "../testing";
 import "../gestures";
-import { readCurrentPath, toggleKeyframeAtPlayhead } from "@engine/animation";
-import { selectedLayers } from "@engine/canvas/camera";
+import { readCurrentPath, toggleKeyframeAtPlayhead } from "@engine/edit/keyframes";
 import { buildShapeOutline } from "@engine/render/shape";
 import {
   appendChild,
@@ -13,6 +12,7 @@ import {
   parentOf,
   queryEntities,
   refreshInteractive,
+  selectedLayers,
   selectOnly,
   setComponent,
 } from "@engine/world/core";

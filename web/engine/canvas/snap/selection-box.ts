@@ -1,4 +1,4 @@
-import { entityScreenQuad, entityScreenTransform, selectedLayers } from "@engine/canvas/camera";
+import { entityScreenQuad, entityScreenTransform } from "@engine/canvas/camera";
 import { readMatrix } from "@engine/transforms";
 import {
   anyOf,
@@ -8,6 +8,7 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  selectedLayers,
 } from "@engine/world/core";
 import {
   type Affine,

@@ -1,4 +1,4 @@
-import { entityScreenQuad, selectedLayers } from "@engine/canvas/camera";
+import { entityScreenQuad } from "@engine/canvas/camera";
 import {
   anyOf,
   ChildOf,
@@ -7,6 +7,7 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  selectedLayers,
 } from "@engine/world/core";
 import { twoDecimals } from "@engine/world/geometry";
 import { quadSnapCandidates, type SnapCandidate, type SnapCandidates } from "./candidates";

@@ -1,6 +1,6 @@
+import { registerProjectCacheReset } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/source";
 import { notePictureChange } from "@engine/world/core";
-import { registerProjectCacheReset } from "@engine/world/geometry";
 import { clearPeakBlocks, readPeakBlock, storePeakBlock } from "./peak-store";
 import { joinBytes, type PeakPiece, readPeaks } from "./peaks";
 

@@ -1,6 +1,6 @@
+import { registerProjectCacheReset } from "@engine/basics";
 import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf } from "@engine/media/source";
 import { notePictureChange } from "@engine/world/core";
-import { registerProjectCacheReset } from "@engine/world/geometry";
 import { type AudioSample, AudioSampleSink } from "mediabunny";
 
 /** Loudness values a second of sound. Every decoded piece rounds up, so a whole file has a few more. */

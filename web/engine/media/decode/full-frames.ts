@@ -1,6 +1,6 @@
+import { registerProjectCacheReset } from "@engine/basics";
 import { isScenePlaying, onPlaybackStopped } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
-import { registerProjectCacheReset } from "@engine/world/geometry";
 import { fullFrameSize } from "./still";
 import { isMaybeTransparent } from "./transparency";
 

@@ -1,7 +1,7 @@
+import { registerProjectCacheReset } from "@engine/basics";
 import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
 import { hasGraphicsCard } from "@engine/page";
 import { notePictureChange } from "@engine/world/core";
-import { registerProjectCacheReset } from "@engine/world/geometry";
 import { type EncodedPacket, EncodedPacketSink } from "mediabunny";
 import { FrameCacheAtlas } from "./atlas";
 import { isDisposable } from "./disposable";

@@ -1,8 +1,8 @@
 import type { AssetRecord } from "@engine/media/source";
+import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { createSignal } from "solid-js";
 import { type ImportItem, type ImportOptions, importMediaAsset } from "./import";
-import { notices } from "./notices";
 
 /** A notice with more lines would cover the page. */
 const MOST_FAILURES = 4;

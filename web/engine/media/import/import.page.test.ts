@@ -1,4 +1,5 @@
 import { ClassicCaptionStyle } from "@engine/captions";
+import { registerNotices } from "@engine/page";
 import { getMediaRootDirectory } from "@engine/store";
 import {
   appendChild,
@@ -23,7 +24,6 @@ import {
   insertAssetIntoScene,
   placeAsset,
   readSvgSize,
-  registerMediaNotices,
   removeMediaAssets,
   replaceMediaFile,
   saveScriptAsset,
@@ -34,7 +34,7 @@ let world: EditorWorld;
 let audio: AudioContext;
 const told: string[] = [];
 const tell = (title: string) => told.push(title);
-registerMediaNotices({ success: tell, info: tell, warning: tell, error: tell });
+registerNotices({ success: tell, info: tell, warning: tell, error: tell });
 
 async function storedFiles(): Promise<string[]> {
   const folder = await (await getMediaRootDirectory()).getDirectoryHandle("assets", { create: true });

@@ -5,13 +5,13 @@ import {
   SEQUENCE_FRAME_RATE,
   type StoredFileHandle,
 } from "@engine/media/source";
+import { notices } from "@engine/page";
 import { starterFingerprint } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { nanoid } from "nanoid";
 import { type StoredFile, storeAssetFile } from "./files";
 import { detectMimeType } from "./mime";
 import { normalizeImportedFile } from "./normalize";
-import { notices } from "./notices";
 import { canPlayMedia, probeMediaFile, readImageSize } from "./probe";
 import { newAssetId, saveAssetRecord } from "./records";
 

@@ -31,7 +31,6 @@ export {
 export { detectMimeType } from "./mime";
 export { normalizeImportedFile } from "./normalize";
 export { MAX_IMAGE_SIDE } from "./normalize-image";
-export { type Notices, notices, registerMediaNotices } from "./notices";
 export { probeMediaFile } from "./probe";
 export { newAssetId, saveAssetRecord, updateAssetRecords, writeAssetRecord } from "./records";
 export { findMediaUses, removeMediaAssets, removeMediaLayers } from "./remove";

@@ -1,6 +1,7 @@
 import { applyClassicLook } from "@engine/captions";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
+import { notices } from "@engine/page";
 import { playbackClockFrame } from "@engine/world/animation";
 import {
   appendChild,
@@ -13,7 +14,6 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import { notices } from "./notices";
 
 const AUDIO_SIZE = { width: 500, height: 150 };
 /** Pixels between layers that are placed together, so that none hides the others wholly. */

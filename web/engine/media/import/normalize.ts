@@ -1,6 +1,6 @@
+import { notices } from "@engine/page";
 import { inspectMp4Timeline, repairMp4Timeline } from "./mp4-timeline";
 import { imageTypeOf, normalizeImageFile } from "./normalize-image";
-import { notices } from "./notices";
 import { normalizeSvgFile } from "./svg";
 
 const isMp4 = (file: File) =>

@@ -1,11 +1,11 @@
 import { DesktopFileHandle, openFilePicker } from "@engine/desktop";
 import type { AssetRecord } from "@engine/media/source";
+import { notices } from "@engine/page";
 import { refreshAssetMedia } from "@engine/render/media";
 import { getRemoteMapping, putRemoteMapping } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { isOwnFile, storeAssetFile, writeFile } from "./files";
 import { detectMimeType } from "./mime";
-import { notices } from "./notices";
 import { probeMediaFile } from "./probe";
 import { saveAssetRecord } from "./records";
 

@@ -1,4 +1,4 @@
-import { registerProjectCacheReset } from "@engine/world/geometry";
+import { registerProjectCacheReset } from "@engine/basics";
 import { ALL_FORMATS, BlobSource, Input, type InputAudioTrack, type InputVideoTrack } from "mediabunny";
 import { type AssetRecord, readAssetFile } from "./asset";
 

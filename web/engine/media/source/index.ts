@@ -2,4 +2,5 @@ export * from "./asset";
 export * from "./changes";
 export * from "./clip-range";
 export * from "./container";
+export * from "./duration";
 export * from "./types";

@@ -1,7 +1,7 @@
+import { registerProjectCacheReset } from "@engine/basics";
 import { filmPictures } from "@engine/media/decode";
 import { type AssetRecord, loadPrimaryVideoTrack, mediaStartOf } from "@engine/media/source";
 import { notePictureChange } from "@engine/world/core";
-import { registerProjectCacheReset } from "@engine/world/geometry";
 
 const REST_MS = 20_000;
 const SHORT_FILM_SECONDS = 600;

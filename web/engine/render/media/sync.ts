@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import { type AudioClipDecoder, getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
 import { clipSourceRange, playbackRateOf } from "@engine/media/source";
 import {
@@ -25,8 +26,6 @@ const LOOP_PREROLL_FRAMES = 60;
 const AUDIO_AHEAD_FRAMES = 15;
 
 const MAX_DRIFT_SECONDS = 0.03;
-
-const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
 
 interface Host {
   whenReady?(seconds?: number): Promise<unknown> | null | undefined;

@@ -1,4 +1,4 @@
-import { evaluateTextKeyframes, interpolatePathKeyframes, resetComputedChars } from "@engine/animation";
+import { evaluateTextKeyframes, interpolatePathKeyframes, resetComputedChars } from "@engine/edit/keyframes";
 import { getAnimationPreviewState, getClipFrameRange, previewedEntity } from "@engine/text-animator";
 import {
   type ChannelTable,

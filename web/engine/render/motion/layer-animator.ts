@@ -1,4 +1,4 @@
-import { clamp01 } from "@engine/animation";
+import { clamp01 } from "@engine/edit/keyframes";
 import { scaleChannelsToRepeats } from "@engine/text";
 import {
   evaluateUnitState,

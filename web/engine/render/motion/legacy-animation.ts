@@ -1,4 +1,4 @@
-import { clamp01, scrambleRevealText } from "@engine/animation";
+import { clamp01, scrambleRevealText } from "@engine/edit/keyframes";
 import { splitGraphemes } from "@engine/text";
 import { createCubicBezierEasing, type Easing } from "@engine/world/animation";
 import { AnimationPhase, AnimationType, type EditorWorld, hasComponent } from "@engine/world/core";

@@ -1,4 +1,4 @@
-import { createTextKeyframe } from "@engine/animation";
+import { createTextKeyframe } from "@engine/edit/keyframes";
 import { addShape, createStage } from "@engine/render/draw/stage";
 import { runFrameSystem } from "@engine/render/loop";
 import { makeChannelRecord } from "@engine/text-animator";

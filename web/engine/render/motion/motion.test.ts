@@ -1,4 +1,4 @@
-import "@engine/animation";
+import "@engine/edit/keyframes";
 import { replaceTrackKeyframes } from "@engine/world/animation";
 import {
   AnimationPhase,

@@ -1,4 +1,4 @@
-import type { AnimatedRun, AnimatedTextState, ClipBox, GlyphTransform } from "../animator/glyph-state";
+import type { AnimatedRun, AnimatedTextState, ClipBox, GlyphTransform } from "../glyph-animation/glyph-state";
 import type { TextSlice } from "../glyphs/outline-text";
 import type { TextContext } from "../glyphs/run-font";
 import type { TextToken } from "../layout/token";

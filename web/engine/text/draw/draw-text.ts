@@ -7,8 +7,8 @@ import {
   TextPosition,
 } from "@engine/world/core";
 import type { SegmentSubpath } from "@engine/world/geometry";
-import { computeTextAnimationState } from "../animator/animation";
-import { type AnimatedTextState, isTokenHidden, type TypingCaret } from "../animator/glyph-state";
+import { computeTextAnimationState } from "../glyph-animation/animation";
+import { type AnimatedTextState, isTokenHidden, type TypingCaret } from "../glyph-animation/glyph-state";
 import {
   extractGlyphSubpaths,
   type OutlinedText,

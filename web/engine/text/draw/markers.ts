@@ -1,6 +1,6 @@
 import { colorStyle } from "@engine/render/paint";
 import { type EditorWorld, ListStyle, PaintKind } from "@engine/world/core";
-import { findWidestDigit } from "../animator/digits";
+import { findWidestDigit } from "../glyph-animation/digits";
 import { drawGlyphOutlines } from "../glyphs/outline-text";
 import { applyRunFont, type StyleRanges, type TextContext } from "../glyphs/run-font";
 import { tabularMarkerWidth } from "../layout/lists";

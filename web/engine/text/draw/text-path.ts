@@ -11,8 +11,8 @@ import {
   type AnimatedTextState,
   type GlyphTransform,
   NO_CLIPS,
-} from "../animator/glyph-state";
-import { segsOf } from "../animator/units";
+} from "../glyph-animation/glyph-state";
+import { segsOf } from "../glyph-animation/units";
 import { runCapHeight } from "../glyphs/outline-text";
 import { applyRunFont, runFontSize, runStyleValue, textMeasureContext } from "../glyphs/run-font";
 import { splitGraphemes } from "../graphemes";

@@ -1,4 +1,4 @@
-import type { AnimatedRun, GlyphTilt, GlyphTransform } from "../animator/glyph-state";
+import type { AnimatedRun, GlyphTilt, GlyphTransform } from "../glyph-animation/glyph-state";
 import type { TextContext } from "../glyphs/run-font";
 import { type Box, copyTextDrawState, createTextCanvas, type TextCanvas } from "./raster-cache";
 

@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import { notePictureChange } from "@engine/world/core";
 import type { Font } from "fontkit";
 
@@ -102,8 +103,6 @@ function retryWhenOnline(id: string) {
   };
   window.addEventListener("online", retry, { once: true });
 }
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
 /** The face's font set to a weight and an optical size, as far as it has those axes. */
 export function getVariationInstance(

@@ -1,7 +1,6 @@
 import type { EditorWorld } from "@engine/world/core";
 import type { Point, SegmentSubpath } from "@engine/world/geometry";
 import type { Font, Glyph } from "fontkit";
-import { hasCounterAnimator } from "../animator/digits";
 import {
   type FeatureSettings,
   layoutGlyphRun,
@@ -13,6 +12,7 @@ import {
   resolveLocalFontFace,
   type ShapedText,
 } from "../fonts";
+import { hasCounterAnimator } from "../glyph-animation/digits";
 import { LruMap } from "../lru-map";
 import { resolveRunFont, type StyleRanges, type TextContext, textMeasureContext } from "./run-font";
 import { type ContourPoint, commandsToSubpaths, contourToSubpath } from "./subpaths";

@@ -1,6 +1,6 @@
 import { findKeyframeTrack } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, TextAlign, TextBaseline } from "@engine/world/core";
-import { hasCounterAnimator } from "../animator/digits";
+import { hasCounterAnimator } from "../glyph-animation/digits";
 import { runFontMetrics } from "../glyphs/outline-text";
 import { animatedTextStyleValue, runFontSize } from "../glyphs/run-font";
 import { splitGraphemes } from "../graphemes";

@@ -1,5 +1,5 @@
 import { type EditorWorld, ListStyle } from "@engine/world/core";
-import { findWidestDigit } from "../animator/digits";
+import { findWidestDigit } from "../glyph-animation/digits";
 import { glyphOutlineWidth } from "../glyphs/outline-text";
 import {
   animatedTextStyleValue,

@@ -1,6 +1,6 @@
 import { type EditorWorld, TextCase } from "@engine/world/core";
-import { findWidestDigit, hasCounterAnimator } from "../animator/digits";
 import { fontLoadGeneration, outlineGeneration } from "../fonts";
+import { findWidestDigit, hasCounterAnimator } from "../glyph-animation/digits";
 import {
   glyphOutlineBoundaries,
   glyphOutlineWidth,

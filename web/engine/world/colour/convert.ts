@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 export interface Rgb {
   r: number;
   g: number;
@@ -15,7 +16,6 @@ export interface Hsv {
   v: number;
 }
 
-const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
 const channel = (value: number) => clamp(Math.round(value), 0, 255);
 
 /** Colours are stored as 0xRRGGBB; their opacity lives in fields of its own. */

@@ -1,4 +1,4 @@
 export * from "./convert";
 export * from "./names";
 export { parseColorValue, parseCssColor, readCssColorVariable } from "./parse";
-export * from "./utilities";
+export * from "./screen-color";

@@ -14,6 +14,7 @@ export { registerWorldHooks } from "./hooks";
 export * from "./identity";
 export * from "./parenting";
 export { notePictureChange, pictureChanges } from "./picture-changes";
+export { selectedLayers } from "./selected";
 export {
   createInertStore,
   onWorldCreated,

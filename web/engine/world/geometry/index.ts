@@ -3,6 +3,5 @@ export * from "./matrix";
 export * from "./measure";
 export * from "./path";
 export { PATH_COMMAND_PARAMETERS } from "./path-text";
-export * from "./project-caches";
 export * from "./resize";
 export * from "./segments";

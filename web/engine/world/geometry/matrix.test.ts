@@ -1,14 +1,13 @@
+import { clearProjectCaches, registerProjectCacheReset } from "@engine/basics";
 import { afterEach, expect, test, vi } from "vitest";
 import {
   applyAffine,
   boundsOverlap,
-  clearProjectCaches,
   decomposeAffine,
   invertAffine,
   multiplyAffine,
   pointInQuad,
   quadsOverlap,
-  registerProjectCacheReset,
   rotationAffine,
   scaleAffine,
   skewAffine,

@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import { orientation, type Point } from "./matrix";
 import {
   type PathSegment,
@@ -41,7 +42,6 @@ const EPSILON = 1e-9;
 const MAX_REPEATS = 10_000;
 const GAUSS_OFFSET = Math.sqrt(3 / 5) / 2;
 
-const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
 const finite = (value: number | undefined, fallback: number) => (Number.isFinite(value) ? value! : fallback);
 
 function measurePiece(x0: number, y0: number, seg: PathSegment): Piece {

@@ -1,9 +1,9 @@
 import { FillEditorPanel, FillRow, ImageTintRow } from "@editor/paints";
+import { isTextLayer } from "@engine/edit/kinds";
 import { appendFill, layerFills, reorderFill } from "@engine/paints";
-import { PanelSection } from "@ui/controls";
+import { firstOf, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For } from "solid-js";
-import { firstOf, isTextLayer, useDocumentValue, useWorld } from "../../layers";
 
 /** The fills that `read` lists. Lists of numbers are told apart by their text, as they are made anew each time. */
 export function useFillList(read: () => readonly number[]) {

@@ -1,10 +1,10 @@
 import { FillEditorPanel, FillRow } from "@editor/paints";
+import { isTemplateMount } from "@engine/edit/kinds";
 import { appendFill, layerFills, NEW_FILL_COLOR } from "@engine/paints";
 import { deleteEntity, type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
-import { PanelSection } from "@ui/controls";
+import { firstOf, PanelSection, pacedReader, useDocumentValue, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import { firstOf, isTemplateMount, pacedReader, useDocumentValue, useWorld } from "../../layers";
 import { useFillList } from "./fills";
 
 const panelFills = (world: EditorWorld, layer: number) =>

@@ -10,10 +10,17 @@ import {
   queryEntities,
   setComponent,
 } from "@engine/world/core";
-import { ColorSwatch, LabelledRow, PanelSection } from "@ui/controls";
+import {
+  ColorSwatch,
+  LabelledRow,
+  PanelSection,
+  pacedReader,
+  useDocumentValue,
+  useWorld,
+} from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createSignal, Index, Show } from "solid-js";
-import { ColorPanel, pacedReader, useDocumentValue, useWorld } from "../../layers";
+import { ColorPanel } from "../../layers";
 
 export interface ColorGroup {
   readonly color: number;

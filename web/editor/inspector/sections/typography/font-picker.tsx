@@ -17,7 +17,7 @@ import {
   type WeightOption,
 } from "@engine/text/fonts";
 import { endTextStylePreview, previewTextStyle } from "@engine/text/style";
-import { SearchField } from "@ui/controls";
+import { SearchField, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -41,7 +41,6 @@ import {
   Show,
   untrack,
 } from "solid-js";
-import { useWorld } from "../../layers";
 import { FontPickerRow } from "./font-row";
 import { usePermissionState } from "./permission";
 import { createRowWindow } from "./row-window";

@@ -5,8 +5,8 @@ import {
   type TextStyleSummary,
 } from "@engine/text/style";
 import type { EditorWorld } from "@engine/world/core";
+import { pacedReader, useDocumentValue, useWorld } from "@ui/controls";
 import type { Accessor } from "solid-js";
-import { pacedReader, useDocumentValue, useWorld } from "../../layers";
 
 const ANIMATED = ["fontSize", "letterSpacing", "leading"] as const;
 

@@ -1,4 +1,4 @@
-import { DEFAULT_SCRAMBLE_SECONDS, formatScrambleEasing, parseScrambleEasing } from "@engine/animation";
+import { DEFAULT_SCRAMBLE_SECONDS, formatScrambleEasing, parseScrambleEasing } from "@engine/edit/keyframes";
 import {
   type EditorWorld,
   hasComponent,
@@ -7,9 +7,15 @@ import {
   queryEntities,
   setComponent,
 } from "@engine/world/core";
-import { LabelledRow, NumberField, PanelSection, SegmentedToggle } from "@ui/controls";
+import {
+  LabelledRow,
+  NumberField,
+  PanelSection,
+  SegmentedToggle,
+  useDocumentValue,
+  useWorld,
+} from "@ui/controls";
 import { Show } from "solid-js";
-import { useDocumentValue, useWorld } from "../../layers";
 
 const SHORTEST_SECONDS = 0.05;
 

@@ -1,3 +1,4 @@
+import { styleTexts } from "@engine/edit/text-writer";
 import {
   outlineGeneration,
   parseOpenTypeFeatures,
@@ -16,14 +17,17 @@ import {
   FloatingPanelTitle,
   JoinedFields,
   LabelledRow,
+  MIXED,
   NumberField,
   type SegmentedItem,
   SegmentedToggle,
+  type Shared,
+  useDocumentValue,
+  useWorld,
 } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
-import { MIXED, type Shared, styleTexts, useDocumentValue, useWorld } from "../../layers";
 
 const PANEL_WIDTH = 264;
 

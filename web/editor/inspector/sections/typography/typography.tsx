@@ -1,3 +1,4 @@
+import { styleTexts } from "@engine/edit/text-writer";
 import { useLiveField } from "@engine/live";
 import { hasTextPath, lineHeightForDisplay } from "@engine/text";
 import { FONT_WEIGHT_NAMES, fontStyleKey, parseFontStyleKey, type WeightOption } from "@engine/text/fonts";
@@ -10,10 +11,19 @@ import {
   textSizingOf,
 } from "@engine/text/style";
 import { FontStyle, setComponent, TextAlign, TextBaseline } from "@engine/world/core";
-import { JoinedFields, LabelledRow, PanelSection, SegmentedToggle } from "@ui/controls";
+import {
+  firstOf,
+  JoinedFields,
+  LabelledRow,
+  MIXED,
+  PanelSection,
+  SegmentedToggle,
+  useDocumentValue,
+  useWorld,
+} from "@ui/controls";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue, TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
-import { firstOf, LayerField, LayerKey, MIXED, styleTexts, useDocumentValue, useWorld } from "../../layers";
+import { LayerField, LayerKey } from "../../layers";
 import { chooseFontFamily, chooseFontStyle } from "./font-choice";
 import { FontPicker } from "./font-picker";
 import { useShownTextStyle } from "./shown-style";

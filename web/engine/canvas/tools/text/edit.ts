@@ -1,4 +1,4 @@
-import { beginTextKeyframeEdit, endTextKeyframeEdit, listTextKeyframes } from "@engine/animation";
+import { beginTextKeyframeEdit, endTextKeyframeEdit, listTextKeyframes } from "@engine/edit/keyframes";
 import { caretLineAt, charIndexAtX, layoutText, lineEndPosition, listTextLines } from "@engine/text";
 import {
   applyTextStyle,

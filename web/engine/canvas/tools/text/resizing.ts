@@ -1,8 +1,7 @@
-import { selectedLayers } from "@engine/canvas/camera";
 import type { TextResizing } from "@engine/canvas/gestures";
 import { layerChildren } from "@engine/canvas/snap";
 import { captureTextScaleBase, scaleTextType, setTextSizing, textSizingOf } from "@engine/text/style";
-import { EditorTool, type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
+import { EditorTool, type EditorWorld, GeometryKind, hasComponent, selectedLayers } from "@engine/world/core";
 
 const textsAmong = (world: EditorWorld, layers: readonly number[]): number[] => {
   const { Geometry } = world.components;

@@ -1,5 +1,5 @@
-import { listTextKeyframes, toggleTextKeyframe } from "@engine/animation";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { listTextKeyframes, toggleTextKeyframe } from "@engine/edit/keyframes";
 import { loadFontWithTimeout, textLinesOf } from "@engine/text";
 import { colorFillOf, listTextRanges, styleAtPosition } from "@engine/text/style";
 import { setTextColor } from "@engine/text/style/ranges";

@@ -1,6 +1,6 @@
-import { copyKeyframes, pasteKeyframes, setKeyframe } from "@engine/animation";
 import { createCameraController } from "@engine/canvas/camera";
 import { selectEntities } from "@engine/clips";
+import { copyKeyframes, pasteKeyframes, setKeyframe } from "@engine/edit/keyframes";
 import { trackKeyframes } from "@engine/world/animation";
 import {
   appendChild,

@@ -1,5 +1,5 @@
 import type { CameraController } from "@engine/canvas/camera";
-import { isTypingTarget } from "@engine/world/colour";
+import { isTypingTarget } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { isKeyboardTaken } from "../keyboard-owner";
 import { keysOf } from "../keys";

@@ -1,4 +1,4 @@
-import { copyKeyframes, nudgeKeyframes, pasteKeyframes } from "@engine/animation";
+import { copyKeyframes, nudgeKeyframes, pasteKeyframes } from "@engine/edit/keyframes";
 import { isSelectedAsSegmentOnly } from "@engine/live";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { hasCopiedKeyframes } from "../clipboard";

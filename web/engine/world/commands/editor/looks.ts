@@ -1,4 +1,4 @@
-import { notices } from "@engine/media/import";
+import { notices } from "@engine/page";
 import { detectSvgTint } from "@engine/render/media";
 import { applyTextStyleToMany, styleAtPosition, type TextStylePatch } from "@engine/text/style";
 import { parseColorValue, pickScreenColor } from "@engine/world/colour";

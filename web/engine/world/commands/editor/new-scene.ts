@@ -1,6 +1,6 @@
 import { createScene } from "@engine/canvas/tools";
 import { arrangeLayers, boxAround, selectEntities, shiftPosition } from "@engine/clips";
-import { notices } from "@engine/media/import";
+import { notices } from "@engine/page";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   activateScene,

@@ -1,4 +1,4 @@
-import { notices } from "@engine/media/import";
+import { notices } from "@engine/page";
 import { toggleBold, toggleItalic } from "@engine/text/style";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { registerCommands } from "../table";

@@ -1,4 +1,4 @@
-import { clamp01, getScrambleCharset, hashText, pickScrambleGlyph } from "@engine/animation";
+import { clamp01, getScrambleCharset, hashText, pickScrambleGlyph } from "@engine/edit/keyframes";
 import {
   computeStaggerWindow,
   computeUnitOrder,

@@ -19,6 +19,6 @@ export const notices: Notices = {
 };
 
 /** For the application, which shows them. */
-export function registerMediaNotices(shown: Partial<Notices>): void {
+export function registerNotices(shown: Partial<Notices>): void {
   Object.assign(notices, shown);
 }

@@ -1,8 +1,5 @@
-import { selectEntities } from "@engine/clips";
-import { getLiveEngine } from "@engine/live";
 import { readAssetFile } from "@engine/media/source";
 import {
-  activateScene,
   type EditorWorld,
   hasComponent,
   noneOf,
@@ -11,7 +8,6 @@ import {
   queryEntities,
   sceneOf,
 } from "@engine/world/core";
-import { selectionTargetOf, timelineControllerOf } from "../../timeline";
 
 const KIND_LABELS = {
   image: "Image",
@@ -116,25 +112,6 @@ export function mediaUseLabel(use: MediaUse, fileName: string): string {
   const layerName = use.layerName.replace(/ \d+$/, "");
   const isFileNamed = layerName === fileName || layerName === fileName.replace(/\.[^.]*$/, "");
   return isFileNamed ? use.sceneName : sceneLayerLabel(use);
-}
-
-/** Opens the use's scene, selects its layer alone and brings it into view on the canvas and in the timeline. */
-export function revealMediaUse(
-  world: EditorWorld,
-  use: Pick<MediaUse, "layer" | "scene">,
-  fitToSelection: () => void,
-): void {
-  if (use.scene !== null) activateScene(world, use.scene);
-  const target = selectionTargetOf(world, use.layer);
-  selectEntities(world, [target]);
-  fitToSelection();
-  // The timeline lists the scene's rows with the next frame.
-  requestAnimationFrame(() =>
-    requestAnimationFrame(() => {
-      const engine = getLiveEngine();
-      if (engine?.world === world) timelineControllerOf(engine).scrollToLayer(target);
-    }),
-  );
 }
 
 /** The project's media that a layer shows or plays, in itself or as a fill. */

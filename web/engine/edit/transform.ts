@@ -12,7 +12,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { moveAlongAxis, type Point } from "@engine/world/geometry";
-import { isAdjustmentLayer, isGroupLayer, isScene, isSequence } from "../layers/kinds";
+import { isAdjustmentLayer, isGroupLayer, isScene, isSequence } from "./kinds";
 
 const TOLERANCE = 1e-6;
 

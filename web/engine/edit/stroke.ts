@@ -6,7 +6,7 @@ import {
   hasComponent,
   setComponent,
 } from "@engine/world/core";
-import { isEllipseLayer, isRectangleLayer, isVectorPathLayer } from "../layers/kinds";
+import { isEllipseLayer, isRectangleLayer, isVectorPathLayer } from "./kinds";
 import { removeTracks } from "./transform";
 
 /** The order in which the weights of the sides are stored. */

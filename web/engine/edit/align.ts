@@ -1,8 +1,16 @@
 import { readMatrix } from "@engine/transforms";
 import { findKeyframeTrack } from "@engine/world/animation";
-import { anyOf, type EditorWorld, noneOf, parentOf, queryEntities, setComponent } from "@engine/world/core";
+import {
+  anyOf,
+  type EditorWorld,
+  noneOf,
+  parentOf,
+  queryEntities,
+  selectedLayers,
+  setComponent,
+} from "@engine/world/core";
 import { invertAffine, type Point } from "@engine/world/geometry";
-import { isFramedLayer } from "../layers/kinds";
+import { isFramedLayer } from "./kinds";
 
 export type AlignAction =
   | "align-left"
@@ -35,11 +43,6 @@ const unionOf = (extents: readonly Extent[]): Extent => ({
 /** Layers in a frame or on the bare canvas; what is inside a group goes with it. */
 const isAlignable = (world: EditorWorld, eid: number): boolean =>
   parentOf(world, eid) === null || isFramedLayer(world, eid);
-
-const selectedLayers = (world: EditorWorld): readonly number[] => {
-  const { Selected, Geometry, Group, Deleted } = world.components;
-  return queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]);
-};
 
 const alignableLayers = (world: EditorWorld): number[] =>
   selectedLayers(world).filter((eid) => isAlignable(world, eid));

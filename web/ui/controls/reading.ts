@@ -1,7 +1,7 @@
 import { useLiveValue } from "@engine/live";
 import type { EditorWorld } from "@engine/world/core";
-import { useDocument } from "@ui/controls";
 import { type Accessor, untrack } from "solid-js";
+import { useDocument } from "./document";
 
 /** The document that the panel shows and edits. */
 export function useWorld(): EditorWorld {

@@ -14,7 +14,7 @@ import {
   parentOf,
   queryEntities,
 } from "@engine/world/core";
-import { timelineRows } from "./canvas/rows";
+import { timelineRows } from "./rows";
 
 /** What clicks on rows, clips and keyframes select. None of it is recorded. */
 

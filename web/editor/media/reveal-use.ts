@@ -1,0 +1,25 @@
+import { selectEntities } from "@engine/clips";
+import type { MediaUse } from "@engine/edit/media-uses";
+import { selectionTargetOf } from "@engine/edit/selection";
+import { getLiveEngine } from "@engine/live";
+import { activateScene, type EditorWorld } from "@engine/world/core";
+import { timelineControllerOf } from "../timeline";
+
+/** Opens the use's scene, selects its layer alone and brings it into view on the canvas and in the timeline. */
+export function revealMediaUse(
+  world: EditorWorld,
+  use: Pick<MediaUse, "layer" | "scene">,
+  fitToSelection: () => void,
+): void {
+  if (use.scene !== null) activateScene(world, use.scene);
+  const target = selectionTargetOf(world, use.layer);
+  selectEntities(world, [target]);
+  fitToSelection();
+  // The timeline lists the scene's rows with the next frame.
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => {
+      const engine = getLiveEngine();
+      if (engine?.world === world) timelineControllerOf(engine).scrollToLayer(target);
+    }),
+  );
+}

@@ -1,0 +1,5 @@
+export * from "./async-mutex";
+export * from "./names";
+export * from "./numbers";
+export * from "./project-caches";
+export * from "./results";

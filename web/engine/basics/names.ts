@@ -1,0 +1,2 @@
+export const fileBaseName = (path: string) =>
+  path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1);
