@@ -1,24 +1,15 @@
 import {
+  animationName,
   appendClipboardAnimations,
   copiedAnimations,
   copyAnimation,
-  describeTextAnimator,
   duplicateAnimation,
   getAnimationPhase,
-  readTextAnimator,
   refreshAnimationLists,
   removeAnimation,
   setAnimationHidden,
 } from "@engine/text-animator";
-import {
-  AnimationPhase,
-  AnimationType,
-  deleteEntity,
-  type EditorWorld,
-  GeometryKind,
-  hasComponent,
-  parentOf,
-} from "@engine/world/core";
+import { AnimationPhase, AnimationType, deleteEntity, hasComponent, parentOf } from "@engine/world/core";
 import { PickerRow, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -29,13 +20,6 @@ import {
   ContextMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-
-export function animationName(world: EditorWorld, animation: number): string {
-  const { Geometry, Name } = world.components;
-  const { motion, basis, channels } = readTextAnimator(world, animation);
-  const isText = Geometry[parentOf(world, animation) ?? -1] === GeometryKind.TEXT;
-  return describeTextAnimator(Name[animation], motion, basis, channels, isText) || "Animation";
-}
 
 /** One animation of the list; a click opens its editor. */
 export function AnimationRow(props: {

@@ -1,4 +1,4 @@
-import { textMotionLabel } from "@engine/text-animator";
+import { animationName } from "@engine/text-animator";
 import { type EditorWorld, EffectType, hasComponent, PaintKind } from "@engine/world/core";
 
 /** Fills, strokes, shadows, colour stops, effects and animations: what belongs to a layer and can be animated. */
@@ -37,9 +37,7 @@ export function registerShaderLabel(label: typeof shaderLabel): void {
 
 export function subItemLabel(world: EditorWorld, eid: number): string {
   const c = world.components;
-  if (hasComponent(world, eid, c.TextAnimator) && !c.Name[eid]) {
-    return textMotionLabel(c.TextAnimator.motion[eid], c.TextAnimator.basis[eid], c.TextAnimator.style[eid]);
-  }
+  if (hasComponent(world, eid, c.TextAnimator)) return animationName(world, eid);
   if (hasComponent(world, eid, c.Name) && c.Name[eid]) return c.Name[eid];
   const shader = hasComponent(world, eid, c.Shader) ? shaderLabel(world, eid) : null;
   if (shader) return shader;

@@ -1,5 +1,7 @@
 import { setKeyframe } from "@engine/edit/keyframes";
 import {
+  appendChild,
+  attachComponent,
   createEntity,
   type EditorWorld,
   GeometryKind,
@@ -193,6 +195,27 @@ test("keyframes and delay between units keep in step, and undo knows nothing of 
   updateTextAnimatorDelays(world);
   expect(spanOf(shown)).toBe(45);
   expect(world.history.undoCount).toBe(steps);
+});
+
+test("undoing a preset with later units brings back the length of the animation too", () => {
+  const animation = addTextAnimation(world, layer("one more"), preset("fade"), "in");
+  applyTextAnimationPreset(world, animation, preset("fade-char"));
+  updateTextAnimatorDelays(world);
+  expect(spanOf(animation)).toBeGreaterThan(30);
+  world.history.undo();
+  updateTextAnimatorDelays(world);
+  expect(spanOf(animation)).toBe(30);
+});
+
+test("a group comes and goes with its own layers, also when they begin late", () => {
+  const { Delay, Group } = world.components;
+  const group = createEntity(world);
+  attachComponent(world, group, Group);
+  const inside = layer();
+  setComponent(world, inside, Delay, 60);
+  appendChild(world, inside, group);
+  expect(keysOf(addTextAnimation(world, group, preset("fade"), "in"))[0][0]).toBe(60);
+  expect(keysOf(addTextAnimation(world, group, preset("fade"), "out")).at(-1)![0]).toBe(210);
 });
 
 function createAnimator(parent: number, settings: object): number {

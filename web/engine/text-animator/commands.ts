@@ -33,6 +33,7 @@ import {
   isOutAnimation,
   listLayerAnimators,
   sortedKeyframesOf,
+  updateTextAnimatorDelays,
   writeInOutKeyframes,
 } from "./timing";
 
@@ -97,6 +98,7 @@ export function applyTextAnimationPreset(
     setComponent(world, animator, TextAnimator, settings);
     setComponent(world, animator, Name, preset.name || preset.label);
     keepLinksTrue(world, animator);
+    updateTextAnimatorDelays(world, true);
   });
   world.rebuildTimelineIndex();
   refreshAnimationLists();
@@ -128,6 +130,7 @@ export function editTextAnimation(
     setComponent(world, animator, TextAnimator, { ...settings, ...(unit && { unit }) }, recorded);
     renameAfterEdit(world, animator, settings, recorded, rename);
     keepLinksTrue(world, animator, recorded);
+    if (recorded) updateTextAnimatorDelays(world, true);
   };
   if (recorded) world.history.transaction("Edit animation", edit);
   else edit();

@@ -3,6 +3,9 @@ import { getDefaultMotionAmount } from "@engine/world/animation";
 import {
   type AnimatorChannels,
   CounterStyle,
+  type EditorWorld,
+  GeometryKind,
+  parentOf,
   RevealCaretStyle,
   TextAnimatorBasis,
   TextMotion,
@@ -18,7 +21,7 @@ import {
   type TransformChannels,
 } from "./channels";
 import { defaultUnitDelay, getMotionAmountRange, isTextOnlyMotion, textMotionLabel } from "./labels";
-import type { TextAnimatorSettings } from "./settings";
+import { readTextAnimator, type TextAnimatorSettings } from "./settings";
 
 /** An animation to choose from. */
 export interface TextAnimationPreset {
@@ -248,6 +251,14 @@ export function describeTextAnimator(
   if (isText && (basis !== LAYER || isTextOnlyMotion(motion))) return "Text";
   const shown = motion === TextMotion.MOVE ? (channels ?? {}) : getMotionChannels(motion, 1);
   return shown ? describeChannels(shown) : name || "Animation";
+}
+
+/** What people read wherever an animation of a layer is named. */
+export function animationName(world: EditorWorld, animation: number): string {
+  const { Geometry, Name } = world.components;
+  const { motion, basis, channels } = readTextAnimator(world, animation);
+  const isText = Geometry[parentOf(world, animation) ?? -1] === GeometryKind.TEXT;
+  return describeTextAnimator(Name[animation], motion, basis, channels, isText);
 }
 
 /** The same animation as a transform whose channels can be edited; null when no transform expresses it. */

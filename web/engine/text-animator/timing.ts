@@ -123,9 +123,10 @@ const seenSpans = new WeakMap<EditorWorld, Map<number, number>>();
 
 /**
  * Keeps the delay between units and the keyframes of an animation in agreement: stretched keyframes give the
- * units more time, and more units or a longer delay stretch the keyframes. Nothing of it is an edit.
+ * units more time, and more units or a longer delay stretch the keyframes. Nothing of it is an edit of its own; with
+ * `recorded` it belongs to the edit that made it necessary, so that one undo brings back both.
  */
-export function updateTextAnimatorDelays(world: EditorWorld): void {
+export function updateTextAnimatorDelays(world: EditorWorld, recorded = false): void {
   let seen = seenSpans.get(world);
   if (!seen) seenSpans.set(world, (seen = new Map()));
   const { Deleted, Keyframe, TextAnimator } = world.components;
@@ -153,7 +154,7 @@ export function updateTextAnimatorDelays(world: EditorWorld): void {
       if (unit <= 0 || (known !== undefined && known !== span)) {
         unit = Math.max(1, span - stagger);
         if (unit !== TextAnimator.unit[animator])
-          setComponent(world, animator, TextAnimator, { unit }, false);
+          setComponent(world, animator, TextAnimator, { unit }, recorded);
       }
       needed = unit + stagger;
     } else if (known === span) {
@@ -161,25 +162,30 @@ export function updateTextAnimatorDelays(world: EditorWorld): void {
     } else {
       const next = span / (units * fps);
       if (span > 0 && Math.abs(next - delay) > 1e-9) {
-        setComponent(world, animator, TextAnimator, { delay: next }, false);
+        setComponent(world, animator, TextAnimator, { delay: next }, recorded);
       }
     }
-    if (needed !== span) stretchKeyframes(world, keyframes, needed);
+    if (needed !== span) stretchKeyframes(world, keyframes, needed, recorded);
     seen.set(animator, needed);
   }
 }
 
 /** Moves the end of an entrance, or the start of an exit. */
-function stretchKeyframes(world: EditorWorld, keyframes: readonly number[], span: number): void {
+function stretchKeyframes(
+  world: EditorWorld,
+  keyframes: readonly number[],
+  span: number,
+  recorded: boolean,
+): void {
   const { EndAnchor, Keyframe } = world.components;
   const first = keyframes[0];
   const last = keyframes.at(-1)!;
   if (!hasComponent(world, last, EndAnchor)) {
-    setComponent(world, last, Keyframe, { time: Keyframe.time[first] + span }, false);
+    setComponent(world, last, Keyframe, { time: Keyframe.time[first] + span }, recorded);
     return;
   }
-  setComponent(world, first, Keyframe, { time: Keyframe.time[last] - span }, false);
+  setComponent(world, first, Keyframe, { time: Keyframe.time[last] - span }, recorded);
   if (hasComponent(world, first, EndAnchor)) {
-    setComponent(world, first, EndAnchor, (EndAnchor[last] ?? 0) + span, false);
+    setComponent(world, first, EndAnchor, (EndAnchor[last] ?? 0) + span, recorded);
   }
 }

@@ -1,5 +1,6 @@
 import { easingForDisplay } from "@engine/edit/keyframes";
 import {
+  animationName,
   applyTextAnimationPreset,
   BASIC_TEXT_PRESETS,
   readAnimationTiming,
@@ -31,7 +32,6 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import { animationName } from "../animation-row";
 import { EasingPicker } from "../easing/easing-picker";
 import {
   easingKind,

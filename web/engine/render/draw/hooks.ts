@@ -30,6 +30,9 @@ export function registerDrawPass(name: DrawPassName, pass: DrawPass): void {
   passesInOrder = PASS_ORDER.flatMap((slot) => passes.get(slot) ?? []);
 }
 
+/** Whether anything draws layers in that way yet. */
+export const hasDrawPass = (name: DrawPassName): boolean => passes.has(name);
+
 export function anyPassApplies(world: EditorWorld, eid: number): boolean {
   for (const pass of passesInOrder) if (pass.appliesTo(world, eid)) return true;
   return false;

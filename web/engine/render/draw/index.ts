@@ -5,6 +5,7 @@ export {
   type DrawHooks,
   type DrawPass,
   type DrawPassName,
+  hasDrawPass,
   type LayerWindow,
   type LiftedLayer,
   registerDrawHooks,

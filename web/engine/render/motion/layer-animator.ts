@@ -1,4 +1,5 @@
 import { clamp01 } from "@engine/edit/keyframes";
+import { hasDrawPass } from "@engine/render/draw";
 import { scaleChannelsToRepeats } from "@engine/text";
 import {
   evaluateUnitState,
@@ -82,11 +83,13 @@ export function applyAnimatorToLayer(
   const { tiltX = 0, tiltY = 0, persp = 0 } = pose;
   const tilted = persp > 0 && (tiltX !== 0 || tiltY !== 0);
   if (tilted) registerLayerTilt(world, layer, { rotateX: tiltX, rotateY: tiltY, perspective: persp });
+  // Where nothing draws tilted layers, the turn shows as a flat one.
+  const isDrawnTilted = tilted && hasDrawPass("layer3d");
   Computed.opacity[layer] *= pose.alpha * pose.wipe;
   Computed.offsetX[layer] += shift.x;
   Computed.offsetY[layer] += shift.y;
-  Computed.scaleX[layer] *= pose.scale * (tilted ? 1 : pose.sx);
-  Computed.scaleY[layer] *= pose.scale * (tilted ? 1 : pose.sy);
+  Computed.scaleX[layer] *= pose.scale * (isDrawnTilted ? 1 : pose.sx);
+  Computed.scaleY[layer] *= pose.scale * (isDrawnTilted ? 1 : pose.sy);
   Computed.rotation[layer] += pose.rotation;
   Computed.skewX[layer] += pose.skewX;
   Computed.skewY[layer] += pose.skewY;

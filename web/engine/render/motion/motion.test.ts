@@ -1,3 +1,4 @@
+import { registerDrawPass } from "@engine/render/draw";
 import "@engine/edit/keyframes";
 import { replaceTrackKeyframes } from "@engine/world/animation";
 import {
@@ -142,10 +143,10 @@ test("an animator moves a shape as a whole, and leaves texts to their letters", 
   expect(Computed.trimEnd[play(GeometryKind.PATH, { motion: TextMotion.DRAW })]).toBeCloseTo(0.6);
   expect(Computed.trimEnd[play(GeometryKind.RECT, { motion: TextMotion.DRAW })]).toBeCloseTo(0.5);
 
-  const tilted = play(GeometryKind.RECT, {
-    motion: TextMotion.MOVE,
-    channels: { rotationX: 90, perspective: 80 },
-  });
-  expect(getLayerTilt(world, tilted)).toEqual({ rotateX: 45, rotateY: 0, perspective: 80 });
-  expect(Computed.scaleY[tilted]).toBe(1);
+  const tilt = { motion: TextMotion.MOVE, channels: { rotationX: 90, perspective: 80 } };
+  const flat = play(GeometryKind.RECT, tilt);
+  expect(getLayerTilt(world, flat)).toEqual({ rotateX: 45, rotateY: 0, perspective: 80 });
+  expect(Computed.scaleY[flat]).toBeCloseTo(Math.SQRT1_2);
+  registerDrawPass("layer3d", { appliesTo: () => false, draw: () => false });
+  expect(Computed.scaleY[play(GeometryKind.RECT, tilt)]).toBe(1);
 });

@@ -113,7 +113,11 @@ export function getClipFrameRange(world: EditorWorld, clip: number): FrameRange 
   const rate = (hasComponent(world, clip, PlaybackRate) && PlaybackRate[clip]) || 1;
   // The duration counts the frames of the timeline, of which a fast clip takes fewer than it has.
   const length = Math.round((Computed.duration[clip] ?? 0) * rate);
-  if (!hasComponent(world, clip, Trim)) return { start: 0, end: length };
+  if (!hasComponent(world, clip, Trim)) {
+    // A group plays from the first to the last of its layers, which may all begin late.
+    const start = Math.round(((Computed.start[clip] ?? 0) - (Computed.delay[clip] ?? 0)) * rate);
+    return { start, end: start + length };
+  }
   const start = Math.round(Trim.start[clip] ?? 0);
   const end = Trim.end[clip];
   return { start, end: end === undefined || end === TRIM_TO_END ? start + length : Math.round(end) };
