@@ -1,3 +1,4 @@
+import { textFontGeneration } from "@engine/text";
 import {
   type EditorWorld,
   GeometryKind,
@@ -14,11 +15,19 @@ import {
  * text out again; this pass sees to those whose size may have changed before anything is placed.
  */
 
-const changedTexts = new WeakMap<EditorWorld, Set<number>>();
+interface KnownTexts {
+  changed: Set<number>;
+  fonts: number;
+}
+const knownTexts = new WeakMap<EditorWorld, KnownTexts>();
 
-function watchTexts(world: EditorWorld): Set<number> {
+/** Keyframes of these channels leave the letters of a text where they are in it. */
+const MOVES_ONLY = /^(position|anchor|offset|rotation|scale|skew|opacity|blur|color|volume|effect)\b/;
+
+function watchTexts(world: EditorWorld): KnownTexts {
   const changed = new Set<number>();
-  changedTexts.set(world, changed);
+  const known = { changed, fonts: textFontGeneration() };
+  knownTexts.set(world, known);
   const { Chars, TextStyle, Size, TextRange } = world.components;
   const note = (eid: number) => {
     const text = hasComponent(world, eid, TextRange) ? parentOf(world, eid) : eid;
@@ -28,16 +37,26 @@ function watchTexts(world: EditorWorld): Set<number> {
     onComponent(world, "set", component, note);
     onComponent(world, "remove", component, note);
   }
-  return changed;
+  return known;
 }
 
-export function measureTexts(world: EditorWorld): void {
-  const { Geometry, Chars, TextCache, Cache, Deleted } = world.components;
-  const changed = changedTexts.get(world) ?? watchTexts(world);
-  for (const eid of queryEntities(world, [Geometry, Chars, noneOf(Deleted)])) {
-    if (Geometry[eid] !== GeometryKind.TEXT) continue;
-    const animated = (Cache.keyframeTracks[eid]?.length ?? 0) > 0 || (Cache.animations[eid]?.length ?? 0) > 0;
-    if (animated || TextCache.tokens[eid] === undefined || changed.has(eid)) services.layoutText(world, eid);
+/** Lays out the texts whose size may be another now; only those among `layers`, when some are given. */
+export function measureTexts(world: EditorWorld, layers?: readonly number[]): void {
+  const { Geometry, Chars, TextCache, Cache, Deleted, KeyframeTrack } = world.components;
+  const known = knownTexts.get(world) ?? watchTexts(world);
+  const { changed } = known;
+  const fonts = textFontGeneration();
+  const hasNewFonts = fonts !== known.fonts;
+  const resizes = (track: number) => !MOVES_ONLY.test(KeyframeTrack.property[track] ?? "");
+  const isResized = (eid: number) =>
+    (Cache.animations[eid]?.length ?? 0) > 0 || (Cache.keyframeTracks[eid]?.some(resizes) ?? false);
+  for (const eid of layers ?? queryEntities(world, [Geometry, Chars, noneOf(Deleted)])) {
+    if (Geometry[eid] !== GeometryKind.TEXT || Chars[eid] === undefined) continue;
+    const isNew = hasNewFonts || TextCache.tokens[eid] === undefined || changed.has(eid);
+    if (isNew || isResized(eid)) services.layoutText(world, eid);
+    changed.delete(eid);
   }
+  if (layers) return;
+  known.fonts = fonts;
   changed.clear();
 }

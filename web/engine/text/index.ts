@@ -10,6 +10,7 @@ export {
   registerGlyphOutlineSink,
 } from "./draw/draw-text";
 export { drawListMarkers, listMarkerColor } from "./draw/markers";
+export { textInkBox } from "./draw/picture";
 export { copyTextDrawState, drawTextViaRasterCache } from "./draw/raster-cache";
 export {
   getTextPathMapper,

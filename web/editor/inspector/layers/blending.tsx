@@ -4,6 +4,7 @@ import {
   type EditorWorld,
   entityExists,
   hasComponent,
+  notePictureChange,
   removeTagRaw,
   touchEntity,
 } from "@engine/world/core";
@@ -47,6 +48,7 @@ export function createBlendPreview(world: EditorWorld) {
   const stored = Appearance.blendMode as (BlendMode | undefined)[];
   const own = new Map<number, { mode: BlendMode | undefined; isStored: boolean }>();
   const end = () => {
+    if (own.size) notePictureChange();
     for (const [eid, { mode, isStored }] of own) {
       stored[eid] = mode;
       // An undo can have taken the layer back while the menu was open.
@@ -67,6 +69,7 @@ export function createBlendPreview(world: EditorWorld) {
         }
         stored[eid] = mode;
       }
+      notePictureChange();
     },
     end,
     /** The mode that a layer really has. */

@@ -7,6 +7,7 @@ import {
   type EditorWorld,
   entityExists,
   hasComponent,
+  notePictureChange,
   sceneOf,
 } from "@engine/world/core";
 import { doubleClickLayer } from "./double-click";
@@ -91,4 +92,5 @@ function seekClip(world: EditorWorld, eid: number, event: GestureEvent): void {
   const frame = Math.round(Math.min(1, Math.max(0, along)) * lastFrame);
   Computed.localTime[eid] = frame;
   Computed.localTimeInSeconds[eid] = frame / (world.frameRate || 30);
+  notePictureChange();
 }

@@ -1,6 +1,6 @@
 import { entityScreenQuad, entityScreenTransform } from "@engine/canvas/camera";
 import type { LiftedLayer } from "@engine/render/draw";
-import { type EditorWorld, parentOf } from "@engine/world/core";
+import { type EditorWorld, notePictureChange, parentOf } from "@engine/world/core";
 
 /**
  * A layer that keeps its parent while it is dragged over other scenes would vanish behind them. The renderer
@@ -9,6 +9,8 @@ import { type EditorWorld, parentOf } from "@engine/world/core";
 const lifts = new WeakMap<EditorWorld, { eid: number; clip: number | null }>();
 
 export function setLift(world: EditorWorld, lift: { eid: number; clip: number | null } | null): void {
+  const shown = lifts.get(world);
+  if (shown?.eid !== lift?.eid || shown?.clip !== lift?.clip) notePictureChange();
   if (lift) lifts.set(world, lift);
   else lifts.delete(world);
 }

@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { createSignal, type Signal } from "solid-js";
 import type { AssetRecord } from "./asset";
 
@@ -24,13 +24,19 @@ function stateOf(world: EditorWorld): MediaState {
 }
 
 /** Tells panels that `world.assets` changed. */
-export const markAssetsChanged = (world: EditorWorld): void => void stateOf(world).list[1]((n) => n + 1);
+export function markAssetsChanged(world: EditorWorld): void {
+  notePictureChange();
+  stateOf(world).list[1]((n) => n + 1);
+}
 
 /** Reactive: changes whenever media comes, goes or gets other facts. */
 export const assetsRevision = (world: EditorWorld): number => stateOf(world).list[0]();
 
 /** Tells that files changed behind the same records. */
-export const markMediaFilesChanged = (world: EditorWorld): void => void stateOf(world).files[1]((n) => n + 1);
+export function markMediaFilesChanged(world: EditorWorld): void {
+  notePictureChange();
+  stateOf(world).files[1]((n) => n + 1);
+}
 
 /** Reactive: whoever shows an asset's file reads it again when this changes. */
 export const mediaRevision = (world: EditorWorld): number => stateOf(world).files[0]();

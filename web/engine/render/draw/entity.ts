@@ -17,9 +17,9 @@ import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
 import { multiplyAffine, transformedRectQuad, translationAffine } from "@engine/world/geometry";
 import { drawByPass, drawHooks, type LayerWindow } from "./hooks";
-import { createOutOfViewTest } from "./out-of-view";
 import { pushLayerRegion } from "./regions";
 import { drawShapeEntity } from "./shape";
+import { siblingsInView } from "./siblings-in-view";
 import { drawClipTransition } from "./transition";
 
 /**
@@ -176,9 +176,8 @@ function drawChildren(world: EditorWorld, eid: number, covered: readonly number[
   try {
     const sorted = drawHooks.beginDepthSortedGroup(world, eid);
     try {
-      const isOutOfView = createOutOfViewTest(world, children);
       let drawn: Set<number> | null = covered?.length ? new Set(covered) : null;
-      drawSiblings(world, children, (_world, child) => {
+      drawSiblings(world, siblingsInView(world, eid, children), (_world, child) => {
         if (drawn?.has(child)) return true;
         if (hasComponent(world, child, Transition)) {
           drawHooks.flushCompositeBatch();
@@ -188,7 +187,7 @@ function drawChildren(world: EditorWorld, eid: number, covered: readonly number[
             return true;
           }
         }
-        return isOutOfView?.(child) ?? false;
+        return false;
       });
     } finally {
       if (sorted) drawHooks.endDepthSortedGroup();

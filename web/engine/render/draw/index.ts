@@ -11,4 +11,5 @@ export {
   registerDrawHooks,
   registerDrawPass,
 } from "./hooks";
+export { followChanges } from "./siblings-in-view";
 export { renderWorld } from "./world";

@@ -1,5 +1,7 @@
 import { adjustments } from "@engine/render/paint";
-import { type EditorWorld, GeometryKind } from "@engine/world/core";
+import { hasTextPath, textInkBox, textLinesOf } from "@engine/text";
+import { previewedEntity } from "@engine/text-animator";
+import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import { anyPassApplies } from "./hooks";
 
 /** Below this many siblings, looking costs more than it saves. */
@@ -7,8 +9,8 @@ const WORTH_LOOKING = 16;
 
 /**
  * A frame is culled as a whole, so its children may lie far outside the canvas. Returns the test for those that
- * surely leave no trace on it: single shapes without anything that reaches beyond them. It goes by the space
- * that the context is in now, since passes may draw copies elsewhere.
+ * surely leave no trace on it: single shapes and still texts without anything that reaches beyond them. It goes by
+ * the space that the context is in now, since passes may draw copies elsewhere.
  */
 export function createOutOfViewTest(
   world: EditorWorld,
@@ -18,36 +20,62 @@ export function createOutOfViewTest(
   const ctx = world.ctx!;
   const { a, b, c, d, e, f } = ctx.getTransform();
   const { width, height } = ctx.canvas;
-  const { Cache, Computed, Geometry, LocalTransform: local, StrokeStyle } = world.components;
-  return (eid) => {
-    const kind = Geometry[eid];
-    if (kind !== GeometryKind.RECT && kind !== GeometryKind.ELLIPSE) return false;
+  const { Cache, Computed, Geometry, LocalTransform: local, StrokeStyle, Transition } = world.components;
+
+  /** Whether a box in a layer's own units misses the canvas. */
+  const misses = (eid: number, middleX: number, middleY: number, across: number, down: number) => {
+    const la = local.a[eid] ?? 1;
+    const lb = local.b[eid] ?? 0;
+    const lc = local.c[eid] ?? 0;
+    const ld = local.d[eid] ?? 1;
+    const x = la * middleX + lc * middleY + (local.e[eid] ?? 0);
+    const y = lb * middleX + ld * middleY + (local.f[eid] ?? 0);
+    const centreX = a * x + c * y + e;
+    const centreY = b * x + d * y + f;
+    const reachX = Math.abs(a * la + c * lb) * across + Math.abs(a * lc + c * ld) * down + 1;
+    const reachY = Math.abs(b * la + d * lb) * across + Math.abs(b * lc + d * ld) * down + 1;
+    return (
+      centreX + reachX < 0 || centreX - reachX > width || centreY + reachY < 0 || centreY - reachY > height
+    );
+  };
+  const shapeMisses = (eid: number) => {
     const reach = Cache.strokes[eid]?.length
       ? (Computed.strokeWidth[eid] ?? 1) * Math.max(1, StrokeStyle.miterLimit[eid] ?? 3)
       : 0;
     const across = (Computed.width[eid] ?? 0) / 2;
     const down = (Computed.height[eid] ?? 0) / 2;
-    const la = local.a[eid] ?? 1;
-    const lb = local.b[eid] ?? 0;
-    const lc = local.c[eid] ?? 0;
-    const ld = local.d[eid] ?? 1;
-    const x = la * across + lc * down + (local.e[eid] ?? 0);
-    const y = lb * across + ld * down + (local.f[eid] ?? 0);
-    const centreX = a * x + c * y + e;
-    const centreY = b * x + d * y + f;
-    const reachX =
-      Math.abs(a * la + c * lb) * (across + reach) + Math.abs(a * lc + c * ld) * (down + reach) + 1;
-    const reachY =
-      Math.abs(b * la + d * lb) * (across + reach) + Math.abs(b * lc + d * ld) * (down + reach) + 1;
+    return misses(eid, across, down, across + reach, down + reach);
+  };
+  const textMisses = (eid: number) => {
+    // Its box first: most texts are ruled in by it, and measuring the ink takes longer.
+    if (!shapeMisses(eid) || hasTextPath(world, eid) || previewedEntity(world) === eid) return false;
+    const lines = textLinesOf(world, eid);
+    if (!lines || hasAnimators(world, eid)) return false;
+    if (!lines.some((line) => line.length > 0)) return true;
+    const { x, y, w, h } = textInkBox(world, eid, lines);
+    return misses(eid, x + w / 2, y + h / 2, w / 2, h / 2);
+  };
+
+  return (eid) => {
+    const kind = Geometry[eid];
     const isOutside =
-      centreX + reachX < 0 || centreX - reachX > width || centreY + reachY < 0 || centreY - reachY > height;
+      kind === GeometryKind.RECT || kind === GeometryKind.ELLIPSE
+        ? shapeMisses(eid)
+        : kind === GeometryKind.TEXT && textMisses(eid);
     return (
       isOutside &&
       !Cache.children[eid]?.length &&
       !Cache.shadows[eid]?.length &&
       !((Computed.blur[eid] ?? 0) > 0) &&
+      !hasComponent(world, eid, Transition) &&
       adjustments.effectsOf(world, eid).length === 0 &&
       !anyPassApplies(world, eid)
     );
   };
+}
+
+/** Letters may come from anywhere. */
+function hasAnimators(world: EditorWorld, text: number): boolean {
+  const { TextAnimator } = world.components;
+  return (world.entities.children[text] ?? []).some((child) => hasComponent(world, child, TextAnimator));
 }

@@ -9,6 +9,7 @@ export {
 } from "./draft-playback";
 export { markActivity } from "./idle";
 export { type MotionEvaluation, registerMotionEvaluation } from "./motion-pass";
+export { pictureDrawnAt } from "./picture-time";
 export {
   type PerfSnapshot,
   type ProfileHotspot,
@@ -41,5 +42,4 @@ export {
   runFrameSystem,
 } from "./registry";
 export { measuredZoom, overrideMeasureCamera, renderScale, supersampleFactor } from "./render-scale";
-export { pictureDrawnAt } from "./shown-picture";
 export { guardEngineTick, installTickErrorReporter } from "./tick-error";

@@ -16,6 +16,10 @@ export function registerMotionEvaluation(evaluation: MotionEvaluation): void {
   motion = evaluation;
 }
 
+/** Moves a single layer that no text animator moves. */
+export const moveLayer = (world: EditorWorld, layer: number): void =>
+  motion?.evaluateEntityMotion(world, layer);
+
 /** An evaluation starts from the authored values, so every layer's comes before the first animator's. */
 export function runMotionSystem(world: EditorWorld): void {
   if (!motion) return;

@@ -1,5 +1,5 @@
-import type { EditorWorld } from "@engine/world/core";
-import { type Accessor, createSignal } from "solid-js";
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import { type Accessor, createSignal, untrack } from "solid-js";
 
 /** How finely the realtime canvas draws. Both values follow the zoom, but only once it has settled. */
 
@@ -50,8 +50,9 @@ function settleCells(): void {
     if (measured !== cell.pending) {
       cell.pending = measured;
       cell.pendingSince = now;
-    } else if (now - cell.pendingSince >= SETTLED_AFTER_MS) {
+    } else if (now - cell.pendingSince >= SETTLED_AFTER_MS && measured !== untrack(cell.current)) {
       cell.setCurrent(measured);
+      notePictureChange();
     }
     return true;
   });

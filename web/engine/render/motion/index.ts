@@ -1,6 +1,7 @@
 import { registerDrawHooks } from "@engine/render/draw";
 import { markActivity, registerMotionEvaluation } from "@engine/render/loop";
 import { registerPreviewActivity } from "@engine/text-animator";
+import { notePictureChange } from "@engine/world/core";
 import { evaluateEntityMotion } from "./evaluate";
 import { applyLayerTextAnimator } from "./layer-animator";
 import { clearLayerTilts } from "./layer-tilts";
@@ -15,7 +16,10 @@ registerMotionEvaluation({
   },
 });
 registerDrawHooks({ layerWindow: getLayerWindow });
-registerPreviewActivity(markActivity);
+registerPreviewActivity(() => {
+  markActivity();
+  notePictureChange();
+});
 
 export { evaluateEntityMotion } from "./evaluate";
 export { applyAnimatorToLayer, applyLayerTextAnimator } from "./layer-animator";

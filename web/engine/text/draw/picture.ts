@@ -124,7 +124,7 @@ const same = (a: readonly unknown[], b: readonly unknown[]): boolean =>
   a.length === b.length && a.every((value, index) => Object.is(value, b[index]));
 
 /** The area that a text may ink, with its shadows, strokes and list markers. */
-function inkBox(world: EditorWorld, text: number, lines: TextLines): Box {
+export function textInkBox(world: EditorWorld, text: number, lines: TextLines): Box {
   const { Blur, Cache, Offset, StrokeStyle } = world.components;
   let left = Number.POSITIVE_INFINITY;
   let right = Number.NEGATIVE_INFINITY;
@@ -271,7 +271,7 @@ export function drawTextPicture(
   // In an animation a picture would jump from pixel to pixel.
   if (movesItself && isShort) return false;
   const { width, height } = context.canvas;
-  const ink = inkBox(world, text, lines);
+  const ink = textInkBox(world, text, lines);
   const visible = intersect(ink, { x: -e / a, y: -f / d, w: width / a, h: height / d });
   if (!visible) return true;
 

@@ -1,5 +1,4 @@
 import type { Column, Component, ComponentName, RecordStore, Tag } from "./components";
-import { notePictureChange } from "./picture-changes";
 import { services } from "./services";
 import { readSnapshot, writeSnapshot } from "./snapshot";
 import {
@@ -159,7 +158,7 @@ export function fireComponentHooks(
   eid: number,
   data?: unknown,
 ): void {
-  notePictureChange();
+  world.ownChanges.note(component, eid);
   const hooks = world.hooks[kind].get(component);
   if (hooks) for (const hook of hooks) hook(eid, data as never);
   if (world.watchedKeys.size) notifyWatchedKeyChange(world, eid, component);

@@ -1,7 +1,8 @@
+import type { Component, ComponentStores } from "./components";
+
 /**
- * An untouched editor draws its picture again only after something that may show in it. Changed components
- * count by themselves. What else changes a picture on its own (a decoded film frame, a loaded font, a blinking
- * caret) tells so here.
+ * The frame loop works out and draws again only what may have changed. Changed components count by themselves.
+ * What else changes a picture on its own (a decoded film frame, a loaded font, a blinking caret) tells so here.
  */
 
 let changes = 0;
@@ -10,5 +11,25 @@ export const notePictureChange = (): void => {
   changes++;
 };
 
-/** Goes up with each change. */
+/** Goes up with each change that may reach beyond one layer. */
 export const pictureChanges = (): number => changes;
+
+/** What a layer shows by itself: when one of these is set, layers beside it stay as they are. */
+const ownLook = (c: ComponentStores): Set<Component> =>
+  new Set<Component>([
+    ...[c.Position, c.Rotation, c.Scale, c.UniformScale, c.Skew, c.Size, c.CornerRadius],
+    ...[c.Appearance, c.Color, c.Chars, c.TextStyle, c.Name, c.Selected, c.Hovering],
+  ]);
+
+/** Collects the entities of one world that changed by themselves; whoever brings them up to date clears `eids`. */
+export function createOwnChanges(components: ComponentStores) {
+  const own = ownLook(components);
+  const eids = new Set<number>();
+  return {
+    eids,
+    note(component: Component, eid: number): void {
+      if (own.has(component)) eids.add(eid);
+      else changes++;
+    },
+  };
+}

@@ -7,6 +7,7 @@ import { type ComponentStores, createComponentStores } from "./components";
 import { createHookTable, type HookTable } from "./entities";
 import { createHistory, type EditHistory } from "./history";
 import { registerWorldHooks } from "./hooks";
+import { createOwnChanges } from "./picture-changes";
 import { runWorldSetups, services } from "./services";
 import { createEntityStore, type EntityStore } from "./store";
 
@@ -116,6 +117,8 @@ export interface EditorWorld {
   /** Ids, membership and parents. Read and change them through this folder's operations. */
   readonly entities: EntityStore;
   readonly hooks: HookTable;
+  /** Entities that changed without touching others, until the frame loop has seen to them. */
+  readonly ownChanges: ReturnType<typeof createOwnChanges>;
   /** The ids by which entities are known outside this device. */
   readonly durableIds: Map<number, string>;
   /** Counts of who wants something left undone for now; see `suspend`. */
@@ -148,10 +151,11 @@ export function createEditorWorld(
   store: ProjectStore = services.createProjectStore(projectId),
 ): EditorWorld {
   let lastCursor = "";
+  const components = createComponentStores();
   const timeline = createTimelineIndex(() => world);
   const world: EditorWorld = {
     projectId,
-    components: createComponentStores(),
+    components,
     history: createHistory(),
     liveMounts: createLiveMountRegistry(),
     selection: { scene: null, tool: 0 },
@@ -187,6 +191,7 @@ export function createEditorWorld(
     },
     entities: createEntityStore(),
     hooks: createHookTable(),
+    ownChanges: createOwnChanges(components),
     durableIds: new Map(),
     suspended: { autoKeyframes: 0, layout: 0, rows: 0 },
     watchedKeys: new Map(),

@@ -44,6 +44,9 @@ export function createLiveMountRegistry() {
         if (!culled && !mount.outsideClip?.()) mount.advance();
       }
     },
+    get size(): number {
+      return mounts.size;
+    },
     hasMount: (mountId: string): boolean => [...mounts.keys()].some((mount) => mount.mountId === mountId),
     /** Ends the mounts that own any of the keys. */
     supersede(keys: readonly string[]): void {

@@ -214,6 +214,8 @@ export function drawTextSelectionHighlight(world: EditorWorld, text: number): vo
   if (!ctx || edit?.world !== world || edit.eid !== text) return;
   const { start, end } = selectionOf(edit.ta);
   if (start === end) return;
+  // The selection belongs to the field in which the text is written, and changes with it.
+  notePictureChange();
   const path = getTextPathMapper(world, text);
   ctx.save();
   ctx.fillStyle = SELECTION_STYLE;

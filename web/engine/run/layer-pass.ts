@@ -1,0 +1,28 @@
+import { moveLayer } from "@engine/render/loop/motion-pass";
+import { placeSubtree, settleSubtree, updateContainerSize, updateLocalTransform } from "@engine/transforms";
+import { ancestorsOf, type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import { updateLocalTimes } from "@engine/world/time";
+import { measureTexts } from "./text-pass";
+
+/** Brings single layers up to date whose own values changed, and the groups around them, whose size may follow. */
+export function settleLayers(world: EditorWorld, layers: readonly number[]): void {
+  const { Deleted, Group } = world.components;
+  const living = layers.filter((layer) => !hasComponent(world, layer, Deleted));
+  for (const layer of living) {
+    updateLocalTimes(world, ancestorsOf(world, layer).at(-1) ?? layer, layer);
+    moveLayer(world, layer);
+  }
+  measureTexts(world, living);
+  for (const layer of living) {
+    settleSubtree(world, layer);
+    let outermost = layer;
+    let parent = parentOf(world, layer);
+    while (parent !== null && hasComponent(world, parent, Group)) {
+      updateContainerSize(world, parent);
+      updateLocalTransform(world, parent);
+      outermost = parent;
+      parent = parentOf(world, parent);
+    }
+    placeSubtree(world, outermost, parent);
+  }
+}
