@@ -1,5 +1,5 @@
 import "../theme/theme.css";
-import { createHistory, type EditorWorld } from "@engine/world/core";
+import { createHistory, type EditHistory, type EditorWorld } from "@engine/world/core";
 import { createSignal } from "solid-js";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
@@ -246,17 +246,24 @@ describe("a slider field", () => {
     ]);
   });
 
-  test("arrow keys step by 1, 10 and a tenth, and Escape ends the series", async () => {
-    const end = vi.fn();
-    const { input, value } = sliderField({ onDragEnd: end });
+  test("arrow keys step by 1, 10 and a tenth: one step for callers that make it, and none is left open", async () => {
+    let history!: EditHistory;
+    const shownField = sliderField({
+      onDragStart: () => history.startTransaction("Edit amount"),
+      onDragEnd: () => history.commitTransaction(),
+    });
+    history = shownField.history;
+    const { input, value } = shownField;
     input.focus();
     await userEvent.keyboard("{ArrowUp}{Shift>}{ArrowUp}{/Shift}");
     expect(value()).toBe(31);
     await userEvent.keyboard("{Alt>}{ArrowDown}{/Alt}");
-    expect(value()).toBe(30.9);
-    expect(end).not.toHaveBeenCalled();
+    expect([value(), history.isTransacting, history.undoLabels]).toEqual([30.9, false, ["Edit amount"]]);
     await userEvent.keyboard("{Escape}");
-    expect(end.mock.calls).toEqual([[30.9]]);
+    expect(value()).toBe(30.9);
+    input.focus();
+    await userEvent.keyboard("{ArrowUp}");
+    expect(history.undoCount).toBe(2);
   });
 
   test("stands still without a range", async () => {

@@ -29,7 +29,10 @@ export type SliderFieldProps = {
   format?: (value: number) => string;
   /** A double press sets this value. */
   resetTo?: number;
-  /** Callers that hear about drags make the undo step themselves. */
+  /**
+   * Callers that hear about drags make the undo step themselves. A press of an arrow key is a drag of its own, so
+   * that nothing stays open while the person leaves the field standing; those of one visit become one step.
+   */
   onDragStart?: (value: number) => void;
   onDragEnd?: (value: number) => void;
   disabled?: boolean;
@@ -62,8 +65,6 @@ export function SliderField(props: SliderFieldProps) {
   let field!: HTMLDivElement;
   let input!: HTMLInputElement;
   let lastSet = props.value;
-  /** An arrow-key series is open: it began with `onDragStart` and ends with `onDragEnd`. */
-  let stepping = false;
   let cancelled = false;
   let endPress: (() => void) | undefined;
   onCleanup(() => endPress?.());
@@ -203,10 +204,11 @@ export function SliderField(props: SliderFieldProps) {
     window.addEventListener("pointercancel", release, options);
   };
 
-  const endSeries = () => {
-    if (stepping) props.onDragEnd?.(lastSet);
-    stepping = false;
-    typing.end();
+  /** Sets a value as a drag that ends at once. */
+  const setAtOnce = (start: number, value: number) => {
+    props.onDragStart?.(start);
+    set(value);
+    props.onDragEnd?.(lastSet);
   };
 
   const onKeyDown = (event: KeyboardEvent & { currentTarget: HTMLElement }) => {
@@ -217,7 +219,6 @@ export function SliderField(props: SliderFieldProps) {
     if (event.key === "Escape" || isUndo) {
       if (!isUndo) event.stopPropagation();
       cancelled = true;
-      endSeries();
       input.blur();
     }
     if (event.key !== "ArrowUp" && event.key !== "ArrowDown") return;
@@ -226,10 +227,8 @@ export function SliderField(props: SliderFieldProps) {
     const grain = roundToPlacesOf(step() * Math.min(1, factor), 10 ** -(decimalPlaces(step()) + 1));
     const start = parseSliderText(label()) ?? displayed();
     const moved = start + (event.key === "ArrowUp" ? 1 : -1) * step() * factor;
-    if (!stepping) props.onDragStart?.(start);
-    stepping = true;
-    if (!event.repeat) typing.end();
-    typing.write(() => set(snapped(moved, grain)));
+    if (!event.repeat && !props.onDragStart) typing.end();
+    typing.write(() => setAtOnce(start, snapped(moved, grain)));
     setLabel(format(lastSet));
     input.select();
   };
@@ -239,13 +238,9 @@ export function SliderField(props: SliderFieldProps) {
     if (!cancelled) {
       // Text that was only looked at is no edit: it may be rounded, and would change the value.
       const typed = label() === format(lastSet) ? null : parseSliderText(label());
-      if (typed !== null) {
-        if (!stepping) props.onDragStart?.(lastSet);
-        stepping = true;
-        set(typed);
-      }
-      endSeries();
+      if (typed !== null) setAtOnce(lastSet, typed);
     }
+    typing.end();
     cancelled = false;
     setDisplayed(lastSet);
     setLabel(format(lastSet));
