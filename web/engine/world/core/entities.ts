@@ -1,6 +1,6 @@
 import type { Column, Component, ComponentName, RecordStore, Tag } from "./components";
 import { services } from "./services";
-import { readSnapshot, writeSnapshot } from "./snapshot";
+import { clearSnapshot, readSnapshot, writeSnapshot } from "./snapshot";
 import {
   addStoreComponent,
   ChildOf,
@@ -195,6 +195,8 @@ function attachNow(world: EditorWorld, eid: number, component: Component): boole
 function detachNow(world: EditorWorld, eid: number, component: Component): void {
   if (!hasComponent(world, eid, component)) return;
   removeStoreComponent(world.entities, eid, component);
+  // Else whoever reads the columns would still find what was removed, and a new value would be added to it.
+  clearSnapshot(component, eid);
   fireComponentHooks(world, "remove", component, eid);
 }
 

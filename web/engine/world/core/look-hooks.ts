@@ -1,3 +1,4 @@
+import { resetComputedFromAuthored } from "../animation/channels";
 import { refreshContainerTiming } from "../animation/clip-timing";
 import { recordAutoKeyframe } from "../animation/keyframes";
 import {
@@ -166,6 +167,8 @@ function registerStrokeStyle(world: EditorWorld): void {
   const c = world.components;
   const { StrokeStyle: style, Computed } = c;
   const atLeastZero = (value: number) => Math.max(0, value);
+  // Undoing the first change of a stroke takes its settings away.
+  onComponent(world, "remove", style, (eid) => resetComputedFromAuthored(world, eid));
   onComponent(world, "set", style, (eid, data: ComponentData<ComponentStores["StrokeStyle"]> = {}) => {
     style.width[eid] = data.width ?? style.width[eid] ?? 1;
     style.join[eid] = data.join ?? style.join[eid] ?? StrokeJoin.MITER;

@@ -29,6 +29,10 @@ export function writeSnapshot(component: Component, eid: number, snapshot: unkno
   return changed;
 }
 
+/** Leaves nothing of an entity in a component's columns. */
+export const clearSnapshot = (component: Component, eid: number): boolean =>
+  writeSnapshot(component, eid, Array.isArray(component) ? undefined : NO_FIELDS);
+
 function writeCell(column: Column<unknown>, eid: number, value: unknown): boolean {
   if (samePlain(column[eid], value)) return false;
   column[eid] = copyPlain(value);
