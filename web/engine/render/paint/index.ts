@@ -38,6 +38,7 @@ export {
   buildRadialGradient,
   gradientPlacement,
   paintStyle,
+  withOneEnd,
 } from "./gradient";
 export { FAILED_MEDIA_COLOR, type Picture, registerFullFrames, shaderSourceRect } from "./media-fill";
 export { type CanvasShadow, drawClippedShadow, drawOffsetShadow, type TracePath } from "./offset-shadow";
@@ -51,7 +52,7 @@ export {
   upscaleImageForShader,
 } from "./shader-fill";
 export { drawDropShadows, drawInnerShadows } from "./shadows";
-export { applyTextStrokeStyle, drawStrokes } from "./strokes";
+export { applyTextStrokeStyle, drawStrokes, hasStrokeSides, strokeWidthOf } from "./strokes";
 export {
   BLEND_OPERATIONS,
   canvasScaleOf,

@@ -5,6 +5,7 @@ import {
   cornerSmoothingOf,
   dashedSideBorders,
   insetRoundedBox,
+  resolveEntityPath,
   type SideBorderPiece,
   type Sides,
   strokeBorderBoxes,
@@ -20,7 +21,7 @@ import {
   StrokeCap,
   StrokeJoin,
 } from "@engine/world/core";
-import { type TrimWindow, trimAndDashPath } from "@engine/world/geometry";
+import { type SegmentSubpath, type TrimWindow, trimAndDashPath } from "@engine/world/geometry";
 import { blendModeOf } from "./fills";
 import { paintStyle } from "./gradient";
 import { type Outline, outlineOf } from "./outline";
@@ -38,6 +39,8 @@ const CAPS: Record<number, CanvasLineCap> = {
   [StrokeCap.SQUARE]: "square",
 };
 const FULL = 1e-6;
+/** So short a dash draws nothing but its caps. */
+const SPECK = 1e-3;
 
 function applyLineStyle(ctx: DrawContext, world: EditorWorld, eid: number, width: number): void {
   const { StrokeStyle } = world.components;
@@ -47,18 +50,27 @@ function applyLineStyle(ctx: DrawContext, world: EditorWorld, eid: number, width
   ctx.miterLimit = StrokeStyle.miterLimit[eid] ?? 3;
 }
 
+/** How wide a layer's strokes are now, as their keyframes have it. */
+export const strokeWidthOf = (world: EditorWorld, eid: number): number =>
+  Math.max(0, world.components.Computed.strokeWidth[eid] ?? 1);
+
 /** The line settings of a text's strokes. Texts know neither alignment nor dashes. */
 export function applyTextStrokeStyle(ctx: DrawContext, world: EditorWorld, eid: number): void {
-  applyLineStyle(ctx, world, eid, world.components.StrokeStyle.width[eid] ?? 1);
+  applyLineStyle(ctx, world, eid, strokeWidthOf(world, eid));
 }
 
-/** A list of up to two lengths follows the animated dash and gap; a longer one is a pattern of its own. */
+/**
+ * Dashes and gaps in turn; null for a solid line. A list of up to two lengths follows the animated dash and gap; a
+ * longer one is a pattern of its own.
+ */
 function dashPatternOf(world: EditorWorld, eid: number): readonly number[] | null {
   const { Computed, StrokeStyle } = world.components;
   const dash = StrokeStyle.dash[eid];
   if (!dash) return null;
-  const pattern = dash.length > 2 ? dash : [Computed.dash[eid] ?? 0, Computed.dashGap[eid] ?? 0];
-  return pattern.some((length) => length > 0) ? pattern.map((length) => Math.max(0, length || 0)) : null;
+  const lengths = dash.length > 2 ? dash : [Computed.dash[eid] ?? 0, Computed.dashGap[eid] ?? 0];
+  const pattern = lengths.length % 2 ? [...lengths, ...lengths] : lengths;
+  const hasGaps = pattern.some((length, at) => at % 2 === 1 && length > 0);
+  return hasGaps ? pattern.map((length) => Math.max(SPECK, length || 0)) : null;
 }
 
 function trimWindowOf(world: EditorWorld, eid: number): TrimWindow | null {
@@ -78,17 +90,70 @@ interface StrokeGeometry {
   pieces?: SideBorderPiece[];
 }
 
+/** The lines of an outline that lie alike to it. */
+interface StrokedLines {
+  outline: Outline;
+  align: StrokeAlign;
+  /** Which of a free-form shape's lines these are; all without it. */
+  takes?: (line: SegmentSubpath) => boolean;
+}
+
+/** Whether a line has an inside: it is closed, or ends where it begins. */
+function isLoop({ x, y, segs, closed }: SegmentSubpath): boolean {
+  const end = segs.at(-1);
+  return closed || (segs.length > 1 && Math.hypot(end!.x - x, end!.y - y) < FULL);
+}
+
+/** Whether the strokes of a layer can lie inside or outside: an open line has no sides. */
+export function hasStrokeSides(world: EditorWorld, eid: number): boolean {
+  const { Geometry, VectorPath } = world.components;
+  const path = Geometry[eid] === GeometryKind.PATH ? VectorPath[eid] : undefined;
+  return !path || resolveEntityPath(world, eid, path).stroke.some(isLoop);
+}
+
+/** Parts the open lines, whose strokes always lie in their middle, from those that have sides. */
+function partStrokedLines(world: EditorWorld, eid: number, outline: Outline): StrokedLines[] {
+  const { Geometry, StrokeStyle, VectorPath } = world.components;
+  const align = StrokeStyle.align[eid] ?? StrokeAlign.CENTER;
+  const path = Geometry[eid] === GeometryKind.PATH ? VectorPath[eid] : undefined;
+  if (!path || align === StrokeAlign.CENTER || !resolveEntityPath(world, eid, path).open) {
+    return [{ outline, align }];
+  }
+  const lines = buildShapeOutline(world, eid) ?? [];
+  if (lines.every(isLoop)) return [{ outline, align }];
+  // Trimming takes all lines for one, which can't be parted.
+  if (!lines.some(isLoop) || trimWindowOf(world, eid)) return [{ outline, align: StrokeAlign.CENTER }];
+  const only = (takes: (line: SegmentSubpath) => boolean): Outline => {
+    const traced = new Path2D();
+    traceSegmentSubpaths(traced, lines.filter(takes));
+    return { path: traced, rule: outline.rule };
+  };
+  const isOpen = (line: SegmentSubpath) => !isLoop(line);
+  return [
+    { outline: only(isLoop), align, takes: isLoop },
+    { outline: only(isOpen), align: StrokeAlign.CENTER, takes: isOpen },
+  ];
+}
+
 /** Draws the layer's strokes, the first one lowest. */
 export function drawStrokes(world: EditorWorld, eid: number): void {
-  const { Cache, Computed, Hidden } = world.components;
+  const { Cache, Geometry, Hidden, StrokeStyle } = world.components;
   const strokes = Cache.strokes[eid];
   const outline = strokes?.length ? outlineOf(world, eid) : null;
   if (!outline || strokes.every((stroke) => hasComponent(world, stroke, Hidden))) return;
+  const hasOwnSides = Geometry[eid] === GeometryKind.RECT && StrokeStyle.sides[eid] !== undefined;
+  // The context would ignore a width of nothing and draw with the one it has.
+  if (!hasOwnSides && strokeWidthOf(world, eid) === 0) return;
+  for (const lines of partStrokedLines(world, eid, outline)) strokeLines(world, eid, strokes, lines);
+}
+
+function strokeLines(world: EditorWorld, eid: number, strokes: readonly number[], lines: StrokedLines): void {
+  const { Computed, Hidden } = world.components;
   const ctx = world.ctx!;
   ctx.save();
   try {
-    applyLineStyle(ctx, world, eid, Computed.strokeWidth[eid] ?? 1);
-    const geometry = buildStrokeGeometry(world, ctx, eid, outline);
+    applyLineStyle(ctx, world, eid, strokeWidthOf(world, eid));
+    const geometry = buildStrokeGeometry(world, ctx, eid, lines);
     for (const stroke of strokes) {
       if (hasComponent(world, stroke, Hidden)) continue;
       const alpha = ctx.globalAlpha;
@@ -142,14 +207,13 @@ function buildStrokeGeometry(
   world: EditorWorld,
   ctx: DrawContext,
   eid: number,
-  outline: Outline,
+  { outline, align, takes }: StrokedLines,
 ): StrokeGeometry {
   const { Computed, Geometry, StrokeStyle } = world.components;
   const kind = Geometry[eid];
-  const align = StrokeStyle.align[eid] ?? StrokeAlign.CENTER;
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
-  const lineWidth = Computed.strokeWidth[eid] ?? 1;
+  const lineWidth = strokeWidthOf(world, eid);
   const dash = dashPatternOf(world, eid);
   const trim = trimWindowOf(world, eid);
   const dashOffset = Computed.dashOffset[eid] ?? 0;
@@ -162,7 +226,7 @@ function buildStrokeGeometry(
       ctx.lineWidth = lineWidth * 2;
     }
     if (!trim && !dash) return { path: outline.path };
-    tracePartialOutline(world, ctx, eid, 0, trim, dash);
+    tracePartialOutline(world, ctx, eid, 0, trim, dash, takes);
     return {};
   }
 
@@ -247,10 +311,11 @@ function tracePartialOutline(
   inset: number,
   trim: TrimWindow | null,
   dash: readonly number[] | null,
+  takes: (line: SegmentSubpath) => boolean = () => true,
 ): void {
   const { Computed, PathStart, PathTrim } = world.components;
   const dashOffset = Computed.dashOffset[eid] ?? 0;
-  const outline = startOutlineAt(buildShapeOutline(world, eid, inset) ?? [], PathStart[eid]);
+  const outline = startOutlineAt(buildShapeOutline(world, eid, inset) ?? [], PathStart[eid]).filter(takes);
   // Each subpath may be trimmed by itself instead of all as one line.
   const lines = trim && PathTrim.mode[eid] === 1 ? outline.map((subpath) => [subpath]) : [outline];
   ctx.beginPath();

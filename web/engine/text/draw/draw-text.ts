@@ -1,4 +1,4 @@
-import { applyTextStrokeStyle, colorStyle, shadowBlurToCanvas } from "@engine/render/paint";
+import { applyTextStrokeStyle, colorStyle, shadowBlurToCanvas, strokeWidthOf } from "@engine/render/paint";
 import {
   type EditorWorld,
   hasComponent,
@@ -127,7 +127,7 @@ export function* textDrawing(
   state: AnimatedTextState | null,
   { area = null, quick = false }: TextDrawingOptions = {},
 ): Generator<void, void> {
-  const { Appearance, Blur, InnerShadow, Offset } = world.components;
+  const { Computed, InnerShadow } = world.components;
   const tokens = lines
     .flat()
     .filter((token) => !isTokenHidden(state, token) && (!area || touches(token, area)));
@@ -174,23 +174,24 @@ export function* textDrawing(
 
   beginTextWarpBatch();
   const scale = world.camera.a * world.resolution;
+  const hasWidth = strokeWidthOf(world, text) > 0;
   for (const token of tokens) {
     const shadows = resolveRunPaints(world, text, token.ranges, "shadows").filter(
       (shadow) => isPaintVisible(world, shadow) && !hasComponent(world, shadow, InnerShadow),
     );
     if (shadows.length === 0) continue;
-    const stroked = resolveRunPaints(world, text, token.ranges, "strokes").length > 0;
+    const stroked = hasWidth && resolveRunPaints(world, text, token.ranges, "strokes").length > 0;
     setFont(token.ranges);
     if (stroked) applyTextStrokeStyle(context, world, text);
     for (const shadow of shadows) {
       const color = colorStyle(paintColor(world, shadow));
-      context.shadowOffsetX = (Offset.x[shadow] ?? 0) * scale;
-      context.shadowOffsetY = (Offset.y[shadow] ?? 0) * scale;
-      context.shadowBlur = shadowBlurToCanvas(Blur[shadow] ?? 0) * scale;
+      context.shadowOffsetX = (Computed.offsetX[shadow] ?? 0) * scale;
+      context.shadowOffsetY = (Computed.offsetY[shadow] ?? 0) * scale;
+      context.shadowBlur = shadowBlurToCanvas(Computed.blur[shadow] ?? 0) * scale;
       context.shadowColor = color;
       context.fillStyle = color;
       context.strokeStyle = color;
-      context.globalAlpha = alpha * (Appearance.opacity[shadow] ?? 1);
+      context.globalAlpha = alpha * (Computed.opacity[shadow] ?? 1);
       drawToken(token, "shadow", stroked);
     }
     context.globalAlpha = alpha;
@@ -201,7 +202,7 @@ export function* textDrawing(
   context.shadowColor = "transparent";
 
   beginTextWarpBatch();
-  for (const token of tokens) {
+  for (const token of hasWidth ? tokens : []) {
     const strokes = resolveRunPaints(world, text, token.ranges, "strokes");
     if (strokes.length === 0) continue;
     setFont(token.ranges);

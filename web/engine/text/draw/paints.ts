@@ -69,8 +69,8 @@ export function applyPaintBlend(
   context: TextContext,
   alpha: number,
 ): void {
-  const { Appearance } = world.components;
+  const { Appearance, Computed } = world.components;
   const mode = Appearance.blendMode[paint] ?? 0;
   if (mode !== 0) context.globalCompositeOperation = BLEND_OPERATIONS[mode];
-  context.globalAlpha = alpha * (Appearance.opacity[paint] ?? 1);
+  context.globalAlpha = alpha * (Computed.opacity[paint] ?? 1);
 }

@@ -1,3 +1,4 @@
+import { strokeWidthOf } from "@engine/render/paint";
 import {
   ChildOf,
   type EditorWorld,
@@ -86,11 +87,10 @@ function makeRoom(gallery: Gallery, pixels: number): boolean {
 
 /** Everything that a still text's look depends on besides its layout; null when it can't be a picture. */
 function lookOf(world: EditorWorld, text: number, lines: TextLines): unknown[] | null {
-  const { Appearance, Blur, Cache, ColorStop, Computed, Deleted, Hidden, InnerShadow, Offset, Paint } =
-    world.components;
+  const { Appearance, Cache, ColorStop, Computed, Deleted, Hidden, InnerShadow, Paint } = world.components;
   const { StrokeStyle, TextStyle } = world.components;
   const look: unknown[] = [lines, Computed.width[text], Computed.height[text]];
-  look.push(StrokeStyle.width[text], StrokeStyle.join[text], StrokeStyle.cap[text]);
+  look.push(Computed.strokeWidth[text], StrokeStyle.join[text], StrokeStyle.cap[text]);
   const owners = new Set<number>([text]);
   let ranges: StyleRanges | null = null;
   for (const line of lines) {
@@ -105,9 +105,9 @@ function lookOf(world: EditorWorld, text: number, lines: TextLines): unknown[] |
       look.push("|");
       for (const paint of paints ?? []) {
         if (Appearance.blendMode[paint]) return null;
-        look.push(paint, Paint[paint], Computed.color[paint], Appearance.opacity[paint]);
+        look.push(paint, Paint[paint], Computed.color[paint], Computed.opacity[paint]);
         look.push(hasComponent(world, paint, Hidden), hasComponent(world, paint, InnerShadow));
-        look.push(Offset.x[paint], Offset.y[paint], Blur[paint]);
+        look.push(Computed.offsetX[paint], Computed.offsetY[paint], Computed.blur[paint]);
         if ((Paint[paint] ?? PaintKind.SOLID) === PaintKind.SOLID) continue;
         look.push(Computed.positionX[paint], Computed.positionY[paint], Computed.rotation[paint]);
         look.push(Computed.scaleX[paint], Computed.scaleY[paint]);
@@ -125,7 +125,7 @@ const same = (a: readonly unknown[], b: readonly unknown[]): boolean =>
 
 /** The area that a text may ink, with its shadows, strokes and list markers. */
 export function textInkBox(world: EditorWorld, text: number, lines: TextLines): Box {
-  const { Blur, Cache, Offset, StrokeStyle } = world.components;
+  const { Cache, Computed } = world.components;
   let left = Number.POSITIVE_INFINITY;
   let right = Number.NEGATIVE_INFINITY;
   let bottom = Number.NEGATIVE_INFINITY;
@@ -145,11 +145,12 @@ export function textInkBox(world: EditorWorld, text: number, lines: TextLines): 
     (most, shadow) =>
       Math.max(
         most,
-        2 * (Blur[shadow] ?? 0) + Math.max(Math.abs(Offset.x[shadow] ?? 0), Math.abs(Offset.y[shadow] ?? 0)),
+        2 * (Computed.blur[shadow] ?? 0) +
+          Math.max(Math.abs(Computed.offsetX[shadow] ?? 0), Math.abs(Computed.offsetY[shadow] ?? 0)),
       ),
     0,
   );
-  const room = tallest + reach + (StrokeStyle.width[text] ?? 0);
+  const room = tallest + reach + strokeWidthOf(world, text);
   // Markers stand in front of the line.
   const front = Math.min(left, 0) - room - 2 * tallest;
   return { x: front, y: top - room, w: right + room - front, h: bottom + room - (top - room) };
