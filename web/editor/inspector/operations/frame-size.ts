@@ -1,6 +1,7 @@
 import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
 import { isScene } from "@engine/edit/kinds";
 import { reshape } from "@engine/edit/transform";
+import { setLayerSide } from "@engine/text/style";
 import {
   detachComponent,
   EditorTool,
@@ -36,7 +37,7 @@ export function writeSide(world: EditorWorld, eid: number, side: Side, value: nu
   if (world.selection.tool === EditorTool.SCALE && isScene(world, eid) && factor > 0 && factor < Infinity) {
     scaleFrame(world, eid, factor);
   } else {
-    reshape(world, eid, "Resize", () => resizeEntity(world, eid, { [side]: value }));
+    reshape(world, eid, "Resize", () => setLayerSide(world, eid, side, value));
   }
 }
 

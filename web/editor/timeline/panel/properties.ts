@@ -1,3 +1,4 @@
+import { setLayerSide } from "@engine/text/style";
 import { type Channel, findKeyframeTrack, getChannelTable, owningLayerOf } from "@engine/world/animation";
 import {
   type Component,
@@ -7,7 +8,6 @@ import {
   type RecordStore,
   setComponent,
 } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
 import { evaluateTrackAt } from "../track-controls";
 
 /** How the value of an animated property is written. */
@@ -97,7 +97,7 @@ export function setAnimatablePropertyValue(
   value: number,
 ): boolean {
   if (property === "width" || property === "height") {
-    resizeEntity(world, eid, { [property]: value });
+    setLayerSide(world, eid, property, value);
     return true;
   }
   const channel = propertyDisplay(property) && getChannelTable(world)[property];

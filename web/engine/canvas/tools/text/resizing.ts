@@ -1,6 +1,6 @@
 import type { TextResizing } from "@engine/canvas/gestures";
 import { layerChildren } from "@engine/canvas/snap";
-import { captureTextScaleBase, scaleTextType, setTextSizing, textSizingOf } from "@engine/text/style";
+import { captureTextScaleBase, holdTextSide, scaleTextType, setTextSizing } from "@engine/text/style";
 import { EditorTool, type EditorWorld, GeometryKind, hasComponent, selectedLayers } from "@engine/world/core";
 
 const textsAmong = (world: EditorWorld, layers: readonly number[]): number[] => {
@@ -33,10 +33,7 @@ export const textResizing: TextResizing = {
     }
     const texts = selectedTexts(world);
     const sideways = handle === "l" || handle === "r";
-    for (const text of texts) {
-      if (!sideways) setTextSizing(world, text, "fixed");
-      else if (textSizingOf(world, text) === "auto") setTextSizing(world, text, "auto-height");
-    }
+    for (const text of texts) holdTextSide(world, text, sideways ? "width" : "height");
   },
   scaleType: scaleTextType,
 };
