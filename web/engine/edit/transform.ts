@@ -1,3 +1,4 @@
+import { holdTextSide } from "@engine/text/style";
 import { holdGroups, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import { findKeyframeTrack, replaceTrackKeyframes } from "@engine/world/animation";
 import {
@@ -11,8 +12,8 @@ import {
   parentOf,
   setComponent,
 } from "@engine/world/core";
-import { moveAlongAxis, type Point } from "@engine/world/geometry";
-import { isAdjustmentLayer, isGroupLayer, isScene, isSequence } from "./kinds";
+import { moveAlongAxis, type Point, resizeEntity } from "@engine/world/geometry";
+import { isAdjustmentLayer, isGroupLayer, isScene, isSequence, isTextLayer } from "./kinds";
 
 const TOLERANCE = 1e-6;
 
@@ -42,6 +43,19 @@ export function reshape(world: EditorWorld, eid: number, label: string, change: 
 
 export const setShape: typeof setComponent = (world, eid, component, data) =>
   reshape(world, eid, "Transform", () => setComponent(world, eid, component, data));
+
+/** Sets one side of a layer, a text's included, as one step. A layer without extent could not be found again. */
+export function setLayerSide(
+  world: EditorWorld,
+  layer: number,
+  side: "width" | "height",
+  length: number,
+): void {
+  world.history.transaction("Resize", () => {
+    if (isTextLayer(world, layer)) holdTextSide(world, layer, side);
+    resizeEntity(world, layer, { [side]: Math.max(1, length) });
+  });
+}
 
 export function removeTracks(world: EditorWorld, eid: number, channels: readonly string[]): void {
   for (const channel of channels) replaceTrackKeyframes(world, eid, channel, []);

@@ -1,6 +1,6 @@
 import { useLiveValue } from "@engine/live";
 import type { EditorWorld } from "@engine/world/core";
-import { type Accessor, untrack } from "solid-js";
+import { type Accessor, createComputed, createMemo, createSignal, on, untrack } from "solid-js";
 import { useDocument } from "./document";
 
 /** The document that the panel shows and edits. */
@@ -20,6 +20,27 @@ export function useDocumentValue<T>(read: (world: EditorWorld) => T): Accessor<T
     () => read(world),
     untrack(() => read(world)),
   );
+}
+
+/**
+ * Which entity's editor is open, and what opens or closes it. It is closed, not hidden, when `isListed` no longer
+ * answers true: else it would open by itself when an undo brings the entity back, or another one takes its id.
+ * One that was just made may be opened before it is listed.
+ */
+export function useOpenEditor(
+  isListed: (eid: number) => boolean,
+): [open: Accessor<number | null>, setOpen: (eid: number | null) => void] {
+  const [wanted, setWanted] = createSignal<number | null>(null);
+  const open = createMemo(() => {
+    const eid = wanted();
+    return eid !== null && isListed(eid) ? eid : null;
+  });
+  createComputed(
+    on(open, (now, before) => {
+      if (now === null && before === untrack(wanted)) setWanted(null);
+    }),
+  );
+  return [open, setWanted];
 }
 
 /** Stands for the value of several layers that differ. */

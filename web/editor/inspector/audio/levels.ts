@@ -59,7 +59,7 @@ export function angleToVolume(degrees: number, min: number, max: number): number
   return angle >= 0 ? (angle / KNOB_REACH) * max : (-angle / KNOB_REACH) * min;
 }
 
-const FADER_DB = 60;
+export const FADER_DB = 60;
 
 /** How far below its top a fader's handle stands, in percent. */
 export const volumeToFader = (volume: number): number =>

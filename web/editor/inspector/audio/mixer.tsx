@@ -1,5 +1,6 @@
 import { useLiveField, useLiveQuery } from "@engine/live";
 import type { EntityAudioNode } from "@engine/render/media";
+import { entityDisplayName } from "@engine/world/commands";
 import { anyOf, noneOf, setComponent } from "@engine/world/core";
 import { DocumentContext, useDocumentValue, useEngine, useWorld } from "@ui/controls";
 import { ChoiceSelect } from "@ui/kit";
@@ -50,7 +51,7 @@ function Mixer() {
     const choices = () =>
       candidates()
         .filter((layer) => layer !== slots()[1 - slot])
-        .map((layer) => ({ value: layer, label: world.components.Name[layer] || `Layer ${layer}` }));
+        .map((layer) => ({ value: layer, label: entityDisplayName(world, layer) }));
     return (
       <Strip layer={slots()[slot]} label={slot === 0 ? "Layer A volume" : "Layer B volume"}>
         <Show when={slots()[slot] !== null}>

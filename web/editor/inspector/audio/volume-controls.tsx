@@ -1,7 +1,7 @@
 import { capturePointer, useSliderTransaction, useTypingStep } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { For, onCleanup } from "solid-js";
-import { angleToVolume, faderToVolume, volumeToAngle, volumeToFader } from "./levels";
+import { angleToVolume, FADER_DB, faderToVolume, volumeToAngle, volumeToFader } from "./levels";
 
 const KNOB_RADIUS = 13;
 const WHEEL_REST_MS = 400;
@@ -128,7 +128,8 @@ export function VolumeFader(props: {
     if (!by || props.disabled) return;
     event.preventDefault();
     if (!event.repeat) step.end();
-    step.write(() => props.onVolumeChange(props.volume + by * (event.shiftKey ? 10 : 1)));
+    const next = props.volume + by * (event.shiftKey ? 10 : 1);
+    step.write(() => props.onVolumeChange(Math.min(FADER_DB, Math.max(-FADER_DB, next))));
   };
   return (
     <div class={cn("flex h-full gap-1", props.disabled && "pointer-events-none opacity-50")}>
@@ -138,8 +139,8 @@ export function VolumeFader(props: {
         tabIndex={props.disabled ? -1 : 0}
         aria-label={props.label}
         aria-orientation="vertical"
-        aria-valuemin={-60}
-        aria-valuemax={60}
+        aria-valuemin={-FADER_DB}
+        aria-valuemax={FADER_DB}
         aria-valuenow={Math.round(props.volume)}
         aria-disabled={props.disabled}
         class="relative h-full w-4 touch-none rounded-sm"

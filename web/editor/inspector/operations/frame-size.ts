@@ -1,7 +1,6 @@
 import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
 import { isScene } from "@engine/edit/kinds";
-import { reshape } from "@engine/edit/transform";
-import { setLayerSide } from "@engine/text/style";
+import { reshape, setLayerSide } from "@engine/edit/transform";
 import {
   detachComponent,
   EditorTool,

@@ -11,7 +11,7 @@ import {
   hasComponent,
   setComponent,
 } from "@engine/world/core";
-import { firstOf, PanelSection, PickerRow, useDocumentValue, useWorld } from "@ui/controls";
+import { firstOf, PanelSection, PickerRow, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   ContextMenu,
@@ -21,7 +21,7 @@ import {
   ContextMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { createSignal, For, Show } from "solid-js";
+import { For, Show } from "solid-js";
 import { ShadowEditor } from "./shadow-editor";
 
 const NO_SHADOWS: readonly number[] = [];
@@ -46,8 +46,7 @@ export function ShadowsSection(props: { selection: ReadonlySet<number> }) {
   const shadows = useDocumentValue(
     (): readonly number[] => world.components.Cache.shadows[layer] ?? NO_SHADOWS,
   );
-  const [edited, setEdited] = createSignal<number | null>(null);
-  const open = () => (shadows().includes(edited() ?? -1) ? edited() : null);
+  const [open, setOpen] = useOpenEditor((shadow) => shadows().includes(shadow));
   let header: HTMLElement | undefined;
   return (
     <>
@@ -61,12 +60,12 @@ export function ShadowsSection(props: { selection: ReadonlySet<number> }) {
         }
       >
         <For each={shadows().toReversed()}>
-          {(shadow) => <ShadowRow shadow={shadow} layer={layer} onOpen={() => setEdited(shadow)} />}
+          {(shadow) => <ShadowRow shadow={shadow} layer={layer} onOpen={() => setOpen(shadow)} />}
         </For>
       </PanelSection>
       <Show when={open()} keyed>
         {(shadow) => (
-          <ShadowEditor shadow={shadow} layer={layer} anchor={() => header} onClose={() => setEdited(null)} />
+          <ShadowEditor shadow={shadow} layer={layer} anchor={() => header} onClose={() => setOpen(null)} />
         )}
       </Show>
     </>

@@ -11,8 +11,17 @@ import {
   writeStrokeWeight,
 } from "@engine/edit/stroke";
 import { useLiveField } from "@engine/live";
+import { hasStrokeSides } from "@engine/render/paint";
 import { deleteEntity, StrokeAlign, setComponent } from "@engine/world/core";
-import { firstOf, LabelledRow, MIXED, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
+import {
+  firstOf,
+  LabelledRow,
+  MIXED,
+  PanelSection,
+  useDocumentValue,
+  useOpenEditor,
+  useWorld,
+} from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   ChoiceSelect,
@@ -51,8 +60,7 @@ export function StrokeSection(props: { selection: ReadonlySet<number> }) {
   const { Cache, Stroke } = world.components;
   const layer = firstOf(props.selection);
   const strokes = useDocumentValue((): readonly number[] => Cache.strokes[layer] ?? NO_STROKES);
-  const [edited, setEdited] = createSignal<number | null>(null);
-  const open = () => (strokes().includes(edited() ?? -1) ? edited() : null);
+  const [open, setOpen] = useOpenEditor((stroke) => strokes().includes(stroke));
   const [header, setHeader] = createSignal<HTMLElement>();
   const move = (stroke: number, by: 1 | -1) => moveInStack(world, stroke, Stroke, by, "Reorder stroke");
   return (
@@ -69,7 +77,7 @@ export function StrokeSection(props: { selection: ReadonlySet<number> }) {
             <FillRow
               nodeEid={layer}
               fillEid={stroke}
-              onSelect={() => setEdited(stroke)}
+              onSelect={() => setOpen(stroke)}
               onRemove={() => deleteEntity(world, stroke)}
               onMoveUp={() => move(stroke, 1)}
               onMoveDown={() => move(stroke, -1)}
@@ -86,7 +94,7 @@ export function StrokeSection(props: { selection: ReadonlySet<number> }) {
         open={open() !== null}
         anchorRef={header}
         tabs={["solid", "gradient"]}
-        onClose={() => setEdited(null)}
+        onClose={() => setOpen(null)}
       />
     </>
   );
@@ -97,6 +105,7 @@ function StrokeRows(props: { layer: number }) {
   const { Computed, StrokeStyle } = world.components;
   const { layer } = props;
   const isRectangle = isRectangleLayer(world, layer);
+  const hasPosition = useDocumentValue(() => !isTextLayer(world, layer) && hasStrokeSides(world, layer));
   const align = useLiveField(StrokeStyle.align, layer, StrokeAlign.CENTER);
   const width = useLiveField(Computed.strokeWidth, layer, 1);
   const sides = useDocumentValue(() => StrokeStyle.sides[layer]);
@@ -119,7 +128,7 @@ function StrokeRows(props: { layer: number }) {
 
   return (
     <>
-      <Show when={!isTextLayer(world, layer)}>
+      <Show when={hasPosition()}>
         <LabelledRow label="Position">
           <ChoiceSelect
             label="Stroke position"

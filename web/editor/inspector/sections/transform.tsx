@@ -18,6 +18,7 @@ import {
   writeUniformScale,
 } from "@engine/edit/transform";
 import { useLiveField } from "@engine/live";
+import { transformOrigin } from "@engine/transforms";
 import { type Column, ConstraintMode, hasComponent, setComponent } from "@engine/world/core";
 import {
   firstOf,
@@ -43,7 +44,7 @@ const AXES = [
 /** Where a layer sits and how it is turned, flipped, scaled, skewed and pinned. */
 export function TransformSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
-  const { Computed, Position, Rotation, Flip, Anchor, AnchorPosition, Pivot, Offset, Scale, Skew } =
+  const { Computed, Position, Rotation, Flip, Anchor, AnchorPosition, Offset, Scale, Skew } =
     world.components;
   const eid = firstOf(props.selection);
 
@@ -67,7 +68,11 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
   const offset = { x: field(Computed.offsetX, 0), y: field(Computed.offsetY, 0) };
   const skew = { x: field(Computed.skewX, 0), y: field(Computed.skewY, 0) };
   const position = { x: field(Computed.positionX, 0), y: field(Computed.positionY, 0) };
-  const pivot = { x: field(Pivot.x, 0), y: field(Pivot.y, 0) };
+  // A layer without a pivot of its own turns about its anchor, from where the first typed value moves it.
+  const pivot = {
+    x: useDocumentValue(() => transformOrigin(world, eid).x),
+    y: useDocumentValue(() => transformOrigin(world, eid).y),
+  };
   const isAtAnchor = useDocumentValue(() => hasComponent(world, eid, AnchorPosition));
   const isSeparate = useDocumentValue(() => hasSeparateScale(world, eid));
   const constrainable = useDocumentValue(() => canConstrain(world, eid));

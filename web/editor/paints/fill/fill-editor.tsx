@@ -43,7 +43,7 @@ type FillEditorProps = {
   nodeEid: number;
   fillEid: number;
   onClose: () => void;
-  /** Fills of other layers whose colour and blend mode follow this one's. */
+  /** Fills of other layers whose kind, colour and blend mode follow this one's. */
   alsoFills?: readonly number[];
   /** The tabs to offer; all without it. */
   tabs?: readonly FillTab[];
@@ -83,10 +83,18 @@ function FillEditor(props: FillEditorProps) {
 
   const lettersColor = useDocumentValue(() => selectedLettersColor(world, props.nodeEid, props.fillEid));
 
+  /** Gradients and media are edited for one layer at a time: the others wouldn't follow. */
+  const isShared = () => props.alsoFills !== undefined;
+
   const press = (next: FillTab) => {
-    setTab(next);
     // Media come in with the choice of a file.
-    if (next !== "asset") resetFillTo(world, props.fillEid, next);
+    if (next !== "asset") {
+      world.history.transaction("Change fill type", () => {
+        for (const fill of [props.fillEid, ...(props.alsoFills ?? [])]) resetFillTo(world, fill, next);
+      });
+    }
+    // Only now: the tab of a gradient shows its handles on the canvas as soon as it is there.
+    setTab(next);
   };
   return (
     <>
@@ -94,7 +102,7 @@ function FillEditor(props: FillEditorProps) {
         <FloatingPanelTitle>
           {FILL_EDITOR_TABS.find(({ value }) => value === tab())?.label}
         </FloatingPanelTitle>
-        <Show when={tab() === "asset"}>
+        <Show when={tab() === "asset" && fillTabOfPaint(kind()) === "asset" && !isShared()}>
           <FitModeMenu nodeEid={props.nodeEid} fillEid={props.fillEid} />
         </Show>
         <FillBlendModeMenu fillEid={props.fillEid} alsoFills={props.alsoFills} />
@@ -102,7 +110,7 @@ function FillEditor(props: FillEditorProps) {
       </FloatingPanelHeader>
       <FloatingPanelSeparator />
       <FloatingPanelContent>
-        <Show when={tabs().length > 1}>
+        <Show when={tabs().length > 1 || tab() !== tabs()[0]?.value}>
           <SegmentedToggle
             class="flex-none"
             label="Fill type"
@@ -120,6 +128,9 @@ function FillEditor(props: FillEditorProps) {
           />
         </Show>
         <Switch>
+          <Match when={isShared() && tab() !== "solid"}>
+            <p class="text-muted-foreground">Select one layer to edit this fill.</p>
+          </Match>
           <Match when={tab() === "solid"}>
             <FillColorPicker
               fillEid={props.fillEid}

@@ -1,4 +1,4 @@
-import { MenuRow } from "@editor/inspector/layers";
+import { LayerKey, MenuRow } from "@editor/inspector/layers";
 import { selectedLettersColor, styleTexts } from "@engine/edit/text-writer";
 import { useLiveField } from "@engine/live";
 import { NEW_FILL_COLOR } from "@engine/paints";
@@ -168,7 +168,16 @@ export function ImageTintRow(props: { fillEids: readonly number[] }) {
             onDragStart={drag.begin}
             onDragEnd={drag.end}
           />
-          <KeyframeToggle target={fill()} property="color" />
+          <LayerKey
+            layer={fill()}
+            channel="color"
+            beforeKey={() => {
+              // What is keyed is the colour that the drawing shows, which it has of itself so far.
+              const own = parseColorValue(tint.latest.color);
+              if (own !== null && !hasComponent(world, fill(), Color))
+                setComponent(world, fill(), Color, own);
+            }}
+          />
           <TooltipIconButton
             icon="undo-3"
             label="Reset colour"

@@ -7,6 +7,7 @@ import {
   checkerboardStyle,
   type DragPoint,
   NumberField,
+  useOpenEditor,
   usePointerDrag,
   useSliderTransaction,
   useWorld,
@@ -59,11 +60,10 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
     equals: (a, b) => a.length === b.length && a.every((eid, at) => eid === b[at]),
   });
   const stopOf = (eid: number | null) => stops().find((stop) => stop.eid === eid);
-  const [selectedId, setSelected] = createSignal<number | null>(null);
-  const [coloredId, setColored] = createSignal<number | null>(null);
+  const isListed = (eid: number) => stopIds().includes(eid);
+  const [selected, setSelected] = useOpenEditor(isListed);
+  const [coloredId, setColored] = useOpenEditor(isListed);
   const [editor, setEditor] = createSignal<HTMLElement>();
-  /** A stop that was just made is in the list from the next frame on. */
-  const selected = () => stopOf(selectedId())?.eid ?? null;
 
   const colored = () => stopOf(coloredId());
   const writeColored = (change: { color?: number; opacity?: number }) =>
@@ -132,10 +132,11 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
             value={toTwoPlaces(rotation())}
             unit="°"
             step={1}
+            typedStep={0.01}
             autoSelect
             limitEvents
             skipEmpty
-            onNumber={(value) => turnTo(toTwoPlaces(value))}
+            onNumber={turnTo}
           />
           <div class="flex">
             <TooltipIconButton

@@ -2,8 +2,8 @@ import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
 import { selectEntities, TIMELINE_METRICS } from "@engine/clips";
 import type { PlacedRow } from "@engine/edit/rows";
 import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
-import { useHasComponent, useLiveField, useLiveValue } from "@engine/live";
-import { selectedForEdit } from "@engine/world/commands";
+import { useHasComponent, useLiveValue } from "@engine/live";
+import { entityDisplayName, selectedForEdit } from "@engine/world/commands";
 import {
   attachComponent,
   type Component,
@@ -61,8 +61,11 @@ export function LayerRow(props: { placed: PlacedRow }) {
   const hover = useRowHover(eid);
   const press = useRowPress(eid, target, velkZoomClips);
   const icon = useLiveValue<IconName>((current) => getLayerIcon(current, eid), getLayerIcon(world, eid));
-  const name = useLiveField(world.components.Name, target, "");
-  const label = () => (velkZoomClips ? "Zooms" : name() || `Layer ${eid}`);
+  const name = useLiveValue(
+    (current) => entityDisplayName(current, target),
+    entityDisplayName(world, target),
+  );
+  const label = () => (velkZoomClips ? "Zooms" : name());
   const [isRenaming, setRenaming] = createSignal(false);
   const dropMark = () => {
     const drop = list.dropTarget();

@@ -1,4 +1,4 @@
-import { setLayerSide } from "@engine/text/style";
+import { setLayerSide } from "@engine/edit/transform";
 import { type Channel, findKeyframeTrack, getChannelTable, owningLayerOf } from "@engine/world/animation";
 import {
   type Component,

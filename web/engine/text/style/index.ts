@@ -20,7 +20,7 @@ export {
 } from "./ranges";
 export { captureTextScaleBase, scaleTextType, scaleTextWithBox } from "./scale";
 export { type EditedText, editedSelection, setEditedText, type TextSelection } from "./selection";
-export { holdTextSide, setLayerSide, setTextSizing, type TextSizing, textSizingOf } from "./sizing";
+export { holdTextSide, setTextSizing, type TextSizing, textSizingOf } from "./sizing";
 export {
   getCombinedTextStyle,
   summarizeKeyframeTextStyle,

@@ -2,11 +2,9 @@ import {
   attachComponent,
   detachComponent,
   type EditorWorld,
-  GeometryKind,
   hasComponent,
   setComponent,
 } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
 
 /** How a text's box follows its words: in both directions, only downwards, or not at all. */
 export type TextSizing = "auto" | "auto-height" | "fixed";
@@ -40,20 +38,4 @@ export function setTextSizing(world: EditorWorld, text: number, sizing: TextSizi
 export function holdTextSide(world: EditorWorld, text: number, side: "width" | "height"): void {
   if (side === "height") setTextSizing(world, text, "fixed");
   else if (textSizingOf(world, text) === "auto") setTextSizing(world, text, "auto-height");
-}
-
-/** Sets one side of a layer, a text's included, as one step. A layer without extent could not be found again. */
-export function setLayerSide(
-  world: EditorWorld,
-  layer: number,
-  side: "width" | "height",
-  length: number,
-): void {
-  const { Geometry } = world.components;
-  world.history.transaction("Resize", () => {
-    if (hasComponent(world, layer, Geometry) && Geometry[layer] === GeometryKind.TEXT) {
-      holdTextSide(world, layer, side);
-    }
-    resizeEntity(world, layer, { [side]: Math.max(1, length) });
-  });
 }

@@ -1,7 +1,7 @@
 import { FillEditorPanel, FillRow, ImageTintRow } from "@editor/paints";
 import { isTextLayer } from "@engine/edit/kinds";
 import { appendFill, layerFills, reorderFill } from "@engine/paints";
-import { firstOf, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
+import { firstOf, PanelSection, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For } from "solid-js";
 
@@ -22,7 +22,7 @@ export function FillsSection(props: {
   const layer = firstOf(props.selection);
   const hideSurface = () => props.hideSurface ?? false;
   const fills = useFillList(() => layerFills(world, layer, hideSurface()));
-  const [edited, setEdited] = createSignal<number | null>(null);
+  const [open, setOpen] = useOpenEditor((fill) => fills().includes(fill));
   const [anchor, setAnchor] = createSignal<HTMLElement>();
   const move = (fill: number, delta: number) => reorderFill(world, fill, delta, hideSurface());
   return (
@@ -43,7 +43,7 @@ export function FillsSection(props: {
             <FillRow
               nodeEid={layer}
               fillEid={fill}
-              onSelect={() => setEdited(edited() === fill ? null : fill)}
+              onSelect={() => setOpen(open() === fill ? null : fill)}
               onMoveUp={() => move(fill, 1)}
               onMoveDown={() => move(fill, -1)}
             />
@@ -53,11 +53,11 @@ export function FillsSection(props: {
       </PanelSection>
       <FillEditorPanel
         nodeEid={layer}
-        fillEid={edited() ?? 0}
-        open={edited() !== null && fills().includes(edited()!)}
+        fillEid={open() ?? 0}
+        open={open() !== null}
         anchorRef={anchor}
         tabs={isTextLayer(world, layer) ? ["solid", "gradient"] : undefined}
-        onClose={() => setEdited(null)}
+        onClose={() => setOpen(null)}
       />
     </>
   );

@@ -2,7 +2,7 @@ import { FillEditorPanel, FillRow } from "@editor/paints";
 import { isTemplateMount } from "@engine/edit/kinds";
 import { appendFill, layerFills, NEW_FILL_COLOR } from "@engine/paints";
 import { deleteEntity, type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
-import { firstOf, PanelSection, pacedReader, useDocumentValue, useWorld } from "@ui/controls";
+import { firstOf, PanelSection, pacedReader, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
 import { useFillList } from "./fills";
@@ -48,7 +48,7 @@ export function MixedFillsSection(props: { selection: ReadonlySet<number> }) {
   const reference = firstOf(props.selection);
   const status = useDocumentValue(pacedReader(world, () => fillStatus(world, props.selection)));
   const fills = useFillList(() => panelFills(world, reference));
-  const [edited, setEdited] = createSignal<number | null>(null);
+  const [open, setOpen] = useOpenEditor((fill) => status() === "same" && fills().includes(fill));
   const [anchor, setAnchor] = createSignal<HTMLElement>();
 
   const addFill = () =>
@@ -63,10 +63,9 @@ export function MixedFillsSection(props: { selection: ReadonlySet<number> }) {
     );
   };
   // Read with each move of a drag, where a condition among the props would leave a computation behind.
-  const editedCounterparts = () => (edited() === null ? undefined : counterparts(edited()!));
+  const openCounterparts = () => (open() === null ? [] : counterparts(open()!));
   const remove = (fill: number) => {
     const removed = [fill, ...counterparts(fill)];
-    setEdited(null);
     world.history.transaction("Remove fill", () => {
       for (const eid of removed) deleteEntity(world, eid);
     });
@@ -94,7 +93,7 @@ export function MixedFillsSection(props: { selection: ReadonlySet<number> }) {
               nodeEid={reference}
               fillEid={fill}
               alsoFills={counterparts(fill)}
-              onSelect={() => setEdited(edited() === fill ? null : fill)}
+              onSelect={() => setOpen(open() === fill ? null : fill)}
               onRemove={() => remove(fill)}
             />
           )}
@@ -102,12 +101,12 @@ export function MixedFillsSection(props: { selection: ReadonlySet<number> }) {
       </PanelSection>
       <FillEditorPanel
         nodeEid={reference}
-        fillEid={edited() ?? 0}
-        alsoFills={editedCounterparts()}
-        open={edited() !== null && status() === "same" && fills().includes(edited()!)}
+        fillEid={open() ?? 0}
+        alsoFills={openCounterparts()}
+        open={open() !== null}
         anchorRef={anchor}
         tabs={["solid"]}
-        onClose={() => setEdited(null)}
+        onClose={() => setOpen(null)}
       />
     </>
   );
