@@ -60,10 +60,12 @@ export interface Notice {
   onEnded: Signal;
 }
 
-/** Opens things with the system's own programs; a test records only. */
+/** The system around the application: opens things with its own programs. A test records only. */
 export interface Outside {
   openAddress(address: string): void;
   openPath(path: string): void;
+  /** Asks the system anew each time. */
+  prefersDark(): boolean;
 }
 
 /**
@@ -87,7 +89,6 @@ export class Desk {
   private readonly schemes = signalSource();
   readonly onScheme = this.schemes.on;
   private schemeNow: ColourScheme = "system";
-  prefersDark = false;
 
   constructor(private readonly outside: Outside) {}
 
@@ -99,6 +100,9 @@ export class Desk {
     if (scheme === this.schemeNow) return;
     this.schemeNow = scheme;
     this.schemes.tell();
+  }
+  get prefersDark(): boolean {
+    return this.outside.prefersDark();
   }
   get menu(): MenuItem[] | null {
     return this.menuItems;

@@ -1,4 +1,4 @@
-import { execFile, spawn } from "node:child_process";
+import { execFile, execFileSync, spawn } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
@@ -13,8 +13,55 @@ function open(what: string) {
     .unref();
 }
 
-export const systemOutside: Outside = { openAddress: open, openPath: open };
-export const recordOnly: Outside = { openAddress() {}, openPath() {} };
+type Question = [program: string, parameters: string[], dark: RegExp];
+const APPEARANCE = ["org.freedesktop.appearance", "color-scheme"];
+/** Who knows whether the system is dark, and what they answer then. */
+const SCHEME_QUESTIONS: Partial<Record<NodeJS.Platform, Question[]>> = {
+  darwin: [["defaults", ["read", "-g", "AppleInterfaceStyle"], /dark/i]],
+  win32: [
+    [
+      "reg",
+      [
+        "query",
+        "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Personalize",
+        "/v",
+        "AppsUseLightTheme",
+      ],
+      /0x0\b/,
+    ],
+  ],
+  linux: [
+    [
+      "gdbus",
+      [
+        ..."call --session --timeout 1 --dest org.freedesktop.portal.Desktop".split(" "),
+        ..."--object-path /org/freedesktop/portal/desktop".split(" "),
+        ...["--method", "org.freedesktop.portal.Settings.Read", ...APPEARANCE],
+      ],
+      /uint32 1\b/,
+    ],
+    ["gsettings", ["get", "org.gnome.desktop.interface", "color-scheme"], /dark/],
+  ],
+};
+
+function systemPrefersDark(): boolean {
+  return (SCHEME_QUESTIONS[process.platform] ?? []).some(([program, parameters, dark]) => {
+    try {
+      const stdio: ["ignore", "pipe", "ignore"] = ["ignore", "pipe", "ignore"];
+      return dark.test(execFileSync(program, parameters, { encoding: "utf8", timeout: 1500, stdio }));
+    } catch {
+      // Not there, or not set.
+      return false;
+    }
+  });
+}
+
+export const systemOutside: Outside = {
+  openAddress: open,
+  openPath: open,
+  prefersDark: systemPrefersDark,
+};
+export const recordOnly: Outside = { openAddress() {}, openPath() {}, prefersDark: () => false };
 
 /** Has a Linux desktop start `command` with links of the scheme. Other systems learn it when an app is installed. */
 export function registerLinkScheme(scheme: string, name: string, command: readonly string[]): void {

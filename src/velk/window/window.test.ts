@@ -15,8 +15,7 @@ afterEach(() => {
 it("keeps the theme that pages report", () => {
   const dataFolder = mkdtempSync(join(tmpdir(), "velk-theme-"));
   const start = (prefersDark: boolean) => {
-    const desk = new Desk(recordOnly);
-    desk.prefersDark = prefersDark;
+    const desk = new Desk({ ...recordOnly, prefersDark: () => prefersDark });
     const theme = new WindowTheme({ desk, facts: { dataFolder } as Facts });
     let handler: RequestHandler;
     const bridge = new MainBridge({ onWire() {} });

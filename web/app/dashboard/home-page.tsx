@@ -14,6 +14,7 @@ import {
   type DashboardProject,
   dashboardProjectSource,
   onProjectsChanged,
+  type ProjectListing,
   steadyStorage,
 } from "./project-list";
 
@@ -44,7 +45,7 @@ export function HomePage(props: {
   let load: AbortController | undefined;
   const [listing, { refetch }] = createResource(
     () => ({ ownerId: props.ownerId }),
-    async ({ ownerId }) => {
+    async ({ ownerId }): Promise<ProjectListing> => {
       load?.abort();
       load = new AbortController();
       return source.projects(ownerId, load.signal).catch(() => ({ projects: [], offline: true }));
@@ -92,20 +93,16 @@ export function HomePage(props: {
             </Button>
           </Show>
         </div>
-        <Show when={listing.latest?.offline}>
-          <OfflineNotice
-            showsProjects={projects().length > 0}
-            isLoading={listing.loading}
-            onRetry={() => void refetch()}
-          />
-        </Show>
+        <ListingNotice listing={listing.latest} isLoading={listing.loading} onRetry={() => void refetch()} />
         <Show
           when={isFirstLoad() || projects().length > 0}
           fallback={
-            <DashboardEmptyState
-              unavailable={listing.latest?.offline ?? false}
-              onCreate={props.onCreateProject}
-            />
+            <Show when={!listing.latest?.unreadable}>
+              <DashboardEmptyState
+                unavailable={listing.latest?.offline ?? false}
+                onCreate={props.onCreateProject}
+              />
+            </Show>
           }
         >
           <CardGrid isLoading={isFirstLoad()}>
@@ -165,21 +162,29 @@ export function NewProjectCard(props: { onCreate: () => void }) {
   );
 }
 
-function OfflineNotice(props: { showsProjects: boolean; isLoading: boolean; onRetry: () => void }) {
+/** Says which projects a list lacks, and offers to read it again. */
+export function ListingNotice(props: { listing?: ProjectListing; isLoading: boolean; onRetry: () => void }) {
+  const text = () => {
+    if (props.listing?.unreadable)
+      return "The list of projects on this device can’t be read. The projects themselves are untouched.";
+    return props.listing?.projects.length
+      ? "Cloud projects are unavailable. Showing projects saved on this device."
+      : "Couldn’t load your projects. Try again when you’re connected.";
+  };
   return (
-    <Notice
-      kind="warning"
-      class="mb-4"
-      action={
-        <Button variant="secondary" disabled={props.isLoading} onClick={() => props.onRetry()}>
-          Try again
-        </Button>
-      }
-    >
-      {props.showsProjects
-        ? "Cloud projects are unavailable. Showing projects saved on this device."
-        : "Couldn’t load your projects. Try again when you’re connected."}
-    </Notice>
+    <Show when={props.listing?.offline || props.listing?.unreadable}>
+      <Notice
+        kind="warning"
+        class="mb-4"
+        action={
+          <Button variant="secondary" disabled={props.isLoading} onClick={() => props.onRetry()}>
+            Try again
+          </Button>
+        }
+      >
+        {text()}
+      </Notice>
+    </Show>
   );
 }
 

@@ -13,13 +13,13 @@ export const APP_LAUNCHERS: readonly AppLauncher[] = [
   {
     id: "image",
     name: "Image",
-    link: "/production?kind=image",
+    link: "/production?mode=image",
     description: "Generate production-ready images",
   },
   {
     id: "video",
     name: "Video",
-    link: "/production?kind=video",
+    link: "/production?mode=video",
     description: "Generate production-ready videos",
   },
   { id: "stock", name: "Stock", link: "/stock", description: "Explore the Velk stock library" },

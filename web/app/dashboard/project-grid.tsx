@@ -4,7 +4,7 @@ import { keysLabel, keysOf, normalizeKeys } from "@engine/world/commands/keys";
 import { useNavigate } from "@solidjs/router";
 import { SearchField } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
-import { Button, ChoiceSelect, cn, EmptyState, isFocusHeld, TooltipIconButton } from "@ui/kit";
+import { ChoiceSelect, cn, EmptyState, isFocusHeld, TooltipIconButton } from "@ui/kit";
 import {
   createMemo,
   createResource,
@@ -19,7 +19,7 @@ import {
 } from "solid-js";
 import { studioRoute } from "../root/routes";
 import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton, pageClass } from "./card";
-import { NewProjectCard } from "./home-page";
+import { ListingNotice, NewProjectCard } from "./home-page";
 import { HomeProjectCard } from "./home-project-card";
 import { createProjectActions, type ProjectActions } from "./project-actions";
 import {
@@ -27,6 +27,7 @@ import {
   dashboardProjectSource,
   formatAgo,
   onProjectsChanged,
+  type ProjectListing,
   steadyStorage,
 } from "./project-list";
 import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";
@@ -51,16 +52,18 @@ const compareItems: Record<SortOrder, (a: GridItem, b: GridItem) => number> = {
   "date-created": (a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt),
 };
 
-async function loadItems(): Promise<GridItem[]> {
-  const [{ projects }, entries] = await Promise.all([
+async function loadItems(): Promise<Omit<ProjectListing, "projects"> & { projects: GridItem[] }> {
+  const [listing, entries] = await Promise.all([
     dashboardProjectSource.projects(null, new AbortController().signal),
-    listRecentProjects(LISTED),
+    // The listing tells when they can't be read.
+    listRecentProjects(LISTED).catch(() => []),
   ]);
   const known = new Map<string, ProjectRegistryEntry>(entries.map((entry) => [entry.id, entry]));
-  return projects.map((project) => ({
+  const projects = listing.projects.map((project) => ({
     ...project,
     createdAt: known.get(project.id)?.createdAt ?? project.lastActiveAt,
   }));
+  return { ...listing, projects };
 }
 
 /** All projects, to search and to sort. */
@@ -80,7 +83,7 @@ export function ProjectGrid(props: {
   onBack?: () => void;
 }) {
   const navigate = useNavigate();
-  const [items, { refetch }] = createResource(loadItems, { storage: steadyStorage });
+  const [listing, { refetch }] = createResource(loadItems, { storage: steadyStorage });
   const actions = createProjectActions();
   onProjectsChanged(() => void refetch());
   const [query, setQuery] = createSignal("");
@@ -90,10 +93,10 @@ export function ProjectGrid(props: {
   );
   const shown = createMemo(() => {
     const text = query().trim().toLowerCase();
-    const found = (items.latest ?? []).filter(({ name }) => name.toLowerCase().includes(text));
+    const found = (listing.latest?.projects ?? []).filter(({ name }) => name.toLowerCase().includes(text));
     return found.sort(compareItems[order()]).slice(0, props.limit ?? LISTED);
   });
-  const isLoading = () => items.state === "pending" || items.state === "unresolved";
+  const isLoading = () => listing.state === "pending" || listing.state === "unresolved";
   const create = () => navigate(studioRoute(newProjectId()));
   const open = (id: string) => navigate(studioRoute(id));
 
@@ -136,6 +139,7 @@ export function ProjectGrid(props: {
             />
           </Show>
         </div>
+        <ListingNotice listing={listing.latest} isLoading={listing.loading} onRetry={() => void refetch()} />
         <Switch>
           <Match when={!isLoading() && query().trim() && shown().length === 0}>
             <EmptyState page class="py-16" title="No matching projects" />
@@ -296,17 +300,16 @@ export function IconSegmentedToggle<V extends string>(props: {
       />
       <For each={props.options}>
         {(option) => (
-          <Button
+          <TooltipIconButton
             role="radio"
             variant="link"
             size="icon-square"
             class={cn("relative", option.value === props.value && "text-foreground")}
             aria-checked={option.value === props.value}
-            aria-label={option.label}
+            icon={option.icon}
+            label={option.label}
             onClick={() => props.onChange(option.value)}
-          >
-            <Icon name={option.icon} />
-          </Button>
+          />
         )}
       </For>
     </div>

@@ -33,6 +33,8 @@ export interface ProjectListing {
   projects: DashboardProject[];
   /** The cloud could not be asked. */
   offline: boolean;
+  /** This device's own list could not be read: its projects are there all the same. */
+  unreadable?: boolean;
 }
 
 /** Where every view of the dashboard reads projects from. The owner is null while nobody is signed in. */
@@ -69,6 +71,7 @@ export async function useProjectList(
   signal: AbortSignal,
 ): Promise<ProjectListing> {
   guardOwner(context, ownerId, signal);
+  let unreadable = false;
   const [cloud, local] = await Promise.all([
     ownerId === null
       ? { rows: [], offline: false }
@@ -76,7 +79,11 @@ export async function useProjectList(
           (rows) => ({ rows, offline: false }),
           () => ({ rows: [], offline: true }),
         ),
-    context.localProjects().catch(() => []),
+    context.localProjects().catch((error) => {
+      console.warn("[velk] the list of projects can't be read", error);
+      unreadable = true;
+      return [];
+    }),
   ]);
   guardOwner(context, ownerId, signal);
   const states = new Map(
@@ -124,7 +131,7 @@ export async function useProjectList(
     });
   }
   listed.sort((a, b) => Date.parse(b.lastActiveAt) - Date.parse(a.lastActiveAt) || (a.id < b.id ? -1 : 1));
-  return { projects: listed, offline: cloud.offline };
+  return { projects: listed, offline: cloud.offline, unreadable };
 }
 
 /** The newest picture of a project, preferably this device's own. */

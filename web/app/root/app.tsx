@@ -58,6 +58,8 @@ function routes(): JSX.Element {
       <Route path="/studio" component={StudioPage} />
       {/* The kit at a glance, for whoever changes it. */}
       {import.meta.env.DEV && <Route path="/kit" component={lazy(loadKitGallery)} />}
+      {/* The media library has no page in this build. */}
+      {isFeatureOff("web.library-page") && <Route path="/library" component={ToStart} />}
       <Route path="*404" component={NotFoundPage} />
     </>
   );
@@ -96,6 +98,8 @@ function StudioPage() {
   );
 }
 
+const ToStart = () => <Navigate href="/" />;
+
 function ToDashboard() {
   return <Navigate href={`/${useLocation().search}`} />;
 }
@@ -104,7 +108,7 @@ function ToDashboard() {
 function RecordRoutePage() {
   const navigate = useNavigate();
   if (!isFeatureOff("home.launcher-recorder")) void openRouteOrRecorder("/record", navigate);
-  return <Navigate href="/" />;
+  return <ToStart />;
 }
 
 function UnreachablePage() {

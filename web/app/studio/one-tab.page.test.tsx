@@ -22,7 +22,15 @@ test("a project stands in one tab, moves to another on demand, and comes back wh
   continueHere(second);
   await expect.poll(() => second.textContent).toBe("The project");
   expect(first.textContent).toContain("Open in another tab");
+
+  // The first tab has waited longer, but the person looks at the third.
+  const third = openTab();
+  await expect.poll(() => third.textContent).toContain("Open in another tab");
+  continueHere(third);
+  await expect.poll(() => third.textContent).toBe("The project");
+  expect([first, second].filter((tab) => tab.textContent === "The project")).toEqual([]);
   second.dispose();
+  third.dispose();
   await expect.poll(() => first.textContent).toBe("The project");
   first.dispose();
 });

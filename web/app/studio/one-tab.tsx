@@ -21,19 +21,42 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
   const [place, setPlace] = createSignal<"here" | "elsewhere" | null>(null);
   const closing = new AbortController();
   const channel = new BroadcastChannel("velk-project-tab");
+  const askerLock = `velk-project-asked-for:${projectId}`;
   let release: (() => void) | undefined;
+  let withdrawAsking: (() => void) | undefined;
+  let isHandingOver = false;
   let answerTimer: ReturnType<typeof setTimeout> | undefined;
 
+  /** Marks this tab as the one where the person wants to go on; of several the last. */
+  function ask() {
+    if (withdrawAsking) return;
+    const held = new Promise<void>((done) => {
+      withdrawAsking = done;
+    });
+    navigator.locks
+      .request(askerLock, { steal: true }, () => held)
+      .catch(() => {})
+      .finally(() => {
+        withdrawAsking = undefined;
+      });
+  }
+
+  const isWantedElsewhere = async () =>
+    !withdrawAsking && !!(await navigator.locks.query()).held?.some(({ name }) => name === askerLock);
+
   function claim(options: LockOptions) {
-    const granted = (lock: Lock | null) => {
+    const granted = async (lock: Lock | null) => {
       if (closing.signal.aborted) return;
-      if (!lock) {
+      // Tabs get it in the order in which they began to wait; the one that the person looks at goes first.
+      if (!lock || (await isWantedElsewhere())) {
         setPlace("elsewhere");
         // This tab goes on by itself when the other one is closed.
         claim({ signal: closing.signal });
         return;
       }
+      if (closing.signal.aborted) return;
       stopWaiting();
+      withdrawAsking?.();
       setPlace("here");
       return new Promise<void>((done) => {
         release = done;
@@ -51,7 +74,10 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
   }
 
   async function handOver() {
+    if (isHandingOver) return;
+    isHandingOver = true;
     const answer = await prepareTabLeave("navigate");
+    isHandingOver = false;
     if (!answer.ok) {
       channel.postMessage({ projectId, refusal: answer.reason } satisfies TabMessage);
       return;
@@ -77,6 +103,7 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
   }
 
   function continueHere() {
+    ask();
     stopWaiting();
     answerTimer = setTimeout(() => {
       answerTimer = undefined;
@@ -89,6 +116,7 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
   else setPlace("here");
   onCleanup(() => {
     closing.abort();
+    withdrawAsking?.();
     stopWaiting();
     channel.close();
     void letGo();

@@ -2,9 +2,9 @@ import { getProjectName } from "@engine/store";
 import { type Accessor, createResource } from "solid-js";
 import { onProjectsChanged } from "../dashboard/project-list";
 
-/** The project's name, however and wherever it is renamed. Empty until it is known. */
+/** The project's name, however and wherever it is renamed. Empty while it isn't known, or can't be read. */
 export function useProjectName(projectId: string): Accessor<string> {
-  const [name, { refetch }] = createResource(() => getProjectName(projectId));
+  const [name, { refetch }] = createResource(() => getProjectName(projectId).catch(() => ""));
   onProjectsChanged(() => void refetch());
   return () => name.latest ?? "";
 }

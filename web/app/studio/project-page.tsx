@@ -76,7 +76,9 @@ function OpenProject(props: { projectId: string }) {
   leaveWhenDeletedElsewhere(props.projectId);
   if (!isScratch) {
     beginOpenTiming(props.projectId);
-    void touchProject(props.projectId);
+    touchProject(props.projectId).catch((error) =>
+      console.warn("[velk] the list of projects can't be written", error),
+    );
     watchSaveProblems();
   }
   return (

@@ -19,7 +19,7 @@ export function keepProjectPicture() {
   const { world } = engine;
   const { projectId, history } = world;
   const { exporting } = useExport();
-  const [entry] = createResource(projectRegistryRevision, () => getProjectEntry(projectId));
+  const [entry] = createResource(projectRegistryRevision, () => getProjectEntry(projectId).catch(() => null));
   const hasContent = () => engine.initialized && projectHasContent(world);
 
   let readingUntil = 0;

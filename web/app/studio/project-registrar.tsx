@@ -34,7 +34,11 @@ export function NewProjectRegistrar() {
       keepStorage();
     } catch (error) {
       console.error("[velk/projects] could not save the new project", error);
-      toast.error("Couldn’t save this project", { description: "Keep it open and try again." });
+      toast.error("Couldn’t save this project", {
+        // The next change tries again.
+        id: "project-not-listed",
+        description: "Keep it open and try again.",
+      });
     } finally {
       isBusy = false;
     }

@@ -71,8 +71,11 @@ export function fitsShape(record: unknown, shape: RecordShape): boolean {
   });
 }
 
+/** Columns are arrays, which hold no higher places than 2^32 - 2, and new entities count on from the highest id. */
+const HIGHEST_ENTITY_ID = 2 ** 31;
+
 export const isEntityId = (value: unknown): value is number =>
-  Number.isSafeInteger(value) && (value as number) > 0;
+  Number.isSafeInteger(value) && (value as number) > 0 && (value as number) <= HIGHEST_ENTITY_ID;
 
 /** Whether a stored row names itself: its key is its entity id as text. */
 export function isEntityRow(row: unknown): row is EntityRow {

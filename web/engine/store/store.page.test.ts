@@ -1,4 +1,5 @@
 import {
+  activateScene,
   appendChild,
   attachComponent,
   createEditorWorld,
@@ -100,6 +101,15 @@ test("the middle of the view stays in the middle of a canvas of another size", a
   again.canvas.remove();
 });
 
+test("the frame that is opened is the one that the project opens with", async () => {
+  const world = openWorld();
+  const second = [addRectangle(world), addRectangle(world)][1]!;
+  activateScene(world, second);
+  await expect
+    .poll(async () => (await (await openProjectDatabase(projectId)).get("world", "world"))?.activeScene)
+    .toBe(second);
+});
+
 test("a text that is being typed is on disk, letter by letter", async () => {
   const world = openWorld();
   const { Chars, Geometry, Selected } = world.components;
@@ -179,6 +189,11 @@ const damages: [name: string, damage: (row: Record<string, unknown>) => void, st
   ["cut text in place of a record", (row) => (row.Position = "{x:"), false],
   ["a number that is none", (row) => (row.Size = { width: "wide", height: 4 }), false],
   ["a foreign id", (row) => (row.eid = "__proto__"), false],
+  [
+    "an id that is too high",
+    (row) => Object.assign(row, { eid: 2 ** 32 - 1, id: String(2 ** 32 - 1), ChildOf: 1 }),
+    true,
+  ],
   ["a parent circle", (row) => (row.ChildOf = row.eid), true],
   ["a parent that is missing", (row) => (row.ChildOf = 4000), true],
   ["an unknown component", (row) => (row.Later = { any: "thing" }), true],

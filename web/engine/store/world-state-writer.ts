@@ -91,7 +91,7 @@ export class WorldStateWriter {
   }
 }
 
-/** The camera or the background changed. */
+/** The camera, the background or the open frame changed. */
 export function saveWorldState(world: EditorWorld): void {
   world.store.worldState.schedule(world);
 }

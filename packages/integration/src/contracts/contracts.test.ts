@@ -46,6 +46,7 @@ it.each([
 it.each([
   ["/", "Dashboard", "home"],
   ["/?dashboard=help", "Help", "account"],
+  ["/?dashboard=constructor", "Dashboard", "home"],
   ["/studio", "Studio", "studio"],
   ["/studio?project=a", "Untitled project", "studio"],
   ["/production", "Image", "production"],

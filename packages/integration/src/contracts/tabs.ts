@@ -105,6 +105,12 @@ export function desktopTabRoute(value: unknown): string | null {
 
 const withQuery = (path: string, query: URLSearchParams) => (query.size ? `${path}?${query}` : path);
 
+const DASHBOARD_SECTIONS = new Map<string | null, string>([
+  ["account", "Personal details"],
+  ["settings", "Settings"],
+  ["help", "Help"],
+]);
+
 /** The tab's name until its page gives a better one. */
 export function describeDesktopTab(route: string): { title: string; kind: DesktopTabKind } {
   const url = new URL(route, ROUTE_ORIGIN);
@@ -119,9 +125,7 @@ export function describeDesktopTab(route: string): { title: string; kind: Deskto
     case DESKTOP_STUDIO:
       return { title: query.has("project") ? "Untitled project" : "Studio", kind: "studio" };
     default: {
-      const section = { account: "Personal details", settings: "Settings", help: "Help" }[
-        query.get("dashboard") ?? ""
-      ];
+      const section = DASHBOARD_SECTIONS.get(query.get("dashboard"));
       return section ? { title: section, kind: "account" } : { title: "Dashboard", kind: "home" };
     }
   }

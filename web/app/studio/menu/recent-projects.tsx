@@ -10,7 +10,12 @@ import {
   DropdownMenuSubTrigger,
 } from "@ui/kit";
 import { createResource, For, Match, onCleanup, Switch } from "solid-js";
-import { type DashboardProject, dashboardProjectSource, formatEditedAgo } from "../../dashboard/project-list";
+import {
+  type DashboardProject,
+  dashboardProjectSource,
+  formatEditedAgo,
+  type ProjectListing,
+} from "../../dashboard/project-list";
 import { ProjectThumbnail } from "../../dashboard/project-thumbnail";
 import { studioRoute } from "../../root/routes";
 
@@ -42,7 +47,7 @@ export function RecentProjectsList(props: {
 }) {
   const load = new AbortController();
   onCleanup(() => load.abort());
-  const [listing] = createResource(() =>
+  const [listing] = createResource<ProjectListing>(() =>
     dashboardProjectSource
       .projects(props.ownerId, load.signal)
       .catch(() => ({ projects: [], offline: true })),
@@ -70,7 +75,9 @@ export function RecentProjectsList(props: {
         </Match>
         <Match when={projects().length === 0}>
           <DropdownMenuItem disabled>
-            {listing.latest?.offline ? "Couldn’t load your projects" : "No recent projects"}
+            {listing.latest?.offline || listing.latest?.unreadable
+              ? "Couldn’t load your projects"
+              : "No recent projects"}
           </DropdownMenuItem>
         </Match>
       </Switch>

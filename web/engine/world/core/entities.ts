@@ -180,7 +180,7 @@ function isPlaceholder(world: EditorWorld, eid: number): boolean {
   );
 }
 
-/** Marks the camera and the background as changed. */
+/** Marks the camera, the background or the open frame as changed. */
 export const saveWorldState = (world: EditorWorld): void => world.store.worldState.schedule(world);
 
 // Tags and removal

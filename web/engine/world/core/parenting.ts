@@ -9,6 +9,7 @@ import {
   isLayer,
   parentOf,
   queryEntities,
+  saveWorldState,
   touchEntity,
 } from "./entities";
 import { services } from "./services";
@@ -178,10 +179,11 @@ export function notifySelectionChanged(world: EditorWorld): void {
   for (const listener of selectionListeners.get(world) ?? []) listener();
 }
 
-/** Makes a frame the active one: the timeline shows it and playback drives it. */
+/** Makes a frame the active one: the timeline shows it, playback drives it, and the project opens with it again. */
 export function activateScene(world: EditorWorld, scene: number | null): void {
   if (world.selection.scene === scene) return;
   world.selection.scene = scene;
+  saveWorldState(world);
   world.rebuildTimelineIndex();
   notifySelectionChanged(world);
 }
