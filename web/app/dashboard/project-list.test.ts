@@ -45,6 +45,12 @@ test("the cloud's projects and this device's make one list", async () => {
   expect(offline.projects.map(({ name }) => name)).toEqual(["local A", "local C", "local D"]);
 });
 
+test("a list that can't be read is no empty one", async () => {
+  const context = { ...contextWith([]), localProjects: () => Promise.reject(new Error("damaged")) };
+  const listing = await useProjectList(context, "ann", AbortSignal.timeout(1000));
+  expect(listing).toEqual({ projects: [], offline: false, unreadable: true });
+});
+
 test("a load stops when someone else signs in meanwhile", async () => {
   const context = { ...contextWith([]), currentUserId: () => "ben" };
   await expect(useProjectList(context, "ann", AbortSignal.timeout(1000))).rejects.toThrow("changed");

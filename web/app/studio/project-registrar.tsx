@@ -1,6 +1,6 @@
 import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
-import type { ProjectStore } from "@engine/store";
+import { isUnseenProject, type ProjectStore } from "@engine/store";
 import { useEngine } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createEffect, onCleanup } from "solid-js";
@@ -34,6 +34,8 @@ export function NewProjectRegistrar() {
       keepStorage();
     } catch (error) {
       console.error("[velk/projects] could not save the new project", error);
+      // One that was here before is in the list, though that can't be read now.
+      if (!isUnseenProject(world)) return;
       toast.error("Couldn’t save this project", {
         // The next change tries again.
         id: "project-not-listed",
