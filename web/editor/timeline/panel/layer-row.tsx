@@ -19,6 +19,7 @@ import { cn, TooltipIconButton } from "@ui/kit";
 import { type Accessor, createSignal, onCleanup, Show } from "solid-js";
 import { useTimeline } from "../controller-of";
 import { findLayerDropTarget, reparentSelectedLayers } from "./drop-layers";
+import { LayerBadges } from "./layer-badges";
 import { getLayerIcon } from "./layer-icon";
 import {
   INDENT,
@@ -103,6 +104,7 @@ export function LayerRow(props: { placed: PlacedRow }) {
             <span class="whitespace-nowrap" title={label()}>
               {label()}
             </span>
+            <LayerBadges eid={target} />
           </Show>
         </span>
       </div>
