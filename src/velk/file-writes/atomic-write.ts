@@ -6,9 +6,16 @@ export const PARTIAL_SUFFIX = ".velk-partial";
 /** What file systems answer that have no hard links. */
 const NO_HARD_LINKS = new Set(["EPERM", "ENOTSUP", "EOPNOTSUPP", "ENOSYS", "EXDEV", "EMLINK"]);
 
+/** Most file systems take no longer names, in bytes. */
+const LONGEST_NAME = 255;
+
 /** A hidden name beside the final one, so that both lie on one volume. */
-export const partialPathFor = (path: string, id: string): string =>
-  join(dirname(path), `.${basename(path)}.${id.slice(0, 8)}${PARTIAL_SUFFIX}`);
+export function partialPathFor(path: string, id: string): string {
+  const ending = `.${id.slice(0, 8)}${PARTIAL_SUFFIX}`;
+  const letters = [...basename(path)];
+  while (Buffer.byteLength(letters.join("")) + 1 + ending.length > LONGEST_NAME) letters.pop();
+  return join(dirname(path), `.${letters.join("")}${ending}`);
+}
 
 export const exists = (path: string): Promise<boolean> =>
   access(path).then(

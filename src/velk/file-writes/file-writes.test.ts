@@ -72,6 +72,16 @@ it("makes new files only where the person allowed it, one export at a time", asy
   expect(readdirSync(folder)).toEqual(["clip.mp4"]);
 });
 
+it("writes files with the longest names that disks take", async () => {
+  const writes = new FileWrites();
+  const tab = page();
+  const name = `${"é".repeat(125)}x.mp4`;
+  grantFileWrite(tab, join(folder, name), "create");
+  const { id } = await writes.open(tab, join(folder, name), { atomic: true });
+  await writes.close(tab, id);
+  expect(readdirSync(folder)).toEqual([name]);
+});
+
 it("gives way to a file that appeared during a write", async () => {
   const writes = new FileWrites();
   const tab = page();

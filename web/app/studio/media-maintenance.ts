@@ -10,16 +10,17 @@ import {
   type FilesDestination,
   finishZipDestination,
   pickFilesDestination,
+  safeFileName,
   splitFileName,
 } from "@export/targets";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 
 const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;
 
-/** A name that folders take: no path, no control characters, and an extension. */
+/** A name that every folder takes, with an extension. */
 function fileNameOf({ name, mimeType }: Pick<AssetRecord, "name" | "mimeType">): string {
-  const plain = name.replace(/[/\\:\p{Cc}]/gu, "-");
-  return /\.[^.]+$/.test(plain) ? plain : plain + extensionForMimeType(mimeType);
+  const plain = safeFileName(name) || "file";
+  return /\.[a-z0-9]+$/i.test(plain) ? plain : plain + (extensionForMimeType(mimeType) || ".bin");
 }
 
 /** Tells whether a name is free where the files go; letters of either case count as the same. */

@@ -1,6 +1,14 @@
 import { downloadFile } from "@engine/desktop";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
-import { canUseSaveFilePicker, isAbortError, pickSaveFile, splitFileName } from "@export/targets";
+import {
+  canUseSaveFilePicker,
+  caseInsensitiveNameSet,
+  isAbortError,
+  type NameSet,
+  pickSaveFile,
+  safeFileName,
+  splitFileName,
+} from "@export/targets";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 
 const ZIP_NAME = "Velk media.zip";
@@ -37,7 +45,7 @@ export async function downloadAssetsAsZip(assets: readonly AssetRecord[]): Promi
     const { ZipWriter } = await import("@zip.js/zip.js");
     // Media is compressed already.
     const zip = new ZipWriter(sink.writable, { level: 0, bufferedWrite: false, useWebWorkers: false });
-    const used = new Set<string>();
+    const used = caseInsensitiveNameSet();
     for (const asset of assets) {
       const file = await readAssetFile(asset);
       await zip.add(
@@ -55,14 +63,10 @@ export async function downloadAssetsAsZip(assets: readonly AssetRecord[]): Promi
   }
 }
 
-/** A name that no other entry has and that can't lead out of the folder into which the archive is unpacked. */
-export function uniqueZipEntryName(displayName: string, fileName: string, used: Set<string>): string {
-  const safe = (name: string) => {
-    const plain = name.replace(/[\\/\p{Cc}]/gu, "-").trim();
-    return /^\.*$/.test(plain) ? "" : plain;
-  };
+/** A name that no other entry has, wherever the archive is unpacked, and that can't lead out of the folder there. */
+export function uniqueZipEntryName(displayName: string, fileName: string, used: NameSet): string {
   const ending = /\.[a-z0-9]{1,5}$/i;
-  let name = safe(displayName) || safe(fileName) || "file";
+  let name = safeFileName(displayName) || safeFileName(fileName) || "file";
   if (!ending.test(name)) name += ending.exec(fileName)?.[0] ?? "";
   const { stem, ext } = splitFileName(name);
   let free = name;

@@ -1,6 +1,28 @@
+/** Most file systems take 255 bytes; so much of that stays for a number, and for a picture's scale. */
+const LONGEST_NAME = 255 - 17;
+const LONGEST_EXTENSION = 16;
+
+/** They would show "exe.png" where the name ends in "gnp.exe". */
+const DIRECTION_MARKS = /\p{Bidi_Control}/gu;
+/** Names of devices on some systems, whatever follows after a dot. */
+const DEVICE_NAME = /^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)[\d¹²³])(?=\.|$)/i;
+
+const bytesOf = (text: string) => new TextEncoder().encode(text).length;
+
+function fitStem(stem: string, longest: number): string {
+  let fitting = stem.replace(DEVICE_NAME, "_$&");
+  if (bytesOf(fitting) <= longest) return fitting;
+  const letters = Array.from(new Intl.Segmenter().segment(fitting), ({ segment }) => segment);
+  let bytes = 0;
+  const end = letters.findIndex((letter) => (bytes += bytesOf(letter)) > longest);
+  fitting = letters.slice(0, end).join("");
+  return fitting.replace(/[\s.-]+$/, "");
+}
+
 /** A name that every file system takes, without an extension. */
 export function sanitizeFileStem(name: string, fallback = "Export"): string {
   const stem = name
+    .replace(DIRECTION_MARKS, "")
     .normalize("NFKC")
     .replace(/[\\/:*?"<>|]+/g, "-")
     // Line breaks and tabs count as control characters, not as white space.
@@ -8,7 +30,21 @@ export function sanitizeFileStem(name: string, fallback = "Export"): string {
     .replace(/\s+/g, " ")
     .replace(/-{2,}/g, "-")
     .replace(/^[\s.-]+|[\s.-]+$/g, "");
-  return stem || fallback;
+  return fitStem(stem, LONGEST_NAME - LONGEST_EXTENSION) || fallback;
+}
+
+/**
+ * The name of a file as every file system takes it, otherwise as it was. Empty where nothing of it is left. It is
+ * no path, and never a hidden file.
+ */
+export function safeFileName(name: string): string {
+  const plain = name
+    .replace(DIRECTION_MARKS, "")
+    .replace(/[\\/:*?"<>|\p{Cc}]/gu, "-")
+    .replace(/^[\s.]+|[\s.]+$/g, "");
+  const { stem, ext } = splitFileName(plain);
+  if (bytesOf(ext) > LONGEST_EXTENSION) return fitStem(plain, LONGEST_NAME);
+  return fitStem(stem, LONGEST_NAME - ext.length - 1) + (ext && `.${ext}`);
 }
 
 export const imageFileName = (stem: string, scale: number, extension: string): string =>
@@ -28,13 +64,16 @@ export function freeFileName(name: string, isTaken: (name: string) => boolean): 
   return numbered(Date.now());
 }
 
-/** Names as file systems that ignore case compare them. */
-export function caseInsensitiveNameSet(names: Iterable<string> = []) {
-  const held = new Set([...names].map((name) => name.toLowerCase()));
-  return {
-    has: (name: string) => held.has(name.toLowerCase()),
-    add: (name: string) => void held.add(name.toLowerCase()),
-  };
+export interface NameSet {
+  has(name: string): boolean;
+  add(name: string): void;
+}
+
+/** Names as file systems compare them that ignore case and how a letter is put together. */
+export function caseInsensitiveNameSet(names: Iterable<string> = []): NameSet {
+  const keyOf = (name: string) => name.normalize("NFC").toLowerCase();
+  const held = new Set([...names].map(keyOf));
+  return { has: (name) => held.has(keyOf(name)), add: (name) => void held.add(keyOf(name)) };
 }
 
 export const lastPathComponent = (path: string): string => path.split("/").findLast(Boolean) ?? path;

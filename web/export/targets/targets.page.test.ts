@@ -10,6 +10,7 @@ import {
   imageFileName,
   lastPathComponent,
   NativeFileTarget,
+  safeFileName,
   sanitizeFileStem,
   splitFileName,
 } from ".";
@@ -54,8 +55,22 @@ test.each([
   ["...", "Export"],
   ["a--b", "a-b"],
   ["ﬁlm\n2", "film-2"],
+  ["Aux.", "_Aux"],
+  ["a\u202egnp.exe", "agnp.exe"],
+  ["é".repeat(200), "é".repeat(111)],
 ])("the name %j becomes the file name %j", (name, stem) => {
   expect(sanitizeFileStem(name)).toBe(stem);
+});
+
+test.each([
+  ["C:\\films\\a--b.PNG", "C--films-a--b.PNG"],
+  ["con.tar.gz", "_con.tar.gz"],
+  ["console.log", "console.log"],
+  ["\u200f.profile ", "profile"],
+  ["..", ""],
+  [`${"👩‍🚀".repeat(40)}.png`, `${"👩‍🚀".repeat(21)}.png`],
+])("the file %j is saved as %j", (name, safe) => {
+  expect(safeFileName(name)).toBe(safe);
 });
 
 test("file names are taken apart and kept free", () => {

@@ -9,6 +9,7 @@ import { DocumentContext, EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
 import "@ui/theme/theme.css";
 import { scanMediaInUse } from "@engine/edit/media-uses";
+import { caseInsensitiveNameSet } from "@export/targets";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { uniqueZipEntryName } from "../zip-download";
@@ -148,10 +149,10 @@ describe("the spotlight", () => {
 });
 
 test("an archive's entries have names of their own that lead nowhere else", () => {
-  const used = new Set<string>();
+  const used = caseInsensitiveNameSet();
   const entries = [
     ["clip.mp4", "a.mp4"],
-    ["clip.mp4", "b.mp4"],
+    ["Clip.MP4", "b.mp4"],
     ["Harbour", "c.jpg"],
     ["", "stored.png"],
     ["../../etc/start.sh", "d.sh"],
@@ -159,10 +160,10 @@ test("an archive's entries have names of their own that lead nowhere else", () =
   ].map(([name, file]) => uniqueZipEntryName(name!, file!, used));
   expect(entries).toEqual([
     "clip.mp4",
-    "clip (2).mp4",
+    "Clip (2).MP4",
     "Harbour.jpg",
     "stored.png",
-    "..-..-etc-start.sh",
+    "-..-etc-start.sh",
     "file",
   ]);
 });
