@@ -1,4 +1,4 @@
-import { findWordGroupIndexAt, groupCaptionWords, loadTranscriptWords } from "@engine/clips";
+import { findWordGroupIndexAt, groupManyCaptionWords, loadTranscriptWords } from "@engine/clips";
 import type { AssetRecord, TranscriptWord } from "@engine/media/source";
 import type { CaptionStyleDecoder } from "@engine/render/media";
 import { layoutAndDrawText, loadCatalogFont } from "@engine/text";
@@ -56,6 +56,7 @@ export class ClassicCaptionStyle implements CaptionStyleDecoder {
   ready = false;
   readonly initialized: Promise<void>;
   private groups: TranscriptWord[][] = [];
+  private found: { groups: TranscriptWord[][]; seconds: number; at: number } | null = null;
 
   constructor(
     readonly type: CaptionType,
@@ -66,7 +67,8 @@ export class ClassicCaptionStyle implements CaptionStyleDecoder {
 
   private async initialize() {
     try {
-      this.groups = groupCaptionWords(await loadTranscriptWords(this.asset), { duration: GROUP_SECONDS });
+      const cues = await loadTranscriptWords(this.asset);
+      this.groups = await groupManyCaptionWords(cues, { duration: GROUP_SECONDS });
     } catch (error) {
       console.error(`The captions of ${this.asset.name} can't be read`, error);
     }
@@ -81,9 +83,17 @@ export class ClassicCaptionStyle implements CaptionStyleDecoder {
   /** The words belong to the moment, not to the document. */
   seekTo(world: EditorWorld, caption: number, seconds: number): void {
     // No time passes on the canvas itself: there the first words stand for all.
-    const at = parentOf(world, caption) === null ? 0 : findWordGroupIndexAt(this.groups, seconds);
+    const at = parentOf(world, caption) === null ? 0 : this.findGroup(seconds);
     const group = this.groups[at] ?? [];
     world.components.Computed.chars[caption] = group.map(({ text }) => text).join(" ");
+  }
+
+  /** Asked in every frame, also while the playhead rests: long files take a while to look through. */
+  private findGroup(seconds: number): number {
+    const { groups } = this;
+    if (this.found?.groups !== groups || this.found.seconds !== seconds)
+      this.found = { groups, seconds, at: findWordGroupIndexAt(groups, seconds) };
+    return this.found.at;
   }
 
   draw(world: EditorWorld, caption: number): void {

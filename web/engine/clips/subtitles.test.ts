@@ -2,10 +2,10 @@ import { describe, expect, test } from "vitest";
 import { groupCaptionWords, parseSubtitles, splitWordsInHalf } from "./subtitles";
 
 describe("subtitle files", () => {
-  test("are read with a time for each word", () => {
+  test("are read with a time for each word", async () => {
     const srt =
       "\uFEFF2\r\n00:00:04,000 --> 00:00:05,000\r\nlater\r\n\r\n1\r\n00:00:01,000 --> 00:00:02,000\r\nhello <i>world</i>";
-    const cues = parseSubtitles(srt);
+    const cues = await parseSubtitles(srt);
     expect(cues.map(({ text }) => text)).toEqual(["hello world", "later"]);
     expect(cues[0].words).toEqual([
       { text: "hello", start: 1, end: 1.5 },
@@ -19,8 +19,9 @@ describe("subtitle files", () => {
     ["of no length", "00:01.0 --> 00:01.0\nhi", []],
     ["without words", "00:01.0 --> 00:02.0\n<b></b>{\\an8}", []],
     ["without a time", "NOTE\nnothing to see", []],
-  ])("take a cue %s", (_name, text, times) => {
-    expect(parseSubtitles(text).map(({ words }) => [words[0].start, words.at(-1)!.end])).toEqual(times);
+  ])("take a cue %s", async (_name, text, times) => {
+    const cues = await parseSubtitles(text);
+    expect(cues.map(({ words }) => [words[0].start, words.at(-1)!.end])).toEqual(times);
   });
 });
 

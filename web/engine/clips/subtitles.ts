@@ -1,4 +1,5 @@
 import type { TranscriptWord } from "@engine/media/source";
+import { createTurns } from "@engine/page";
 
 /** Something said: its words, with the time of each. */
 export interface CaptionCue {
@@ -7,6 +8,8 @@ export interface CaptionCue {
 }
 
 const TIMESTAMP = /(?:\d{1,2}:)?\d{1,2}:\d{2}[.,]\d{1,3}/g;
+/** Captions that are worked on at a time. */
+const STEP = 100;
 /** A caption may break after a word that ends with one of these. */
 export const CAPTION_BREAK_PUNCTUATION: readonly string[] = [".", "!", "?", ",", ";"];
 
@@ -17,15 +20,24 @@ export const parseTimestamp = (text: string): number =>
     .split(":")
     .reduce((seconds, field) => seconds * 60 + Number(field), 0);
 
-/** Reads a SubRip or WebVTT file. Words share the time of their cue by their lengths. */
-export function parseSubtitles(text: string): CaptionCue[] {
-  const blocks = text
-    .replace(/^\uFEFF/, "")
-    .replace(/\r\n?/g, "\n")
-    .split(/\n{2,}/);
-  return blocks
-    .flatMap((block) => parseCue(block.split("\n")) ?? [])
-    .sort((a, b) => a.words[0].start - b.words[0].start);
+/** Reads a SubRip or WebVTT file, in steps. Words share the time of their cue by their lengths. */
+export async function parseSubtitles(text: string): Promise<CaptionCue[]> {
+  const giveTurn = createTurns();
+  const cues: CaptionCue[] = [];
+  const lines = text.replace(/^\uFEFF/, "").split(/\r\n?|\n/);
+  let block: string[] = [];
+  for (let at = 0; at <= lines.length; at++) {
+    const line = lines[at];
+    if (line) {
+      block.push(line);
+      continue;
+    }
+    const cue = block.length ? parseCue(block) : null;
+    if (cue) cues.push(cue);
+    block = [];
+    if (cues.length % STEP === 0) await giveTurn();
+  }
+  return cues.sort((a, b) => a.words[0].start - b.words[0].start);
 }
 
 function parseCue(lines: string[]): CaptionCue | null {
@@ -76,6 +88,20 @@ export function groupCaptionWords(cues: readonly CaptionCue[], limit: CaptionLim
     }
   }
   return groups.filter((group) => group.length > 0);
+}
+
+/** The same in steps, for files of any length. */
+export async function groupManyCaptionWords(
+  cues: readonly CaptionCue[],
+  limit: CaptionLimit,
+): Promise<TranscriptWord[][]> {
+  const giveTurn = createTurns();
+  const groups: TranscriptWord[][] = [];
+  for (let at = 0; at < cues.length; at += STEP) {
+    for (const group of groupCaptionWords(cues.slice(at, at + STEP), limit)) groups.push(group);
+    await giveTurn();
+  }
+  return groups;
 }
 
 /** The group that is spoken at a time; −1 between groups. */

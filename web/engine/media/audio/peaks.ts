@@ -1,5 +1,6 @@
 import { registerProjectCacheReset } from "@engine/basics";
 import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf } from "@engine/media/source";
+import { createTurns } from "@engine/page";
 import { notePictureChange } from "@engine/world/core";
 import { type AudioSample, AudioSampleSink } from "mediabunny";
 
@@ -27,16 +28,6 @@ export function samplePeaks(piece: AudioSample): Uint8Array {
   return peaks;
 }
 
-/** The longest that the page waits for a sound without compression, which arrives all at once. */
-const TURN_MS = 8;
-/** After everything that the person sees or does; unlike a timer also in a page behind others. */
-const nextTurn = () =>
-  new Promise<void>((go) => {
-    // Not every browser has a scheduler.
-    if (typeof scheduler === "undefined") setTimeout(go);
-    else void scheduler.postTask(go, { priority: "background" });
-  });
-
 export interface PeakPiece {
   /** Seconds of the clip. */
   start: number;
@@ -56,7 +47,7 @@ export async function* readPeaks(
   const track = await loadPrimaryAudioTrack(asset);
   if (!track) return;
   const begin = await mediaStartOf(asset);
-  let turnBegan = performance.now();
+  const giveTurn = createTurns();
   for await (const piece of new AudioSampleSink(track).samples(begin + from, begin + to)) {
     try {
       const { timestamp, duration } = piece;
@@ -65,9 +56,7 @@ export async function* readPeaks(
     } finally {
       piece.close();
     }
-    if (performance.now() - turnBegan < TURN_MS) continue;
-    await nextTurn();
-    turnBegan = performance.now();
+    await giveTurn();
   }
 }
 

@@ -129,6 +129,16 @@ describe("an import that fails", () => {
       "This picture is damaged",
     ],
     [
+      "a drawing of too many shapes",
+      async () => new File([`<svg>${"<g/>".repeat(50_000)}</svg>`], "map.svg", { type: "image/svg+xml" }),
+      "more than 50,000 shapes",
+    ],
+    [
+      "subtitles without end",
+      async () => new File(["1\n00:01.0 --> 00:02.0\nhi\n\n".repeat(400_000)], "words.srt"),
+      "larger than 10 MB",
+    ],
+    [
       "a broken photo",
       async () => new File(["no"], "photo.heic"),
       "This HEIC photo can’t be read in your browser",
@@ -176,6 +186,16 @@ test("a drawing without any size is scaled like others", async () => {
   context.drawImage(image, 0, 0, 30, 15);
   const alphaAt = (x: number) => context.getImageData(x, 7, 1, 1).data[3];
   expect([alphaAt(12), alphaAt(18)]).toEqual([255, 0]);
+});
+
+test("a drawing may use names that are declared before it", async () => {
+  const names = `<!DOCTYPE svg [<!ENTITY space "http://www.w3.org/2000/svg">]>`;
+  const drawing = new File(
+    [`<?xml version="1.0"?>${names}<s:svg xmlns:s="&space;" data-a="a>b"><s:g/></s:svg>`],
+    "a.svg",
+  );
+  const asset = await importMediaAsset(world, new File([drawing], "a.svg", { type: "image/svg+xml" }));
+  expect(asset).toMatchObject({ type: "IMAGE", width: 300, height: 150 });
 });
 
 test("a drawing's size comes from its attributes or its view box", async () => {

@@ -9,10 +9,17 @@ export type ProbedFields = Pick<AssetRecord, "type"> &
 
 const TRANSCRIPTS = new Set(["application/json", "application/x-subrip", "text/vtt"]);
 
+/** More than 100,000 captions: no film has so many. */
+const MAX_TRANSCRIPT_BYTES = 10_000_000;
+
 /** What a media file holds. Rejects with a sentence when it isn't what its type says. */
 export async function probeMediaFile(file: Blob, mimeType: string): Promise<ProbedFields> {
   if (mimeType.startsWith("image/")) return { type: "IMAGE", ...(await readImageSize(file, mimeType)) };
-  if (TRANSCRIPTS.has(mimeType)) return { type: "TRANSCRIPT" };
+  if (TRANSCRIPTS.has(mimeType)) {
+    if (file.size > MAX_TRANSCRIPT_BYTES)
+      throw new Error("These subtitles are larger than 10 MB. Split them into several files.");
+    return { type: "TRANSCRIPT" };
+  }
   if (!mimeType.startsWith("audio/") && !mimeType.startsWith("video/"))
     throw new Error("Unsupported file type");
   const input = openMediaInput(file);

@@ -1,10 +1,22 @@
 /** What is said of a picture that no browser shows. */
 export const UNREADABLE_PICTURE = "This picture is damaged, or of a kind that can’t be shown here.";
 
-async function parseDrawing(file: Blob): Promise<Element> {
-  const root = new DOMParser().parseFromString(await file.text(), "image/svg+xml").documentElement;
+/** Browsers draw a shape after another, and the page waits. */
+const MOST_ELEMENTS = 50_000;
+
+function parseDrawing(text: string): Element {
+  const root = new DOMParser().parseFromString(text, "image/svg+xml").documentElement;
   if (root.localName !== "svg" || root.querySelector("parsererror")) throw new Error(UNREADABLE_PICTURE);
   return root;
+}
+
+/** The outermost element without its content, which can take seconds to read. */
+function parseOutermost(text: string): Element {
+  const [tag, prefix = ""] = /<([\w.-]+:)?svg\b(?:[^>"']|"[^"]*"|'[^']*')*>/.exec(text) ?? [];
+  if (!tag) throw new Error(UNREADABLE_PICTURE);
+  // What stands before it may declare names that its attributes use.
+  const opened = text.slice(0, text.indexOf(tag) + tag.length);
+  return parseDrawing(tag.endsWith("/>") ? opened : `${opened}</${prefix}svg>`);
 }
 
 function sizeOf(root: Element): { width: number; height: number } {
@@ -18,13 +30,25 @@ function sizeOf(root: Element): { width: number; height: number } {
 }
 
 /** The size a drawing asks for, else that of its view box, else the usual 300 × 150. */
-export const readSvgSize = async (file: Blob) => sizeOf(await parseDrawing(file));
+export async function readSvgSize(file: Blob): Promise<{ width: number; height: number }> {
+  const text = await file.text();
+  let elements = 0;
+  for (const _ of text.matchAll(/<\w/g))
+    if (++elements > MOST_ELEMENTS) {
+      throw new Error("This drawing has more than 50,000 shapes. Simplify it, or save it as a PNG.");
+    }
+  return sizeOf(parseDrawing(text));
+}
 
 /** Browsers don't scale a drawing that names neither its size nor a view box; it gets one. */
 export async function normalizeSvgFile(file: File): Promise<File> {
-  const root = await parseDrawing(file);
-  const hasSize = ["width", "height"].every((name) => /^[\d.]+(px)?$/.test(root.getAttribute(name) ?? ""));
-  if (root.hasAttribute("viewBox") || hasSize) return file;
+  const text = await file.text();
+  const outermost = parseOutermost(text);
+  const hasSize = ["width", "height"].every((name) =>
+    /^[\d.]+(px)?$/.test(outermost.getAttribute(name) ?? ""),
+  );
+  if (outermost.hasAttribute("viewBox") || hasSize) return file;
+  const root = parseDrawing(text);
   const { width, height } = sizeOf(root);
   root.setAttribute("viewBox", `0 0 ${width} ${height}`);
   const { name, lastModified } = file;
