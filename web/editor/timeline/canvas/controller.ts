@@ -10,7 +10,13 @@ import {
 } from "@engine/clips";
 import { timelineRows } from "@engine/edit/rows";
 import { clearSelection } from "@engine/edit/selection";
-import { markActivity, pictureDrawnAt, velkPerfEnabled, velkPerfSystem } from "@engine/render/loop";
+import {
+  markActivity,
+  onNextFrame,
+  pictureDrawnAt,
+  velkPerfEnabled,
+  velkPerfSystem,
+} from "@engine/render/loop";
 import { type EditorWorld, parentOf } from "@engine/world/core";
 import { createSignal } from "solid-js";
 import { watchTimelineColors } from "./colors";
@@ -69,7 +75,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
   let contextTargets: readonly ContextTarget[] = [];
   let dropFrame: number | null = null;
   let labelOffset = 0;
-  let request = 0;
+  let cancelFrame = () => {};
   let drawnAt = -1;
 
   // Scrolling and zooming
@@ -259,7 +265,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       drawnAt = at;
       frame();
     }
-    request = requestAnimationFrame(loop);
+    cancelFrame = onNextFrame(loop);
   }
 
   // Where it stands in the page
@@ -319,10 +325,10 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     const sizes = new ResizeObserver(fitCanvas);
     sizes.observe(parent);
     fitCanvas();
-    request = requestAnimationFrame(loop);
+    cancelFrame = onNextFrame(loop);
 
     return () => {
-      cancelAnimationFrame(request);
+      cancelFrame();
       // A drag that is still on leaves a whole undo step behind.
       cancel();
       listeners.abort();

@@ -9,7 +9,6 @@ import {
   queryEntities,
   selectedLayers,
 } from "@engine/world/core";
-import { twoDecimals } from "@engine/world/geometry";
 import { quadSnapCandidates, type SnapCandidate, type SnapCandidates } from "./candidates";
 
 /** What the layers of the running drag can line up with; collected once, when it starts. */
@@ -25,16 +24,25 @@ export function registerGuideSnapTargets(targets: GuideTargets): void {
   guideTargets = targets;
 }
 
+/** Half of the range of a coordinate, in hundredths of a pixel, of which two fit into one number. */
+const RANGE = 2 ** 25;
+
+/** Equal for places that are so to two decimals. There may be a hundred thousand, for which texts take long. */
+function placeKey(value: number, across: number): number | string {
+  const [first, second] = [Math.round(value * 100), Math.round(across * 100)];
+  if (Math.abs(first) < RANGE && Math.abs(second) < RANGE) return first * 2 * RANGE + second;
+  return `${first}:${second}`;
+}
+
 export function collectSnapTargets(world: EditorWorld): void {
   const { Computed, Geometry, Group, Selected, Deleted, Culled, Hidden } = world.components;
   snapTargets.x = [];
   snapTargets.y = [];
-  const known = new Set<string>();
+  const known = { x: new Set<number | string>(), y: new Set<number | string>() };
   const add = (axis: "x" | "y", candidate: SnapCandidate) => {
-    const across = axis === "x" ? candidate.point.y : candidate.point.x;
-    const key = `${axis}:${twoDecimals(candidate.value)}:${twoDecimals(across)}`;
-    if (known.has(key)) return;
-    known.add(key);
+    const key = placeKey(candidate.value, axis === "x" ? candidate.point.y : candidate.point.x);
+    if (known[axis].has(key)) return;
+    known[axis].add(key);
     snapTargets[axis].push(candidate);
   };
   const addBox = (eid: number) => {

@@ -20,9 +20,37 @@ const ACTIVITY_EVENTS = [
 let lastActivity = Number.NEGATIVE_INFINITY;
 let listening = false;
 
+/** Who waits at rest for the next frame. */
+const sleepers = new Set<() => void>();
+
 /** For work that wants the full frame rate without an event, such as a running preview. */
 export function markActivity(): void {
   lastActivity = performance.now();
+  for (const wake of sleepers) wake();
+}
+
+/**
+ * Calls back with the next frame of the screen; at rest only after a while, or when something happens. Asking the
+ * browser for every frame would keep it busy, even if nothing is done in them. Returns what takes the wish back.
+ */
+export function onNextFrame(callback: FrameRequestCallback): () => void {
+  let request = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const ask = () => {
+    clearTimeout(timer);
+    sleepers.delete(ask);
+    request = requestAnimationFrame(callback);
+  };
+  if (performance.now() - lastActivity < ACTIVE_FOR_MS) ask();
+  else {
+    sleepers.add(ask);
+    timer = setTimeout(ask, RESTING_INTERVAL_MS);
+  }
+  return () => {
+    clearTimeout(timer);
+    sleepers.delete(ask);
+    cancelAnimationFrame(request);
+  };
 }
 
 function listenForActivity(): void {
@@ -50,11 +78,10 @@ export function createIdleThrottle(world: EditorWorld) {
     skips(now: number): boolean {
       if (world.mode !== "realtime") return false;
       listenForActivity();
-      if (world.history.undoCount !== undoCount) {
-        undoCount = world.history.undoCount;
-        markActivity();
-      }
-      resting = now - lastActivity >= ACTIVE_FOR_MS && world.hudMode === "idle" && !isPlaying(world);
+      const hasEdited = world.history.undoCount !== undoCount;
+      undoCount = world.history.undoCount;
+      if (hasEdited || world.hudMode !== "idle" || isPlaying(world)) markActivity();
+      resting = now - lastActivity >= ACTIVE_FOR_MS;
       if (resting && now - lastTick < RESTING_INTERVAL_MS) return true;
       lastTick = now;
       return false;

@@ -7,7 +7,7 @@ export {
   sourceParity,
   updateDraftPlayback,
 } from "./draft-playback";
-export { markActivity } from "./idle";
+export { markActivity, onNextFrame } from "./idle";
 export { type MotionEvaluation, registerMotionEvaluation } from "./motion-pass";
 export { pictureDrawnAt } from "./picture-time";
 export {
