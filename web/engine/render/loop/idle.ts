@@ -34,6 +34,7 @@ export function markActivity(): void {
  * browser for every frame would keep it busy, even if nothing is done in them. Returns what takes the wish back.
  */
 export function onNextFrame(callback: FrameRequestCallback): () => void {
+  listenForActivity();
   let request = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const ask = () => {
