@@ -8,7 +8,6 @@ import {
   type EditorWorld,
   entityExists,
   hasComponent,
-  type StepSerial,
   selectedLayers,
   selectOnly,
 } from "@engine/world/core";
@@ -61,8 +60,6 @@ interface PathEdit {
   eid: number;
   selected: { subpath: number; vertex: number } | null;
   held: HeldPart | null;
-  /** The undo steps that this edit made. */
-  steps: Set<StepSerial>;
 }
 
 let edit: PathEdit | null = null;
@@ -92,44 +89,36 @@ export function enterPathEdit(world: EditorWorld, eid: number): void {
   const selected = selectedLayers(world);
   if (selected.length !== 1 || selected[0] !== eid) selectOnly(world, eid);
   setTrimEditTarget(null);
-  edit = { world, eid, selected: null, held: null, steps: new Set() };
+  edit = { world, eid, selected: null, held: null };
   world.selection.tool = EditorTool.PATH_EDIT;
 }
 
-/** Ends the edit and brings the layer's box around the changed outline. */
 export function exitPathEdit(world: EditorWorld): void {
   const ended = edit?.world === world ? edit : null;
   if (ended) releaseHeld(ended);
   if (ended) edit = null;
   if (isPathEditing(world)) world.selection.tool = EditorTool.MOVE;
-  if (!ended?.steps.size || !isLive(world, ended.eid)) return;
-  const { history } = world;
-  // Nothing moves on screen, so it would be an undo that shows nothing: it joins the last change.
-  const last = history.newestSerial;
-  fitPathBox(world, ended.eid);
-  if (ended.steps.has(last)) history.velkFoldInto(last);
 }
 
 function releaseHeld(current: PathEdit): void {
   if (!current.held) return;
-  const { history } = current.world;
-  const { writer } = current.held;
+  const { world, eid, held } = current;
   current.held = null;
-  // A press without a drag records nothing.
-  const before = history.newestSerial;
   try {
-    writer.finish();
+    held.writer.finish();
+    // A press without a drag records nothing.
+    if (held.hasLeft && isLive(world, eid)) fitPathBox(world, eid);
   } finally {
-    history.commitTransaction();
-    if (history.newestSerial !== before) current.steps.add(history.newestSerial);
+    world.history.commitTransaction();
   }
 }
 
-/** One change of the outline as a step of its own. */
-function changePath(current: PathEdit, label: string, path: PathGeometry): void {
-  const { world, eid } = current;
-  world.history.transaction(label, () => writeLayerPath(world, eid, path));
-  current.steps.add(world.history.newestSerial);
+/** One change of the outline as a step of its own. The layer's box follows in the same step, also through undo. */
+function changePath({ world, eid }: PathEdit, label: string, path: PathGeometry): void {
+  world.history.transaction(label, () => {
+    writeLayerPath(world, eid, path);
+    fitPathBox(world, eid);
+  });
 }
 
 export function deleteSelectedPathVertex(world: EditorWorld): boolean {

@@ -16,7 +16,7 @@ import {
   selectOnly,
   setComponent,
 } from "@engine/world/core";
-import { resizeEntity, serializeVectorPath } from "@engine/world/geometry";
+import { resizeEntity, serializeVectorPath, transformVectorPath } from "@engine/world/geometry";
 import { deleteSelectedPathVertex, exitPathEdit, finishPenPath, isPenDrawing, setTrimEditTarget } from ".";
 
 let page: CanvasTest;
@@ -72,7 +72,12 @@ function addPath(d: string, width: number, height: number, rotation = 0): number
   return eid;
 }
 
-const shown = (eid: number) => serializeVectorPath(readCurrentPath(page.world, eid)!);
+/** The outline as it lies around the place where `addPath` put it; the layer's box follows every change. */
+function shown(eid: number): string {
+  const { Position } = page.world.components;
+  const path = readCurrentPath(page.world, eid)!;
+  return serializeVectorPath(transformVectorPath(path, 1, 1, Position.x[eid] - 100, Position.y[eid] - 100));
+}
 
 test("presses of the pen make one closed layer in one step", () => {
   const { world } = page;
@@ -166,6 +171,22 @@ test("a moved corner refits the box, and the drawing stays where it is", () => {
   expect([shown(eid), Size.width[eid]]).toEqual(["M0 0 L100 0 L100 80 L0 80 Z", 100]);
 });
 
+test("what was undone can be redone after the edit, and a polygon stays one", () => {
+  const { world } = page;
+  const { VectorPath, Size } = world.components;
+  const eid = addPath("M0 0 L100 0 L100 80 Z", 100, 80);
+  const regular = { ...VectorPath[eid], polygon: 3 };
+  world.history.untrack(() => setComponent(world, eid, VectorPath, regular));
+  page.doubleClick(170, 120);
+  page.frame();
+  page.drag([200, 100], [160, 120]);
+  world.history.undo();
+  exitPathEdit(world);
+  expect([VectorPath[eid], Size.width[eid], world.history.undoLabels]).toEqual([regular, 100, []]);
+  world.history.redo();
+  expect([VectorPath[eid].polygon, shown(eid)]).toEqual([undefined, "M0 0 L60 20 L100 80 Z"]);
+});
+
 test("vertices are added, smoothed and deleted; a click outside ends the edit", () => {
   const { world } = page;
   const eid = addPath("M0 0 L100 0 L100 80 Z", 100, 80);
@@ -212,7 +233,7 @@ test("editing an animated path writes the keyframe at the playhead", () => {
   page.drag([200, 100], [210.25, 90]);
   const { Keyframe } = world.components;
   const [keyframe] = queryEntities(world, [Keyframe]);
-  expect(serializeVectorPath(Keyframe.path[keyframe]!, 6)).toBe("M0 0 L110.25 -10 L100 80 Z");
+  expect(serializeVectorPath(Keyframe.path[keyframe]!, 6)).toBe("M0 10 L110.25 0 L100 90 Z");
 });
 
 test("a vertex becomes the first point, the arrow turns the stroke round", () => {
