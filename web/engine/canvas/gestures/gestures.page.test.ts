@@ -7,6 +7,7 @@ import {
   attachComponent,
   createEntity,
   EditorTool,
+  EffectType,
   hasComponent,
   queryEntities,
   refreshInteractive,
@@ -376,10 +377,32 @@ test("a press on a handle that hardly moves changes nothing", () => {
 
 test("the Scale tool enlarges a scene with everything in it", () => {
   const { world, drag } = test_;
-  const { CornerRadius } = world.components;
+  const { CornerRadius, Effect, Keyframe, KeyframeTrack, Offset, Shadow, ShadowSpread } = world.components;
+  const addPart = (parent: number) => {
+    let part = 0;
+    world.history.untrack(() => {
+      part = createEntity(world);
+      appendChild(world, part, parent);
+    });
+    return part;
+  };
   const scene = addBox(world, [100, 100, 200, 200], { scene: true });
   const inside = addBox(world, [20, 40, 60, 60], { parent: scene });
   setComponent(world, inside, CornerRadius, 8, false);
+  const shadow = addPart(inside);
+  world.history.untrack(() => {
+    attachComponent(world, shadow, Shadow);
+    setComponent(world, shadow, Offset, { x: 3, y: -4 });
+    setComponent(world, shadow, ShadowSpread, 5);
+  });
+  const track = addPart(shadow);
+  const keyframe = addPart(track);
+  const blur = addPart(scene);
+  world.history.untrack(() => {
+    setComponent(world, track, KeyframeTrack, { property: "offset.x" });
+    setComponent(world, keyframe, Keyframe, { time: 0, value: 7, easing: "" });
+    setComponent(world, blur, Effect, { type: EffectType.LAYER_BLUR, value: 2 });
+  });
   world.selection.tool = EditorTool.SCALE;
   select(scene);
   drag([300, 300], [500, 500]);
@@ -389,7 +412,16 @@ test("the Scale tool enlarges a scene with everything in it", () => {
     [40, 80],
     16,
   ]);
+  const lengths = () => [
+    Offset.x[shadow],
+    Offset.y[shadow],
+    ShadowSpread[shadow],
+    Keyframe.value[keyframe],
+    Effect.value[blur],
+  ];
+  expect(lengths()).toEqual([6, -8, 10, 14, 4]);
   world.history.undo();
   expect([sizeOf(inside), positionOf(inside), CornerRadius[inside]]).toEqual([[60, 60], [20, 40], 8]);
+  expect(lengths()).toEqual([3, -4, 5, 7, 2]);
   expect(hasComponent(world, scene, world.components.Selected)).toBe(true);
 });

@@ -104,9 +104,12 @@ function beginChange(current: Resize): void {
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);
   if (!usesScaleTool(world)) return;
-  for (const eid of current.layers)
-    if (hasComponent(world, eid, world.components.Scene))
-      contents.set(eid, collectScalableContent(world, eid));
+  const capture = (eid: number) => {
+    contents.set(eid, collectScalableContent(world, eid));
+    // The layers of a group are resized one by one.
+    if (hasComponent(world, eid, world.components.Group)) layerChildren(world, eid).forEach(capture);
+  };
+  current.layers.forEach(capture);
 }
 
 function keepsRatio(world: EditorWorld, layers: readonly number[], event: GestureEvent): boolean {

@@ -1,12 +1,16 @@
 import { layerChildren } from "@engine/canvas/snap";
 import {
   ChildOf,
+  type Column,
   type Component,
   type ComponentData,
+  type ComponentStores,
   type EditorWorld,
+  EffectType,
   entityExists,
   hasComponent,
   noneOf,
+  parentOf,
   queryEntities,
   suspend,
   TextMotion,
@@ -15,26 +19,35 @@ import { resizeEntity } from "@engine/world/geometry";
 import type { DragWriter } from "./drag-writer";
 
 /**
- * The Scale tool enlarges a scene with everything measured in pixels inside it: places, sizes, type, radii,
- * strokes, blurs and the keyframes of all these. Each step starts from what was captured when the drag began.
+ * The Scale tool enlarges layers with everything measured in pixels about them: radii, strokes, shadows, blurs and
+ * the keyframes of all these; in a scene also the places, sizes and type of what it holds. Each step starts from
+ * what was captured when the drag began.
  */
 
-const SCALABLE_TRACKS = new Set([
+/** Written by whoever resizes the layer itself. */
+const BOX_TRACKS = new Set([
   "position.x",
   "position.y",
   "offset.x",
   "offset.y",
   "width",
   "height",
+  "textStyle.fontSize",
+]);
+const LOOK_TRACKS = new Set([
   "blur",
   "stroke.width",
+  "stroke.dash",
+  "stroke.dashGap",
+  "stroke.dashOffset",
   "vertexRadius",
   "mixedVertexRadius.topLeft",
   "mixedVertexRadius.topRight",
   "mixedVertexRadius.bottomRight",
   "mixedVertexRadius.bottomLeft",
-  "textStyle.fontSize",
 ]);
+const ALL_TRACKS = new Set([...BOX_TRACKS, ...LOOK_TRACKS]);
+const BLURS = new Set<number>([EffectType.LAYER_BLUR, EffectType.BACKGROUND_BLUR]);
 
 /** The animators whose amount is a distance or a blur. `MOVE` keeps its distances in its channels. */
 const PIXEL_MOTIONS = new Set<number>([
@@ -60,9 +73,12 @@ export interface ScalableContent {
   positions: Apply[];
 }
 
-export function collectScalableContent(world: EditorWorld, scene: number): ScalableContent {
+/** What a layer's own size and place leave to be scaled; of a scene also all that it holds. */
+export function collectScalableContent(world: EditorWorld, eid: number): ScalableContent {
   const content: ScalableContent = { sizes: [], values: [], positions: [] };
-  for (const child of layerChildren(world, scene)) collectLayer(world, child, content);
+  collectLook(world, eid, content.values, LOOK_TRACKS);
+  if (hasComponent(world, eid, world.components.Scene))
+    for (const child of layerChildren(world, eid)) collectLayer(world, child, content);
   return content;
 }
 
@@ -78,26 +94,21 @@ function collectLayer(world: EditorWorld, eid: number, content: ScalableContent)
   if (hasComponent(world, eid, Size))
     content.sizes.push({ eid, width: Size.width[eid] ?? 0, height: Size.height[eid] ?? 0 });
   collectValues(world, eid, content.values);
+  collectLook(world, eid, content.values, ALL_TRACKS);
   for (const child of layerChildren(world, eid)) collectLayer(world, child, content);
+}
+
+/** What hangs on a layer at any depth, such as shadows, tracks and keyframes, but no other layer. */
+function partsOf(world: EditorWorld, eid: number): number[] {
+  const { Deleted, Geometry, Group } = world.components;
+  const parts = queryEntities(world, [noneOf(Deleted, Geometry, Group), ChildOf(eid)]);
+  return parts.flatMap((part) => [part, ...partsOf(world, part)]);
 }
 
 function collectValues(world: EditorWorld, eid: number, values: Apply[]): void {
   const c = world.components;
-  const parts = queryEntities(world, [noneOf(c.Deleted, c.Geometry, c.Group), ChildOf(eid)]);
-  const capture = <C extends Component>(
-    owner: number,
-    component: C,
-    scaled: (factor: number) => ComponentData<C> | null,
-  ) => {
-    if (!hasComponent(world, owner, component)) return;
-    values.push((factor, writer) => {
-      const data = scaled(factor);
-      if (data === null || !entityExists(world, owner) || hasComponent(world, owner, c.Deleted)) return;
-      writer.set(owner, component, data);
-    });
-  };
-
-  const { TextStyle, CornerRadius, MixedCornerRadius, Pivot, Blur } = c;
+  const capture = captureInto(world, values);
+  const { TextStyle, Pivot, Offset } = c;
   const fontSize = TextStyle.fontSize[eid] ?? 16;
   const paragraphSpacing = TextStyle.paragraphSpacing[eid] ?? 0;
   const paragraphIndent = TextStyle.paragraphIndent[eid] ?? 0;
@@ -106,28 +117,45 @@ function collectValues(world: EditorWorld, eid: number, values: Apply[]): void {
     paragraphSpacing: oneDecimal(paragraphSpacing * factor),
     paragraphIndent: oneDecimal(paragraphIndent * factor),
   }));
-  const radius = CornerRadius[eid] ?? 0;
-  capture(eid, CornerRadius, (factor) => oneDecimal(radius * factor));
+  for (const component of [Pivot, Offset]) capturePoint(eid, component, capture);
+  for (const range of c.Cache.textRanges[eid] ?? []) {
+    const size = TextStyle.fontSize[range];
+    if (size !== undefined)
+      capture(range, TextStyle, (factor) => ({ fontSize: Math.max(1, oneDecimal(size * factor)) }));
+  }
+}
+
+function collectLook(world: EditorWorld, eid: number, values: Apply[], tracks: ReadonlySet<string>): void {
+  const c = world.components;
+  const capture = captureInto(world, values);
+  const captureNumber = (owner: number, component: Column<number>) => {
+    const value = component[owner] ?? 0;
+    capture(owner, component, (factor) => oneDecimal(value * factor));
+  };
+  const { MixedCornerRadius, Effect } = c;
+  captureNumber(eid, c.CornerRadius);
   const corners = (["topLeft", "topRight", "bottomRight", "bottomLeft"] as const).map(
     (corner) => [corner, MixedCornerRadius[corner][eid] ?? 0] as const,
   );
   capture(eid, MixedCornerRadius, (factor) =>
     Object.fromEntries(corners.map(([corner, value]) => [corner, oneDecimal(value * factor)])),
   );
-  const pivot = { x: Pivot.x[eid] ?? 0, y: Pivot.y[eid] ?? 0 };
-  capture(eid, Pivot, (factor) => ({ x: oneDecimal(pivot.x * factor), y: oneDecimal(pivot.y * factor) }));
-
+  const parts = partsOf(world, eid);
+  for (const part of parts) {
+    capturePoint(part, c.Offset, capture);
+    captureNumber(part, c.ShadowSpread);
+    if (BLURS.has(Effect.type[part])) {
+      const value = Effect.value[part] ?? 0;
+      capture(part, Effect, (factor) => ({ value: oneDecimal(value * factor) }));
+    }
+    const isOwn = parentOf(world, part) === eid;
+    if (hasComponent(world, part, c.KeyframeTrack))
+      captureTrack(world, part, capture, isOwn ? tracks : ALL_TRACKS);
+  }
   for (const owner of [eid, ...parts]) {
-    const blur = Blur[owner] ?? 0;
-    capture(owner, Blur, (factor) => oneDecimal(blur * factor));
+    captureNumber(owner, c.Blur);
     captureStroke(world, owner, capture);
     captureAnimator(world, owner, capture);
-    if (hasComponent(world, owner, c.KeyframeTrack)) captureTrack(world, owner, capture);
-  }
-  for (const range of c.Cache.textRanges[eid] ?? []) {
-    const size = TextStyle.fontSize[range];
-    if (size !== undefined)
-      capture(range, TextStyle, (factor) => ({ fontSize: Math.max(1, oneDecimal(size * factor)) }));
   }
 }
 
@@ -136,6 +164,22 @@ type Capture = <C extends Component>(
   component: C,
   scaled: (factor: number) => ComponentData<C> | null,
 ) => void;
+
+const captureInto =
+  (world: EditorWorld, values: Apply[]): Capture =>
+  (owner, component, scaled) => {
+    if (!hasComponent(world, owner, component)) return;
+    values.push((factor, writer) => {
+      const data = scaled(factor);
+      if (data === null || !entityExists(world, owner)) return;
+      if (!hasComponent(world, owner, world.components.Deleted)) writer.set(owner, component, data);
+    });
+  };
+
+function capturePoint(eid: number, component: ComponentStores["Offset"], capture: Capture): void {
+  const [x, y] = [component.x[eid] ?? 0, component.y[eid] ?? 0];
+  capture(eid, component, (factor) => ({ x: oneDecimal(x * factor), y: oneDecimal(y * factor) }));
+}
 
 function captureStroke(world: EditorWorld, eid: number, capture: Capture): void {
   const { StrokeStyle } = world.components;
@@ -174,16 +218,23 @@ function captureAnimator(world: EditorWorld, eid: number, capture: Capture): voi
   }));
 }
 
-function captureTrack(world: EditorWorld, track: number, capture: Capture): void {
-  const { KeyframeTrack, Keyframe, Cache, Deleted, TextRange, TextStyle } = world.components;
+function captureTrack(
+  world: EditorWorld,
+  track: number,
+  capture: Capture,
+  tracks: ReadonlySet<string>,
+): void {
+  const { KeyframeTrack, Keyframe, Cache, Deleted, Effect, TextRange, TextStyle } = world.components;
   const keyframes = Cache.keyframes[track] ?? [];
-  if (SCALABLE_TRACKS.has(KeyframeTrack.property[track])) {
+  const property = KeyframeTrack.property[track];
+  const isBlur = property === "effect.value" && BLURS.has(Effect.type[parentOf(world, track)!]);
+  if (isBlur || tracks.has(property)) {
     for (const keyframe of keyframes) {
       const value = Keyframe.value[keyframe] ?? 0;
       capture(keyframe, Keyframe, (factor) => ({ value: oneDecimal(value * factor) }));
     }
   }
-  if (KeyframeTrack.property[track] !== "chars") return;
+  if (property !== "chars") return;
   // Every keyed text has styled runs of its own.
   for (const keyframe of keyframes) {
     for (const range of queryEntities(world, [TextRange, noneOf(Deleted), ChildOf(keyframe)])) {
