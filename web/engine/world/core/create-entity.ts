@@ -1,6 +1,7 @@
 import { nanoid } from "nanoid";
-import type { Column, ComponentStores } from "./components";
-import { resetEntityColumns } from "./entities";
+import type { Column, Component, ComponentStores } from "./components";
+import { hasComponent, resetEntityColumns, restoreComponent } from "./entities";
+import { readSnapshot } from "./snapshot";
 import { addStoreComponent, addStoreEntity, removeStoreEntity } from "./store";
 import type { EditorWorld } from "./world";
 
@@ -59,16 +60,21 @@ const CACHE_LISTS = [
   "keyframeTracks",
 ] as const;
 
+/** What people set without an undo step. It must outlast an undo and redo of the entity's creation. */
+const UNRECORDED = ["LayoutGuides", "ExportSettings", "Expanded"] as const;
+
 /** A new entity, as one undoable change. A redo brings it back under the same id. */
 export function createEntity(world: EditorWorld): number {
   const { history, entities, durableIds } = world;
   let eid: number | undefined;
   let durableId: string | undefined;
+  let kept: { component: Component; data: unknown }[] = [];
 
   const execute = () => {
     if (eid !== undefined) {
       addStoreEntity(entities, eid);
       attachDerived(world, eid);
+      for (const { component, data } of kept) restoreComponent(world, eid, component, data);
     } else {
       // Steps that can still be redone will want their ids back. A recorded creation ends that branch.
       const { maxId } = entities.ids;
@@ -92,6 +98,9 @@ export function createEntity(world: EditorWorld): number {
     reverse() {
       durableId = durableIds.get(eid!);
       durableIds.delete(eid!);
+      kept = UNRECORDED.map((name) => world.components[name])
+        .filter((component) => hasComponent(world, eid!, component))
+        .map((component) => ({ component, data: readSnapshot(component, eid!) }));
       removeStoreEntity(entities, eid!);
       world.store.queue.scheduleDelete(world, eid!);
     },

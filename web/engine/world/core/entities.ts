@@ -234,12 +234,20 @@ export function detachComponent(
     eid,
     component,
     execute: () => detachNow(world, eid, component),
-    reverse() {
-      writeSnapshot(component, eid, before);
-      attachNow(world, eid, component);
-      restoreData(world, eid, component, before);
-    },
+    reverse: () => restoreComponent(world, eid, component, before),
   });
+}
+
+/** Gives an entity a component back with the data that it had. Its hooks run, nothing is recorded. */
+export function restoreComponent(
+  world: EditorWorld,
+  eid: number,
+  component: Component,
+  before: unknown,
+): void {
+  writeSnapshot(component, eid, before);
+  attachNow(world, eid, component);
+  restoreData(world, eid, component, before);
 }
 
 /** Takes the component off every entity that has it. */

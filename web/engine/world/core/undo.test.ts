@@ -198,6 +198,21 @@ const action = fc.record({
 const numRuns = Number(process.env.RUNS ?? 25);
 const maxLength = Number(process.env.EDITS ?? 25);
 
+test("a redone frame still has what was set on it without a step", () => {
+  const { world, rows } = storedWorld();
+  const { LayoutGuides, Scene } = world.components;
+  const frame = world.history.transaction("Add scene", () => {
+    const eid = createEntity(world);
+    attachComponent(world, eid, Scene);
+    return eid;
+  });
+  setComponent(world, frame, LayoutGuides, { entries: [{ id: "a" }] }, false);
+  world.history.undo();
+  expect(rows.has(frame)).toBe(false);
+  world.history.redo();
+  expect(rows.get(frame)?.LayoutGuides).toEqual({ entries: [{ id: "a" }] });
+});
+
 test("undoing everything gives the world from before, redoing everything the one from after", () => {
   fc.assert(
     fc.property(fc.array(action, { maxLength, size: "max" }), (actions) => {
