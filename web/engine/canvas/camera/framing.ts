@@ -1,4 +1,4 @@
-import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 
 export interface Rect {
   x: number;
@@ -30,6 +30,7 @@ export function boundsOfEntities(world: EditorWorld, entities: readonly number[]
 export function activeSceneRect(world: EditorWorld): Rect | null {
   const { scene } = world.selection;
   if (scene === null) return null;
+  if (parentOf(world, scene) !== null) return boundsOfEntities(world, [scene]);
   const { Position, Computed } = world.components;
   const width = Computed.width[scene] ?? 0;
   const height = Computed.height[scene] ?? 0;

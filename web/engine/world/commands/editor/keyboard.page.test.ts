@@ -20,6 +20,7 @@ import { resizeEntity } from "@engine/world/geometry";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { checkCreateScene, registerEditorCommands } from ".";
+import { pickColour } from "./looks";
 
 let world: EditorWorld;
 let scene: number;
@@ -107,6 +108,30 @@ test("layers get a scene around them where they are, and scenes none", async () 
   });
 });
 
+test("a scene made inside another one plays with it, and none is made where it could not play", async () => {
+  const inside = layer();
+  resizeEntity(world, inside, { width: 100, height: 50 });
+  selectEntities(world, [inside]);
+  await userEvent.keyboard("{Control>}{Alt>}g{/Alt}{/Control}");
+  expect(parentOf(world, parentOf(world, inside)!)).toBe(scene);
+  expect(world.selection.scene).toBe(scene);
+
+  const group = layer(null);
+  attachComponent(world, group, world.components.Group);
+  selectEntities(world, [layer(group)]);
+  expect(checkCreateScene(world)).toMatchObject({ ok: false, kind: "group" });
+});
+
+test("a picked colour goes to the front solid fill that shows", () => {
+  const { Color, Hidden } = world.components;
+  const eid = layer(scene, 2);
+  const [back, front] = world.components.Cache.fills[eid];
+  attachComponent(world, front, Hidden);
+  selectEntities(world, [eid]);
+  expect(pickColour(world, 0x123456)).toBe(1);
+  expect([Color[back], hasComponent(world, front, Color)]).toEqual([0x123456, false]);
+});
+
 test("Space plays when tapped and is the hand while held", async () => {
   world.selection.tool = EditorTool.PEN;
   await userEvent.keyboard(" ");
@@ -133,6 +158,17 @@ test("keys of a field, a menu or a focused button stay theirs", async () => {
   await userEvent.keyboard("r{Backspace}{Control>}z{/Control}");
   menu.focus();
   await userEvent.keyboard("r{Backspace}");
+  // A menu that was closed fades with the focus in it; that key closed it, the next one is the editor's.
+  menu.addEventListener("keydown", (event) => {
+    menu.dataset.closed = "";
+    event.preventDefault();
+  });
+  await userEvent.keyboard("{Escape}");
+  expect(hasComponent(world, eid, world.components.Selected)).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  expect(hasComponent(world, eid, world.components.Selected)).toBe(false);
+  selectEntities(world, [eid]);
+
   input.focus();
   await userEvent.keyboard("{Tab}");
   expect(document.activeElement).toBe(button);

@@ -10,8 +10,8 @@ const cameras = new WeakMap<EditorWorld, CameraController>();
 /** The view of the project's canvas, while it is open in the editor. */
 export const cameraOf = (world: EditorWorld): CameraController | undefined => cameras.get(world);
 
-const isInsideMenu = ({ target }: Event): boolean =>
-  target instanceof Element && target.closest('[role="menu"], [role="listbox"], [role="menubar"]') !== null;
+const menuAround = ({ target }: Event): Element | null =>
+  target instanceof Element ? target.closest('[role="menu"], [role="listbox"], [role="menubar"]') : null;
 
 /** Keys with which a control works that was reached with the keyboard. */
 const CONTROL_KEYS = ["enter", " ", "arrowleft", "arrowright", "arrowup", "arrowdown", "home", "end"];
@@ -41,6 +41,12 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
   const space = createSpaceKey(world, () => void perform(" ", null));
   let listening: AbortController | null = null;
   let serialAtPress = world.history.newestSerial;
+  let isMenuFading = false;
+
+  /** A menu that is closed keeps the focus while it fades. Asked before the menu hears of the key that closes it. */
+  function noteFadingMenu(event: KeyboardEvent): void {
+    isMenuFading = menuAround(event)?.hasAttribute("data-closed") === true;
+  }
 
   /** Runs the first command on the keys that has something to do. Whether the keys belong to the editor. */
   function perform(keys: string, event: KeyboardEvent | null): boolean {
@@ -68,8 +74,9 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
     if (isKeyboardTaken() || document.body.inert || event.isComposing) return;
     const keys = keysOf(event);
     if (!keys.includes("mod+")) {
-      if (isTypingTarget(event) || isInsideMenu(event) || isForControl(event)) return;
-      if (event.key === "Escape" && event.defaultPrevented) return;
+      if (isTypingTarget(event) || isForControl(event)) return;
+      if (!isMenuFading && menuAround(event)) return;
+      if (!isMenuFading && event.key === "Escape" && event.defaultPrevented) return;
       if (event.key === " ") {
         event.preventDefault();
         space.press();
@@ -92,6 +99,7 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
     init(): void {
       listening = new AbortController();
       const { signal } = listening;
+      window.addEventListener("keydown", noteFadingMenu, { signal, capture: true });
       window.addEventListener("keydown", onKeyDown, { signal });
       window.addEventListener("keyup", onKeyUp, { signal });
       window.addEventListener("focusin", noteFocus, { signal });

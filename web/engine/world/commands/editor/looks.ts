@@ -77,8 +77,8 @@ function colourShape(
   colour: number,
   tintable: ReadonlySet<number>,
 ): boolean {
-  const { Color, Paint } = world.components;
-  const fills = fillsOf(world, eid);
+  const { Color, Hidden, Paint } = world.components;
+  const fills = fillsOf(world, eid).filter((fill) => !hasComponent(world, fill, Hidden));
   const front = fills.findLast((fill) => Paint[fill] === PaintKind.IMAGE);
   const solid = fills.findLast((fill) => Paint[fill] === PaintKind.SOLID);
   let fill = solid ?? (front !== undefined && tintable.has(front) ? front : undefined);

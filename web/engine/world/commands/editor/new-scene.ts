@@ -1,5 +1,5 @@
 import { createScene } from "@engine/canvas/tools";
-import { arrangeLayers, boxAround, selectEntities, shiftPosition } from "@engine/clips";
+import { arrangeLayers, boxAround, selectInStep, shiftPosition } from "@engine/clips";
 import { notices } from "@engine/page";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
@@ -9,16 +9,16 @@ import {
   hasComponent,
   layersInOrder,
   parentOf,
+  sceneOf,
   services,
 } from "@engine/world/core";
 import { selectedForEdit } from "../delete";
 import { registerCommands } from "../table";
 
-type SceneCheck =
-  | { ok: true; eids: number[] }
-  | { ok: false; kind: "empty" | "frames" | "split" | "template" | "keyframes"; reason?: string };
+type SceneCheck = { ok: true; eids: number[] } | { ok: false; kind: "empty" | RefusalKind; reason?: string };
+type RefusalKind = "frames" | "split" | "template" | "group" | "keyframes";
 
-const refuse = (kind: "frames" | "split" | "template" | "keyframes", reason: string): SceneCheck => ({
+const refuse = (kind: RefusalKind, reason: string): SceneCheck => ({
   ok: false,
   kind,
   reason,
@@ -57,6 +57,13 @@ export function checkCreateScene(world: EditorWorld): SceneCheck {
       "This selection is inside a template scene. Drag it out onto the canvas first, then try again.",
     );
   }
+  const root = ancestorsOf(world, eids[0]).at(-1);
+  if (root !== undefined && !hasComponent(world, root, Scene)) {
+    return refuse(
+      "group",
+      "This selection is inside a group on the canvas, where a scene could not be played. Ungroup it first, then try again.",
+    );
+  }
   const moving = eids.filter(
     (eid) =>
       findKeyframeTrack(world, eid, "position.x") !== null ||
@@ -93,8 +100,9 @@ export function frameSelection(world: EditorWorld): number | null {
     const scene = createScene(world, { x, y, width, height, parent });
     arrangeLayers(world, scene, layers);
     for (const eid of layers) shiftPosition(world, eid, { x: -x, y: -y });
-    selectEntities(world, [scene]);
-    activateScene(world, scene);
+    selectInStep(world, [scene]);
+    // Inside another scene it plays on that one's clock.
+    activateScene(world, sceneOf(world, scene));
     return scene;
   });
 }
