@@ -5,14 +5,16 @@ import {
   detachEverywhere,
   type EditorWorld,
   hasComponent,
+  layersInOrder,
   notifySelectionChanged,
   outermost,
   parentOf,
   queryEntities,
+  setComponent,
 } from "@engine/world/core";
 import { copyEntities, createCopier, isLive, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
-import { selectEntities } from "./selection";
+import { selectInStep } from "./selection";
 
 /** Lets undo bring back what was selected, and the frame that was open, before the open step. */
 export function pushSelectionRestore(world: EditorWorld): void {
@@ -39,14 +41,36 @@ export function pushSelectionRestore(world: EditorWorld): void {
 
 /** Selects what was copied. Of copied frames the timeline opens the first, as if it had been clicked. */
 export function selectCopies(world: EditorWorld, copies: readonly number[]): void {
-  selectEntities(world, copies);
+  selectInStep(world, copies);
   const frame = copies.find(
     (copy) => hasComponent(world, copy, world.components.Scene) && parentOf(world, copy) === null,
   );
   if (frame !== undefined) activateScene(world, frame);
 }
 
-/** Copies the selected layers and frames. On the canvas itself copies stand beside, elsewhere on their originals. */
+/** On a sequence copies play right after their originals; what came next makes room. */
+function queueCopies(world: EditorWorld, copies: ReadonlyMap<number, number>): void {
+  const { Computed, Delay, Sequential } = world.components;
+  const delay = (clip: number, frames: number) =>
+    setComponent(world, clip, Delay, (hasComponent(world, clip, Delay) ? (Delay[clip] ?? 0) : 0) + frames);
+  for (const [clip, copy] of copies) {
+    const parent = parentOf(world, clip);
+    if (parent === null || !hasComponent(world, parent, Sequential)) continue;
+    const end = Computed.end[clip] ?? 0;
+    const length = end - (Computed.start[clip] ?? 0);
+    const later = layersInOrder(world, parent).filter(
+      (other) => other !== copy && Computed.start[other] >= end,
+    );
+    const room = Math.min(...later.map((other) => Computed.start[other])) - end;
+    delay(copy, length);
+    if (room < length) for (const other of later) delay(other, length - room);
+  }
+}
+
+/**
+ * Copies the selected layers and frames. On the canvas itself copies stand beside, elsewhere on their originals.
+ * Without an offset they also play with them.
+ */
 export function duplicateSelection(world: EditorWorld, { offset = true } = {}): void {
   const roots = outermost(world, selectedForEdit(world));
   if (!roots.length) return;
@@ -58,7 +82,10 @@ export function duplicateSelection(world: EditorWorld, { offset = true } = {}): 
     const copies = new Map(roots.flatMap((root) => (made.has(root) ? [[root, made.get(root)!]] : [])));
     stackAboveOriginals(world, copies);
     const onCanvas = [...copies].filter(([, copy]) => parentOf(world, copy) === null);
-    if (offset) placeCopiesBeside(world, new Map(onCanvas));
+    if (offset) {
+      placeCopiesBeside(world, new Map(onCanvas));
+      queueCopies(world, copies);
+    }
     selectCopies(world, [...copies.values()]);
   });
   copier.settle();

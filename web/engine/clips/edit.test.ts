@@ -28,6 +28,8 @@ import {
   splitAtPlayhead,
   stepSelectionOrder,
   ungroupSelection,
+  unwrapSequence,
+  updateEndAnchors,
   useSelectionAsMask,
 } from ".";
 
@@ -104,11 +106,16 @@ describe("groups", () => {
       layer({ x: 200, y: 250 }),
     ];
     const front = layer();
-    selectEntities(world, [a, b, c, layer({ parent: null })]);
+    const alone = layer({ parent: null });
+    selectEntities(world, [a, b, c, alone]);
     let group = 0;
     oneStep(() => {
       group = groupSelection(world)!;
     });
+    expect(selected()).toEqual([group]);
+    world.history.undo();
+    expect(selected()).toEqual([a, b, c, alone]);
+    world.history.redo();
     expect(at(group)).toEqual([100, 50]);
     expect([a, b, c].map(at)).toEqual([
       [0, 0],
@@ -193,6 +200,18 @@ describe("groups", () => {
     expect(at(clips[0])).toEqual([50, 0]);
     expect(clips.map((clip) => world.components.Computed.start[clip])).toEqual([0, 30, 200]);
   });
+
+  test("lose their transitions when they no longer play in turn, until that is undone", () => {
+    const { Transition } = world.components;
+    const clips = [layer({ span: [0, 30] }), layer({ span: [30, 60] })];
+    selectEntities(world, clips);
+    groupSelection(world, true);
+    setComponent(world, clips[0], Transition, { duration: 10 });
+    oneStep(() => unwrapSequence(world));
+    expect(hasComponent(world, clips[0], Transition)).toBe(false);
+    world.history.undo();
+    expect([hasComponent(world, clips[0], Transition), Transition.duration[clips[0]]]).toEqual([true, 10]);
+  });
 });
 
 test("a shape masks the layers in front of it, in a group named after it", () => {
@@ -247,9 +266,14 @@ describe("splitting", () => {
   const span = (eid: number) => [world.components.Computed.start[eid], world.components.Computed.end[eid]];
 
   test("cuts a clip into two that play in turn", () => {
-    const { Computed, Paint, VideoDecoder, PlaybackRate } = world.components;
+    const { Computed, EndAnchor, Keyframe, Paint, VideoDecoder, PlaybackRate } = world.components;
     const [behind, clip, front] = [layer(), layer({ span: [10, 110] }), layer()];
     setComponent(world, clip, PlaybackRate, 2);
+    const fadeOut = createEntity(world);
+    setComponent(world, fadeOut, Keyframe, { time: 90, value: 0, easing: "" });
+    setComponent(world, fadeOut, EndAnchor, 10);
+    appendChild(world, fadeOut, clip);
+    updateEndAnchors(world);
     const fill = createEntity(world);
     setComponent(world, fill, Paint, PaintKind.VIDEO);
     appendChild(world, fill, clip);
@@ -266,6 +290,8 @@ describe("splitting", () => {
       [40, 60],
     ]);
     expect(VideoDecoder[world.components.Cache.fills[copy][0]]).toBe(decoder);
+    updateEndAnchors(world);
+    expect(Keyframe.time[fadeOut]).toBe(90);
 
     // Once more, within the sequence.
     Computed.localTime[scene] = 50;
@@ -321,6 +347,16 @@ describe("copies", () => {
     const [copy] = selected();
     expect(at(copy)).toEqual([10, 0]);
     expect(layersInOrder(world, scene)).toEqual([a, copy, b]);
+  });
+
+  test("of clips on a sequence play after their originals, and the next ones after them", () => {
+    const { Computed } = world.components;
+    const clips = [layer({ span: [10, 40] }), layer({ span: [50, 80] }), layer({ span: [100, 110] })];
+    selectEntities(world, clips);
+    groupSelection(world, true);
+    selectEntities(world, [clips[0]]);
+    duplicateSelection(world);
+    expect([...clips, ...selected()].map((clip) => Computed.start[clip])).toEqual([10, 70, 120, 40]);
   });
 
   test("of frames find room beside all others and have keys of their own", () => {

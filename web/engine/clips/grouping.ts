@@ -10,7 +10,6 @@ import {
 import { uniqueLayerName } from "@engine/world/commands";
 import {
   anyOf,
-  appendChild,
   attachComponent,
   type Component,
   createEntity,
@@ -21,10 +20,10 @@ import {
   isLayer,
   layersInOrder,
   MaskModeCode,
+  moveToParent,
   noneOf,
   parentOf,
   queryEntities,
-  removeChild,
   setComponent,
 } from "@engine/world/core";
 import {
@@ -37,7 +36,7 @@ import {
   twoDecimals,
 } from "@engine/world/geometry";
 import { rippleSequentialChildren } from "./overlaps";
-import { selectEntities } from "./selection";
+import { selectInStep } from "./selection";
 import { arrangeLayers } from "./stacking";
 
 export const positionOf = (world: EditorWorld, eid: number): Point => {
@@ -51,14 +50,6 @@ export function shiftPosition(world: EditorWorld, eid: number, by: Point): void 
   const { x, y } = positionOf(world, eid);
   if (by.x) moveAlongAxis(world, eid, "x", x + by.x, { by: by.x });
   if (by.y) moveAlongAxis(world, eid, "y", y + by.y, { by: by.y });
-}
-
-/** Hands a layer over to another parent, or to the canvas. */
-export function reparent(world: EditorWorld, eid: number, to: number | null): void {
-  const from = parentOf(world, eid);
-  if (from === to) return;
-  if (from !== null) removeChild(world, eid, from);
-  if (to !== null) appendChild(world, eid, to);
 }
 
 /** The box around layers in whole pixels, as their parent sees it. */
@@ -141,7 +132,7 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
       order.flatMap((eid) => (eid === front ? group : inside.has(eid) ? [] : eid)),
     );
     if (asSequence) rippleSequentialChildren(world, group);
-    selectEntities(world, [group]);
+    selectInStep(world, [group]);
     return group;
   });
 }
@@ -199,7 +190,7 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
       deleteEntity(world, group);
       freed.delete(group);
     }
-    selectEntities(world, freed);
+    selectInStep(world, freed);
   });
 }
 
@@ -248,11 +239,11 @@ export function useSelectionAsMask(world: EditorWorld): number | null {
   if (!plan) return null;
   const { IsMask, MaskMode, Name } = world.components;
   return world.history.transaction("Use as mask", () => {
-    selectEntities(world, plan.masked);
+    selectInStep(world, plan.masked);
     const group = groupSelection(world);
     if (group === null) return null;
     const { x, y } = positionOf(world, group);
-    reparent(world, plan.mask, group);
+    moveToParent(world, plan.mask, group);
     shiftPosition(world, plan.mask, { x: -x, y: -y });
     updateLocalTransform(world, plan.mask);
     attachComponent(world, plan.mask, IsMask);

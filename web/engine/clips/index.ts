@@ -35,7 +35,7 @@ export {
 } from "./overlaps";
 export { pasteEntities } from "./paste";
 export { createRecolorFunction } from "./recolor";
-export { selectEntities } from "./selection";
+export { selectEntities, selectInStep } from "./selection";
 export { collectSnapPoints, type SnapPoint, snapMoveOffset, snapTrimFrame } from "./snapping";
 export { registerTemplateSplit, splitAtPlayhead } from "./split";
 export { arrangeLayers, keepStackingOrder, stepSelectionOrder } from "./stacking";

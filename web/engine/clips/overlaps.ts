@@ -12,6 +12,7 @@ import {
 } from "@engine/world/core";
 import { setClipEnd, setClipStart } from "./clip-edges";
 import { copyEntities, createCopier } from "./copies";
+import { cutClipEnd } from "./end-anchors";
 import { isZoomClip } from "./zoom-clips";
 
 /** What happens to the neighbours of clips that were moved, trimmed or lengthened. */
@@ -134,11 +135,11 @@ export function carveSpanFromClip(
   } else if (startsInside) {
     setClipStart(world, clip, spanEnd);
   } else if (endsInside) {
-    setClipEnd(world, clip, spanStart);
+    cutClipEnd(world, clip, () => setClipEnd(world, clip, spanStart));
   } else {
     const copier = createCopier(world);
     const rest = copier.insert([copyEntities(world, clip)], () => parentOf(world, clip)).get(clip);
-    setClipEnd(world, clip, spanStart);
+    cutClipEnd(world, clip, () => setClipEnd(world, clip, spanStart));
     if (rest !== undefined) setClipStart(world, rest, spanEnd);
     copier.settle();
   }

@@ -3,6 +3,7 @@ import {
   detachEverywhere,
   type EditorWorld,
   notifySelectionChanged,
+  queryEntities,
 } from "@engine/world/core";
 
 /** Selects these and nothing else. Never recorded. */
@@ -11,4 +12,18 @@ export function selectEntities(world: EditorWorld, eids: Iterable<number>): void
   detachEverywhere(world, Selected, false);
   for (const eid of eids) attachComponent(world, eid, Selected, false);
   notifySelectionChanged(world);
+}
+
+/**
+ * Selects what came of an open undo step, as part of it: undo selects again what was selected before, redo selects
+ * this.
+ */
+export function selectInStep(world: EditorWorld, eids: Iterable<number>): void {
+  const before = [...queryEntities(world, [world.components.Selected])];
+  const after = [...eids];
+  world.history.push({
+    label: "Selection",
+    execute: () => selectEntities(world, after),
+    reverse: () => selectEntities(world, before),
+  });
 }

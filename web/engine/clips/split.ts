@@ -15,8 +15,9 @@ import {
 } from "@engine/world/core";
 import { setClipEnd, setClipStart } from "./clip-edges";
 import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
+import { cutClipEnd } from "./end-anchors";
 import { createGroup } from "./grouping";
-import { selectEntities } from "./selection";
+import { selectInStep } from "./selection";
 import { arrangeLayers } from "./stacking";
 
 /** A frame that a template fills cannot be cut like a clip; whoever knows templates may cut it another way. */
@@ -99,7 +100,7 @@ export function splitAtPlayhead(world: EditorWorld): void {
     for (const clip of clips) {
       const copy = copies.get(clip);
       if (copy === undefined) continue;
-      setClipEnd(world, clip, frame);
+      cutClipEnd(world, clip, () => setClipEnd(world, clip, frame));
       setClipStart(world, copy, frame);
       copyClipPeaks(clip, copy);
       copyClipThumbnails(clip, copy);
@@ -108,7 +109,7 @@ export function splitAtPlayhead(world: EditorWorld): void {
     }
     stackAboveOriginals(world, pairs);
     for (const [clip, copy] of pairs) wrapPair(world, clip, copy);
-    selectEntities(world, pairs.values());
+    selectInStep(world, pairs.values());
   });
   copier.settle();
 }

@@ -5,16 +5,14 @@ import { selectionTargetOf } from "@engine/edit/selection";
 import { holdGroups, updateLocalTransform } from "@engine/transforms";
 import { selectedForEdit } from "@engine/world/commands";
 import {
-  appendChild,
   attachComponent,
   type EditorWorld,
   entitySubtree,
   hasComponent,
   layersInOrder,
+  moveToParent,
   outermost,
   parentOf,
-  removeChild,
-  setComponent,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 
@@ -58,20 +56,15 @@ export function findLayerDropTarget(world: EditorWorld, y: number): LayerDropTar
 
 /** Moves a layer to another parent. On the canvas it looks as before, and it plays at the same time. */
 function reparent(world: EditorWorld, layer: number, parent: number): void {
-  const { Computed, Delay, Position } = world.components;
   const from = parentOf(world, layer);
   if (from === parent) return;
   const change = multiplyAffine(
     invertAffine(entityScreenTransform(world, parent)),
     entityScreenTransform(world, from),
   );
-  const start = Computed.delay[layer] ?? 0;
-  if (from !== null) removeChild(world, layer, from);
-  appendChild(world, layer, parent);
-  if (hasComponent(world, layer, Position)) takeOverTransform(world, layer, change);
+  moveToParent(world, layer, parent);
+  if (hasComponent(world, layer, world.components.Position)) takeOverTransform(world, layer, change);
   updateLocalTransform(world, layer);
-  const late = (Computed.delay[layer] ?? 0) - start;
-  if (late) setComponent(world, layer, Delay, (Delay[layer] ?? 0) - late);
 }
 
 /** Drops the selected layers above, below or inside another one. */

@@ -3,14 +3,13 @@ import { hitTestEntity } from "@engine/render/hit";
 import {
   activateScene,
   ancestorsOf,
-  appendChild,
   ChildOf,
   type EditorWorld,
   hasComponent,
+  moveToParent,
   noneOf,
   parentOf,
   queryEntities,
-  removeChild,
 } from "@engine/world/core";
 import { type Affine, invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import { setLift } from "./lift";
@@ -44,8 +43,7 @@ function moveTo(world: EditorWorld, eid: number, parent: number | null): Affine 
   const before = parentOf(world, eid);
   const old = entityScreenTransform(world, before);
   try {
-    if (before !== null) removeChild(world, eid, before);
-    if (parent !== null) appendChild(world, eid, parent);
+    moveToParent(world, eid, parent);
   } catch {
     // A layer that cannot go there stays where it is.
   }

@@ -2,7 +2,6 @@ import { entityScreenTransform, isPanMode } from "@engine/canvas/camera";
 import { layerParts, positionForAnchor, transformOrigin } from "@engine/transforms";
 import {
   ancestorsOf,
-  appendChild,
   attachComponent,
   detachComponent,
   EditorTool,
@@ -11,9 +10,8 @@ import {
   GeometryKind,
   hasComponent,
   isLayer,
+  moveToParent,
   PaintKind,
-  parentOf,
-  removeChild,
   selectedLayers,
   selectOnly,
   setComponent,
@@ -79,9 +77,7 @@ export function addClipPath(world: EditorWorld): void {
   world.history.transaction("Add clip path", () => {
     for (const shape of shapes) {
       const place = placeWithin(world, target, shape);
-      const parent = parentOf(world, shape);
-      if (parent !== null) removeChild(world, shape, parent);
-      appendChild(world, shape, target);
+      moveToParent(world, shape, target);
       attachComponent(world, shape, IsMask);
       setComponent(world, shape, MaskMode, MASK_MODE_CLIP);
       place();

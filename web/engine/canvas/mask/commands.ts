@@ -1,12 +1,6 @@
 import { registerCommands } from "@engine/world/commands";
 import { EditorTool, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
-import {
-  addClipPath,
-  clipPathTarget,
-  finishClipPathPicking,
-  pickedClipShapes,
-  releaseMask,
-} from "./clip-path";
+import { addClipPath, clipPathTarget, finishClipPathPicking, releaseMask } from "./clip-path";
 
 function selectedMask(world: EditorWorld): number | null {
   const { Selected, IsMask, Deleted } = world.components;
@@ -20,7 +14,8 @@ registerCommands([
     label: "Add clip path",
     keys: ["Mod+Enter"],
     first: true,
-    enabled: (world) => clipPathTarget(world) !== null && pickedClipShapes(world).length > 0,
+    // Also while nothing suitable is picked: the keys would do something else to what is selected.
+    enabled: (world) => clipPathTarget(world) !== null,
     perform: addClipPath,
   },
   {

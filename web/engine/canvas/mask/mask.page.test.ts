@@ -74,21 +74,25 @@ test("a masked layer inside a masked layer is cut by both", () => {
 
 test("a shape in clip mode clips by its outline", () => {
   const layer = addBox(page.world, [100, 100, 200, 100]);
-  addMask(layer, [0, 0, 100, 100], MASK_MODE_CLIP);
+  const mask = addMask(layer, [0, 0, 100, 100], MASK_MODE_CLIP);
   page.frame();
   page.frame();
   expect([redAt(150, 150), redAt(250, 150)]).toEqual([255, 0]);
+  attachComponent(page.world, mask, page.world.components.Hidden);
+  page.frame();
+  expect([redAt(150, 150), redAt(250, 150)]).toEqual([255, 255]);
 });
 
 test("a turned shape becomes the clip path of a scaled layer and stays in place", () => {
   const { world } = page;
-  const { Rotation, Scale, IsMask, WorldTransform: m } = world.components;
+  const { Computed, Delay, Rotation, Scale, IsMask, WorldTransform: m } = world.components;
   const target = addBox(world, [100, 100, 200, 200]);
   const shape = addBox(world, [150, 150, 80, 40]);
   const scene = addBox(world, [500, 300, 100, 100], { scene: true });
   world.history.untrack(() => {
     setComponent(world, target, Scale, { x: 2, y: 2 });
     setComponent(world, shape, Rotation, 30);
+    for (const eid of [target, shape]) setComponent(world, eid, Delay, 60);
   });
   page.frame();
   const corner = (x: number, y: number) => [
@@ -105,6 +109,7 @@ test("a turned shape becomes the clip path of a scaled layer and stays in place"
   addClipPath(world);
   page.frame();
   expect([parentOf(world, shape), hasComponent(world, shape, IsMask)]).toEqual([target, true]);
+  expect([Computed.start[target], Computed.start[shape]]).toEqual([60, 60]);
   [...corner(0, 0), ...corner(40, 20)].forEach((value, i) => {
     expect(Math.abs(value - before[i])).toBeLessThan(1.5);
   });

@@ -142,7 +142,7 @@ describe("transitions", () => {
     const frame = addShape(world, { fill: 0xffffff });
     const first = addShape(world, { fill: RED, parent: frame });
     const second = addShape(world, { fill: BLUE, parent: frame });
-    setComponent(world, first, components.Transition, { type, duration });
+    setComponent(world, first, components.Transition, { type, duration }, false);
     // The clock has set these: the cut lies at frame 50.
     const { Computed } = components;
     Computed.start[first] = 0;

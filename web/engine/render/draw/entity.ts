@@ -93,13 +93,14 @@ const isShape = (world: EditorWorld, eid: number) => {
 
 /** Shape masks are plain clips; all others need a pass that composites pictures. */
 function clipToMasks(world: EditorWorld, eid: number): void {
-  const { Cache, Computed, LocalTransform, MaskMode } = world.components;
+  const { Cache, Computed, Hidden, LocalTransform, MaskMode } = world.components;
   const masks = Cache.masks[eid];
   if (!masks?.length) return;
   const ctx = world.ctx!;
   const { a, b, c, d, e, f } = LocalTransform;
   for (const mask of masks) {
-    if (Computed.visibility[mask] === 0 || MaskMode[mask] === 1) continue;
+    if (Computed.visibility[mask] === 0 || MaskMode[mask] === 1 || hasComponent(world, mask, Hidden))
+      continue;
     const outline = isShape(world, mask) ? outlineOf(world, mask) : null;
     if (!outline) continue;
     // A traced path stays where it is when the transformation goes back.

@@ -1,5 +1,5 @@
-import { hasComponent, parentOf, queryEntities } from "../core/entities";
-import { ChildOf } from "../core/store";
+import { detachComponent, hasComponent, parentOf, queryEntities } from "../core/entities";
+import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
 
 /** Keeps a time that stands a rounding error below a frame from falling into the frame before. Seconds. */
@@ -110,6 +110,17 @@ export function stepToSceneFps(world: EditorWorld, scene: number, frame: number)
   let held = (Math.floor((frame / frameRate + TIME_EPSILON) * fps) / fps) * frameRate;
   if (Math.abs(held - Math.round(held)) < 1e-6) held = Math.round(held);
   return Math.min(frame, held);
+}
+
+/** A transition leads into the next clip of a sequence: clips outside of one lose theirs. */
+export function removeStrayTransitions(world: EditorWorld, recorded: boolean): void {
+  const { Transition, Sequential, Deleted } = world.components;
+  for (const clip of queryEntities(world, [Transition, noneOf(Deleted)])) {
+    const parent = parentOf(world, clip);
+    if (parent !== null && hasComponent(world, parent, Sequential)) continue;
+    console.info("Removing transition due to non-sequential parent", clip);
+    detachComponent(world, clip, Transition, recorded);
+  }
 }
 
 /** When a clip's transition into the next one runs, in root frames; it is centred on the cut. */

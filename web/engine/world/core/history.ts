@@ -72,6 +72,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
   let untracked = false;
   const beforeReplay = new Set<() => void>();
   const afterReplay = new Set<() => void>();
+  const atStepEnd = new Set<() => void>();
   let waiting: (() => void)[] = [];
 
   const [version, setVersion] = createSignal(0);
@@ -153,7 +154,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
       try {
         listener();
       } catch (error) {
-        console.error(`[velk] ${moment}-replay listener failed`, error);
+        console.error(`[velk] ${moment} listener failed`, error);
       }
     }
   }
@@ -188,7 +189,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
     const group = open ? undefined : from.at(-1);
     if (!group) return;
     services.recordUserAction(`${forward ? "redo" : "undo"} ${group.label}`);
-    notify(beforeReplay, "before");
+    notify(beforeReplay, "before-replay");
     from.pop();
     try {
       replay(() => applyAll(forward ? group.entries : group.entries.toReversed(), forward));
@@ -197,7 +198,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
       from.push(group);
       throw error;
     } finally {
-      notify(afterReplay, "after");
+      notify(afterReplay, "after-replay");
       changed();
     }
   }
@@ -241,6 +242,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
         throw error;
       }
       entries.splice(at, 0, command);
+      if (ownStep && levels.length === 1) notify(atStepEnd, "step-end");
       endLevel();
       if (ownStep && !levels.length) {
         record(command.label, entries);
@@ -304,6 +306,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
     /** Ends the innermost level. The outermost one records the step, unless nothing was changed. */
     commitTransaction(): void {
       if (!open) return;
+      if (levels.length === 1 && open.entries.length) notify(atStepEnd, "step-end");
       endLevel();
       if (!open || levels.length) return;
       const { label, entries } = open;
@@ -373,6 +376,14 @@ export function createHistory(limit = HISTORY_LIMIT) {
     /** Adds all newer steps to the step numbered `serial`. */
     velkFoldInto: (serial: StepSerial) => fold(undoStack.findIndex((group) => group.serial >= serial)),
 
+    /**
+     * Called when a step is complete but still open: what the listener changes belongs to it, and one undo takes
+     * back both. For upkeep that follows from what people do. Returns its remover.
+     */
+    velkOnStepEnd(listener: () => void): () => void {
+      atStepEnd.add(listener);
+      return () => void atStepEnd.delete(listener);
+    },
     /** Called before every undo and redo; returns its remover. */
     velkOnReplaying(listener: () => void): () => void {
       beforeReplay.add(listener);

@@ -1,4 +1,5 @@
 import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
+import { removeStrayTransitions } from "../animation/playback-clock";
 import { registerTextAnimatorObserver } from "../animation/text-animators";
 import { listedComponents, rebuildCaches, refreshParentCaches } from "./caches";
 import { GeometryKind, PaintKind, TransitionType } from "./codes";
@@ -215,6 +216,7 @@ function registerTime(world: EditorWorld): void {
     type: { or: 0 },
     phase: { or: 0 },
   });
+  world.history.velkOnStepEnd(() => removeStrayTransitions(world, true));
   hookFields(world, c.Transition, { type: { or: TransitionType.DISSOLVE }, duration: { or: 0 } });
 
   onComponent(world, "add", c.Culled, (eid) => services.releaseDecoders(world, eid));

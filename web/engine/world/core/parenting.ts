@@ -99,6 +99,19 @@ export function removeChild(world: EditorWorld, child: number, parent: number): 
   });
 }
 
+/** Hands a layer over to another parent, or to the canvas. It plays when it did before. */
+export function moveToParent(world: EditorWorld, eid: number, to: number | null): void {
+  const from = parentOf(world, eid);
+  if (from === to) return;
+  const { Computed, Delay } = world.components;
+  const before = Computed.delay[eid] ?? 0;
+  if (from !== null) removeChild(world, eid, from);
+  if (to !== null) appendChild(world, eid, to);
+  const late = (Computed.delay[eid] ?? 0) - before;
+  const delay = hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0;
+  if (late) setComponent(world, eid, Delay, delay - late);
+}
+
 /**
  * The live layers of a parent, or with null those at the top level, rearmost first. At the top level one
  * that was never given a place stands in front.

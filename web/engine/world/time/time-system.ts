@@ -9,12 +9,12 @@ import {
   advancePlaybackClock,
   getTransitionWindow,
   playbackClockFrame,
+  removeStrayTransitions,
   stepToSceneFps,
 } from "@engine/world/animation";
 import {
   anyOf,
   ChildOf,
-  detachComponent,
   type EditorWorld,
   hasComponent,
   noneOf,
@@ -105,13 +105,11 @@ function placeInTime(world: EditorWorld, root: number, eid: number, rootFrame: n
 /** Two clips of a sequence overlap while one passes into the other. */
 function showTransitions(world: EditorWorld): void {
   const { Transition, Sequential, Computed, Cache, Deleted } = world.components;
+  // A step that is still open may put its clips back.
+  if (!world.history.isTransacting) removeStrayTransitions(world, false);
   for (const clip of queryEntities(world, [Transition, noneOf(Deleted)])) {
     const parent = parentOf(world, clip);
-    if (parent === null || !hasComponent(world, parent, Sequential)) {
-      console.info("Removing transition due to non-sequential parent", clip);
-      detachComponent(world, clip, Transition, false);
-      continue;
-    }
+    if (parent === null || !hasComponent(world, parent, Sequential)) continue;
     const next = Cache.children[parent]?.find(
       (sibling) =>
         Computed.start[sibling] === Computed.end[clip] &&
