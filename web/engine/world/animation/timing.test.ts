@@ -64,16 +64,8 @@ test("a scene with a lower frame rate holds its pictures, and a transition is ce
   const world = createTestWorld();
   const ids = instantiateEntityRows(world, [
     { id: "1", eid: 1, Geometry: 0, Scene: {}, SceneFps: 12 },
-    { id: "4", eid: 4, Group: {}, Sequential: {} },
-    {
-      id: "2",
-      eid: 2,
-      ChildOf: 4,
-      Geometry: 0,
-      Trim: { start: 0, end: 100 },
-      Transition: { type: 0, duration: 10 },
-    },
-    { id: "3", eid: 3, ChildOf: 4, Geometry: 0, Delay: 100 },
+    { id: "2", eid: 2, Geometry: 0, Trim: { start: 0, end: 100 }, Transition: { type: 0, duration: 10 } },
+    { id: "3", eid: 3, Geometry: 0, Delay: 100 },
   ]);
   expect([0, 1, 2, 3, 4, 5].map((frame) => stepToSceneFps(world, ids.get(1)!, frame))).toEqual([
     0, 0, 0, 2.5, 2.5, 5,

@@ -216,7 +216,10 @@ function registerTime(world: EditorWorld): void {
     type: { or: 0 },
     phase: { or: 0 },
   });
-  world.history.velkOnStepEnd(() => removeStrayTransitions(world, true));
+  world.history.velkOnStepEnd(() => {
+    // Rows that are being applied get their parents last.
+    if (!world.suspended.rows) removeStrayTransitions(world, true);
+  });
   hookFields(world, c.Transition, { type: { or: TransitionType.DISSOLVE }, duration: { or: 0 } });
 
   onComponent(world, "add", c.Culled, (eid) => services.releaseDecoders(world, eid));
