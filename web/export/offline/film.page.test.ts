@@ -70,6 +70,10 @@ test("a film shows at each time what the canvas shows, at twice the frame rate",
   // Half-way, the square begins at 270.
   const green = [266, 274, 366, 374].map((x) => context.getImageData(x, 150, 1, 1).data[1]! > 127);
   expect(green).toEqual([true, false, false, true]);
+  // Players that don't look for the range take it for this one.
+  expect(await track.getColorSpace()).toMatchObject({ matrix: "bt709", fullRange: false });
+  const [red, ...others] = context.getImageData(320, 150, 1, 1).data;
+  expect([red! > 250, others[0]! < 5, others[1]! < 5]).toEqual([true, true, true]);
 });
 
 test("a half-clear layer keeps its colour in a film with a clear ground", async () => {

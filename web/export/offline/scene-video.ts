@@ -10,10 +10,13 @@ import { asError, type ExportJob, type ExportResult, type SceneExportOptions } f
 import { createPageTurns } from "./page-turn";
 import { createExportProgressTracker, createThrottledCallback } from "./progress";
 import { convertFrameCount, sceneFrameRange, sceneHasTransparency } from "./range";
+import { createTvRangeFrames, type TvRangeFrames } from "./tv-range";
 
 const PROGRESS_INTERVAL_MS = 1000 / 3;
-/** One being drawn and as many as the encoder holds at a time. */
-const CANVASES = 6;
+/** Frames that wait for the encoder while the next is drawn. */
+const FRAMES_AHEAD = 3;
+/** One being drawn, and those whose pixels are still being read. */
+const CANVASES = FRAMES_AHEAD + 2;
 
 /** What an export asks for, with everything filled in. */
 interface Film {
@@ -94,6 +97,10 @@ class FilmOutput {
   readonly picture: VideoSampleSource | null = null;
   readonly sound: AudioSampleSource | null = null;
   private readonly output: Output;
+  private readonly tvRange: TvRangeFrames | null = null;
+  /** Settles once the encoder has every frame so far. */
+  private added: Promise<void> = Promise.resolve();
+  private readonly ahead: Promise<void>[] = [];
 
   constructor(
     private readonly writer: ExportFileWriter,
@@ -134,6 +141,8 @@ class FilmOutput {
           ),
       });
       this.output.addVideoTrack(this.picture, { frameRate: film.fps });
+      // A graphics card would first have to hand over its pictures, which costs more than it is worth.
+      if (!alpha && !hasGraphicsCard()) this.tvRange = createTvRangeFrames();
     }
   }
 
@@ -141,18 +150,29 @@ class FilmOutput {
     return this.output.start();
   }
 
-  /** Resolves when the encoder has room for the next frame. */
+  /** Takes what the canvas shows. Resolves when the next frame can be drawn. */
   async addPicture(timestamp: number, duration: number): Promise<void> {
     // Half-clear pixels would lose their ground, and with it their look.
     if (!this.alpha && this.film.hasClearGround) this.scene.paintGround("#000");
-    const sample = this.alpha
-      ? clearSample(this.scene.context, timestamp, duration)
-      : new VideoSample(this.scene.canvas, { timestamp, duration });
-    try {
-      await this.picture!.add(sample);
-    } finally {
-      sample.close();
-    }
+    const before = this.added;
+    const taken = this.sample({ timestamp, duration });
+    this.added = Promise.all([taken, before]).then(async ([sample]) => {
+      try {
+        await this.picture!.add(sample);
+      } finally {
+        sample.close();
+      }
+    });
+    this.added.catch(() => {}); // Who adds the next frame, or finishes, hears of it.
+    this.ahead.push(this.added);
+    if (this.ahead.length > FRAMES_AHEAD) await this.ahead.shift();
+  }
+
+  private async sample(time: { timestamp: number; duration: number }): Promise<VideoSample> {
+    const { canvas, context } = this.scene;
+    if (this.alpha) return clearSample(context, time.timestamp, time.duration);
+    if (!this.tvRange) return new VideoSample(canvas, time);
+    return new VideoSample(await this.tvRange.take(canvas, Math.round(time.timestamp * 1e6)), time);
   }
 
   async addSound({ samples, start }: SoundBlock, sampleRate: number, channels: number): Promise<void> {
@@ -171,12 +191,15 @@ class FilmOutput {
   }
 
   async finish(): Promise<Blob | null> {
+    await this.added;
+    this.tvRange?.close();
     await this.output.finalize();
     return this.writer.close(this.film.format);
   }
 
   /** The target first: the library would complete the file on its way out. */
   async cancel(): Promise<void> {
+    this.tvRange?.close();
     await this.writer.abort();
     await this.output.cancel().catch(() => {});
   }

@@ -1,0 +1,33 @@
+export interface TvRangeFrames {
+  /** A frame of what the canvas shows now, which must be opaque. */
+  take(canvas: OffscreenCanvas, timestamp: number): Promise<VideoFrame>;
+  /** Frames still under way are never answered. */
+  close(): void;
+}
+
+/**
+ * Makes frames whose colours every player shows right: in the range of television, BT.709. Left to itself, the
+ * browser writes the full range, and players that don't look for that crush dark and bright parts. A thread of its
+ * own does the work, so that where canvases lie in memory it takes no longer than the browser's way.
+ */
+export function createTvRangeFrames(): TvRangeFrames {
+  const worker = new Worker(new URL("./tv-range.worker.ts", import.meta.url), { type: "module" });
+  const waiting: { fulfil(frame: VideoFrame): void; reject(error: Error): void }[] = [];
+  worker.onmessage = ({ data }: MessageEvent<VideoFrame | string>) => {
+    const next = waiting.shift()!;
+    if (typeof data === "string") next.reject(new Error(data));
+    else next.fulfil(data);
+  };
+  worker.onerror = ({ message }) => {
+    for (const { reject } of waiting.splice(0)) reject(new Error(message));
+  };
+  return {
+    take(canvas, timestamp) {
+      const drawn = new VideoFrame(canvas, { timestamp });
+      const made = new Promise<VideoFrame>((fulfil, reject) => waiting.push({ fulfil, reject }));
+      worker.postMessage(drawn, [drawn]);
+      return made;
+    },
+    close: () => worker.terminate(),
+  };
+}
