@@ -79,6 +79,7 @@ export {
 export {
   hasTextPath,
   layoutText,
+  leadingOfLineHeight,
   lineHeightForDisplay,
   measureAuthoredTextWidth,
 } from "./layout/layout";

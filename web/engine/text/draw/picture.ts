@@ -91,6 +91,7 @@ function lookOf(world: EditorWorld, text: number, lines: TextLines): unknown[] |
   const { StrokeStyle, TextStyle } = world.components;
   const look: unknown[] = [lines, Computed.width[text], Computed.height[text]];
   look.push(Computed.strokeWidth[text], StrokeStyle.join[text], StrokeStyle.cap[text]);
+  look.push(StrokeStyle.miterLimit[text]);
   const owners = new Set<number>([text]);
   let ranges: StyleRanges | null = null;
   for (const line of lines) {

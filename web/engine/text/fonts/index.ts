@@ -57,7 +57,6 @@ export {
   onGoogleCatalogLoaded,
 } from "./google";
 export {
-  armLocalFontPrompt,
   type InstalledFace,
   type LocalFontFamily,
   listLocalFontFamilies,

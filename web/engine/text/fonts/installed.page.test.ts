@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { loadCatalogueFaces } from "./catalogue";
 import { documentFonts } from "./document-fonts";
 import { readOs2WeightAndSlope, readVariableWeightAxis } from "./font-file";
-import { armLocalFontPrompt, listLocalFontFamilies, loadInstalledFamilyFaces } from "./installed";
+import { listLocalFontFamilies, loadInstalledFamilyFaces } from "./installed";
 import { resolveLocalFontFace, whenOutlineFaceReady } from "./outlines";
 
 type Table = [tag: string, bytes: number[]];
@@ -104,7 +104,6 @@ test("installed fonts are asked for inside a gesture, and faces of one weight ar
   vi.stubGlobal("queryLocalFonts", query);
 
   expect(await loadInstalledFamilyFaces("House Type", true)).toBeNull();
-  armLocalFontPrompt();
   expect(query).not.toHaveBeenCalled();
   document.body.click();
   await vi.waitFor(() =>

@@ -95,7 +95,7 @@ export function queryLocalFontPermission(): Promise<boolean> {
 }
 
 /** Asks for installed fonts at the person's next click or key, since a page may only ask inside a gesture. */
-export function armLocalFontPrompt(): void {
+function armLocalFontPrompt(): void {
   if (promptArmed || permission === "denied" || typeof document === "undefined") return;
   if (permission === "prompt" && promptShown) return;
   const query = localFontQuery();
@@ -129,8 +129,8 @@ export function resetLocalFontCaches(): void {
 }
 
 /**
- * Registers a family that is installed on the computer; null when it isn't, or without permission. A family that
- * waits is registered as soon as the person gives it. Texts never ask for it: the page draws an installed font by
+ * Registers a family that is installed on the computer; null when it isn't, or without permission. For a family that
+ * waits the person is asked, and it is registered as soon as they allow it. Texts never ask for it: the page draws an installed font by
  * its name all the same, only not from its outlines.
  */
 export function loadInstalledFamilyFaces(
@@ -144,7 +144,10 @@ export function loadInstalledFamilyFaces(
       ? ((await localFontQuery()?.()) ?? []).filter((font) => font.family === family)
       : [];
     if (fonts.length > 0) return registerInstalledFamily(family, fonts);
-    if (waitForPermission && permission !== "granted") waitingFamilies.add(family);
+    if (waitForPermission && permission !== "granted") {
+      waitingFamilies.add(family);
+      armLocalFontPrompt();
+    }
     families.delete(family);
     return null;
   };

@@ -443,9 +443,20 @@ function naturalLineHeightRatio(world: EditorWorld, text: number): number {
   return Number.isFinite(ratio) && ratio > 0 ? ratio : 1.2;
 }
 
+/** Whether a leading is a factor of the font size; else it is one of the font's own line height. */
+function isLeadingOfSize(world: EditorWorld, text: number): boolean {
+  const unit = world.components.TextStyle.lineHeightUnit[text] ?? 0;
+  return unit === ABSOLUTE || unit === DESIGN_TOOL;
+}
+
 /** The line height that an inspector shows for a leading; 0 stands for the font's own. */
 export function lineHeightForDisplay(world: EditorWorld, text: number, leading?: number): number {
-  const unit = world.components.TextStyle.lineHeightUnit[text] ?? 0;
-  if (unit === ABSOLUTE || unit === DESIGN_TOOL) return leading ?? 0;
+  if (isLeadingOfSize(world, text)) return leading ?? 0;
   return (leading ?? 1) === 1 ? 0 : leading! * naturalLineHeightRatio(world, text);
+}
+
+/** The leading for which `lineHeightForDisplay` answers this line height. */
+export function leadingOfLineHeight(world: EditorWorld, text: number, lineHeight: number): number {
+  if (isLeadingOfSize(world, text)) return lineHeight;
+  return lineHeight > 0 ? lineHeight / naturalLineHeightRatio(world, text) : 1;
 }

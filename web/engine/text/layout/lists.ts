@@ -101,19 +101,22 @@ export function tabularMarkerWidth(
   return measurePlainText(context, marker.replace(/\d/g, widest)).width;
 }
 
-/** The ranges that style a paragraph: those over its first character. */
+/** The ranges that style a paragraph: those over its first character, or, for an empty last one, before it. */
 function paragraphRanges(
   spans: ReturnType<typeof textRangeSpans>,
   start: number,
   length: number,
 ): StyleRanges {
-  return spans
-    .filter(
-      (span) =>
-        (span.start <= start && start < span.end) ||
-        (start === length && span.end === start && span.start < start),
-    )
-    .map(({ range }) => range);
+  return (
+    spans
+      .filter(
+        (span) =>
+          (span.start <= start && start < span.end) || (start > 0 && start === length && span.end === start),
+      )
+      // The range of an empty last paragraph itself comes after that of the line feed before it.
+      .toSorted((a, b) => a.start - b.start)
+      .map(({ range }) => range)
+  );
 }
 
 /** Where each paragraph of a text begins. */

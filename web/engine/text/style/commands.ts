@@ -1,7 +1,14 @@
 import { type EditorWorld, FontStyle, ListStyle, setComponent } from "@engine/world/core";
 import { paragraphStarts } from "../layout/lists";
 import { CHARACTER_KEYS, PARAGRAPH_KEYS, pickStyle, type TextStylePatch, WHOLE_TEXT_KEYS } from "./keys";
-import { clearStyleOverrides, setTextColor, styleAtPosition, styleTextRange } from "./ranges";
+import {
+  clearStyleOverrides,
+  paragraphStyleAt,
+  setTextColor,
+  styleAtPosition,
+  styleParagraph,
+  styleTextRange,
+} from "./ranges";
 import { editedSelection } from "./selection";
 
 interface Span {
@@ -57,7 +64,7 @@ export function applyTextStyle(world: EditorWorld, text: number, patch: TextStyl
       if (touched[0]?.start === 0 && touched.at(-1)?.end === chars.length) {
         styleWholeText(world, text, paragraph);
       } else {
-        for (const { start, end } of touched) styleTextRange(world, text, start, end, paragraph);
+        for (const each of touched) styleParagraph(world, text, each, paragraph);
       }
     }
     if (character && selected) {
@@ -126,9 +133,7 @@ export function indentListParagraphs(
 ): boolean {
   const chars = world.components.Chars[text] ?? "";
   const lists = touchedParagraphs(chars, { start, end }).flatMap((paragraph) => {
-    // A paragraph without characters yet goes by the line feed before it.
-    const position = Math.min(paragraph.start, Math.max(0, chars.length - 1));
-    const style = styleAtPosition(world, text, position);
+    const style = paragraphStyleAt(world, text, paragraph.start);
     return (style.listStyle ?? ListStyle.NONE) === ListStyle.NONE ? [] : [{ paragraph, style }];
   });
   if (lists.length === 0) return false;
@@ -136,7 +141,7 @@ export function indentListParagraphs(
     for (const { paragraph, style } of lists) {
       const listLevel = Math.min(9, Math.max(1, (style.listLevel ?? 1) + direction));
       if (chars === "") setStyle(world, text, { listLevel });
-      else styleTextRange(world, text, paragraph.start, paragraph.end, { listLevel });
+      else styleParagraph(world, text, paragraph, { listLevel });
     }
   });
   return true;

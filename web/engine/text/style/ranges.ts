@@ -4,12 +4,16 @@ import {
   deleteEntity,
   type EditorWorld,
   hasComponent,
+  ListStyle,
   PaintKind,
   setComponent,
 } from "@engine/world/core";
-import { TEXT_STYLE_KEYS, type TextStylePatch } from "./keys";
+import { PARAGRAPH_KEYS, TEXT_STYLE_KEYS, type TextStylePatch } from "./keys";
 
-/** A span of characters with a style of its own. The ranges of one text never overlap. */
+/**
+ * A span of characters with a style of its own. The ranges of one text never overlap. One without characters, at the
+ * end of the text, holds the list style of an empty last paragraph.
+ */
 export interface TextRangeRef {
   rid: number;
   start: number;
@@ -73,6 +77,17 @@ export function styleAtPosition(
   return style;
 }
 
+const waitingRangeOf = (world: EditorWorld, text: number): TextRangeRef | undefined =>
+  listTextRanges(world, text).find(({ start, end }) => start === end);
+
+/** The style of the paragraph that begins at `start`. An empty last one goes by the line feed before it. */
+export function paragraphStyleAt(world: EditorWorld, text: number, start: number): TextStylePatch {
+  const length = world.components.Chars[text]?.length ?? 0;
+  if (start === 0 || start < length) return styleAtPosition(world, text, start);
+  const waiting = waitingRangeOf(world, text);
+  return { ...styleAtPosition(world, text, start - 1), ...(waiting && ownStyle(world, waiting.rid)) };
+}
+
 function styleOwner(world: EditorWorld, owner: number, { color, ...fields }: TextStylePatch): void {
   if (Object.keys(fields).length > 0) setComponent(world, owner, world.components.TextStyle, fields);
   if (color !== undefined) setTextColor(world, owner, color);
@@ -110,21 +125,51 @@ export function styleTextRange(
   const length = world.components.Chars[text]?.length ?? 0;
   const start = Math.min(length, Math.max(0, from));
   const end = Math.min(length, Math.max(start, to));
-  if (start === end) return;
+  if (start < end) world.history.transaction("Style text", () => styleSpan(world, text, start, end, style));
+}
+
+function styleSpan(
+  world: EditorWorld,
+  text: number,
+  start: number,
+  end: number,
+  style: TextStylePatch,
+): void {
+  splitRangeAt(world, text, start);
+  splitRangeAt(world, text, end);
+  let cursor = start;
+  for (const range of listTextRanges(world, text)) {
+    if (range.end <= start) continue;
+    if (range.start >= end) break;
+    if (range.start > cursor) createRange(world, text, cursor, range.start, style);
+    styleOwner(world, range.rid, style);
+    cursor = range.end;
+  }
+  if (cursor < end) createRange(world, text, cursor, end, style);
+}
+
+/** Gives a paragraph a list style, as one step. An empty last one keeps it for the words that will be typed there. */
+export function styleParagraph(
+  world: EditorWorld,
+  text: number,
+  { start, end }: { start: number; end: number },
+  style: TextStylePatch,
+): void {
+  if (start < end) {
+    styleTextRange(world, text, start, end, style);
+    return;
+  }
+  const waiting = waitingRangeOf(world, text);
   world.history.transaction("Style text", () => {
-    splitRangeAt(world, text, start);
-    splitRangeAt(world, text, end);
-    let cursor = start;
-    for (const range of listTextRanges(world, text)) {
-      if (range.end <= start) continue;
-      if (range.start >= end) break;
-      if (range.start > cursor) createRange(world, text, cursor, range.start, style);
-      styleOwner(world, range.rid, style);
-      cursor = range.end;
-    }
-    if (cursor < end) createRange(world, text, cursor, end, style);
+    if (waiting) styleOwner(world, waiting.rid, style);
+    else createRange(world, text, start, end, style);
   });
 }
+
+const listStyleOf = (style: TextStylePatch) => ({
+  listStyle: style.listStyle ?? ListStyle.NONE,
+  listLevel: style.listLevel ?? 1,
+});
 
 /** Where a range lies after a change from `oldText` to `newText`; null when all its characters went. */
 function shiftedRange(
@@ -147,7 +192,8 @@ function shiftedRange(
 
 /**
  * Keeps styled characters styled while a text changes. Call it before the new text is written. What is typed at
- * the end of a range takes its style, what is typed in front of it doesn't.
+ * the end of a range takes its style, what is typed in front of it doesn't. Lists go by paragraphs: words typed at
+ * the start of one belong to it.
  */
 export function shiftTextRanges(world: EditorWorld, text: number, oldText: string, newText: string): void {
   if (oldText === newText) return;
@@ -160,13 +206,27 @@ export function shiftTextRanges(world: EditorWorld, text: number, oldText: strin
   while (suffix < shorter - prefix && oldText.at(-1 - suffix) === newText.at(-1 - suffix)) suffix++;
   const removed = oldText.length - prefix - suffix;
   const inserted = newText.length - prefix - suffix;
+  const words = newText.slice(prefix, prefix + inserted);
+  const opensParagraph = (prefix === 0 || oldText[prefix - 1] === "\n") && /[^\n]/.test(words);
+  const list = opensParagraph ? listStyleOf(paragraphStyleAt(world, text, prefix)) : null;
   for (const range of ranges) {
+    if (range.start === range.end) {
+      const start = range.start + inserted - removed;
+      if (prefix + removed >= range.start) deleteEntity(world, range.rid);
+      else setComponent(world, range.rid, world.components.TextRange, { start, end: start });
+      continue;
+    }
     const end = Math.min(range.end, oldText.length);
     const moved = shiftedRange({ ...range, end }, prefix, removed, inserted);
     if (!moved) deleteEntity(world, range.rid);
     else if (moved.start !== range.start || moved.end !== range.end) {
       setComponent(world, range.rid, world.components.TextRange, moved);
     }
+  }
+  if (!list) return;
+  const now = listStyleOf(styleAtPosition(world, text, prefix));
+  if (PARAGRAPH_KEYS.some((key) => now[key] !== list[key])) {
+    styleSpan(world, text, prefix, prefix + inserted, list);
   }
 }
 

@@ -20,7 +20,8 @@ export function setTextSizing(world: EditorWorld, text: number, sizing: TextSizi
   if (textSizingOf(world, text) === sizing) return;
   world.history.transaction("Text sizing", () => {
     if (sizing === "auto") detachComponent(world, text, Size);
-    else if (!hasComponent(world, text, Size)) {
+    else {
+      // The box stays as it is now: its stored height may be older than the words.
       setComponent(world, text, Size, {
         width: Math.max(1, Computed.width[text] ?? 1),
         height: Math.max(1, Computed.height[text] ?? 1),

@@ -1,4 +1,5 @@
 import {
+  attachComponent,
   createEditorWorld,
   createEntity,
   createInertStore,
@@ -22,11 +23,13 @@ import {
   previewTextStyle,
   scaleTextWithBox,
   setEditedText,
+  setTextSizing,
   shiftTextRanges,
   styleAtPosition,
   styleTextRange,
   summarizeListStyle,
   summarizeTextStyle,
+  textSizingOf,
 } from "./index";
 
 let world: EditorWorld;
@@ -132,6 +135,44 @@ describe("where a style goes", () => {
     expect(getCombinedTextStyle(world, [text])?.mixed).toEqual(["fontWeight"]);
   });
 
+  describe("to an empty paragraph, for the words that will be typed there", () => {
+    const listOf = (at: number) => {
+      const { listStyle = ListStyle.NONE, listLevel = 1 } = styleAtPosition(world, text, at);
+      return [listStyle, listLevel];
+    };
+    test.each([
+      ["at the end", "title\n", 6, "title\none"],
+      ["before others", "title\n\nmore", 6, "title\none\nmore"],
+      ["after an empty one", "title\n\n", 7, "title\n\none"],
+    ])("%s", (_, before, at, after) => {
+      write(before);
+      select(at, at);
+      applyTextStyle(world, text, { listStyle: ListStyle.BULLET });
+      expect(summarizeListStyle(world, text, {}).mixed).toEqual(["listStyle"]);
+      indentListParagraphs(world, text, at, at, 1);
+      write(after);
+      expect(listOf(at)).toEqual([ListStyle.BULLET, 2]);
+      expect([listOf(0), listOf(at - 1)]).toEqual([
+        [ListStyle.NONE, 1],
+        [ListStyle.NONE, 1],
+      ]);
+      write(after.replace("one", "one\n"));
+      write(after.replace("one", "one\ntwo"));
+      expect(listOf(at + 4)).toEqual([ListStyle.BULLET, 2]);
+    });
+
+    test("and plain text behind a list stays plain", () => {
+      write("item\nplain");
+      select(0, 0);
+      applyTextStyle(world, text, { listStyle: ListStyle.BULLET });
+      write("item\nvery plain");
+      expect([listOf(0), listOf(5)]).toEqual([
+        [ListStyle.BULLET, 1],
+        [ListStyle.NONE, 1],
+      ]);
+    });
+  });
+
   test("list levels stay between 1 and 9", () => {
     expect(indentListParagraphs(world, text, 0, 0, 1)).toBe(false);
     applyTextStyle(world, text, { listStyle: ListStyle.BULLET });
@@ -141,6 +182,15 @@ describe("where a style goes", () => {
     };
     expect([levelAfter(-1, 1), levelAfter(1, 1), levelAfter(1, 10)]).toEqual([1, 2, 9]);
   });
+});
+
+test("a box that no longer follows its words stays as high as it is", () => {
+  const { AutoHeight, Computed, Size } = world.components;
+  setComponent(world, text, Size, { width: 100, height: 40 });
+  attachComponent(world, text, AutoHeight);
+  [Computed.width[text], Computed.height[text]] = [100, 60];
+  setTextSizing(world, text, "fixed");
+  expect([textSizingOf(world, text), Size.height[text]]).toEqual(["fixed", 60]);
 });
 
 test("the Scale tool scales type, never below 1", () => {

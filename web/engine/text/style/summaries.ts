@@ -2,7 +2,7 @@ import { type EditorWorld, hasComponent, ListStyle } from "@engine/world/core";
 import { paragraphStarts } from "../layout/lists";
 import { shownTextKey } from "../layout/runs";
 import { TEXT_STYLE_KEYS, type TextStylePatch } from "./keys";
-import { listTextRanges, styleAtPosition } from "./ranges";
+import { listTextRanges, paragraphStyleAt, styleAtPosition } from "./ranges";
 import { editedSelection } from "./selection";
 
 /** What an inspector shows of a text's style; `mixed` names the fields that differ inside it. */
@@ -72,7 +72,7 @@ export function summarizeListStyle(
   summary: TextStyleSummary,
 ): TextStyleSummary {
   const starts = paragraphStarts(world.components.Chars[text] ?? "");
-  const styles = starts.map((start) => styleAtPosition(world, text, start));
+  const styles = starts.map((start) => paragraphStyleAt(world, text, start));
   const listStyles = styles.map((style) => style.listStyle ?? ListStyle.NONE);
   const levels = styles
     .filter((style) => (style.listStyle ?? ListStyle.NONE) !== ListStyle.NONE)

@@ -42,7 +42,7 @@ import {
   untrack,
 } from "solid-js";
 import { FontPickerRow } from "./font-row";
-import { usePermissionState } from "./permission";
+import { readPermission, usePermissionState } from "./permission";
 import { createRowWindow } from "./row-window";
 
 /** The pointer has to rest on a row for its family to show on the canvas. */
@@ -64,9 +64,8 @@ const tellUnreadable = () =>
 /** Chooses a family among the application's own fonts, the web's and the computer's. */
 export function FontPicker(props: {
   eids: readonly number[];
-  /** The family that the texts have; what the trigger says may be another text. */
-  family: string;
-  text?: string;
+  /** Absent when the texts have different ones. */
+  family: string | undefined;
   onFamilyChange: (family: string) => void;
   onWeightsChange: (options: readonly WeightOption[]) => void;
 }) {
@@ -98,11 +97,12 @@ export function FontPicker(props: {
     loadGoogleFontCatalog().then(update, () => {});
   });
 
-  const isInstalled = () => !isBuiltInFont(props.family) && !googleFontCatalog()?.has(props.family);
+  const isInstalled = (family: string | undefined): family is string =>
+    family !== undefined && !isBuiltInFont(family) && !googleFontCatalog()?.has(family);
   const [faces, { refetch: readFaces }] = createResource(
     () => {
       googleFonts();
-      return isInstalled() ? props.family : undefined;
+      return isInstalled(props.family) ? props.family : undefined;
     },
     (family) => loadInstalledFamilyFaces(family).catch(() => null),
     { initialValue: null },
@@ -110,12 +110,13 @@ export function FontPicker(props: {
   onMount(() =>
     onCleanup(
       onFontFacesLoaded((family) => {
-        if (family === untrack(() => props.family) && isInstalled() && !faces.latest) void readFaces();
+        if (family === untrack(() => props.family) && isInstalled(family) && !faces.latest) void readFaces();
       }),
     ),
   );
   const weights = createMemo((): readonly WeightOption[] => {
     googleFonts();
+    if (props.family === undefined) return [];
     const builtIn = BUILT_IN_FONTS[props.family];
     if (builtIn) {
       return builtIn.weights.flatMap((value) =>
@@ -134,7 +135,12 @@ export function FontPicker(props: {
       return;
     }
     try {
-      await listLocalFontFamilies();
+      const families = await listLocalFontFamilies();
+      // Where the person refuses, or has refused before, the browser tells of no fonts and of no failure.
+      if (!families.length && (await readPermission("local-fonts")) === "denied") {
+        tellUnreadable();
+        return;
+      }
       resetLocalFontCaches();
       await Promise.all([readLocalFonts(), readFaces()]);
     } catch {
@@ -203,7 +209,7 @@ export function FontPicker(props: {
         aria-label="Font"
         class="flex h-7 min-w-0 flex-1 items-center rounded-md bg-input pl-2 transition-colors duration-leave hover:bg-input-hover hover:duration-0 focus-visible:-outline-offset-1 data-[expanded]:bg-input-hover"
       >
-        <span class="min-w-0 flex-1 truncate text-left">{props.text ?? props.family}</span>
+        <span class="min-w-0 flex-1 truncate text-left">{props.family ?? "Mixed"}</span>
         <Icon name="chevron-down" class="text-muted-foreground" />
       </DropdownMenuTrigger>
       <DropdownMenuContent

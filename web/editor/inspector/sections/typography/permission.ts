@@ -2,6 +2,15 @@ import { type Accessor, createSignal, onCleanup, onMount } from "solid-js";
 
 export type PermissionAnswer = PermissionState | "unsupported";
 
+/** What the person allows this page now. */
+export async function readPermission(name: string): Promise<PermissionAnswer> {
+  try {
+    return (await navigator.permissions.query({ name: name as PermissionName })).state;
+  } catch {
+    return "unsupported";
+  }
+}
+
 /** What the person allows this page, kept up to date. */
 export function usePermissionState(name: string): Accessor<PermissionAnswer> {
   const [state, setState] = createSignal<PermissionAnswer>("prompt");

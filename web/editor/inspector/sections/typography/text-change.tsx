@@ -62,6 +62,7 @@ export function TextChangeSection() {
             value={scramble() ?? DEFAULT_SCRAMBLE_SECONDS}
             unit="s"
             step={0.05}
+            typedStep={0.01}
             min={SHORTEST_SECONDS}
             autoSelect
             limitEvents

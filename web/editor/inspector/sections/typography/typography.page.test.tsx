@@ -78,6 +78,17 @@ test("fonts that arrive late give way to what was chosen after them", async () =
   expect(t.world.history.undoLabels).toEqual(["Style text", "Style text", "Style text"]);
 });
 
+test("the line height stays as typed, also where it counts from the font's own", async () => {
+  const { TextStyle } = t.c;
+  setComponent(t.world, texts[0]!, TextStyle, { lineHeightUnit: 0 });
+  setComponent(t.world, texts[1]!, TextStyle, { lineHeightUnit: 2 });
+  await t.type("Line height", "150{Enter}");
+  await vi.waitFor(() => expect(field("Line height").value).toBe("150%"));
+  const [ofFont, ofSize] = texts.map((text) => TextStyle.leading[text]!);
+  expect(ofSize).toBe(1.5);
+  expect(ofFont).toBeLessThan(1.5);
+});
+
 test("a family shows on the canvas while the pointer rests on it", async () => {
   const { TextStyle } = t.c;
   const families = () => texts.map((text) => TextStyle.fontFamily[text]);
@@ -85,6 +96,9 @@ test("a family shows on the canvas while the pointer rests on it", async () => {
   t.world.history.clear();
   await t.press("button", "Font");
   await vi.waitFor(() => expect(document.activeElement).toHaveAttribute("aria-label", "Search fonts"));
+  // The texts differ, so none of the families is theirs.
+  const ticked = () => document.querySelectorAll('[role="menuitemcheckbox"][aria-checked="true"]');
+  await vi.waitFor(() => expect(ticked()).toHaveLength(0));
   await userEvent.keyboard(" MONO");
   await t.frames();
   const names = [...document.querySelectorAll('[role="menuitemcheckbox"]')].map((row) => row.textContent!);

@@ -1,8 +1,9 @@
-import { styleTexts } from "@engine/edit/text-writer";
+import { asOneTextChange, styleTexts } from "@engine/edit/text-writer";
 import { useLiveField } from "@engine/live";
-import { hasTextPath, lineHeightForDisplay } from "@engine/text";
+import { hasTextPath, leadingOfLineHeight, lineHeightForDisplay } from "@engine/text";
 import { FONT_WEIGHT_NAMES, fontStyleKey, parseFontStyleKey, type WeightOption } from "@engine/text/fonts";
 import {
+  applyTextStyle,
   endTextStylePreview,
   previewTextStyle,
   setTextSizing,
@@ -17,6 +18,7 @@ import {
   LabelledRow,
   MIXED,
   PanelSection,
+  pacedReader,
   SegmentedToggle,
   useDocumentValue,
   useWorld,
@@ -51,7 +53,7 @@ const VERTICAL = [
 /** How texts are set: font, size, spacing and alignment. */
 export function TypographySection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
-  const { Computed, TextPath } = world.components;
+  const { Computed, TextPath, TextStyle } = world.components;
   const texts = [...props.selection];
   const first = firstOf(props.selection);
   /** Only a single text has keys of its own beside its values. */
@@ -59,6 +61,14 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
   const style = useShownTextStyle(texts);
   const isMixed = (key: keyof TextStylePatch) => style().mixed?.includes(key) ?? false;
   const write = (patch: TextStylePatch) => styleTexts(world, texts, patch);
+  const writeLineHeight = (lineHeight: number) =>
+    asOneTextChange(world, texts, { leading: lineHeight }, () =>
+      world.history.transaction("Style text", () => {
+        for (const text of texts) {
+          applyTextStyle(world, text, { leading: leadingOfLineHeight(world, text, lineHeight) });
+        }
+      }),
+    );
 
   const [weights, setWeights] = createSignal<readonly WeightOption[]>([]);
   const [settings, setSettings] = createSignal(false);
@@ -74,7 +84,16 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
   const followsPath = useDocumentValue(() => keyed !== undefined && hasTextPath(world, first));
   const pathOffset = useLiveField(Computed.textPathOffset, first, 0);
   const sizing = useDocumentValue(() => textSizingOf(world, first));
-  const lineHeight = useDocumentValue(() => lineHeightForDisplay(world, first, style().leading));
+  const lineHeightOf = (text: number) =>
+    lineHeightForDisplay(world, text, keyed === undefined ? TextStyle.leading[text] : style().leading);
+  // Equal ones may be stored as different factors: of the font size, or of the font's own line height.
+  const lineHeight = useDocumentValue(
+    pacedReader(world, () => {
+      const [shown, ...others] = texts.map((text) => Math.round(lineHeightOf(text) * 100));
+      if (others.some((other) => other !== shown)) return MIXED;
+      return shown || undefined;
+    }),
+  );
 
   return (
     <>
@@ -98,8 +117,7 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
         <LabelledRow label="Font">
           <FontPicker
             eids={texts}
-            family={family()}
-            text={isMixed("fontFamily") ? "Mixed" : undefined}
+            family={isMixed("fontFamily") ? undefined : family()}
             onWeightsChange={setWeights}
             onFamilyChange={(next) =>
               void chooseFontFamily(world, texts, next, { weight: weight(), italic: isItalic() })
@@ -147,13 +165,13 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
             <LayerField
               aria-label="Line height"
               icon="text.line-height"
-              value={isMixed("leading") ? MIXED : lineHeight() ? Math.round(lineHeight() * 100) : undefined}
+              value={lineHeight()}
               placeholder="Auto"
               unit="%"
               step={1}
               min={0}
               max={1200}
-              onNumber={(value) => write({ leading: value / 100 })}
+              onNumber={(value) => writeLineHeight(value / 100)}
               layer={keyed}
               channel="textStyle.leading"
             />
