@@ -9,7 +9,7 @@ import {
   useNavigate,
   useSearchParams,
 } from "@solidjs/router";
-import { Button, buttonVariants, EmptyState, Toaster } from "@ui/kit";
+import { Button, buttonVariants, EmptyState, TextMenu, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { type Component, type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
 import { VersionWatcher } from "../start/version-watcher";
@@ -41,6 +41,7 @@ function Layout(props: ParentProps) {
           <Suspense>{props.children}</Suspense>
         </PhoneRouteGate>
       </DesktopTabHost>
+      <TextMenu />
       <Toaster />
       <VersionWatcher />
     </ThemePreferenceProvider>

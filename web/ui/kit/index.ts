@@ -13,5 +13,6 @@ export * from "./slider";
 export * from "./switch";
 export * from "./tabs";
 export * from "./text-field";
+export { openTextMenu, TextMenu } from "./text-menu";
 export * from "./toast";
 export * from "./tooltip";

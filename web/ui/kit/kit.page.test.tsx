@@ -15,6 +15,7 @@ import {
   ContextMenuSubTrigger,
   ContextMenuTrigger,
   isFocusHeld,
+  TextMenu,
 } from ".";
 import { middleOf, mouse, show } from "./testing";
 
@@ -64,6 +65,33 @@ test("a context menu is walked through by keyboard, its submenu included", async
   expect(select).toHaveBeenCalledOnce();
   await closed();
   await vi.waitFor(() => expect(isFocusHeld()).toBe(false), soon);
+});
+
+test("the menu of a text field opens before any other, and the field keeps the focus", async () => {
+  const done = vi.fn();
+  shown = show(() => (
+    <>
+      <ContextMenu>
+        <ContextMenuTrigger>
+          <input value="Harbour lights" onBlur={done} />
+        </ContextMenuTrigger>
+        <ContextMenuContent>
+          <ContextMenuItem>Duplicate</ContextMenuItem>
+        </ContextMenuContent>
+      </ContextMenu>
+      <TextMenu />
+    </>
+  ));
+  const field = shown.querySelector("input")!;
+  field.focus();
+  field.setSelectionRange(7, 14);
+  field.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+  expect([...menus()].map(({ textContent }) => textContent)).toEqual([
+    expect.stringMatching(/^Cut.*Copy.*Paste/),
+  ]);
+  await userEvent.click([...document.querySelectorAll('[role="menuitem"]')][0]!);
+  expect([field.value, document.activeElement, done.mock.calls.length]).toEqual(["Harbour", field, 0]);
+  expect(menus()).toHaveLength(0);
 });
 
 test("opening and closing a context menu twice quickly holds the focus no longer", async () => {

@@ -1,5 +1,6 @@
 import "./commands";
 import { CommandItem } from "@editor/command-item";
+import { editedTextAt, endTyping } from "@engine/canvas/tools/text";
 import { useLiveValue } from "@engine/live";
 import { isCommandEnabled } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
@@ -12,6 +13,7 @@ import {
   ContextMenuSubContent,
   ContextMenuSubTrigger,
   ContextMenuTrigger,
+  openTextMenu,
 } from "@ui/kit";
 import { createMemo, createSignal, For, type ParentProps, Show } from "solid-js";
 
@@ -44,23 +46,30 @@ const isOffered = (world: EditorWorld, name: string): boolean =>
   isCommandEnabled(world, name) &&
   (!NEEDS_SCENE.includes(name) || world.selection.scene !== null || isCommandEnabled(world, "copy"));
 
-const isTextField = (target: EventTarget | null): boolean =>
-  target instanceof HTMLElement &&
-  (target.isContentEditable || target.matches("input, textarea") || target.closest("[role=dialog]") !== null);
+const isInDialog = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement && target.closest("[role=dialog]") !== null;
 
-/** The menu of the editor's page, for wherever no other one opens. Texts keep the system's own. */
+/** The menu of the editor's page, for wherever no other one opens. */
 export function EditMenu(props: ParentProps) {
-  const [isForText, setForText] = createSignal(false);
+  const { world } = useEngine();
+  const [isForDialog, setForDialog] = createSignal(false);
+
+  function chooseMenu(event: MouseEvent) {
+    setForDialog(isInDialog(event.target));
+    const text = editedTextAt(world, event);
+    if (!text) return;
+    openTextMenu(text, event, (write) => {
+      endTyping();
+      write();
+      endTyping();
+    });
+  }
   return (
     <ContextMenu>
       <ContextMenuTrigger
         class="contents"
-        disabled={isForText()}
-        ref={(element: HTMLElement) =>
-          element.addEventListener("contextmenu", ({ target }) => setForText(isTextField(target)), {
-            capture: true,
-          })
-        }
+        disabled={isForDialog()}
+        ref={(element: HTMLElement) => element.addEventListener("contextmenu", chooseMenu, { capture: true })}
       >
         {props.children}
       </ContextMenuTrigger>

@@ -43,5 +43,5 @@ export {
   type TextResizing,
 } from "./rules";
 export { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
-export { childAtPoint, clickToSelectOne, enterGroup } from "./selection";
+export { childAtPoint, clickToSelectOne, enterGroup, SECONDARY_BUTTON } from "./selection";
 export { beginGestureStep, isBeyondSlop, registerEditSettler, settleEdits } from "./transaction";

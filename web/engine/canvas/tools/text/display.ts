@@ -137,6 +137,16 @@ function editRegion(world: EditorWorld, text: number): Quad {
   return transformedRectQuad(matrix, width, height);
 }
 
+/** Through what a press on the canvas can cut, copy and paste; null where it meets no text under edit. */
+export function editedTextAt(world: EditorWorld, event: MouseEvent): HTMLTextAreaElement | null {
+  const edit = activeTextEdit();
+  if (edit?.world !== world || !world.canvas || event.target !== world.canvas) return null;
+  const { left, top } = world.canvas.getBoundingClientRect();
+  const x = (event.clientX - left) * devicePixelRatio;
+  const y = (event.clientY - top) * devicePixelRatio;
+  return pointInQuad(x, y, editRegion(world, edit.eid)) ? edit.ta : null;
+}
+
 function caretColour(world: EditorWorld, text: number): string {
   const fill = colorFillOf(world, text);
   return fill === null

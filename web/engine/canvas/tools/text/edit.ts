@@ -1,3 +1,4 @@
+import { SECONDARY_BUTTON } from "@engine/canvas/gestures";
 import { beginTextKeyframeEdit, endTextKeyframeEdit, listTextKeyframes } from "@engine/edit/keyframes";
 import { caretLineAt, charIndexAtX, layoutText, lineEndPosition, listTextLines } from "@engine/text";
 import {
@@ -309,9 +310,16 @@ export function handleTextEditPointer(world: EditorWorld, event: GestureEvent): 
   else if (event.type === "dragend") edit.dragAnchor = null;
 }
 
-function pressText(edit: ActiveTextEdit, { clientX: x, clientY: y, shiftKey }: GestureEvent): void {
+function pressText(edit: ActiveTextEdit, event: GestureEvent): void {
+  const { clientX: x, clientY: y, shiftKey } = event;
   const { world, eid, ta, clicks } = edit;
   const position = charIndexAtPoint(world, eid, x, y);
+  if (event.button === SECONDARY_BUTTON) {
+    // The menu that it opens is for what is selected there.
+    const { start, end } = selectionOf(ta);
+    if (position < start || position > end) select(edit, position);
+    return;
+  }
   const now = performance.now();
   const near = Math.hypot(x - clicks.x, y - clicks.y) <= MULTI_CLICK_REACH * world.resolution;
   const n = near && now - clicks.t <= MULTI_CLICK_MS ? clicks.n + 1 : 1;

@@ -14,7 +14,7 @@ import { textResizing } from "./resizing";
 import { activeTextEdit } from "./state";
 
 export { changeText, endTyping, noteSelection } from "./changes";
-export { drawTextUnderlines, registerHoveredText } from "./display";
+export { drawTextUnderlines, editedTextAt, registerHoveredText } from "./display";
 export {
   beginTextEdit,
   endTextEdit,

@@ -220,7 +220,11 @@ describe("the pointer", () => {
     const { selectionStart } = area();
     expect(selectionStart).toBeGreaterThan(6);
     canvas.click(250, 70);
-    expect(area().value.slice(area().selectionStart, area().selectionEnd)).toBe("second");
+    const selected = () => area().value.slice(area().selectionStart, area().selectionEnd);
+    expect(selected()).toBe("second");
+    // What the menu offers is for the marked word.
+    canvas.click(250, 70, { button: 2 });
+    expect(selected()).toBe("second");
     canvas.click(600, 500);
     canvas.frame();
     expect(activeTextEdit()).toBeNull();
