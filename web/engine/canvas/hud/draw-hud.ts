@@ -1,9 +1,16 @@
 import type { EditorWorld } from "@engine/world/core";
 import { drawLabels } from "./labels";
-import { drawAdjustmentTargets, drawHoverOutlines, drawMarquee, drawSnapLines } from "./outlines";
+import {
+  drawAdjustmentTargets,
+  drawHoverOutlines,
+  drawMarquee,
+  drawSceneEdges,
+  drawSnapLines,
+} from "./outlines";
 import { registerHudPass, runHudPasses } from "./passes";
 import { drawSelection, drawSizeChip } from "./selection";
 
+registerHudPass("sceneEdges", drawSceneEdges);
 registerHudPass("snapLines", drawSnapLines);
 registerHudPass("hoverOutlines", drawHoverOutlines);
 registerHudPass("adjustmentTargets", drawAdjustmentTargets);

@@ -53,6 +53,17 @@ test("a scene carries its name, its play button and its length; a narrow one wha
   expect([Position.x[scene], Position.y[scene]]).toEqual([130, 120]);
 });
 
+test("a scene without a fill has an edge on the canvas", () => {
+  const { world, frame } = canvasTest;
+  const scene = addBox(world, [100, 100, 200, 100], { scene: true, fill: world.background });
+  const edge = () => [...world.ctx!.getImageData(100, 150, 1, 1).data];
+  frame();
+  const ground = edge();
+  attachComponent(world, world.components.Cache.fills[scene][0], world.components.Hidden);
+  frame();
+  expect(edge()[0] - ground[0]).toBeGreaterThan(10);
+});
+
 test("a text is shortened until it fits, or left out", () => {
   const context = canvasTest.world.ctx as CanvasRenderingContext2D;
   context.font = "11px monospace";

@@ -3,6 +3,7 @@ import { marqueeQuad } from "@engine/canvas/gestures";
 import { isExcludedFromCanvas } from "@engine/canvas/snap";
 import {
   anyOf,
+  ChildOf,
   type EditorWorld,
   entityExists,
   GeometryKind,
@@ -10,6 +11,7 @@ import {
   noneOf,
   queryEntities,
 } from "@engine/world/core";
+import { pickLabelColour } from "./label-colour";
 import { type HudFrame, isFocusedScene } from "./passes";
 import { ACCENT, addQuad, FOCUS_COLOUR, roundPixels, SNAP_COLOUR } from "./style";
 
@@ -28,6 +30,20 @@ export function drawSnapLines({ world, context, resolution }: HudFrame): void {
     }
   }
   context.strokeStyle = SNAP_COLOUR;
+  context.lineWidth = roundPixels(1, resolution);
+  context.stroke();
+}
+
+/** A scene that paints nothing itself would be lost on the canvas. */
+export function drawSceneEdges({ world, context, resolution }: HudFrame): void {
+  const { Scene, Cache, Computed, Culled, Deleted, Hidden } = world.components;
+  const scenes = queryEntities(world, [Scene, noneOf(Culled, Deleted, Hidden, ChildOf("*"))]);
+  const isSeen = (fill: number) => !hasComponent(world, fill, Hidden) && Computed.opacity[fill] > 0;
+  context.beginPath();
+  for (const scene of scenes)
+    if (!Cache.fills[scene]?.some(isSeen)) addQuad(context, entityScreenQuad(world, scene));
+  context.strokeStyle = pickLabelColour(world.background, false);
+  context.globalAlpha = 0.4;
   context.lineWidth = roundPixels(1, resolution);
   context.stroke();
 }

@@ -10,6 +10,7 @@ export type HudPass = (frame: HudFrame) => void;
 
 /** The places of the display, from the lowest to the topmost. Later regions also win the pointer. */
 const PLACES = [
+  "sceneEdges",
   "layoutGuides",
   "focusView",
   "snapLines",
