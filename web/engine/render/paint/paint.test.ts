@@ -126,6 +126,24 @@ it("lets a closed outline begin at a chosen vertex and run backwards", () => {
     [10, 0],
     [0, 0],
   ]);
+  // Chosen at the lower right, on an outline around it whose corners have two vertices each.
+  const around = [
+    [12, -2],
+    [14, 0],
+    [14, 12],
+    [12, 14],
+    [-2, 14],
+    [-4, 12],
+    [-4, 0],
+  ];
+  const rounded = {
+    x: -2,
+    y: -2,
+    segs: around.map(([x, y]) => ({ k: "L" as const, x, y })),
+    closed: true,
+  };
+  const [{ x, y }] = startOutlineAt([square], { first: [4], reverse: [] }, [rounded]);
+  expect([x, y]).toEqual([10, 10]);
 });
 
 describe("the controls of a clip on the canvas", () => {

@@ -1,3 +1,4 @@
+import { segmentVertices } from "@engine/render/shape";
 import type { PathStartValue } from "@engine/world/core";
 import { type PathSegment, reverseSegmentSubpath, type SegmentSubpath } from "@engine/world/geometry";
 
@@ -14,17 +15,29 @@ function startSubpathAt({ x, y, segs }: SegmentSubpath, vertex: number): Segment
   return { x: start.x, y: start.y, segs: [...around.slice(first), ...around.slice(0, first)], closed: true };
 }
 
+/** The vertex that lies nearest to one of another outline, which runs beside this one and may have more of them. */
+function vertexBeside(subpath: SegmentSubpath, other: SegmentSubpath | undefined, vertex: number): number {
+  const vertices = segmentVertices(subpath);
+  const others = other ? segmentVertices(other) : vertices;
+  if (!vertex || others.length === vertices.length) return vertex;
+  const { x, y } = others[vertex % others.length];
+  const distances = vertices.map((point) => Math.hypot(point.x - x, point.y - y));
+  return distances.indexOf(Math.min(...distances));
+}
+
 /**
  * The outline as trimming sees it: each closed subpath begins at its chosen vertex, and a reversed one runs
- * backwards from there. The choices stand in the order of the subpaths.
+ * backwards from there. The choices stand in the order of the subpaths. They were made on the layer's own outline,
+ * `chosenOn`, where that is another one.
  */
 export function startOutlineAt(
   subpaths: SegmentSubpath[],
   start: PathStartValue | undefined,
+  chosenOn = subpaths,
 ): SegmentSubpath[] {
   if (!start) return subpaths;
   return subpaths.map((subpath, i) => {
-    const first = start.first[i] ?? 0;
+    const first = vertexBeside(subpath, chosenOn[i], start.first[i] ?? 0);
     const reverse = Boolean(start.reverse[i]);
     if (!first && !reverse) return subpath;
     const started = subpath.closed && subpath.segs.length ? startSubpathAt(subpath, first) : subpath;

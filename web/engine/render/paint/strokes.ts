@@ -315,7 +315,9 @@ function tracePartialOutline(
 ): void {
   const { Computed, PathStart, PathTrim } = world.components;
   const dashOffset = Computed.dashOffset[eid] ?? 0;
-  const outline = startOutlineAt(buildShapeOutline(world, eid, inset) ?? [], PathStart[eid]).filter(takes);
+  const stroked = buildShapeOutline(world, eid, inset) ?? [];
+  const chosenOn = inset && PathStart[eid] ? buildShapeOutline(world, eid) : null;
+  const outline = startOutlineAt(stroked, PathStart[eid], chosenOn ?? stroked).filter(takes);
   // Each subpath may be trimmed by itself instead of all as one line.
   const lines = trim && PathTrim.mode[eid] === 1 ? outline.map((subpath) => [subpath]) : [outline];
   ctx.beginPath();
