@@ -186,6 +186,32 @@ test("a picture of the project fills a layer, and a crop begins where it was", a
   expect([Fit[fill], ImageCrop[fill]]).toEqual([ScaleMode.CROP, cropped]);
 });
 
+test("equal gradients of several layers become one colour together", async () => {
+  const { Paint } = t.c;
+  const twin = t.layer(GeometryKind.RECT, [300, 10, 50, 50]);
+  const fills = [fill, t.paint(twin, 0xff0000)];
+  for (const one of fills) resetFillTo(t.world, one, "gradient");
+  await t.select(box, twin);
+  await t.press("button", "Edit gradient");
+  await t.press("button", "Color");
+  expect([fills.map((one) => Paint[one]), labels()]).toEqual([
+    [PaintKind.SOLID, PaintKind.SOLID],
+    ["Change fill type"],
+  ]);
+});
+
+test("an editor closes with its fill, and stays closed when that comes back", async () => {
+  const dialogs = () => document.querySelectorAll('[role="dialog"]').length;
+  await t.press("button", "Add fill");
+  await t.press("button", "Edit color");
+  expect(dialogs()).toBe(1);
+  t.world.history.undo();
+  await t.frames();
+  t.world.history.redo();
+  await t.frames();
+  expect([t.c.Cache.fills[box]!.length, dialogs()]).toEqual([2, 0]);
+});
+
 test("layers that are painted alike are painted together, others are made alike", async () => {
   const { Color } = t.c;
   const twin = t.layer(GeometryKind.RECT, [300, 10, 50, 50]);

@@ -78,6 +78,30 @@ describe("strokes", () => {
     expect([stage.pixel(45, 100), stage.pixel(55, 100)]).toEqual(pixels);
   });
 
+  const addPath = (d: string, stroke: Record<string, unknown>) => {
+    const shape = addShape(world, { x: 50, y: 50, fill: RED, stroke: {}, kind: GeometryKind.PATH });
+    setComponent(world, shape, world.components.VectorPath, { paths: [{ d }], w: 100, h: 100 });
+    setComponent(world, shape, world.components.StrokeStyle, stroke);
+  };
+
+  it.each([["inside", StrokeAlign.INSIDE] as const, ["outside", StrokeAlign.OUTSIDE] as const])(
+    "of open lines lie in their middle, whatever stands %s beside them",
+    (_name, align) => {
+      addPath("M0 50 L100 50 M0 70 L100 70 L100 100 L0 100 Z", { width: 10, align });
+      stage.draw();
+      expect([93, 97, 103, 107].map((y) => stage.pixel(100, y)[0])).toEqual([255, 0, 0, 255]);
+      const beside = [stage.pixel(100, 117), stage.pixel(100, 123)];
+      expect(beside).toEqual(align === StrokeAlign.INSIDE ? [white, black] : [black, red]);
+    },
+  );
+
+  it("of no weight aren't drawn, and a dash without a gap is a solid line", () => {
+    expect(sample({ width: 0 })).toEqual([white, red]);
+    addPath("M0 0 L100 0", { width: 6, dash: [10, 0] });
+    stage.draw();
+    expect(Math.max(...Array.from({ length: 100 }, (_, x) => stage.pixel(50 + x, 50)[0]!))).toBe(0);
+  });
+
   it("may have another width on each side", () => {
     const shape = addShape(world, { x: 50, y: 50, fill: RED, stroke: { align: StrokeAlign.INSIDE } });
     setComponent(world, shape, world.components.StrokeStyle, { sides: [0, 10, 0, 10] });
@@ -111,6 +135,22 @@ describe("gradients", () => {
     gradient(PaintKind.LINEAR_GRADIENT);
     expect(stage.pixel(2, 100)[0]).toBeGreaterThan(245);
     expect(stage.pixel(197, 100)[2]).toBeGreaterThan(245);
+  });
+
+  it("end in the colour of the last of several stops at their end", () => {
+    const shape = addShape(world, { x: 0, y: 0, width: 200, height: 200 });
+    const { ColorStop, Paint } = world.components;
+    const paint = child(shape, (eid) => setComponent(world, eid, Paint, PaintKind.LINEAR_GRADIENT));
+    for (const [offset, color] of [
+      [0, 0xff0000],
+      [1, 0x0000ff],
+      [1, 0x00ff00],
+    ]) {
+      child(paint, (eid) => setComponent(world, eid, ColorStop, { offset, color }));
+    }
+    stage.draw();
+    const [red, green, blue] = stage.pixel(198, 100);
+    expect([red < 10, green > 245, blue]).toEqual([true, true, 0]);
   });
 
   it("run from the centre outward", () => {

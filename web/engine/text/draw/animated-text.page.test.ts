@@ -1,6 +1,7 @@
 import { createStage, type Stage } from "@engine/render/draw/stage";
 import {
   appendChild,
+  attachComponent,
   createEntity,
   type EditorWorld,
   setComponent,
@@ -64,6 +65,31 @@ const shown = (add: () => void) => {
   stage.draw();
   return ink();
 };
+
+test("strokes, fills and shadows look as their keyframes have them", () => {
+  const text = addText(world, "HH", { x: 20, y: 20 });
+  const { Cache, Color, Computed, Shadow, Stroke, StrokeStyle } = world.components;
+  const paint = (kind: typeof Stroke) => {
+    const eid = createEntity(world);
+    attachComponent(world, eid, kind);
+    setComponent(world, eid, Color, 0);
+    appendChild(world, eid, text);
+    return eid;
+  };
+  const redrawn = () => shown(() => world.ctx!.reset());
+  const plain = redrawn();
+  paint(Stroke);
+  setComponent(world, text, StrokeStyle, { width: 1 });
+  Computed.strokeWidth[text] = 12;
+  const stroked = redrawn();
+  expect(plain.left - stroked.left).toBeGreaterThan(4);
+  Computed.offsetX[paint(Shadow)] = 100;
+  expect(redrawn().right - stroked.right).toBeGreaterThan(90);
+  for (const kind of ["fills", "strokes", "shadows"] as const) {
+    for (const eid of Cache[kind][text] ?? []) Computed.opacity[eid] = 0;
+  }
+  expect(redrawn().right).toBe(-1);
+});
 
 test("characters that have not appeared yet are not drawn", () => {
   const whole = shown(() => addText(world, "HHHH", { x: 20, y: 20 }));

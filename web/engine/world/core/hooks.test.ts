@@ -78,6 +78,24 @@ test.each<[string, keyof ComponentStores, unknown[], unknown]>([
   }
 });
 
+test("what is removed or undone leaves nothing behind that a later value would be added to", () => {
+  const world = createTestWorld();
+  const { Computed, Pivot, StrokeStyle } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Pivot, { x: 30, y: 50 });
+  detachComponent(world, eid, Pivot);
+  expect([Pivot.x[eid], Pivot.y[eid]]).toEqual([undefined, undefined]);
+  setComponent(world, eid, Pivot, { y: 7 });
+  expect([Pivot.x[eid], Pivot.y[eid]]).toEqual([0, 7]);
+  world.history.undo();
+  world.history.undo();
+  expect([Pivot.x[eid], Pivot.y[eid]]).toEqual([30, 50]);
+
+  setComponent(world, eid, StrokeStyle, { width: 20 });
+  world.history.undo();
+  expect([StrokeStyle.width[eid], Computed.strokeWidth[eid]]).toEqual([undefined, 1]);
+});
+
 test("a centred text keeps its place while it grows, also when its place is animated", () => {
   const world = createTestWorld();
   const { Chars, Computed, Keyframe, Position, TextCache } = world.components;
