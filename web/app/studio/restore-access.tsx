@@ -63,6 +63,13 @@ export function RestoreAccess() {
   return (
     <Dialog open={isOpen()} onOpenChange={(open) => !open && close()}>
       <DialogContent showCloseButton={false}>
+        <img
+          class="-mx-4 -mt-4 w-[calc(100%+2rem)] max-w-none"
+          src="/velk/permission-dialog-header.png"
+          alt="Restore access to your media"
+          width={448}
+          height={152}
+        />
         <DialogHeader>
           <DialogTitle>Restore access to your files</DialogTitle>
           <DialogDescription>
