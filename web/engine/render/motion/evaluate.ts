@@ -6,7 +6,7 @@ import {
   getChannelTable,
   resetComputedFromAuthored,
 } from "@engine/world/animation";
-import { AnimationPhase, type EditorWorld, hasComponent } from "@engine/world/core";
+import { AnimationPhase, type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import { applyAnimatorToLayer, isText } from "./layer-animator";
 import { applyLegacyAnimation } from "./legacy-animation";
 
@@ -24,7 +24,8 @@ export function evaluateEntityMotion(
 ): void {
   const { Cache, Computed, Selected, UniformScale } = world.components;
   // The panels and the outline show a selected layer where it would be, outside its time too.
-  if (Computed.visibility[eid] === 0 && !hasComponent(world, eid, Selected)) return;
+  if (Computed.visibility[eid] === 0 && !hasComponent(world, eid, Selected) && !shapesGroup(world, eid))
+    return;
   const animations = Cache.animations[eid];
   const tracks = Cache.keyframeTracks[eid];
   const inPreview = previewedEntity(world) === eid;
@@ -39,6 +40,16 @@ export function evaluateEntityMotion(
   if (uniform || hasComponent(world, eid, UniformScale)) Computed.scaleY[eid] = Computed.scaleX[eid];
   if (inPreview) playPreview(world, eid);
   else if (previewed.get(world) === eid) previewed.delete(world);
+}
+
+/**
+ * A group turns and scales about the middle of all that it holds. What isn't there yet counts too, and must not stand
+ * where some other frame left it.
+ */
+function shapesGroup(world: EditorWorld, eid: number): boolean {
+  const { Group, Sequential } = world.components;
+  const parent = parentOf(world, eid);
+  return parent !== null && hasComponent(world, parent, Group) && !hasComponent(world, parent, Sequential);
 }
 
 function playAnimations(world: EditorWorld, eid: number, animations: readonly number[]): void {

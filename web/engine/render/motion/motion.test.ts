@@ -5,6 +5,7 @@ import {
   AnimationPhase,
   AnimationType,
   appendChild,
+  attachComponent,
   type Component,
   type ComponentData,
   createEntity,
@@ -66,6 +67,27 @@ test("an entrance waits in its first state, an exit stays in its last", () => {
     delay: 0,
   });
   expect(shown(world, eid, "opacity", [30, 79, 80, 100, 110])).toEqual([0, 0.5, 1, 0, 0]);
+});
+
+test("a layer outside its time stands in its group where its keyframes put it", () => {
+  const world = createTestWorld();
+  const { Computed, Group, Position } = world.components;
+  const group = createEntity(world);
+  attachComponent(world, group, Group);
+  const eid = layer(world);
+  setComponent(world, eid, Position, { x: 0, y: 0 });
+  appendChild(world, eid, group);
+  replaceTrackKeyframes(world, eid, "position.x", [
+    { time: 0, value: 10 },
+    { time: 10, value: 90 },
+  ]);
+  const placeAt = (frame: number) => {
+    Computed.localTime[eid] = frame;
+    Computed.visibility[eid] = frame < 0 ? 0 : 1;
+    evaluateEntityMotion(world, eid);
+    return Computed.positionX[eid];
+  };
+  expect([10, -5].map(placeAt)).toEqual([90, 10]);
 });
 
 test("sound fades by its gain, whatever its volume in decibels", () => {
