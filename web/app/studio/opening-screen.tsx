@@ -99,7 +99,7 @@ function WaitingMark(props: { startedAt: number }) {
       iterations: Number.POSITIVE_INFINITY,
       delay: -((Date.now() - props.startedAt) % CYCLE_MS),
     };
-    eye.animate(
+    const looking = eye.animate(
       LOOKS.map(([offset, x, y]) => ({
         offset,
         transform: `translate(${x}px, ${y}px)`,
@@ -107,7 +107,7 @@ function WaitingMark(props: { startedAt: number }) {
       })),
       timing,
     );
-    pupil.animate(
+    const blinking = pupil.animate(
       LIDS.map(([offset, open]) => ({
         offset,
         transform: `scaleY(${open})`,
@@ -115,6 +115,11 @@ function WaitingMark(props: { startedAt: number }) {
       })),
       timing,
     );
+    // Endless ones keep the browser busy sixty times a second after their elements are gone.
+    onCleanup(() => {
+      looking.cancel();
+      blinking.cancel();
+    });
   });
   return (
     <svg class="size-12 text-foreground" viewBox="0 0 24 24" aria-hidden="true">
