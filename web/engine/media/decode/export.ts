@@ -1,5 +1,6 @@
 import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
 import { type Input, type InputVideoTrack, type VideoSample, VideoSampleSink } from "mediabunny";
+import { paintSample } from "./paint-sample";
 import { markMaybeTransparent } from "./transparency";
 
 /** Gives every frame of a video exactly, at its full size: for films and stills. */
@@ -107,9 +108,7 @@ export class VideoExportSource {
         if (reached >= frame) break;
       }
       if (!found) return;
-      const { width, height } = this.canvas;
-      this.context.clearRect(0, 0, width, height);
-      found.draw(this.context, 0, 0, width, height);
+      await paintSample(this.context, found);
       this.currentFrame = this.secondsToFrames(found.timestamp);
     } finally {
       found?.close();
