@@ -16,7 +16,7 @@ function create(merge: (color: Frame, alpha: Frame) => Promise<unknown> = async 
   const decoder = new AlphaSideDecoder({
     makeDecoder(made) {
       output = made;
-      return { decode: () => {}, close: () => {} };
+      return { decode: () => {}, flush: async () => {}, close: () => {} };
     },
     merge: merge as never,
     emit: (_, timestamp) => shown.push(`joined ${timestamp}`),
@@ -54,6 +54,17 @@ test("when alpha stops coming the colour goes on", () => {
   for (let i = 0; i < 10; i++) packet(i, i === 0 ? "key" : "delta");
   for (let i = 0; i < 10; i++) decoder.color(asFrame(new Frame(i)));
   expect(shown).toEqual(["plain 0", "plain 1"]);
+});
+
+test("at the end nothing is left behind", async () => {
+  const { decoder, shown, packet, alpha } = create(
+    () => new Promise((resolve) => setTimeout(() => resolve({}), 20)),
+  );
+  for (const i of [1, 2]) packet(i, "key");
+  for (const i of [1, 2]) decoder.color(asFrame(new Frame(i)));
+  alpha(new Frame(1));
+  await decoder.drain();
+  expect(shown).toEqual(["joined 1", "plain 2"]);
 });
 
 test("a jump closes what waits, and what arrives late", async () => {

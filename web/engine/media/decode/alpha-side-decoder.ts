@@ -14,7 +14,7 @@ export interface AlphaHost {
   makeDecoder(
     output: (frame: VideoFrame) => void,
     error: (error: unknown) => void,
-  ): { decode(chunk: EncodedVideoChunk): void; close(): void };
+  ): { decode(chunk: EncodedVideoChunk): void; flush(): Promise<void>; close(): void };
   merge(color: VideoFrame, alpha: VideoFrame): Promise<ImageBitmap | null>;
   emit(bitmap: ImageBitmap, timestamp: number): void;
   emitColor(frame: VideoFrame): void;
@@ -34,6 +34,7 @@ export class AlphaSideDecoder {
   readonly expected = new Set<number>();
   readonly waitingColor = new Map<number, VideoFrame>();
   readonly waitingAlpha = new Map<number, VideoFrame>();
+  private readonly merges = new Set<Promise<void>>();
 
   constructor(readonly host: AlphaHost) {}
 
@@ -69,7 +70,7 @@ export class AlphaSideDecoder {
     if (alpha) {
       this.waitingAlpha.delete(timestamp);
       this.expected.delete(timestamp);
-      void this.mergeOut(frame, alpha, timestamp);
+      this.join(frame, alpha, timestamp);
       return true;
     }
     this.waitingColor.set(timestamp, frame);
@@ -92,7 +93,7 @@ export class AlphaSideDecoder {
     if (color) {
       this.waitingColor.delete(timestamp);
       this.expected.delete(timestamp);
-      void this.mergeOut(color, frame, timestamp);
+      this.join(color, frame, timestamp);
       return;
     }
     this.waitingAlpha.get(timestamp)?.close();
@@ -102,6 +103,29 @@ export class AlphaSideDecoder {
       this.waitingAlpha.delete(oldest);
       waiting.close();
     }
+  }
+
+  /**
+   * Settles once every frame whose colour came has left, joined or as it is. The next packet must then be a key
+   * packet.
+   */
+  async drain(): Promise<void> {
+    const { epoch } = this;
+    await this.decoder?.flush().catch(() => {}); // A reset meanwhile rejects it; a failure reaches `fail`.
+    await Promise.all(this.merges);
+    if (epoch !== this.epoch) return;
+    const alone = [...this.waitingColor.values()];
+    this.waitingColor.clear();
+    for (const frame of this.waitingAlpha.values()) frame.close();
+    this.waitingAlpha.clear();
+    this.expected.clear();
+    this.hadKey = false;
+    for (const frame of alone) this.host.emitColor(frame);
+  }
+
+  private join(color: VideoFrame, alpha: VideoFrame, timestamp: number) {
+    const merge = this.mergeOut(color, alpha, timestamp).finally(() => this.merges.delete(merge));
+    this.merges.add(merge);
   }
 
   async mergeOut(color: VideoFrame, alpha: VideoFrame, timestamp: number): Promise<void> {
@@ -163,10 +187,12 @@ export class AlphaSideDecoder {
 // All videos of the page share one GL context and its buffers, so merges go one after another.
 let merging: Promise<unknown> = Promise.resolve();
 
+/** Frames that are only passed over, as `isPassedOver` tells when their turn comes, stay without alpha. */
 export function createAlphaSideDecoder(
   config: VideoDecoderConfig,
   emit: AlphaHost["emit"],
   emitColor: AlphaHost["emitColor"],
+  isPassedOver: (color: VideoFrame) => boolean,
 ): AlphaSideDecoder {
   return new AlphaSideDecoder({
     makeDecoder(output, error) {
@@ -180,7 +206,7 @@ export function createAlphaSideDecoder(
       return decoder;
     },
     merge(color, alpha) {
-      const merge = merging.then(() => mergeAlphaFrames(color, alpha));
+      const merge = merging.then(() => (isPassedOver(color) ? null : mergeAlphaFrames(color, alpha)));
       merging = merge.catch(() => {});
       return merge;
     },

@@ -60,6 +60,19 @@ describe("the picture at the playhead", () => {
     await shows(source, source.currentFrame);
   });
 
+  test("never stands for frames that a broken-off reading left out", async () => {
+    const source = await preview("frames.mp4");
+    const stretched = new Set<number>();
+    for (let i = 0; i < 40; i++) {
+      // Long jumps in quick succession: each takes the decoder away from the last.
+      source.seekTo(i % 2 ? 20 + i : 130 + 3 * i, 30);
+      await new Promise((done) => setTimeout(done, 15 + 7 * (i % 20)));
+      for (const tile of source.cache.tiles)
+        if (tile.lastFrame > tile.frameIndex) stretched.add(tile.frameIndex);
+    }
+    expect([...stretched]).toEqual([]);
+  });
+
   test("of a recording that skips unchanged frames is the last one before the playhead", async () => {
     const source = await preview("screen.mp4", { frameRate: 60 });
     const recorded = Array.from({ length: 600 }, (_, n) => n).filter((n) => n % 120 < 20 || n % 47 === 0);

@@ -63,7 +63,10 @@ export class VideoPreviewSource {
   mode: "alive" | "idle" | "discarded" = "alive";
   readonly initialized: Promise<void>;
   readonly cache: FrameCacheAtlas;
-  readonly queue = new VideoDecodeQueue((picture, timestamp) => this.frameCallback(picture, timestamp));
+  readonly queue = new VideoDecodeQueue(
+    (picture, timestamp) => this.frameCallback(picture, timestamp),
+    (frame) => this.isPassedOver(frame, this.secondsToFrames(frame.timestamp / 1e6)),
+  );
   /** What the renderer draws; it keeps its last picture when everything else is let go. */
   readonly canvas = new OffscreenCanvas(0, 0);
   readonly ctx = this.canvas.getContext("2d")!;
@@ -85,6 +88,8 @@ export class VideoPreviewSource {
   lastSeekAt = Number.NEGATIVE_INFINITY;
   /** The frame that left the decoder last since it started anew; earlier ones won't come any more. */
   private lastOutput: number | null = null;
+  /** The decoder gives up what it has before all between was read: a gap doesn't mean that nothing changed. */
+  private breaksOff = false;
   /** Frames passed over on the way to the wanted one. */
   private readonly leftOut = new Set<number>();
   /** The shown frame as it left the decoder: its full-size picture then needs no way from the key frame. */
@@ -254,16 +259,21 @@ export class VideoPreviewSource {
     if (this.mode !== "alive") return;
     const frame = this.secondsToFrames(timestampUs / 1e6);
     // Recordings skip frames while nothing changes: the previous picture lasts until this one.
-    if (this.lastOutput !== null && !this.leftOutBetween(this.lastOutput, frame)) {
+    if (this.lastOutput !== null && !this.leftOutBetween(this.lastOutput, frame) && !this.breaksOff) {
       this.cache.extend(this.lastOutput, frame - 1);
     }
     this.lastOutput = frame;
     this.keepDecoded(picture, frame);
-    if (this.lastsUntil(picture, frame) < this.firstUseful && !this.isStandIn(frame)) return;
+    if (this.isPassedOver(picture, frame)) return;
     this.cache.want(this.displayFrame, !this.playing && !this.isStandIn(frame));
     this.cache.insert(picture, frame);
     this.noteNewPicture();
     if (this.pendingScrub.delete(frame)) this.displayFrame = frame;
+  }
+
+  /** Whether a frame was decoded only for others that are made from it. */
+  private isPassedOver(picture: VideoFrame | ImageBitmap, frame: number): boolean {
+    return this.lastsUntil(picture, frame) < this.firstUseful && !this.isStandIn(frame);
   }
 
   /** Earlier frames are only decoded for others that are made from them. */
@@ -539,7 +549,11 @@ export class VideoPreviewSource {
   private async startDecoderAnew() {
     // The few frames in work take less time than setting a decoder up again.
     if (this.queue.alpha) this.queue.reseed();
-    else await this.queue.drain();
+    else {
+      this.breaksOff = true;
+      await this.queue.drain();
+      this.breaksOff = false;
+    }
     this.lastOutput = null;
     this.leftOut.clear();
   }

@@ -35,7 +35,11 @@ export class VideoDecodeQueue {
   readonly inFlight = new Set<number>();
   private resolver: { promise: Promise<void>; resolve: () => void } | null = null;
 
-  constructor(readonly callback: (picture: Picture, timestampUs: number) => void) {}
+  /** `isPassedOver` tells of frames that the callback won't show: they come as they are decoded, without alpha. */
+  constructor(
+    readonly callback: (picture: Picture, timestampUs: number) => void,
+    private readonly isPassedOver: (frame: VideoFrame) => boolean = () => false,
+  ) {}
 
   get isAlive(): boolean {
     return this.decoder?.state === "configured";
@@ -53,7 +57,12 @@ export class VideoDecodeQueue {
         this.callback(picture, timestamp);
         picture.close();
       };
-      this.alpha = createAlphaSideDecoder(complete, emit, (frame) => emit(frame, frame.timestamp));
+      this.alpha = createAlphaSideDecoder(
+        complete,
+        emit,
+        (frame) => emit(frame, frame.timestamp),
+        this.isPassedOver,
+      );
     }
   }
 
@@ -98,6 +107,7 @@ export class VideoDecodeQueue {
     if (!this.isAlive || !this.lastSubmitted) return;
     const seed = this.velkSeed;
     await this.decoder!.flush().catch(() => {}); // A reset meanwhile rejects it; a failure reaches handleError.
+    if (seed === this.velkSeed) await this.alpha?.drain();
     if (seed === this.velkSeed) this.forgetSubmitted();
   }
 
