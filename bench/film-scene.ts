@@ -1,5 +1,5 @@
-import { addClip, addScene, animate, createStage } from "@engine/render/offline/testing";
-import { type EditorWorld, GeometryKind, setComponent } from "@engine/world/core";
+import { addAsset, addClip, addScene, animate, createStage } from "@engine/render/offline/testing";
+import { type EditorWorld, GeometryKind, PaintKind, setComponent } from "@engine/world/core";
 import { exportSceneVideo, type FrameSink, type SceneExportOptions } from "@export/offline";
 import { seededRandom } from "./shapes";
 
@@ -22,6 +22,21 @@ export async function movingShapes(count: number, frames: number) {
     setComponent(world, shape, world.components.Rotation, random() * 40 - 20);
     animate(world, shape, "position.x", { 0: x, [frames]: x + random() * 300 - 150 });
   }
+  return { world, scene };
+}
+
+/** A scene that shows a 720p film from end to end. */
+export async function footageScene(file: File, seconds: number) {
+  const { world } = await createStage();
+  const frames = seconds * world.frameRate;
+  const size = { width: 1280, height: 720, fill: 0 };
+  const scene = addScene(world, { ...size, length: frames });
+  const clip = addClip(world, scene, size, 0, frames);
+  const { AssetId, Cache, Paint } = world.components;
+  const fill = Cache.fills[clip]![0]!;
+  const fields = { type: "VIDEO", width: 1280, height: 720, frameRate: 30, duration: seconds } as const;
+  setComponent(world, fill, Paint, PaintKind.VIDEO);
+  setComponent(world, fill, AssetId, addAsset(world, file, fields));
   return { world, scene };
 }
 

@@ -1,6 +1,5 @@
-import { EntityAudioNode } from "@engine/render/media";
 import { hasGraphicsCard, OfflineScene, OfflineSound, type SoundBlock } from "@engine/render/offline";
-import { attachComponent, type EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@engine/world/core";
 import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate } from "@export/settings";
 import { createOutputFormat, ExportFileWriter } from "@export/targets";
 import { AudioSample, AudioSampleSource, Output, Quality, VideoSample, VideoSampleSource } from "mediabunny";
@@ -240,7 +239,6 @@ export async function exportSceneVideo(
   try {
     scene.frame(0, 0, film.scale);
     scene.startSoundAt(film.start);
-    if (sound) connectSound(scene, sound);
     // A first look: it opens the media, whose sound could only begin a frame late otherwise, and the person sees
     // the film while an encoder is being looked for.
     await scene.step(film.start);
@@ -272,19 +270,10 @@ export async function exportSceneVideo(
         const isCanceled = () => canceled;
         return await renderFilm({ film, scene, sound, output, encoder, progress, options, isCanceled });
       } finally {
-        sound?.abandon();
         scene.dispose();
       }
     },
   };
-}
-
-function connectSound({ world, root }: OfflineScene, sound: OfflineSound): void {
-  const { AudioBus } = world.components;
-  const bus = new EntityAudioNode(world.audio, root, world);
-  bus.connect(sound.input);
-  attachComponent(world, root, AudioBus, false);
-  AudioBus[root] = bus;
 }
 
 interface FilmRun {
@@ -312,7 +301,12 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     else await output!.start();
     const began = performance.now();
     const report = createThrottledCallback(onProgress, PROGRESS_INTERVAL_MS);
-    await sound?.start((block) => output!.addSound(block, sound.sampleRate, sound.channels));
+    const addSound = async (until: number) => {
+      if (!sound) return;
+      for (const block of sound.blocksUntil(until)) {
+        await output!.addSound(block, sound.sampleRate, sound.channels);
+      }
+    };
 
     const letPageTurn = createPageTurns();
     for (let frame = 0; frame < frames; frame++) {
@@ -328,7 +322,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
       }
       if (sink) await sink.add(scene.context, frame);
       else if (hasVideo) await output!.addPicture(frame / fps, 1 / fps);
-      await sound?.release((frame + 1) / fps);
+      await addSound((frame + 1) / fps);
       const encoded = output?.picture ? output.encodedFrames : frame + 1;
       report(progress.sample(Math.min(frame + 1, Math.max(1, encoded)), frame + 1));
     }
@@ -342,7 +336,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const rendered = performance.now();
     const rate = (count: number) => (count * 1000) / (performance.now() - began);
     console.log(`Encoded frames at ${rate(frames).toFixed(2)}FPS`);
-    await sound?.finish();
+    await addSound(Infinity);
     if (run.isCanceled()) {
       await release();
       return { type: "canceled" };

@@ -93,7 +93,7 @@ export class AudioClipDecoder {
       if (generation !== this.generation || window !== this.newestWindow || !this.sink) return;
       this.prime(bus.context);
       // What a film has scheduled can't be taken back: there a stream goes on to its end.
-      const staysStream = this.iterator !== null && bus.context instanceof OfflineAudioContext;
+      const staysStream = this.iterator !== null && isOffline(bus.context);
       if (this.whole && window.playbackRate === 1 && !staysStream) this.playWhole(bus, window);
       else await this.playStream(bus, window);
     });
@@ -262,7 +262,7 @@ export class AudioClipDecoder {
   private stopNodes() {
     for (const node of this.audioNodes) {
       // A film's sound is scheduled first and plays afterwards: stopping would erase what was heard.
-      if (node.context instanceof OfflineAudioContext) continue;
+      if (isOffline(node.context)) continue;
       node.onended = null;
       node.stop();
       node.disconnect();
@@ -282,6 +282,9 @@ export class AudioClipDecoder {
     this.samplesOut = 0;
   }
 }
+
+/** Films have a mixer of their own in the place of the browser's. */
+const isOffline = (context: BaseAudioContext) => !(context instanceof AudioContext);
 
 const channelsOf = (buffer: AudioBuffer): Float32Array[] =>
   Array.from({ length: buffer.numberOfChannels }, (_, channel) => buffer.getChannelData(channel));

@@ -12,5 +12,5 @@ export {
   type ImagesResult,
 } from "./images";
 export { normalizeSceneTransform, OfflineScene, type OfflineSceneOptions, resolverSystem } from "./scene";
-export { createAudioWorkletUrl, OfflineSound, type SoundBlock } from "./sound";
+export { OfflineSound, type SoundBlock } from "./sound";
 export { type OfflineTemplates, registerOfflineTemplates } from "./templates";
