@@ -1,8 +1,10 @@
+import type { EditorWorld } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import { loadCatalogueFaces } from "./catalogue";
 import { documentFonts } from "./document-fonts";
 import { readOs2WeightAndSlope, readVariableWeightAxis } from "./font-file";
 import { listLocalFontFamilies, loadInstalledFamilyFaces } from "./installed";
+import { loadFontFamily } from "./loading";
 import { resolveLocalFontFace, whenOutlineFaceReady } from "./outlines";
 
 type Table = [tag: string, bytes: number[]];
@@ -103,7 +105,7 @@ test("installed fonts are asked for inside a gesture, and faces of one weight ar
   const query = vi.fn(async () => [face("Regular"), face("Plain"), face("Bold")]);
   vi.stubGlobal("queryLocalFonts", query);
 
-  expect(await loadInstalledFamilyFaces("House Type", true)).toBeNull();
+  await loadFontFamily({} as EditorWorld, "House Type");
   expect(query).not.toHaveBeenCalled();
   document.body.click();
   await vi.waitFor(() =>

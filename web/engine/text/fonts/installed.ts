@@ -94,8 +94,12 @@ export function queryLocalFontPermission(): Promise<boolean> {
   return permissionQuery;
 }
 
-/** Asks for installed fonts at the person's next click or key, since a page may only ask inside a gesture. */
-function armLocalFontPrompt(): void {
+/**
+ * Asks for the installed fonts that families wait for. It does so at the person's next click or key, since a page
+ * may only ask inside a gesture.
+ */
+export function armLocalFontPrompt(): void {
+  if (!waitingFamilies.size) return;
   if (promptArmed || permission === "denied" || typeof document === "undefined") return;
   if (permission === "prompt" && promptShown) return;
   const query = localFontQuery();
@@ -129,8 +133,8 @@ export function resetLocalFontCaches(): void {
 }
 
 /**
- * Registers a family that is installed on the computer; null when it isn't, or without permission. For a family that
- * waits the person is asked, and it is registered as soon as they allow it. Texts never ask for it: the page draws an installed font by
+ * Registers a family that is installed on the computer; null when it isn't, or without permission. A family that
+ * waits is registered as soon as the person gives it. Texts never ask for it: the page draws an installed font by
  * its name all the same, only not from its outlines.
  */
 export function loadInstalledFamilyFaces(
@@ -144,10 +148,7 @@ export function loadInstalledFamilyFaces(
       ? ((await localFontQuery()?.()) ?? []).filter((font) => font.family === family)
       : [];
     if (fonts.length > 0) return registerInstalledFamily(family, fonts);
-    if (waitForPermission && permission !== "granted") {
-      waitingFamilies.add(family);
-      armLocalFontPrompt();
-    }
+    if (waitForPermission && permission !== "granted") waitingFamilies.add(family);
     families.delete(family);
     return null;
   };

@@ -7,8 +7,8 @@ import {
   loadCatalogueFaces,
 } from "./catalogue";
 import { askForFontsAgain, cssFontText, documentFonts } from "./document-fonts";
-import { addWebFontFaces, loadGoogleFontFamily } from "./google";
-import { loadInstalledFamilyFaces, onLocalFontPermission } from "./installed";
+import { addWebFontFaces, googleFontCatalog, loadGoogleFontFamily } from "./google";
+import { armLocalFontPrompt, loadInstalledFamilyFaces, onLocalFontPermission } from "./installed";
 import { registerOutlineFace, whenOutlineFaceReady } from "./outlines";
 
 const FONT_TIMEOUT_MS = 8000;
@@ -181,7 +181,10 @@ export function loadFontFamily(world: EditorWorld, family: string): Promise<void
     }
     if (await loadLibraryFamily(world, family).catch(() => false)) return;
     if (await loadGoogleFontFamily(family).catch(() => false)) return;
-    if (!(await loadInstalledFamilyFaces(family, true))) missingFamilies.add(family);
+    if (await loadInstalledFamilyFaces(family, true)) return;
+    missingFamilies.add(family);
+    // A web font that doesn't come now is no reason to ask for the computer's.
+    if (!googleFontCatalog()?.has(family)) armLocalFontPrompt();
   };
   const result = load().catch((error: unknown) => {
     families.delete(family);

@@ -75,6 +75,7 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
   const [anchor, setAnchor] = createSignal<HTMLElement>();
 
   const family = () => style().fontFamily ?? "Inter";
+  const commonFamily = () => (isMixed("fontFamily") ? undefined : family());
   const weight = () => style().fontWeight ?? "400";
   const isItalic = () => (style().fontStyle ?? FontStyle.NORMAL) !== FontStyle.NORMAL;
 
@@ -117,7 +118,7 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
         <LabelledRow label="Font">
           <FontPicker
             eids={texts}
-            family={isMixed("fontFamily") ? undefined : family()}
+            family={commonFamily()}
             onWeightsChange={setWeights}
             onFamilyChange={(next) =>
               void chooseFontFamily(world, texts, next, { weight: weight(), italic: isItalic() })
