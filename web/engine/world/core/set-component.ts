@@ -1,6 +1,6 @@
 import type { Component, ComponentData } from "./components";
 import { componentName, fireComponentHooks, hasComponent, restoreData } from "./entities";
-import { copyPlain, readSnapshot, writeSnapshot } from "./snapshot";
+import { copyPlain, fieldsChangedSince, readSnapshot, readWithFields, writeSnapshot } from "./snapshot";
 import { addStoreComponent, removeStoreComponent } from "./store";
 import type { EditorWorld } from "./world";
 
@@ -36,9 +36,12 @@ export function setComponent<C extends Component>(
   const given = copyPlain(data);
   dropBadNumbers(given);
 
+  /** Only these are taken back: somebody else may have set the others meanwhile. */
+  let changed: string[] | null = null;
   const reverse = () => {
     if (had) {
-      restoreData(world, eid, component, before);
+      const data = changed ? readWithFields(component, eid, before, changed) : before;
+      restoreData(world, eid, component, data);
       return;
     }
     writeSnapshot(component, eid, before);
@@ -51,6 +54,7 @@ export function setComponent<C extends Component>(
       addStoreComponent(world.entities, eid, component);
       if (!had) fireComponentHooks(world, "add", component, eid);
       fireComponentHooks(world, "set", component, eid, given);
+      if (had && recorded) changed = fieldsChangedSince(component, eid, before);
     } catch (error) {
       // A hook refused: the history will not know of this change, so nothing of it may stay.
       world.history.untrack(reverse);

@@ -33,6 +33,39 @@ export function writeSnapshot(component: Component, eid: number, snapshot: unkno
 export const clearSnapshot = (component: Component, eid: number): boolean =>
   writeSnapshot(component, eid, Array.isArray(component) ? undefined : NO_FIELDS);
 
+const isPlainRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype;
+
+/** Which fields differ from a snapshot by now; null for data without fields. */
+export function fieldsChangedSince(component: Component, eid: number, snapshot: unknown): string[] | null {
+  if (!isPlainRecord(snapshot)) return null;
+  const changed: string[] = [];
+  if (!Array.isArray(component)) {
+    for (const name in component as RecordStore) {
+      if (!samePlain((component as RecordStore)[name][eid], snapshot[name])) changed.push(name);
+    }
+    return changed;
+  }
+  const now = component[eid];
+  if (!isPlainRecord(now)) return null;
+  for (const name in snapshot) if (!samePlain(now[name], snapshot[name])) changed.push(name);
+  for (const name in now) if (!(name in snapshot)) changed.push(name);
+  return changed;
+}
+
+/** The data as it is, but with some fields as a snapshot has them. */
+export function readWithFields(
+  component: Component,
+  eid: number,
+  snapshot: unknown,
+  fields: readonly string[],
+): unknown {
+  const data = readSnapshot(component, eid);
+  if (!isPlainRecord(data) || data === NO_FIELDS) return snapshot;
+  for (const name of fields) data[name] = (snapshot as Record<string, unknown>)[name];
+  return data;
+}
+
 function writeCell(column: Column<unknown>, eid: number, value: unknown): boolean {
   if (samePlain(column[eid], value)) return false;
   column[eid] = copyPlain(value);

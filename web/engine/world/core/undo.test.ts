@@ -274,3 +274,22 @@ test("undoing everything gives the world from before, redoing everything the one
     { numRuns, seed: Number(process.env.SEED ?? 7) },
   );
 }, 600_000);
+
+test("undo takes back the fields that its step changed, not what somebody else set in the same component", () => {
+  const { world } = storedWorld();
+  const { TextStyle, Position } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, TextStyle, { fontSize: 20, fontFamily: "Inter" });
+  setComponent(world, eid, Position, { x: 1, y: 1 });
+  world.history.transaction("Mine", () => {
+    setComponent(world, eid, TextStyle, { fontSize: 40 });
+    setComponent(world, eid, Position, { x: 5, y: 1 });
+  });
+  setComponent(world, eid, TextStyle, { fontFamily: "Lora" }, false);
+  setComponent(world, eid, Position, { y: 7 }, false);
+  world.history.undo();
+  expect([TextStyle.fontSize[eid], TextStyle.fontFamily[eid]]).toEqual([20, "Lora"]);
+  expect([Position.x[eid], Position.y[eid]]).toEqual([1, 7]);
+  world.history.redo();
+  expect([TextStyle.fontSize[eid], TextStyle.fontFamily[eid]]).toEqual([40, "Lora"]);
+});
