@@ -1,4 +1,5 @@
-import { registerNotices } from "@engine/page";
+import { provide } from "@engine/basics";
+import { notices } from "@engine/page";
 import { registerKeyboardOwner } from "@engine/world/commands";
 import { isFocusHeld, toast, userFacingErrorMessage } from "@ui/kit";
 
@@ -10,7 +11,7 @@ const show =
   (title: string, description?: string): void =>
     void toast[kind](title, { description });
 
-registerNotices({
+provide(notices, {
   success: show("success"),
   info: show("info"),
   warning: show("warning"),

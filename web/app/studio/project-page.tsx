@@ -1,8 +1,9 @@
 import { EditMenu } from "@editor/canvas/menu/edit-menu";
 import { EngineProvider } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
+import { provide } from "@engine/basics";
 import { hasDesktopTabs } from "@engine/page";
-import { registerEngineServices } from "@engine/render/loop";
+import { engineServices } from "@engine/render/loop";
 import {
   beginOpenTiming,
   finishOpenTiming,
@@ -15,10 +16,12 @@ import {
   touchProject,
   whenLetGo,
 } from "@engine/store";
+import { services } from "@engine/world/core";
 import { ExportProvider } from "@export/controller";
 import { Navigate, useSearchParams } from "@solidjs/router";
 import { useEngine } from "@ui/controls";
 import { createSignal, lazy, type ParentProps, Show } from "solid-js";
+import { recordAction } from "../report/action-trail";
 import { isReportOpen } from "../report/report-flag";
 import { EditorLayout } from "./editor-layout";
 import { InOneTab } from "./one-tab";
@@ -33,7 +36,9 @@ import { watchSaveProblems } from "./save-problem-notice";
 
 const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
 
-registerEngineServices({ restoreWorld, timeOpenStep });
+provide(engineServices, { restoreWorld, timeOpenStep });
+// A problem report tells the last edits and undos.
+provide(services, { recordUserAction: recordAction });
 
 /** The page of one open project, named by the address. */
 export default function ProjectPageRoot() {

@@ -6,3 +6,4 @@ export { type CurveHandles, nameOfCurve, nameOfSpring } from "./easing/easing-te
 export { InterpolationPanel } from "./easing/interpolation-panel";
 export { SpringCurveEditor } from "./easing/spring-editor";
 export { StepsEditor } from "./easing/steps-editor";
+export { showAnimation } from "./open-panels";

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { settleEdits } from "@engine/canvas/gestures";
 import { type AssetRecord, fileFromDataTransferItem, importMediaFiles } from "@engine/media/import";
 import { notices } from "@engine/page";
@@ -7,11 +8,9 @@ import type { EditorWorld } from "@engine/world/core";
 export const ASSET_DRAG_TYPE = "application/x-asset-id";
 
 /** Brings an asset of a library into the project when it is used there for the first time. */
-let pullAsset: (world: EditorWorld, id: string) => Promise<AssetRecord | null> = async () => null;
-export function registerLibraryAssets(pull: typeof pullAsset): void {
-  pullAsset = pull;
-}
-
+export const libraryAssets = createSlots<{
+  pull: (world: EditorWorld, id: string) => Promise<AssetRecord | null>;
+}>("library assets", { pull: async () => null });
 export const reportImportFailure = (error: unknown): void =>
   notices.error("Couldn’t import media", notices.explain(error));
 
@@ -30,7 +29,8 @@ export async function readDroppedMedia(world: EditorWorld, data: DataTransfer): 
   const imported = importMediaFiles(world, items.map(fileFromDataTransferItem));
   const assets: AssetRecord[] = [];
   for (const id of ids) {
-    const asset = world.assets.get(id) ?? (id.startsWith("lib:") ? await pullAsset(world, id) : null);
+    const asset =
+      world.assets.get(id) ?? (id.startsWith("lib:") ? await libraryAssets.pull(world, id) : null);
     if (asset) assets.push(asset);
   }
   return [...assets, ...(await imported)];

@@ -1,7 +1,10 @@
-import { registerSceneRenderer } from "./scene-thumbnail";
+import { provide } from "@engine/basics";
+import { sceneRenderer } from "./scene-thumbnail";
 
-registerSceneRenderer(async (world, scene, height, frame) => {
-  const { renderStill } = await import("@export/stills");
-  const settings = { format: "png", scale: 1, transparent: false, quality: 100 } as const;
-  return (await renderStill(world, scene, settings, { resolution: height, frame })).blob;
+provide(sceneRenderer, {
+  render: async (world, scene, height, frame) => {
+    const { renderStill } = await import("@export/stills");
+    const settings = { format: "png", scale: 1, transparent: false, quality: 100 } as const;
+    return (await renderStill(world, scene, settings, { resolution: height, frame })).blob;
+  },
 });

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { notices } from "@engine/page";
 import { setProjectThumbnail, setThumbnailScene } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
@@ -20,11 +21,10 @@ type SceneRenderer = (
   height: number,
   frame?: number,
 ) => Promise<Blob | null>;
-let renderScene: SceneRenderer | null = null;
-export function registerSceneRenderer(render: SceneRenderer): void {
-  renderScene = render;
-}
-export const canRenderScenes = (): boolean => renderScene !== null;
+export const sceneRenderer = createSlots<{ render: SceneRenderer | null }>("scene renderer", {
+  render: null,
+});
+export const canRenderScenes = (): boolean => sceneRenderer.render !== null;
 
 /** The middle of a picture, cut to another shape. */
 async function coverCrop(source: Blob, { width, height, quality }: Picture): Promise<Blob | null> {
@@ -52,10 +52,10 @@ async function renderPicture(
 ): Promise<Blob | null> {
   const { Computed } = world.components;
   const [width, height] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];
-  if (!renderScene || !(width > 0 && height > 0)) return null;
+  if (!sceneRenderer.render || !(width > 0 && height > 0)) return null;
   // High enough that cutting never enlarges.
   const needed = Math.ceil(Math.max(picture.height, (picture.width * height) / width));
-  const drawn = await renderScene(world, scene, needed, frame);
+  const drawn = await sceneRenderer.render(world, scene, needed, frame);
   return drawn && coverCrop(drawn, picture);
 }
 

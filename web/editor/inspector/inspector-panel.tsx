@@ -1,4 +1,5 @@
 import { getActiveSegment } from "@engine/live";
+import { templates } from "@engine/world/templates";
 import { DocumentContext, useDocumentValue, useEditorSelection, useEngine, useWorld } from "@ui/controls";
 import { createEffect, createMemo, For, on, onCleanup, Show, untrack } from "solid-js";
 import { inspectorMode } from "./modes";
@@ -32,7 +33,7 @@ export function InspectorColumn() {
 
   const mode = createMemo(() => {
     const sources = inspectorSources();
-    sources.templateSurfaceVersion();
+    templates.surfaceVersion();
     return inspectorMode(world, {
       nodes: selectedNodes(),
       keyframes: selectedKeyframes(),

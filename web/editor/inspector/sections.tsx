@@ -1,6 +1,7 @@
 import { AnimationsSection, InterpolationPanel } from "@editor/animation";
 import { isFramedLayer, isScene, isShapeLayer, isTemplateMount, isVectorPathLayer } from "@engine/edit/kinds";
 import { type EditorWorld, PaintKind } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { firstOf } from "@ui/controls";
 import type { JSX } from "solid-js";
 import type { InspectorMode } from "./modes";
@@ -41,11 +42,11 @@ export interface InspectorSection {
 /** A template's layer that is placed like any other: nothing else draws or holds it. */
 const isFreeTemplateLayer = ({ nodes }: Inspected, world: EditorWorld): boolean => {
   const eid = firstOf(nodes);
-  const { isTemplateBacked, activeSlotKey } = inspectorSources();
+  const { activeSlotKey } = inspectorSources();
   return (
     isTemplateMount(world, eid) &&
     !isScene(world, eid) &&
-    !isTemplateBacked(world, eid) &&
+    !templates.isBacked(world, eid) &&
     activeSlotKey() !== world.components.Key[eid]
   );
 };

@@ -1,4 +1,3 @@
-import type { EditorWorld } from "@engine/world/core";
 import { createSignal } from "solid-js";
 
 /** What decides on the panel's content besides the selection. All of it is read reactively. */
@@ -7,10 +6,6 @@ export interface InspectorSources {
   selectedAssets(): ReadonlySet<string>;
   /** The open project is being brought up to date. */
   isProjectUpdating(): boolean;
-  /** Rises whenever a template starts or stops drawing into the document. */
-  templateSurfaceVersion(): number;
-  /** A registered painter draws the layer, so it has no looks of its own. */
-  isTemplateBacked(world: EditorWorld, eid: number): boolean;
   /** The template whose slot is being edited. */
   activeSlotKey(): string | null;
 }
@@ -18,8 +13,6 @@ export interface InspectorSources {
 const [sources, setSources] = createSignal<InspectorSources>({
   selectedAssets: () => new Set(),
   isProjectUpdating: () => false,
-  templateSurfaceVersion: () => 0,
-  isTemplateBacked: () => false,
   activeSlotKey: () => null,
 });
 

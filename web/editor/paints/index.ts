@@ -11,5 +11,4 @@ export { PAINT_KIND_LABELS, paintLabel } from "./fill/labels";
 export { PaintThumbnail } from "./fill/paint-thumbnail";
 export { paintGradientCss } from "./gradient/css";
 export { GradientEditor } from "./gradient/gradient-editor";
-export { provideBackgroundCheck } from "./gradient/presets";
 export { HexInput } from "./hex-input";

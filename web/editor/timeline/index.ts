@@ -2,19 +2,8 @@ import "./ease-commands";
 
 export { ASSET_DRAG_TYPE } from "../canvas/dropped-media";
 export { timelineControllerOf, useTimeline } from "./controller-of";
-export {
-  registerScreenSplit,
-  showsAudioMixer,
-  TimelinePanel,
-  toggleAudioMixer,
-} from "./panel/timeline-panel";
-export {
-  openSubItem,
-  registerShaderLabel,
-  registerSubItemOpener,
-  registerTextAnimatorOpener,
-  subItemLabel,
-} from "./sub-items";
+export { showsAudioMixer, TimelinePanel, toggleAudioMixer } from "./panel/timeline-panel";
+export { openSubItem, registerSubItemOpener, shaderNames, subItemLabel } from "./sub-items";
 export { TimeSection } from "./time-section";
 export { TimelineRoot } from "./timeline-root";
 export { registerTrackControls, type TrackControls } from "./track-controls";

@@ -1,5 +1,8 @@
+import { showAnimation } from "@editor/animation";
+import { createSlots } from "@engine/basics";
+import { selectEntities } from "@engine/clips";
 import { animationName } from "@engine/text-animator";
-import { type EditorWorld, EffectType, hasComponent, PaintKind } from "@engine/world/core";
+import { type EditorWorld, EffectType, hasComponent, PaintKind, parentOf } from "@engine/world/core";
 
 /** Fills, strokes, shadows, colour stops, effects and animations: what belongs to a layer and can be animated. */
 
@@ -29,17 +32,16 @@ const EFFECT_LABELS: Record<EffectType, string> = {
   [EffectType.SHADER]: "Shader",
 };
 
-let shaderLabel: (world: EditorWorld, eid: number) => string | null = () => null;
 /** For the folder that knows the shaders by name. */
-export function registerShaderLabel(label: typeof shaderLabel): void {
-  shaderLabel = label;
-}
-
+export const shaderNames = createSlots<{ labelOf: (world: EditorWorld, eid: number) => string | null }>(
+  "shader names",
+  { labelOf: () => null },
+);
 export function subItemLabel(world: EditorWorld, eid: number): string {
   const c = world.components;
   if (hasComponent(world, eid, c.TextAnimator)) return animationName(world, eid);
   if (hasComponent(world, eid, c.Name) && c.Name[eid]) return c.Name[eid];
-  const shader = hasComponent(world, eid, c.Shader) ? shaderLabel(world, eid) : null;
+  const shader = hasComponent(world, eid, c.Shader) ? shaderNames.labelOf(world, eid) : null;
   if (shader) return shader;
   if (hasComponent(world, eid, c.Stroke)) return "Stroke";
   if (hasComponent(world, eid, c.Shadow)) return "Shadow";
@@ -69,9 +71,10 @@ export function openSubItem(world: EditorWorld, eid: number): void {
   }
 }
 
-let openAnimator: (world: EditorWorld, animator: number) => void = () => {};
-/** For the panel that edits text animations. */
-export function registerTextAnimatorOpener(open: typeof openAnimator): void {
-  openAnimator = open;
+/** Shows the settings of an animation in the property panel, for which its layer has to be selected. */
+export function openTextAnimator(world: EditorWorld, animator: number): void {
+  const layer = parentOf(world, animator);
+  if (layer === null) return;
+  selectEntities(world, [layer]);
+  showAnimation(layer, animator);
 }
-export const openTextAnimator = (world: EditorWorld, animator: number): void => openAnimator(world, animator);

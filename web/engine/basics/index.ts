@@ -3,3 +3,4 @@ export * from "./names";
 export * from "./numbers";
 export * from "./project-caches";
 export * from "./results";
+export * from "./slots";

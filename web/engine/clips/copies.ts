@@ -11,21 +11,8 @@ import {
   parentOf,
 } from "@engine/world/core";
 import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
+import { type TemplateCopies, templates } from "@engine/world/templates";
 import { keepStackingOrder } from "./stacking";
-
-/** Copied templates have no running program yet; whoever knows templates gives them one. */
-export interface TemplateCopies {
-  copies: { sourceEid: number | null; copyEid: number }[];
-  /** Every copied entity whose original is known by a key. */
-  keyedCopies: { sourceKey: string; copyEid: number }[];
-  /** Whether a copy is a layer or a frame goes by where it stands now, not by what its original was. */
-  shapeByPlacement: boolean;
-  onSettled(world: EditorWorld): void;
-}
-let mountCopies: ((world: EditorWorld, copies: TemplateCopies) => void) | null = null;
-export function registerTemplateCopies(mount: typeof mountCopies): void {
-  mountCopies = mount;
-}
 
 export const isLive = (world: EditorWorld, eid: number): boolean =>
   entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
@@ -39,7 +26,7 @@ export function copyEntities(world: EditorWorld, root: number): CopiedEntities {
 
 /** Makes copies within one undo step, and completes them after it. */
 export function createCopier(world: EditorWorld, shapeByPlacement = false) {
-  const templates: TemplateCopies = {
+  const copied: TemplateCopies = {
     copies: [],
     keyedCopies: [],
     shapeByPlacement,
@@ -92,17 +79,17 @@ export function createCopier(world: EditorWorld, shapeByPlacement = false) {
         for (const { eid, Key: sourceKey, MountScript } of records) {
           const copyEid = copies.get(eid)!;
           if (typeof sourceKey !== "string" || !sourceKey) continue;
-          templates.keyedCopies.push({ sourceKey, copyEid });
+          copied.keyedCopies.push({ sourceKey, copyEid });
           if (!MountScript || !sourceKey.startsWith("velk:")) continue;
           const isHere = projectId === world.projectId && isLive(world, eid);
-          templates.copies.push({ sourceEid: isHere ? eid : null, copyEid });
+          copied.copies.push({ sourceEid: isHere ? eid : null, copyEid });
         }
       }
       return copies;
     },
     /** After the step: starts the programs of copied templates and tells of the new selection. */
     settle(): void {
-      if (templates.copies.length && mountCopies) mountCopies(world, templates);
+      if (copied.copies.length) templates.copied(world, copied);
       else notifySelectionChanged(world);
     },
   };

@@ -1,4 +1,5 @@
-import { registerFrameSystem } from "@engine/render/loop";
+import { provide } from "@engine/basics";
+import { frameSystems } from "@engine/render/loop";
 import { getClipFrameRange, updateTextAnimatorDelays } from "@engine/text-animator";
 import { owningLayerOf } from "@engine/world/animation";
 import {
@@ -100,4 +101,4 @@ export function cutClipEnd(world: EditorWorld, clip: number, move: () => void, w
   shiftEndAnchors(world, clip, before, getClipFrameRange(world, clip).end, write);
 }
 
-registerFrameSystem("velkEndAnchor", updateEndAnchors);
+provide(frameSystems, { velkEndAnchor: updateEndAnchors });

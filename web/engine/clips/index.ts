@@ -8,7 +8,6 @@ export {
   trimForEdges,
   trimValueAtFrame,
 } from "./clip-edges";
-export { registerTemplateCopies, type TemplateCopies } from "./copies";
 export { copySelection, duplicateSelection, pushSelectionRestore } from "./duplicate";
 export { cutClipEnd, shiftEndAnchors, updateEndAnchors } from "./end-anchors";
 export { type Box, findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";
@@ -37,7 +36,7 @@ export { pasteEntities } from "./paste";
 export { createRecolorFunction } from "./recolor";
 export { selectEntities, selectInStep } from "./selection";
 export { collectSnapPoints, type SnapPoint, snapMoveOffset, snapTrimFrame } from "./snapping";
-export { registerTemplateSplit, splitAtPlayhead } from "./split";
+export { splitAtPlayhead } from "./split";
 export { arrangeLayers, keepStackingOrder, stepSelectionOrder } from "./stacking";
 export * from "./subtitles";
 export * from "./timeline-metrics";

@@ -7,9 +7,9 @@ import {
   noneOf,
   parentOf,
   queryEntities,
-  services,
   setComponent,
 } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { setClipEnd, setClipStart } from "./clip-edges";
 import { copyEntities, createCopier } from "./copies";
 import { cutClipEnd } from "./end-anchors";
@@ -77,7 +77,7 @@ export function slotZoomClips(world: EditorWorld, edited: readonly number[]): vo
       }
       continue;
     }
-    const surface = services.drawingSurfaceOf(world, parent);
+    const surface = templates.drawingSurfaceOf(world, parent);
     const room = surface === null ? { start: 0, end: Infinity } : spanOf(world, surface);
     const free = findNearestFreeSlot(
       others.map(({ start, end }) => ({ startFrame: start - room.start, endFrame: end - room.start })),

@@ -10,21 +10,15 @@ import {
   layersInOrder,
   PaintKind,
   parentOf,
-  services,
   setComponent,
 } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { setClipEnd, setClipStart } from "./clip-edges";
 import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
 import { cutClipEnd } from "./end-anchors";
 import { createGroup } from "./grouping";
 import { selectInStep } from "./selection";
 import { arrangeLayers } from "./stacking";
-
-/** A frame that a template fills cannot be cut like a clip; whoever knows templates may cut it another way. */
-let splitTemplate: (world: EditorWorld, scene: number) => void = () => {};
-export function registerTemplateSplit(split: typeof splitTemplate): void {
-  splitTemplate = split;
-}
 
 /** The clips to cut at a frame. A sequence stands for its clips. */
 function clipsAt(world: EditorWorld, layers: readonly number[], frame: number): number[] {
@@ -80,8 +74,8 @@ function wrapPair(world: EditorWorld, clip: number, copy: number): void {
 export function splitAtPlayhead(world: EditorWorld): void {
   const { scene } = world.selection;
   if (scene === null) return;
-  if (services.drawingSurfaceOf(world, scene) !== null) {
-    splitTemplate(world, scene);
+  if (templates.drawingSurfaceOf(world, scene) !== null) {
+    templates.split(world, scene);
     return;
   }
   const { Computed } = world.components;

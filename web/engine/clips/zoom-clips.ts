@@ -1,3 +1,4 @@
+import { provide } from "@engine/basics";
 import {
   appendChild,
   attachComponent,
@@ -5,7 +6,6 @@ import {
   createEntity,
   type EditorWorld,
   hasComponent,
-  provideServices,
   services,
   setComponent,
 } from "@engine/world/core";
@@ -25,7 +25,7 @@ export interface RecordingZoom {
 
 const KEY_PREFIX = "zoom:";
 const zoomKey = (id: string): string => KEY_PREFIX + id;
-provideServices({ isZoomClipKey: (key) => key.startsWith(KEY_PREFIX) });
+provide(services, { isZoomClipKey: (key) => key.startsWith(KEY_PREFIX) });
 
 export function isZoomClip(world: EditorWorld, eid: number): boolean {
   const { AdjustmentLayer, Key } = world.components;

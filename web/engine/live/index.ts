@@ -1,12 +1,9 @@
-import { registerFrameSystem } from "@engine/render/loop";
+import { provide } from "@engine/basics";
+import { frameSystems } from "@engine/render/loop";
 import { flushLiveReaders } from "./readers";
 
-registerFrameSystem("syncDom", flushLiveReaders);
+provide(frameSystems, { syncDom: flushLiveReaders });
 
-export * from "./ease-segments";
-export { claimEditTicket, type EditTicketKind, watchStyleChoice } from "./edit-tickets";
-export { getLiveEngine, registerLiveEngine, unregisterLiveEngine } from "./live-engine";
-export * from "./memory";
 export {
   createMountCulledCheck,
   createMountOutsideClipCheck,
@@ -15,7 +12,11 @@ export {
   type MountRootCache,
   type PaintState,
   waitForPaintedTime,
-} from "./mounts";
-export { templateSourceProbes } from "./program-lines";
+} from "../world/templates/mounts";
+export { templateSourceProbes } from "../world/templates/program-lines";
+export * from "../world/templates/sampling";
+export * from "./ease-segments";
+export { claimEditTicket, type EditTicketKind, watchStyleChoice } from "./edit-tickets";
+export { getLiveEngine, registerLiveEngine, unregisterLiveEngine } from "./live-engine";
+export * from "./memory";
 export * from "./readers";
-export * from "./sampling";

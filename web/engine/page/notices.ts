@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 /** What operations tell the person: a title, and mostly one sentence. */
 export interface Notices {
   success(title: string, description?: string): void;
@@ -10,15 +11,11 @@ export interface Notices {
 
 const unseen = (title: string, description = "") => console.info(title, description);
 
-export const notices: Notices = {
+/** The application shows them. */
+export const notices = createSlots<Notices>("notices", {
   success: unseen,
   info: unseen,
   warning: unseen,
   error: unseen,
   explain: (error) => (error instanceof Error ? error.message : String(error)),
-};
-
-/** For the application, which shows them. */
-export function registerNotices(shown: Partial<Notices>): void {
-  Object.assign(notices, shown);
-}
+});

@@ -9,6 +9,7 @@ import {
   PaintKind,
   setComponent,
 } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { addColorStop, gradientStops, layerFills } from "./fills";
 
 /** A background as a style sheet describes it: angles grow clockwise from the top. */
@@ -187,15 +188,6 @@ export function replaceBackgroundFills(
   });
 }
 
-/** What a template's parameters say of its background; null for none. */
-export type TemplateBackgroundReader = (parameters: Record<string, unknown>) => BackgroundSpec | null;
-let readTemplateBackground: TemplateBackgroundReader = () => null;
-
-/** For the templates, which know their parameters. */
-export function provideTemplateBackgrounds(reader: TemplateBackgroundReader): void {
-  readTemplateBackground = reader;
-}
-
 /**
  * Turns a template's own background into a fill of its layer. Answers the change by which the template then
  * draws none itself, or null when it has none. It is no edit of the person's, so nothing is recorded.
@@ -206,7 +198,7 @@ export function adoptTemplateBackground(
   parameters: Record<string, unknown>,
 ): { background: "none" } | null {
   if (parameters.background === undefined || parameters.background === "none") return null;
-  const spec = readTemplateBackground(parameters);
+  const spec = templates.backgroundOf(parameters);
   const fills = listBackgroundFills(world, layer);
   const front = fills.at(-1);
   if (spec && !(front !== undefined && fillMatchesBackground(world, layer, front, spec))) {

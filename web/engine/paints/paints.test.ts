@@ -1,3 +1,4 @@
+import { lendSlots } from "@engine/basics";
 import {
   appendChild,
   attachComponent,
@@ -8,7 +9,8 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
-import { beforeEach, expect, test } from "vitest";
+import { templates } from "@engine/world/templates";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import {
   adoptTemplateBackground,
   appendFill,
@@ -19,7 +21,6 @@ import {
   gradientPlacement,
   gradientStops,
   layerFills,
-  provideTemplateBackgrounds,
   RECORDING_BACKGROUNDS,
   reorderFill,
   replaceBackgroundFills,
@@ -135,7 +136,10 @@ test("a fill made from a background matches it until it is changed", () => {
 
 test("a template hands its background over once, without a step to undo", () => {
   const spec: BackgroundSpec = { kind: "color", color: "#1C1C1E", opacity: 0.5 };
-  provideTemplateBackgrounds(({ background }) => (background === "graphite" ? spec : null));
+  const giveBack = lendSlots(templates, {
+    backgroundOf: ({ background }) => (background === "graphite" ? spec : null),
+  });
+  onTestFinished(giveBack);
   const surface = paint(PaintKind.SURFACE);
   world.history.clear();
   expect(adoptTemplateBackground(world, layer, { background: "none" })).toBeNull();

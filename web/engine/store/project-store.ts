@@ -1,5 +1,6 @@
+import { provide } from "@engine/basics";
 import { setFontRecordWriter } from "@engine/text/fonts";
-import { type EditorWorld, provideServices } from "@engine/world/core";
+import { type EditorWorld, services } from "@engine/world/core";
 import { finishLater } from "./let-go";
 import { openProjectDatabase, type ProjectDatabase } from "./project-database";
 import { retryDelayMs, toStorageError } from "./storage-error";
@@ -75,5 +76,5 @@ if (typeof document !== "undefined") {
   addEventListener("pagehide", () => flushAll(true));
 }
 
-provideServices({ createProjectStore });
+provide(services, { createProjectStore });
 setFontRecordWriter((world, { source }) => world.store.queue.scheduleMedia(world, "fonts", source));

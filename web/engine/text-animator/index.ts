@@ -34,8 +34,8 @@ export * from "./presets";
 export {
   DEFAULT_ANIMATION_EASING,
   getAnimationPreviewState,
+  previewActivity,
   previewedEntity,
-  registerPreviewActivity,
   startAnimationPreview,
   stopAnimationPreview,
 } from "./preview";

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { type Easing, parseKeyframeEasing } from "@engine/world/animation";
 import type { EditorWorld, TextAnimatorBasis } from "@engine/world/core";
 import type { TextAnimatorSettings } from "./settings";
@@ -27,16 +28,14 @@ export interface PreviewState extends TextAnimatorSettings {
 
 let preview: Preview | null = null;
 let frame = 0;
-let markActivity = () => {};
-
 /** The frame loop rests when nothing happens; it gives what wakes it. */
-export function registerPreviewActivity(mark: () => void): void {
-  markActivity = mark;
-}
+export const previewActivity = createSlots<{ markActivity: () => void }>("animation preview", {
+  markActivity: () => {},
+});
 
 function keepFramesComing() {
   frame = 0;
-  markActivity();
+  previewActivity.markActivity();
   if (preview) frame = requestAnimationFrame(keepFramesComing);
 }
 
@@ -54,7 +53,7 @@ export function startAnimationPreview(
 
 export function stopAnimationPreview(): void {
   preview = null;
-  markActivity();
+  previewActivity.markActivity();
 }
 
 /** The layer on which a preview runs; with `world`, only when it is a layer of that world. */

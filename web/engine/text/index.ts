@@ -1,4 +1,5 @@
-import { provideServices } from "@engine/world/core";
+import { provide } from "@engine/basics";
+import { services } from "@engine/world/core";
 import { layoutText } from "./layout/layout";
 
 export { type DrawPiece, drawAnimatedTextToken } from "./draw/animated-token";
@@ -6,8 +7,8 @@ export {
   drawText,
   drawTypingCaret,
   type GlyphOutlineSink,
+  glyphOutlines,
   layoutAndDrawText,
-  registerGlyphOutlineSink,
 } from "./draw/draw-text";
 export { drawListMarkers, listMarkerColor } from "./draw/markers";
 export { textInkBox } from "./draw/picture";
@@ -20,12 +21,7 @@ export {
   type TextPathMapper,
   textPathHitSlack,
 } from "./draw/text-path";
-export {
-  beginTextWarpBatch,
-  endTextWarpBatch,
-  registerTextWarpRenderer,
-  type TextWarpRenderer,
-} from "./draw/warp-batch";
+export { beginTextWarpBatch, endTextWarpBatch, type TextWarpRenderer, textWarp } from "./draw/warp-batch";
 export * from "./fonts";
 export * from "./glyph-animation";
 export { findWidestDigit, hasCounterAnimator } from "./glyph-animation/digits";
@@ -85,13 +81,7 @@ export {
 } from "./layout/layout";
 export { type ListLayout, layoutTextLists, listMarkerText } from "./layout/lists";
 export { kernedPrefixWidth, textFontGeneration, tokenPrefixWidth } from "./layout/measure";
-export {
-  shownText,
-  shownTextKey,
-  shownTextRanges,
-  splitTextRuns,
-  textRangeSpans,
-} from "./layout/runs";
+export { shownText, shownTextKey, shownTextRanges, splitTextRuns, textRangeSpans } from "./layout/runs";
 export { type TextLines, TextToken, textLinesOf } from "./layout/token";
 
-provideServices({ layoutText });
+provide(services, { layoutText });

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import { type Affine, identityAffine, invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { readMatrix, writeMatrix } from "./local";
@@ -18,11 +19,9 @@ export interface AdjustmentLayers {
   targets(world: EditorWorld, layer: number): readonly number[];
 }
 
-let adjustments: AdjustmentLayers | null = null;
-
-export function registerAdjustmentLayers(layers: AdjustmentLayers): void {
-  adjustments = layers;
-}
+export const adjustmentLayers = createSlots<{ layers: AdjustmentLayers | null }>("adjustment layers", {
+  layers: null,
+});
 
 const determinant = (m: Affine) => m.a * m.d - m.b * m.c;
 
@@ -44,12 +43,12 @@ function placementOf(world: EditorWorld, container: number): Affine {
 
 /** Moves the targets of each adjustment layer as if they were drawn inside the layer's own container. */
 export function applyAdjustmentTransforms(world: EditorWorld, pass: TransformPass): void {
-  if (!adjustments) return;
-  adjustments.refresh(world);
+  if (!adjustmentLayers.layers) return;
+  adjustmentLayers.layers.refresh(world);
   const { Computed, Hidden, LocalTransform } = world.components;
-  for (const layer of adjustments.list(world)) {
+  for (const layer of adjustmentLayers.layers.list(world)) {
     if (Computed.visibility[layer] === 0 || hasComponent(world, layer, Hidden)) continue;
-    const targets = adjustments.targets(world, layer);
+    const targets = adjustmentLayers.layers.targets(world, layer);
     const container = containerOf(world, layer);
     if (targets.length === 0 || container === null) continue;
     pass.computeLocalMatrix(world, layer);

@@ -1,13 +1,12 @@
+import { createSlots } from "@engine/basics";
 import { attachComponent, detachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
 
 /** Tells whether a layer whose flat bounds miss the canvas is still seen on it, tilted in space. */
 type ProjectedVisibility = (world: EditorWorld, eid: number, width: number, height: number) => boolean;
 
-let seenInProjection: ProjectedVisibility = () => false;
-
-export function registerProjectedVisibility(test: ProjectedVisibility): void {
-  seenInProjection = test;
-}
+export const projectedVisibility = createSlots<{ isSeen: ProjectedVisibility }>("projected visibility", {
+  isSeen: () => false,
+});
 
 const heldKeys = new WeakMap<EditorWorld, Map<string, number>>();
 
@@ -36,7 +35,7 @@ function isTopLevelVisible(world: EditorWorld, eid: number): boolean {
     WorldBounds.minX[eid] <= canvas.width &&
     WorldBounds.maxY[eid] >= 0 &&
     WorldBounds.minY[eid] <= canvas.height;
-  return touchesCanvas || seenInProjection(world, eid, canvas.width, canvas.height);
+  return touchesCanvas || projectedVisibility.isSeen(world, eid, canvas.width, canvas.height);
 }
 
 export function updateCulling(world: EditorWorld, eid: number, parent: number | null): void {

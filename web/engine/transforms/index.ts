@@ -1,11 +1,11 @@
 export {
   type AdjustmentLayers,
+  adjustmentLayers,
   applyAdjustmentTransforms,
-  registerAdjustmentLayers,
   type TransformPass,
 } from "./adjustment";
 export { updateContainerSize } from "./container";
-export { holdKeyVisible, registerProjectedVisibility, updateCulling } from "./culling";
+export { holdKeyVisible, projectedVisibility, updateCulling } from "./culling";
 export { holdGroups } from "./hold-groups";
 export {
   layerParts,

@@ -1,3 +1,4 @@
+import { lendSlots } from "@engine/basics";
 import {
   appendChild,
   attachComponent,
@@ -10,12 +11,12 @@ import {
 import { createTestWorld } from "@engine/world/core/testing";
 import { beforeEach, expect, test } from "vitest";
 import {
+  adjustmentLayers,
   applyAdjustmentTransforms,
   placeSubtree,
+  projectedVisibility,
   readMatrix,
   refreshTransforms,
-  registerAdjustmentLayers,
-  registerProjectedVisibility,
   updateLocalTransform,
 } from ".";
 
@@ -95,9 +96,9 @@ test("a layer out of view sleeps with its children, unless it is seen there tilt
   const child = layer(0, 0, 10, 10, frame);
   refreshTransforms(world, frame);
   expect([frame, child].map((eid) => hasComponent(world, eid, Culled))).toEqual([true, true]);
-  registerProjectedVisibility((_world, eid) => eid === frame);
+  lendSlots(projectedVisibility, { isSeen: (_world, eid) => eid === frame });
   placeSubtree(world, frame, null);
-  registerProjectedVisibility(() => false);
+  lendSlots(projectedVisibility, { isSeen: () => false });
   expect([frame, child].map((eid) => hasComponent(world, eid, Culled))).toEqual([false, false]);
   expect(world.history.undoLabels.at(-1)).not.toContain("Culled");
 });
@@ -116,13 +117,15 @@ test("an adjustment layer moves its targets as if they lay beside it, also in an
   setComponent(world, adjustment, Position, { x: 30, y: 40 });
   refreshTransforms(world, frame);
   const before = [sibling, cousin].map(placed);
-  registerAdjustmentLayers({
-    refresh() {},
-    list: () => [adjustment],
-    targets: () => [sibling, cousin],
+  lendSlots(adjustmentLayers, {
+    layers: {
+      refresh() {},
+      list: () => [adjustment],
+      targets: () => [sibling, cousin],
+    },
   });
   applyAdjustmentTransforms(world, { computeLocalMatrix: updateLocalTransform, reworld: placeSubtree });
-  registerAdjustmentLayers({ refresh() {}, list: () => [], targets: () => [] });
+  lendSlots(adjustmentLayers, { layers: { refresh() {}, list: () => [], targets: () => [] } });
   expect([sibling, cousin].map(placed)).toEqual(
     before.map(([a, b, c, d, e, f]) => [a, b, c, d, e + 30, f + 40]),
   );

@@ -6,7 +6,8 @@ import {
   type GradientSpec,
   RECORDING_BACKGROUNDS,
 } from "@engine/paints";
-import { type EditorWorld, parentOf } from "@engine/world/core";
+import { parentOf } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createResource, For, Show } from "solid-js";
@@ -15,14 +16,6 @@ import type { ShownStop } from "./live-stops";
 const PRESETS = RECORDING_BACKGROUNDS.flatMap(({ id, label, background }) =>
   background.kind === "gradient" ? [{ id, label, background }] : [],
 );
-
-type BackgroundCheck = (world: EditorWorld, layer: number, scriptAssetId: string) => Promise<boolean>;
-let takesBackgrounds: BackgroundCheck = async () => false;
-
-/** For the templates, which know whether one of them stands in front of a background. */
-export function provideBackgroundCheck(check: BackgroundCheck): void {
-  takesBackgrounds = check;
-}
 
 /** Ready-made gradients, for layers that are the background of a recording. */
 export function GradientPresetsBlock(props: { fillEid: number; stops: readonly ShownStop[] }) {
@@ -38,7 +31,7 @@ export function GradientPresetsBlock(props: { fillEid: number; stops: readonly S
       const layer = mount();
       return layer === null ? undefined : { layer, script: script() };
     },
-    ({ layer, script }) => takesBackgrounds(world, layer, script).catch(() => false),
+    ({ layer, script }) => templates.takesBackgrounds(world, layer, script).catch(() => false),
     { initialValue: false },
   );
   const current = useDocumentValue(() => {

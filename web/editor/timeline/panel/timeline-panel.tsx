@@ -10,7 +10,8 @@ import {
 import { useLiveValue } from "@engine/live";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { keysLabel } from "@engine/world/commands";
-import { type EditorWorld, services, setComponent } from "@engine/world/core";
+import { type EditorWorld, setComponent } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -101,17 +102,11 @@ function Header() {
   );
 }
 
-/** Whether a template with a recorded screen can be cut; whoever knows such templates tells. */
-let canSplitScreen: (world: EditorWorld, scene: number) => boolean = () => false;
-export function registerScreenSplit(test: typeof canSplitScreen): void {
-  canSplitScreen = test;
-}
-
 function SplitButton() {
   const world = useWorld();
   const state = useLiveValue<"layers" | "screen" | "none">(({ selection: { scene } }) => {
-    if (scene === null || services.drawingSurfaceOf(world, scene) === null) return "layers";
-    return canSplitScreen(world, scene) ? "screen" : "none";
+    if (scene === null || templates.drawingSurfaceOf(world, scene) === null) return "layers";
+    return templates.canSplitScreen(world, scene) ? "screen" : "none";
   }, "layers");
   const labels = {
     layers: "Split at playhead",

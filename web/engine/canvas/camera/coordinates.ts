@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { readMatrix } from "@engine/transforms";
 import type { EditorWorld } from "@engine/world/core";
 import { type Affine, applyAffine, invertAffine, type Point, type Quad } from "@engine/world/geometry";
@@ -51,15 +52,14 @@ export interface SpaceProjection {
   project(world: EditorWorld, eid: number, point: Point): Point | null;
 }
 
-let space: SpaceProjection | null = null;
+export const spaceProjection = createSlots<{ projection: SpaceProjection | null }>("space", {
+  projection: null,
+});
 
-export function registerSpaceProjection(projection: SpaceProjection): void {
-  space = projection;
-}
-
-export const isTilted = (world: EditorWorld, eid: number): boolean => space?.isTilted(world, eid) === true;
+export const isTilted = (world: EditorWorld, eid: number): boolean =>
+  spaceProjection.projection?.isTilted(world, eid) === true;
 export const projectPoint = (world: EditorWorld, eid: number, point: Point): Point | null =>
-  space ? space.project(world, eid, point) : point;
+  spaceProjection.projection ? spaceProjection.projection.project(world, eid, point) : point;
 
 /** The device-pixel corners of the entity's box: top-left, top-right, bottom-right, bottom-left. */
 export function entityScreenQuad(world: EditorWorld, eid: number): Quad {

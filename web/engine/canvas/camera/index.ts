@@ -12,10 +12,10 @@ export {
   isTilted,
   parentToLocalPoint,
   projectPoint,
-  registerSpaceProjection,
   type SpaceProjection,
   screenToCanvasPoint,
   screenToViewCanvasPoint,
+  spaceProjection,
   type TemplateCard,
   type ViewFit,
 } from "./coordinates";

@@ -1,14 +1,15 @@
+import { provide } from "@engine/basics";
 import { entityScreenQuad, registerCameraClamp } from "@engine/canvas/camera";
 import {
   addQuad,
   FOCUS_COLOUR,
   type HudFrame,
   pickLabelColour,
-  registerFocusedScene,
   registerHudPass,
   registerLabelChip,
   registerSelectionDisplay,
   roundPixels,
+  sceneFocus,
 } from "@engine/canvas/hud";
 import { colorStyle } from "@engine/render/paint";
 import { registerCommands } from "@engine/world/commands";
@@ -95,7 +96,7 @@ function onFocusChip(world: EditorWorld, event: GestureEvent): void {
 }
 
 registerHudPass("focusView", drawFocusView);
-registerFocusedScene(focusedScene);
+provide(sceneFocus, { focusedScene });
 registerCameraClamp(clampFocusCamera);
 registerSelectionDisplay((world) => (focusedScene(world) === null ? null : { sizeChip: false }));
 registerLabelChip({ id: "focus", width: 20, isShown: canFocus, draw: drawFocusGlyph, callback: onFocusChip });

@@ -1,13 +1,14 @@
+import { provide } from "@engine/basics";
 import { registerPassThrough, registerPickRules } from "@engine/canvas/input";
 import { isExcludedFromCanvas } from "@engine/canvas/snap";
-import { registerDrawHooks } from "@engine/render/draw";
+import { drawHooks } from "@engine/render/draw";
 import { handleSelectGesture } from "./layers";
 import { liftedLayer } from "./lift";
 import { handleCanvasGesture } from "./marquee";
 import { followLayers } from "./selection";
 import { passesSelectionFrame } from "./selection-zone";
 
-registerDrawHooks({
+provide(drawHooks, {
   onLayerPointer: handleSelectGesture,
   onCanvasPointer: handleCanvasGesture,
   lifted: liftedLayer,
@@ -30,12 +31,12 @@ export { handleRotateGesture } from "./rotate";
 export {
   clearSecondarySelections,
   type GestureServices,
+  gestureServices,
   type InnerDrag,
   isPickedAsParent,
   registerDeselect,
   registerDoubleClick,
   registerDrop,
-  registerGestureServices,
   registerInnerDrag,
   registerLift,
   registerPickAsParent,

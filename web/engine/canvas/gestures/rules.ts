@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import type { GestureEvent } from "@engine/canvas/input";
 import type { EditorWorld } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
@@ -108,14 +109,10 @@ export interface GestureServices {
   ): Point;
 }
 
-export const gestureServices: GestureServices = {
+export const gestureServices = createSlots<GestureServices>("gestures", {
   duplicateInPlace: () => {},
   togglePlayback: () => {},
   textResizing: null,
   setDragTargetPose: () => {},
   mapPointThroughTargetPose: (_world, _mode, x, y) => ({ x, y }),
-};
-
-export function registerGestureServices(services: Partial<GestureServices>): void {
-  Object.assign(gestureServices, services);
-}
+});

@@ -1,5 +1,6 @@
+import { provide } from "@engine/basics";
 import { registerHudPass, registerSelectionDisplay } from "@engine/canvas/hud";
-import { registerGuideSnapTargets } from "@engine/canvas/snap";
+import { guideSnapping } from "@engine/canvas/snap";
 import { registerCommands } from "@engine/world/commands";
 import { drawLayoutGuides } from "./draw";
 import { toggleLayoutGuidesVisible } from "./entries";
@@ -9,7 +10,7 @@ import { layoutGuideSnapTargets } from "./snap";
 registerHudPass("layoutGuides", drawLayoutGuides);
 registerHudPass("measurement", drawMeasurementOverlay);
 registerSelectionDisplay((world) => (isMeasuring(world) ? { sizeChip: false } : null));
-registerGuideSnapTargets(layoutGuideSnapTargets);
+provide(guideSnapping, { targetsOf: layoutGuideSnapTargets });
 registerCommands([
   {
     name: "toggle-layout-guides",

@@ -1,30 +1,25 @@
-import { provideServices } from "@engine/world/core";
+import { provide } from "@engine/basics";
+import { services } from "@engine/world/core";
 import { setCanvasCursor } from "./cursor";
 
-provideServices({ setCanvasCursor });
+provide(services, { setCanvasCursor });
 
 export { buildSvgCursor, cursorValue, setCanvasCursor, setTimelineCursor } from "./cursor";
 export { drawHud } from "./draw-hud";
 export { drawInnerLabel } from "./inner-label";
 export { pickLabelColour } from "./label-colour";
 export { fitLabelText, measureText } from "./label-text";
-export {
-  type LabelChip,
-  type LabelFacts,
-  labelFrame,
-  registerLabelChip,
-  registerLabelFacts,
-} from "./labels";
+export { type LabelChip, type LabelFacts, labelFacts, labelFrame, registerLabelChip } from "./labels";
 export { highlightAdjustmentTarget } from "./outlines";
 export {
   type HudFrame,
   type HudPass,
   type HudPlace,
   isFocusedScene,
-  registerFocusedScene,
   registerHudPass,
   registerSelectionDisplay,
   type SelectionDisplay,
+  sceneFocus,
   selectionDisplay,
 } from "./passes";
 export { registerFrameRegion } from "./selection";

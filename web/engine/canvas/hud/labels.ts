@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { handleChipGesture, handleTransportGesture } from "@engine/canvas/gestures";
 import { playedFrames } from "@engine/world/animation";
@@ -11,6 +12,7 @@ import {
   queryEntities,
 } from "@engine/world/core";
 import type { Affine } from "@engine/world/geometry";
+import { templates } from "@engine/world/templates";
 import { fillPauseGlyph, fillPlayGlyph } from "./glyphs";
 import { pickLabelColour } from "./label-colour";
 import { fitLabelText, measureText } from "./label-text";
@@ -45,17 +47,13 @@ export function registerLabelChip(chip: LabelChip): void {
 
 /** What other features know of a scene's label. */
 export interface LabelFacts {
-  /** How many templates inside the scene cannot be drawn. */
-  missingTemplates(world: EditorWorld, scene: number): number;
   /** The field in which this entity's name is being edited, or null. */
   nameInput(world: EditorWorld, eid: number): HTMLElement | null;
 }
 
-const facts: LabelFacts = { missingTemplates: () => 0, nameInput: () => null };
-
-export function registerLabelFacts(known: Partial<LabelFacts>): void {
-  Object.assign(facts, known);
-}
+export const labelFacts = createSlots<LabelFacts>("labels", {
+  nameInput: () => null,
+});
 
 /** The row above an entity: its origin and direction, and its width in CSS pixels. */
 export function labelFrame(world: EditorWorld, eid: number) {
@@ -123,7 +121,7 @@ function drawLabel({ world, context }: HudFrame, eid: number): void {
     start = 18;
   }
 
-  const input = facts.nameInput(world, eid);
+  const input = labelFacts.nameInput(world, eid);
   context.font = NAME_FONT;
   const name = fitLabelText(context, text, nameArea - start);
   if (name) {
@@ -148,7 +146,7 @@ function drawAfterName(
   colour: string,
   selected: boolean,
 ): void {
-  const missing = facts.missingTemplates(world, eid);
+  const missing = templates.missingIn(world, eid);
   if (missing > 0) {
     context.font = WARNING_FONT;
     context.fillStyle = WARNING_COLOUR;

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 
 /** What a pass draws with. Sizes of the display are given in CSS pixels and multiplied by `resolution`. */
@@ -89,10 +90,11 @@ export function selectionDisplay(world: EditorWorld): SelectionDisplay {
   return display;
 }
 
-let focusedScene: (world: EditorWorld) => number | null = () => null;
-
 /** The scene shown alone, which is outlined in a colour of its own. */
-export function registerFocusedScene(focused: (world: EditorWorld) => number | null): void {
-  focusedScene = focused;
-}
-export const isFocusedScene = (world: EditorWorld, eid: number): boolean => focusedScene(world) === eid;
+export const sceneFocus = createSlots<{ focusedScene: (world: EditorWorld) => number | null }>(
+  "scene focus",
+  { focusedScene: () => null },
+);
+
+export const isFocusedScene = (world: EditorWorld, eid: number): boolean =>
+  sceneFocus.focusedScene(world) === eid;

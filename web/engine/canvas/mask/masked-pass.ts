@@ -1,4 +1,5 @@
-import { type DrawEntity, registerDrawHooks, registerDrawPass } from "@engine/render/draw";
+import { provide } from "@engine/basics";
+import { type DrawEntity, drawHooks, drawPasses } from "@engine/render/draw";
 import { BLEND_OPERATIONS } from "@engine/render/paint";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 
@@ -127,5 +128,5 @@ export function renderMaskedPass(world: EditorWorld, eid: number, draw: DrawEnti
   return true;
 }
 
-registerDrawPass("mask", { appliesTo: hasPictureMask, draw: renderMaskedPass });
-registerDrawHooks({ isDrawnAsMask: (eid) => drawnAsMask.has(eid) });
+provide(drawPasses, { mask: { appliesTo: hasPictureMask, draw: renderMaskedPass } });
+provide(drawHooks, { isDrawnAsMask: (eid) => drawnAsMask.has(eid) });

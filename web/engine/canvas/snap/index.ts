@@ -19,4 +19,4 @@ export {
   type TransformSnapshot,
   transformSnapshots,
 } from "./selection-box";
-export { collectSnapTargets, registerGuideSnapTargets, type SnapTargets, snapTargets } from "./targets";
+export { collectSnapTargets, guideSnapping, type SnapTargets, snapTargets } from "./targets";

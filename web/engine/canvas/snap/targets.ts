@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { entityScreenQuad } from "@engine/canvas/camera";
 import {
   anyOf,
@@ -17,12 +18,10 @@ export type SnapTargets = typeof snapTargets;
 
 type GuideTargets = (world: EditorWorld, parent: number) => SnapCandidates | null;
 
-let guideTargets: GuideTargets = () => null;
-
 /** Layout guides of a frame, offered by whoever draws them. */
-export function registerGuideSnapTargets(targets: GuideTargets): void {
-  guideTargets = targets;
-}
+export const guideSnapping = createSlots<{ targetsOf: GuideTargets }>("guide snapping", {
+  targetsOf: () => null,
+});
 
 /** Half of the range of a coordinate, in hundredths of a pixel, of which two fit into one number. */
 const RANGE = 2 ** 25;
@@ -61,7 +60,7 @@ export function collectSnapTargets(world: EditorWorld): void {
   for (const neighbour of neighbours) if (Computed.visibility[neighbour] !== 0) addBox(neighbour);
   if (parent === null) return;
   if (!hasComponent(world, parent, Selected)) addBox(parent);
-  const guides = guideTargets(world, parent);
+  const guides = guideSnapping.targetsOf(world, parent);
   if (!guides) return;
   snapTargets.x.push(...guides.x);
   snapTargets.y.push(...guides.y);

@@ -1,3 +1,4 @@
+import { lendSlots } from "@engine/basics";
 import { beforeEach, expect, test, vi } from "vitest";
 
 const stored = new Map<string, string>();
@@ -16,7 +17,7 @@ const {
   findCustomSpringEasing,
   getCustomEasings,
   mergeFirstGenerationEasings,
-  registerFirstGenerationEasings,
+  firstGenerationEasings,
   renameCustomEasing,
   setCustomEasings,
 } = await import("./custom-easings");
@@ -78,7 +79,7 @@ test("easings of the first generation come over once", async () => {
   );
   fetchEasings.mockRejectedValueOnce(new Error("offline"));
   vi.spyOn(console, "warn").mockImplementationOnce(() => {});
-  registerFirstGenerationEasings({ signedInUserId: async () => "me", fetchEasings });
+  lendSlots(firstGenerationEasings, { signedInUserId: async () => "me", fetchEasings });
   await mergeFirstGenerationEasings();
   expect(names()).toEqual([]);
   await mergeFirstGenerationEasings();

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { nanoid } from "nanoid";
 import type { Signal } from "solid-js";
@@ -196,21 +197,20 @@ export interface FirstGenerationEasings {
   signedInUserId(): Promise<string | null>;
   fetchEasings(): Promise<unknown[]>;
 }
-let firstGeneration: FirstGenerationEasings | null = null;
-export function registerFirstGenerationEasings(source: FirstGenerationEasings): void {
-  firstGeneration = source;
-}
-
+export const firstGenerationEasings = createSlots<FirstGenerationEasings>("first generation easings", {
+  signedInUserId: async () => null,
+  fetchEasings: async () => [],
+});
 let merging = false;
 
 /** Takes over the easings of the first generation, once for each account. */
 export async function mergeFirstGenerationEasings(): Promise<void> {
-  if (merging || !firstGeneration) return;
+  if (merging) return;
   merging = true;
   try {
-    const user = await firstGeneration.signedInUserId();
+    const user = await firstGenerationEasings.signedInUserId();
     if (!user || mergedUsers()[0]()[user]) return;
-    const found = (await firstGeneration.fetchEasings()) as Partial<CustomEasing>[];
+    const found = (await firstGenerationEasings.fetchEasings()) as Partial<CustomEasing>[];
     const list = found
       .filter((entry) => typeof entry?.id === "string" && hasHandles(entry))
       .map(({ id, name, h1x, h1y, h2x, h2y }) => {

@@ -1,8 +1,9 @@
-import { provideServices } from "@engine/world/core";
+import { provide } from "@engine/basics";
+import { services } from "@engine/world/core";
 import { toggleKeyframeAtPlayhead } from "./path-keyframes";
 import { toggleTextKeyframe } from "./text-keyframes";
 
-provideServices({ toggleKeyframeAtPlayhead, toggleTextKeyframe });
+provide(services, { toggleKeyframeAtPlayhead, toggleTextKeyframe });
 
 export * from "./custom-easings";
 export * from "./easing";

@@ -1,5 +1,6 @@
+import { lendSlots } from "@engine/basics";
 import { ClassicCaptionStyle } from "@engine/captions";
-import { registerNotices } from "@engine/page";
+import { notices } from "@engine/page";
 import { getMediaRootDirectory } from "@engine/store";
 import {
   appendChild,
@@ -34,7 +35,7 @@ let world: EditorWorld;
 let audio: AudioContext;
 const told: string[] = [];
 const tell = (title: string) => told.push(title);
-registerNotices({ success: tell, info: tell, warning: tell, error: tell });
+lendSlots(notices, { success: tell, info: tell, warning: tell, error: tell });
 
 async function storedFiles(): Promise<string[]> {
   const folder = await (await getMediaRootDirectory()).getDirectoryHandle("assets", { create: true });

@@ -8,8 +8,8 @@ import {
   noneOf,
   notifySelectionChanged,
   queryEntities,
-  services,
 } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 
 /** Selects the layers within the selected ones. A sequence counts as its clips. */
 export function selectChildLayers(world: EditorWorld): void {
@@ -19,7 +19,8 @@ export function selectChildLayers(world: EditorWorld): void {
     for (const child of queryEntities(world, [noneOf(Deleted, Hidden, Culled), ChildOf(parent)])) {
       const sequence = hasComponent(world, child, Sequential);
       if (sequence) collect(child);
-      else if (isLayer(world, child) && services.drawingSurfaceOf(world, parent) !== child) taken.push(child);
+      else if (isLayer(world, child) && templates.drawingSurfaceOf(world, parent) !== child)
+        taken.push(child);
     }
   };
   for (const eid of queryEntities(world, [Selected])) if (isLayer(world, eid)) collect(eid);

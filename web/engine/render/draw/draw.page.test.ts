@@ -1,3 +1,4 @@
+import { lendSlots } from "@engine/basics";
 import { hitTestEntity } from "@engine/render/hit";
 import {
   appendChild,
@@ -11,8 +12,8 @@ import {
   setComponent,
   TransitionType,
 } from "@engine/world/core";
-import { beforeEach, describe, expect, it, vi } from "vitest";
-import { drawEntity, registerDrawHooks, registerDrawPass } from "./index";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { type DrawPass, drawEntity, drawHooks, drawPasses } from "./index";
 import { addShape, createStage, type Stage } from "./stage";
 
 const RED = 0xff0000;
@@ -183,7 +184,7 @@ describe("passes", () => {
   it("draw a layer in another way, and the layer itself once they let it through", () => {
     const shape = addShape(world, { x: 0, y: 0, width: 20, height: 20, fill: RED });
     let isInside = false;
-    registerDrawPass("repeat", {
+    const repeat: DrawPass = {
       appliesTo: (_world, eid) => eid === shape && !isInside,
       draw(passed, eid, draw) {
         isInside = true;
@@ -195,10 +196,10 @@ describe("passes", () => {
         isInside = false;
         return true;
       },
-    });
+    };
+    onTestFinished(lendSlots(drawPasses, { repeat }));
     stage.draw();
     expect([stage.pixel(10, 10), stage.pixel(110, 10), stage.pixel(60, 10)]).toEqual([red, red, white]);
-    registerDrawPass("repeat", { appliesTo: () => false, draw: () => false });
   });
 });
 
@@ -208,9 +209,9 @@ describe("the layer that a move lifts", () => {
     addShape(world, { x: 0, y: 0, width: 50, height: 50, fill: BLUE });
     world.hudMode = "moving";
     const parentMatrix = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
-    registerDrawHooks({ lifted: () => ({ eid: lifted, parentMatrix, clip: null }) });
+    lendSlots(drawHooks, { lifted: () => ({ eid: lifted, parentMatrix, clip: null }) });
     stage.draw();
-    registerDrawHooks({ lifted: () => null });
+    lendSlots(drawHooks, { lifted: () => null });
     expect(stage.pixel(25, 25)).toEqual(red);
     expect(world.hitRegions).toHaveLength(3);
   });

@@ -16,6 +16,7 @@ import { layoutAndDrawText, layoutText } from "@engine/text";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
 import { multiplyAffine, transformedRectQuad, translationAffine } from "@engine/world/geometry";
+import { templates } from "@engine/world/templates";
 import { drawByPass, drawHooks, type LayerWindow } from "./hooks";
 import { pushLayerRegion } from "./regions";
 import { drawShapeEntity } from "./shape";
@@ -43,7 +44,7 @@ export function drawEntity(world: EditorWorld, eid: number): void {
   // A sound shows its box only while it is selected. Unseen, it would catch what is meant for the pictures below.
   const isUnseen = hasComponent(world, eid, Audio) && !hasComponent(world, eid, Selected);
   if (hasComponent(world, eid, Interactive) && !isUnseen) pushLayerRegion(world, eid);
-  if (hasComponent(world, eid, Hidden) || drawHooks.isDrawnByTemplate(world, eid)) return;
+  if (hasComponent(world, eid, Hidden) || templates.isDrawnByTemplate(world, eid)) return;
   if (hasComponent(world, eid, IsMask) && !drawHooks.isDrawnAsMask(eid)) return;
   if (drawByPass(world, eid, drawEntity)) return;
 
@@ -62,7 +63,7 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     const filter = buildLayerFilter(world, eid, world.camera.a * world.resolution);
     if (filter) ctx.filter = filter;
 
-    const covered = drawHooks.childrenUnderSurface(world, eid);
+    const covered = templates.childrenUnderSurface(world, eid);
     if (covered) deferSurfaceRun(eid, () => drawCoveredChildren(world, eid, covered));
     drawOwnContent(world, eid);
     drawChildren(world, eid, covered);
@@ -134,7 +135,7 @@ function drawOwnContent(world: EditorWorld, eid: number): void {
     flushSurfaceRun(eid);
     if (hasSurface(world, eid)) {
       traceEntityOutline(world, eid);
-      drawHooks.drawOverSurface(ctx, Computed.width[eid] ?? 0, Computed.height[eid] ?? 0, world, eid);
+      templates.drawOverSurface(ctx, Computed.width[eid] ?? 0, Computed.height[eid] ?? 0, world, eid);
     }
   }
   ctx.globalAlpha = alpha;

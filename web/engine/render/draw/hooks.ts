@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import type { DrawContext } from "@engine/render/paint";
 import type { EditorWorld, GestureEvent } from "@engine/world/core";
 import type { Affine, Point, Quad } from "@engine/world/geometry";
@@ -22,25 +23,25 @@ export interface DrawPass {
 const PASS_ORDER = ["repeat", "layer3d", "mask", "effects"] as const;
 export type DrawPassName = (typeof PASS_ORDER)[number];
 
-const passes = new Map<DrawPassName, DrawPass>();
-let passesInOrder: DrawPass[] = [];
-
-export function registerDrawPass(name: DrawPassName, pass: DrawPass): void {
-  passes.set(name, pass);
-  passesInOrder = PASS_ORDER.flatMap((slot) => passes.get(slot) ?? []);
-}
+export const drawPasses = createSlots<Record<DrawPassName, DrawPass | null>>("draw passes", {
+  repeat: null,
+  layer3d: null,
+  mask: null,
+  effects: null,
+});
 
 /** Whether anything draws layers in that way yet. */
-export const hasDrawPass = (name: DrawPassName): boolean => passes.has(name);
+export const hasDrawPass = (name: DrawPassName): boolean => drawPasses[name] !== null;
 
 export function anyPassApplies(world: EditorWorld, eid: number): boolean {
-  for (const pass of passesInOrder) if (pass.appliesTo(world, eid)) return true;
+  for (const name of PASS_ORDER) if (drawPasses[name]?.appliesTo(world, eid)) return true;
   return false;
 }
 
 export function drawByPass(world: EditorWorld, eid: number, draw: DrawEntity): boolean {
-  for (const pass of passesInOrder) {
-    if (pass.appliesTo(world, eid) && pass.draw(world, eid, draw)) return true;
+  for (const name of PASS_ORDER) {
+    const pass = drawPasses[name];
+    if (pass?.appliesTo(world, eid) && pass.draw(world, eid, draw)) return true;
   }
   return false;
 }
@@ -67,22 +68,13 @@ export interface DrawHooks {
   onCanvasPointer: PointerHandler;
   /** Neither drawn nor picked, nor outlined by the tools. */
   isExcluded(world: EditorWorld, eid: number): boolean;
-  /** Picked but not drawn: its template paints it. */
-  isDrawnByTemplate(world: EditorWorld, eid: number): boolean;
   /** While a mask is drawn as the mask it is. */
   isDrawnAsMask(eid: number): boolean;
-  /** The children that a layer's surface fill covers; null when it has no such fill. */
-  childrenUnderSurface(world: EditorWorld, eid: number): readonly number[] | null;
-  /** What a template draws over its surface. */
-  drawOverSurface(ctx: DrawContext, width: number, height: number, world: EditorWorld, eid: number): void;
   /** The place within which alone a layer is seen while an animation brings it there. */
   layerWindow(world: EditorWorld, eid: number): LayerWindow | null;
   /** Fades a layer's own content but not its children. */
   contentAlpha(world: EditorWorld, eid: number): number;
   drawTextSelection(world: EditorWorld, eid: number): void;
-  /** A still picture that stands for a top-level frame while a template drives its time. */
-  frozenImage(world: EditorWorld, eid: number): CanvasImageSource | null;
-  frozenImageDrawn(world: EditorWorld, eid: number, onPointer: PointerHandler): void;
   lifted(world: EditorWorld): LiftedLayer | null;
   /** Called around the drawing of the lifted layer. */
   beginLiftOverlay(world: EditorWorld): void;
@@ -96,27 +88,18 @@ export interface DrawHooks {
 
 const nothing = () => {};
 
-export const drawHooks: DrawHooks = {
+export const drawHooks = createSlots<DrawHooks>("drawing", {
   onLayerPointer: nothing,
   onCanvasPointer: nothing,
   isExcluded: () => false,
-  isDrawnByTemplate: () => false,
   isDrawnAsMask: () => false,
-  childrenUnderSurface: () => null,
-  drawOverSurface: nothing,
   layerWindow: () => null,
   contentAlpha: () => 1,
   drawTextSelection: nothing,
-  frozenImage: () => null,
-  frozenImageDrawn: nothing,
   lifted: () => null,
   beginLiftOverlay: nothing,
   endLiftOverlay: nothing,
   beginDepthSortedGroup: () => false,
   endDepthSortedGroup: nothing,
   flushCompositeBatch: nothing,
-};
-
-export function registerDrawHooks(hooks: Partial<DrawHooks>): void {
-  Object.assign(drawHooks, hooks);
-}
+});

@@ -5,11 +5,11 @@ export {
   type DrawHooks,
   type DrawPass,
   type DrawPassName,
+  drawHooks,
+  drawPasses,
   hasDrawPass,
   type LayerWindow,
   type LiftedLayer,
-  registerDrawHooks,
-  registerDrawPass,
 } from "./hooks";
 export { followChanges } from "./siblings-in-view";
 export { renderWorld } from "./world";

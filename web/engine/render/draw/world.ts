@@ -1,5 +1,6 @@
 import { colorStyle } from "@engine/render/paint";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { drawEntity, drawSiblings } from "./entity";
 import { drawHooks } from "./hooks";
 import { pushCanvasRegion, pushLayerRegion } from "./regions";
@@ -56,7 +57,7 @@ function isInOrder(eids: readonly number[], compare: (a: number, b: number) => n
 
 /** A frame whose time a template drives shows a still picture meanwhile. */
 function drawFrozen(world: EditorWorld, eid: number): boolean {
-  const image = drawHooks.frozenImage(world, eid);
+  const image = templates.frozenImage(world, eid);
   if (!image) return false;
   const { Computed, Culled, Hidden, Interactive, LocalTransform: local } = world.components;
   if (Computed.visibility[eid] === 0 || hasComponent(world, eid, Hidden)) return false;
@@ -71,7 +72,7 @@ function drawFrozen(world: EditorWorld, eid: number): boolean {
   } finally {
     ctx.restore();
   }
-  drawHooks.frozenImageDrawn(world, eid, drawHooks.onLayerPointer);
+  templates.frozenImageDrawn(world, eid, drawHooks.onLayerPointer);
   return true;
 }
 

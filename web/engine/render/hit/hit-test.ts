@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { outlineOf } from "@engine/render/paint";
 import { hasTextPath, isNearTextPath, textPathHitSlack } from "@engine/text";
 import {
@@ -16,21 +17,17 @@ const LINE_REACH = 8;
 const MAX_ANCESTORS = 64;
 
 type Unproject = (world: EditorWorld, eid: number, point: Point) => Point;
-let unproject: Unproject | null = null;
-
 /** For whoever tilts layers in space: brings a point of the canvas into the flat space of a layer. */
-export function registerUnprojection(map: Unproject): void {
-  unproject = map;
-}
+export const flatPlane = createSlots<{ unproject: Unproject | null }>("flat plane", { unproject: null });
 
 /** A point of the canvas where it lies on the layer's flat plane. */
 export const toFlatPlane = (world: EditorWorld, eid: number, point: Point): Point =>
-  unproject ? unproject(world, eid, point) : point;
+  flatPlane.unproject ? flatPlane.unproject(world, eid, point) : point;
 
 /** Whether a point in canvas pixels lies on the layer. Nearly all layers are ruled out by their bounds alone. */
 export function hitTestEntity(world: EditorWorld, eid: number, point: Point): boolean {
   const { Geometry, TextPath, WorldBounds: bounds } = world.components;
-  const flat = unproject ? unproject(world, eid, point) : point;
+  const flat = flatPlane.unproject ? flatPlane.unproject(world, eid, point) : point;
   if (
     (flat.x < bounds.minX[eid] ||
       flat.x > bounds.maxX[eid] ||

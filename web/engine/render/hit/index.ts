@@ -1,7 +1,1 @@
-export {
-  findRootShapeAt,
-  hitTestEntity,
-  isPointInEntityBox,
-  registerUnprojection,
-  toFlatPlane,
-} from "./hit-test";
+export { findRootShapeAt, flatPlane, hitTestEntity, isPointInEntityBox, toFlatPlane } from "./hit-test";

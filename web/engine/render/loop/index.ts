@@ -8,7 +8,7 @@ export {
   updateDraftPlayback,
 } from "./draft-playback";
 export { markActivity, onNextFrame } from "./idle";
-export { type MotionEvaluation, registerMotionEvaluation } from "./motion-pass";
+export { layerMotion, type MotionEvaluation } from "./motion-pass";
 export { pictureDrawnAt } from "./picture-time";
 export {
   type PerfSnapshot,
@@ -34,11 +34,11 @@ export {
 export { clearProjectReady, markProjectReady, waitForProjectReady } from "./readiness";
 export {
   type EngineServices,
+  engineServices,
   type FrameSystem,
   type FrameSystemName,
+  frameSystems,
   type PerformancePanel,
-  registerEngineServices,
-  registerFrameSystem,
   runFrameSystem,
 } from "./registry";
 export { measuredZoom, overrideMeasureCamera, renderScale, supersampleFactor } from "./render-scale";

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { anyOf, type EditorWorld, noneOf, parentOf, queryEntities } from "@engine/world/core";
 
 /** How layers move is told by the motion module; the order in which it is asked is fixed here. */
@@ -10,23 +11,21 @@ export interface MotionEvaluation {
   clearLayerTilts(world: EditorWorld): void;
 }
 
-let motion: MotionEvaluation | null = null;
-
-export function registerMotionEvaluation(evaluation: MotionEvaluation): void {
-  motion = evaluation;
-}
+export const layerMotion = createSlots<{ evaluation: MotionEvaluation | null }>("layer motion", {
+  evaluation: null,
+});
 
 /** Moves a single layer that no text animator moves. */
 export const moveLayer = (world: EditorWorld, layer: number): void =>
-  motion?.evaluateEntityMotion(world, layer);
+  layerMotion.evaluation?.evaluateEntityMotion(world, layer);
 
 /** An evaluation starts from the authored values, so every layer's comes before the first animator's. */
 export function runMotionSystem(world: EditorWorld): void {
-  if (!motion) return;
+  if (!layerMotion.evaluation) return;
   const { Geometry, Group, AdjustmentLayer, Deleted, TextAnimator } = world.components;
-  motion.clearLayerTilts(world);
+  layerMotion.evaluation.clearLayerTilts(world);
   for (const layer of queryEntities(world, [anyOf(Geometry, Group, AdjustmentLayer), noneOf(Deleted)]))
-    motion.evaluateEntityMotion(world, layer);
+    layerMotion.evaluation.evaluateEntityMotion(world, layer);
   for (const animator of queryEntities(world, [TextAnimator, noneOf(Deleted)]))
-    if (parentOf(world, animator) !== null) motion.applyLayerTextAnimator(world, animator);
+    if (parentOf(world, animator) !== null) layerMotion.evaluation.applyLayerTextAnimator(world, animator);
 }

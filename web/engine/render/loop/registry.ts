@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import type { CameraController } from "@engine/canvas/camera";
 import type { EditorWorld } from "@engine/world/core";
 
@@ -16,17 +17,22 @@ export const FRAME_SYSTEM_NAMES = [
 export type FrameSystemName = (typeof FRAME_SYSTEM_NAMES)[number];
 export type FrameSystem = (world: EditorWorld) => void;
 
-const systems = new Map<FrameSystemName, FrameSystem>();
+const nothing = () => {};
 
-/** Fills a place in the frame; a system registered later for the same place takes over. */
-export function registerFrameSystem(name: FrameSystemName, system: FrameSystem): void {
-  systems.set(name, system);
-}
+export const frameSystems = createSlots<Record<FrameSystemName, FrameSystem>>("frame", {
+  input: nothing,
+  playback: nothing,
+  velkEndAnchor: nothing,
+  motion: nothing,
+  velkTextMeasure: nothing,
+  transform: nothing,
+  render: nothing,
+  hud: nothing,
+  syncDom: nothing,
+});
 
-export const frameSystem = (name: FrameSystemName): FrameSystem | undefined => systems.get(name);
-
-/** Runs one system by hand, as offline rendering does; a place that nobody filled does nothing. */
-export const runFrameSystem = (world: EditorWorld, name: FrameSystemName): void => systems.get(name)?.(world);
+/** Runs one system by hand, as offline rendering does. */
+export const runFrameSystem = (world: EditorWorld, name: FrameSystemName): void => frameSystems[name](world);
 
 export interface PerformancePanel {
   begin(): void;
@@ -37,8 +43,6 @@ export interface PerformancePanel {
 export interface EngineServices {
   /** Reads the project into the empty world. */
   restoreWorld(world: EditorWorld): Promise<void>;
-  /** Starts the template programs of the restored world. */
-  realizeMounts(world: EditorWorld): Promise<void>;
   /** The keyboard. */
   createCommandLayer(world: EditorWorld, camera: CameraController): { init(): void; dispose(): void };
   mountPerformanceOverlay(container: Element, onPanel: (panel: PerformancePanel | null) => void): () => void;
@@ -46,8 +50,9 @@ export interface EngineServices {
   timeOpenStep<T>(name: string, step: () => Promise<T>): Promise<T>;
 }
 
-export const engineServices: Partial<EngineServices> = {};
-
-export function registerEngineServices(services: Partial<EngineServices>): void {
-  Object.assign(engineServices, services);
-}
+export const engineServices = createSlots<EngineServices>("engine", {
+  restoreWorld: async () => {},
+  createCommandLayer: () => ({ init: nothing, dispose: nothing }),
+  mountPerformanceOverlay: () => nothing,
+  timeOpenStep: (_name, step) => step(),
+});

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/source";
 import { type CaptionType, type EditorWorld, hasComponent } from "@engine/world/core";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
@@ -16,12 +17,10 @@ export interface CaptionStyleDecoder {
 }
 
 type CreateCaptionDecoder = (type: CaptionType, asset: AssetRecord) => CaptionStyleDecoder | null;
-let createCaptionDecoder: CreateCaptionDecoder = () => null;
-
 /** For the folder that knows the caption styles; without it caption layers show their own text. */
-export function registerCaptionStyles(create: CreateCaptionDecoder): void {
-  createCaptionDecoder = create;
-}
+export const captionStyles = createSlots<{ createDecoder: CreateCaptionDecoder }>("caption styles", {
+  createDecoder: () => null,
+});
 
 export function getCaptionDecoder(world: EditorWorld, eid: number): CaptionStyleDecoder | null {
   const asset = assetOf(world, eid);
@@ -36,7 +35,7 @@ export function getCaptionDecoder(world: EditorWorld, eid: number): CaptionStyle
   if (current?.type === type && current.asset.id === asset.id) return current;
   const restyled = current !== null && current.type !== type;
   dropDecoder(world, eid, "CaptionDecoder");
-  const decoder = createCaptionDecoder(type, asset);
+  const decoder = captionStyles.createDecoder(type, asset);
   if (!decoder) return null;
   holdDecoder(world, eid, "CaptionDecoder", decoder);
   // A layer that was styled by hand keeps its style when a project is read in.

@@ -1,9 +1,10 @@
+import { provide } from "@engine/basics";
 import { ClassicCaptionStyle } from "@engine/captions";
 import { loadedAssetPeaks } from "@engine/media/audio";
 import { pickFullFrame } from "@engine/media/decode";
-import { registerFullFrames, registerWaveformPeaks } from "@engine/render/paint";
-import { registerCaptionStyles } from "./caption";
+import { fullFrames, waveforms } from "@engine/render/paint";
+import { captionStyles } from "./caption";
 
-registerCaptionStyles((type, asset) => new ClassicCaptionStyle(type, asset));
-registerFullFrames(pickFullFrame);
-registerWaveformPeaks(loadedAssetPeaks);
+provide(captionStyles, { createDecoder: (type, asset) => new ClassicCaptionStyle(type, asset) });
+provide(fullFrames, { finer: pickFullFrame });
+provide(waveforms, { peaksOf: loadedAssetPeaks });

@@ -1,8 +1,9 @@
+import { provide } from "@engine/basics";
 import { forgetAssetPeaks, forgetLoadedPeaks, getAudioDecoder } from "@engine/media/audio";
 import { forgetKeyframes } from "@engine/media/decode";
 import { forgetAssetFile, forgetMediaTracks, markMediaFilesChanged } from "@engine/media/source";
 import { forgetAssetThumbnails } from "@engine/media/thumbnails";
-import { type EditorWorld, hasComponent, provideServices, queryEntities } from "@engine/world/core";
+import { type EditorWorld, hasComponent, queryEntities, services } from "@engine/world/core";
 import { getCaptionDecoder } from "./caption";
 import { getImageDecoder } from "./image";
 import { getSequenceDecoder } from "./sequence";
@@ -53,4 +54,4 @@ export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
   markMediaFilesChanged(world);
 }
 
-provideServices({ releaseDecoders, refreshMediaBinding });
+provide(services, { releaseDecoders, refreshMediaBinding });

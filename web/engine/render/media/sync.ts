@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, createSlots } from "@engine/basics";
 import { type AudioClipDecoder, getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
 import { clipSourceRange, playbackRateOf } from "@engine/media/source";
 import {
@@ -231,12 +231,10 @@ export function resetAudioDecoders(world: EditorWorld, eid: number): void {
 }
 
 type AdjustmentHosts = (world: EditorWorld, eid: number) => Iterable<Host>;
-let adjustmentHosts: AdjustmentHosts = () => [];
-
 /** For whoever keeps the shader hosts that adjustment layers put on other layers. */
-export function registerAdjustmentHosts(find: AdjustmentHosts): void {
-  adjustmentHosts = find;
-}
+export const adjustmentShaders = createSlots<{ hostsOf: AdjustmentHosts }>("adjustment shaders", {
+  hostsOf: () => [],
+});
 
 export function collectShaderEffectReadiness(world: EditorWorld, eid: number): void {
   const { Cache, Effect, Hidden, ShaderHost } = world.components;
@@ -244,7 +242,7 @@ export function collectShaderEffectReadiness(world: EditorWorld, eid: number): v
     if (Effect.type[effect] !== EffectType.SHADER || hasComponent(world, effect, Hidden)) continue;
     pend(world, (ShaderHost[effect] as Host | undefined)?.whenReady?.());
   }
-  for (const host of adjustmentHosts(world, eid)) pend(world, host.whenReady?.());
+  for (const host of adjustmentShaders.hostsOf(world, eid)) pend(world, host.whenReady?.());
 }
 
 function pendImage(world: EditorWorld, fill: number) {

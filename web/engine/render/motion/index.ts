@@ -1,24 +1,29 @@
-import { registerDrawHooks } from "@engine/render/draw";
-import { markActivity, registerMotionEvaluation } from "@engine/render/loop";
-import { registerPreviewActivity } from "@engine/text-animator";
+import { provide } from "@engine/basics";
+import { drawHooks } from "@engine/render/draw";
+import { layerMotion, markActivity } from "@engine/render/loop";
+import { previewActivity } from "@engine/text-animator";
 import { notePictureChange } from "@engine/world/core";
 import { evaluateEntityMotion } from "./evaluate";
 import { applyLayerTextAnimator } from "./layer-animator";
 import { clearLayerTilts } from "./layer-tilts";
 import { clearLayerWindows, getLayerWindow } from "./layer-windows";
 
-registerMotionEvaluation({
-  evaluateEntityMotion,
-  applyLayerTextAnimator,
-  clearLayerTilts(world) {
-    clearLayerTilts(world);
-    clearLayerWindows(world);
+provide(layerMotion, {
+  evaluation: {
+    evaluateEntityMotion,
+    applyLayerTextAnimator,
+    clearLayerTilts(world) {
+      clearLayerTilts(world);
+      clearLayerWindows(world);
+    },
   },
 });
-registerDrawHooks({ layerWindow: getLayerWindow });
-registerPreviewActivity(() => {
-  markActivity();
-  notePictureChange();
+provide(drawHooks, { layerWindow: getLayerWindow });
+provide(previewActivity, {
+  markActivity() {
+    markActivity();
+    notePictureChange();
+  },
 });
 
 export { evaluateEntityMotion } from "./evaluate";

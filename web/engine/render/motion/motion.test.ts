@@ -1,4 +1,5 @@
-import { registerDrawPass } from "@engine/render/draw";
+import { lendSlots } from "@engine/basics";
+import { drawPasses } from "@engine/render/draw";
 import "@engine/edit/keyframes";
 import { replaceTrackKeyframes } from "@engine/world/animation";
 import {
@@ -15,7 +16,7 @@ import {
   TextMotion,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { applyLayerTextAnimator, clearLayerTilts, evaluateEntityMotion, getLayerTilt } from ".";
 
 function layer(world: EditorWorld, kind: GeometryKind = GeometryKind.RECT): number {
@@ -169,6 +170,6 @@ test("an animator moves a shape as a whole, and leaves texts to their letters", 
   const flat = play(GeometryKind.RECT, tilt);
   expect(getLayerTilt(world, flat)).toEqual({ rotateX: 45, rotateY: 0, perspective: 80 });
   expect(Computed.scaleY[flat]).toBeCloseTo(Math.SQRT1_2);
-  registerDrawPass("layer3d", { appliesTo: () => false, draw: () => false });
+  onTestFinished(lendSlots(drawPasses, { layer3d: { appliesTo: () => false, draw: () => false } }));
   expect(Computed.scaleY[play(GeometryKind.RECT, tilt)]).toBe(1);
 });

@@ -13,4 +13,3 @@ export {
 } from "./images";
 export { normalizeSceneTransform, OfflineScene, type OfflineSceneOptions, resolverSystem } from "./scene";
 export { OfflineSound, type SoundBlock } from "./sound";
-export { type OfflineTemplates, registerOfflineTemplates } from "./templates";

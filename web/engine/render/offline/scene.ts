@@ -13,10 +13,10 @@ import {
   hasComponent,
 } from "@engine/world/core";
 import { instantiateEntityRows } from "@engine/world/rows";
+import { templates } from "@engine/world/templates";
 import { refreshLocalTimes } from "@engine/world/time";
 import { copyableRows, createOfflineWorld, liveSubtree, rescaleFrameTimestamps } from "./copy";
 import { assertMediaDrawn, mediaFills } from "./readiness";
-import { offlineTemplates } from "./templates";
 
 const SETTLE_ROUNDS = 10;
 /** What a template shows may change once more after it first looked ready. */
@@ -94,7 +94,7 @@ export class OfflineScene {
       root = copied.root;
       members = [...copied.copies.values()];
       if (mode === "offline-video") {
-        const frames = offlineTemplates()?.framesUsedByMounts(source, liveSubtree(source, entity)) ?? [];
+        const frames = templates.framesUsedByMounts(source, liveSubtree(source, entity));
         for (const frame of frames) {
           if (copied.copies.has(frame)) continue;
           const own = copy(frame).root;
@@ -129,8 +129,6 @@ export class OfflineScene {
   private async startPictures(): Promise<void> {
     const { world, shownFrames } = this;
     await loadWorldTextFonts(world);
-    const templates = offlineTemplates();
-    if (!templates) return;
     templates.setRefreshStep(world, () => this.refresh());
     await templates.realizeMounts(world);
     if (shownFrames.length) await templates.mountsReferencingFrames(world, shownFrames);
@@ -213,7 +211,6 @@ export class OfflineScene {
    */
   private async settleShownFrames(): Promise<boolean> {
     const { world, shownFrames } = this;
-    const templates = offlineTemplates()!;
     for (let round = 0, ready = 0; round < SETTLE_ROUNDS; round++) {
       this.refresh();
       prepareMediaForFrame(world, shownFrames);

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { type EditorWorld, EffectType, hasComponent } from "@engine/world/core";
 import { FILTER_BLUR } from "./style";
 
@@ -12,16 +13,10 @@ export interface Adjustments {
   opacityOf(world: EditorWorld, eid: number): number;
 }
 
-const unadjusted: Adjustments = {
+export const adjustments = createSlots<Adjustments>("adjustments", {
   effectsOf: (world, eid) => world.components.Cache.effects[eid] ?? NO_EFFECTS,
   opacityOf: () => 1,
-};
-export let adjustments: Adjustments = unadjusted;
-
-/** For whoever keeps adjustment layers; without it a layer has only its own effects. */
-export function registerAdjustments(provided: Adjustments): void {
-  adjustments = provided;
-}
+});
 
 const clamped = (value: number) => Math.min(1, Math.max(0, value));
 

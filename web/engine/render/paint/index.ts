@@ -27,7 +27,6 @@ export {
   backdropBlurOf,
   buildLayerFilter,
   effectFilterFunction,
-  registerAdjustments,
 } from "./filter";
 export { fitImageRect, type Rect } from "./fit";
 export {
@@ -40,14 +39,14 @@ export {
   paintStyle,
   withOneEnd,
 } from "./gradient";
-export { FAILED_MEDIA_COLOR, type Picture, registerFullFrames, shaderSourceRect } from "./media-fill";
+export { FAILED_MEDIA_COLOR, fullFrames, type Picture, shaderSourceRect } from "./media-fill";
 export { type CanvasShadow, drawClippedShadow, drawOffsetShadow, type TracePath } from "./offset-shadow";
 export { type Outline, outlineOf, traceEntityOutline, traceInset } from "./outline";
 export { startOutlineAt } from "./path-start";
 export {
-  registerShaderFills,
   type ShaderFillHost,
   type ShaderFills,
+  shaderFills,
   shaderSourceOf,
   upscaleImageForShader,
 } from "./shader-fill";
@@ -69,4 +68,4 @@ export {
   type VideoControlsLayout,
   type VideoControlsState,
 } from "./video-controls";
-export { registerWaveformPeaks } from "./waveform-fill";
+export { waveforms } from "./waveform-fill";

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { ensureVideoDecoder, getImageDecoder, getSequenceDecoder } from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind, ScaleMode } from "@engine/world/core";
 import type { Affine } from "@engine/world/geometry";
@@ -17,12 +18,10 @@ export type Picture = (ImageBitmap | HTMLImageElement | HTMLCanvasElement | Offs
 export const FAILED_MEDIA_COLOR = "#5C2828";
 
 type FullFrames = (mode: EditorWorld["mode"], frame: Picture, displayPixels: number) => Picture;
-let fullFrameOf: FullFrames = (_mode, frame) => frame;
-
 /** For the service that decodes a paused video's frame at full size: it may answer a finer picture. */
-export function registerFullFrames(find: FullFrames): void {
-  fullFrameOf = find;
-}
+export const fullFrames = createSlots<{ finer: FullFrames }>("full frames", {
+  finer: (_mode, frame) => frame,
+});
 
 /** The picture's place by its crop; null when it is placed by its fit mode. */
 export function cropMatrixOf(
@@ -99,7 +98,7 @@ export function drawPictureFill(
     }
     const frame = (decoder?.toBitmap() as Picture | null | undefined) ?? null;
     failed = decoder?.errored === true;
-    picture = frame && world.mode === "realtime" ? fullFrameOf(world.mode, frame, pixels) : frame;
+    picture = frame && world.mode === "realtime" ? fullFrames.finer(world.mode, frame, pixels) : frame;
     if (picture !== frame) quality = "high";
   } else {
     const decoder = getSequenceDecoder(world, fill);

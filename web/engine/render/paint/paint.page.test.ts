@@ -1,3 +1,4 @@
+import { lendSlots } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/source";
 import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
 import { getImageDecoder } from "@engine/render/media";
@@ -19,8 +20,8 @@ import {
   captureBlurredBackdrop,
   getTintedImage,
   normalizeCssColor,
-  registerShaderFills,
   type ShaderFillHost,
+  shaderFills,
 } from "./index";
 
 const RED = 0xff0000;
@@ -306,7 +307,7 @@ describe("shader fills", () => {
   ])("draw inside the shape once their program is ready: %s", (ready, color) => {
     const shape = addShape(world, { x: 50, y: 50, kind: GeometryKind.ELLIPSE });
     child(shape, (eid) => setComponent(world, eid, world.components.Paint, PaintKind.SHADER));
-    registerShaderFills({ hostOf: () => host(ready), uniformsOf: () => ({}) });
+    lendSlots(shaderFills, { shaders: { hostOf: () => host(ready), uniformsOf: () => ({}) } });
     stage.draw();
     expect(stage.pixel(100, 100)).toEqual(color);
     expect(stage.pixel(52, 52)).toEqual(white);

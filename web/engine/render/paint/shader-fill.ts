@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { velkPerfCount } from "@engine/render/loop";
 import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
@@ -27,12 +28,8 @@ export interface ShaderFills {
   uniformsOf(world: EditorWorld, owner: number, paint: number): Record<string, unknown>;
 }
 
-let shaders: ShaderFills | null = null;
-
 /** For whoever runs shader programs; without it shader fills draw nothing and pictures draw themselves. */
-export function registerShaderFills(fills: ShaderFills): void {
-  shaders = fills;
-}
+export const shaderFills = createSlots<{ shaders: ShaderFills | null }>("shader fills", { shaders: null });
 
 const LARGEST_UPSCALE = 4096;
 const upscaled = new WeakMap<HTMLImageElement, HTMLCanvasElement>();
@@ -94,12 +91,12 @@ export function isConsumedByNextShader(
   index: number,
 ): boolean {
   const next = fills[index + 1];
-  if (!shaders || next === undefined || !isPicture(world, fills[index])) return false;
+  if (!shaderFills.shaders || next === undefined || !isPicture(world, fills[index])) return false;
   const { Computed, Hidden, Paint } = world.components;
   return (
     Paint[next] === PaintKind.SHADER &&
     !hasComponent(world, next, Hidden) &&
-    shaders.hostOf(world, next)?.ready === true &&
+    shaderFills.shaders.hostOf(world, next)?.ready === true &&
     shaderSourceOf(world, fills[index], Computed.width[eid] ?? 0, Computed.height[eid] ?? 0) !== null
   );
 }
@@ -113,8 +110,8 @@ export function drawShaderFill(
   outline: Outline,
 ): void {
   const paint = fills[index];
-  const host = shaders?.hostOf(world, paint);
-  if (!shaders || !host?.ready) return;
+  const host = shaderFills.shaders?.hostOf(world, paint);
+  if (!shaderFills.shaders || !host?.ready) return;
   const { Computed, Hidden } = world.components;
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
@@ -134,7 +131,7 @@ export function drawShaderFill(
       picture?.height ?? 1,
       picture ? shaderSourceRect(world, below, width, height, picture.source) : [0, 0, width, height],
       (Computed.localTime[eid] ?? 0) / (world.frameRate || 30),
-      shaders.uniformsOf(world, eid, paint),
+      shaderFills.shaders.uniformsOf(world, eid, paint),
     );
   } finally {
     ctx.restore();

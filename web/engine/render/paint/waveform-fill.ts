@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import type { Outline } from "./outline";
 import type { DrawContext } from "./style";
@@ -12,12 +13,8 @@ const MARGIN = 12;
 const LOWEST_BAR = 4;
 
 type WaveformPeaks = (assetId: string) => ArrayLike<number> | null;
-let peaksOf: WaveformPeaks = () => null;
-
 /** For whoever keeps the loudness of audio files: bytes over the length of the file. */
-export function registerWaveformPeaks(find: WaveformPeaks): void {
-  peaksOf = find;
-}
+export const waveforms = createSlots<{ peaksOf: WaveformPeaks }>("waveforms", { peaksOf: () => null });
 
 export function drawWaveformFill(
   world: EditorWorld,
@@ -29,7 +26,7 @@ export function drawWaveformFill(
 ): void {
   const asset = world.assets.get(world.components.AssetId[fill]);
   if (asset?.type !== "AUDIO" && asset?.type !== "VIDEO") return;
-  const peaks = peaksOf(asset.id);
+  const peaks = waveforms.peaksOf(asset.id);
   if (!peaks?.length) return;
   ctx.save();
   ctx.clip(outline.path, outline.rule);

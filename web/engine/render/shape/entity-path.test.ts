@@ -1,3 +1,4 @@
+import { lendSlots } from "@engine/basics";
 import { createEntity, GeometryKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import {
@@ -14,8 +15,8 @@ import {
   buildShapeOutline,
   computeVertexEditOffsets,
   findSmoothVertices,
+  pathEffects,
   pathVisualizerContext,
-  providePathEffects,
   resolveEntityPath,
   type VertexEditSettings,
 } from ".";
@@ -42,7 +43,7 @@ function pathLayer(d: string) {
   return { ...made, value: made.VectorPath[made.eid] };
 }
 
-afterEach(() => providePathEffects({ overlaysOf: () => [] }));
+afterEach(() => lendSlots(pathEffects, { overlaysOf: () => [] }));
 
 test("each kind of layer has its outline", () => {
   const ellipse = layer(GeometryKind.ELLIPSE, 100, 50);
@@ -129,7 +130,7 @@ test("a circle's start moves at both of its ends, corners stay in place", () => 
 test("an effect displaces the vertices of its layer and reveals them in turn", () => {
   const { world, eid, value, Computed } = pathLayer("M0 0 C0 10 10 20 20 20 C30 20 40 10 40 0");
   const params = { eEnable: true, eOrder: "together", aStagger: 2, aCompletion: 40 };
-  providePathEffects({ overlaysOf: () => [{ eid: 9, params, completionAt: null }] });
+  lendSlots(pathEffects, { overlaysOf: () => [{ eid: 9, params, completionAt: null }] });
   Computed.localTime[eid] = 0;
   const edited = resolveEntityPath(world, eid, value);
   expect(edited.stroke[0].segs[0].x).not.toBe(20);

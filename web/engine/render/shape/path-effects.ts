@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import type { SegmentSubpath } from "@engine/world/geometry";
 
@@ -35,12 +36,8 @@ export interface PathEffects {
   loadLabelFont(world: EditorWorld): Promise<unknown>;
 }
 
-export const pathEffects: PathEffects = {
+export const pathEffects = createSlots<PathEffects>("path effects", {
   overlaysOf: () => [],
   drawOverlay: () => {},
   loadLabelFont: async () => {},
-};
-
-export function providePathEffects(provided: Partial<PathEffects>): void {
-  Object.assign(pathEffects, provided);
-}
+});

@@ -1,3 +1,4 @@
+import { lendSlots } from "@engine/basics";
 import { createStage, type Stage } from "@engine/render/draw/stage";
 import {
   appendChild,
@@ -9,7 +10,7 @@ import {
   TextMotion,
 } from "@engine/world/core";
 import { beforeEach, expect, test, vi } from "vitest";
-import { loadFontWithTimeout, registerTextWarpRenderer } from "../index";
+import { loadFontWithTimeout, textWarp } from "../index";
 import { addText } from "../testing";
 
 let stage: Stage;
@@ -124,7 +125,7 @@ test("tilted words go through one picture, or are drawn flat when that fails", (
     return canvas as OffscreenCanvas | null;
   });
   // Without a tilt of its own each word is put back exactly where it would be drawn flat.
-  registerTextWarpRenderer({ drawWarpedLayer, tiltProjection: () => null });
+  lendSlots(textWarp, { renderer: { drawWarpedLayer, tiltProjection: () => null } });
   const warped = shown(() => addAnimated("HH HH", 0, fields));
   expect(drawWarpedLayer).toHaveBeenCalledOnce();
   expect(drawWarpedLayer.mock.calls[0][1]).toHaveLength(2);

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { applyTextStrokeStyle, colorStyle, shadowBlurToCanvas, strokeWidthOf } from "@engine/render/paint";
 import {
   type EditorWorld,
@@ -40,11 +41,7 @@ export interface GlyphOutlineSink {
   take(world: EditorWorld, text: number, outlines: SegmentSubpath[]): void;
 }
 
-let outlineSink: GlyphOutlineSink | null = null;
-
-export function registerGlyphOutlineSink(sink: GlyphOutlineSink): void {
-  outlineSink = sink;
-}
+export const glyphOutlines = createSlots<{ sink: GlyphOutlineSink | null }>("glyph outlines", { sink: null });
 
 /** How far raised and lowered characters stand from the line, in the text's units. */
 function baselineShift(world: EditorWorld, text: number, ranges: StyleRanges): number {
@@ -84,7 +81,7 @@ export function drawText(context: TextContext, world: EditorWorld, text: number)
   if (!lines?.some((line) => line.length > 0)) return;
   context.save();
   const state = textStateOf(world, text, lines, context);
-  const still = state === null && !outlineSink?.wants(world, text);
+  const still = state === null && !glyphOutlines.sink?.wants(world, text);
   if (still && drawTextPicture(context, world, text, lines)) {
     context.restore();
     return;
@@ -249,14 +246,14 @@ export function* textDrawing(
   }
   if (onPath) return;
   drawListMarkers(context, world, text);
-  if (outlineSink?.wants(world, text)) {
+  if (glyphOutlines.sink?.wants(world, text)) {
     const outlines = tokens.flatMap((token) => {
       applyRunFont(context, world, text, token.ranges);
       const y = token.y + baselineShift(world, text, token.ranges);
       const { ranges, chars, x } = token;
       return extractGlyphSubpaths(context, world, text, ranges, chars, x, y) ?? [];
     });
-    outlineSink.take(world, text, outlines);
+    glyphOutlines.sink.take(world, text, outlines);
   }
 }
 

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import type { AnimatedRun, GlyphTilt, GlyphTransform } from "../glyph-animation/glyph-state";
 import type { TextContext } from "../glyphs/run-font";
 import { type Box, copyTextDrawState, createTextCanvas, type TextCanvas } from "./raster-cache";
@@ -34,11 +35,7 @@ export interface TextWarpRenderer {
   tiltProjection(tilt: GlyphTilt, pivotX: number, pivotY: number): Projection | null;
 }
 
-let renderer: TextWarpRenderer | null = null;
-
-export function registerTextWarpRenderer(warp: TextWarpRenderer): void {
-  renderer = warp;
-}
+export const textWarp = createSlots<{ renderer: TextWarpRenderer | null }>("text warp", { renderer: null });
 
 const ATLAS_LIMIT = 4096;
 const MAX_CELL = 2048;
@@ -77,7 +74,7 @@ const emptyBatch = () => ({
 let batch = emptyBatch();
 
 export const isWarpedRun = (run: AnimatedRun): boolean =>
-  renderer !== null && run.transforms.some(({ tilt }) => tilt !== undefined);
+  textWarp.renderer !== null && run.transforms.some(({ tilt }) => tilt !== undefined);
 
 /** Between `begin` and `end` tilted runs are gathered; outside, every word is drawn at its own end. */
 export function beginTextWarpBatch(): void {
@@ -111,7 +108,7 @@ function transformProjection(transform: GlyphTransform): Projection {
     [1, tan(skewX), 0, tan(skewY), 1, 0, 0, 0, 1],
     translation(-px, -py),
   ].reduce(multiply);
-  const tilted = tilt && renderer?.tiltProjection(tilt, px, py);
+  const tilted = tilt && textWarp.renderer?.tiltProjection(tilt, px, py);
   return tilted ? multiply(flat, tilted) : flat;
 }
 
@@ -142,7 +139,7 @@ export function queueWarpedTextRun(
   drawInto: (target: TextContext) => void,
   drawFlat: () => void,
 ): boolean {
-  if (!renderer || !(box.w > 0 && box.h > 0)) return false;
+  if (!textWarp.renderer || !(box.w > 0 && box.h > 0)) return false;
   const { a, b, c, d, e, f } = context.getTransform();
   const deviceScale = Math.max(Math.hypot(a, b), Math.hypot(c, d));
   if (!(Number.isFinite(deviceScale) && deviceScale > 0)) return false;
@@ -235,7 +232,7 @@ function coverCorners(
 
 /** Puts the gathered runs on the canvas. */
 export function flushTextWarpBatch(context: TextContext): void {
-  if (batch.quads.length === 0 || !atlas || !renderer) {
+  if (batch.quads.length === 0 || !atlas || !textWarp.renderer) {
     if (batch.usedWidth > 0) batch = emptyBatch();
     return;
   }
@@ -251,7 +248,7 @@ export function flushTextWarpBatch(context: TextContext): void {
     h: Math.min(height, Math.ceil(bottom) + 2) - y,
   };
   if (region.w < 1 || region.h < 1) return;
-  const warped = renderer.drawWarpedLayer(atlas, quads, width, height, region);
+  const warped = textWarp.renderer.drawWarpedLayer(atlas, quads, width, height, region);
   if (!warped) {
     for (const drawFlat of fallbacks) drawFlat();
     return;

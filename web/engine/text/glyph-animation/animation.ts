@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import {
   getAnimationPreviewState,
   getAnimationStrength,
@@ -28,11 +29,10 @@ export interface TextSurroundings {
   repeatPeriod(world: EditorWorld, layer: number): { x?: number; y?: number } | null;
 }
 
-const surroundings: TextSurroundings = { eyeOf: () => null, repeatPeriod: () => null };
-
-export function registerTextSurroundings(known: Partial<TextSurroundings>): void {
-  Object.assign(surroundings, known);
-}
+export const textSurroundings = createSlots<TextSurroundings>("text surroundings", {
+  eyeOf: () => null,
+  repeatPeriod: () => null,
+});
 
 /** Turns offsets counted in copies of a repeat effect into pixels. */
 export function scaleChannelsToRepeats<C extends Record<string, number> | null>(
@@ -41,7 +41,7 @@ export function scaleChannelsToRepeats<C extends Record<string, number> | null>(
   channels: C,
 ): C {
   if (channels?.repeats !== 1) return channels;
-  const period = surroundings.repeatPeriod(world, layer);
+  const period = textSurroundings.repeatPeriod(world, layer);
   return {
     ...channels,
     x: (channels.x ?? 0) * (period?.x ?? 1),
@@ -92,5 +92,5 @@ export function computeTextAnimationState(
   if (animators.length === 0) return null;
   const inOrder = [...animators].sort((a, b) => a - b);
   const moving = inOrder.map((animator) => animatorRecord(world, text, animator)).filter(isMoving);
-  return moving.length === 0 ? null : compute(moving, surroundings.eyeOf(world, text));
+  return moving.length === 0 ? null : compute(moving, textSurroundings.eyeOf(world, text));
 }

@@ -1,13 +1,9 @@
 export {
   computeTextAnimationState,
-  registerTextSurroundings,
   scaleChannelsToRepeats,
   type TextSurroundings,
+  textSurroundings,
 } from "./animation";
 export { formatCounterValue, readCounterOptions } from "./counter";
-export {
-  type AnimatorRecord,
-  computeTextAnimatorGlyphs,
-  type TextEye,
-} from "./glyphs";
+export { type AnimatorRecord, computeTextAnimatorGlyphs, type TextEye } from "./glyphs";
 export { indexGlyphUnits } from "./units";

@@ -1,3 +1,4 @@
+import { templates } from "@engine/world/templates";
 import { owningLayerOf } from "../animation";
 import {
   anyOf,
@@ -9,7 +10,6 @@ import {
   PaintKind,
   parentOf,
   queryEntities,
-  services,
 } from "../core";
 import type { PathGeometry } from "../geometry";
 import type { EntityRow } from "../rows";
@@ -132,5 +132,5 @@ export function keyframePasteTarget(world: EditorWorld): number | null {
     return owningLayerOf(world, holder) ?? holder;
   }
   const [layer] = queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]);
-  return layer === undefined ? null : (services.drawingSurfaceOf(world, layer) ?? layer);
+  return layer === undefined ? null : (templates.drawingSurfaceOf(world, layer) ?? layer);
 }

@@ -1,4 +1,5 @@
 import { holdGroups } from "@engine/transforms";
+import { templates } from "@engine/world/templates";
 import {
   activateScene,
   ChildOf,
@@ -13,7 +14,6 @@ import {
   notifySelectionChanged,
   parentOf,
   queryEntities,
-  services,
 } from "../core";
 
 /** Selected keyframes that are not meant themselves. */
@@ -41,7 +41,7 @@ export function deleteSelection(world: EditorWorld): void {
     for (const parent of parents) {
       if (hasComponent(world, parent, KeyframeTrack)) {
         // The tracks of a device's pose stay: they tell that the pose is animated.
-        const isPose = services.poseChannel(KeyframeTrack.property[parent]) !== null;
+        const isPose = templates.poseChannel(KeyframeTrack.property[parent]) !== null;
         const keyed = queryEntities(world, [Keyframe, noneOf(Deleted), ChildOf(parent)]).length > 0;
         if (isLive(world, parent) && !keyed && !isPose) deleteEntity(world, parent);
         continue;

@@ -1,3 +1,4 @@
+import { templates } from "@engine/world/templates";
 import {
   type EditorWorld,
   GeometryKind,
@@ -5,7 +6,6 @@ import {
   layersInOrder,
   PaintKind,
   parentOf,
-  services,
   setComponent,
 } from "../core";
 import { type Affine, applyAffine, invertAffine, type Point } from "../geometry";
@@ -109,7 +109,7 @@ export function fitInside(content: PixelSize, box: PixelSize) {
 export function placeAboveHostLayer(world: EditorWorld, parent: number, eid: number): void {
   const { MountScript, ItemIndex } = world.components;
   const others = layersInOrder(world, parent).filter((layer) => layer !== eid);
-  const surface = services.drawingSurfaceOf(world, parent);
+  const surface = templates.drawingSurfaceOf(world, parent);
   const host = others.findLastIndex((layer) => layer === surface || hasComponent(world, layer, MountScript));
   const ordered = others.toSpliced(host + 1, 0, eid);
   for (const [index, layer] of ordered.entries()) {

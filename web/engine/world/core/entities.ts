@@ -1,5 +1,5 @@
+import { templates } from "../templates/services";
 import type { Column, Component, ComponentName, RecordStore, Tag } from "./components";
-import { services } from "./services";
 import { clearSnapshot, readSnapshot, writeSnapshot } from "./snapshot";
 import {
   addStoreComponent,
@@ -361,7 +361,8 @@ export function notifyWatchedKeyChange(world: EditorWorld, eid: number, componen
   try {
     let at: number | null = eid;
     for (let level = 0; at !== null && level < MAX_WATCHED_LEVELS; level++) {
-      if (hasComponent(world, at, Key) && world.watchedKeys.has(Key[at])) services.keyChanged(world, Key[at]);
+      if (hasComponent(world, at, Key) && world.watchedKeys.has(Key[at]))
+        templates.keyChanged(world, Key[at]);
       at = parentOf(world, at);
     }
   } catch {

@@ -1,4 +1,6 @@
-import { afterEach, expect, test } from "vitest";
+import { lendSlots } from "@engine/basics";
+import { templates } from "@engine/world/templates";
+import { afterEach, expect, onTestFinished, test } from "vitest";
 import { instantiateEntityRows } from "../rows";
 import {
   activateScene,
@@ -12,7 +14,6 @@ import {
   hasComponent,
   noneOf,
   parentOf,
-  provideServices,
   queryEntities,
   queryInHierarchyOrder,
   refreshInteractive,
@@ -25,7 +26,7 @@ import {
 import { createTestWorld } from "./testing";
 
 const { layoutText } = services;
-afterEach(() => provideServices({ layoutText, keyChanged: () => {} }));
+afterEach(() => lendSlots(services, { layoutText }));
 
 /** What one column holds after a component is set several times. */
 test.each<[string, keyof ComponentStores, unknown[], unknown]>([
@@ -104,7 +105,7 @@ test("a centred text keeps its place while it grows, also when its place is anim
   ]).get(1)!;
   TextCache.tokens[text] = [{}];
   Computed.width[text] = 20;
-  provideServices({
+  lendSlots(services, {
     layoutText: (_world, eid) => {
       Computed.width[eid] = Chars[eid].length * 10;
     },
@@ -254,7 +255,7 @@ test("the owner of a watched key hears of changes inside", () => {
   const world = createTestWorld();
   const { Culled, Key, Name } = world.components;
   const heard: string[] = [];
-  provideServices({ keyChanged: (_world, key) => heard.push(key) });
+  onTestFinished(lendSlots(templates, { keyChanged: (_world, key) => void heard.push(key) }));
   const [host, child] = [createEntity(world), createEntity(world)];
   setComponent(world, host, Key, "velk:one");
   appendChild(world, child, host);

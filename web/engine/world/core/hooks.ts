@@ -1,6 +1,8 @@
 import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
 import { removeStrayTransitions } from "../animation/playback-clock";
 import { registerTextAnimatorObserver } from "../animation/text-animators";
+import { templates } from "../templates/services";
+import { followTemplateTrims } from "../templates/trims";
 import { listedComponents, rebuildCaches, refreshParentCaches } from "./caches";
 import { GeometryKind, PaintKind, TransitionType } from "./codes";
 import { DEFAULT_CLIP_LENGTH } from "./create-entity";
@@ -21,7 +23,6 @@ import { followReplays } from "./reactivate-scene";
 import { services } from "./services";
 import { refreshComputedSize } from "./sizes";
 import { ChildOf, noneOf } from "./store";
-import { followTemplateTrims } from "./template-trims";
 import { type FrameSpan, resolveExportRange } from "./work-area";
 import type { EditorWorld } from "./world";
 
@@ -112,7 +113,7 @@ function registerStructure(world: EditorWorld): void {
     world,
     c.MountScript,
     { mountId: { or: "" }, scriptAssetId: { or: "" } },
-    { after: (eid) => services.scriptInUse(world, c.MountScript.scriptAssetId[eid]) },
+    { after: (eid) => templates.scriptInUse(world, c.MountScript.scriptAssetId[eid]) },
   );
   hookFields(world, c.MountPath, { mountId: { or: "" }, path: { or: "" } });
   hookValue(

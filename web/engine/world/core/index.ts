@@ -15,17 +15,10 @@ export * from "./identity";
 export * from "./parenting";
 export { notePictureChange, pictureChanges } from "./picture-changes";
 export { selectedLayers } from "./selected";
-export {
-  createInertStore,
-  onWorldCreated,
-  provideServices,
-  services,
-  type WorldServices,
-} from "./services";
+export { createInertStore, onWorldCreated, services, type WorldServices } from "./services";
 export { setComponent } from "./set-component";
 export { getRequestedSize, refreshComputedSize } from "./sizes";
 export { allOf, anyOf, ChildOf, GroupTerm, noneOf, ParentTerm, type QueryTerm } from "./store";
-export type { TemplateClips } from "./template-trims";
 export { keepTextAlignment } from "./text-alignment";
 export { type FrameSpan, resolveExportRange } from "./work-area";
 export * from "./world";

@@ -1,9 +1,9 @@
-import type { TemplateClips } from "./template-trims";
+import { createSlots } from "@engine/basics";
 import type { EditorWorld, ProjectStore } from "./world";
 
 /**
  * What the document needs of folders above it. Each owner hands in its functions when its module loads
- * (`provideServices`); until then the stand-ins below keep a world usable, as in tests and offline renders.
+ * (`services`); until then the stand-ins below keep a world usable, as in tests and offline renders.
  */
 export interface WorldServices {
   /** Lays a text out again and writes its `Computed` size. */
@@ -18,14 +18,10 @@ export interface WorldServices {
   trimChanged(world: EditorWorld, eid: number): void;
   /** Writes animated panel values that are still on their way, before playback starts. */
   completeAnimatedWrites(world: EditorWorld): void;
-  /** A template program's file is in use by the world. */
-  scriptInUse(world: EditorWorld, scriptAssetId: string): void;
   /** Adds a line to the trail of recent user actions. */
   recordUserAction(text: string): void;
   /** Whether the children of a layer can be picked on the canvas besides the layer itself. */
   passesPointerThrough(world: EditorWorld, eid: number): boolean;
-  /** Tells that an entity with a watched template key, or something inside it, changed. */
-  keyChanged(world: EditorWorld, key: string): void;
   /** Taken before a resize; what it returns runs after it. */
   beforeResize(world: EditorWorld, eid: number): () => void;
   /** Sets the pointer shape of the main canvas. */
@@ -35,44 +31,29 @@ export interface WorldServices {
   toggleKeyframeAtPlayhead(world: EditorWorld, eid: number): void;
   /** Reads the points of the first path effect into its present form, later and unrecorded. */
   migratePathPoints(world: EditorWorld, eid: number, points: unknown): void;
-  /** The layer through which a template's frame draws. */
-  drawingSurfaceOf(world: EditorWorld, eid: number): number | null;
-  /** How a channel of a device's pose is shown in the timeline; null for other channels. */
-  poseChannel(channel: string): { partner?: string; hidden?: boolean } | null;
   isZoomClipKey(key: string): boolean;
-  /** Lets templates last as long as their clips; null without a template runtime. */
-  templateClips: TemplateClips | null;
   createProjectStore(projectId: string): ProjectStore;
 }
 
 const nothing = () => {};
 
-export const services: WorldServices = {
+export const services = createSlots<WorldServices>("document", {
   layoutText: nothing,
   releaseDecoders: nothing,
   refreshMediaBinding: nothing,
   paintChanged: nothing,
   trimChanged: nothing,
   completeAnimatedWrites: nothing,
-  scriptInUse: nothing,
   recordUserAction: nothing,
   passesPointerThrough: () => false,
-  keyChanged: nothing,
   beforeResize: () => nothing,
   setCanvasCursor: nothing,
   toggleTextKeyframe: nothing,
   toggleKeyframeAtPlayhead: nothing,
   migratePathPoints: nothing,
-  drawingSurfaceOf: () => null,
-  poseChannel: () => null,
   isZoomClipKey: () => false,
-  templateClips: null,
   createProjectStore: () => createInertStore(),
-};
-
-export function provideServices(provided: Partial<WorldServices>): void {
-  Object.assign(services, provided);
-}
+});
 
 /** A store that writes nothing: for offline worlds. */
 export function createInertStore(): ProjectStore {

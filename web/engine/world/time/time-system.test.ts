@@ -1,3 +1,4 @@
+import { lendSlots } from "@engine/basics";
 import {
   appendChild,
   attachComponent,
@@ -8,16 +9,13 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
-import { beforeEach, expect, test, vi } from "vitest";
 import {
-  formatCompactTimecode,
-  formatTimecode,
   listTemplateCameraHoldRanges,
-  refreshLocalTimes,
   registerTemplateCameraParams,
-  registerTemplateTiming,
-  runTimeSystem,
-} from ".";
+  templates,
+} from "@engine/world/templates";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { formatCompactTimecode, formatTimecode, refreshLocalTimes, runTimeSystem } from ".";
 
 let world: EditorWorld;
 beforeEach(() => {
@@ -132,11 +130,12 @@ test("the camera of a screen recording follows the recording's own time, and hol
   const surface = clip(frame, 30, [0, 240]);
   const camera = clip(frame, 30, [0, 240]);
   setComponent(world, camera, Key, "velk-camera");
-  registerTemplateTiming({
-    drawingSurface: () => surface,
+  const giveBack = lendSlots(templates, {
+    drawingSurfaceOf: () => surface,
     slotTrims: () => [{ segments: [{ at: 1, in: 0, out: 2 }] }],
     videoSourceTime: (_params, _slot, time) => Math.min(2, Math.max(0, time - 1)),
   });
+  onTestFinished(giveBack);
   expect(at(frame, 90, camera)).toEqual([60, 1]);
   registerTemplateCameraParams("velk:frame-abc123", { durationSec: 10 });
   expect([45, 90, 200].map((time) => at(frame, time, camera))).toEqual([

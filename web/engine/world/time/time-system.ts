@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import {
   isDraftPlaybackActive,
   updateDraftPlayback,
@@ -21,7 +22,7 @@ import {
   parentOf,
   queryEntities,
 } from "@engine/world/core";
-import { computeTemplateCameraTime } from "./template-camera";
+import { computeTemplateCameraTime } from "../templates/camera";
 
 /** The media behind the layers, offered by whoever decodes them. */
 export interface MediaSync {
@@ -34,11 +35,7 @@ interface AudioNodeControl {
   mute(): void;
 }
 
-let media: MediaSync | null = null;
-
-export function registerMediaSync(sync: MediaSync): void {
-  media = sync;
-}
+export const mediaSync = createSlots<{ sync: MediaSync | null }>("media", { sync: null });
 
 /**
  * Playback's step of the frame: clocks, then every layer's local time and visibility, then its media.
@@ -52,7 +49,7 @@ export function runTimeSystem(world: EditorWorld): void {
   for (const clock of queryEntities(world, [Playback, noneOf(Deleted)])) advancePlaybackClock(world, clock);
   for (const root of rootLayers(world)) {
     updateLocalTimes(world, root, root);
-    media?.syncEntityMedia(world, root, root);
+    mediaSync.sync?.syncEntityMedia(world, root, root);
   }
   showTransitions(world);
   syncAudioBuses(world);

@@ -4,6 +4,7 @@ import { entityExists, hasComponent, isLayer, queryEntities } from "../core/enti
 import { services } from "../core/services";
 import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
+import { templates } from "../templates/services";
 
 export interface TimelineRow {
   eid: number;
@@ -116,7 +117,7 @@ function rowOf(world: EditorWorld, eid: number, kind: "geometry" | "sub-item"): 
 
 /** What belongs to a frame that draws through one of its layers is shown inside that layer. */
 function foldSurface(world: EditorWorld, root: number, rows: TimelineRow[]): TimelineRow[] {
-  const surface = services.drawingSurfaceOf(world, root);
+  const surface = templates.drawingSurfaceOf(world, root);
   const at = rows.findIndex((row) => row.kind === "geometry" && row.eid === surface);
   const own = rows.filter((row) => row.kind !== "geometry");
   if (at < 0 || !own.length) return rows;
@@ -170,13 +171,13 @@ function mergePoses(world: EditorWorld, rows: TimelineRow[]): TimelineRow[] {
   for (const row of rows) {
     const channel = channelOf(row);
     if (!channel.startsWith("velk:pose.")) continue;
-    const partner = services.poseChannel(channel)?.partner;
+    const partner = templates.poseChannel(channel)?.partner;
     const other = partner && rows.find((candidate) => channelOf(candidate) === partner);
     if (other && !partners.has(other)) partners.set(row, other);
   }
   const merged = new Set(partners.values());
   return rows
-    .filter((row) => !merged.has(row) && !services.poseChannel(channelOf(row))?.hidden)
+    .filter((row) => !merged.has(row) && !templates.poseChannel(channelOf(row))?.hidden)
     .map((row) => {
       const partner = partners.get(row);
       if (partner) return { ...row, velkMergedTracks: [partner] };

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { entityScreenQuad, entityScreenTransform } from "@engine/canvas/camera";
 import {
   ACCENT,
@@ -106,15 +107,13 @@ function drawSelectedTexts(frame: HudFrame): void {
   }
 }
 
-let hoveredText: (world: EditorWorld) => number | null = () => null;
-
 /** The drawing tools tell which text a click would edit. */
-export function registerHoveredText(hovered: (world: EditorWorld) => number | null): void {
-  hoveredText = hovered;
-}
+export const toolHover = createSlots<{ hoveredText: (world: EditorWorld) => number | null }>("tool hover", {
+  hoveredText: () => null,
+});
 
 function drawTextUnderTool({ world, context, resolution }: HudFrame): void {
-  const text = world.selection.tool === EditorTool.TEXT ? hoveredText(world) : null;
+  const text = world.selection.tool === EditorTool.TEXT ? toolHover.hoveredText(world) : null;
   if (text === null || hasComponent(world, text, world.components.Hidden)) return;
   const dash = Math.round(3 * resolution);
   context.beginPath();

@@ -1,3 +1,4 @@
+import { provide } from "@engine/basics";
 import { screenToCanvasPoint } from "@engine/canvas/camera";
 import { hitTestEntity } from "@engine/render/hit";
 import { prepareBuiltInFont } from "@engine/text";
@@ -25,7 +26,7 @@ import {
   intoFrame,
   isBoxClick,
 } from "../drawing";
-import { registerHoveredText } from "./display";
+import { toolHover } from "./display";
 import { beginTextEdit } from "./edit";
 
 const SMALLEST_FONT = 8;
@@ -62,7 +63,7 @@ export function updateTextHover(world: EditorWorld, at: Point | null): number | 
   return text;
 }
 
-registerHoveredText(hoveredTextLayer);
+provide(toolHover, { hoveredText: hoveredTextLayer });
 
 /** The family of new texts until a text was written in another. */
 const FIRST_FAMILY = "Inter";

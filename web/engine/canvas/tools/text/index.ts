@@ -1,11 +1,12 @@
+import { provide } from "@engine/basics";
 import {
+  gestureServices,
   registerDoubleClick,
   registerEditSettler,
-  registerGestureServices,
   registerLabelEditor,
 } from "@engine/canvas/gestures";
-import { registerHudPass, registerLabelFacts, registerSelectionDisplay } from "@engine/canvas/hud";
-import { registerDrawHooks } from "@engine/render/draw";
+import { labelFacts, registerHudPass, registerSelectionDisplay } from "@engine/canvas/hud";
+import { drawHooks } from "@engine/render/draw";
 import { GeometryKind, hasComponent } from "@engine/world/core";
 import { drawHoveredTexts, drawTextEditHud, drawTextSelectionHighlight } from "./display";
 import { beginTextEdit, endTextEdit } from "./edit";
@@ -14,7 +15,7 @@ import { textResizing } from "./resizing";
 import { activeTextEdit } from "./state";
 
 export { changeText, endTyping, noteSelection } from "./changes";
-export { drawTextUnderlines, editedTextAt, registerHoveredText } from "./display";
+export { drawTextUnderlines, editedTextAt } from "./display";
 export {
   beginTextEdit,
   endTextEdit,
@@ -28,11 +29,11 @@ export { type ActiveTextEdit, activeTextEdit, isTextEdited, lastTextSelection } 
 
 registerHudPass("hoverOutlines", drawHoveredTexts);
 registerHudPass("textEdit", drawTextEditHud);
-registerDrawHooks({ drawTextSelection: drawTextSelectionHighlight });
-registerLabelFacts({ nameInput: labelInputOf });
+provide(drawHooks, { drawTextSelection: drawTextSelectionHighlight });
+provide(labelFacts, { nameInput: labelInputOf });
 registerLabelEditor(editLabel);
 registerEditSettler(endTextEdit);
-registerGestureServices({ textResizing });
+provide(gestureServices, { textResizing });
 
 // While a text is edited its handles would take the presses at its edges.
 registerSelectionDisplay((world) => {

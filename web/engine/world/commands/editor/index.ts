@@ -1,6 +1,7 @@
-import { registerGestureServices, settleEdits } from "@engine/canvas/gestures";
+import { provide } from "@engine/basics";
+import { gestureServices, settleEdits } from "@engine/canvas/gestures";
 import { duplicateSelection, togglePlayback } from "@engine/clips";
-import { registerEngineServices } from "@engine/render/loop";
+import { engineServices } from "@engine/render/loop";
 import { registerCommandPreparation } from "../table";
 import { registerEditorCommands } from "./keyboard";
 import "./keyframes";
@@ -10,15 +11,15 @@ import "./project";
 import "./texts";
 import "./view";
 
-registerEngineServices({ createCommandLayer: registerEditorCommands });
+provide(engineServices, { createCommandLayer: registerEditorCommands });
 registerCommandPreparation(settleEdits);
-registerGestureServices({
+provide(gestureServices, {
   duplicateInPlace: (world) => duplicateSelection(world, { offset: false }),
   togglePlayback,
 });
 
 export { cameraOf, registerEditorCommands } from "./keyboard";
-export { registerCopyWriter } from "./layers";
+export { clipboardWriter } from "./layers";
 export {
   addShaderPaint,
   copyProperties,

@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import {
   canGroupSelection,
   copySelection,
@@ -67,15 +68,14 @@ function nudge(world: EditorWorld, keys: string): void {
 }
 
 function copy(world: EditorWorld): void {
-  if (copySelection(world)) void writeCopies(world);
+  if (copySelection(world)) void clipboardWriter.writeCopies(world);
 }
 
 /** Lets projects in other windows paste what was copied; the marker alone keeps it to this page. */
-let writeCopies: (world: EditorWorld) => Promise<void> = markSystemClipboard;
-export function registerCopyWriter(write: typeof writeCopies): void {
-  writeCopies = write;
-}
-
+export const clipboardWriter = createSlots<{ writeCopies: (world: EditorWorld) => Promise<void> }>(
+  "clipboard",
+  { writeCopies: markSystemClipboard },
+);
 registerCommands([
   {
     name: "cut",

@@ -7,8 +7,8 @@ import {
   parentOf,
   refreshInteractive,
   sceneOf,
-  services,
 } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { selectedForEdit } from "../delete";
 import { cameraOf } from "./keyboard";
 
@@ -21,7 +21,7 @@ export function selectAllLayers(world: EditorWorld): void {
     layersInOrder(world, parent).filter(
       (eid) =>
         !hasComponent(world, eid, Hidden) &&
-        (parent === null || services.drawingSurfaceOf(world, parent) !== eid),
+        (parent === null || templates.drawingSurfaceOf(world, parent) !== eid),
     );
   const inside = first === undefined && scene !== null ? holds(scene) : [];
   selectEntities(world, inside.length ? inside : holds(first === undefined ? null : parentOf(world, first)));

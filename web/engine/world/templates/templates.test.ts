@@ -1,6 +1,3 @@
-import { attachComponent, createEntity, setComponent } from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import {
   createMountCulledCheck,
   createMountOutsideClipCheck,
@@ -9,7 +6,10 @@ import {
   sampleGradientColor,
   templateSourceProbes,
   waitForPaintedTime,
-} from ".";
+} from "@engine/live";
+import { attachComponent, createEntity, setComponent } from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 
 test("a template draws while any part of it can be seen", () => {
   const world = createTestWorld();

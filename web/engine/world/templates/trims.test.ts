@@ -1,12 +1,15 @@
+import { lendSlots } from "@engine/basics";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { attachComponent, type EditorWorld, setComponent } from "../core";
+import { createTestWorld } from "../core/testing";
 import { instantiateEntityRows } from "../rows";
-import { attachComponent, type EditorWorld, provideServices, setComponent, type TemplateClips } from ".";
-import { createTestWorld } from "./testing";
+import { type TemplateServices, templates } from ".";
 
+let giveBack = () => {};
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
   vi.useRealTimers();
-  provideServices({ templateClips: null, drawingSurfaceOf: () => null });
+  giveBack();
 });
 
 /** A frame with one layer in it, one of which hosts a template of 2 seconds. */
@@ -25,8 +28,8 @@ function template(host: "frame" | "layer", loopSeconds: (params: Record<string, 
     loopSeconds: (_world: EditorWorld, _host: number, params: Record<string, unknown>) => loopSeconds(params),
     setLength: vi.fn(),
     persist: vi.fn(async () => {}),
-  } satisfies TemplateClips;
-  provideServices({ templateClips: clips, drawingSurfaceOf: () => layer });
+  } satisfies Partial<TemplateServices>;
+  giveBack = lendSlots(templates, { ...clips, drawingSurfaceOf: () => layer });
   return { world, frame, layer, clips };
 }
 

@@ -1,5 +1,7 @@
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 
+import { type TemplateParams, templates } from "./services";
+
 /**
  * A screen recording's frame can hold a camera layer that follows the recording's own time: while the
  * recording is cut, slowed or held, so is the camera.
@@ -7,33 +9,7 @@ import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 
 const CAMERA_KEY = "velk-camera";
 
-export type TemplateParams = Readonly<Record<string, unknown>>;
-
-interface TrimSegment {
-  at: number;
-  in: number;
-  out: number;
-}
-
-interface SlotTrim extends Partial<Omit<TrimSegment, "at">> {
-  startAt?: number;
-  segments?: TrimSegment[];
-}
-
-/** Offered by the template room, which knows surfaces and slot trims. */
-export interface TemplateTiming {
-  drawingSurface(world: EditorWorld, host: number): number | null;
-  slotTrims(params: TemplateParams): readonly (SlotTrim | null)[];
-  /** Seconds into the source of the template's first video slot. */
-  videoSourceTime(params: TemplateParams, slot: number, time: number, clock: number): number;
-}
-
-let timing: TemplateTiming | null = null;
 const cameraParams = new Map<string, TemplateParams>();
-
-export function registerTemplateTiming(offered: TemplateTiming): void {
-  timing = offered;
-}
 
 /** Called by the recording family each time it draws the frame with this key. */
 export function registerTemplateCameraParams(key: string, params: TemplateParams): void {
@@ -42,16 +18,15 @@ export function registerTemplateCameraParams(key: string, params: TemplateParams
 
 function followedRecording(world: EditorWorld, camera: number) {
   const { Key, Computed } = world.components;
-  if (!timing || Key[camera] !== CAMERA_KEY || !hasComponent(world, camera, Key)) return null;
+  if (Key[camera] !== CAMERA_KEY || !hasComponent(world, camera, Key)) return null;
   const host = parentOf(world, camera);
   const params = host === null ? undefined : cameraParams.get(Key[host] ?? "");
   if (host === null || !params) return null;
-  const trims = timing.slotTrims(params);
-  const surface = trims.length > 0 ? timing.drawingSurface(world, host) : null;
+  const trims = templates.slotTrims(params);
+  const surface = trims.length > 0 ? templates.drawingSurfaceOf(world, host) : null;
   if (surface === null) return null;
   const delay = Computed.delay[surface] ?? 0;
   return {
-    timing,
     params,
     trim: trims[0],
     delay,
@@ -71,7 +46,7 @@ export function computeTemplateCameraTime(
   const { params, delay } = recording;
   const fps = world.frameRate || 30;
   const clock = Math.max(0, rootFrame - delay) / fps;
-  let source = recording.timing.videoSourceTime(params, 0, clock, clock);
+  let source = templates.videoSourceTime(params, 0, clock, clock);
   const { durationSec } = params;
   if (typeof durationSec === "number" && Number.isFinite(durationSec) && durationSec > 0)
     if (source >= durationSec) source %= durationSec;

@@ -1,0 +1,64 @@
+import { emptySlots } from "@engine/basics";
+import "@engine/run";
+import { expect, test } from "vitest";
+import "../inspector";
+import "../timeline";
+import "./features";
+
+/** What nobody fills yet, by what it waits for. A "*" stands for all members. */
+const WAITING: Record<string, string[]> = {
+  "the page around the editor": ["engine.restoreWorld", "engine.timeOpenStep", "document.recordUserAction"],
+  "a performance panel": ["engine.mountPerformanceOverlay"],
+  "saved easings of an account": ["first generation easings.*"],
+  "a clipboard between projects": ["clipboard.writeCopies"],
+  "a media library": ["library assets.pull"],
+  "templates and devices": [
+    "templates.*",
+    "document.passesPointerThrough",
+    "document.beforeResize",
+    "document.completeAnimatedWrites",
+    "document.trimChanged",
+    "drawing.contentAlpha",
+    "drawing.beginLiftOverlay",
+    "drawing.endLiftOverlay",
+  ],
+  "effects and shader paints": [
+    "document.paintChanged",
+    "document.migratePathPoints",
+    "path effects.*",
+    "adjustment layers.layers",
+    "adjustment shaders.hostsOf",
+    "adjustments.*",
+    "shader fills.shaders",
+    "shader names.labelOf",
+    "glyph outlines.sink",
+    "text surroundings.repeatPeriod",
+    "draw passes.repeat",
+    "draw passes.effects",
+  ],
+  "layers that tilt in space": [
+    "space.projection",
+    "flat plane.unproject",
+    "projected visibility.isSeen",
+    "text warp.renderer",
+    "text surroundings.eyeOf",
+    "draw passes.layer3d",
+    "drawing.beginDepthSortedGroup",
+    "drawing.endDepthSortedGroup",
+    "drawing.flushCompositeBatch",
+    "gestures.setDragTargetPose",
+    "gestures.mapPointThroughTargetPose",
+  ],
+};
+
+test("every place that the editor leaves open is filled, or waits for something known", () => {
+  const waiting = Object.values(WAITING).flat();
+  const empty = emptySlots();
+  const isKnown = (slot: string) =>
+    waiting.includes(slot) || waiting.includes(slot.replace(/\.[^.]+$/, ".*"));
+  expect(empty.filter((slot) => !isKnown(slot))).toEqual([]);
+  // Whoever fills a place takes its line out of the list.
+  const isEmpty = (entry: string) =>
+    empty.some((slot) => slot === entry || slot.replace(/\.[^.]+$/, ".*") === entry);
+  expect(waiting.filter((entry) => !isEmpty(entry))).toEqual([]);
+});

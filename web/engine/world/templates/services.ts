@@ -1,0 +1,144 @@
+import { createSlots } from "@engine/basics";
+import type { BackgroundSpec } from "@engine/paints";
+import type { EditorWorld, GestureEvent } from "../core";
+
+export type TemplateParams = Readonly<Record<string, unknown>>;
+
+/** A template's host is the frame that it fills, or the layer that it is. */
+export type TemplateHostKind = "scene" | "layer";
+
+/** How one picture slot of a template plays its film. */
+export interface SlotTrim {
+  in?: number;
+  out?: number;
+  startAt?: number;
+  /** The stretches that play, by the seconds of the template's clock at which each begins. */
+  segments?: { at: number; in: number; out: number }[];
+}
+
+/** Copied templates have no running program yet. */
+export interface TemplateCopies {
+  copies: { sourceEid: number | null; copyEid: number }[];
+  /** Every copied entity whose original is known by a key. */
+  keyedCopies: { sourceKey: string; copyEid: number }[];
+  /** Whether a copy is a layer or a frame goes by where it stands now, not by what its original was. */
+  shapeByPlacement: boolean;
+  onSettled(world: EditorWorld): void;
+}
+
+/**
+ * All that the document, its drawing and the panels need of the templates' room, which provides it. The stand-ins
+ * show layers as they are stored.
+ */
+export interface TemplateServices {
+  /** The layer through which a template draws into its frame. */
+  drawingSurfaceOf(world: EditorWorld, host: number): number | null;
+  /** Whether an entity is the live host of a template, and of which kind. */
+  hostKind(world: EditorWorld, eid: number): TemplateHostKind | null;
+  /** Whether a template layer is all that its frame shows, so that both last equally long. */
+  isOwnClip(world: EditorWorld, layer: number): boolean;
+  /** A painter draws the layer, so it has no looks of its own. */
+  isBacked(world: EditorWorld, eid: number): boolean;
+  /** Rises whenever a template starts or stops drawing into the document. Reactive. */
+  surfaceVersion(): number;
+  /** How many templates inside a scene cannot be drawn. */
+  missingIn(world: EditorWorld, scene: number): number;
+
+  /** The parameters that a host shows now, unsaved changes included. */
+  readParams(world: EditorWorld, host: number): Promise<Record<string, unknown>>;
+  /** The duration among the unsaved changes of a template key. */
+  liveDuration(key: string): number | undefined;
+  /** How long one loop takes with these parameters. */
+  loopSeconds(world: EditorWorld, host: number, params: TemplateParams): number;
+  setLength(world: EditorWorld, host: number, seconds: number): void;
+  /** Shows the parameters at once and saves them with the template. */
+  persist(world: EditorWorld, host: number, params: TemplateParams): Promise<void>;
+  /** How a channel of a device's pose is shown in the timeline; null for other channels. */
+  poseChannel(channel: string): { partner?: string; hidden?: boolean } | null;
+  /** What the parameters say of the template's background; null for none. */
+  backgroundOf(params: TemplateParams): BackgroundSpec | null;
+  /** Whether the template of a program stands in front of a background. */
+  takesBackgrounds(world: EditorWorld, layer: number, scriptAssetId: string): Promise<boolean>;
+  slotTrims(params: TemplateParams): readonly (SlotTrim | null)[];
+  /** Seconds into the source of a video slot. */
+  videoSourceTime(params: TemplateParams, slot: number, time: number, clock: number): number;
+
+  /** A template program's file is in use by the world. */
+  scriptInUse(world: EditorWorld, scriptAssetId: string): void;
+  /** An entity with a watched template key, or something inside it, changed. */
+  keyChanged(world: EditorWorld, key: string): void;
+  /** Starts the programs of copied templates; `onSettled` follows. */
+  copied(world: EditorWorld, copies: TemplateCopies): void;
+  /** Cuts a frame that a template fills, in the template's own way. */
+  split(world: EditorWorld, scene: number): void;
+  /** Whether the template of a frame shows a recorded screen that can be cut. */
+  canSplitScreen(world: EditorWorld, scene: number): boolean;
+
+  /** Starts the programs of a world. They end with `world.liveMounts.disposeAll`. */
+  realizeMounts(world: EditorWorld): Promise<unknown>;
+  /** The frames that the programs of these entities show, with those that those show in turn. */
+  framesUsedByMounts(world: EditorWorld, entities: readonly number[]): readonly number[];
+  /** Notes which programs show which of the frames, so that none sleeps while one of them is seen. */
+  mountsReferencingFrames(world: EditorWorld, frames: readonly number[]): unknown;
+  /** What programs call to bring an offline world up to date after they changed it. */
+  setRefreshStep(world: EditorWorld, refresh: () => void): void;
+  /** Whether a shown frame can be drawn for the time it is set to. */
+  isFrameSettled(world: EditorWorld, frame: number): boolean;
+
+  /** Picked but not drawn: its template paints it. */
+  isDrawnByTemplate(world: EditorWorld, eid: number): boolean;
+  /** The children that a layer's surface fill covers; null when it has no such fill. */
+  childrenUnderSurface(world: EditorWorld, eid: number): readonly number[] | null;
+  /** What a template draws over its surface. */
+  drawOverSurface(
+    context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
+    width: number,
+    height: number,
+    world: EditorWorld,
+    eid: number,
+  ): void;
+  /** A still picture that stands for a top-level frame while a template drives its time. */
+  frozenImage(world: EditorWorld, eid: number): CanvasImageSource | null;
+  /** The still picture was drawn: time to say where it can be pressed. */
+  frozenImageDrawn(
+    world: EditorWorld,
+    eid: number,
+    onPointer: (world: EditorWorld, event: GestureEvent) => void,
+  ): void;
+}
+
+const nothing = () => {};
+
+export const templates = createSlots<TemplateServices>("templates", {
+  drawingSurfaceOf: () => null,
+  hostKind: () => null,
+  isOwnClip: () => false,
+  isBacked: () => false,
+  surfaceVersion: () => 0,
+  missingIn: () => 0,
+  readParams: async () => ({}),
+  liveDuration: () => undefined,
+  loopSeconds: () => 0,
+  setLength: nothing,
+  persist: async () => {},
+  poseChannel: () => null,
+  backgroundOf: () => null,
+  takesBackgrounds: async () => false,
+  slotTrims: () => [],
+  videoSourceTime: (_params, _slot, time) => time,
+  scriptInUse: nothing,
+  keyChanged: nothing,
+  copied: (world, { onSettled }) => onSettled(world),
+  split: nothing,
+  canSplitScreen: () => false,
+  realizeMounts: async () => {},
+  framesUsedByMounts: () => [],
+  mountsReferencingFrames: nothing,
+  setRefreshStep: nothing,
+  isFrameSettled: () => true,
+  isDrawnByTemplate: () => false,
+  childrenUnderSurface: () => null,
+  drawOverSurface: nothing,
+  frozenImage: () => null,
+  frozenImageDrawn: nothing,
+});
