@@ -123,7 +123,8 @@ export function createEngine(projectId: string): EditorEngine {
 
   function tick(now: number): void {
     panel?.begin();
-    const delta = now - world.timestamp.now;
+    // The time of a screen's frame lies a little before its turn.
+    const delta = Math.max(0, now - world.timestamp.now);
     world.timestamp.delta = delta > LONGEST_DELTA_MS ? DEFAULT_DELTA_MS : delta;
     world.timestamp.now = now;
     if (velkPerfEnabled()) runSystemsTimed();

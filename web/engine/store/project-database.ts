@@ -179,25 +179,39 @@ export async function readRows<Name extends ProjectStoreName>(
   }
 }
 
-type WriteTransaction<Names extends ProjectStoreName[]> = IDBPTransaction<ProjectSchema, Names, "readwrite">;
+export type WriteTransaction<Names extends ProjectStoreName[]> = IDBPTransaction<
+  ProjectSchema,
+  Names,
+  "readwrite"
+>;
+
+/** So long the requests of one transaction may keep the page from anything else. */
+const TURN_MS = 8;
 
 /**
  * Runs requests that belong together: all of them are written, or none. `request` yields each as it makes it,
- * so that those made before a failure are known.
+ * so that those made before a failure are known. With `inTurns` the page can do other things between thousands of
+ * them; one that ends meanwhile loses them all.
  */
 export async function writeTogether<Names extends ProjectStoreName[]>(
   database: ProjectDatabase,
   stores: Names,
   request: (transaction: WriteTransaction<Names>) => Iterable<Promise<unknown>>,
+  inTurns = false,
 ): Promise<void> {
   const transaction = database.transaction(stores, "readwrite") as WriteTransaction<Names>;
   const pending: Promise<unknown>[] = [transaction.done];
   const ignore = () => {};
   transaction.done.catch(ignore);
   try {
+    let turnBegan = performance.now();
     for (const made of request(transaction)) {
       made.catch(ignore);
       pending.push(made);
+      if (!inTurns || performance.now() - turnBegan < TURN_MS) continue;
+      // The transaction stays open for what is asked right after an answer.
+      await made;
+      turnBegan = performance.now();
     }
     // A page that ends before the last answer came would otherwise lose them all.
     transaction.commit?.();

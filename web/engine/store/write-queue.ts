@@ -2,7 +2,7 @@ import { EditorTool, type EditorWorld, entityExists, queryEntities } from "@engi
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
 import { createSignal } from "solid-js";
 import { whenIdle } from "./idle";
-import { type ProjectDatabase, writeTogether } from "./project-database";
+import { type ProjectDatabase, type WriteTransaction, writeTogether } from "./project-database";
 import { reportStorageProblem } from "./save-state";
 import { retryDelayMs, type StorageError, toStorageError } from "./storage-error";
 import { storedAsset } from "./stored-media";
@@ -19,6 +19,12 @@ interface MediaChange {
   key: string;
   /** Absent once the project no longer has it. */
   record?: object;
+}
+
+interface Batch {
+  rows: ReadonlyMap<string, EntityRow>;
+  deletes: ReadonlySet<string>;
+  media: ReadonlyMap<string, MediaChange>;
 }
 
 function currentRecord(world: EditorWorld, store: MediaStore, key: string): object | undefined {
@@ -58,6 +64,8 @@ export class WriteQueue {
   /** Entities that changed and whose rows aren't taken yet, and whether they are to have one. */
   readonly #changed = new Map<number, boolean>();
   readonly #changedMedia = new Map<string, MediaChange>();
+  /** What is being handed to the database, a part at a time. */
+  #inHand: Batch | null = null;
   #world: EditorWorld | null = null;
   #rowsAreDue = false;
   #flushIsDue = false;
@@ -166,13 +174,13 @@ export class WriteQueue {
   }
 
   /** Settles when the write that it started or joined has ended. Never rejects. */
-  async flush(): Promise<void> {
+  async flush(inTurns = true): Promise<void> {
     if (this.isWriting) return this.writeComplete;
     if (!this.#editIsOpen) this.#takeRows();
     if (this.#isWritten) return;
     this.isWriting = true;
     this.writeError = null;
-    this.writeComplete = this.#write().finally(() => {
+    this.writeComplete = this.#write(inTurns).finally(() => {
       this.isWriting = false;
     });
     return this.writeComplete;
@@ -180,21 +188,34 @@ export class WriteQueue {
 
   /** The page ends now: what still waits can't wait for the write that is going on. */
   flushAtEnd(): void {
-    if (!this.isWriting) return void this.flush();
+    if (!this.isWriting) return void this.flush(false);
     if (!this.#editIsOpen) this.#takeRows();
-    if (!this.#isWritten) void this.#write();
+    if (this.#inHand) this.#putBack(this.#inHand);
+    if (!this.#isWritten) void this.#write(false);
   }
 
-  async #write() {
+  /** Newer states of the same entities win over those of the batch. */
+  #putBack({ rows, deletes, media }: Batch) {
+    for (const [id, row] of rows) if (!this.puts.has(id) && !this.deletes.has(id)) this.puts.set(id, row);
+    for (const id of deletes) if (!this.puts.has(id)) this.deletes.add(id);
+    for (const [place, change] of media) if (!this.media.has(place)) this.media.set(place, change);
+  }
+
+  async #write(inTurns: boolean) {
     const rows = new Map(this.puts);
     const deletes = new Set(this.deletes);
     const media = new Map(this.media);
+    const batch = { rows, deletes, media };
+    this.#inHand = batch;
+    const letGo = () => {
+      if (this.#inHand === batch) this.#inHand = null;
+    };
     this.puts.clear();
     this.deletes.clear();
     this.media.clear();
     try {
       const stores = ["entities" as const, ...new Set([...media.values()].map(({ store }) => store))];
-      await writeTogether(await this.db, stores, function* (transaction) {
+      const requests = function* (transaction: WriteTransaction<typeof stores>) {
         const entities = transaction.objectStore("entities");
         for (const row of rows.values()) yield entities.put(row);
         for (const id of deletes) yield entities.delete(id);
@@ -202,16 +223,16 @@ export class WriteQueue {
           const records = transaction.objectStore(store);
           yield record ? records.put(record as never) : records.delete(key);
         }
-      });
+        letGo();
+      };
+      await writeTogether(await this.db, stores, requests, inTurns);
       this.#failures = 0;
       this.#saved[1](true);
       reportStorageProblem(this.projectId, "layers", null);
       if (!this.isEmpty) this.#flushWhenIdle();
     } catch (error) {
-      // Newer states of the same entities win over those that failed.
-      for (const [id, row] of rows) if (!this.puts.has(id) && !this.deletes.has(id)) this.puts.set(id, row);
-      for (const id of deletes) if (!this.puts.has(id)) this.deletes.add(id);
-      for (const [place, change] of media) if (!this.media.has(place)) this.media.set(place, change);
+      letGo();
+      this.#putBack(batch);
       this.writeError = toStorageError(error);
       console.error("[engine] WriteQueue flush failed:", error);
       reportStorageProblem(this.projectId, "layers", this.writeError);

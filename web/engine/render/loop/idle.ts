@@ -30,8 +30,9 @@ export function markActivity(): void {
 }
 
 /**
- * Calls back with the next frame of the screen; at rest only after a while, or when something happens. Asking the
- * browser for every frame would keep it busy, even if nothing is done in them. Returns what takes the wish back.
+ * Calls back with the next frame of the screen; at rest only after a while, or when something happens. A frame
+ * keeps the browser busy even if nothing is drawn in it, so at rest none is asked for. Returns what takes the wish
+ * back.
  */
 export function onNextFrame(callback: FrameRequestCallback): () => void {
   listenForActivity();
@@ -45,7 +46,12 @@ export function onNextFrame(callback: FrameRequestCallback): () => void {
   if (performance.now() - lastActivity < ACTIVE_FOR_MS) ask();
   else {
     sleepers.add(ask);
-    timer = setTimeout(ask, RESTING_INTERVAL_MS);
+    timer = setTimeout(() => {
+      // A page that nobody sees has no frames.
+      if (document.hidden) return ask();
+      sleepers.delete(ask);
+      callback(performance.now());
+    }, RESTING_INTERVAL_MS);
   }
   return () => {
     clearTimeout(timer);
