@@ -23,7 +23,14 @@ import {
   TextAnimatorBasis,
   TextOrigin,
 } from "@engine/world/core";
-import { FloatingPanel, firstOf, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
+import {
+  closeWithSubject,
+  FloatingPanel,
+  firstOf,
+  PanelSection,
+  useDocumentValue,
+  useWorld,
+} from "@ui/controls";
 import {
   ContextMenu,
   ContextMenuContent,
@@ -101,6 +108,9 @@ export function AnimationsSection(props: { selection: ReadonlySet<number> }) {
     const animation = openAnimation();
     return isHost() && animation !== null && animations().includes(animation) ? animation : null;
   };
+  closeWithSubject(edited, openAnimation, () => {
+    if (isHost() && !isPicking()) closeAnimationPanels();
+  });
   const open = (animation: number) => showAnimation(layer, animation);
   const add = (preset: TextAnimationPreset) => open(addTextAnimation(world, layer, preset, "in"));
 

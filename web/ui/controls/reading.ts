@@ -23,9 +23,24 @@ export function useDocumentValue<T>(read: (world: EditorWorld) => T): Accessor<T
 }
 
 /**
- * Which entity's editor is open, and what opens or closes it. It is closed, not hidden, when `isListed` no longer
- * answers true: else it would open by itself when an undo brings the entity back, or another one takes its id.
- * One that was just made may be opened before it is listed.
+ * Closes an editor when what it shows goes away, for which `open` turns null while `wanted` stays. If it were only
+ * hidden, it would open by itself when an undo brings the entity back, or another one takes its id.
+ */
+export function closeWithSubject(
+  open: Accessor<number | null>,
+  wanted: Accessor<number | null>,
+  close: () => void,
+): void {
+  createComputed(
+    on(open, (now, before) => {
+      if (now === null && typeof before === "number" && before === wanted()) close();
+    }),
+  );
+}
+
+/**
+ * Which entity's editor is open, and what opens or closes it. It closes when `isListed` no longer answers true. One
+ * that was just made may be opened before it is listed.
  */
 export function useOpenEditor(
   isListed: (eid: number) => boolean,
@@ -35,11 +50,7 @@ export function useOpenEditor(
     const eid = wanted();
     return eid !== null && isListed(eid) ? eid : null;
   });
-  createComputed(
-    on(open, (now, before) => {
-      if (now === null && before === untrack(wanted)) setWanted(null);
-    }),
-  );
+  closeWithSubject(open, wanted, () => setWanted(null));
   return [open, setWanted];
 }
 

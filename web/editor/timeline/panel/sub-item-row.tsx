@@ -6,7 +6,7 @@ import {
   keyAnimationStrength,
   toggleStrengthKey,
 } from "@engine/text-animator";
-import { hasComponent, PaintKind } from "@engine/world/core";
+import { entityExists, hasComponent, PaintKind } from "@engine/world/core";
 import {
   FillColorPicker,
   FloatingPanel,
@@ -19,7 +19,7 @@ import {
   NumberField,
 } from "@ui/controls";
 import { cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
-import { createSignal, Show } from "solid-js";
+import { createSignal, onCleanup, Show } from "solid-js";
 import { Portal } from "solid-js/web";
 import { openSubItem, openTextAnimator, subItemLabel } from "../sub-items";
 import { TimelineKeyframeToggle, TrackRowFrame } from "./keyframe-track-row";
@@ -109,6 +109,12 @@ function FillAtPlayheadButton(props: { eid: number }) {
   const color = useLiveField(world.components.Computed.color, props.eid, 0xe0e0e0);
   const css = () => `#${color().toString(16).padStart(6, "0")}`;
   const isOpen = () => openFillPopover() === props.eid;
+  onCleanup(() => {
+    // The row may only be out of sight. Of a removed fill the colours must not open when it comes back.
+    const isGone =
+      !entityExists(world, props.eid) || hasComponent(world, props.eid, world.components.Deleted);
+    if (isOpen() && isGone) setOpenFillPopover(null);
+  });
   return (
     <span data-no-drag class="flex">
       <Tooltip>

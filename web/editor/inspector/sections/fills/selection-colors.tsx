@@ -16,6 +16,7 @@ import {
   PanelSection,
   pacedReader,
   useDocumentValue,
+  useOpenEditor,
   useWorld,
 } from "@ui/controls";
 import { Button } from "@ui/kit";
@@ -99,12 +100,14 @@ export const selectionColorsVisible = (
 export function SelectionColorsSection(props: { selection: ReadonlySet<number>; container: boolean }) {
   const world = useWorld();
   /** What had the colour when its panel was opened: a drag may pass another group's colour. */
-  const [edited, setEdited] = createSignal<readonly number[] | null>(null);
+  let edited: readonly number[] = [];
   const [anchor, setAnchor] = createSignal<HTMLElement>();
   const [isWhole, setWhole] = createSignal(false);
   const groups = useColorGroups(() => props.selection);
   const rows = () => (isWhole() ? groups() : groups().slice(0, ROWS_AT_FIRST));
-  const open = () => groups().find(({ eids }) => edited() !== null && eids.includes(edited()![0]!));
+  const groupOf = (eid: number | null) => groups().find(({ eids }) => eid !== null && eids.includes(eid));
+  const [openEid, setOpenEid] = useOpenEditor((eid) => groupOf(eid) !== undefined);
+  const open = () => groupOf(openEid());
   return (
     <Show
       when={selectionColorsVisible(
@@ -119,7 +122,10 @@ export function SelectionColorsSection(props: { selection: ReadonlySet<number>; 
           {(group) => (
             <SelectionColorRow
               row={group()}
-              onSelect={() => setEdited(group().eids)}
+              onSelect={() => {
+                edited = group().eids;
+                setOpenEid(edited[0]!);
+              }}
               onChange={(color) => replaceSelectionColor(world, group().eids, color)}
             />
           )}
@@ -133,9 +139,9 @@ export function SelectionColorsSection(props: { selection: ReadonlySet<number>; 
       <ColorPanel
         anchor={anchor}
         open={open() !== undefined}
-        onClose={() => setEdited(null)}
+        onClose={() => setOpenEid(null)}
         color={open()?.color ?? 0}
-        onColorChange={(color) => replaceSelectionColor(world, edited() ?? [], color)}
+        onColorChange={(color) => replaceSelectionColor(world, edited, color)}
       />
     </Show>
   );
