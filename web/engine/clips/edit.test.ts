@@ -215,12 +215,15 @@ describe("groups", () => {
 });
 
 test("a shape masks the layers in front of it, in a group named after it", () => {
-  const [behind, star, photo, text] = [layer(), layer({ name: "Star", x: 20 }), layer(), layer()];
-  selectEntities(world, [star]);
+  const span: [number, number] = [420, 520];
+  const star = { name: "Star", x: 20, span };
+  const [behind, mask, photo, text] = [layer(), layer(star), layer({ span }), layer({ span })];
+  selectEntities(world, [mask]);
   const [group] = oneStep(() => useSelectionAsMask(world));
   expect(layersInOrder(world, scene)).toEqual([behind, group]);
   expect(layersInOrder(world, group)).toEqual([photo, text]);
-  expect(parentOf(world, star)).toBe(group);
+  expect(parentOf(world, mask)).toBe(group);
+  expect([group, mask, photo].map((eid) => world.components.Computed.start[eid])).toEqual([420, 420, 420]);
   expect(world.components.Name[group]).toBe("Star");
   selectEntities(world, [behind, photo]);
   expect(planUseAsMask(world)).toBeNull();

@@ -1,4 +1,5 @@
 import { createCameraController } from "@engine/canvas/camera";
+import { clipPathTarget, startClipPathPicking } from "@engine/canvas/mask";
 import { selectEntities } from "@engine/clips";
 import { copyKeyframes, pasteKeyframes, setKeyframe } from "@engine/edit/keyframes";
 import { trackKeyframes } from "@engine/world/animation";
@@ -120,6 +121,17 @@ test("a scene made inside another one plays with it, and none is made where it c
   attachComponent(world, group, world.components.Group);
   selectEntities(world, [layer(group)]);
   expect(checkCreateScene(world)).toMatchObject({ ok: false, kind: "group" });
+});
+
+test("while clip paths are picked, their key does nothing else", async () => {
+  const target = layer();
+  startClipPathPicking(world, target);
+  selectEntities(world, [target]);
+  const before = steps().length;
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  expect([steps().length, clipPathTarget(world)]).toEqual([before, target]);
+  await userEvent.keyboard("{Escape}");
+  expect(clipPathTarget(world)).toBeNull();
 });
 
 test("a picked colour goes to the front solid fill that shows", () => {
