@@ -4,6 +4,7 @@ import { Button, EmptyState, toast } from "@ui/kit";
 import { createSignal, Match, onCleanup, type ParentProps, Switch } from "solid-js";
 
 const ANSWER_MS = 5000;
+const NO_ANSWER = "tab-without-answer";
 
 /** Between the tabs of this browser: one asks for a project, the one that has it may refuse. */
 interface TabMessage {
@@ -57,6 +58,8 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
       if (closing.signal.aborted) return;
       stopWaiting();
       withdrawAsking?.();
+      // It only took its time.
+      toast.dismiss(NO_ANSWER);
       setPlace("here");
       return new Promise<void>((done) => {
         release = done;
@@ -107,7 +110,7 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
     stopWaiting();
     answerTimer = setTimeout(() => {
       answerTimer = undefined;
-      toast("The other tab doesn’t answer", { description: "Close it to go on here." });
+      toast("The other tab doesn’t answer", { id: NO_ANSWER, description: "Close it to go on here." });
     }, ANSWER_MS);
     channel.postMessage({ projectId } satisfies TabMessage);
   }
