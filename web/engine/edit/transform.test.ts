@@ -14,6 +14,7 @@ test("a text keeps the side that is set, as one step", () => {
   world.history.clear();
   setLayerSide(world, text, "width", 60);
   expect([Size.width[text], textSizingOf(world, text)]).toEqual([60, "auto-height"]);
+  Computed.width[text] = 60;
   setLayerSide(world, text, "height", -90);
   expect([Size.width[text], Size.height[text], textSizingOf(world, text)]).toEqual([60, 1, "fixed"]);
   world.history.undo();

@@ -77,7 +77,11 @@ function registerAppearance(world: EditorWorld): void {
   hookFields(
     world,
     c.Size,
-    { width: { or: 300 }, height: { or: 300 } },
+    // A side that was never set stays as long as it is.
+    {
+      width: { or: (eid) => c.Computed.width[eid] || 300 },
+      height: { or: (eid) => c.Computed.height[eid] || 300 },
+    },
     {
       after(eid) {
         if (c.Geometry[eid] !== GeometryKind.TEXT) refreshComputedSize(world, eid);

@@ -54,3 +54,13 @@ test("keeps proportions in whole pixels, and gives a group no size", () => {
   expect([hasComponent(world, group, Group), hasComponent(world, group, Size)]).toEqual([true, false]);
   expect(frame).toBeGreaterThan(0);
 });
+
+test("a side that was never set stays as long as it is", () => {
+  const world = createTestWorld();
+  const { Computed, Size } = world.components;
+  const layer = instantiateEntityRows(world, [{ id: "1", eid: 1, Geometry: 0 }]).get(1)!;
+  Computed.width[layer] = 99;
+  Computed.height[layer] = 15;
+  resizeEntity(world, layer, { width: 60 });
+  expect([Size.width[layer], Size.height[layer]]).toEqual([60, 15]);
+});
