@@ -129,6 +129,27 @@ it("streams a file to disk and shows its name only when it is whole", async () =
   expect(readdirSync(folder).filter((name) => name.includes("velk-partial"))).toEqual([]);
 });
 
+it("writes into a folder that the person picked, under names that are free there", async () => {
+  const { folder } = ground;
+  const wanted = { folder, stem: "Frame", ext: "png", style: "paren" };
+  await expect(call(home(), "velk:export-free-name", wanted)).rejects.toThrow("Pick the export folder first");
+  const picked = call(home(), "velk:export-folder-dialog");
+  await until(() => ground.desk.openQuestions.length);
+  ground.desk.answer(folder);
+  await picked;
+  await expect(call(home(), "velk:export-free-name", { ...wanted, stem: "", ext: "bashrc" })).rejects.toThrow(
+    "Invalid export file name",
+  );
+  for (const name of ["Frame.png", "Frame (2).png"]) {
+    const free = (await call(home(), "velk:export-free-name", wanted)) as { path: string };
+    expect(free).toEqual({ name, path: join(folder, name) });
+    const { id } = (await call(home(), "file:write-open", { path: free.path, atomic: true })) as {
+      id: string;
+    };
+    expect(await call(home(), "file:write-close", { id })).toEqual({ size: 0 });
+  }
+});
+
 it("gives a file on disk to the page's own input", async () => {
   const path = join(ground.folder, `${randomUUID()}.txt`);
   writeFileSync(path, "clip");
