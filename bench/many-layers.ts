@@ -1,4 +1,4 @@
-import { provide } from "@engine/basics";
+import { lendSlots } from "@engine/basics";
 import { addShape } from "@engine/render/draw/stage";
 import { markActivity } from "@engine/render/loop";
 import { createEngine } from "@engine/run";
@@ -17,7 +17,7 @@ const IN_VIEW = 200;
 
 /** An editor on a scene with so many layers, of which 200 are in view. Its frames run when they are asked for. */
 async function openEditor(layers: number) {
-  provide(services, { createProjectStore: createInertStore });
+  lendSlots(services, { createProjectStore: createInertStore });
   const place = document.createElement("div");
   place.style.cssText = `width: ${SCREEN.width}px; height: ${SCREEN.height}px`;
   const canvas = place.appendChild(document.createElement("canvas"));

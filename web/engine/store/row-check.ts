@@ -1,48 +1,10 @@
 import type { Component, ComponentStores, RecordStore, Tag } from "@engine/world/core";
-import type { EntityRow } from "@engine/world/rows";
-
-type Kind = "number" | "text" | "boolean" | "list" | "record";
-
-/** Stored columns that don't hold numbers, by what they hold. */
-const OTHER_KINDS: Record<string, Kind> = {
-  Name: "text",
-  Key: "text",
-  AssetId: "text",
-  Chars: "text",
-  "MountScript.mountId": "text",
-  "MountScript.scriptAssetId": "text",
-  "MountPath.mountId": "text",
-  "MountPath.path": "text",
-  "ExportSettings.templateId": "text",
-  "ExportSettings.format": "text",
-  "ExportSettings.videoCodec": "text",
-  "ExportSettings.audioCodec": "text",
-  "ExportSettings.videoEnabled": "boolean",
-  "ExportSettings.audioEnabled": "boolean",
-  "Shader.code": "text",
-  "Shader.uniforms": "record",
-  "TextStyle.fontFamily": "text",
-  "TextStyle.fontWeight": "text",
-  "TextStyle.openType": "text",
-  "KeyframeTrack.property": "text",
-  "Keyframe.easing": "text",
-  "Keyframe.path": "text",
-  "AdjustTargets.eids": "list",
-  "LayoutGuides.entries": "list",
-  "StrokeStyle.dash": "list",
-  "StrokeStyle.sides": "list",
-  "Caption.colors": "list",
-  ImageCrop: "list",
-  VectorPath: "record",
-  PathStart: "record",
-  "TextPath.path": "record",
-  "TextAnimator.channels": "record",
-};
+import { type EntityRow, STORED_COMPONENTS, type StoredComponent, type StoredKind } from "@engine/world/rows";
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
-function holds(kind: Kind | undefined, value: unknown): boolean {
+function holds(kind: StoredKind | undefined, value: unknown): boolean {
   // A stored null says that the field is not set.
   if (value === null || value === undefined) return true;
   if (kind === "text") return typeof value === "string";
@@ -54,7 +16,7 @@ function holds(kind: Kind | undefined, value: unknown): boolean {
 }
 
 /** The fields of a record, and with "!" those that it can't do without. */
-export type RecordShape = Record<string, Kind | `${Kind}!`>;
+export type RecordShape = Record<string, StoredKind | `${StoredKind}!`>;
 
 export function fitsShape(record: unknown, shape: RecordShape): boolean {
   if (!isRecord(record)) return false;
@@ -66,8 +28,8 @@ export function fitsShape(record: unknown, shape: RecordShape): boolean {
       value === "" ||
       (typeof value === "number" && !Number.isFinite(value));
     return kind.endsWith("!")
-      ? !isMissing && holds(kind.slice(0, -1) as Kind, value)
-      : holds(kind as Kind, value);
+      ? !isMissing && holds(kind.slice(0, -1) as StoredKind, value)
+      : holds(kind as StoredKind, value);
   });
 }
 
@@ -82,32 +44,30 @@ export function isEntityRow(row: unknown): row is EntityRow {
   return isRecord(row) && isEntityId(row.eid) && row.id === String(row.eid);
 }
 
-const fieldKinds = new WeakMap<Component, [field: string, kind: Kind | undefined][]>();
-
-function fieldsOf(name: string, store: Component) {
-  let fields = fieldKinds.get(store);
-  if (!fields) {
-    fields = Object.keys(store as RecordStore).map((field) => [field, OTHER_KINDS[`${name}.${field}`]]);
-    fieldKinds.set(store, fields);
-  }
-  return fields;
-}
+const storedByName = new Map<string, StoredComponent>(
+  STORED_COMPONENTS.map((stored) => [stored.name, stored]),
+);
 
 /** Throws, naming the field, when a row holds something that its component can't take. */
 export function checkRowFields(components: ComponentStores, row: EntityRow): void {
   for (const name of Object.keys(row)) {
-    if (!Object.hasOwn(components, name)) continue;
+    const stored = storedByName.get(name);
+    if (!stored) continue;
     const value = row[name];
-    const store = components[name as keyof ComponentStores] as Component;
+    const { holds: kinds } = stored;
+    const store = components[stored.name] as Component;
     if ((store as Tag).tag === true) continue;
     if (Array.isArray(store)) {
-      if (!holds(OTHER_KINDS[name], value)) throw new Error(`${name} holds ${JSON.stringify(value)}`);
+      if (!holds(kinds as StoredKind | undefined, value))
+        throw new Error(`${name} holds ${JSON.stringify(value)}`);
       continue;
     }
     if (!isRecord(value)) throw new Error(`${name} is no record`);
-    for (const [field, kind] of fieldsOf(name, store)) {
+    for (const field in store as RecordStore) {
       const given = Object.hasOwn(value, field) ? value[field] : undefined;
-      if (!holds(kind, given)) throw new Error(`${name}.${field} holds ${JSON.stringify(given)}`);
+      if (!holds((kinds as Record<string, StoredKind> | undefined)?.[field], given)) {
+        throw new Error(`${name}.${field} holds ${JSON.stringify(given)}`);
+      }
     }
   }
 }

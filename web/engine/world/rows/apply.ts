@@ -1,7 +1,7 @@
 import { owningLayerOf, refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
 import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
 import { rebuildCaches } from "../core/caches";
-import type { Component, ComponentName, Tag } from "../core/components";
+import type { Component, Tag } from "../core/components";
 import { createEntity } from "../core/create-entity";
 import {
   attachComponent,
@@ -16,107 +16,19 @@ import { services } from "../core/services";
 import { setComponent } from "../core/set-component";
 import { refreshComputedSize } from "../core/sizes";
 import { type EditorWorld, suspend } from "../core/world";
-import { parseSvgPathData } from "../geometry/path";
 import { resizeEntity, snapshotConstraintSizes } from "../geometry/resize";
-import type { EntityRow } from "./serialize";
+import { type EntityRow, STORED_COMPONENTS, type StoredComponent } from "./stored";
 
-type FieldValue = Record<string, unknown>;
-
+/** Read in the other order than written: a path's trim before a text's path, a range before its style. */
+const SWAPPED: Record<string, string> = {
+  TextPath: "PathTrim",
+  PathTrim: "TextPath",
+  TextStyle: "TextRange",
+  TextRange: "TextStyle",
+};
+const byName = new Map<string, StoredComponent>(STORED_COMPONENTS.map((stored) => [stored.name, stored]));
 /** The order in which a row's fields are read. The parent comes last, when the entity is complete. */
-const READING_ORDER: ComponentName[] = [
-  "Geometry",
-  "Paint",
-  "Group",
-  "Scene",
-  "Audio",
-  "AdjustmentLayer",
-  "AdjustTargets",
-  "Effect",
-  "LayoutGuides",
-  "Shadow",
-  "InnerShadow",
-  "ShadowSpread",
-  "Stroke",
-  "Name",
-  "Key",
-  "MountScript",
-  "MountPath",
-  "ItemIndex",
-  "ClipHeight",
-  "Expanded",
-  "IsMask",
-  "MaskMode",
-  "SceneFps",
-  "Position",
-  "Offset",
-  "Rotation",
-  "Scale",
-  "UniformScale",
-  "Pivot",
-  "AnchorPosition",
-  "Anchor",
-  "Skew",
-  "Size",
-  "Flip",
-  "Appearance",
-  "CornerRadius",
-  "CornerSmoothing",
-  "MixedCornerRadius",
-  "Color",
-  "Blur",
-  "AssetId",
-  "ScaleMode",
-  "ImageCrop",
-  "VectorPath",
-  "PathTrim",
-  "PathStart",
-  "TextPath",
-  "Shader",
-  "Volume",
-  "PictureOff",
-  "TypeReel",
-  "Muted",
-  "ColorStop",
-  "StrokeStyle",
-  "Hidden",
-  "ClipsContent",
-  "AutoHeight",
-  "Sequential",
-  "Playback",
-  "Delay",
-  "PlaybackRate",
-  "Trim",
-  "Transition",
-  "Constraint",
-  "KeepAspectRatio",
-  "KeyframeTrack",
-  "Keyframe",
-  "EndAnchor",
-  "TextAnimator",
-  "Animation",
-  "Caption",
-  "Chars",
-  "TextRange",
-  "TextStyle",
-  "ExportSettings",
-];
-
-/** Letter spacing of rows from before it became a share of the font size was in pixels. */
-function readTextStyle(world: EditorWorld, style: FieldValue, parent: unknown): FieldValue {
-  const { letterSpacingUnit, ...fields } = style;
-  const spacing = fields.letterSpacing;
-  if (letterSpacingUnit === 1 || typeof spacing !== "number" || spacing === 0) return fields;
-  const fontSize =
-    (fields.fontSize as number | undefined) ??
-    (typeof parent === "number" ? world.components.TextStyle.fontSize[parent] : undefined) ??
-    16;
-  return { ...fields, letterSpacing: spacing / Math.max(1, fontSize) };
-}
-
-function readKeyframe(keyframe: FieldValue): FieldValue {
-  if (typeof keyframe.path !== "string") return keyframe;
-  return { ...keyframe, path: parseSvgPathData(keyframe.path).geometry };
-}
+const READING_ORDER = STORED_COMPONENTS.map(({ name }) => byName.get(SWAPPED[name] ?? name)!);
 
 /**
  * Sets every field of a stored row, or of any part of one, on an entity, as recorded changes. Absent fields
@@ -124,7 +36,7 @@ function readKeyframe(keyframe: FieldValue): FieldValue {
  */
 export function applyComponentRecord(world: EditorWorld, eid: number, record: Partial<EntityRow>): void {
   const { components } = world;
-  for (const name of READING_ORDER) {
+  for (const { name, read } of READING_ORDER) {
     const value = record[name];
     if (value === undefined) continue;
     const component = components[name] as Component;
@@ -133,9 +45,7 @@ export function applyComponentRecord(world: EditorWorld, eid: number, record: Pa
     } else if (name === "Size" && !world.suspended.layout) {
       resizeEntity(world, eid, { ...(value as object) });
     } else if (name !== "Size" || !hasComponent(world, eid, components.Group)) {
-      let data = value;
-      if (name === "TextStyle") data = readTextStyle(world, value as FieldValue, record.ChildOf);
-      else if (name === "Keyframe") data = readKeyframe(value as FieldValue);
+      const data = read ? read(world, value as Record<string, unknown>, record) : value;
       setComponent(world, eid, component, data as never);
     }
   }

@@ -1,2 +1,3 @@
 export * from "./apply";
 export * from "./serialize";
+export { type EntityRow, STORED_COMPONENTS, type StoredComponent, type StoredKind } from "./stored";

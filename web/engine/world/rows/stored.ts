@@ -1,0 +1,311 @@
+import type {
+  Column,
+  Component,
+  ComponentName,
+  ComponentStores,
+  RecordStore,
+  Tag,
+  VectorPathValue,
+} from "../core/components";
+import { copyPlain } from "../core/snapshot";
+import type { EditorWorld } from "../core/world";
+import { parseSvgPathData, serializeVectorPath } from "../geometry/path";
+
+/** The stored form of an entity: its ids, and one field for each stored component, named like it. */
+export interface EntityRow {
+  /** The entity id as text. */
+  id: string;
+  eid: number;
+  ChildOf?: number;
+  /** The id by which the entity is known on other devices. */
+  velkEntityId?: string;
+  [component: string]: unknown;
+}
+
+type FieldValue = Record<string, unknown>;
+type Writer = (world: EditorWorld, eid: number) => unknown;
+
+const flag: Writer = () => true;
+
+/** The value of a component with one column, or those fields of a record that are set. */
+const data =
+  (name: ComponentName, fields?: string[]): Writer =>
+  (world, eid) => {
+    const store = world.components[name] as Component;
+    if (Array.isArray(store)) return copyPlain(store[eid]);
+    const columns = store as RecordStore;
+    const record: Record<string, unknown> = {};
+    for (const field of fields ?? Object.keys(columns)) {
+      const value = columns[field][eid];
+      if (value !== undefined) record[field] = copyPlain(value);
+    }
+    return record;
+  };
+
+const copyPath = ({ paths, w, h }: VectorPathValue) => ({ paths: copyPlain(paths), w, h });
+
+const orElse = (column: Column<unknown>, eid: number, fallback: unknown) => column[eid] ?? fallback;
+
+/** Letter spacing of rows from before it became a share of the font size was in pixels. */
+function readTextStyle(
+  world: EditorWorld,
+  style: FieldValue,
+  { ChildOf: parent }: Partial<EntityRow>,
+): FieldValue {
+  const { letterSpacingUnit, ...fields } = style;
+  const spacing = fields.letterSpacing;
+  if (letterSpacingUnit === 1 || typeof spacing !== "number" || spacing === 0) return fields;
+  const fontSize =
+    (fields.fontSize as number | undefined) ??
+    (typeof parent === "number" ? world.components.TextStyle.fontSize[parent] : undefined) ??
+    16;
+  return { ...fields, letterSpacing: spacing / Math.max(1, fontSize) };
+}
+
+function readKeyframe(_world: EditorWorld, keyframe: FieldValue): FieldValue {
+  if (typeof keyframe.path !== "string") return keyframe;
+  return { ...keyframe, path: parseSvgPathData(keyframe.path).geometry };
+}
+
+/** What a stored value may be, where it is no number. */
+export type StoredKind = "number" | "text" | "boolean" | "list" | "record";
+
+type HeldBy<C> = C extends Column<infer T> ? NonNullable<T> : never;
+type OtherFields<C> = { [F in keyof C as HeldBy<C[F]> extends number ? never : F]: StoredKind };
+/** A component whose values are no numbers has to say what they are. */
+type Holds<C> = C extends Tag
+  ? { holds?: undefined }
+  : C extends Column<unknown>
+    ? HeldBy<C> extends number
+      ? { holds?: undefined }
+      : { holds: StoredKind }
+    : keyof OtherFields<C> extends never
+      ? { holds?: undefined }
+      : { holds: OtherFields<C> };
+
+interface Form {
+  /** Undefined leaves the field out. Without a writer all that is set is stored. */
+  write?: Writer;
+  /** Brings a value from an older form into today's. */
+  read?(world: EditorWorld, value: FieldValue, row: Partial<EntityRow>): FieldValue;
+}
+
+/** Marks of the moment, derived values and live objects. */
+type NotStored =
+  | "Workarea"
+  | "ClipDragOrigin"
+  | "KeyframeDragOrigin"
+  | "TrimDragOrigin"
+  | "Selected"
+  | "Hovering"
+  | "Dragging"
+  | "Culled"
+  | "Interactive"
+  | "Generating"
+  | "Soloed"
+  | "Deleted"
+  | "Computed"
+  | "Cache"
+  | "TextCache"
+  | "LocalTransform"
+  | "WorldTransform"
+  | "WorldBounds"
+  | "ConstraintCache"
+  | "Timeline"
+  | "AudioPlayback"
+  | "AudioBus"
+  | "ShaderHost"
+  | "SurfaceHost"
+  | "HtmlHost"
+  | "ImageDecoder"
+  | "VideoDecoder"
+  | "SequenceDecoder"
+  | "CaptionDecoder"
+  | "AudioDecoder";
+type StoredName = Exclude<ComponentName, NotStored>;
+
+/**
+ * Every stored component in the order of its field. Writing, reading and checking rows go by this table alone; the
+ * compiler names a component that stands neither here nor among those that aren't stored.
+ */
+const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
+  Geometry: {},
+  Paint: {},
+  Group: {},
+  Scene: {},
+  Audio: {},
+  AdjustmentLayer: {},
+  AdjustTargets: {
+    holds: { eids: "list" },
+    write: ({ components: c }, eid) => ({ eids: [...(c.AdjustTargets.eids[eid] ?? [])] }),
+  },
+  Effect: {},
+  LayoutGuides: {
+    holds: { entries: "list" },
+    write: ({ components: c }, eid) => ({ entries: copyPlain(c.LayoutGuides.entries[eid] ?? []) }),
+  },
+  Shadow: {},
+  InnerShadow: {},
+  ShadowSpread: {},
+  Stroke: {},
+  Name: { holds: "text" },
+  Key: { holds: "text" },
+  MountScript: { holds: { mountId: "text", scriptAssetId: "text" } },
+  MountPath: { holds: { mountId: "text", path: "text" } },
+  ItemIndex: { write: ({ components: c }, eid) => c.ItemIndex[eid] ?? 0 },
+  ClipHeight: {},
+  Expanded: {},
+  // The parent stands here in a row; see `serializeEntityRow`.
+  IsMask: {},
+  MaskMode: {},
+  SceneFps: {},
+  Position: {},
+  Offset: {},
+  Rotation: {},
+  Scale: {},
+  UniformScale: {},
+  Pivot: {},
+  AnchorPosition: {},
+  Anchor: {},
+  Skew: {},
+  Size: {},
+  Flip: {},
+  Appearance: {},
+  CornerRadius: {},
+  CornerSmoothing: {},
+  MixedCornerRadius: {},
+  Color: {},
+  Blur: {},
+  AssetId: { holds: "text" },
+  ScaleMode: {},
+  ImageCrop: { holds: "list" },
+  VectorPath: {
+    holds: "record",
+    write: ({ components: c }, eid) => {
+      const path = c.VectorPath[eid];
+      if (!path) return undefined;
+      return typeof path.polygon === "number" ? { ...copyPath(path), polygon: path.polygon } : copyPath(path);
+    },
+  },
+  TextPath: {
+    holds: { path: "record" },
+    write: ({ components: { TextPath } }, eid) =>
+      TextPath.path[eid] && {
+        path: copyPath(TextPath.path[eid]),
+        start: orElse(TextPath.start, eid, 0),
+        offset: orElse(TextPath.offset, eid, 0),
+      },
+  },
+  PathStart: { holds: "record" },
+  PathTrim: {},
+  Shader: { holds: { code: "text", uniforms: "record" } },
+  Volume: {},
+  PictureOff: {},
+  TypeReel: {
+    write: ({ components: { TypeReel } }, eid) => ({
+      scale: orElse(TypeReel.scale, eid, 1),
+      width: orElse(TypeReel.width, eid, 0),
+      height: orElse(TypeReel.height, eid, 0),
+    }),
+  },
+  Muted: {},
+  ColorStop: {},
+  StrokeStyle: {
+    holds: { dash: "list", sides: "list" },
+    write: ({ components: { StrokeStyle: style } }, eid) => ({
+      width: style.width[eid],
+      join: style.join[eid],
+      cap: style.cap[eid],
+      miterLimit: style.miterLimit[eid],
+      ...(style.align[eid] !== undefined && { align: style.align[eid] }),
+      ...(style.dash[eid]?.length && { dash: [...style.dash[eid]] }),
+      ...(style.dashOffset[eid] && { dashOffset: style.dashOffset[eid] }),
+      ...(style.sides[eid] && { sides: [...style.sides[eid]] }),
+    }),
+  },
+  Hidden: { write: flag },
+  ClipsContent: { write: flag },
+  AutoHeight: { write: flag },
+  Sequential: {},
+  Playback: { write: data("Playback", ["loop"]) },
+  Delay: {},
+  PlaybackRate: {},
+  Trim: {},
+  Transition: {},
+  Constraint: {},
+  KeepAspectRatio: {},
+  KeyframeTrack: { holds: { property: "text" }, write: data("KeyframeTrack", ["property"]) },
+  Keyframe: {
+    holds: { easing: "text", path: "text" },
+    write: (world, eid) => {
+      const path = world.components.Keyframe.path[eid];
+      const keyframe = data("Keyframe", ["time", "value", "easing"])(world, eid) as object;
+      return path ? { ...keyframe, path: serializeVectorPath(path, 6) } : keyframe;
+    },
+    read: readKeyframe,
+  },
+  EndAnchor: {},
+  TextAnimator: {
+    holds: { channels: "record" },
+    write: data("TextAnimator", [
+      "motion",
+      "basis",
+      "order",
+      "overlap",
+      "amount",
+      "style",
+      "channels",
+      "delay",
+      "unit",
+      "linked",
+      "origin",
+    ]),
+  },
+  Animation: {},
+  Caption: { holds: { colors: "list" } },
+  Chars: { holds: "text" },
+  TextStyle: {
+    holds: { fontFamily: "text", fontWeight: "text", openType: "text" },
+    write: (world, eid) => {
+      const style = data("TextStyle")(world, eid) as Record<string, unknown>;
+      const { lineHeightUnit, ...rest } = style;
+      // A share of the font size.
+      const row = { ...rest, letterSpacingUnit: 1 };
+      return lineHeightUnit === 1 || lineHeightUnit === 2 ? { ...row, lineHeightUnit } : row;
+    },
+    read: readTextStyle,
+  },
+  TextRange: {
+    write: ({ components: { TextRange } }, eid) => ({
+      start: orElse(TextRange.start, eid, 0),
+      end: orElse(TextRange.end, eid, null),
+    }),
+  },
+  ExportSettings: {
+    holds: {
+      templateId: "text",
+      format: "text",
+      videoCodec: "text",
+      audioCodec: "text",
+      videoEnabled: "boolean",
+      audioEnabled: "boolean",
+    },
+    write: (world, eid) => ({ templateId: null, ...(data("ExportSettings")(world, eid) as object) }),
+  },
+};
+
+export interface StoredComponent extends Form {
+  name: StoredName;
+  holds?: StoredKind | Record<string, StoredKind>;
+}
+
+export const STORED_COMPONENTS: readonly StoredComponent[] = Object.entries(STORED).map(([name, form]) => ({
+  name: name as StoredName,
+  ...form,
+}));
+
+/** What is stored of one component of an entity. */
+export function writeStored(world: EditorWorld, eid: number, { name, write }: StoredComponent): unknown {
+  if (write) return write(world, eid);
+  return (world.components[name] as Tag).tag === true ? {} : data(name)(world, eid);
+}
