@@ -32,8 +32,8 @@ export interface Inspected {
 }
 
 export interface InspectorSection {
-  /** The modes in which the section can show, parted by blanks, or after a "!" those in which it can't. */
-  readonly modes: string;
+  /** The modes in which the section can show, or those in which it can't. */
+  readonly modes: readonly InspectorMode[] | { readonly allBut: readonly InspectorMode[] };
   /** A further condition, asked once a frame. */
   when?(inspected: Inspected, world: EditorWorld): boolean;
   show(inspected: Inspected): JSX.Element;
@@ -63,14 +63,14 @@ const hasVideoFill = (world: EditorWorld, eid: number): boolean => {
  * shadows, effects, shaders, selection colours, transition, masks, audio, layout guides, media file, keyframe.
  */
 export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
-  { modes: "scene-tool", show: () => <SceneSection /> },
+  { modes: ["scene-tool"], show: () => <SceneSection /> },
   {
-    modes: "!asset",
+    modes: { allBut: ["asset"] },
     when: ({ nodes }, world) => nodes.size > 1 || (nodes.size === 1 && isFramedLayer(world, firstOf(nodes))),
     show: ({ nodes }) => <AlignSection multi={nodes.size > 1} />,
   },
   {
-    modes: "!text-multi",
+    modes: { allBut: ["text-multi"] },
     when: ({ nodes }, world) =>
       nodes.size > 1 &&
       [...nodes].every(
@@ -79,79 +79,80 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     show: ({ nodes }) => <MixedFillsSection selection={nodes} />,
   },
   {
-    modes: "template",
+    modes: ["template"],
     when: isFreeTemplateLayer,
     show: ({ nodes }) => <TransformSection selection={nodes} />,
   },
   {
-    modes: "template",
+    modes: ["template"],
     when: isFreeTemplateLayer,
     show: ({ nodes }) => <AppearanceSection selection={nodes} />,
   },
-  { modes: "template", when: isFreeTemplateLayer, show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
-  { modes: "stage", when: ({ nodes }) => !nodes.size, show: () => <BackgroundSection /> },
   {
-    modes: "shape text caption group mask",
+    modes: ["template"],
+    when: isFreeTemplateLayer,
+    show: ({ nodes }) => <ShadowsSection selection={nodes} />,
+  },
+  { modes: ["stage"], when: ({ nodes }) => !nodes.size, show: () => <BackgroundSection /> },
+  {
+    modes: ["shape", "text", "caption", "group", "mask"],
     show: ({ nodes }) => <AnimationsSection selection={nodes} />,
   },
   {
-    modes: "shape text audio scene caption group mask adjustment",
+    modes: ["shape", "text", "audio", "scene", "caption", "group", "mask", "adjustment"],
     show: ({ nodes }) => <TimeSection selection={nodes} />,
   },
   {
-    modes: "shape text audio scene caption group mask adjustment",
+    modes: ["shape", "text", "audio", "scene", "caption", "group", "mask", "adjustment"],
     show: ({ nodes }) => <TransformSection selection={nodes} />,
   },
   {
-    modes: "shape text audio scene caption mask",
+    modes: ["shape", "text", "audio", "scene", "caption", "mask"],
     show: ({ nodes, mode }) => <FrameSizeSection selection={nodes} sceneFrameRate={mode === "scene"} />,
   },
   {
-    modes: "shape text text-multi scene caption group audio mask",
+    modes: ["shape", "text", "text-multi", "scene", "caption", "group", "audio", "mask"],
     show: ({ nodes }) => <AppearanceSection selection={nodes} />,
   },
   {
-    modes: "!",
+    modes: { allBut: [] },
     when: ({ nodes }, world) => nodes.size === 1 && isVectorPathLayer(world, firstOf(nodes)),
     show: ({ nodes }) => <PathSection selection={firstOf(nodes)} />,
   },
   {
-    modes: "text text-multi caption",
+    modes: ["text", "text-multi", "caption"],
     show: ({ nodes }) => <TypographySection selection={nodes} />,
   },
   {
-    modes: "shape text text-multi scene caption",
+    modes: ["shape", "text", "text-multi", "scene", "caption"],
     show: ({ nodes }) => <FillsSection selection={nodes} />,
   },
-  { modes: "shape text scene caption", show: ({ nodes }) => <StrokeSection selection={nodes} /> },
-  { modes: "shape text scene caption", show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
+  { modes: ["shape", "text", "scene", "caption"], show: ({ nodes }) => <StrokeSection selection={nodes} /> },
+  { modes: ["shape", "text", "scene", "caption"], show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
   {
-    modes: "!asset keyframe scene-tool template",
+    modes: { allBut: ["asset", "keyframe", "scene-tool", "template"] },
     when: ({ nodes }) => nodes.size > 0,
     show: ({ nodes, mode }) => (
       <SelectionColorsSection selection={nodes} container={mode === "scene" || mode === "group"} />
     ),
   },
   {
-    modes: "audio group shape",
+    modes: ["audio", "group", "shape"],
     when: ({ mode, nodes }, world) => mode !== "shape" || hasVideoFill(world, firstOf(nodes)),
     show: ({ nodes }) => <AudioSection selection={nodes} />,
   },
-  { modes: "scene", show: ({ nodes }) => <LayoutGuidesHost selection={nodes} /> },
+  { modes: ["scene"], show: ({ nodes }) => <LayoutGuidesHost selection={nodes} /> },
   {
-    modes: "keyframe",
+    modes: ["keyframe"],
     when: (_, world) => isTextKeySelected(world),
     show: () => <TextChangeSection />,
   },
   {
-    modes: "keyframe",
+    modes: ["keyframe"],
     when: (_, world) => !isTextKeySelected(world),
     show: () => <InterpolationPanel />,
   },
 ];
 
-export function showsIn(section: InspectorSection, mode: InspectorMode): boolean {
-  const isExcluding = section.modes.startsWith("!");
-  const named = section.modes.replace("!", "").split(" ").includes(mode);
-  return named !== isExcluding;
-}
+export const showsIn = ({ modes }: InspectorSection, mode: InspectorMode): boolean =>
+  "allBut" in modes ? !modes.allBut.includes(mode) : modes.includes(mode);
