@@ -1,4 +1,7 @@
+import bidiFactory from "bidi-js";
 import type { TextToken } from "./token";
+
+const bidi = bidiFactory();
 
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
 const DIGIT = /\p{Nd}/u;
@@ -14,16 +17,14 @@ function directionOf(chars: string): Direction {
   return RIGHT_TO_LEFT.test(strong) || strong === "\u200f" ? "rtl" : "ltr";
 }
 
-/** Reverses the stretches of `order` whose tokens satisfy `inside`. */
-function reverseStretches(order: TextToken[], inside: (token: TextToken) => boolean) {
-  for (let from = 0; from < order.length; from++) {
-    if (!inside(order[from])) continue;
-    let to = from;
-    while (to < order.length && inside(order[to])) to++;
-    order.splice(from, to - from, ...order.slice(from, to).reverse());
-    from = to;
+/** The character by which a word takes its place among the others. */
+const leadingChar = (chars: string): number => {
+  for (const kind of [STRONG, DIGIT, /\S/u]) {
+    const at = chars.search(kind);
+    if (at >= 0) return at;
   }
-}
+  return 0;
+};
 
 /**
  * Puts the words of a line in the order in which they are read. The page arranges the letters of one word by
@@ -34,31 +35,24 @@ export function arrangeDirections(
   paragraphRtl: boolean,
   spaceBehind: (token: TextToken) => number,
 ): void {
-  const ofParagraph = paragraphRtl ? "rtl" : "ltr";
-  const directions = line.map((token) => directionOf(token.chars));
-  // A number is read on in the direction of the word before it.
-  directions.forEach((direction, index) => {
-    if (direction || !DIGIT.test(line[index].chars)) return;
-    directions[index] = directions.slice(0, index).findLast(Boolean) ?? ofParagraph;
-  });
-  // A dash between two words of one direction goes with them; elsewhere with the paragraph.
-  directions.forEach((direction, index) => {
-    if (direction) return;
-    const before = directions[index - 1] ?? ofParagraph;
-    const after = directions.slice(index + 1).find(Boolean) ?? ofParagraph;
-    directions[index] = before === after ? before : ofParagraph;
-  });
-  line.forEach((token, index) => {
-    token.rtl = directions[index] === "rtl";
+  const text = line.map(({ chars }) => chars).join("");
+  const embedding = bidi.getEmbeddingLevels(text, paragraphRtl ? "rtl" : "ltr");
+  const places = new Map(bidi.getReorderedIndices(text, embedding).map((char, place) => [char, place]));
+  let start = 0;
+  let strong: Direction = null;
+  const placed = line.map((token) => {
+    const char = start + leadingChar(token.chars);
+    start += token.chars.length;
+    const own = directionOf(token.chars);
+    strong = own ?? strong;
+    const isRtl = embedding.levels[char] % 2 === 1;
+    // A number runs left to right, but is read on in the direction of the word before it.
+    const isNumber = own === null && DIGIT.test(token.chars);
+    token.rtl = isNumber ? (strong ?? (paragraphRtl ? "rtl" : "ltr")) === "rtl" : isRtl;
+    return { token, place: places.get(char) ?? 0 };
   });
   if (!line.some((token) => token.rtl)) return;
-  const order = [...line];
-  if (paragraphRtl) {
-    reverseStretches(order, (token) => !token.rtl);
-    order.reverse();
-  } else {
-    reverseStretches(order, (token) => token.rtl);
-  }
+  const order = placed.toSorted((a, b) => a.place - b.place).map(({ token }) => token);
   let x = line[0].offset;
   for (const token of order) {
     token.offset = x;
