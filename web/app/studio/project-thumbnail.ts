@@ -1,7 +1,8 @@
 import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
 import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
-import { runFrameSystem } from "@engine/render/loop";
-import { type EditorWorld, hasComponent, layersInOrder } from "@engine/world/core";
+import { createTurns } from "@engine/page";
+import { drawView } from "@engine/render/draw";
+import { type EditorWorld, hasComponent, layersInOrder, queryEntities } from "@engine/world/core";
 
 const WIDTH = 464;
 const HEIGHT = 260;
@@ -45,11 +46,6 @@ function findFilm(world: EditorWorld): Look | null {
   return whole && one && whole.scale < one.scale * SMALLEST_SHARE ? one : whole;
 }
 
-function drawFrame(world: EditorWorld) {
-  runFrameSystem(world, "transform");
-  runFrameSystem(world, "render");
-}
-
 /** Whether the middle of a picture, so large, is all of one colour: a film often begins and ends with nothing. */
 function isEmpty(picture: OffscreenCanvas, width: number, height: number): boolean {
   const [columns, rows] = [16, 9];
@@ -62,47 +58,70 @@ function isEmpty(picture: OffscreenCanvas, width: number, height: number): boole
   return data.every((value, at) => Math.abs(value - data[at % 4]!) < ONE_COLOUR);
 }
 
-/** Lets `look` see the canvas in another view. It shows the person's own again before this returns. */
-function withCamera(world: EditorWorld, camera: EditorWorld["camera"], look: () => void) {
-  const own = world.camera;
-  // Input must go on meeting the regions of the last whole frame.
-  const regions = [...world.hitRegions];
-  world.camera = camera;
-  try {
-    drawFrame(world);
-    look();
-  } finally {
-    world.camera = own;
-    drawFrame(world);
-    runFrameSystem(world, "hud");
-    world.hitRegions = regions;
+/** Draws so much finer than the picture is, for its small things to stay visible. */
+const FINER = 2;
+/** With more layers the picture is drawn in parts, between which the editor goes on. */
+const MANY_LAYERS = 500;
+const PARTS = { across: 6, down: 4 };
+const MAX_STARTS = 3;
+
+/** The canvas around the middle of a rectangle, at so many pixels a unit; null when the film won't stand still. */
+async function drawAround(
+  world: EditorWorld,
+  { x, y, width, height }: Rect,
+  scale: number,
+): Promise<OffscreenCanvas | null> {
+  const { Computed, Geometry } = world.components;
+  const whole = new OffscreenCanvas(WIDTH * FINER, HEIGHT * FINER);
+  const context = whole.getContext("2d");
+  if (!context) return null;
+  const isLarge = queryEntities(world, [Geometry]).length > MANY_LAYERS;
+  const { across, down } = isLarge ? PARTS : { across: 1, down: 1 };
+  const part = new OffscreenCanvas(Math.ceil(whole.width / across), Math.ceil(whole.height / down));
+  const partContext = part.getContext("2d");
+  if (!partContext) return null;
+  const zoom = scale * FINER;
+  const playhead = () => Computed.localTime[world.selection.scene ?? -1];
+  const turn = createTurns();
+
+  for (let start = 0; start < MAX_STARTS; start++) {
+    const from = playhead();
+    let at = 0;
+    while (at < across * down && playhead() === from) {
+      const left = (at % across) * part.width;
+      const top = Math.floor(at / across) * part.height;
+      const e = whole.width / 2 - (x + width / 2) * zoom - left;
+      const f = whole.height / 2 - (y + height / 2) * zoom - top;
+      drawView(world, partContext, { a: zoom, b: 0, c: 0, d: zoom, e, f }, 1);
+      context.drawImage(part, left, top);
+      at++;
+      // A page that nobody sees any more may end at any moment.
+      if (!document.hidden) await turn();
+    }
+    if (at === across * down) return whole;
   }
+  return null;
 }
 
 /** The film as it is at the playhead, without marks of the selection, wherever the person looks just now. */
 async function captureCanvas(world: EditorWorld): Promise<Blob | null> {
-  const { canvas: source, resolution } = world;
-  if (!source?.width || !source.height) return null;
-  const scale = Math.min(source.width / WIDTH, source.height / HEIGHT);
-  runFrameSystem(world, "transform");
+  const { canvas, camera } = world;
+  if (!canvas?.width || !canvas.height) return null;
   const film = findFilm(world);
-  let { camera } = world;
-  if (film) {
-    const { x, y, width, height } = film.rect;
-    const zoom = (film.scale * scale) / resolution;
-    const e = source.width / resolution / 2 - (x + width / 2) * zoom;
-    const f = source.height / resolution / 2 - (y + height / 2) * zoom;
-    camera = { a: zoom, b: 0, c: 0, d: zoom, e, f };
-  }
+  const [width, height] = [canvas.width / world.resolution, canvas.height / world.resolution];
+  const view = {
+    x: -camera.e / camera.a,
+    y: -camera.f / camera.d,
+    width: width / camera.a,
+    height: height / camera.d,
+  };
+  const shown = film ?? { rect: view, scale: Math.max(WIDTH / view.width, HEIGHT / view.height) };
+  const drawn = await drawAround(world, shown.rect, shown.scale);
   const picture = new OffscreenCanvas(WIDTH, HEIGHT);
-  withCamera(world, camera, () => {
-    const context = picture.getContext("2d");
-    if (!context) return;
-    context.imageSmoothingQuality = "high";
-    const [width, height] = [WIDTH * scale, HEIGHT * scale];
-    const [left, top] = [(source.width - width) / 2, (source.height - height) / 2];
-    context.drawImage(source, left, top, width, height, 0, 0, WIDTH, HEIGHT);
-  });
+  const context = picture.getContext("2d");
+  if (!drawn || !context) return null;
+  context.imageSmoothingQuality = "high";
+  context.drawImage(drawn, 0, 0, WIDTH, HEIGHT);
 
   if (film?.scene != null) {
     const { rect, scene } = film;

@@ -1,5 +1,6 @@
 import { lendSlots } from "@engine/basics";
 import { hitTestEntity } from "@engine/render/hit";
+import { runFrameSystem } from "@engine/render/loop";
 import {
   appendChild,
   attachComponent,
@@ -7,13 +8,14 @@ import {
   type EditorWorld,
   EffectType,
   GeometryKind,
+  hasComponent,
   PaintKind,
   StrokeAlign,
   setComponent,
   TransitionType,
 } from "@engine/world/core";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
-import { type DrawPass, drawEntity, drawHooks, drawPasses } from "./index";
+import { type DrawPass, drawEntity, drawHooks, drawPasses, drawView } from "./index";
 import { addShape, createStage, type Stage } from "./stage";
 
 const RED = 0xff0000;
@@ -124,6 +126,33 @@ it("leaves out only those children of a frame that leave no trace on the canvas"
   stage.draw();
   expect(world.hitRegions.map(({ target }) => target.id)).toEqual(["canvas", frame, reaching, shown]);
   expect([stage.pixel(0, 60), stage.pixel(110, 60)]).toEqual([black, red]);
+});
+
+it("leaves out texts whose letters lie beside the canvas", () => {
+  const frame = addShape(world, { x: -1000, y: 0, width: 3000, height: 200 });
+  const write = (x: number) => {
+    const text = addShape(world, { x: 1000 + x, y: 50, kind: GeometryKind.TEXT, fill: RED, parent: frame });
+    setComponent(world, text, world.components.Chars, "Text");
+    return text;
+  };
+  for (let i = 2; i <= 20; i++) write(-200 * i);
+  const shown = [write(-10), write(100)];
+  // A text is laid out before the first frame that it may be left out of.
+  runFrameSystem(world, "velkTextMeasure");
+  stage.draw();
+  expect(world.hitRegions.map(({ target }) => target.id)).toEqual(["canvas", frame, ...shown]);
+});
+
+it("draws another view beside the person's, also of what lies outside theirs", () => {
+  const far = addShape(world, { x: 5000, y: 0, fill: RED });
+  stage.draw();
+  const regions = [...world.hitRegions];
+  const context = new OffscreenCanvas(50, 50).getContext("2d")!;
+  drawView(world, context, { a: 0.5, b: 0, c: 0, d: 0.5, e: -2500, f: 0 }, 1);
+  expect([...context.getImageData(25, 25, 1, 1).data]).toEqual(red);
+  expect(stage.pixel(25, 25)).toEqual(white);
+  expect(world.hitRegions).toEqual(regions);
+  expect(hasComponent(world, far, world.components.Culled)).toBe(true);
 });
 
 describe("masks", () => {

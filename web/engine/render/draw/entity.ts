@@ -17,6 +17,7 @@ import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
 import { multiplyAffine, transformedRectQuad, translationAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
+import { isCulled } from "./culled";
 import { drawByPass, drawHooks, type LayerWindow } from "./hooks";
 import { pushLayerRegion } from "./regions";
 import { drawShapeEntity } from "./shape";
@@ -30,7 +31,7 @@ import { drawClipTransition } from "./transition";
 
 /** Draws one layer with all it holds. The context must be in the space of the layer's parent. */
 export function drawEntity(world: EditorWorld, eid: number): void {
-  const { Audio, Caption, Computed, Culled, Geometry, Hidden, Hovering, Interactive, IsMask, Selected } =
+  const { Audio, Caption, Computed, Geometry, Hidden, Hovering, Interactive, IsMask, Selected } =
     world.components;
   if (Computed.visibility[eid] === 0) {
     // The tools outline a text that the playhead has left.
@@ -40,7 +41,7 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     }
     return;
   }
-  if (hasComponent(world, eid, Culled) || drawHooks.isExcluded(world, eid)) return;
+  if (isCulled(world, eid) || drawHooks.isExcluded(world, eid)) return;
   // A sound shows its box only while it is selected. Unseen, it would catch what is meant for the pictures below.
   const isUnseen = hasComponent(world, eid, Audio) && !hasComponent(world, eid, Selected);
   if (hasComponent(world, eid, Interactive) && !isUnseen) pushLayerRegion(world, eid);

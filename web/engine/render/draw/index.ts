@@ -12,4 +12,5 @@ export {
   type LiftedLayer,
 } from "./hooks";
 export { followChanges } from "./siblings-in-view";
+export { drawView } from "./view";
 export { renderWorld } from "./world";

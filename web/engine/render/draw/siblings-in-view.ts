@@ -28,6 +28,13 @@ export function followChanges(world: EditorWorld, changes: "all" | readonly numb
   }
 }
 
+/** For drawing another view between two frames; the returned function goes back to the person's. */
+export function setViewsAside(world: EditorWorld): () => void {
+  const known = views.get(world);
+  views.delete(world);
+  return () => void (known && views.set(world, known));
+}
+
 /** The children without those that surely leave no trace on the canvas, in the space that the context is in now. */
 export function siblingsInView(
   world: EditorWorld,

@@ -1,6 +1,7 @@
 import { colorStyle } from "@engine/render/paint";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
+import { isCulled } from "./culled";
 import { drawEntity, drawSiblings } from "./entity";
 import { drawHooks } from "./hooks";
 import { pushCanvasRegion, pushLayerRegion } from "./regions";
@@ -59,9 +60,9 @@ function isInOrder(eids: readonly number[], compare: (a: number, b: number) => n
 function drawFrozen(world: EditorWorld, eid: number): boolean {
   const image = templates.frozenImage(world, eid);
   if (!image) return false;
-  const { Computed, Culled, Hidden, Interactive, LocalTransform: local } = world.components;
+  const { Computed, Hidden, Interactive, LocalTransform: local } = world.components;
   if (Computed.visibility[eid] === 0 || hasComponent(world, eid, Hidden)) return false;
-  if (hasComponent(world, eid, Culled)) return false;
+  if (isCulled(world, eid)) return false;
   const ctx = world.ctx!;
   drawHooks.flushCompositeBatch();
   if (hasComponent(world, eid, Interactive)) pushLayerRegion(world, eid);

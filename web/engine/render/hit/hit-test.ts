@@ -24,22 +24,24 @@ export const flatPlane = createSlots<{ unproject: Unproject | null }>("flat plan
 export const toFlatPlane = (world: EditorWorld, eid: number, point: Point): Point =>
   flatPlane.unproject ? flatPlane.unproject(world, eid, point) : point;
 
-/** Whether a point in canvas pixels lies on the layer. Nearly all layers are ruled out by their bounds alone. */
-export function hitTestEntity(world: EditorWorld, eid: number, point: Point): boolean {
-  const { Geometry, TextPath, WorldBounds: bounds } = world.components;
-  const flat = flatPlane.unproject ? flatPlane.unproject(world, eid, point) : point;
-  if (
-    (flat.x < bounds.minX[eid] ||
-      flat.x > bounds.maxX[eid] ||
-      flat.y < bounds.minY[eid] ||
-      flat.y > bounds.maxY[eid]) &&
+/** Whether a point in canvas pixels lies on the layer. */
+export const hitTestEntity = (world: EditorWorld, eid: number, point: Point): boolean =>
+  hitTestAt(world, point)(eid);
+
+/** The test of many layers for one point. Nearly all of them are ruled out by their bounds alone. */
+export function hitTestAt(world: EditorWorld, point: Point): (eid: number) => boolean {
+  const { Geometry, TextPath, WorldBounds } = world.components;
+  const { minX, minY, maxX, maxY } = WorldBounds;
+  const { path } = TextPath;
+  const { unproject } = flatPlane;
+  return (eid) => {
+    const flat = unproject ? unproject(world, eid, point) : point;
+    const { x, y } = flat;
+    const isBeside = x < minX[eid] || x > maxX[eid] || y < minY[eid] || y > maxY[eid];
     // Only lines, and texts along them, can be picked from beside their bounds.
-    Geometry[eid] !== GeometryKind.PATH &&
-    TextPath.path[eid] === undefined
-  ) {
-    return false;
-  }
-  return hitTestNearEntity(world, eid, point, flat);
+    if (isBeside && Geometry[eid] !== GeometryKind.PATH && path[eid] === undefined) return false;
+    return hitTestNearEntity(world, eid, point, flat);
+  };
 }
 
 /** Apart from the test of the bounds, which runs for every layer under each move of the pointer. */

@@ -1,1 +1,8 @@
-export { findRootShapeAt, flatPlane, hitTestEntity, isPointInEntityBox, toFlatPlane } from "./hit-test";
+export {
+  findRootShapeAt,
+  flatPlane,
+  hitTestAt,
+  hitTestEntity,
+  isPointInEntityBox,
+  toFlatPlane,
+} from "./hit-test";

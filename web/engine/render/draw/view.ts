@@ -1,0 +1,25 @@
+import type { DrawContext } from "@engine/render/paint";
+import type { EditorWorld } from "@engine/world/core";
+import type { Affine } from "@engine/world/geometry";
+import { includeCulled } from "./culled";
+import { setViewsAside } from "./siblings-in-view";
+import { renderWorld } from "./world";
+
+/**
+ * Draws the world as another camera sees it, on a context of its own. What the person sees, and the regions that
+ * their input meets, stay as they are.
+ */
+export function drawView(world: EditorWorld, context: DrawContext, camera: Affine, resolution: number): void {
+  const { ctx, hitRegions } = world;
+  const own = { ctx, hitRegions, camera: world.camera, resolution: world.resolution };
+  const takeViewsUp = setViewsAside(world);
+  const leaveOutCulled = includeCulled(world);
+  Object.assign(world, { ctx: context, hitRegions: [], camera, resolution });
+  try {
+    renderWorld(world);
+  } finally {
+    Object.assign(world, own);
+    leaveOutCulled();
+    takeViewsUp();
+  }
+}
