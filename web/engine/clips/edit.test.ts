@@ -145,6 +145,28 @@ describe("groups", () => {
     expect(hasComponent(world, mask, IsMask)).toBe(false);
   });
 
+  test("take in a turned sequence as it looks, and let it go so", () => {
+    const { LocalTransform, Rotation } = world.components;
+    const clip = layer({ x: 40, y: 60 });
+    selectEntities(world, [clip]);
+    const sequence = groupSelection(world, true)!;
+    setComponent(world, sequence, Rotation, 30);
+    const place = () => {
+      // Again and again, as frames do.
+      for (let frame = 0; frame < 3; frame++) settleSubtree(world, scene);
+      const above = parentOf(world, sequence)!;
+      const own = readMatrix(LocalTransform, sequence);
+      const seen = above === scene ? own : multiplyAffine(readMatrix(LocalTransform, above), own);
+      return Object.values(seen).map((value) => Math.round(value * 10) / 10 + 0);
+    };
+    const before = place();
+    selectEntities(world, [sequence]);
+    oneStep(() => groupSelection(world));
+    expect(place()).toEqual(before);
+    oneStep(() => ungroupSelection(world));
+    expect(place()).toEqual(before);
+  });
+
   test("leave their layers as they look when they are turned, scaled and mirrored", () => {
     const { Flip, Rotation, Scale, UniformScale, LocalTransform } = world.components;
     const [a, b] = [layer({ x: 40 }), layer({ x: 300, y: 200 })];

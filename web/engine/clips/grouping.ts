@@ -5,6 +5,7 @@ import {
   readMatrix,
   settleSubtree,
   transformOrigin,
+  updateContainerSize,
   updateLocalTransform,
 } from "@engine/transforms";
 import { uniqueLayerName } from "@engine/world/commands";
@@ -122,7 +123,7 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
     const group = createGroup(world, asSequence, position);
     arrangeLayers(world, group, members);
     for (const eid of members) {
-      shiftPosition(world, eid, { x: -position.x, y: -position.y });
+      if (!asSequence) carryOver(world, eid, { a: 1, b: 0, c: 0, d: 1, e: -position.x, f: -position.y });
       updateLocalTransform(world, eid);
     }
     const inside = new Set(members);
@@ -143,11 +144,22 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
  */
 export function takeOverTransform(world: EditorWorld, eid: number, change: Affine): void {
   const matrix = multiplyAffine(change, readMatrix(world.components.LocalTransform, eid));
+  // A sequence is as large as its new parent, and turns about its middle.
+  updateContainerSize(world, eid);
   const pivot = transformOrigin(world, eid);
   const at = positionForAnchor(world, eid, applyAffine(matrix, pivot.x, pivot.y), pivot);
   const { x, y } = positionOf(world, eid);
   matchMatrix(world, eid, matrix);
   shiftPosition(world, eid, { x: twoDecimals(at.x - x), y: twoDecimals(at.y - y) });
+}
+
+/** The same for a layer that most often is only moved. */
+function carryOver(world: EditorWorld, eid: number, change: Affine): void {
+  const { Sequential, LocalTransform } = world.components;
+  // A turned sequence turns about the middle of its new parent.
+  const isTurned = hasComponent(world, eid, Sequential) && !isTranslation(readMatrix(LocalTransform, eid));
+  if (isTurned || !isTranslation(change)) takeOverTransform(world, eid, change);
+  else shiftPosition(world, eid, { x: change.e, y: change.f });
 }
 
 /** Puts the layers of groups in their groups' places, as one step. Layers that masked a group become ordinary ones. */
@@ -180,8 +192,7 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
         around.flatMap((eid) => (eid === group ? members : eid)),
       );
       for (const eid of members) {
-        if (isTranslation(matrix)) shiftPosition(world, eid, position);
-        else takeOverTransform(world, eid, matrix);
+        carryOver(world, eid, isTranslation(matrix) ? { ...matrix, e: position.x, f: position.y } : matrix);
         const own = hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0;
         if (delay) setComponent(world, eid, Delay, own + delay);
         updateLocalTransform(world, eid);

@@ -1,9 +1,25 @@
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 
+/**
+ * A sequence is as large as its frame. In a group, whose size follows from what it holds, it has none to take over
+ * and is sized like a group itself.
+ */
+export function fillsParent(world: EditorWorld, eid: number): boolean {
+  const { Sequential, Group } = world.components;
+  let at = eid;
+  while (hasComponent(world, at, Sequential)) {
+    const parent = parentOf(world, at);
+    if (parent === null) return false;
+    if (!hasComponent(world, parent, Group)) return true;
+    at = parent;
+  }
+  return false;
+}
+
 /** Groups and sequences have no size of their own: it follows from their parent or their children. */
 export function updateContainerSize(world: EditorWorld, eid: number): void {
-  const { Computed, Sequential, Group } = world.components;
-  const parent = hasComponent(world, eid, Sequential) ? parentOf(world, eid) : null;
+  const { Computed, Group } = world.components;
+  const parent = fillsParent(world, eid) ? parentOf(world, eid) : null;
   if (parent !== null) {
     Computed.width[eid] = Computed.width[parent] ?? 0;
     Computed.height[eid] = Computed.height[parent] ?? 0;

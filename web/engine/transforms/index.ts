@@ -4,7 +4,7 @@ export {
   applyAdjustmentTransforms,
   type TransformPass,
 } from "./adjustment";
-export { updateContainerSize } from "./container";
+export { fillsParent, updateContainerSize } from "./container";
 export { holdKeyVisible, projectedVisibility, updateCulling } from "./culling";
 export { holdGroups } from "./hold-groups";
 export {

@@ -1,5 +1,5 @@
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
-import { updateContainerSize } from "./container";
+import { fillsParent, updateContainerSize } from "./container";
 import { updateCulling } from "./culling";
 import { updateLocalTransform, updateWorldBounds, updateWorldTransform } from "./local";
 
@@ -8,13 +8,13 @@ import { updateLocalTransform, updateWorldBounds, updateWorldTransform } from ".
  * its pivot fit what it holds now.
  */
 export function settleSubtree(world: EditorWorld, eid: number): void {
-  const { Cache, Sequential, Group } = world.components;
-  const isSequence = hasComponent(world, eid, Sequential);
-  // A sequence fills its parent, whose size is already known.
-  if (isSequence) updateContainerSize(world, eid);
+  const { Cache, Group } = world.components;
+  // The size of a parent that is filled is already known.
+  const fills = fillsParent(world, eid);
+  if (fills) updateContainerSize(world, eid);
   for (const child of Cache.children[eid] ?? []) settleSubtree(world, child);
   for (const mask of Cache.masks[eid] ?? []) settleSubtree(world, mask);
-  if (!isSequence && hasComponent(world, eid, Group)) updateContainerSize(world, eid);
+  if (!fills && hasComponent(world, eid, Group)) updateContainerSize(world, eid);
   updateLocalTransform(world, eid);
 }
 

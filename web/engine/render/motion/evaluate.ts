@@ -1,5 +1,6 @@
 import { evaluateTextKeyframes, interpolatePathKeyframes, resetComputedChars } from "@engine/edit/keyframes";
 import { getAnimationPreviewState, getClipFrameRange, previewedEntity } from "@engine/text-animator";
+import { fillsParent } from "@engine/transforms";
 import {
   type ChannelTable,
   evaluateChannelKeyframes,
@@ -47,9 +48,10 @@ export function evaluateEntityMotion(
  * where some other frame left it.
  */
 function shapesGroup(world: EditorWorld, eid: number): boolean {
-  const { Group, Sequential } = world.components;
   const parent = parentOf(world, eid);
-  return parent !== null && hasComponent(world, parent, Group) && !hasComponent(world, parent, Sequential);
+  return (
+    parent !== null && hasComponent(world, parent, world.components.Group) && !fillsParent(world, parent)
+  );
 }
 
 function playAnimations(world: EditorWorld, eid: number, animations: readonly number[]): void {
