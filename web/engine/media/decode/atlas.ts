@@ -9,6 +9,13 @@ const MAX_MAKING = 2;
 /** Frames before the wanted one that are kept on the way to it. */
 const MAX_HELD_BACK = 8;
 
+/** Pixels that the pictures of all films share, 4 bytes each. */
+const COMMON_PIXELS = 100_000_000;
+/** Fewer would not bridge the moments in which a decoder waits for its turn. */
+const FEWEST_TILES = 12;
+
+const atlases = new Set<FrameCacheAtlas>();
+
 interface Tile {
   frameIndex: number;
   /** The last frame that this picture stands for: where nothing changed, recordings hold no further frames. */
@@ -63,6 +70,14 @@ export class FrameCacheAtlas {
     return this.tiles.length;
   }
 
+  /** How many pictures there is room for, beside those of all other films. */
+  get capacity(): number {
+    const { count, pixels } = this.config;
+    const share = COMMON_PIXELS / Math.max(1, atlases.size);
+    const fitting = Math.floor(share / (this.effectivePixels ?? pixels));
+    return Math.min(count, Math.max(FEWEST_TILES, fitting));
+  }
+
   /** Frames whose pictures are still to be made. */
   get waiting(): number {
     return this.tiles.filter((tile) => tile.source).length;
@@ -103,6 +118,16 @@ export class FrameCacheAtlas {
 
   /** The frame nearest to the wanted one whose picture is here, the earlier of two; null when none is near enough. */
   findNearest(frame: number, tolerance: number): number | null {
+    return this.nearestTile(frame, tolerance)?.frameIndex ?? null;
+  }
+
+  /** The same frame's picture, and how far it is from the wanted one. */
+  findPicture(frame: number, tolerance: number): { picture: ImageBitmap; distance: number } | null {
+    const tile = this.nearestTile(frame, tolerance);
+    return tile?.picture ? { picture: tile.picture, distance: distanceTo(tile, frame) } : null;
+  }
+
+  private nearestTile(frame: number, tolerance: number): Tile | null {
     let nearest: Tile | null = null;
     let least = tolerance;
     for (const tile of this.tiles) {
@@ -113,7 +138,7 @@ export class FrameCacheAtlas {
         least = distance;
       }
     }
-    return nearest ? nearest.frameIndex : null;
+    return nearest;
   }
 
   findTile(frame: number): ImageBitmap | undefined {
@@ -123,6 +148,10 @@ export class FrameCacheAtlas {
   /** Takes a picture of the frame; the caller may close it afterwards. */
   insert(picture: CanvasImageSource, frame: number): void {
     if (this.has(frame)) return;
+    if (!atlases.has(this)) {
+      atlases.add(this);
+      for (const atlas of atlases) atlas.evictTiles();
+    }
     this.evictTiles();
     velkPerfCount("decode");
     const tile: Tile = { frameIndex: frame, lastFrame: frame, picture: null, source: null };
@@ -145,6 +174,7 @@ export class FrameCacheAtlas {
   dispose(): void {
     for (const tile of this.tiles) drop(tile);
     this.tiles = [];
+    atlases.delete(this);
     this.lastInserted = -1;
   }
 
@@ -180,11 +210,12 @@ export class FrameCacheAtlas {
   }
 
   private evictTiles() {
-    if (this.tiles.length < this.config.count) return;
+    const { capacity } = this;
+    if (this.tiles.length < capacity) return;
     const [left, right] = [this.leftFrameIndex, this.rightFrameIndex];
     const kept = this.tiles.filter((tile) => tile.lastFrame >= left && tile.frameIndex <= right);
     // Frames of an irregular recording can share the window with more tiles than there is room for.
-    kept.splice(0, kept.length - this.config.count + 1);
+    kept.splice(0, kept.length - capacity + 1);
     for (const tile of this.tiles) if (!kept.includes(tile)) drop(tile);
     this.tiles = kept;
   }

@@ -1,4 +1,6 @@
-import { CanvasSink, type InputVideoTrack, type WrappedCanvas } from "mediabunny";
+import { hasGraphicsCard } from "@engine/page";
+import { CanvasSink, type InputVideoTrack, type VideoSample, VideoSampleSink } from "mediabunny";
+import { shrinkFrame } from "./shrink";
 
 /** A film that can't be read must not keep the others' pictures back for ever. */
 const PATIENCE_MS = 2000;
@@ -38,6 +40,64 @@ async function* inTheirTime(seconds: readonly number[]) {
   }
 }
 
+export interface FilmPicture {
+  canvas: HTMLCanvasElement | OffscreenCanvas;
+  /** Seconds of the file. */
+  timestamp: number;
+}
+interface Size {
+  width: number;
+  height: number;
+}
+
+const firstPictures = new WeakMap<InputVideoTrack, ImageBitmap>();
+
+/** A small picture of the film, if one was made for a list or a strip: better than none while its frame is awaited. */
+export const firstPictureOf = (track: InputVideoTrack): ImageBitmap | undefined => firstPictures.get(track);
+
+/** Decoded on the way, a frame becomes small on a thread of its own: drawing it would hold up a film that plays. */
+async function* shrunkenPictures(
+  track: InputVideoTrack,
+  { width, height }: Size,
+  seconds: AsyncIterable<number>,
+): AsyncGenerator<FilmPicture | null, void, unknown> {
+  for await (const sample of new VideoSampleSink(track).samplesAtTimestamps(seconds)) {
+    const picture = sample && (await shrinkCovering(sample, width, height));
+    if (!picture) {
+      yield null;
+      continue;
+    }
+    const canvas = new OffscreenCanvas(width, height);
+    const [left, top] = [(width - picture.width) / 2, (height - picture.height) / 2];
+    canvas.getContext("2d")!.drawImage(picture, left, top);
+    if (firstPictures.has(track)) picture.close();
+    else firstPictures.set(track, picture);
+    yield { canvas, timestamp: sample.timestamp };
+  }
+}
+
+async function shrinkCovering(sample: VideoSample, width: number, height: number) {
+  try {
+    const { displayWidth, displayHeight, rotation, flip } = sample;
+    const scale = Math.max(width / displayWidth, height / displayHeight);
+    return await shrinkFrame(sample.toVideoFrame(), {
+      width: Math.round(displayWidth * scale),
+      height: Math.round(displayHeight * scale),
+      rotation,
+      mirrored: flip,
+    });
+  } finally {
+    sample.close();
+  }
+}
+
+async function openPictures(track: InputVideoTrack, size: Size) {
+  if (!hasGraphicsCard() && !(await track.canBeTransparent()))
+    return (seconds: AsyncIterable<number>) => shrunkenPictures(track, size, seconds);
+  const sink = new CanvasSink(track, { ...size, fit: "cover" });
+  return (seconds: AsyncIterable<number>) => sink.canvasesAtTimestamps(seconds);
+}
+
 /** Single pictures are quick to make and don't stand in line behind whole films. */
 const lastTurns = { single: Promise.resolve(), many: Promise.resolve() };
 
@@ -47,9 +107,9 @@ const lastTurns = { single: Promise.resolve(), many: Promise.resolve() };
  */
 export async function* filmPictures(
   track: InputVideoTrack,
-  size: { width: number; height: number },
+  size: Size,
   seconds: readonly number[],
-): AsyncGenerator<WrappedCanvas, void, unknown> {
+): AsyncGenerator<FilmPicture, void, unknown> {
   const line = seconds.length > 1 ? "many" : "single";
   const turn = lastTurns[line];
   let endTurn = () => {};
@@ -59,11 +119,11 @@ export async function* filmPictures(
   try {
     await turn;
     setTimeout(endTurn, TURN_MS);
-    const sink = new CanvasSink(track, { ...size, fit: "cover" });
+    const picturesAt = await openPictures(track, size);
     let done = 0;
     while (done < seconds.length) {
       try {
-        for await (const picture of sink.canvasesAtTimestamps(inTheirTime(seconds.slice(done)))) {
+        for await (const picture of picturesAt(inTheirTime(seconds.slice(done)))) {
           done += 1;
           if (picture) yield picture;
         }

@@ -5,7 +5,7 @@ import { notePictureChange } from "@engine/world/core";
 import { type EncodedPacket, EncodedPacketSink } from "mediabunny";
 import { FrameCacheAtlas } from "./atlas";
 import { isDisposable } from "./disposable";
-import { isPlayheadWaiting, notePlayheadPicture, playheadServed } from "./film-pictures";
+import { firstPictureOf, isPlayheadWaiting, notePlayheadPicture, playheadServed } from "./film-pictures";
 import { registerFullFrameSource, releaseFullFrames } from "./full-frames";
 import { KeyframeIndex } from "./keyframes";
 import { VideoDecodeQueue } from "./queue";
@@ -46,6 +46,10 @@ const nextPageFrame = () =>
 const keyframeIndexes = new Map<string, KeyframeIndex>();
 registerProjectCacheReset(() => keyframeIndexes.clear());
 
+/** The open previews of each asset. */
+const sources = new Map<string, Set<VideoPreviewSource>>();
+const sourcesOf = (assetId: string): ReadonlySet<VideoPreviewSource> => sources.get(assetId) ?? new Set();
+
 /** For an asset whose file was replaced. */
 export const forgetKeyframes = (assetId: string): boolean => keyframeIndexes.delete(assetId);
 
@@ -72,6 +76,8 @@ export class VideoPreviewSource {
   readonly ctx = this.canvas.getContext("2d")!;
   /** The picture on the canvas. */
   private shown: ImageBitmap | null = null;
+  /** Whether the canvas has shown a frame of its own, not only another's picture of the film. */
+  private hasPicture = false;
   /** The frame last sought. */
   currentFrame = -1;
   /** The frame to show: the sought one, or a key frame near it while scrubbing. */
@@ -113,6 +119,7 @@ export class VideoPreviewSource {
     const count = Math.min(81, Math.max(30, Math.floor(TILE_BUDGET / pixels)));
     this.cache = new FrameCacheAtlas({ pixels, count }, () => this.noteNewPicture());
     registerFullFrameSource(this.canvas, this);
+    sources.set(asset.id, new Set(sourcesOf(asset.id)).add(this));
     notePlayheadPicture(this, true);
     this.initialized = this.initialize();
     // By then the playhead has asked for a frame, if it is within the clip.
@@ -130,6 +137,11 @@ export class VideoPreviewSource {
       prepareShrinking();
       const track = await loadPrimaryVideoTrack(asset);
       if (!track) throw new Error("Video track not found");
+      const first = firstPictureOf(track);
+      if (first && this.canvas.width === 0 && this.mode !== "discarded") {
+        this.show(first);
+        notePictureChange();
+      }
       let keyframes = keyframeIndexes.get(asset.id);
       if (!keyframes) {
         keyframes = new KeyframeIndex(track);
@@ -155,8 +167,17 @@ export class VideoPreviewSource {
 
   /** `time` counts frames of the document, of which `fps` make a second. */
   seekTo(time: number, fps: number): void {
-    const frame = Math.min(Math.round((time / fps) * this.frameRate), this.lastFrameIndex);
-    if (!this.packetSink || frame === this.currentFrame || this.errored || this.mode === "discarded") return;
+    const sought = Math.round((time / fps) * this.frameRate);
+    if (this.errored || this.mode === "discarded") return;
+    if (!this.packetSink) {
+      // Until it can decode, what others have of the film stands in.
+      if (sought === this.displayFrame) return;
+      this.displayFrame = sought;
+      this.isDirty = true;
+      return;
+    }
+    const frame = Math.min(sought, this.lastFrameIndex);
+    if (frame === this.currentFrame) return;
     const previous = this.currentFrame;
     const now = performance.now();
     const lately = now - this.lastSeekAt < SCRUB_WINDOW_MS;
@@ -173,27 +194,41 @@ export class VideoPreviewSource {
   /** The current picture, or null before there is one. */
   toBitmap(): OffscreenCanvas | null {
     if (this.isDirty && this.displayFrame >= 0) {
-      const nearest = this.cache.findNearest(this.displayFrame, this.tolerance());
-      const tile = nearest === null ? undefined : this.cache.findTile(nearest);
-      if (tile && tile !== this.shown) {
-        const { canvas, ctx } = this;
-        if (canvas.width !== tile.width || canvas.height !== tile.height) {
-          canvas.width = tile.width;
-          canvas.height = tile.height;
-          ctx.imageSmoothingEnabled = false;
-        }
-        ctx.clearRect(0, 0, tile.width, tile.height);
-        ctx.drawImage(tile, 0, 0);
-        this.shown = tile;
-      }
+      const tile = this.findPicture();
+      if (tile && tile !== this.shown) this.show(tile);
       if (tile) this.isDirty = false;
     }
     return this.canvas.width === 0 || this.canvas.height === 0 ? null : this.canvas;
   }
 
+  /** Layers with the same footage help each other out, and show the same frame at the same time. */
+  private findPicture(): ImageBitmap | null {
+    const own = this.cache.findPicture(this.displayFrame, this.tolerance());
+    let nearest = own;
+    for (const { cache } of nearest?.distance === 0 ? [] : sourcesOf(this.asset.id)) {
+      const other = cache.findPicture(this.displayFrame, this.tolerance());
+      if (other && (!nearest || other.distance < nearest.distance)) nearest = other;
+    }
+    this.hasPicture ||= own !== null && nearest === own;
+    return nearest?.picture ?? null;
+  }
+
+  private show(picture: ImageBitmap) {
+    const { canvas, ctx } = this;
+    const { width, height } = picture;
+    if (canvas.width !== width || canvas.height !== height) {
+      canvas.width = width;
+      canvas.height = height;
+      ctx.imageSmoothingEnabled = false;
+    }
+    ctx.clearRect(0, 0, width, height);
+    ctx.drawImage(picture, 0, 0);
+    this.shown = picture;
+  }
+
   /** How far from the wanted frame the shown one may be. */
   private tolerance(): number {
-    return this.playing || this.canvas.width === 0 ? Number.POSITIVE_INFINITY : NEAREST_TOLERANCE;
+    return this.playing || !this.hasPicture ? Number.POSITIVE_INFINITY : NEAREST_TOLERANCE;
   }
 
   hintDisplayPixels(pixels: number): void {
@@ -249,6 +284,10 @@ export class VideoPreviewSource {
   dispose(): void {
     if (this.mode === "discarded") return;
     this.mode = "discarded";
+    const others = new Set(sourcesOf(this.asset.id));
+    others.delete(this);
+    if (others.size > 0) sources.set(this.asset.id, others);
+    else sources.delete(this.asset.id);
     releaseFullFrames(this);
     this.letGo();
     this.canvas.width = 0;
@@ -315,8 +354,7 @@ export class VideoPreviewSource {
 
   /** Whether to show the frame though it isn't the one wanted: better a late picture than a frozen one, or none. */
   private isStandIn(frame: number): boolean {
-    if (this.pendingScrub.has(frame) || (this.canvas.width === 0 && this.cache.velkTileCount() === 0))
-      return true;
+    if (this.pendingScrub.has(frame) || (!this.hasPicture && this.cache.velkTileCount() === 0)) return true;
     return this.playing && this.cache.waiting === 0;
   }
 
@@ -377,7 +415,7 @@ export class VideoPreviewSource {
     const [left, right] = this.computeWindow(frame, forward);
     this.cache.leftFrameIndex = left;
     this.cache.rightFrameIndex = right;
-    this.cache.want(frame, !this.playing && this.canvas.width > 0);
+    this.cache.want(frame, !this.playing && this.hasPicture);
     notePlayheadPicture(this, !this.isServed());
     this.enqueue(async () => {
       try {
@@ -419,7 +457,7 @@ export class VideoPreviewSource {
 
   /** The frames to keep around one: two thirds lie in the direction of travel. */
   private computeWindow(frame: number, forward: boolean): [number, number] {
-    const span = this.cache.config.count - 2;
+    const span = this.cache.capacity - 2;
     const last = this.lastFrameIndex;
     if (last <= span) return [0, last];
     const ahead = Math.round((span * 2) / 3);
@@ -459,7 +497,7 @@ export class VideoPreviewSource {
     const stillWanted = () => {
       if (this.mode !== "alive") return false;
       if (wanted === this.seekGeneration) return true;
-      const reach = forward ? from + this.cache.config.count : to;
+      const reach = forward ? from + this.cache.capacity : to;
       if (this.pendingScrub.size > 0 || this.displayFrame < from || this.displayFrame > reach) return false;
       wanted = this.seekGeneration;
       if (forward) to = Math.max(to, this.cache.rightFrameIndex);
@@ -478,7 +516,7 @@ export class VideoPreviewSource {
       await this.startDecoderAnew();
       if (!stillWanted()) return;
       this.iterator = sink.packets(packet);
-      if (this.canvas.width === 0) {
+      if (!this.hasPicture) {
         // The way to the wanted frame can be long. The key frame stands in for it meanwhile.
         await this.queue.decode(packet);
         await this.queue.drain();

@@ -137,7 +137,7 @@ export class FrameSequenceDecoder {
   }
 
   private windowAround(frame: number, forward: boolean): [number, number] {
-    const span = TILE_COUNT - 2;
+    const span = this.cache.capacity - 2;
     const last = this.frames.length - 1;
     if (last <= span) return [0, last];
     const ahead = Math.round((span * 2) / 3);
