@@ -125,40 +125,29 @@ const RESET: Record<string, unknown> = {
   chars: "",
 };
 
-interface ResetGroup {
-  readonly component: Component;
-  readonly fields: { authored: Column<unknown>; computed: Column<unknown>; fallback: unknown }[];
+interface ResetField {
+  readonly authored: Column<unknown>;
+  readonly computed: Column<unknown>;
+  readonly fallback: unknown;
 }
-const resetGroups = new WeakMap<ComponentStores, ResetGroup[]>();
+const resetFields = new WeakMap<ComponentStores, readonly ResetField[]>();
 
-function resetGroupsOf(world: EditorWorld): ResetGroup[] {
-  const known = resetGroups.get(world.components);
-  if (known) return known;
-  const table = getChannelTable(world);
-  const byComponent = new Map<Component, ResetGroup>();
-  for (const [name, fallback] of Object.entries(RESET)) {
-    const { component, authored, computed } = table[name];
-    let group = byComponent.get(component);
-    if (!group) byComponent.set(component, (group = { component, fields: [] }));
-    group.fields.push({ authored, computed, fallback });
+function resetFieldsOf(world: EditorWorld): readonly ResetField[] {
+  let fields = resetFields.get(world.components);
+  if (!fields) {
+    const table = getChannelTable(world);
+    fields = Object.entries(RESET).map(([name, fallback]) => ({ ...table[name], fallback }));
+    resetFields.set(world.components, fields);
   }
-  const groups = [...byComponent.values()];
-  resetGroups.set(world.components, groups);
-  return groups;
+  return fields;
 }
 
 /** Shows an entity as it was authored, before animation. */
 export function resetComputedFromAuthored(world: EditorWorld, eid: number | null): void {
   if (eid === null) return;
-  for (const { component, fields } of resetGroupsOf(world)) {
-    let has: boolean | undefined;
-    for (const { authored, computed, fallback } of fields) {
-      let value = authored[eid];
-      // The columns of a removed component still hold its last values. Most are empty, and asking costs more.
-      if (value !== undefined) has ??= hasComponent(world, eid, component);
-      if (!has) value = undefined;
-      computed[eid] = value ?? fallback;
-    }
+  // A component that was removed left nothing in its columns.
+  for (const { authored, computed, fallback } of resetFieldsOf(world)) {
+    computed[eid] = authored[eid] ?? fallback;
   }
   const { Computed, Scale, UniformScale } = world.components;
   if (hasComponent(world, eid, UniformScale)) {
