@@ -13,47 +13,44 @@ function open(what: string) {
     .unref();
 }
 
-type Question = [program: string, parameters: string[], dark: RegExp];
-const APPEARANCE = ["org.freedesktop.appearance", "color-scheme"];
-/** Who knows whether the system is dark, and what they answer then. */
-const SCHEME_QUESTIONS: Partial<Record<NodeJS.Platform, Question[]>> = {
-  darwin: [["defaults", ["read", "-g", "AppleInterfaceStyle"], /dark/i]],
+/** Who knows whether the system is dark, and what they answer then. On Linux the engine asks the same. */
+const SCHEME_QUESTIONS: Partial<Record<NodeJS.Platform, [command: string[], dark: RegExp]>> = {
+  darwin: [["defaults", "read", "-g", "AppleInterfaceStyle"], /dark/i],
   win32: [
     [
       "reg",
-      [
-        "query",
-        "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Personalize",
-        "/v",
-        "AppsUseLightTheme",
-      ],
-      /0x0\b/,
+      "query",
+      "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Personalize",
+      "/v",
+      "AppsUseLightTheme",
     ],
+    /0x0\b/,
   ],
   linux: [
     [
-      "gdbus",
-      [
-        ..."call --session --timeout 1 --dest org.freedesktop.portal.Desktop".split(" "),
-        ..."--object-path /org/freedesktop/portal/desktop".split(" "),
-        ...["--method", "org.freedesktop.portal.Settings.Read", ...APPEARANCE],
-      ],
-      /uint32 1\b/,
+      ..."dbus-send --session --print-reply=literal --reply-timeout=1000".split(" "),
+      ..."--dest=org.freedesktop.portal.Desktop /org/freedesktop/portal/desktop".split(" "),
+      "org.freedesktop.portal.Settings.Read",
+      ..."string:org.freedesktop.appearance string:color-scheme".split(" "),
     ],
-    ["gsettings", ["get", "org.gnome.desktop.interface", "color-scheme"], /dark/],
+    /uint32 1\b/,
   ],
 };
 
 function systemPrefersDark(): boolean {
-  return (SCHEME_QUESTIONS[process.platform] ?? []).some(([program, parameters, dark]) => {
-    try {
-      const stdio: ["ignore", "pipe", "ignore"] = ["ignore", "pipe", "ignore"];
-      return dark.test(execFileSync(program, parameters, { encoding: "utf8", timeout: 1500, stdio }));
-    } catch {
-      // Not there, or not set.
-      return false;
-    }
-  });
+  const [[program, ...parameters], dark] = SCHEME_QUESTIONS[process.platform] ?? [[]];
+  if (!program || !dark) return false;
+  try {
+    const answer = execFileSync(program, parameters, {
+      encoding: "utf8",
+      timeout: 1500,
+      stdio: ["ignore", "pipe", "ignore"],
+    });
+    return dark.test(answer);
+  } catch {
+    // Nobody there, or nothing set.
+    return false;
+  }
 }
 
 export const systemOutside: Outside = {
