@@ -2,6 +2,7 @@ import {
   getProjectEntry,
   hasUserContent,
   isProjectBeingDeleted,
+  isUnseenProject,
   SCRATCH_PROJECT_ID,
   touchProject,
 } from "@engine/store";
@@ -31,5 +32,11 @@ export async function commitOpenProject(world: EditorWorld): Promise<void> {
   if (focused instanceof HTMLElement && focused.dataset.velkProjectName === world.projectId) {
     focused.blur();
   }
-  if (projectHasContent(world)) await ensureProjectRegistered(world.projectId);
+  if (!projectHasContent(world)) return;
+  try {
+    await ensureProjectRegistered(world.projectId);
+  } catch (error) {
+    // One that was here before is in the list, though that can't be read now.
+    if (isUnseenProject(world)) throw error;
+  }
 }

@@ -75,7 +75,9 @@ export function keepProjectPicture() {
     takeLastLook,
     async saveNow(): Promise<void> {
       const image = isReading() ? null : await capture().catch(() => null);
-      if (image) await save(image);
+      // Nobody has to stay for a picture that the list of projects doesn't take.
+      if (image)
+        await save(image).catch((error) => console.warn("[velk] no new picture of the project", error));
     },
   };
 }
