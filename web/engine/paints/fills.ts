@@ -38,7 +38,7 @@ export function layerFills(world: EditorWorld, layer: number, hideSurface = fals
 }
 
 /** Gives the fills these places. Surfaces that `fills` leaves out stay in front of them. */
-function placeFills(world: EditorWorld, layer: number, fills: readonly number[]): void {
+export function placeFills(world: EditorWorld, layer: number, fills: readonly number[]): void {
   const { ItemIndex } = world.components;
   const others = layerFills(world, layer).filter((fill) => !fills.includes(fill));
   for (const [index, fill] of [...fills, ...others].entries()) {

@@ -3,7 +3,10 @@ import type { TileShape } from "./draw-turned";
 import type { ShrinkReply, ShrinkRequest } from "./shrink.worker";
 
 /** Half of the processors: decoding the films takes the others. */
-const MOST_WORKERS = Math.max(1, Math.min(4, Math.floor((navigator.hardwareConcurrency || 2) / 2)));
+const MOST_WORKERS = Math.max(
+  1,
+  Math.min(4, Math.floor((globalThis.navigator?.hardwareConcurrency || 2) / 2)),
+);
 
 interface Shrinker {
   worker: Worker;

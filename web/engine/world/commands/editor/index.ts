@@ -21,10 +21,8 @@ provide(gestureServices, {
 export { cameraOf, registerEditorCommands } from "./keyboard";
 export { clipboardWriter } from "./layers";
 export {
-  addShaderPaint,
   copyProperties,
   hasCopiedProperties,
-  moveShaderPaint,
   pasteProperties,
   pickColour,
   runEyedropper,

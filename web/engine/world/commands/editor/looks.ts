@@ -4,64 +4,18 @@ import { applyTextStyleToMany, styleAtPosition, type TextStylePatch } from "@eng
 import { parseColorValue, pickScreenColor } from "@engine/world/colour";
 import {
   appendChild,
-  type ComponentData,
-  type ComponentStores,
   createEntity,
   type EditorWorld,
   GeometryKind,
   hasComponent,
   noneOf,
   PaintKind,
-  parentOf,
   queryEntities,
   setComponent,
 } from "@engine/world/core";
 
 const fillsOf = (world: EditorWorld, layer: number): readonly number[] =>
   world.components.Cache.fills[layer] ?? [];
-
-/** Drawing surfaces stand in front of all other fills, whatever their order is. */
-function orderFills(world: EditorWorld, layer: number, ordered: readonly number[]): void {
-  const { ItemIndex, Paint } = world.components;
-  const surfaces = fillsOf(world, layer).filter((fill) => Paint[fill] === PaintKind.SURFACE);
-  for (const [index, fill] of [...ordered, ...surfaces].entries()) {
-    if (ItemIndex[fill] !== index) setComponent(world, fill, ItemIndex, index);
-  }
-}
-
-const ordinaryFills = (world: EditorWorld, layer: number): number[] =>
-  fillsOf(world, layer).filter((fill) => world.components.Paint[fill] !== PaintKind.SURFACE);
-
-/** Paints a layer with an effect, in front of its other fills. */
-export function addShaderPaint(
-  world: EditorWorld,
-  layer: number,
-  shader: ComponentData<ComponentStores["Shader"]>,
-): number {
-  const { Paint, Shader } = world.components;
-  return world.history.transaction("Add shader", () => {
-    const others = ordinaryFills(world, layer);
-    const fill = createEntity(world);
-    setComponent(world, fill, Paint, PaintKind.SHADER);
-    setComponent(world, fill, Shader, shader);
-    appendChild(world, fill, layer);
-    orderFills(world, layer, [...others, fill]);
-    return fill;
-  });
-}
-
-/** Moves a fill by so many places among its layer's fills; towards the front with a positive number. */
-export function moveShaderPaint(world: EditorWorld, fill: number, delta: number): void {
-  const layer = parentOf(world, fill);
-  if (layer === null) return;
-  const fills = ordinaryFills(world, layer);
-  const from = fills.indexOf(fill);
-  const to = from + delta;
-  if (from < 0 || to < 0 || to >= fills.length) return;
-  world.history.transaction("Reorder shader", () =>
-    orderFills(world, layer, fills.toSpliced(from, 1).toSpliced(to, 0, fill)),
-  );
-}
 
 const selectedShapes = (world: EditorWorld): readonly number[] => {
   const { Selected, Geometry, Deleted } = world.components;

@@ -1,0 +1,136 @@
+import {
+  appendChild,
+  childrenInOrder,
+  createEntity,
+  deleteEntity,
+  type EditorWorld,
+  EffectType,
+  GeometryKind,
+  hasComponent,
+  parentOf,
+  setComponent,
+} from "@engine/world/core";
+import { defaultEffectParams, encodeEffectUniforms, presetEffectParams } from "../registry/codec";
+import type { EffectDefinition, EffectPreset, LayerMeasures } from "../registry/definition";
+import { getEffectForPaintId, isLayerEffectDefinition, paintIdFor } from "../registry/registry";
+
+/** The definition that an effect or shader paint is drawn by; null for anything else and for unknown ones. */
+export function shaderEffectDefinition(world: EditorWorld, eid: number): EffectDefinition | null {
+  const { Shader } = world.components;
+  return hasComponent(world, eid, Shader) ? getEffectForPaintId(Shader.code[eid]) : null;
+}
+
+/** Whether an entity is an effect of a layer that the registry knows, a paint used as one included. */
+export function isShaderEffect(world: EditorWorld, eid: number): boolean {
+  const { Effect } = world.components;
+  return (
+    hasComponent(world, eid, Effect) &&
+    Effect.type[eid] === EffectType.SHADER &&
+    shaderEffectDefinition(world, eid) !== null
+  );
+}
+
+/** Told from paints that are used as effects. */
+export const isLayerShaderEffect = (world: EditorWorld, eid: number): boolean =>
+  isShaderEffect(world, eid) && isLayerEffectDefinition(shaderEffectDefinition(world, eid));
+
+/** The effects without the paints that are used as ones, which stand among a layer's shaders. */
+export const withoutPaintEffects = (world: EditorWorld, effects: readonly number[]): number[] =>
+  effects.filter((effect) => !isShaderEffect(world, effect) || isLayerShaderEffect(world, effect));
+
+/** Effects that change how the layer is drawn, not its pixels. */
+export function isSpecialEffect(definition: EffectDefinition | null): boolean {
+  if (!definition) return false;
+  return !!(definition.overlay || definition.transform3d || definition.perspective3d || definition.repeat);
+}
+
+/** A layer's effects in the order in which they are applied. */
+export function layerEffects(world: EditorWorld, layer: number): number[] {
+  const { Effect, Shadow } = world.components;
+  return childrenInOrder(world, layer, [Effect]).filter((effect) => !hasComponent(world, effect, Shadow));
+}
+
+export function effectSiblings(world: EditorWorld, effect: number): number[] {
+  const layer = parentOf(world, effect);
+  return layer === null ? [] : layerEffects(world, layer);
+}
+
+function placeEffects(world: EditorWorld, effects: readonly number[]): void {
+  const { ItemIndex } = world.components;
+  for (const [index, effect] of effects.entries()) {
+    if (ItemIndex[effect] !== index) setComponent(world, effect, ItemIndex, index);
+  }
+}
+
+function measureLayer(world: EditorWorld, layer: number): LayerMeasures {
+  const { Computed, Geometry, Position, TextStyle, WorldTransform } = world.components;
+  const camera = Math.hypot(world.camera.a, world.camera.b) * world.resolution;
+  const shown = Math.hypot(WorldTransform.a[layer] ?? 0, WorldTransform.b[layer] ?? 0);
+  const isPlaced = hasComponent(world, layer, Position);
+  const isText = hasComponent(world, layer, Geometry) && Geometry[layer] === GeometryKind.TEXT;
+  return {
+    x: (isPlaced && Position.x[layer]) || 0,
+    y: (isPlaced && Position.y[layer]) || 0,
+    width: Computed.width[layer] ?? 0,
+    height: Computed.height[layer] ?? 0,
+    scale: shown / camera || 1,
+    ...(isText && { fontSize: TextStyle.fontSize[layer] }),
+  };
+}
+
+/** Gives a layer an effect, applied after those that it has, with a preset's parameters or the first one's. */
+export function addShaderEffect(
+  world: EditorWorld,
+  layer: number,
+  definition: EffectDefinition,
+  preset: EffectPreset | null = null,
+): number {
+  const { Effect, Shader } = world.components;
+  const params = {
+    ...(preset ? presetEffectParams(definition, preset) : defaultEffectParams(definition)),
+    ...definition.measure?.(measureLayer(world, layer)),
+  };
+  const name = (preset ?? definition.presets[0])?.name ?? null;
+  return world.history.transaction("Add shader effect", () => {
+    const others = layerEffects(world, layer);
+    const effect = createEntity(world);
+    setComponent(world, effect, Effect, { type: EffectType.SHADER, value: 0 });
+    setComponent(world, effect, Shader, {
+      code: paintIdFor(definition.key),
+      uniforms: encodeEffectUniforms(definition, definition.fit?.(params) ?? params, name),
+    });
+    appendChild(world, effect, layer);
+    placeEffects(world, [...others, effect]);
+    return effect;
+  });
+}
+
+export const removeShaderEffect = (world: EditorWorld, effect: number): void => deleteEntity(world, effect);
+
+/** Moves an effect by so many places among its layer's effects; with a positive number it is applied later. */
+export function moveShaderEffect(world: EditorWorld, effect: number, delta: number): void {
+  const effects = effectSiblings(world, effect);
+  const from = effects.indexOf(effect);
+  const to = from + delta;
+  if (from < 0 || to < 0 || to >= effects.length) return;
+  world.history.transaction("Reorder shader effect", () =>
+    placeEffects(world, effects.toSpliced(from, 1).toSpliced(to, 0, effect)),
+  );
+}
+
+/** The first visible effect of a layer that satisfies `wanted`. */
+export function findVisibleEffect(
+  world: EditorWorld,
+  layer: number,
+  wanted: (definition: EffectDefinition) => boolean,
+): number | null {
+  const { Cache, Hidden } = world.components;
+  for (const effect of Cache.effects[layer] ?? []) {
+    if (hasComponent(world, effect, Hidden) || !isShaderEffect(world, effect)) continue;
+    if (wanted(shaderEffectDefinition(world, effect)!)) return effect;
+  }
+  return null;
+}
+
+export const hasRepeatEffect = (world: EditorWorld, layer: number): boolean =>
+  findVisibleEffect(world, layer, ({ repeat }) => repeat === true) !== null;

@@ -1,0 +1,24 @@
+export {
+  addShaderEffect,
+  effectSiblings,
+  findVisibleEffect,
+  hasRepeatEffect,
+  isLayerShaderEffect,
+  isShaderEffect,
+  isSpecialEffect,
+  layerEffects,
+  moveShaderEffect,
+  removeShaderEffect,
+  shaderEffectDefinition,
+  withoutPaintEffects,
+} from "./document/layer-effects";
+export * from "./document/shader-channels";
+export * from "./document/shader-paints";
+export * from "./document/shader-params";
+export { LAYER_EFFECTS } from "./kinds";
+export { PAINT_GROUPS, SHADER_PAINTS } from "./library";
+export * from "./registry/codec";
+export { colorVector } from "./registry/colour";
+export type * from "./registry/cpu-renderer";
+export type * from "./registry/definition";
+export * from "./registry/registry";

@@ -1,0 +1,21 @@
+import type { EffectDefinition } from "../registry/definition";
+import { chromaticAberration } from "./chromatic-aberration";
+import { edgeBlur } from "./edge-blur";
+import { glow } from "./glow";
+import { lensDistortion } from "./lens-distortion";
+import { pathVisualizer } from "./path-visualizer";
+import { refraction } from "./refraction";
+import { repeat } from "./repeat";
+import { vignette } from "./vignette";
+
+/** The effects that layers take, in the order in which the picker offers them. A new one is its file and a line here. */
+export const LAYER_EFFECTS: readonly EffectDefinition[] = [
+  refraction,
+  edgeBlur,
+  vignette,
+  chromaticAberration,
+  glow,
+  lensDistortion,
+  pathVisualizer,
+  repeat,
+];

@@ -1,0 +1,40 @@
+import type { EffectDefinition } from "../registry/definition";
+import { number, presetTable } from "../registry/params";
+import { LAYER_EFFECT, LAYER_PROGRAM } from "./layer-program";
+
+const params = [
+  number("amount", "Amount", [-1, 1], "u_amount"),
+  number("zoom", "Zoom", [0.5, 2], "u_zoom"),
+  number("centerX", "Center X", [-1, 1], "u_centerX"),
+  number("centerY", "Center Y", [-1, 1], "u_centerY"),
+];
+
+export const lensDistortion: EffectDefinition = {
+  ...LAYER_EFFECT,
+  key: "lens-distortion",
+  label: "Lens Distortion",
+  description: "Barrel bulge to pincushion pinch, fisheye at the extreme",
+  params,
+  presets: presetTable(params, {
+    Barrel: [0.35, 1, 0, 0],
+    Fisheye: [0.9, 1, 0, 0],
+    Pinch: [-0.35, 1.25, 0, 0],
+  }),
+  fragment: `${LAYER_PROGRAM}
+uniform float u_amount;
+uniform float u_zoom;
+uniform float u_centerX;
+uniform float u_centerY;
+
+void main() {
+  vec2 centre = 0.5 + 0.5 * vec2(u_centerX, u_centerY);
+  // Circles stay circles.
+  vec2 shape = vec2(layerAspect(), 1.0);
+  vec2 p = (toLayerUV(v_imageUV) - centre) * shape * 2.0;
+  vec2 q = p * (1.0 - 0.6 * u_amount * dot(p, p)) / max(u_zoom, 0.05);
+  vec2 source = q / shape * 0.5 + centre;
+  bool inside = all(greaterThanEqual(source, vec2(0.0))) && all(lessThanEqual(source, vec2(1.0)));
+  fragColor = inside ? sharp(toPassUV(source)) : vec4(0.0);
+}
+`,
+};

@@ -1,0 +1,76 @@
+import type { EffectDefinition } from "../registry/definition";
+import { number, presetTable } from "../registry/params";
+import { BLUR_SAMPLER, LAYER_EFFECT, LAYER_PROGRAM } from "./layer-program";
+
+const params = [
+  number("intensity", "Intensity", [0, 1], "u_intensity"),
+  number("reach", "Reach", [0, 1], "u_reach"),
+  number("dispersion", "Dispersion", [0, 1], "u_dispersion"),
+  number("frost", "Frost", [0, 1], "u_frost"),
+  number("curl", "Curl", [0, 1.5], "u_curl"),
+  number("shoulder", "Shoulder", [0.1, 1], "u_shoulder"),
+  number("softness", "Softness", [0, 8], "u_pyrMax"),
+];
+
+export const refraction: EffectDefinition = {
+  ...LAYER_EFFECT,
+  key: "refraction",
+  label: "Refraction",
+  description:
+    "Bends, colour-splits and frosts the image at the border, like a thick glass pane at its bevel",
+  mipmaps: true,
+  params,
+  presets: presetTable(params, {
+    "Glass edge": [0.55, 0.42, 0, 0, 0.6, 0.5, 4],
+    Prism: [0.7, 0.55, 0.35, 0.1, 0.6, 0.5, 4],
+    "Frosted bezel": [0.45, 0.8, 0.08, 0.55, 0.45, 0.5, 4],
+  }),
+  fragment: `${LAYER_PROGRAM}${BLUR_SAMPLER}
+uniform float u_intensity;
+uniform float u_reach;
+uniform float u_dispersion;
+uniform float u_frost;
+uniform float u_curl;
+uniform float u_shoulder;
+
+// How steeply the glass falls away, from the start of the bevel to the frame.
+vec2 slope(vec2 e) { return 0.6 * e * e + 0.7 * e * e * e * e; }
+
+void main() {
+  vec2 luv = toLayerUV(v_imageUV);
+  float aspect = layerAspect();
+  vec2 halfSize = vec2(0.5 * aspect, 0.5);
+  vec2 c = vec2((luv.x - 0.5) * aspect, luv.y - 0.5);
+  vec2 an = min(abs(c) / halfSize, 1.0);
+
+  float band = mix(0.24, 0.82, u_reach);
+  vec2 g = slope(clamp((an - (1.0 - band) - band * u_shoulder) / band, 0.0, 1.0));
+  float corner = g.x * g.y;
+
+  float k = u_intensity * 0.46;
+  vec2 w = c - sign(c) * (g + 0.5 * corner) * k;
+  w -= (c / halfSize) * g.yx * u_curl * k * 1.5;
+
+  vec2 warped = vec2(w.x / aspect + 0.5, w.y + 0.5);
+  float edge = clamp(g.x + g.y + corner, 0.0, 1.0);
+  vec2 way = warped - luv;
+  vec2 dir = length(way) > 0.000001 ? normalize(way) : vec2(0.0);
+
+  if (u_dispersion <= 0.0 && u_frost <= 0.0) {
+    fragColor = sharp(toPassUV(warped));
+    return;
+  }
+  float steepest = slope(vec2(max(1.0 - u_shoulder, 0.001))).x;
+  float level = u_frost * clamp(edge / steepest, 0.0, 1.0) * u_pyrMax;
+  float split = u_dispersion * 0.06 * edge;
+  vec4 green = pyrSample(toPassUV(warped), level);
+  if (split <= 0.0) {
+    fragColor = green;
+    return;
+  }
+  float red = pyrSample(toPassUV(warped + dir * split), level).r;
+  float blue = pyrSample(toPassUV(warped - dir * split), level).b;
+  fragColor = vec4(min(vec3(red, green.g, blue), green.a), green.a);
+}
+`,
+};

@@ -1,0 +1,81 @@
+import type * as Shaders from "@paper-design/shaders";
+import { FITS } from "../registry/codec";
+import type { EffectDefinition, EffectParam, EffectParams, EffectValue } from "../registry/definition";
+import { choice, number, presetsOver } from "../registry/params";
+
+export const PAINT_GROUPS = ["Gradients", "Patterns", "Image effects", "Logo effects"] as const;
+
+interface Paint extends Pick<EffectDefinition, "key" | "label" | "description" | "noise"> {
+  group: (typeof PAINT_GROUPS)[number];
+  program: (shaders: typeof Shaders) => string;
+  image?: EffectDefinition["image"];
+  isImageUniform?: boolean;
+  params: readonly EffectParam[];
+  /** The first one gives the defaults; the others name what they change of it. */
+  presets: Readonly<Record<string, EffectParams>>;
+  /** Where the paint stands in its box unless a preset says so. */
+  placement?: EffectParams;
+  /** Paints that move have a clock. */
+  moves?: boolean;
+}
+
+const sized = { sizing: true };
+
+const PLACEMENT = [
+  choice("fit", "Fit", ["none", "contain", "cover"], { uniform: "u_fit", map: FITS, ...sized }),
+  number("scale", "Scale", [0.01, 4], "u_scale", sized),
+  number("rotation", "Rotation", [0, 360], "u_rotation", { step: 1, unit: "°", ...sized }),
+  number("offsetX", "Offset X", [-1, 1], "u_offsetX", sized),
+  number("offsetY", "Offset Y", [-1, 1], "u_offsetY", sized),
+  number("originX", "Origin X", [0, 1], "u_originX", sized),
+  number("originY", "Origin Y", [0, 1], "u_originY", sized),
+  number("worldWidth", "World width", [0, 8192], "u_worldWidth", { hidden: true, ...sized }),
+  number("worldHeight", "World height", [0, 8192], "u_worldHeight", { hidden: true, ...sized }),
+];
+
+const IN_THE_MIDDLE = {
+  fit: "contain",
+  scale: 1,
+  rotation: 0,
+  offsetX: 0,
+  offsetY: 0,
+  originX: 0.5,
+  originY: 0.5,
+  worldWidth: 0,
+  worldHeight: 0,
+};
+
+const CLOCK = [
+  number("speed", "Speed", [0, 4]),
+  number("frame", "Start", [0, 60000], null, { step: 100, unit: " ms" }),
+];
+
+export const colors = (max: number): EffectParam => ({
+  key: "colors",
+  label: "Color",
+  kind: "colors",
+  uniform: "u_colors",
+  max,
+});
+
+/** A paint of the shader library. Its program loads when the paint is first drawn. */
+export function paint({ program, params, presets, placement, moves, image = null, ...rest }: Paint) {
+  const [first] = Object.values(presets);
+  const base: Record<string, EffectValue> = {
+    ...IN_THE_MIDDLE,
+    ...placement,
+    ...(moves && { speed: 1, frame: 0 }),
+    ...first,
+  };
+  const definition: EffectDefinition = {
+    ...rest,
+    image,
+    fragment: async () => {
+      const { shaders, vertexShaderSource } = await import("./programs");
+      return { vertex: vertexShaderSource, fragment: program(shaders) };
+    },
+    params: [...params, ...(moves ? CLOCK : []), ...PLACEMENT],
+    presets: presetsOver<EffectParams>(base, presets),
+  };
+  return definition;
+}

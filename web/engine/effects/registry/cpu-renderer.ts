@@ -1,0 +1,42 @@
+import type { EffectParams } from "./definition";
+
+export type EffectCanvas = HTMLCanvasElement | OffscreenCanvas;
+
+/** A picture within a canvas, in pixels. */
+export interface EffectImage {
+  canvas: EffectCanvas;
+  sx: number;
+  sy: number;
+  sw: number;
+  sh: number;
+}
+
+/** What a renderer on the processor draws from. */
+export interface CpuEffectContext {
+  /** The layer, with colours multiplied by alpha and a margin around it. */
+  source: CanvasImageSource;
+  /** The source's size in pixels. */
+  sw: number;
+  sh: number;
+  /** The size of the layer with its margin, in units of the layer. */
+  width: number;
+  height: number;
+  /** Pixels to a unit. */
+  scale: number;
+  /** How wide the margin is, as shares of the width and the height. */
+  inset: readonly [number, number];
+  params: EffectParams;
+  seconds: number;
+  /** At 30 a second, whatever the project's rate is. */
+  frame: number;
+  /** Whether further frames follow; a picture that stands alone must be complete at once. */
+  animated: boolean;
+  /** Kept between frames; each renderer uses keys of its own. */
+  state: Map<string, unknown>;
+}
+
+/**
+ * Draws into `target`, which is empty and has the size of the result, or into a canvas of its own. Null leaves the
+ * layer as it is for this frame.
+ */
+export type CpuRenderer = (context: CpuEffectContext, target: EffectCanvas) => EffectImage | null;

@@ -1,0 +1,54 @@
+import type { EffectParam, EffectParams, EffectPreset } from "./definition";
+
+type Extras = Partial<Omit<EffectParam, "key" | "label" | "kind" | "uniform" | "min" | "max">>;
+
+/** Short forms for the parameters of an effect. Without a uniform only code reads the value. */
+export const number = (
+  key: string,
+  label: string,
+  [min, max]: readonly [number, number],
+  uniform: string | null = null,
+  extras: Extras = {},
+): EffectParam => ({ key, label, kind: "number", uniform, min, max, ...extras });
+
+export const color = (key: string, label: string, uniform: string | null = null): EffectParam => ({
+  key,
+  label,
+  kind: "color",
+  uniform,
+});
+
+export const toggle = (
+  key: string,
+  label: string,
+  uniform: string | null = null,
+  extras: Extras = {},
+): EffectParam => ({ key, label, kind: "bool", uniform, ...extras });
+
+export const choice = (
+  key: string,
+  label: string,
+  options: readonly string[],
+  extras: Extras & { uniform?: string } = {},
+): EffectParam => ({ key, label, kind: "enum", uniform: null, options, ...extras });
+
+/** Presets whose values stand in the order of the parameters. */
+export function presetTable(
+  params: readonly EffectParam[],
+  rows: Readonly<Record<string, EffectParams[string][]>>,
+): EffectPreset[] {
+  return Object.entries(rows).map(([name, values]) => ({
+    name,
+    params: Object.fromEntries(params.map(({ key }, index) => [key, values[index]])),
+  }));
+}
+
+/** Presets that differ from a base record in some values. */
+export const presetsOver = <T extends EffectParams>(
+  base: T,
+  changes: Readonly<Record<string, Partial<T>>>,
+): EffectPreset[] =>
+  Object.entries(changes).map(([name, changed]) => ({
+    name,
+    params: { ...base, ...changed } as EffectParams,
+  }));
