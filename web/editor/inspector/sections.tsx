@@ -9,6 +9,7 @@ import { AlignSection } from "./sections/align";
 import { AppearanceSection } from "./sections/appearance";
 import { AudioSection } from "./sections/audio";
 import { BackgroundSection } from "./sections/background";
+import { EffectsSection } from "./sections/effects";
 import { FillsSection } from "./sections/fills/fills";
 import { MixedFillsSection } from "./sections/fills/mixed-fills";
 import { SelectionColorsSection } from "./sections/fills/selection-colors";
@@ -129,6 +130,10 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   { modes: ["shape", "text", "scene", "caption"], show: ({ nodes }) => <StrokeSection selection={nodes} /> },
   { modes: ["shape", "text", "scene", "caption"], show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
+  {
+    modes: ["shape", "text", "scene", "caption", "adjustment"],
+    show: ({ nodes }) => <EffectsSection selection={nodes} />,
+  },
   {
     modes: { allBut: ["asset", "keyframe", "scene-tool", "template"] },
     when: ({ nodes }) => nodes.size > 0,

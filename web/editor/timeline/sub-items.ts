@@ -1,8 +1,9 @@
 import { showAnimation } from "@editor/animation";
 import { createSlots } from "@engine/basics";
 import { selectEntities } from "@engine/clips";
+import { filterEffectOf } from "@engine/edit/filters";
 import { animationName } from "@engine/text-animator";
-import { type EditorWorld, EffectType, hasComponent, PaintKind, parentOf } from "@engine/world/core";
+import { type EditorWorld, hasComponent, PaintKind, parentOf } from "@engine/world/core";
 
 /** Fills, strokes, shadows, colour stops, effects and animations: what belongs to a layer and can be animated. */
 
@@ -17,19 +18,6 @@ const PAINT_LABELS: Partial<Record<PaintKind, string>> = {
   [PaintKind.HTML]: "HTML",
   [PaintKind.SURFACE]: "Surface",
   [PaintKind.SHADER]: "Shader",
-};
-
-const EFFECT_LABELS: Record<EffectType, string> = {
-  [EffectType.BRIGHTNESS]: "Brightness",
-  [EffectType.CONTRAST]: "Contrast",
-  [EffectType.SATURATE]: "Saturation",
-  [EffectType.GRAYSCALE]: "Grayscale",
-  [EffectType.SEPIA]: "Sepia",
-  [EffectType.INVERT]: "Invert",
-  [EffectType.HUE_ROTATION]: "Hue rotation",
-  [EffectType.LAYER_BLUR]: "Layer Blur",
-  [EffectType.BACKGROUND_BLUR]: "Background Blur",
-  [EffectType.SHADER]: "Shader",
 };
 
 /** For the folder that knows the shaders by name. */
@@ -47,8 +35,8 @@ export function subItemLabel(world: EditorWorld, eid: number): string {
   if (hasComponent(world, eid, c.Shadow)) return "Shadow";
   if (hasComponent(world, eid, c.Paint)) return PAINT_LABELS[c.Paint[eid]] ?? "Fill";
   if (hasComponent(world, eid, c.ColorStop)) return "Stop";
-  const effect = hasComponent(world, eid, c.Effect) ? EFFECT_LABELS[c.Effect.type[eid]] : undefined;
-  return effect ?? `Sub-item ${eid}`;
+  if (hasComponent(world, eid, c.Effect)) return filterEffectOf(c.Effect.type[eid])?.label ?? "Shader";
+  return `Sub-item ${eid}`;
 }
 
 type Opener = (world: EditorWorld, eid: number) => (() => void) | null;

@@ -29,6 +29,8 @@ export type SliderFieldProps = {
   format?: (value: number) => string;
   /** A double press sets this value. */
   resetTo?: number;
+  /** Hears of a double press instead, and makes the undo step itself. */
+  onReset?: () => void;
   /**
    * Callers that hear about drags make the undo step themselves. A press of an arrow key is a drag of its own, so
    * that nothing stays open while the person leaves the field standing; those of one visit become one step.
@@ -109,6 +111,11 @@ export function SliderField(props: SliderFieldProps) {
     const ownStep = !props.onDragStart;
     if (presses.test(press)) {
       presses.forget();
+      if (props.onReset && target !== input) {
+        press.preventDefault();
+        props.onReset();
+        return;
+      }
       if (props.resetTo !== undefined && target !== input) {
         press.preventDefault();
         if (ownStep) undoStep.begin();

@@ -1,4 +1,5 @@
 export { traceEntityOutline } from "@engine/render/paint";
+export { captureNodeToCanvas } from "./capture";
 export { drawEntity } from "./entity";
 export {
   type DrawEntity,

@@ -1,0 +1,35 @@
+import { createMemo, For } from "solid-js";
+import { buildEffectCatalogue, type CatalogueItem, type EffectSubject } from "./catalogue";
+import { NativeFilterPreview } from "./previews/filter-preview";
+import { PreviewsGroup, PreviewsPanel, PreviewTile } from "./tiles";
+
+/** All effects, each shown on the selected layer. */
+export function EffectsPicker(props: {
+  anchor: () => HTMLElement | undefined;
+  subject: EffectSubject;
+  onPick: (item: CatalogueItem) => void;
+  onClose: () => void;
+}) {
+  const groups = createMemo(() => buildEffectCatalogue(props.subject));
+  return (
+    <PreviewsPanel title="Effects" anchor={props.anchor} onClose={props.onClose}>
+      <For each={groups()}>
+        {({ group, items }) => (
+          <PreviewsGroup title={group}>
+            <For each={items}>
+              {(item) => (
+                <PreviewTile
+                  label={item.label}
+                  description={item.description}
+                  onPick={() => props.onPick(item)}
+                >
+                  <NativeFilterPreview class="size-full" type={item.type} subject={props.subject} />
+                </PreviewTile>
+              )}
+            </For>
+          </PreviewsGroup>
+        )}
+      </For>
+    </PreviewsPanel>
+  );
+}

@@ -1,0 +1,139 @@
+import {
+  type CatalogueItem,
+  EffectsPicker,
+  effectToInspect,
+  FilterEffectPanel,
+  requestEffectInspect,
+} from "@editor/effects";
+import { copyEffect, copyLayerEffects, hasCopiedEffects, pasteEffects } from "@engine/edit/effect-clipboard";
+import { addFilterEffect, filterEffectOf } from "@engine/edit/filters";
+import { moveInStack } from "@engine/edit/stack";
+import { attachComponent, deleteEntity, detachComponent, hasComponent } from "@engine/world/core";
+import { firstOf, PanelSection, PickerRow, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import {
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuSeparator,
+  ContextMenuTrigger,
+  TooltipIconButton,
+} from "@ui/kit";
+import { createEffect, createSignal, For, Show } from "solid-js";
+
+const NONE: readonly number[] = [];
+
+/** What changes the picture of a layer, the last change on top. */
+export function EffectsSection(props: { selection: ReadonlySet<number> }) {
+  const world = useWorld();
+  const layer = firstOf(props.selection);
+  const effects = useDocumentValue((): readonly number[] => world.components.Cache.effects[layer] ?? NONE);
+  const [open, setOpen] = useOpenEditor((effect) => effects().includes(effect));
+  const [isPicking, setPicking] = createSignal(false);
+  let section: HTMLElement | undefined;
+  const anchor = () => section;
+
+  const inspect = (effect: number) => {
+    setPicking(false);
+    setOpen(effect);
+  };
+  createEffect(() => {
+    const effect = effectToInspect();
+    if (effect === null || !effects().includes(effect)) return;
+    requestEffectInspect(null);
+    inspect(effect);
+  });
+  const togglePicker = () => {
+    setOpen(null);
+    setPicking((is) => !is);
+  };
+  const add = (item: CatalogueItem) => inspect(addFilterEffect(world, layer, item.type));
+  const paste = () => pasteEffects(world, layer);
+
+  return (
+    <>
+      <ContextMenu>
+        <ContextMenuTrigger as="div">
+          <PanelSection
+            ref={(element) => {
+              section = element;
+            }}
+            title="Effects"
+            actions={
+              <TooltipIconButton
+                icon="plus-add"
+                label="Add effect"
+                aria-expanded={isPicking()}
+                onClick={togglePicker}
+              />
+            }
+          >
+            <For each={effects().toReversed()}>
+              {(effect) => <EffectRow effect={effect} onInspect={() => inspect(effect)} onPaste={paste} />}
+            </For>
+          </PanelSection>
+        </ContextMenuTrigger>
+        <ContextMenuContent>
+          <ContextMenuItem disabled={!effects().length} onSelect={() => copyLayerEffects(world, layer)}>
+            Copy
+          </ContextMenuItem>
+          <ContextMenuItem disabled={!hasCopiedEffects()} onSelect={paste}>
+            Paste
+          </ContextMenuItem>
+        </ContextMenuContent>
+      </ContextMenu>
+      <Show when={isPicking()}>
+        <EffectsPicker
+          anchor={anchor}
+          subject={{ world, eid: layer }}
+          onPick={add}
+          onClose={() => setPicking(false)}
+        />
+      </Show>
+      <Show when={open()} keyed>
+        {(effect) => <FilterEffectPanel effect={effect} anchor={anchor} onClose={() => setOpen(null)} />}
+      </Show>
+    </>
+  );
+}
+
+function EffectRow(props: { effect: number; onInspect: () => void; onPaste: () => void }) {
+  const world = useWorld();
+  const { effect } = props;
+  const { Effect, Hidden } = world.components;
+  const name = useDocumentValue(() => filterEffectOf(Effect.type[effect])?.label ?? "");
+  const isHidden = useDocumentValue(() => hasComponent(world, effect, Hidden));
+  const move = (by: 1 | -1) => moveInStack(world, effect, Effect, by, "Reorder effect");
+  const remove = () => deleteEntity(world, effect);
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger
+        as={PickerRow}
+        label="FX"
+        icon={<Icon name="fx" />}
+        value={name()}
+        class={isHidden() ? "opacity-50" : undefined}
+        onClick={() => props.onInspect()}
+      >
+        <TooltipIconButton icon="close-remove-small" label="Remove effect" onClick={remove} />
+      </ContextMenuTrigger>
+      <ContextMenuContent>
+        <ContextMenuItem onSelect={() => copyEffect(world, effect)}>Copy</ContextMenuItem>
+        <ContextMenuItem disabled={!hasCopiedEffects()} onSelect={() => props.onPaste()}>
+          Paste
+        </ContextMenuItem>
+        <ContextMenuSeparator />
+        <ContextMenuItem onSelect={() => move(1)}>Move Up</ContextMenuItem>
+        <ContextMenuItem onSelect={() => move(-1)}>Move Down</ContextMenuItem>
+        <ContextMenuSeparator />
+        <ContextMenuItem
+          onSelect={() => (isHidden() ? detachComponent : attachComponent)(world, effect, Hidden)}
+        >
+          {isHidden() ? "Unhide" : "Hide"}
+        </ContextMenuItem>
+        <ContextMenuSeparator />
+        <ContextMenuItem onSelect={remove}>Remove</ContextMenuItem>
+      </ContextMenuContent>
+    </ContextMenu>
+  );
+}

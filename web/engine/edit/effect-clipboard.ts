@@ -1,0 +1,60 @@
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  type EffectType,
+  hasComponent,
+  setComponent,
+} from "@engine/world/core";
+import { createSignal } from "solid-js";
+
+interface CopiedEffect {
+  type: EffectType;
+  value: number;
+  isHidden: boolean;
+  shader: { code: string; uniforms: Record<string, unknown> | null } | null;
+}
+
+const [copied, setCopied] = createSignal<readonly CopiedEffect[]>([]);
+
+/** Whether there are effects to paste. Reactive; they stay until others are copied or the page is left. */
+export const hasCopiedEffects = (): boolean => copied().length > 0;
+
+function recordOf(world: EditorWorld, effect: number): CopiedEffect {
+  const { Effect, Hidden, Shader } = world.components;
+  return {
+    type: Effect.type[effect],
+    value: Effect.value[effect] ?? 0,
+    isHidden: hasComponent(world, effect, Hidden),
+    shader: hasComponent(world, effect, Shader)
+      ? { code: Shader.code[effect], uniforms: structuredClone(Shader.uniforms[effect]) }
+      : null,
+  };
+}
+
+export const copyEffect = (world: EditorWorld, effect: number): void =>
+  void setCopied([recordOf(world, effect)]);
+
+/** Copies all effects of a layer. One without any leaves the copied ones as they are. */
+export function copyLayerEffects(world: EditorWorld, layer: number): void {
+  const effects = world.components.Cache.effects[layer] ?? [];
+  if (effects.length) setCopied(effects.map((effect) => recordOf(world, effect)));
+}
+
+/** Adds the copied effects after those that the layer has, and answers them. */
+export function pasteEffects(world: EditorWorld, layer: number): number[] {
+  const { Effect, Hidden, Shader } = world.components;
+  const records = copied();
+  if (!records.length) return [];
+  return world.history.transaction(records.length === 1 ? "Paste effect" : "Paste effects", () =>
+    records.map(({ type, value, isHidden, shader }) => {
+      const effect = createEntity(world);
+      setComponent(world, effect, Effect, { type, value });
+      if (shader) setComponent(world, effect, Shader, structuredClone(shader));
+      if (isHidden) attachComponent(world, effect, Hidden);
+      appendChild(world, effect, layer);
+      return effect;
+    }),
+  );
+}
