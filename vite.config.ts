@@ -1,6 +1,7 @@
 import tailwindcss from "@tailwindcss/vite";
 import { defineConfig } from "vite";
 import solid from "vite-plugin-solid";
+import { SERVICE_PATH } from "./packages/integration/src/contracts/service";
 import { contentPolicy } from "./scripts/content-policy.mjs";
 import { isolationHeaders, roomAliases } from "./vite.shared.mjs";
 
@@ -12,7 +13,12 @@ export default defineConfig({
   resolve: { alias: roomAliases },
   plugins: [solid(), tailwindcss(), contentPolicy()],
   cacheDir: process.env.VELK_CACHE ?? "../../node_modules/.vite",
-  server: { headers: isolationHeaders, fs: { allow: ["../.."] } },
+  server: {
+    headers: isolationHeaders,
+    fs: { allow: ["../.."] },
+    // A Velk that runs beside it lends its service.
+    proxy: { [SERVICE_PATH.source]: { target: "http://localhost:4870", changeOrigin: true } },
+  },
   preview: { headers: isolationHeaders },
   build: {
     outDir: "../../dist/web",

@@ -1,7 +1,7 @@
 import { defineConfig } from "vite";
 import { roomAliases } from "./vite.shared.mjs";
 
-/** The desktop process as plain files for Node: `npx vite build --config vite.desktop.config.ts`. */
+/** The desktop process and the service as plain files for Node: `npx vite build --config vite.desktop.config.ts`. */
 export default defineConfig({
   resolve: { alias: roomAliases },
   cacheDir: process.env.VELK_CACHE ?? "node_modules/.vite",
@@ -12,7 +12,7 @@ export default defineConfig({
     emptyOutDir: true,
     target: "node20",
     rollupOptions: {
-      input: { main: "src/main/main.ts", serve: "src/main/serve.ts" },
+      input: { main: "src/main/main.ts", serve: "src/main/serve.ts", service: "services/main.ts" },
       output: { entryFileNames: "[name].js" },
     },
   },

@@ -32,6 +32,7 @@ export default defineConfig({
           exclude: ["**/node_modules/**", "**/*.page.test.*"],
           // Some start a browser, and the whole suite builds beside them.
           testTimeout: 40_000,
+          hookTimeout: 60_000,
         },
       },
       {

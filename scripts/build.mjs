@@ -9,6 +9,7 @@ const SOURCES = [
   "web",
   "packages",
   "src",
+  "services",
   "package-lock.json",
   "vite.config.ts",
   "vite.desktop.config.ts",

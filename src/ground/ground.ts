@@ -6,7 +6,7 @@ import { serveDesk } from "./desk-page";
 import { type Facts, systemDataFolder } from "./facts";
 import { Life } from "./life";
 import { recordOnly, registerLinkScheme, systemOutside } from "./outside";
-import { startPageServer } from "./page-server";
+import { type PageServer, startPageServer } from "./page-server";
 import type { PageView, Size } from "./page-view";
 import { Pane, type PaneLook } from "./pane";
 import { type Signal, signalSource } from "./signal";
@@ -34,7 +34,7 @@ export interface Ground {
   /** Fills the window until its first page comes. */
   blankColour: string;
   /** Folders and files that pages may load, and other addresses that stand for some. */
-  readonly disk: { readonly open: Set<string>; redirect: ((address: string) => string | null) | null };
+  readonly disk: Pick<PageServer, "open" | "redirect" | "beyond">;
   /** Has the system open links of the scheme with this application, where a person runs it. */
   claimLinks(scheme: string): void;
   /** Sets the name and the data folder; before anything reads them. */

@@ -1,6 +1,6 @@
 export { findChromium } from "./browser";
 export { Desk, type MenuItem, type Notice, type Question } from "./desk";
-export type { Facts } from "./facts";
+export { type Facts, systemDataFolder } from "./facts";
 export { type Ground, type GroundOptions, startGround } from "./ground";
 export type { Life } from "./life";
 export type { BridgeGround, KeyPress } from "./page-runtime";

@@ -50,6 +50,8 @@ export interface PageServer {
   readonly open: Set<string>;
   /** Another file address that stands for the requested one. */
   redirect: ((address: string) => string | null) | null;
+  /** Answers requests whose path means no file, and tells whether it does. */
+  beyond: ((path: string, request: IncomingMessage, response: ServerResponse) => boolean) | null;
   /** Requests to the loopback address itself. */
   onOwnRequest: ((request: IncomingMessage, response: ServerResponse) => void) | null;
   onUpgrade: ((request: IncomingMessage, stream: Duplex) => void) | null;
@@ -68,9 +70,10 @@ export async function startPageServer(): Promise<PageServer> {
     }
     // Another name that leads to this port is some web page's trick.
     if (request.headers.host !== DISK_HOST) return refuse(403);
-    if (request.method !== "GET" && request.method !== "HEAD") return refuse(405);
     const url = urlOfRequest(request);
     if (!url) return refuse(400);
+    if (pages.beyond?.(url.pathname, request, response)) return;
+    if (request.method !== "GET" && request.method !== "HEAD") return refuse(405);
     let file: string;
     try {
       const address = `file://${url.pathname}`;
@@ -95,6 +98,7 @@ export async function startPageServer(): Promise<PageServer> {
     resolverRule: `MAP ${DISK_HOST}:80 127.0.0.1:${port}`,
     open,
     redirect: null,
+    beyond: null,
     onOwnRequest: null,
     onUpgrade: null,
     close() {

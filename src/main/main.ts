@@ -1,10 +1,13 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
+import { fileURLToPath, pathToFileURL } from "node:url";
+import { isServicePath } from "@contracts/service";
 import { version } from "../../package.json";
-import { findChromium, startGround } from "../ground";
+import { DESKTOP_BRAND } from "../brand";
+import { findChromium, startGround, systemDataFolder } from "../ground";
 import { reportUncaughtErrors } from "../velk/logs/error-report";
 import { PAGES_PORT, servePages } from "./serve";
+import { keepService } from "./service";
 import { startDesktop } from "./start";
 
 /** Holds the built pages in "web" and this program in "desktop". */
@@ -12,9 +15,28 @@ const appFolder = fileURLToPath(new URL("..", import.meta.url));
 const { env, platform } = process;
 const hasDisplay = platform === "darwin" || platform === "win32" || !!(env.DISPLAY || env.WAYLAND_DISPLAY);
 
+const webFolder = join(appFolder, "web");
+const pagesPort = Number(env.VELK_PORT) || PAGES_PORT;
+const pagesOrigin = `http://localhost:${pagesPort}`;
+/** The first picture comes before the service's database wakes, unless a page asks for it. */
+const WAKE_DELAY_MS = 3000;
+
+const startService = (dataFolder: () => string) => {
+  const service = keepService({
+    program: join(appFolder, "desktop", "service.js"),
+    dataFolder: () => join(dataFolder(), "service"),
+    origins: [pagesOrigin],
+    onOutbox: (path) => console.log(`Mails to people with an account here lie at ${pagesOrigin}${path}`),
+  });
+  setTimeout(service.wake, WAKE_DELAY_MS).unref();
+  return service;
+};
+
 if (hasDisplay && findChromium()) await runApplication();
 else {
-  const pages = await servePages(join(appFolder, "web"), Number(env.VELK_PORT) || PAGES_PORT);
+  const appData = env.VELK_DATA ?? systemDataFolder();
+  const service = startService(() => join(appData, DESKTOP_BRAND.userDataDirectory));
+  const pages = await servePages(webFolder, pagesPort, service);
   console.log(`Velk is ready. Open ${pages.origin} in a Chromium-based browser; Ctrl+C ends it.`);
 }
 
@@ -43,10 +65,19 @@ async function runApplication() {
       ground.life.askToQuit();
     });
   }
+  const service = startService(() => ground.facts.dataFolder);
+  ground.disk.beyond = (path, request, response) => {
+    const isOwnFile = path.startsWith(pathToFileURL(webFolder).pathname);
+    if (isOwnFile || !isServicePath(path)) return false;
+    service.pass(request, response);
+    return true;
+  };
   if (!(await startDesktop(ground, { ...(devUrl && { devUrl }) }))) {
     console.log("Velk runs already; its window has been brought forward.");
     process.exit(0);
   }
   if (!devUrl) reportUncaughtErrors(version, env.VELK_ANALYTICS_URL);
+  // Links in mails open in the browser. Where the port is taken, another Velk serves it.
+  await servePages(webFolder, pagesPort, service).catch(() => {});
   console.log(`Velk runs. Its dialogs, notifications and menus also stand at ${ground.deskAddress}`);
 }

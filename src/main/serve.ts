@@ -1,7 +1,9 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, join } from "node:path";
+import { isServicePath } from "@contracts/service";
 import { fileInside, sendFile } from "../ground/files";
+import type { KeptService } from "./service";
 
 /** The pages keep everything in storage that belongs to this address, so it must stay the same. */
 export const PAGES_PORT = 4870;
@@ -19,19 +21,30 @@ export interface PageServer {
   close(): Promise<void>;
 }
 
-/** Serves the built pages to an ordinary browser on this machine. Port 0 takes any free one. */
-export async function servePages(folder: string, port: number = PAGES_PORT): Promise<PageServer> {
+/**
+ * Serves the built pages to an ordinary browser on this machine, and passes on what the service answers. Port 0 takes
+ * any free one.
+ */
+export async function servePages(
+  folder: string,
+  port: number = PAGES_PORT,
+  service?: KeptService,
+): Promise<PageServer> {
   let origin = "";
   const server = createServer(async (request, response) => {
     const refuse = (status: number, headers = {}) => response.writeHead(status, headers).end();
-    if (request.method !== "GET" && request.method !== "HEAD") return refuse(405, { Allow: "GET, HEAD" });
+    const path = (request.url ?? "/").split(/[?#]/, 1)[0]!;
+    const isForService = service && isServicePath(path);
+    if (request.method !== "GET" && request.method !== "HEAD" && !isForService) {
+      return refuse(405, { Allow: "GET, HEAD" });
+    }
     const host = request.headers.host ?? "";
     // A foreign name that leads to this machine must not read the pages with its own scripts.
     if (host !== new URL(origin).host) {
       const sameMachine = host === new URL(origin).host.replace("localhost", "127.0.0.1");
       return sameMachine ? refuse(308, { Location: origin + request.url }) : refuse(403);
     }
-    const path = (request.url ?? "/").split(/[?#]/, 1)[0]!;
+    if (isForService) return service.pass(request, response);
     const file = fileInside(folder, path);
     if (!file) return refuse(400);
     const headers = {

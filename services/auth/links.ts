@@ -1,0 +1,55 @@
+import type { Database } from "../db";
+import { hashToken, newToken } from "../db/secrets";
+import { refuse, type Settings } from "../server";
+
+/** "confirm" and "recovery" links arrive as the same thing; "code" links sign in at once. */
+export type LinkKind = "confirm" | "recovery" | "email_change" | "code";
+
+interface LinkToken {
+  person_id: string;
+  email: string | null;
+  password_hash: string | null;
+}
+
+const HOURS: Record<LinkKind, number> = { confirm: 24, recovery: 1, email_change: 24, code: 1 };
+
+/** The address with the token; it works once. */
+export async function makeLink(
+  db: Database,
+  address: URL,
+  kind: LinkKind,
+  personId: string,
+  effect: { email?: string; passwordHash?: string } = {},
+): Promise<string> {
+  const { token, hash } = newToken();
+  await db.query(
+    `insert into link_tokens values ($1, $2, $3, $4, $5, now() + interval '${HOURS[kind]} hours')`,
+    [hash, personId, kind, effect.email ?? null, effect.passwordHash ?? null],
+  );
+  const link = new URL(address);
+  if (kind === "code") link.searchParams.set("code", token);
+  else {
+    link.searchParams.set("token_hash", token);
+    link.searchParams.set("type", kind === "email_change" ? kind : "recovery");
+  }
+  return link.href;
+}
+
+export async function useToken(db: Database, token: string, kinds: readonly [LinkKind, LinkKind?]) {
+  const [found] = await db.query<LinkToken>(
+    `delete from link_tokens where hash = $1 and kind in ($2, $3) and expires_at > now()
+     returning person_id, email, password_hash`,
+    [hashToken(token), kinds[0], kinds[1] ?? kinds[0]],
+  );
+  const message = "This link has expired or was already used.";
+  return found ?? refuse(403, "otp_expired", { message });
+}
+
+/** Links lead to our own pages only: whoever gets the token is signed in. */
+export function returnAddress(settings: Settings, origin: string, wanted: string | undefined): URL {
+  const address = new URL(wanted ?? "/", origin);
+  if (address.origin !== origin && !settings.origins.includes(address.origin)) {
+    refuse(400, "invalid_return_address", { message: "Links can only lead back to Velk." });
+  }
+  return address;
+}

@@ -1,0 +1,41 @@
+import { execFile } from "node:child_process";
+import { existsSync } from "node:fs";
+import { mkdir, rename, rm } from "node:fs/promises";
+import { createRequire } from "node:module";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import { PGlite, type Transaction, types } from "@electric-sql/pglite";
+import type { Database, Queries } from ".";
+
+/** Run apart, since making a database takes half a gigabyte that would never be given back. */
+const MAKE = `
+  const { PGlite } = require(process.argv[1]);
+  PGlite.create(process.argv[2]).then((db) => db.close());
+`;
+
+/** Makes the database's folder. One that was left half-made by a program that ended is never used. */
+async function makeDatabase(folder: string): Promise<void> {
+  const making = `${folder}.new`;
+  await rm(making, { recursive: true, force: true });
+  await mkdir(making, { recursive: true, mode: 0o700 });
+  const library = createRequire(import.meta.url).resolve("@electric-sql/pglite");
+  await promisify(execFile)(process.execPath, ["-e", MAKE, library, making]);
+  await rename(making, folder);
+}
+
+/** PostgreSQL inside this process. Only one program may open a folder's database. */
+export async function openEmbedded(dataFolder: string): Promise<Database> {
+  const folder = join(dataFolder, "database");
+  if (!existsSync(folder)) await makeDatabase(folder);
+  const client = await PGlite.create(folder, { parsers: { [types.INT8]: Number } });
+  const queriesOf = (on: PGlite | Transaction): Queries => ({
+    query: async <T>(text: string, values: readonly unknown[] = []) =>
+      (await on.query<T>(text, [...values])).rows,
+    run: async (script) => void (await on.exec(script)),
+  });
+  return {
+    ...queriesOf(client),
+    transaction: (work) => client.transaction((transaction) => work(queriesOf(transaction))),
+    close: () => client.close(),
+  };
+}

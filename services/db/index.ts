@@ -1,0 +1,30 @@
+import type { Settings } from "../server/settings";
+import { openEmbedded } from "./embedded";
+import { openServer } from "./server";
+
+export type Row = Record<string, unknown>;
+
+export interface Queries {
+  /**
+   * The statement's rows. Times come as dates, counts as numbers, JSON as what it says; pass JSON as text, and cast it
+   * with `::text::jsonb`.
+   */
+  query<T = Row>(text: string, values?: readonly unknown[]): Promise<T[]>;
+  /** Runs several statements without values. */
+  run(script: string): Promise<void>;
+}
+
+export interface Database extends Queries {
+  /**
+   * All or nothing. Use only the given queries inside, and wait there for nothing else, neither a file nor a request:
+   * the embedded database has one connection for everybody.
+   */
+  transaction<T>(work: (queries: Queries) => Promise<T>): Promise<T>;
+  close(): Promise<void>;
+}
+
+export const openDatabase = (settings: Settings): Promise<Database> =>
+  settings.database ? openServer(settings.database) : openEmbedded(settings.dataFolder);
+
+/** Whether a statement failed because a unique value is there already. */
+export const isTaken = (error: unknown): boolean => (error as { code?: unknown })?.code === "23505";

@@ -1,0 +1,46 @@
+import { claimFolder } from "./place";
+import { isLocal, readSettings } from "./server";
+import { startService } from "./start";
+
+/** Tells the program that started this one, if any did, where the service answers. */
+const tell = (news: { port?: number; outbox?: string }) => process.send?.(news);
+
+try {
+  await run();
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
+}
+
+async function run() {
+  const settings = readSettings(process.env);
+  let tellPort = (_port: number) => {};
+  const port = new Promise<number>((told) => (tellPort = told));
+  // Whoever started us has ended, however that came.
+  process.on("disconnect", () => process.exit());
+  while (!settings.database) {
+    const other = await claimFolder(settings.dataFolder, port);
+    if (!other) break;
+    if (!process.send)
+      throw new Error(`The service of this data folder runs already, on port ${other.port}.`);
+    tell({ port: other.port });
+    await other.gone;
+  }
+  const service = await startService(settings);
+  tellPort(service.port);
+  tell({ port: service.port });
+
+  const end = () => service.close().finally(() => process.exit());
+  process.on("SIGTERM", end);
+  process.on("SIGINT", end);
+  process.removeAllListeners("disconnect");
+  process.on("disconnect", end);
+
+  await service.awake;
+  const outbox = await service.outboxAddress("");
+  if (outbox) tell({ outbox });
+  if (process.send) return;
+  const address = isLocal(settings) ? `http://localhost:${service.port}` : settings.origins[0];
+  console.log(`Velk's service answers at ${address}`);
+  if (outbox) console.log(`Mails that it would send: ${address}${outbox}`);
+}

@@ -1,0 +1,90 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { z } from "zod";
+import { isSigned, signText } from "../db/secrets";
+import { type Area, isLocal, openRoute, refuse, type Service } from "../server";
+import tables from "./tables.sql?raw";
+
+export interface Mail {
+  to: string;
+  subject: string;
+  /** Paragraphs; a link stands alone in one. */
+  text: readonly string[];
+}
+
+/**
+ * Lays a mail where the person at this machine, or a mail program, can take it. No mail leaves by itself.
+ */
+export async function sendMail({ db, settings }: Service, { to, subject, text }: Mail): Promise<void> {
+  const id = randomUUID();
+  const body = text.join("\n\n");
+  await db.query("insert into mails (id, recipient, subject, body) values ($1, $2, $3, $4)", [
+    id,
+    to,
+    subject,
+    body,
+  ]);
+  const folder = join(settings.dataFolder, "outbox");
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const head = [
+    `To: ${to}`,
+    `Subject: ${subject}`,
+    `Date: ${new Date().toUTCString()}`,
+    `Message-ID: <${id}@velk>`,
+  ];
+  const type = ["MIME-Version: 1.0", "Content-Type: text/plain; charset=utf-8"];
+  const lines = [...head, ...type, "", ...body.split("\n"), ""];
+  await writeFile(join(folder, `${id}.eml`), lines.join("\r\n"), { mode: 0o600 });
+}
+
+/** Where the person at this machine reads the mails, or null when others can reach the service. */
+export async function outboxAddress({ db, settings }: Service, origin: string): Promise<string | null> {
+  return isLocal(settings) ? `${origin}/backend/outbox?key=${await signText(db, "outbox", "read")}` : null;
+}
+
+const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (letter) => `&#${letter.charCodeAt(0)};`);
+
+const asParagraph = (text: string) =>
+  /^https?:\/\/\S+$/.test(text)
+    ? `<p><a href="${escapeHtml(text)}">${escapeHtml(text)}</a></p>`
+    : `<p>${escapeHtml(text)}</p>`;
+
+const readOutbox = openRoute(
+  "GET /backend/outbox",
+  { query: z.object({ key: z.string() }) },
+  async ({ db, settings, query, response }) => {
+    if (!isLocal(settings) || !(await isSigned(db, "outbox", "read", query.key))) refuse(404, "no_such_page");
+    const mails = await db.query<{ recipient: string; subject: string; body: string; created_at: Date }>(
+      "select recipient, subject, body, created_at from mails order by created_at desc, id limit 50",
+    );
+    const shown = mails.map(
+      ({ recipient, subject, body, created_at }) =>
+        `<article><h2>${escapeHtml(subject)}</h2><small>${escapeHtml(recipient)}, ${created_at.toUTCString()}</small>` +
+        `${body.split("\n\n").map(asParagraph).join("")}</article>`,
+    );
+    response.writeHead(200, {
+      "Content-Type": "text/html; charset=utf-8",
+      "Content-Security-Policy": "default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'none'",
+      "Referrer-Policy": "no-referrer",
+      "Cache-Control": "no-store",
+    });
+    response.end(
+      `<!doctype html><html lang="en"><meta charset="utf-8"><title>Outbox</title><style>
+        body { max-width: 40rem; margin: 3rem auto; padding: 0 1rem; font: 15px/1.5 system-ui; color-scheme: light dark }
+        article { border-top: 1px solid #8884; padding: 1rem 0 } h2 { margin: 0; font-size: 1rem }
+        a { overflow-wrap: anywhere }
+      </style><h1>Outbox</h1><p>Mails that Velk would send. None has left this machine.</p>
+      ${shown.join("") || "<p>There are none yet.</p>"}</html>`,
+    );
+  },
+);
+
+export const outboxArea: Area = {
+  name: "outbox",
+  routes: [readOutbox],
+  migrations: [tables],
+  tidy: async ({ db }) => {
+    await db.query("delete from mails where created_at < now() - interval '30 days'");
+  },
+};

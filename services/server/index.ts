@@ -1,0 +1,3 @@
+export { type Area, openRoute, type Person, Refusal, type Route, refuse, route, type Service } from "./route";
+export { type Part, sendBytes } from "./send";
+export { isLocal, isLoopback, readSettings, type Settings } from "./settings";

@@ -1,0 +1,185 @@
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { isServicePath } from "@contracts/service";
+import { ZodError } from "zod";
+import type { Database } from "../db";
+import { sendPage } from "./pages";
+import { type Area, type Person, Refusal, type Route, refuse, type Service } from "./route";
+import { isLocal, isLoopback, type Settings } from "./settings";
+
+const MAX_JSON_BYTES = 1024 * 1024;
+/** The longest that a large file may take to arrive. */
+const REQUEST_TIMEOUT_MS = 3 * 60 * 60 * 1000;
+/** A sender or reader that says nothing for so long is gone. */
+const SILENCE_TIMEOUT_MS = 2 * 60 * 1000;
+
+const ALLOWED_HEADERS =
+  "Authorization, Content-Type, Content-Range, x-goog-resumable, X-Velk-Collaboration-Protocol";
+const READABLE_HEADERS =
+  "X-Velk-Doc-Version, ETag, Location, Content-Range, Content-Length, Content-Disposition, x-orvel-viewer";
+
+export interface Listener {
+  readonly port: number;
+  close(): Promise<void>;
+}
+
+export interface ServerParts {
+  settings: Settings;
+  /** Requests wait for it: pages come at once while the database wakes. */
+  db: Promise<Database>;
+  areas: readonly Area[];
+  personOf(service: Service, token: string): Promise<Person | null>;
+}
+
+/** Finds the route of a request, and what stands in the named places of its path. */
+function routeTable(areas: readonly Area[]) {
+  const fixed = new Map<string, Route>();
+  const open: { route: Route; pattern: RegExp }[] = [];
+  for (const route of areas.flatMap((area) => area.routes)) {
+    if (!/[:*]/.test(route.name)) fixed.set(route.name, route);
+    else {
+      const pattern = route.name.replace(/:(\w+)/g, "(?<$1>[^/]+)").replace(/\*(\w+)/, "(?<$1>.+)");
+      open.push({ route, pattern: new RegExp(`^${pattern}$`) });
+    }
+  }
+  return (name: string): { route: Route; path: Record<string, string> } | null => {
+    const route = fixed.get(name);
+    if (route) return { route, path: {} };
+    for (const { route, pattern } of open) {
+      const match = pattern.exec(name);
+      if (match) return { route, path: { ...match.groups } };
+    }
+    return null;
+  };
+}
+
+async function readJson(request: IncomingMessage): Promise<unknown> {
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of request) {
+    if ((size += piece.length) > MAX_JSON_BYTES) refuse(413, "too_large", { maxBytes: MAX_JSON_BYTES });
+    pieces.push(piece);
+  }
+  try {
+    return JSON.parse(Buffer.concat(pieces).toString() || "{}");
+  } catch {
+    return refuse(400, "invalid_request", { message: "The body is no JSON." });
+  }
+}
+
+/** The origin by which a request reached us, or null when the name isn't ours: some web page's trick. */
+function ownOrigin(settings: Settings, request: IncomingMessage): string | null {
+  const host = request.headers.host ?? "";
+  const known = settings.origins.find((origin) => new URL(origin).host === host);
+  if (known) return known;
+  const address = `http://${host}`;
+  return isLocal(settings) && URL.canParse(address) && isLoopback(new URL(address).hostname) ? address : null;
+}
+
+function isOwnPage(settings: Settings, origin: string, own: string): boolean {
+  if (origin === own || settings.origins.includes(origin)) return true;
+  return isLocal(settings) && URL.canParse(origin) && isLoopback(new URL(origin).hostname);
+}
+
+function tokenOf(request: IncomingMessage): string {
+  return /^Bearer ([\x21-\x7e]{1,16384})$/i.exec(request.headers.authorization ?? "")?.[1] ?? "";
+}
+
+function sendJson(response: ServerResponse, status: number, value: object) {
+  response.writeHead(status, { "Content-Type": "application/json", "Cache-Control": "no-store" });
+  response.end(JSON.stringify(value));
+}
+
+export async function listen({ settings, db, areas, personOf }: ServerParts): Promise<Listener> {
+  const find = routeTable(areas);
+  let isAwake = false;
+  db.then(
+    () => (isAwake = true),
+    () => {},
+  );
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const own = ownOrigin(settings, request);
+    if (!own) return refuse(403, "foreign_host");
+    if (!URL.canParse(`http://velk${request.url}`)) return refuse(400, "invalid_request");
+    const url = new URL(`http://velk${request.url}`);
+    response.setHeader("X-Content-Type-Options", "nosniff");
+    const method = request.method === "HEAD" ? "GET" : request.method;
+    if (!isServicePath(url.pathname)) {
+      if (method !== "GET") return refuse(405, "method_not_allowed");
+      return sendPage(settings.pagesFolder, url.pathname, request, response);
+    }
+    const { origin } = request.headers;
+    response.setHeader("Vary", "Origin");
+    response.setHeader("Cross-Origin-Resource-Policy", "same-site");
+    if (origin !== undefined) {
+      if (!isOwnPage(settings, origin, own)) return refuse(403, "foreign_origin");
+      response.setHeader("Access-Control-Allow-Origin", origin);
+      response.setHeader("Access-Control-Expose-Headers", READABLE_HEADERS);
+      if (method === "OPTIONS") {
+        response.writeHead(204, {
+          "Access-Control-Allow-Methods": "GET, POST, PUT, PATCH, DELETE",
+          "Access-Control-Allow-Headers": ALLOWED_HEADERS,
+          "Access-Control-Max-Age": 7200,
+        });
+        response.end();
+        return;
+      }
+    }
+    if (url.pathname === "/backend/status") return sendJson(response, 200, { awake: isAwake });
+    const found = find(`${method} ${url.pathname}`);
+    if (!found) return refuse(404, "not_found");
+    const { route, path } = found;
+    const service: Service = { settings, db: await db };
+    const person = route.isOpen ? null : await personOf(service, tokenOf(request));
+    if (!route.isOpen && !person) return refuse(401, "unauthenticated");
+    const { wanted } = route;
+    const query = wanted.query?.parse(Object.fromEntries(url.searchParams));
+    const body = wanted.body?.parse(await readJson(request));
+    const result = await route.answer({
+      ...service,
+      request,
+      response,
+      origin: own,
+      person,
+      query,
+      body,
+      path,
+    });
+    if (!response.headersSent) sendJson(response, response.statusCode, result ?? {});
+  }
+
+  function answerFailure(error: unknown, request: IncomingMessage, response: ServerResponse) {
+    // Whoever asked has left, or gets the end of a broken answer.
+    if (response.headersSent || response.destroyed) return response.destroy();
+    let status = 500;
+    let told: object = { error: "internal" };
+    if (error instanceof Refusal) {
+      status = error.status;
+      told = { error: error.code, ...error.details };
+    } else if (error instanceof ZodError) {
+      const [issue] = error.issues;
+      status = 400;
+      told = { error: "invalid_request", message: `${issue?.path.join(".")}: ${issue?.message}` };
+    } else console.error(`${request.method} ${request.url?.split("?")[0]} failed:`, error);
+    sendJson(response, status, told);
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error) => answerFailure(error, request, response));
+  });
+  server.requestTimeout = REQUEST_TIMEOUT_MS;
+  server.timeout = SILENCE_TIMEOUT_MS;
+  await new Promise<void>((listening, failed) => {
+    server.once("error", failed);
+    server.listen(settings.port, settings.host, listening);
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    close: () =>
+      new Promise((closed) => {
+        server.close(() => closed());
+        server.closeAllConnections();
+      }),
+  };
+}

@@ -1,0 +1,84 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import type { ZodType } from "zod";
+import type { Database } from "../db";
+import type { Settings } from "./settings";
+
+export interface Service {
+  readonly settings: Settings;
+  readonly db: Database;
+}
+
+/** Who signed in, and with which sign-in. */
+export interface Person {
+  readonly id: string;
+  readonly signInId: string;
+}
+
+export interface Call<Who, Query, Body> extends Service {
+  readonly request: IncomingMessage;
+  readonly response: ServerResponse;
+  /** The pages' origin as this caller reaches it. */
+  readonly origin: string;
+  readonly person: Who;
+  readonly query: Query;
+  readonly body: Body;
+  /** What stands in the places of the path that the route names. */
+  readonly path: Readonly<Record<string, string>>;
+}
+
+interface Wanted<Query, Body> {
+  query?: ZodType<Query>;
+  /** A JSON body. Without it the route reads the request itself, if it reads any. */
+  body?: ZodType<Body>;
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: each route knows its own query and body
+type Answer = (call: Call<any, any, any>) => unknown;
+
+export interface Route {
+  /** "POST /v1/studio/rename"; a segment ":id" stands for any text, "*rest" for all that follows. */
+  readonly name: string;
+  /** Whether nobody needs to be signed in. */
+  readonly isOpen: boolean;
+  readonly wanted: Wanted<unknown, unknown>;
+  readonly answer: Answer;
+}
+
+/** For people who are signed in. What the function returns is sent as JSON, unless it has sent an answer itself. */
+export const route = <Query = undefined, Body = undefined>(
+  name: string,
+  wanted: Wanted<Query, Body>,
+  answer: (call: Call<Person, Query, Body>) => unknown,
+): Route => ({ name, isOpen: false, wanted, answer });
+
+/** For everybody; the address or the body must prove the right to what it gives. */
+export const openRoute = <Query = undefined, Body = undefined>(
+  name: string,
+  wanted: Wanted<Query, Body>,
+  answer: (call: Call<null, Query, Body>) => unknown,
+): Route => ({ name, isOpen: true, wanted, answer });
+
+/** One subject of the service: its folder's routes and tables. */
+export interface Area {
+  readonly name: string;
+  readonly routes: readonly Route[];
+  /** SQL texts in their order; one that has run anywhere is never changed. */
+  readonly migrations: readonly string[];
+  /** Removes what is out of date. Runs every hour, in each copy of the program. */
+  readonly tidy?: (service: Service) => Promise<void>;
+}
+
+/** An answer that says no, in the words that pages tell apart. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly code: string,
+    readonly details: object = {},
+  ) {
+    super(code);
+  }
+}
+
+export function refuse(status: number, code: string, details?: object): never {
+  throw new Refusal(status, code, details);
+}

@@ -1,0 +1,58 @@
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+export interface Settings {
+  /** The address to listen at. Beyond this machine only with an origin that people open. */
+  readonly host: string;
+  /** 0 takes any free one. */
+  readonly port: number;
+  /** The database unless another one is named, files unless a bucket is, and mails. */
+  readonly dataFolder: string;
+  /** The address of a PostgreSQL server. */
+  readonly database: string | null;
+  /** The address of a bucket in an S3-compatible store, with its access key and secret as name and password. */
+  readonly bucket: string | null;
+  /** Origins of the pages; the first one stands in links. */
+  readonly origins: readonly string[];
+  readonly pagesFolder: string;
+  /** People who are administrators once their e-mail address is confirmed. */
+  readonly administrators: readonly string[];
+  /** Files and project versions of one person together take at most this much room. */
+  readonly roomBytes: number;
+}
+
+const LOOPBACK = /^(localhost|127\.\d+\.\d+\.\d+|\[?::1\]?|.+\.localhost)$/;
+
+export const isLoopback = (hostname: string): boolean => LOOPBACK.test(hostname);
+
+/** Whether only people at this machine can reach the program. */
+export const isLocal = (settings: Settings): boolean => isLoopback(settings.host);
+
+const list = (text: string | undefined) => (text ?? "").split(",").flatMap((part) => part.trim() || []);
+
+/** Reads the settings; a sentence says what is wrong with one. */
+export function readSettings(env: NodeJS.ProcessEnv): Settings {
+  const settings: Settings = {
+    host: env.VELK_SERVICE_HOST || "127.0.0.1",
+    port: Number(env.VELK_SERVICE_PORT ?? 0),
+    dataFolder: env.VELK_SERVICE_DATA || join(homedir(), ".velk-service"),
+    database: env.VELK_DATABASE || null,
+    bucket: env.VELK_BUCKET || null,
+    origins: list(env.VELK_ORIGIN).map((address) => {
+      if (!URL.canParse(address)) throw new Error(`VELK_ORIGIN holds "${address}", which is no address.`);
+      return new URL(address).origin;
+    }),
+    pagesFolder: env.VELK_PAGES || fileURLToPath(new URL("../web", import.meta.url)),
+    administrators: list(env.VELK_ADMINISTRATORS).map((address) => address.toLowerCase()),
+    roomBytes: Number(env.VELK_ROOM_GB || 100) * 2 ** 30,
+  };
+  if (!Number.isInteger(settings.port) || settings.port < 0 || settings.port > 65535) {
+    throw new Error("VELK_SERVICE_PORT must be a port, or 0 for any free one.");
+  }
+  if (!(settings.roomBytes > 0)) throw new Error("VELK_ROOM_GB must be a number above 0.");
+  if (!isLocal(settings) && settings.origins.length === 0) {
+    throw new Error("Set VELK_ORIGIN to the address that people open, since others can reach this service.");
+  }
+  return settings;
+}

@@ -1,0 +1,93 @@
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { version } from "../node_modules/@electric-sql/pglite/package.json";
+import { openDatabase } from "./db";
+import { readSettings } from "./server";
+import { startService } from "./start";
+
+export interface Asked {
+  token?: string;
+  /** Sent as JSON. */
+  json?: unknown;
+  bytes?: BodyInit;
+  headers?: Record<string, string>;
+}
+
+const CACHE = fileURLToPath(new URL("../node_modules/.cache", import.meta.url));
+
+/** A folder that holds an empty database already, since making one takes seconds. */
+export async function makeDataFolder(): Promise<string> {
+  const model = join(CACHE, `velk-database-${version}`);
+  if (!existsSync(model)) {
+    mkdirSync(CACHE, { recursive: true });
+    const made = mkdtempSync(join(CACHE, "making-"));
+    const db = await openDatabase(readSettings({ VELK_SERVICE_DATA: made }));
+    await db.close();
+    try {
+      renameSync(made, model);
+    } catch {
+      // Another test was faster.
+      rmSync(made, { recursive: true });
+    }
+  }
+  const folder = mkdtempSync(join(tmpdir(), "velk-service-"));
+  cpSync(model, folder, { recursive: true });
+  return folder;
+}
+
+/** The service in a folder of its own, with everything it needs. Settings are given as environment variables. */
+export async function startTestService(env: Record<string, string> = {}) {
+  const folder = await makeDataFolder();
+  const service = await startService(readSettings({ VELK_SERVICE_DATA: folder, VELK_PAGES: folder, ...env }));
+  const origin = `http://localhost:${service.port}`;
+
+  const ask = (name: string, { token, json, bytes, headers }: Asked = {}) => {
+    const [method, path] = name.split(" ") as [string, string];
+    return fetch(path.startsWith("http") ? path : origin + path, {
+      method,
+      body: json === undefined ? bytes : JSON.stringify(json),
+      headers: { ...(token && { Authorization: `Bearer ${token}` }), ...headers },
+      redirect: "error",
+    });
+  };
+  const askJson = async (name: string, asked?: Asked) => {
+    const answer = await ask(name, asked);
+    const text = await answer.text();
+    return { status: answer.status, ...(text && JSON.parse(text)) };
+  };
+  return {
+    origin,
+    folder,
+    service,
+    ask,
+    /** The answer's fields, and its status. */
+    askJson,
+    async signUp(email: string, password = "long enough") {
+      const { session } = await askJson("POST /backend/auth/sign-up", { json: { email, password } });
+      return { id: session.user.id as string, token: session.access_token as string, session };
+    },
+    /** The links of all mails to an address. */
+    mailedLinks: (to: string) =>
+      readdirSync(join(folder, "outbox"))
+        .map((file) => readFileSync(join(folder, "outbox", file), "utf8"))
+        .filter((mail) => mail.startsWith(`To: ${to}\r\n`))
+        .flatMap((mail) => mail.match(/^http\S+$/gm) ?? []),
+    async close() {
+      await service.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+export type TestService = Awaited<ReturnType<typeof startTestService>>;

@@ -1,0 +1,109 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { request as askService, type IncomingMessage, type ServerResponse } from "node:http";
+import { pipeline } from "node:stream";
+
+/** Whoever asks for the service waits so long for it. */
+const WAKE_TIMEOUT_MS = 60_000;
+const FIRST_PAUSE_MS = 500;
+const LONGEST_PAUSE_MS = 30_000;
+/** A service that lived so long didn't fail at its start. */
+const STEADY_MS = 60_000;
+
+export interface ServiceOptions {
+  /** The built service program. */
+  program: string;
+  dataFolder: () => string;
+  /** Where people open pages beside the one that asks; links in mails may lead there. */
+  origins: readonly string[];
+  /** Told once where the person reads the mails: a path at any origin of the pages. */
+  onOutbox?: (path: string) => void;
+}
+
+/** The service program, which starts when it is first needed and again whenever it ends. */
+export interface KeptService {
+  /** Has it answer a request. */
+  pass(request: IncomingMessage, response: ServerResponse): void;
+  wake(): void;
+  close(): void;
+}
+
+export function keepService({ program, dataFolder, origins, onOutbox }: ServiceOptions): KeptService {
+  let child: ChildProcess | null = null;
+  let port: number | null = null;
+  let isClosed = false;
+  let pauseMs = FIRST_PAUSE_MS;
+  let restart: NodeJS.Timeout | undefined;
+  let waiting: (() => void)[] = [];
+
+  function start() {
+    const startedAt = Date.now();
+    const env = { VELK_SERVICE_DATA: dataFolder(), VELK_ORIGIN: origins.join(), ...process.env };
+    const started = spawn(process.execPath, [program], {
+      env,
+      stdio: ["ignore", "inherit", "inherit", "ipc"],
+    });
+    child = started;
+    started.on("message", (news: { port?: number; outbox?: string }) => {
+      if (news.port) {
+        port = news.port;
+        for (const go of waiting) go();
+        waiting = [];
+      }
+      if (news.outbox) {
+        onOutbox?.(news.outbox);
+        onOutbox = undefined;
+      }
+    });
+    started.on("error", (error) => console.error(`The service did not start: ${error.message}`));
+    started.on("close", () => {
+      if (child !== started) return;
+      port = null;
+      if (isClosed) return;
+      pauseMs = Date.now() - startedAt > STEADY_MS ? FIRST_PAUSE_MS : Math.min(pauseMs * 2, LONGEST_PAUSE_MS);
+      restart = setTimeout(start, pauseMs);
+      restart.unref();
+    });
+  }
+  const wake = () => {
+    if (!child && !isClosed) start();
+  };
+
+  /** The port, or null when the service doesn't come. */
+  async function findPort(): Promise<number | null> {
+    wake();
+    if (port === null && !isClosed) {
+      await new Promise<void>((go) => {
+        waiting.push(go);
+        setTimeout(go, WAKE_TIMEOUT_MS).unref();
+      });
+    }
+    return port;
+  }
+
+  return {
+    wake,
+    async pass(request, response) {
+      const refuse = () => {
+        if (response.headersSent) return response.destroy();
+        response.writeHead(503, { "Content-Type": "application/json" });
+        response.end(JSON.stringify({ error: "service_down" }));
+      };
+      const port = await findPort();
+      if (port === null) return refuse();
+      const { method, url, headers } = request;
+      const passed = askService({ host: "127.0.0.1", port, method, path: url, headers }, (answer) => {
+        response.writeHead(answer.statusCode ?? 502, answer.headers);
+        pipeline(answer, response, () => {});
+      });
+      passed.on("error", refuse);
+      response.on("close", () => passed.destroy());
+      request.pipe(passed);
+    },
+    close() {
+      isClosed = true;
+      clearTimeout(restart);
+      for (const go of waiting) go();
+      child?.kill();
+    },
+  };
+}
