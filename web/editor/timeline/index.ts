@@ -6,4 +6,3 @@ export { showsAudioMixer, TimelinePanel, toggleAudioMixer } from "./panel/timeli
 export { openSubItem, registerSubItemOpener, shaderNames, subItemLabel } from "./sub-items";
 export { TimeSection } from "./time-section";
 export { TimelineRoot } from "./timeline-root";
-export { registerTrackControls, type TrackControls } from "./track-controls";

@@ -26,7 +26,7 @@ export { FillColorPicker } from "./fill-color-picker";
 export * from "./floating-panel";
 export * from "./forms";
 export { FRAME_RATE_PRESETS, FrameRateSelect } from "./frame-rate-select";
-export { KeyframeToggle, KeyMark, type KeyState } from "./keyframe-toggle";
+export { KeyButton, KeyframeToggle, KeyMark } from "./keyframe-toggle";
 export { NumberField, type NumberFieldProps } from "./number-field";
 export * from "./pace";
 export { CommittedText, PaintField, type PaintFieldProps } from "./paint-field";

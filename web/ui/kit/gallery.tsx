@@ -1,10 +1,10 @@
+import type { KeyState } from "@engine/edit/animated-value";
 import { createSignal, For, type JSX } from "solid-js";
 import {
   ColorField,
   ColorPicker,
   JoinedFields,
   KeyMark,
-  type KeyState,
   LabelledRow,
   NumberField,
   PanelSection,

@@ -15,6 +15,7 @@ import {
   FloatingPanelHeader,
   FloatingPanelSeparator,
   FloatingPanelTitle,
+  KeyButton,
   KeyframeToggle,
   NumberField,
 } from "@ui/controls";
@@ -22,7 +23,7 @@ import { cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
 import { Portal } from "solid-js/web";
 import { openSubItem, openTextAnimator, subItemLabel } from "../sub-items";
-import { TimelineKeyframeToggle, TrackRowFrame } from "./keyframe-track-row";
+import { TrackRowFrame } from "./keyframe-track-row";
 import { Expander } from "./layer-row";
 import { INDENT, NAME_SHIFT, TONE_CLASSES, useRowHover, useRowTone, useWorld } from "./list-state";
 
@@ -173,7 +174,8 @@ function AnimatorStrengthKeyToggle(props: { eid: number }) {
   const world = useWorld();
   const isActive = useLiveValue((current) => hasStrengthKeyAt(current, props.eid), false);
   return (
-    <TimelineKeyframeToggle
+    <KeyButton
+      class="size-4"
       state={isActive() ? "active" : "keyed"}
       onToggle={() => toggleStrengthKey(world, props.eid)}
     />

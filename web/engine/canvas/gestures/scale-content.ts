@@ -1,4 +1,5 @@
 import { layerChildren } from "@engine/canvas/snap";
+import { lengthProperties } from "@engine/world/animation";
 import {
   ChildOf,
   type Column,
@@ -24,29 +25,9 @@ import type { DragWriter } from "./drag-writer";
  * what was captured when the drag began.
  */
 
-/** Written by whoever resizes the layer itself. */
-const BOX_TRACKS = new Set([
-  "position.x",
-  "position.y",
-  "offset.x",
-  "offset.y",
-  "width",
-  "height",
-  "textStyle.fontSize",
-]);
-const LOOK_TRACKS = new Set([
-  "blur",
-  "stroke.width",
-  "stroke.dash",
-  "stroke.dashGap",
-  "stroke.dashOffset",
-  "vertexRadius",
-  "mixedVertexRadius.topLeft",
-  "mixedVertexRadius.topRight",
-  "mixedVertexRadius.bottomRight",
-  "mixedVertexRadius.bottomLeft",
-]);
-const ALL_TRACKS = new Set([...BOX_TRACKS, ...LOOK_TRACKS]);
+const LOOK_TRACKS = new Set(lengthProperties("look"));
+/** Of the scaled layer itself, whoever resizes it writes the rest. */
+const ALL_TRACKS = new Set([...lengthProperties("box"), ...LOOK_TRACKS]);
 const BLURS = new Set<number>([EffectType.LAYER_BLUR, EffectType.BACKGROUND_BLUR]);
 
 /** The animators whose amount is a distance or a blur. `MOVE` keeps its distances in its channels. */

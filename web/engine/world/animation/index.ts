@@ -3,5 +3,5 @@ export * from "./clip-timing";
 export * from "./easing";
 export * from "./keyframes";
 export * from "./playback-clock";
-export { propertyLabel } from "./property-names";
+export * from "./properties";
 export * from "./text-animators";

@@ -6,32 +6,9 @@ import { services } from "../core/services";
 import { setComponent } from "../core/set-component";
 import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
-import {
-  findKeyframeTrack,
-  getChannelTable,
-  layerLocalFrame,
-  owningLayerOf,
-  trackKeyframes,
-} from "./channels";
+import { findKeyframeTrack, layerLocalFrame, owningLayerOf, trackKeyframes } from "./channels";
 import { parseKeyframeEasing } from "./easing";
-
-/** Channels that are keyed in pairs: a keyframe of one moves with that of the other. */
-const LINKED_CHANNELS: Record<string, string> = {
-  "position.x": "position.y",
-  "position.y": "position.x",
-  "anchor.x": "anchor.y",
-  "anchor.y": "anchor.x",
-  "offset.x": "offset.y",
-  "offset.y": "offset.x",
-  "scale.x": "scale.y",
-  "scale.y": "scale.x",
-  "skew.x": "skew.y",
-  "skew.y": "skew.x",
-  width: "height",
-  height: "width",
-};
-
-export const linkedChannel = (channel: string): string | null => LINKED_CHANNELS[channel] ?? null;
+import { getChannelTable, linkedChannel, propertyOf } from "./properties";
 
 /** The value of a numeric channel at a time, from its keyframes in time order; null without any. */
 export function evaluateChannelKeyframes(
@@ -43,6 +20,7 @@ export function evaluateChannelKeyframes(
   const { Keyframe } = world.components;
   const last = keyframes.length - 1;
   if (last < 0) return null;
+  const kind = propertyOf(channel)?.kind;
   if (last === 0 || time <= Keyframe.time[keyframes[0]]) return Keyframe.value[keyframes[0]];
   if (time >= Keyframe.time[keyframes[last]]) return Keyframe.value[keyframes[last]];
   for (let at = 0; at < last; at++) {
@@ -53,14 +31,12 @@ export function evaluateChannelKeyframes(
     if (time < start || time > start + length || !(length > 0)) continue;
     let progress = Math.min(1, Math.max(0, (time - start) / length));
     // A text animator eases each of its units by itself.
-    if (channel !== "textAnimator.progress") {
+    if (kind !== "progress") {
       progress = parseKeyframeEasing(Keyframe.easing[from] ?? "")?.(progress) ?? progress;
     }
     const a = Keyframe.value[from];
     const b = Keyframe.value[to];
-    return channel === "color" || channel === "stop.color"
-      ? mixColors(a, b, progress)
-      : a + (b - a) * progress;
+    return kind === "color" ? mixColors(a, b, progress) : a + (b - a) * progress;
   }
   return Keyframe.value[keyframes[last]];
 }

@@ -1,6 +1,7 @@
 import { resetComputedFromAuthored } from "../animation/channels";
 import { refreshContainerTiming } from "../animation/clip-timing";
 import { recordAutoKeyframe } from "../animation/keyframes";
+import { animated } from "../animation/properties";
 import {
   BlendMode,
   CaptionType,
@@ -52,27 +53,27 @@ export function registerLookHooks(world: EditorWorld): void {
 function registerAppearance(world: EditorWorld): void {
   const c = world.components;
   hookFields(world, c.Position, {
-    x: { or: 0, shows: "positionX", channel: "position.x" },
-    y: { or: 0, shows: "positionY", channel: "position.y" },
+    x: { or: 0, ...animated("position.x") },
+    y: { or: 0, ...animated("position.y") },
   });
   hookFields(world, c.Offset, {
-    x: { or: 0, shows: "offsetX", channel: "offset.x" },
-    y: { or: 0, shows: "offsetY", channel: "offset.y" },
+    x: { or: 0, ...animated("offset.x") },
+    y: { or: 0, ...animated("offset.y") },
   });
-  hookValue(world, c.Rotation, { or: 0, shows: "rotation", channel: "rotation" });
+  hookValue(world, c.Rotation, { or: 0, ...animated("rotation") });
   hookFields(world, c.Scale, {
-    x: { or: 1, shows: "scaleX", channel: "scale.x" },
-    y: { or: 1, shows: "scaleY", channel: "scale.y" },
+    x: { or: 1, ...animated("scale.x") },
+    y: { or: 1, ...animated("scale.y") },
   });
   hookValue(world, c.UniformScale, { or: 1, shows: ["scaleX", "scaleY"], channel: "scale" });
   hookFields(world, c.Anchor, {
-    x: { or: 0.5, shows: "anchorX", channel: "anchor.x" },
-    y: { or: 0.5, shows: "anchorY", channel: "anchor.y" },
+    x: { or: 0.5, ...animated("anchor.x") },
+    y: { or: 0.5, ...animated("anchor.y") },
   });
   hookFields(world, c.Pivot, { x: { or: 0 }, y: { or: 0 } });
   hookFields(world, c.Skew, {
-    x: { or: 0, shows: "skewX", channel: "skew.x" },
-    y: { or: 0, shows: "skewY", channel: "skew.y" },
+    x: { or: 0, ...animated("skew.x") },
+    y: { or: 0, ...animated("skew.y") },
   });
   hookFields(
     world,
@@ -90,10 +91,10 @@ function registerAppearance(world: EditorWorld): void {
   );
   hookFields(world, c.Flip, { x: { or: 1 }, y: { or: 1 } });
   hookFields(world, c.Appearance, {
-    opacity: { or: 1, shows: "opacity", channel: "opacity" },
+    opacity: { or: 1, ...animated("opacity") },
     blendMode: { or: BlendMode.SOURCE_OVER },
   });
-  hookValue(world, c.CornerRadius, { or: 0, shows: "cornerRadius", channel: "vertexRadius" });
+  hookValue(world, c.CornerRadius, { or: 0, ...animated("vertexRadius") });
   onComponent(world, "add", c.CornerRadius, (eid) => {
     c.Computed.cornerRadius[eid] = c.CornerRadius[eid] ?? 0;
   });
@@ -101,10 +102,10 @@ function registerAppearance(world: EditorWorld): void {
     c.Computed.cornerRadius[eid] = 0;
   });
   const corners = {
-    topLeft: { or: 0, shows: "cornerRadiusTopLeft", channel: "mixedVertexRadius.topLeft" },
-    topRight: { or: 0, shows: "cornerRadiusTopRight", channel: "mixedVertexRadius.topRight" },
-    bottomRight: { or: 0, shows: "cornerRadiusBottomRight", channel: "mixedVertexRadius.bottomRight" },
-    bottomLeft: { or: 0, shows: "cornerRadiusBottomLeft", channel: "mixedVertexRadius.bottomLeft" },
+    topLeft: { or: 0, ...animated("mixedVertexRadius.topLeft") },
+    topRight: { or: 0, ...animated("mixedVertexRadius.topRight") },
+    bottomRight: { or: 0, ...animated("mixedVertexRadius.bottomRight") },
+    bottomLeft: { or: 0, ...animated("mixedVertexRadius.bottomLeft") },
   } as const;
   hookFields(world, c.MixedCornerRadius, corners);
   onComponent(world, "add", c.MixedCornerRadius, (eid) => {
@@ -113,8 +114,8 @@ function registerAppearance(world: EditorWorld): void {
     }
   });
   hookValue(world, c.CornerSmoothing, { or: 0, accept: (value) => share(value) ?? 0 });
-  hookValue(world, c.Color, { or: 0xe0e0e0, shows: "color", channel: "color" });
-  hookValue(world, c.Blur, { or: 0, shows: "blur", channel: "blur" });
+  hookValue(world, c.Color, { or: 0xe0e0e0, ...animated("color") });
+  hookValue(world, c.Blur, { or: 0, ...animated("blur") });
   hookFields(world, c.Constraint, {
     horizontal: { or: ConstraintMode.MIN },
     vertical: { or: ConstraintMode.MIN },
@@ -136,16 +137,16 @@ function registerPaint(world: EditorWorld): void {
     },
   );
   hookFields(world, c.ColorStop, {
-    offset: { or: 0, shows: "stopOffset", channel: "stop.offset" },
-    color: { or: 0xffffff, shows: "stopColor", channel: "stop.color" },
-    opacity: { or: 1, shows: "stopOpacity", channel: "stop.opacity" },
+    offset: { or: 0, ...animated("stop.offset") },
+    color: { or: 0xffffff, ...animated("stop.color") },
+    opacity: { or: 1, ...animated("stop.opacity") },
   });
   for (const tag of [c.Stroke, c.Shadow, c.InnerShadow, c.Muted, c.PictureOff]) touchOnChange(world, tag);
   registerStrokeStyle(world);
   hookValue(world, c.ShadowSpread, { or: 0, accept: finiteOrZero });
   hookFields(world, c.Effect, {
     type: { or: EffectType.BRIGHTNESS },
-    value: { or: 0.5, shows: "value", channel: "effect.value" },
+    value: { or: 0.5, ...animated("effect.value") },
   });
   hookFields(world, c.Shader, { code: { or: "" }, uniforms: { or: null } });
   hookValue(
@@ -164,7 +165,7 @@ function registerPaint(world: EditorWorld): void {
     accept: (crop) =>
       Array.isArray(crop) && crop.length > 0 && crop.every(isFiniteNumber) ? [...crop] : undefined,
   });
-  hookValue(world, c.Volume, { or: 0, shows: "volume", channel: "volume" });
+  hookValue(world, c.Volume, { or: 0, ...animated("volume") });
 }
 
 function registerStrokeStyle(world: EditorWorld): void {
@@ -276,12 +277,12 @@ function registerPathsAndText(world: EditorWorld): void {
       },
     },
     start: { or: 0, accept: finite },
-    offset: { or: 0, accept: finite, shows: "textPathOffset", channel: "textPath.offset" },
+    offset: { or: 0, accept: finite, ...animated("textPath.offset") },
   });
   hookFields(world, c.PathTrim, {
-    start: { or: 0, accept: share, shows: "trimStart", channel: "trim.start" },
-    end: { or: 1, accept: share, shows: "trimEnd", channel: "trim.end" },
-    offset: { or: 0, accept: finite, shows: "trimOffset", channel: "trim.offset" },
+    start: { or: 0, accept: share, ...animated("trim.start") },
+    end: { or: 1, accept: share, ...animated("trim.end") },
+    offset: { or: 0, accept: finite, ...animated("trim.offset") },
     mode: { or: 0, accept: (mode) => (mode === 0 || mode === 1 ? mode : undefined) },
   });
 

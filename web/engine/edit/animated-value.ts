@@ -1,0 +1,161 @@
+import {
+  ensureRowExpanded,
+  evaluateChannelKeyframes,
+  findKeyframeTrack,
+  getChannelTable,
+  layerLocalFrame,
+  owningLayerOf,
+  propertyLabel,
+  propertyOf,
+  toggleChannelKeyframe,
+  trackKeyframes,
+  type ValueDisplay,
+} from "@engine/world/animation";
+import { componentName, type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
+import { setKeyframe } from "./keyframes/keyframes";
+import { setLayerSide } from "./transform";
+
+/** "none": can't be keyed. "free": has no keyframes. "active": one stands at the playhead. */
+export type KeyState = "none" | "free" | "keyed" | "active";
+
+/**
+ * One value that can have keyframes, as a field, the diamond beside it, a row of the timeline or the assistant work
+ * with it. Everything is read anew at each call.
+ */
+export interface AnimatedValue {
+  readonly label: string;
+  /** How its number is written; null for what is no number. */
+  readonly display: ValueDisplay | null;
+  /** What is shown at the playhead, as it is stored. */
+  read(): number | null;
+  write(value: number): void;
+  keyState(): KeyState;
+  /** Removes the keyframe at the playhead, or adds one with what is shown. */
+  toggleKey(): void;
+  /** Opens the value's own settings, in place of a field for its number. */
+  openSettings?(): void;
+}
+
+type Family = (world: EditorWorld, target: number, name: string) => Partial<AnimatedValue> | null;
+const families = new Map<string, Family>();
+
+/**
+ * Adds properties whose names begin with a prefix: parameters of shaders and templates, poses of devices. What the
+ * family leaves out works on the keyframes alone.
+ */
+export function registerPropertyFamily(prefix: string, family: Family): void {
+  families.set(prefix, family);
+}
+
+const familyOf = (name: string): Family | undefined => {
+  for (const [prefix, family] of families) if (name.startsWith(prefix)) return family;
+  return undefined;
+};
+
+/** The playhead on the clock of what has the value, in whole frames. */
+function localFrame(world: EditorWorld, target: number): number {
+  const layer = owningLayerOf(world, target);
+  return layer === null ? 0 : Math.round(layerLocalFrame(world, layer));
+}
+
+/** What the keyframes show at the playhead; null without any. */
+function keyedValue(world: EditorWorld, target: number, name: string): number | null {
+  const track = findKeyframeTrack(world, target, name);
+  if (track === null) return null;
+  return evaluateChannelKeyframes(world, trackKeyframes(world, track), localFrame(world, target), name);
+}
+
+function plainKeyState(world: EditorWorld, target: number, name: string): KeyState {
+  const owner = parentOf(world, target) === null ? null : owningLayerOf(world, target);
+  if (owner === null) return "none";
+  const track = findKeyframeTrack(world, target, name);
+  if (track === null) return "free";
+  const frame = localFrame(world, target);
+  const { time } = world.components.Keyframe;
+  return trackKeyframes(world, track).some((key) => Math.round(time[key]!) === frame) ? "active" : "keyed";
+}
+
+export const keyStateOf = (world: EditorWorld, target: number, name: string): KeyState =>
+  familyOf(name)?.(world, target, name)?.keyState?.() ?? plainKeyState(world, target, name);
+
+function readValue(world: EditorWorld, target: number, name: string): number | null {
+  const layer = owningLayerOf(world, target);
+  // Layers outside their time aren't moved: only their keyframes tell the value.
+  const isAtRest = layer !== null && world.components.Computed.visibility[layer] === 0;
+  const channel = getChannelTable(world)[name];
+  const keyed = isAtRest || !channel ? keyedValue(world, target, name) : null;
+  const value = keyed ?? channel?.computed[target] ?? channel?.authored[target];
+  return typeof value === "number" ? value : null;
+}
+
+/** These belong to what they describe and are never added to an entity without it. */
+const NEVER_ADDED = ["Effect", "ColorStop", "TextPath"];
+
+function writeValue(world: EditorWorld, target: number, name: string, value: number): void {
+  if (name === "width" || name === "height") {
+    setLayerSide(world, target, name, value);
+    return;
+  }
+  const channel = getChannelTable(world)[name];
+  if (!channel) {
+    setKeyframe(world, target, name, { time: localFrame(world, target), value });
+    return;
+  }
+  const { component, field } = channel;
+  if (NEVER_ADDED.includes(componentName(world, component)) && !hasComponent(world, target, component))
+    return;
+  setComponent(world, target, component, (field === null ? value : { [field]: value }) as never);
+}
+
+/** Whoever keys a value wants the frame on screen, so the scene stops first. That is no step to undo. */
+function stopPlayback(world: EditorWorld, from: number): void {
+  const { Playback } = world.components;
+  for (let eid: number | null = from; eid !== null; eid = parentOf(world, eid)) {
+    if (!hasComponent(world, eid, Playback)) continue;
+    if (Playback.playing[eid]) setComponent(world, eid, Playback, { playing: 0 }, false);
+    return;
+  }
+}
+
+/**
+ * Keys values that belong together, or takes their keyframes at the playhead away, as one step. The first one
+ * decides which. `prepare` makes ready what is keyed.
+ */
+export function toggleKeys(
+  world: EditorWorld,
+  target: number,
+  names: readonly string[],
+  prepare?: () => void,
+): void {
+  const owner = owningLayerOf(world, target);
+  if (owner === null) return;
+  stopPlayback(world, owner);
+  const before = keyStateOf(world, target, names[0]!);
+  prepare?.();
+  // The first keyframe's row is to be seen.
+  if (before === "free") ensureRowExpanded(world, target);
+  const wasActive = before === "active";
+  world.history.transaction(wasActive ? "Remove keyframe" : "Add keyframe", () => {
+    for (const name of names) {
+      if ((keyStateOf(world, target, name) === "active") === wasActive)
+        toggleChannelKeyframe(world, target, name);
+    }
+  });
+}
+
+/** The value of that name on an entity; null where there is no such value. */
+export function animatedValue(world: EditorWorld, target: number, name: string): AnimatedValue | null {
+  const record = propertyOf(name);
+  const family = record ? undefined : familyOf(name);
+  if (!record && !family && findKeyframeTrack(world, target, name) === null) return null;
+  const isNumber = !record || record.kind === undefined || record.kind === "number";
+  return {
+    label: propertyLabel(name),
+    display: isNumber ? (record ?? {}) : null,
+    read: () => readValue(world, target, name),
+    write: (value) => world.history.transaction(`Edit ${name}`, () => writeValue(world, target, name, value)),
+    keyState: () => plainKeyState(world, target, name),
+    toggleKey: () => toggleKeys(world, target, [name]),
+    ...family?.(world, target, name),
+  };
+}
