@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber, pixelAt } from "../testing/fixtures";
+import { FrameCacheAtlas } from "./atlas";
 import { VideoExportSource } from "./export";
 import { VideoPreviewSource } from "./preview";
 
@@ -100,6 +101,29 @@ test("transparent parts stay transparent", async () => {
   expect(red).toBeGreaterThan(200);
   expect(opaque).toBeGreaterThan(250);
   expect(pixelAt(source.toBitmap()!, 0.75, 0.5)[3]).toBeLessThan(5);
+});
+
+test("a copy shows what the other layer has of the film while its own decoder gets ready", async () => {
+  const source = await preview("frames.mp4");
+  source.seekTo(150, 30);
+  await shows(source, 150);
+  const copy = new VideoPreviewSource(source.asset);
+  open.push(copy);
+  copy.seekTo(150, 30);
+  expect(paintedNumber(copy.toBitmap())).toBe(150);
+  await copy.initialized;
+  copy.seekTo(170, 30);
+  await shows(copy, 170);
+});
+
+test("many films hold fewer pictures each, also those that were there before", () => {
+  const films = Array.from({ length: 16 }, () => new FrameCacheAtlas({ pixels: 1280 * 720, count: 30 }));
+  for (const film of films)
+    for (let frame = 0; frame < 30; frame++) film.insert(new OffscreenCanvas(4, 4), frame);
+  const held = films.map((film) => film.velkTileCount());
+  for (const film of films) film.dispose();
+  expect(Math.max(...held)).toBeLessThan(15);
+  expect(Math.min(...held)).toBeGreaterThan(8);
 });
 
 test("ten quiet seconds free the decoder and keep the picture", async () => {

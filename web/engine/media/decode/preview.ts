@@ -1,6 +1,7 @@
 import { registerProjectCacheReset } from "@engine/basics";
 import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
 import { hasGraphicsCard } from "@engine/page";
+import { isScenePlaying } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
 import { type EncodedPacket, EncodedPacketSink } from "mediabunny";
 import { FrameCacheAtlas } from "./atlas";
@@ -182,7 +183,8 @@ export class VideoPreviewSource {
     const now = performance.now();
     const lately = now - this.lastSeekAt < SCRUB_WINDOW_MS;
     const scrubbing = lately && Math.abs(frame - previous) > JUMP_FRAMES;
-    this.playing = lately && frame > previous && !scrubbing;
+    // On a machine that is busy with other things, frames of a scene that plays can be far apart.
+    this.playing = (lately || isScenePlaying()) && frame > previous && !scrubbing;
     this.lastSeekAt = now;
     this.currentFrame = frame;
     this.isDirty = true;
