@@ -1,10 +1,13 @@
+import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
 import { hasGraphicsCard } from "@engine/page";
+import { notePictureChange } from "@engine/world/core";
 import { CanvasSink, type InputVideoTrack, type VideoSample, VideoSampleSink } from "mediabunny";
 import { shrinkFrame } from "./shrink";
 
 /** A film that can't be read must not keep the others' pictures back for ever. */
 const PATIENCE_MS = 2000;
 const TURN_MS = 10_000;
+const FIRST_PICTURE_WIDTH = 480;
 
 /** Films whose picture at the playhead is still to come, and since when. */
 const due = new Map<object, number>();
@@ -55,11 +58,21 @@ const firstPictures = new WeakMap<InputVideoTrack, ImageBitmap>();
 /** A small picture of the film, if one was made for a list or a strip: better than none while its frame is awaited. */
 export const firstPictureOf = (track: InputVideoTrack): ImageBitmap | undefined => firstPictures.get(track);
 
+/** Makes the small picture before the film is shown. Where a graphics card helps, the first frame is as quick. */
+export async function prepareFirstPicture(asset: AssetRecord): Promise<void> {
+  const track = hasGraphicsCard() ? null : await loadPrimaryVideoTrack(asset);
+  if (!track || (await track.canBeTransparent())) return;
+  const { width = 16, height = 9 } = asset;
+  const size = { width: FIRST_PICTURE_WIDTH, height: Math.ceil((FIRST_PICTURE_WIDTH * height) / width) };
+  const begin = await track.getFirstTimestamp();
+  for await (const _ of shrunkenPictures(track, size, [Math.max(0, begin)])) return;
+}
+
 /** Decoded on the way, a frame becomes small on a thread of its own: drawing it would hold up a film that plays. */
 async function* shrunkenPictures(
   track: InputVideoTrack,
   { width, height }: Size,
-  seconds: AsyncIterable<number>,
+  seconds: AsyncIterable<number> | Iterable<number>,
 ): AsyncGenerator<FilmPicture | null, void, unknown> {
   for await (const sample of new VideoSampleSink(track).samplesAtTimestamps(seconds)) {
     const picture = sample && (await shrinkCovering(sample, width, height));
@@ -71,7 +84,10 @@ async function* shrunkenPictures(
     const [left, top] = [(width - picture.width) / 2, (height - picture.height) / 2];
     canvas.getContext("2d")!.drawImage(picture, left, top);
     if (firstPictures.has(track)) picture.close();
-    else firstPictures.set(track, picture);
+    else {
+      firstPictures.set(track, picture);
+      notePictureChange();
+    }
     yield { canvas, timestamp: sample.timestamp };
   }
 }

@@ -1,6 +1,6 @@
 export { FrameCacheAtlas } from "./atlas";
 export { VideoExportSource } from "./export";
-export { filmPictures } from "./film-pictures";
+export { filmPictures, prepareFirstPicture } from "./film-pictures";
 export {
   FullFrameDecodeScheduler,
   flattenFramesOnBlack,

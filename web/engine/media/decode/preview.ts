@@ -3,7 +3,7 @@ import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
 import { hasGraphicsCard } from "@engine/page";
 import { isScenePlaying } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
-import { type EncodedPacket, EncodedPacketSink } from "mediabunny";
+import { type EncodedPacket, EncodedPacketSink, type InputVideoTrack } from "mediabunny";
 import { FrameCacheAtlas } from "./atlas";
 import { isDisposable } from "./disposable";
 import { firstPictureOf, isPlayheadWaiting, notePlayheadPicture, playheadServed } from "./film-pictures";
@@ -84,6 +84,7 @@ export class VideoPreviewSource {
   /** The frame to show: the sought one, or a key frame near it while scrubbing. */
   displayFrame = -1;
   private dirty = true;
+  private track: InputVideoTrack | null = null;
   keyframes: KeyframeIndex | null = null;
   readonly pendingScrub = new Set<number>();
   lastFrameIndex = 0;
@@ -138,11 +139,8 @@ export class VideoPreviewSource {
       prepareShrinking();
       const track = await loadPrimaryVideoTrack(asset);
       if (!track) throw new Error("Video track not found");
-      const first = firstPictureOf(track);
-      if (first && this.canvas.width === 0 && this.mode !== "discarded") {
-        this.show(first);
-        notePictureChange();
-      }
+      this.track = track;
+      notePictureChange();
       let keyframes = keyframeIndexes.get(asset.id);
       if (!keyframes) {
         keyframes = new KeyframeIndex(track);
@@ -200,6 +198,8 @@ export class VideoPreviewSource {
       if (tile && tile !== this.shown) this.show(tile);
       if (tile) this.isDirty = false;
     }
+    const first = this.canvas.width === 0 && this.track && firstPictureOf(this.track);
+    if (first && this.mode !== "discarded") this.show(first);
     return this.canvas.width === 0 || this.canvas.height === 0 ? null : this.canvas;
   }
 

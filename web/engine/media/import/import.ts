@@ -1,4 +1,5 @@
 import { DesktopFileHandle, desktopBridge } from "@engine/desktop";
+import { prepareFirstPicture } from "@engine/media/decode";
 import {
   type AssetRecord,
   listFramePictures,
@@ -31,6 +32,8 @@ export type ImportItem =
 type Source = File | FileSystemDirectoryHandle | string;
 
 const MAX_URL_NAME = 24;
+/** The longest that an import waits for a film's first picture. */
+const FIRST_PICTURE_MS = 1500;
 const underWay = new WeakMap<EditorWorld, Map<string, Promise<AssetRecord>>>();
 
 /**
@@ -151,6 +154,11 @@ async function importAssetFile(
     const probed = await probeMediaFile(file, mimeType);
     const record = { ...describe(name, mimeType, file, stored.handle), ...probed };
     const saved = await saveAssetRecord(world, record);
+    if (saved.type === "VIDEO") {
+      // Its layer would be empty until the first frame is there.
+      const patience = new Promise((resolve) => setTimeout(resolve, FIRST_PICTURE_MS));
+      await Promise.race([prepareFirstPicture(saved).catch(() => {}), patience]);
+    }
     if (probed.duration !== undefined && !(await canPlayMedia(file).catch(() => true))) {
       // It stays, for other devices may play it; but nobody should wonder about an empty layer.
       notices.warning(
