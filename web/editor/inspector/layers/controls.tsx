@@ -1,3 +1,4 @@
+import { propertyOf } from "@engine/world/animation";
 import {
   ColorPicker,
   FloatingPanel,
@@ -55,8 +56,12 @@ export function LayerField(props: LayerFieldProps) {
     if (typeof own.value !== "number") return null;
     return isFocused() ? toTwoPlaces(own.value) : toFewDigits(own.value);
   });
+  const display = () => propertyOf(own.channel ?? "");
   return (
     <NumberField
+      unit={display()?.unit}
+      min={display()?.min}
+      max={display()?.max}
       autoSelect
       sliderEnabled
       limitEvents

@@ -53,7 +53,6 @@ export function AudioSection(props: { selection: ReadonlySet<number> }) {
           <LayerField
             class="flex-none"
             aria-label="Volume"
-            unit=" dB"
             showSign
             sliderEnabled={false}
             step={1}

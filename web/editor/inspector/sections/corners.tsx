@@ -69,7 +69,6 @@ export function CornerRows(props: { eid: number }) {
               aria-label="Corner radius"
               icon="corner-radius-all"
               step={1}
-              min={0}
               value={isSeparate() ? MIXED : radius()}
               onNumber={(value) => writeCornerRadius(world, eid, value)}
               layer={eid}
@@ -133,7 +132,6 @@ export function CornerRows(props: { eid: number }) {
                     aria-label={label}
                     icon={icon}
                     step={1}
-                    min={0}
                     value={value()}
                     onNumber={(given) => writeSeparateCorner(world, eid, corner, given)}
                     layer={eid}

@@ -88,7 +88,6 @@ export function FrameSizeSection(props: {
             aria-label="Width"
             icon="prop-width"
             step={1}
-            min={1}
             value={width()}
             onNumber={(value) => writeSide(world, eid, "width", value)}
             layer={eid}
@@ -98,7 +97,6 @@ export function FrameSizeSection(props: {
             aria-label="Height"
             icon="prop-height"
             step={1}
-            min={1}
             value={height()}
             onNumber={(value) => writeSide(world, eid, "height", value)}
             layer={eid}

@@ -59,10 +59,7 @@ export function PathSection(props: { selection: number }) {
     <LayerField
       aria-label={`Path trim ${side}`}
       icon={`path.trim-${side}`}
-      unit="%"
       step={1}
-      min={0}
-      max={100}
       value={asPercent(share())}
       onNumber={(percent) => writePathTrim(world, eid, side, percent)}
       layer={eid}

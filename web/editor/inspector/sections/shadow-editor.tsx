@@ -110,14 +110,7 @@ export function ShadowEditor(props: {
         </JoinedFields>
       </LabelledRow>
       <LabelledRow label="Blur">
-        <LayerField
-          aria-label="Blur"
-          min={0}
-          value={blur()}
-          onNumber={writeBlur}
-          layer={shadow}
-          channel="blur"
-        />
+        <LayerField aria-label="Blur" value={blur()} onNumber={writeBlur} layer={shadow} channel="blur" />
         <StepperButtons
           decrementLabel="Decrease blur"
           incrementLabel="Increase blur"

@@ -61,7 +61,6 @@ export function StrokeSettings(props: {
                 aria-label="Dash length"
                 icon="letter-d"
                 step={1}
-                min={0}
                 value={dash()}
                 onNumber={(dashLength) => write("Stroke dashes", { dashLength })}
                 layer={layer}
@@ -71,7 +70,6 @@ export function StrokeSettings(props: {
                 aria-label="Gap length"
                 icon="letter-g"
                 step={1}
-                min={0}
                 value={gap()}
                 onNumber={(dashGap) => write("Stroke dashes", { dashGap })}
                 layer={layer}

@@ -43,10 +43,7 @@ export function StrokeTrimRows(props: { layer: number }) {
     <LayerField
       aria-label={label}
       icon={icon}
-      unit="%"
       step={1}
-      min={name === "offset" ? undefined : 0}
-      max={name === "offset" ? undefined : 100}
       value={asPercent(value())}
       onNumber={(percent) => writePathTrim(world, layer, name, percent)}
       layer={layer}

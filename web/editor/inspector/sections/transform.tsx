@@ -154,7 +154,6 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
           <LayerField
             aria-label="Rotation"
             icon="rotate-angle"
-            unit="°"
             value={rotation()}
             onNumber={(value) => setShape(world, eid, Rotation, value)}
             layer={eid}
@@ -188,7 +187,6 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
               class="flex-none"
               aria-label={`Anchor ${axis.toUpperCase()}`}
               icon={icon}
-              unit="%"
               value={Math.round(anchor[axis]() * 100)}
               step={1}
               limitEvents={false}
@@ -252,7 +250,6 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
           <LayerField
             aria-label="Scale"
             icon="scale-size"
-            unit="%"
             value={scale.x() === scale.y() ? Math.round(scale.x() * 100) : MIXED}
             step={1}
             onNumber={(value) => writeUniformScale(world, eid, value / 100)}
@@ -279,7 +276,6 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
               <LayerField
                 aria-label={`Scale ${axis.toUpperCase()}`}
                 icon={icon}
-                unit="%"
                 value={Math.round(scale[axis]() * 100)}
                 step={1}
                 onNumber={(value) => setShape(world, eid, Scale, { [axis]: value / 100 })}
@@ -297,7 +293,6 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
             <LayerField
               aria-label={`Skew ${axis.toUpperCase()}`}
               icon={icon}
-              unit="°"
               value={skew[axis]()}
               step={1}
               onNumber={(value) => setShape(world, eid, Skew, { [axis]: value })}

@@ -127,8 +127,7 @@ export const PROPERTIES = {
     from: "PathTrim.offset",
     shows: "trimOffset",
     rest: 0,
-    ...SHARE,
-    min: -100,
+    ...PERCENT,
   },
   "textPath.offset": {
     label: "Path offset",
@@ -186,6 +185,8 @@ export const PROPERTIES = {
     rest: 0,
     ...PERCENT,
     decimals: 1,
+    min: -100,
+    max: 1000,
   },
   "textStyle.leading": {
     label: "Line height",
@@ -193,6 +194,8 @@ export const PROPERTIES = {
     shows: "leading",
     rest: 1,
     ...PERCENT,
+    min: 0,
+    max: 1200,
   },
 } as const satisfies Record<string, PropertyRecord>;
 

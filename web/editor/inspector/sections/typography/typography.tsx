@@ -136,7 +136,6 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
             aria-label="Font size"
             class="flex-none basis-17"
             value={isMixed("fontSize") ? MIXED : (style().fontSize ?? 16)}
-            min={1}
             step={1}
             onNumber={(fontSize) => write({ fontSize })}
             layer={keyed}
@@ -149,7 +148,6 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
               aria-label="Path offset"
               icon="path.trim-start"
               value={Math.round(pathOffset() * 1000) / 10}
-              unit="%"
               step={1}
               onNumber={(value) =>
                 world.history.transaction("Move text along path", () =>
@@ -168,10 +166,7 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
               icon="text.line-height"
               value={lineHeight()}
               placeholder="Auto"
-              unit="%"
               step={1}
-              min={0}
-              max={1200}
               onNumber={(value) => writeLineHeight(value / 100)}
               layer={keyed}
               channel="textStyle.leading"
@@ -180,10 +175,7 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
               aria-label="Letter spacing"
               icon="text.letter-spacing"
               value={isMixed("letterSpacing") ? MIXED : Math.round((style().letterSpacing ?? 0) * 100)}
-              unit="%"
               step={1}
-              min={-100}
-              max={1000}
               onNumber={(value) => write({ letterSpacing: value / 100 })}
               layer={keyed}
               channel="textStyle.letterSpacing"
