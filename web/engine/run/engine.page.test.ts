@@ -9,6 +9,7 @@ import {
   deleteEntity,
   GeometryKind,
   notePictureChange,
+  removeChild,
   services,
   setComponent,
 } from "@engine/world/core";
@@ -146,6 +147,7 @@ test("what is shown after a change is what a whole look at the document shows", 
   setComponent(world, group, c.Rotation, 20, false);
   setComponent(world, word, c.Geometry, GeometryKind.TEXT, false);
   setComponent(world, word, c.Chars, "Word", false);
+  world.history.clear();
   const fillOf = (eid: number) => c.Cache.fills[eid][0];
   const shown = () => {
     const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
@@ -166,6 +168,8 @@ test("what is shown after a change is what a whole look at the document shows", 
     ["deleted", () => deleteEntity(world, layers[9])],
     ["brought to the front", () => setComponent(world, layers[3], c.ItemIndex, 999)],
     ["taken back", () => world.history.undo()],
+    ["taken out of its group", () => removeChild(world, member, inner)],
+    ["put into another layer", () => appendChild(world, member, layers[12])],
     ["outside its time", () => setComponent(world, layers[8], c.Delay, 50)],
     ["at another time", () => (c.Computed.localTime[scene] = 60)],
     ["painted on the canvas", () => void (world.background = 0x00ff00)],

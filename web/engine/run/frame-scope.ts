@@ -29,7 +29,14 @@ function surroundings(world: EditorWorld): unknown[] {
   const { Computed, Deleted, Playback, Scene } = world.components;
   const state: unknown[] = [pictureChanges(), world.background, world.frameRate, draftStep(world)];
   state.push(camera.a, camera.b, camera.c, camera.d, camera.e, camera.f);
-  state.push(world.resolution, canvas?.width, canvas?.height, selection.tool, selection.scene);
+  state.push(
+    world.entities.parentEpoch,
+    world.resolution,
+    canvas?.width,
+    canvas?.height,
+    selection.tool,
+    selection.scene,
+  );
   for (const clock of queryEntities(world, [anyOf(Playback, Scene), noneOf(Deleted)])) {
     state.push(Computed.localTime[clock], Playback.playing[clock]);
   }

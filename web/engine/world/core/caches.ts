@@ -1,6 +1,7 @@
 import { refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
 import type { Column, Component, ComponentStores } from "./components";
 import { hasComponent, isLayer, parentOf, queryEntities, touchEntity } from "./entities";
+import { notePictureChange } from "./picture-changes";
 import { refreshComputedSize } from "./sizes";
 import {
   addStoreComponent,
@@ -139,6 +140,7 @@ function resetUnplayedValue(world: EditorWorld, eid: number, channel: string | u
 
 /** Rebuilds all lists derived from an entity's children. */
 export function rebuildCaches(world: EditorWorld, parent: number): void {
+  notePictureChange();
   const { Cache } = world.components;
   const hasChildren = Boolean(world.entities.children[parent]?.length);
   for (const list of listsOf(world.components)) {
