@@ -1,5 +1,7 @@
 import { FILTER_EFFECT_DEFAULTS, type FilterType } from "@engine/edit/filters";
-import { type EditorWorld, EffectType } from "@engine/world/core";
+import { isAudioLayer, isScene } from "@engine/edit/kinds";
+import { type EffectDefinition, findLayerEffect, LAYER_EFFECTS } from "@engine/effects";
+import { type EditorWorld, EffectType, hasComponent } from "@engine/world/core";
 
 /** The layer that previews show. */
 export interface EffectSubject {
@@ -7,30 +9,29 @@ export interface EffectSubject {
   eid: number;
 }
 
-export interface FilterItem {
-  kind: "native";
-  type: FilterType;
-  label: string;
-  description: string;
-}
-export type CatalogueItem = FilterItem;
+/** A blur or a change of colour, or an effect of the registry. */
+export type CatalogueItem =
+  | { kind: "native"; type: FilterType; label: string; description: string }
+  | { kind: "shader"; definition: EffectDefinition };
 
 export interface CatalogueGroup {
   group: string;
   items: readonly CatalogueItem[];
 }
 
-const filter = (type: FilterType, description: string): FilterItem => ({
+const filter = (type: FilterType, description: string): CatalogueItem => ({
   kind: "native",
   type,
   label: FILTER_EFFECT_DEFAULTS[type].label,
   description,
 });
+const shader = (definition: EffectDefinition): CatalogueItem => ({ kind: "shader", definition });
+const shaders = (...keys: string[]): CatalogueItem[] =>
+  keys.flatMap((key) => {
+    const definition = findLayerEffect(key);
+    return definition ? shader(definition) : [];
+  });
 
-const BLURS = [
-  filter(EffectType.LAYER_BLUR, "Softens the whole layer"),
-  filter(EffectType.BACKGROUND_BLUR, "Frosts what is behind the layer — glass"),
-];
 const ADJUSTMENTS = [
   filter(EffectType.BRIGHTNESS, "Lighter or darker"),
   filter(EffectType.CONTRAST, "More or less contrast"),
@@ -41,10 +42,55 @@ const ADJUSTMENTS = [
   filter(EffectType.INVERT, "Negative"),
 ];
 
+/** Whether 3D effects are offered. They can be switched off on a device that is too slow for them. */
+function isLayer3dEnabled(): boolean {
+  try {
+    return localStorage.getItem("velk.layer3d") !== "0";
+  } catch {
+    return true;
+  }
+}
+
+/** A layer with an outline that could be drawn as a path. */
+const canVisualizePath = (world: EditorWorld, eid: number): boolean =>
+  hasComponent(world, eid, world.components.Geometry) && !isScene(world, eid) && !isAudioLayer(world, eid);
+
+/** Looks under the names of their own groups, with the repeat right after the first of them. */
+function looks(placed: ReadonlySet<EffectDefinition>): CatalogueGroup[] {
+  const found = LAYER_EFFECTS.filter((definition) => !placed.has(definition));
+  const repeat = { group: "Repeat", items: shaders("repeat") };
+  const groups = [...new Set(found.map(({ group }) => group))].map((group) => ({
+    group,
+    items: found.filter((definition) => definition.group === group).map(shader),
+  }));
+  const redraw = findLayerEffect("dither")?.group;
+  return groups.toSpliced(groups.findIndex(({ group }) => group === redraw) + 1, 0, repeat);
+}
+
 /** Every effect that a layer can take, under the headings of the picker. */
-export function buildEffectCatalogue(_subject: EffectSubject): CatalogueGroup[] {
-  return [
-    { group: "Blur", items: BLURS },
+export function buildEffectCatalogue({ world, eid }: EffectSubject): CatalogueGroup[] {
+  const hasChildren = !!world.components.Cache.children[eid]?.length;
+  const blurs = [
+    filter(EffectType.LAYER_BLUR, "Softens the whole layer"),
+    filter(EffectType.BACKGROUND_BLUR, "Frosts what is behind the layer — glass"),
+    ...shaders("edge-blur"),
+  ];
+  const before: CatalogueGroup[] = [
+    { group: "Blur", items: blurs },
+    { group: "Lens", items: shaders("refraction", "chromatic-aberration", "lens-distortion") },
+    { group: "Light", items: shaders("glow", "vignette") },
+    { group: "3D", items: shaders("transform-3d", "perspective-3d") },
     { group: "Adjust", items: ADJUSTMENTS },
-  ].filter(({ items }) => items.length);
+  ];
+  const path = { group: "Path", items: shaders("path-visualizer") };
+  const own = [...before, path, { items: shaders("repeat") }].flatMap(({ items }) => items);
+  const placed = new Set(own.flatMap((item) => (item.kind === "shader" ? item.definition : [])));
+  const isOffered = ({ group }: CatalogueGroup) =>
+    group === "3D" ? isLayer3dEnabled() : group !== "Path" || canVisualizePath(world, eid);
+  const fits = (item: CatalogueItem) =>
+    item.kind === "native" || !item.definition.perspective3d || hasChildren;
+  return [...before, ...looks(placed), path]
+    .filter(isOffered)
+    .map(({ group, items }) => ({ group, items: items.filter(fits) }))
+    .filter(({ items }) => items.length);
 }

@@ -1,6 +1,7 @@
 import { createMemo, For } from "solid-js";
 import { buildEffectCatalogue, type CatalogueItem, type EffectSubject } from "./catalogue";
 import { NativeFilterPreview } from "./previews/filter-preview";
+import { ShaderPreview } from "./previews/shader-preview";
 import { PreviewsGroup, PreviewsPanel, PreviewTile } from "./tiles";
 
 /** All effects, each shown on the selected layer. */
@@ -19,11 +20,20 @@ export function EffectsPicker(props: {
             <For each={items}>
               {(item) => (
                 <PreviewTile
-                  label={item.label}
-                  description={item.description}
+                  label={(item.kind === "native" ? item : item.definition).label}
+                  description={(item.kind === "native" ? item : item.definition).description}
                   onPick={() => props.onPick(item)}
                 >
-                  <NativeFilterPreview class="size-full" type={item.type} subject={props.subject} />
+                  {item.kind === "native" ? (
+                    <NativeFilterPreview class="size-full" type={item.type} subject={props.subject} />
+                  ) : (
+                    <ShaderPreview
+                      class="size-full"
+                      definition={item.definition}
+                      mode="effect"
+                      subject={props.subject}
+                    />
+                  )}
                 </PreviewTile>
               )}
             </For>

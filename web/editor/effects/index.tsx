@@ -2,6 +2,7 @@ import { type Component, lazy, Suspense } from "solid-js";
 
 export type { CatalogueItem, EffectSubject } from "./catalogue";
 export { effectToInspect, requestEffectInspect } from "./inspect-request";
+export { closeShaderPanels, openShader, pickingFor, pickShaderFor, showShader } from "./open-shaders";
 
 /** Loads a panel when it is first opened. The panels that stand open meanwhile stay. */
 function onDemand<Props extends object>(load: () => Promise<Component<Props>>): Component<Props> {
@@ -15,3 +16,7 @@ function onDemand<Props extends object>(load: () => Promise<Component<Props>>): 
 
 export const EffectsPicker = onDemand(async () => (await import("./effects-picker")).EffectsPicker);
 export const FilterEffectPanel = onDemand(async () => (await import("./filter-panel")).FilterEffectPanel);
+export const EffectParamEditor = onDemand(
+  async () => (await import("./params/param-editor")).EffectParamEditor,
+);
+export const ShaderPicker = onDemand(async () => (await import("./shader-picker")).ShaderPicker);

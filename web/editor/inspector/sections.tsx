@@ -17,6 +17,7 @@ import { FrameSizeSection } from "./sections/frame-size";
 import { LayoutGuidesHost } from "./sections/layout-guides";
 import { PathSection } from "./sections/path";
 import { SceneSection } from "./sections/scene";
+import { ShadersSection } from "./sections/shaders";
 import { ShadowsSection } from "./sections/shadows";
 import { StrokeSection } from "./sections/stroke";
 import { TimeSection } from "./sections/time";
@@ -134,6 +135,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     modes: ["shape", "text", "scene", "caption", "adjustment"],
     show: ({ nodes }) => <EffectsSection selection={nodes} />,
   },
+  { modes: ["shape", "scene", "text", "group"], show: ({ nodes }) => <ShadersSection selection={nodes} /> },
   {
     modes: { allBut: ["asset", "keyframe", "scene-tool", "template"] },
     when: ({ nodes }) => nodes.size > 0,

@@ -1,5 +1,6 @@
 import {
   type CatalogueItem,
+  EffectParamEditor,
   EffectsPicker,
   effectToInspect,
   FilterEffectPanel,
@@ -7,7 +8,12 @@ import {
 } from "@editor/effects";
 import { copyEffect, copyLayerEffects, hasCopiedEffects, pasteEffects } from "@engine/edit/effect-clipboard";
 import { addFilterEffect, filterEffectOf } from "@engine/edit/filters";
-import { moveInStack } from "@engine/edit/stack";
+import {
+  addShaderEffect,
+  moveShaderEffect,
+  shaderEffectDefinition,
+  withoutPaintEffects,
+} from "@engine/effects";
 import { attachComponent, deleteEntity, detachComponent, hasComponent } from "@engine/world/core";
 import { firstOf, PanelSection, PickerRow, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -19,7 +25,7 @@ import {
   ContextMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { createEffect, createSignal, For, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, Show } from "solid-js";
 
 const NONE: readonly number[] = [];
 
@@ -27,7 +33,8 @@ const NONE: readonly number[] = [];
 export function EffectsSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
   const layer = firstOf(props.selection);
-  const effects = useDocumentValue((): readonly number[] => world.components.Cache.effects[layer] ?? NONE);
+  const all = useDocumentValue((): readonly number[] => world.components.Cache.effects[layer] ?? NONE);
+  const effects = createMemo(() => withoutPaintEffects(world, all()));
   const [open, setOpen] = useOpenEditor((effect) => effects().includes(effect));
   const [isPicking, setPicking] = createSignal(false);
   let section: HTMLElement | undefined;
@@ -47,7 +54,12 @@ export function EffectsSection(props: { selection: ReadonlySet<number> }) {
     setOpen(null);
     setPicking((is) => !is);
   };
-  const add = (item: CatalogueItem) => inspect(addFilterEffect(world, layer, item.type));
+  const add = (item: CatalogueItem) =>
+    inspect(
+      item.kind === "native"
+        ? addFilterEffect(world, layer, item.type)
+        : addShaderEffect(world, layer, item.definition),
+    );
   const paste = () => pasteEffects(world, layer);
 
   return (
@@ -91,7 +103,15 @@ export function EffectsSection(props: { selection: ReadonlySet<number> }) {
         />
       </Show>
       <Show when={open()} keyed>
-        {(effect) => <FilterEffectPanel effect={effect} anchor={anchor} onClose={() => setOpen(null)} />}
+        {(effect) => {
+          const definition = shaderEffectDefinition(world, effect);
+          const panel = { effect, anchor, onClose: () => setOpen(null) };
+          return definition ? (
+            <EffectParamEditor {...panel} definition={definition} />
+          ) : (
+            <FilterEffectPanel {...panel} />
+          );
+        }}
       </Show>
     </>
   );
@@ -101,9 +121,11 @@ function EffectRow(props: { effect: number; onInspect: () => void; onPaste: () =
   const world = useWorld();
   const { effect } = props;
   const { Effect, Hidden } = world.components;
-  const name = useDocumentValue(() => filterEffectOf(Effect.type[effect])?.label ?? "");
+  const name = useDocumentValue(
+    () => (shaderEffectDefinition(world, effect) ?? filterEffectOf(Effect.type[effect]))?.label ?? "",
+  );
   const isHidden = useDocumentValue(() => hasComponent(world, effect, Hidden));
-  const move = (by: 1 | -1) => moveInStack(world, effect, Effect, by, "Reorder effect");
+  const move = (by: 1 | -1) => moveShaderEffect(world, effect, by);
   const remove = () => deleteEntity(world, effect);
   return (
     <ContextMenu>

@@ -174,7 +174,7 @@ export function beginTextKeyframeEdit(world: EditorWorld, text: number): void {
   edits.set(world, edit);
   const keys = listTextKeyframes(world, text);
   if (!keys.length) return;
-  pauseClockOf(world, text);
+  pausePlaybackOf(world, text);
   const frame = roundedFrame(world, text);
   const key = keys[findTextKeyIndexAt(world, keys, frame)];
   const signature = computeTextSignature(world, key);
@@ -194,7 +194,8 @@ export function endTextKeyframeEdit(world: EditorWorld, text: number, commit: bo
   copyTextIntoKey(world, text, key);
 }
 
-function pauseClockOf(world: EditorWorld, eid: number): void {
+/** Whoever keys a value wants the frame on screen. That is no step to undo. */
+export function pausePlaybackOf(world: EditorWorld, eid: number): void {
   const { Playback } = world.components;
   let at: number | null = eid;
   while (at !== null && !hasComponent(world, at, Playback)) at = parentOf(world, at);

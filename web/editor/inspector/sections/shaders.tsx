@@ -1,0 +1,172 @@
+import {
+  closeShaderPanels,
+  EffectParamEditor,
+  openShader,
+  pickingFor,
+  pickShaderFor,
+  ShaderPicker,
+  showShader,
+} from "@editor/effects";
+import { isEllipseLayer, isRectangleLayer, isVectorPathLayer } from "@engine/edit/kinds";
+import {
+  addShaderEffect,
+  addShaderPaint,
+  isLayerEffectDefinition,
+  layerEffects,
+  listShaderPaints,
+  moveShaderEffect,
+  moveShaderPaint,
+  removeShaderEffect,
+  removeShaderPaint,
+  shaderEffectDefinition,
+} from "@engine/effects";
+import {
+  attachComponent,
+  detachComponent,
+  type EditorWorld,
+  entityExists,
+  hasComponent,
+  PaintKind,
+} from "@engine/world/core";
+import { firstOf, PanelSection, PickerRow, useDocumentValue, useWorld } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import {
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuSeparator,
+  ContextMenuTrigger,
+  TooltipIconButton,
+} from "@ui/kit";
+import { createEffect, createMemo, For, Show } from "solid-js";
+
+const hasMediaFill = (world: EditorWorld, layer: number): boolean => {
+  const { Cache, Paint } = world.components;
+  return !!Cache.fills[layer]?.some(
+    (fill) => Paint[fill] === PaintKind.IMAGE || Paint[fill] === PaintKind.VIDEO,
+  );
+};
+
+/** The shader paints of a layer, the frontmost first: those on its pixels, then those that fill its shape. */
+function shadersOf(world: EditorWorld, layer: number): number[] {
+  const effects = layerEffects(world, layer).filter((effect) => {
+    const definition = shaderEffectDefinition(world, effect);
+    return definition && !isLayerEffectDefinition(definition);
+  });
+  const fills = listShaderPaints(world, world.components.Cache.fills[layer] ?? []).filter((fill) =>
+    shaderEffectDefinition(world, fill),
+  );
+  return [...effects.toReversed(), ...fills.toReversed()];
+}
+
+export function ShadersSection(props: { selection: ReadonlySet<number> }) {
+  const world = useWorld();
+  const layer = firstOf(props.selection);
+  const canFill =
+    isRectangleLayer(world, layer) || isEllipseLayer(world, layer) || isVectorPathLayer(world, layer);
+  const hasMedia = useDocumentValue(() => hasMediaFill(world, layer));
+  const listed = useDocumentValue(() => shadersOf(world, layer).join());
+  const shaders = createMemo(() => (listed() ? listed().split(",").map(Number) : []));
+  const isPicking = () => pickingFor() === layer;
+  const edited = () => {
+    const shader = openShader();
+    return shader !== null && shaders().includes(shader) ? shader : null;
+  };
+  let section: HTMLElement | undefined;
+  const anchor = () => section;
+
+  // One that is gone must not open by itself when another takes its id.
+  const isGone = useDocumentValue(() => {
+    const shader = openShader();
+    return (
+      shader !== null &&
+      (!entityExists(world, shader) || !hasComponent(world, shader, world.components.Shader))
+    );
+  });
+  createEffect(() => isGone() && closeShaderPanels());
+
+  return (
+    <>
+      <PanelSection
+        ref={(element) => {
+          section = element;
+        }}
+        title="Shaders"
+        actions={
+          <TooltipIconButton
+            icon="plus-add"
+            label="Add shader"
+            aria-expanded={isPicking()}
+            onClick={() => (isPicking() ? closeShaderPanels() : pickShaderFor(layer))}
+          />
+        }
+      >
+        <For each={shaders()}>
+          {(shader) => <ShaderRow shader={shader} onInspect={() => showShader(shader)} />}
+        </For>
+      </PanelSection>
+      <Show when={isPicking()}>
+        <ShaderPicker
+          anchor={anchor}
+          subject={{ world, eid: layer }}
+          canFill={canFill}
+          hasMedia={hasMedia()}
+          onPick={(definition, mode) =>
+            showShader((mode === "effect" ? addShaderEffect : addShaderPaint)(world, layer, definition))
+          }
+          onClose={closeShaderPanels}
+        />
+      </Show>
+      <Show when={edited()} keyed>
+        {(shader) => (
+          <EffectParamEditor
+            effect={shader}
+            definition={shaderEffectDefinition(world, shader)!}
+            anchor={anchor}
+            onClose={closeShaderPanels}
+          />
+        )}
+      </Show>
+    </>
+  );
+}
+
+function ShaderRow(props: { shader: number; onInspect: () => void }) {
+  const world = useWorld();
+  const { shader } = props;
+  const { Effect, Hidden } = world.components;
+  const isEffect = hasComponent(world, shader, Effect);
+  const name = useDocumentValue(() => shaderEffectDefinition(world, shader)?.label ?? "");
+  const isHidden = useDocumentValue(() => hasComponent(world, shader, Hidden));
+  const move = (by: 1 | -1) => (isEffect ? moveShaderEffect : moveShaderPaint)(world, shader, by);
+  const remove = () => {
+    if (openShader() === shader) closeShaderPanels();
+    (isEffect ? removeShaderEffect : removeShaderPaint)(world, shader);
+  };
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger
+        as={PickerRow}
+        label={isEffect ? "Effect" : "Fill"}
+        icon={<Icon name="shader" />}
+        value={name()}
+        class={isHidden() ? "opacity-50" : undefined}
+        onClick={() => props.onInspect()}
+      >
+        <TooltipIconButton icon="close-remove-small" label="Remove shader" onClick={remove} />
+      </ContextMenuTrigger>
+      <ContextMenuContent>
+        <ContextMenuItem onSelect={() => move(1)}>Move Up</ContextMenuItem>
+        <ContextMenuItem onSelect={() => move(-1)}>Move Down</ContextMenuItem>
+        <ContextMenuSeparator />
+        <ContextMenuItem
+          onSelect={() => (isHidden() ? detachComponent : attachComponent)(world, shader, Hidden)}
+        >
+          {isHidden() ? "Unhide" : "Hide"}
+        </ContextMenuItem>
+        <ContextMenuSeparator />
+        <ContextMenuItem onSelect={remove}>Remove</ContextMenuItem>
+      </ContextMenuContent>
+    </ContextMenu>
+  );
+}
