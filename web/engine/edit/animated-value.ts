@@ -13,6 +13,7 @@ import {
 } from "@engine/world/animation";
 import { componentName, type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
 import { setKeyframe } from "./keyframes/keyframes";
+import { pausePlaybackOf } from "./keyframes/text-keyframes";
 import { setLayerSide } from "./transform";
 
 /** "none": can't be keyed. "free": has no keyframes. "active": one stands at the playhead. */
@@ -107,16 +108,6 @@ function writeValue(world: EditorWorld, target: number, name: string, value: num
   setComponent(world, target, component, (field === null ? value : { [field]: value }) as never);
 }
 
-/** Whoever keys a value wants the frame on screen, so the scene stops first. That is no step to undo. */
-function stopPlayback(world: EditorWorld, from: number): void {
-  const { Playback } = world.components;
-  for (let eid: number | null = from; eid !== null; eid = parentOf(world, eid)) {
-    if (!hasComponent(world, eid, Playback)) continue;
-    if (Playback.playing[eid]) setComponent(world, eid, Playback, { playing: 0 }, false);
-    return;
-  }
-}
-
 /**
  * Keys values that belong together, or takes their keyframes at the playhead away, as one step. The first one
  * decides which. `prepare` makes ready what is keyed.
@@ -129,7 +120,7 @@ export function toggleKeys(
 ): void {
   const owner = owningLayerOf(world, target);
   if (owner === null) return;
-  stopPlayback(world, owner);
+  pausePlaybackOf(world, owner);
   const before = keyStateOf(world, target, names[0]!);
   prepare?.();
   // The first keyframe's row is to be seen.

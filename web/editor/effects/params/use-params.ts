@@ -1,3 +1,4 @@
+import type { KeyState } from "@engine/edit/animated-value";
 import { changeEffectNumber, changeEffectParams, resetEffectNumber } from "@engine/edit/effect-params";
 import { pausePlaybackOf } from "@engine/edit/keyframes";
 import {
@@ -13,7 +14,7 @@ import {
 } from "@engine/effects";
 import { keyframeAt, layerLocalFrame, owningLayerOf } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
-import { type KeyState, useDocumentValue, useSliderTransaction, useWorld } from "@ui/controls";
+import { useDocumentValue, useSliderTransaction, useWorld } from "@ui/controls";
 import { createMemo } from "solid-js";
 
 /** Of each parameter with keyframes: its value at the playhead, and whether a keyframe stands there. */
