@@ -1,7 +1,19 @@
 import { authArea } from "./auth";
+import { dataArea } from "./data";
 import { secretsArea } from "./db/secrets";
+import { libraryArea } from "./library";
+import { objectsArea } from "./objects";
 import { outboxArea } from "./outbox";
+import { projectsArea } from "./projects";
 import type { Area } from "./server";
 
 /** All that the service offers. A new subject is a folder and a line here. */
-export const areas: readonly Area[] = [secretsArea, outboxArea, authArea];
+export const areas: readonly Area[] = [
+  secretsArea,
+  outboxArea,
+  authArea,
+  dataArea,
+  objectsArea,
+  libraryArea,
+  projectsArea,
+];

@@ -58,7 +58,7 @@ export async function startTestService(env: Record<string, string> = {}) {
       method,
       body: json === undefined ? bytes : JSON.stringify(json),
       headers: { ...(token && { Authorization: `Bearer ${token}` }), ...headers },
-      redirect: "error",
+      redirect: "manual",
     });
   };
   const askJson = async (name: string, asked?: Asked) => {

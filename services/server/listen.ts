@@ -47,7 +47,12 @@ function routeTable(areas: readonly Area[]) {
     if (route) return { route, path: {} };
     for (const { route, pattern } of open) {
       const match = pattern.exec(name);
-      if (match) return { route, path: { ...match.groups } };
+      if (!match) continue;
+      const places = Object.entries(match.groups ?? {}).map(([name, text]) => [
+        name,
+        decodeURIComponent(text),
+      ]);
+      return { route, path: Object.fromEntries(places) };
     }
     return null;
   };
@@ -157,6 +162,9 @@ export async function listen({ settings, db, areas, personOf }: ServerParts): Pr
     if (error instanceof Refusal) {
       status = error.status;
       told = { error: error.code, ...error.details };
+    } else if (error instanceof URIError) {
+      status = 400;
+      told = { error: "invalid_request", message: "The address is malformed." };
     } else if (error instanceof ZodError) {
       const [issue] = error.issues;
       status = 400;

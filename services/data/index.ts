@@ -1,0 +1,72 @@
+import { RESERVED_HANDLES } from "@contracts/handles";
+import { z } from "zod";
+import { isTaken } from "../db";
+import { type Area, refuse, route } from "../server";
+import { openTables } from "./tables";
+import tables from "./tables.sql?raw";
+
+const readRows = route(
+  "POST /backend/data",
+  {
+    body: z.object({
+      table: z.string(),
+      action: z.literal("select"),
+      columns: z.array(z.string()).min(1).max(50),
+      filters: z
+        .array(z.object({ column: z.string(), is: z.literal("equal"), value: z.string().max(4000) }))
+        .max(20)
+        .default([]),
+      single: z.boolean().default(false),
+    }),
+  },
+  async ({ db, person, body }) => {
+    const table = Object.hasOwn(openTables, body.table) ? openTables[body.table] : null;
+    if (!table) return refuse(400, "42P01", { message: "There is no such table." });
+    const { columns, owner } = table;
+    const strange = [...body.columns, ...body.filters.map((filter) => filter.column)].find(
+      (column) => !columns.includes(column),
+    );
+    if (strange) refuse(400, "42703", { message: "There is no such column." });
+    const conditions = body.filters.map(({ column }, index) => `${column}::text = $${index + 2}`);
+    const rows = await db.query(
+      `select ${body.columns.join()} from ${body.table} where ${[`${owner} = $1`, ...conditions].join(" and ")}`,
+      [person.id, ...body.filters.map((filter) => filter.value)],
+    );
+    return { data: body.single ? (rows[0] ?? null) : rows };
+  },
+);
+
+const isAdministrator = route("POST /backend/rpc/is_admin", {}, async ({ db, settings, person }) => {
+  const [found] = await db.query<{ email: string }>(
+    "select email from people where id = $1 and email_confirmed_at is not null",
+    [person.id],
+  );
+  return { data: !!found && settings.administrators.includes(found.email) };
+});
+
+const claimHandle = route(
+  "POST /backend/rpc/claim_account_handle",
+  { body: z.object({ p_handle: z.string().max(100) }) },
+  async ({ db, person, body }) => {
+    const handle = body.p_handle.trim().replace(/^@+/, "").toLowerCase();
+    if (!/^[a-z0-9][a-z0-9_]{1,22}[a-z0-9]$/.test(handle) || RESERVED_HANDLES.has(handle)) {
+      refuse(400, "22023", { message: "handle_invalid" });
+    }
+    await db
+      .query(
+        `insert into account_handles values ($1, $2)
+         on conflict (user_id) do update set handle = excluded.handle`,
+        [person.id, handle],
+      )
+      .catch((error) => {
+        throw isTaken(error) ? refuse(409, "23505", { message: "handle_taken" }) : error;
+      });
+    return { data: handle };
+  },
+);
+
+export const dataArea: Area = {
+  name: "data",
+  routes: [readRows, isAdministrator, claimHandle],
+  migrations: [tables],
+};

@@ -1,0 +1,11 @@
+/** What pages may read of a table: these columns, of the asking person's own rows only. */
+export interface OpenTable {
+  columns: readonly string[];
+  /** Names the person whose row it is. */
+  owner: string;
+}
+
+/** Statements hold only names from here, never names from a request. */
+export const openTables: Readonly<Record<string, OpenTable>> = {
+  account_handles: { columns: ["user_id", "handle"], owner: "user_id" },
+};

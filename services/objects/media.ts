@@ -1,0 +1,110 @@
+import { Readable } from "node:stream";
+import { z } from "zod";
+import type { Queries } from "../db";
+import { isSigned, signText } from "../db/secrets";
+import { openRoute, type Part, refuse, route, type Service, sendBytes } from "../server";
+import { readFile } from "./files";
+import { mediaAddress } from "./uploads";
+
+const HOUR_SECONDS = 60 * 60;
+
+export interface StoredObject {
+  key: string;
+  person_id: string;
+  type: string;
+  size: number;
+}
+
+export async function findObject(queries: Queries, key: string): Promise<StoredObject | null> {
+  const [found] = await queries.query<StoredObject>("select * from objects where key = $1", [key]);
+  return found ?? null;
+}
+
+/** An object's bytes, from all the files in which they lie. */
+async function readObject(
+  service: Service,
+  { key, size }: StoredObject,
+  wanted: Part | null,
+): Promise<Readable> {
+  const { start, end } = wanted ?? { start: 0, end: size - 1 };
+  const parts = await service.db.query<{ start: number; size: number; file: string }>(
+    "select start, size, file from object_parts where key = $1 and start <= $3 and start + size > $2 order by start",
+    [key, start, end],
+  );
+  const open = (part: (typeof parts)[number]) =>
+    readFile(service, part.file, {
+      start: Math.max(0, start - part.start),
+      end: Math.min(part.size - 1, end - part.start),
+    });
+  if (parts.length === 1) return open(parts[0]!);
+  return Readable.from(
+    (async function* () {
+      for (const part of parts) yield* await open(part);
+    })(),
+  );
+}
+
+/** What a browser could run as a page or program of this origin. Pictures of that kind are shown, but run nothing. */
+const CAN_RUN = /html|xml|script|wasm/i;
+
+/** Sends a stored file so that nothing in it ever runs as a page of this origin. */
+export async function sendObject(
+  service: Service & Parameters<Parameters<typeof openRoute>[2]>[0],
+  object: StoredObject,
+): Promise<void> {
+  const isPicture = object.type.startsWith("image/");
+  const isHarmless = isPicture || !CAN_RUN.test(object.type);
+  await sendBytes(
+    service.request,
+    service.response,
+    object.size,
+    (part) => readObject(service, object, part),
+    {
+      "Content-Type": isHarmless ? object.type : "application/octet-stream",
+      ...((!isHarmless || CAN_RUN.test(object.type)) && { "Content-Disposition": "attachment" }),
+      "Content-Security-Policy": "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
+      // A key's bytes never change.
+      "Cache-Control": "private, max-age=3600, immutable",
+    },
+  );
+}
+
+/** The same address for up to an hour, so that browsers find what they have; good for one to two hours. */
+async function signMedia(db: Service["db"], origin: string, key: string): Promise<string> {
+  const exp = (Math.floor(Date.now() / 1000 / HOUR_SECONDS) + 2) * HOUR_SECONDS;
+  return `${mediaAddress(origin, key)}?exp=${exp}&signature=${await signText(db, "media", `${exp} ${key}`)}`;
+}
+
+const signKeys = route(
+  "POST /__sign",
+  { body: z.object({ keys: z.array(z.string().max(1000)).max(1000) }) },
+  async ({ db, origin, person, body }) => {
+    const own = await db.query<{ key: string }>(
+      "select key from objects where person_id = $1 and key in (select jsonb_array_elements_text($2::text::jsonb))",
+      [person.id, JSON.stringify(body.keys)],
+    );
+    const urls = own.map(async ({ key }) => [key, await signMedia(db, origin, key)]);
+    return { urls: Object.fromEntries(await Promise.all(urls)) };
+  },
+);
+
+const readMedia = openRoute(
+  "GET /v1/media/*key",
+  { query: z.object({ exp: z.coerce.number().default(0), signature: z.string().default("") }) },
+  async (call) => {
+    const { exp, signature } = call.query;
+    const key = call.path.key!;
+    const isOpen = exp * 1000 > Date.now() && (await isSigned(call.db, "media", `${exp} ${key}`, signature));
+    const object = isOpen ? await findObject(call.db, key) : null;
+    await sendObject(call, object ?? refuse(403, "signature_required"));
+  },
+);
+
+/** References for generations: nobody can guess their names. */
+const readReference = openRoute("GET /v1/file/*key", {}, async (call) => {
+  const key = call.path.key!;
+  const object = /^(uploads|generations)\//.test(key) ? await findObject(call.db, key) : null;
+  await sendObject(call, object ?? refuse(404, "no_such_file"));
+});
+
+export const mediaRoutes = [signKeys, readMedia, readReference];

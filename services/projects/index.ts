@@ -1,0 +1,241 @@
+import { z } from "zod";
+import { dropFiles, keepFile, readFile, removeFile, storeBody } from "../objects";
+import { type Area, refuse, route, sendBytes } from "../server";
+import { describeProject, findOpen, lockForEdit, noProject, type Project } from "./record";
+import tables from "./tables.sql?raw";
+
+const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;
+const MAX_THUMB_BYTES = 2 ** 20;
+
+const id = z.string().regex(/^[\w-]{21}$/);
+const name = z.string().max(1000);
+const version = z.coerce.number().int().min(0);
+const ofProject = { query: z.object({ id }) };
+
+const source = z.string().max(1000).optional();
+const provenance = z.object({
+  source_app: source,
+  source_project_id: source,
+  template_id: source,
+  template_family: source,
+  converter_version: source,
+  source_mode_key: source,
+  source_created_at: source,
+  source_folder_id: source,
+  source_folder_name: source,
+});
+
+const refuseProject = (reason: "no_such_project" | "project_deleted"): never =>
+  reason === "no_such_project" ? noProject() : refuse(410, reason);
+
+const save = route(
+  "POST /v1/studio/save",
+  {
+    query: provenance.extend({
+      id,
+      baseVersion: version,
+      sha256: z.string().max(200),
+      format: z.string().max(20),
+      name,
+      provisional: z.literal("1").optional(),
+    }),
+  },
+  async (call) => {
+    const { db, person, query: asked } = call;
+    const file = await storeBody(call, call.request, person.id, MAX_DOCUMENT_BYTES);
+    // One save of a version wins: the others wait for the row, and then find a newer version.
+    const outcome = await db.transaction(async (queries) => {
+      const project = await lockForEdit(queries, person.id, {
+        id: asked.id,
+        name: asked.name,
+        provenance: provenance.parse(asked),
+      });
+      if (typeof project === "string") return project;
+      if (project.version !== asked.baseVersion) return { newer: project };
+      await keepFile(queries, file);
+      await queries.query(
+        "insert into project_versions (project_id, version, file, bytes, sha256) values ($1, $2, $3, $4, $5)",
+        [asked.id, project.version + 1, file.name, file.size, asked.sha256],
+      );
+      const [saved] = await queries.query<Project>(
+        `update projects set version = version + 1, updated_at = now(), doc_bytes = $2, doc_sha256 = $3,
+           name = coalesce(nullif($4, ''), name),
+           provisional_since = case when version = 0 and $5 then coalesce(provisional_since, now())
+                                    else provisional_since end
+         where id = $1 returning *`,
+        [asked.id, file.size, asked.sha256, asked.name, asked.provisional === "1"],
+      );
+      return { saved: saved! };
+    });
+    if (typeof outcome === "object" && outcome.saved) return { project: describeProject(outcome.saved) };
+    await removeFile(call, file.name);
+    if (typeof outcome === "string") return refuseProject(outcome);
+    return refuse(409, "version_conflict", { project: describeProject(outcome.newer) });
+  },
+);
+
+const list = route(
+  "GET /v1/studio/projects",
+  { query: z.object({ provisional: z.string().optional() }) },
+  async ({ db, person, query }) => {
+    const projects = await db.query<Project>(
+      `select * from projects where person_id = $1 and deleted_at is null and ($2 or provisional_since is null)
+       order by updated_at desc, id`,
+      [person.id, query.provisional === "1"],
+    );
+    return { projects: projects.map(describeProject) };
+  },
+);
+
+const head = route("GET /v1/studio/project", ofProject, async ({ db, person, query }) => {
+  const project = await findOpen(db, person.id, query.id);
+  return { project: project && describeProject(project) };
+});
+
+const register = route(
+  "POST /v1/studio/project",
+  { body: z.object({ id, name, provisional: z.boolean().optional(), provenance: provenance.default({}) }) },
+  async ({ db, person, body }) => {
+    const outcome = await db.transaction(async (queries) => {
+      const project = await lockForEdit(queries, person.id, body);
+      if (typeof project === "string" || !body.provisional || project.version > 0) return project;
+      const [marked] = await queries.query<Project>(
+        "update projects set provisional_since = coalesce(provisional_since, now()) where id = $1 returning *",
+        [body.id],
+      );
+      return marked!;
+    });
+    return typeof outcome === "string" ? refuseProject(outcome) : { project: describeProject(outcome) };
+  },
+);
+
+const rename = route(
+  "POST /v1/studio/rename",
+  { body: z.object({ id, name: name.min(1) }) },
+  async ({ db, person, body }) => {
+    const [project] = await db.query<Project>(
+      "update projects set name = $3 where id = $1 and person_id = $2 and deleted_at is null returning *",
+      [body.id, person.id, body.name],
+    );
+    return { project: describeProject(project ?? noProject()) };
+  },
+);
+
+const finishImport = route("POST /v1/studio/finish-import", { body: z.object({ id }) }, async (call) => {
+  const [project] = await call.db.query<Project>(
+    `update projects set provisional_since = null
+     where id = $1 and person_id = $2 and deleted_at is null returning *`,
+    [call.body.id, call.person.id],
+  );
+  return { project: describeProject(project ?? noProject()) };
+});
+
+const remove = route(
+  "POST /v1/studio/delete",
+  { body: z.object({ id, provisional_since: z.iso.datetime({ offset: true }).optional() }) },
+  async ({ db, person, body }) => {
+    const isDone = await db.transaction(async (queries) => {
+      const [project] = await queries.query<Project>(
+        "select * from projects where id = $1 and person_id = $2 and deleted_at is null for update",
+        [body.id, person.id],
+      );
+      // It is gone from this account already, or never was in it.
+      if (!project) return true;
+      const { provisional_since: since } = body;
+      if (since && project.provisional_since?.getTime() !== Date.parse(since)) return false;
+      const versions = await queries.query<{ file: string }>(
+        "delete from project_versions where project_id = $1 returning file",
+        [body.id],
+      );
+      await queries.query(
+        `update projects set deleted_at = now(), name = '', provenance = '{}', thumb_file = null where id = $1`,
+        [body.id],
+      );
+      await dropFiles(queries, [
+        ...versions.map(({ file }) => file),
+        ...(project.thumb_file ? [project.thumb_file] : []),
+      ]);
+      return true;
+    });
+    if (!isDone) refuse(409, "not_provisional");
+  },
+);
+
+const readVersion = route("GET /v1/studio/version", { query: z.object({ id, version }) }, async (call) => {
+  const { db, person, query } = call;
+  const [found] = await db.query<{ file: string; bytes: number }>(
+    `select file, bytes from project_versions join projects on projects.id = project_id
+       where project_id = $1 and project_versions.version = $2 and person_id = $3 and deleted_at is null`,
+    [query.id, query.version, person.id],
+  );
+  const { file, bytes } = found ?? noProject();
+  await sendBytes(call.request, call.response, bytes, (part) => readFile(call, file, part), {
+    // Pages pack the document themselves and want the very bytes back.
+    "Content-Type": "application/octet-stream",
+    "X-Velk-Doc-Version": query.version,
+    "Cache-Control": "private, max-age=31536000, immutable",
+  });
+});
+
+const listVersions = route("GET /v1/studio/versions", ofProject, async ({ db, person, query }) => {
+  if (!(await findOpen(db, person.id, query.id))) noProject();
+  const versions = await db.query(
+    "select version, created_at, bytes from project_versions where project_id = $1 order by version desc",
+    [query.id],
+  );
+  return { versions };
+});
+
+const readThumb = route("GET /v1/studio/thumb", ofProject, async (call) => {
+  const project = await findOpen(call.db, call.person.id, call.query.id);
+  const file = project?.thumb_file ?? refuse(404, "no_such_thumb");
+  const [found] = await call.db.query<{ size: number }>("select size from stored_files where name = $1", [
+    file,
+  ]);
+  await sendBytes(call.request, call.response, found!.size, (part) => readFile(call, file, part), {
+    "Content-Type": "image/jpeg",
+    "Cache-Control": "private, no-cache",
+  });
+});
+
+const saveThumb = route("PUT /v1/studio/thumb", ofProject, async (call) => {
+  const { db, person, query: asked } = call;
+  const file = await storeBody(call, call.request, person.id, MAX_THUMB_BYTES);
+  const thumbAt = await db.transaction(async (queries) => {
+    const [project] = await queries.query<Project>(
+      "select * from projects where id = $1 and person_id = $2 and deleted_at is null for update",
+      [asked.id, person.id],
+    );
+    if (!project) return null;
+    await keepFile(queries, file);
+    // Pages tell pictures apart by this time alone.
+    const [saved] = await queries.query<{ thumb_at: Date }>(
+      `update projects set thumb_file = $2, thumb_at = greatest(now(), thumb_at + interval '1 millisecond')
+       where id = $1 returning thumb_at`,
+      [asked.id, file.name],
+    );
+    if (project.thumb_file) await dropFiles(queries, [project.thumb_file]);
+    return saved!.thumb_at;
+  });
+  if (thumbAt) return { thumb_at: thumbAt };
+  await removeFile(call, file.name);
+  return noProject();
+});
+
+export const projectsArea: Area = {
+  name: "projects",
+  routes: [
+    save,
+    list,
+    head,
+    register,
+    rename,
+    finishImport,
+    remove,
+    readVersion,
+    listVersions,
+    readThumb,
+    saveThumb,
+  ],
+  migrations: [tables],
+};

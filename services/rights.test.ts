@@ -1,0 +1,134 @@
+import { randomUUID } from "node:crypto";
+import { nanoid } from "nanoid";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { areas } from "./areas";
+import { type Asked, startTestService, type TestService } from "./testing";
+
+/** What one person has. */
+interface Things {
+  project: string;
+  /** Of a finished upload. */
+  key: string;
+  parts: { key: string; uploadId: string };
+}
+
+type Ask = (things: Things) => Asked & { query?: Record<string, string> };
+
+const ofProject: Ask = ({ project }) => ({ query: { id: project } });
+const save: Ask = ({ project }) => ({
+  query: { id: project, baseVersion: "1", sha256: "b", format: "3", name: "Film" },
+  bytes: "second",
+});
+const wish = { filename: "a.png", contentType: "image/png", size: 1, assetType: "assets" };
+const self: Ask = () => ({});
+
+/**
+ * Every route for people who are signed in, with a request for one's own thing. Nobody else gets in. A stranger who
+ * names the thing gets the same answer as for a thing that doesn't exist, unless the route makes what it doesn't find.
+ */
+const ROUTES: Record<string, { ask: Ask; strangerGets?: number }> = {
+  "GET /backend/auth/user": { ask: self },
+  "POST /backend/auth/user": { ask: () => ({ json: { data: {} } }) },
+  "POST /backend/auth/sign-out": { ask: () => ({ json: { scope: "others" } }) },
+  "POST /backend/data": {
+    ask: () => ({ json: { table: "account_handles", action: "select", columns: ["handle"] } }),
+  },
+  "POST /backend/rpc/is_admin": { ask: self },
+  "POST /backend/rpc/claim_account_handle": {
+    ask: () => ({ json: { p_handle: `a${randomUUID().slice(0, 8)}` } }),
+    strangerGets: 200,
+  },
+  "POST /v1/upload-presign": { ask: () => ({ json: wish }), strangerGets: 200 },
+  "POST /v1/uploads": { ask: () => ({ json: {} }), strangerGets: 200 },
+  "POST /v1/upload-multipart-init": { ask: () => ({ json: wish }), strangerGets: 200 },
+  "POST /v1/upload-multipart-part": { ask: ({ parts }) => ({ query: { ...parts, part: "1" }, bytes: "x" }) },
+  "POST /v1/upload-multipart-complete": { ask: ({ parts }) => ({ json: { ...parts, parts: [] } }) },
+  "POST /v1/upload-multipart-abort": { ask: ({ parts }) => ({ json: parts }) },
+  "POST /__sign": { ask: ({ key }) => ({ json: { keys: [key] } }) },
+  "POST /v1/save-asset": { ask: ({ key }) => ({ json: { key, name: "a", mime: "image/png" } }) },
+  "POST /v1/studio/save": { ask: save, strangerGets: 404 },
+  "GET /v1/studio/projects": { ask: self },
+  "GET /v1/studio/project": { ask: ofProject },
+  "POST /v1/studio/project": {
+    ask: ({ project }) => ({ json: { id: project, name: "A" } }),
+    strangerGets: 404,
+  },
+  "POST /v1/studio/rename": { ask: ({ project }) => ({ json: { id: project, name: "B" } }) },
+  "POST /v1/studio/finish-import": { ask: ({ project }) => ({ json: { id: project } }) },
+  "POST /v1/studio/delete": { ask: ({ project }) => ({ json: { id: project } }) },
+  "GET /v1/studio/version": { ask: ({ project }) => ({ query: { id: project, version: "1" } }) },
+  "GET /v1/studio/versions": { ask: ofProject },
+  "GET /v1/studio/thumb": { ask: ofProject },
+  "PUT /v1/studio/thumb": { ask: (things) => ({ ...ofProject(things), bytes: "picture" }) },
+};
+
+/** Routes for everybody: what they give hangs on a secret in the request. */
+const OPEN_ROUTES = [
+  "GET /backend/outbox",
+  "POST /backend/auth/sign-in",
+  "POST /backend/auth/sign-up",
+  "POST /backend/auth/refresh",
+  "POST /backend/auth/recover",
+  "POST /backend/auth/otp",
+  "POST /backend/auth/verify",
+  "POST /backend/auth/exchange",
+  "POST /v1/uploads/put",
+  "PUT /v1/uploads/put",
+  "GET /v1/media/*key",
+  "GET /v1/file/*key",
+];
+
+let velk: TestService;
+let ada: { token: string };
+let stranger: { token: string; id: string };
+beforeAll(async () => {
+  velk = await startTestService();
+  ada = await velk.signUp("ada@example.com");
+  stranger = await velk.signUp("stranger@example.com");
+});
+afterAll(() => velk.close());
+
+async function makeThings(token: string): Promise<Things> {
+  const project = nanoid();
+  const query = new URLSearchParams({
+    id: project,
+    baseVersion: "0",
+    sha256: "a",
+    format: "3",
+    name: "Film",
+  });
+  await velk.ask(`POST /v1/studio/save?${query}`, { token, bytes: "first" });
+  await velk.ask(`PUT /v1/studio/thumb?id=${project}`, { token, bytes: "picture" });
+  const { putUrl, key } = await velk.askJson("POST /v1/upload-presign", { token, json: wish });
+  await velk.ask(`PUT ${putUrl}`, { bytes: "x" });
+  const parts = await velk.askJson("POST /v1/upload-multipart-init", { token, json: { ...wish, size: 0 } });
+  return { project, key, parts: { key: parts.key, uploadId: parts.uploadId } };
+}
+
+const missing = (): Things => ({
+  project: nanoid(),
+  key: `users/${stranger.id}/none.png`,
+  parts: { key: `users/${stranger.id}/none.png`, uploadId: "none" },
+});
+
+async function answerTo(route: string, { query, ...asked }: ReturnType<Ask>, token?: string) {
+  const answer = await velk.ask(`${route}?${new URLSearchParams(query)}`, { ...asked, token });
+  return `${answer.status} ${await answer.text()}`;
+}
+
+it("has a line here for every route", () => {
+  const routes = areas.flatMap((area) => area.routes);
+  const names = (isOpen: boolean) =>
+    routes.filter((route) => route.isOpen === isOpen).map(({ name }) => name);
+  expect(Object.keys(ROUTES).sort()).toEqual(names(false).sort());
+  expect([...OPEN_ROUTES].sort()).toEqual(names(true).sort());
+});
+
+it.each(Object.entries(ROUTES))("%s is for its owner alone", async (route, { ask, strangerGets }) => {
+  const things = await makeThings(ada.token);
+  expect(await answerTo(route, ask(things))).toBe('401 {"error":"unauthenticated"}');
+  const strangersAnswer = await answerTo(route, ask(things), stranger.token);
+  if (strangerGets) expect(strangersAnswer).toMatch(RegExp(`^${strangerGets}`));
+  else expect(strangersAnswer).toBe(await answerTo(route, ask(missing()), stranger.token));
+  expect(await answerTo(route, ask(things), ada.token)).toMatch(/^200/);
+});
