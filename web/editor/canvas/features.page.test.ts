@@ -23,18 +23,12 @@ const WAITING: Record<string, string[]> = {
     "drawing.endLiftOverlay",
   ],
   "effects and shader paints": [
-    "document.paintChanged",
     "document.migratePathPoints",
     "path effects.*",
-    "adjustment layers.layers",
-    "adjustment shaders.hostsOf",
-    "adjustments.*",
-    "shader fills.shaders",
     "shader names.labelOf",
     "glyph outlines.sink",
     "text surroundings.repeatPeriod",
     "draw passes.repeat",
-    "draw passes.effects",
   ],
   "layers that tilt in space": [
     "space.projection",

@@ -1,4 +1,12 @@
 export {
+  adjustmentLayersTargeting,
+  adjustmentTargetCandidates,
+  adjustmentTargets,
+  representativeLayer,
+  setAdjustmentTargets,
+  toggleAdjustmentTarget,
+} from "./document/adjustments";
+export {
   addShaderEffect,
   effectSiblings,
   findVisibleEffect,
@@ -17,8 +25,12 @@ export * from "./document/shader-paints";
 export * from "./document/shader-params";
 export { LAYER_EFFECTS } from "./kinds";
 export { PAINT_GROUPS, SHADER_PAINTS } from "./library";
+export { captureNodeToCanvas } from "./pass/capture";
 export * from "./registry/codec";
 export { colorVector } from "./registry/colour";
 export type * from "./registry/cpu-renderer";
 export type * from "./registry/definition";
 export * from "./registry/registry";
+export { type PreparedImage, prepareEffectImage } from "./webgl/image-preparation";
+export { getEffectRenderer, type RenderRequest, type WebGlEffectRenderer } from "./webgl/renderer";
+export { EffectTextureSlot } from "./webgl/texture-slot";

@@ -6,12 +6,11 @@ export { refreshAssetMedia, refreshMediaBinding, releaseDecoders } from "./relea
 export { FrameSequenceDecoder, getSequenceDecoder } from "./sequence";
 export { detectSvgTint, type SvgTint } from "./svg-tint";
 export {
-  adjustmentShaders,
-  collectShaderEffectReadiness,
   countVideosWithoutFrame,
   listPendingImageDecodes,
   prepareMediaForFrame,
   resetAudioDecoders,
+  shaderReadiness,
   syncEntityAudio,
   syncEntityMedia,
   syncSequenceFill,

@@ -4,7 +4,6 @@ import { clipSourceRange, playbackRateOf } from "@engine/media/source";
 import {
   ChildOf,
   type EditorWorld,
-  EffectType,
   hasComponent,
   isLayer,
   noneOf,
@@ -56,7 +55,7 @@ function isDue(world: EditorWorld, root: number, clip: number): boolean {
 /** Brings the media of an entity and all within it to the playhead. Runs in every frame and waits for nothing. */
 export function syncEntityMedia(world: EditorWorld, root: number, eid: number, allowAudio = true): void {
   if (eid === root) alignSound(world, root);
-  const { Hidden, Culled, Caption, Audio, Computed, Paint, HtmlHost, ShaderHost, Deleted } = world.components;
+  const { Hidden, Culled, Caption, Audio, Computed, Paint, HtmlHost, Deleted } = world.components;
   const hidden = hasComponent(world, eid, Hidden) || hasComponent(world, eid, Culled);
   const active = !hidden && world.mode !== "offline-audio";
   let videoFill: number | null = null;
@@ -78,13 +77,11 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
       } else if (kind === PaintKind.WAVEFORM) {
         const asset = assetOf(world, fill);
         if (asset) pend(world, loadAssetPeaks(asset));
-      } else if (kind === PaintKind.SHADER) {
-        pend(world, (ShaderHost[fill] as Host | undefined)?.whenReady?.());
       }
     }
   }
   if (active) {
-    collectShaderEffectReadiness(world, eid);
+    if (isDue(world, root, eid)) pend(world, shaderReadiness.whenReady(world, eid));
     if (hasComponent(world, eid, Caption)) {
       const seconds = (Computed.localTime[eid] ?? 0) / world.frameRate;
       const captions = getCaptionDecoder(world, eid);
@@ -230,20 +227,10 @@ export function resetAudioDecoders(world: EditorWorld, eid: number): void {
   }
 }
 
-type AdjustmentHosts = (world: EditorWorld, eid: number) => Iterable<Host>;
-/** For whoever keeps the shader hosts that adjustment layers put on other layers. */
-export const adjustmentShaders = createSlots<{ hostsOf: AdjustmentHosts }>("adjustment shaders", {
-  hostsOf: () => [],
-});
-
-export function collectShaderEffectReadiness(world: EditorWorld, eid: number): void {
-  const { Cache, Effect, Hidden, ShaderHost } = world.components;
-  for (const effect of Cache.effects[eid] ?? []) {
-    if (Effect.type[effect] !== EffectType.SHADER || hasComponent(world, effect, Hidden)) continue;
-    pend(world, (ShaderHost[effect] as Host | undefined)?.whenReady?.());
-  }
-  for (const host of adjustmentShaders.hostsOf(world, eid)) pend(world, host.whenReady?.());
-}
+/** For whoever draws effects and shader fills: fulfils once a layer's can be drawn, null when they can already. */
+export const shaderReadiness = createSlots<{
+  whenReady: (world: EditorWorld, layer: number) => Promise<unknown> | null;
+}>("shader readiness", { whenReady: () => null });
 
 function pendImage(world: EditorWorld, fill: number) {
   const image = getImageDecoder(world, fill);

@@ -14,7 +14,7 @@ export interface ShaderFillHost {
     ctx: DrawContext,
     width: number,
     height: number,
-    source: CanvasImageSource | null,
+    source: Picture | null,
     sourceWidth: number,
     sourceHeight: number,
     sourceRect: Rect,

@@ -1,0 +1,106 @@
+import type { DrawContext, ShaderFillHost } from "@engine/render/paint";
+import { effectTimeSeconds, type StoredParams } from "../registry/codec";
+import type { EffectDefinition } from "../registry/definition";
+import { prepareEffectImage } from "../webgl/image-preparation";
+import { getEffectRenderer } from "../webgl/renderer";
+import { isLiveSource, type PictureSource, quantizeDeviceScale, renderSizeFor } from "../webgl/sizes";
+import { EffectTextureSlot } from "../webgl/texture-slot";
+import { readStoredParams } from "./params-memo";
+
+export interface ShaderHost extends ShaderFillHost {
+  /** What the fill's `Shader` named when the host was made. */
+  readonly code: string;
+  /** Fulfils once the host can draw; null when nothing is under way. */
+  whenReady(): Promise<unknown> | null;
+  dispose(): void;
+}
+
+/** All that a drawn picture depends on. */
+type Look = readonly unknown[];
+
+const isSame = (a: Look | null, b: Look) => a?.every((part, at) => part === b[at]) ?? false;
+
+/** Fills a shape with a paint of the registry. */
+export class EffectShaderPainter implements ShaderHost {
+  private readonly slot = new EffectTextureSlot();
+  private look: Look | null = null;
+  /** The picture of that look, kept from the second time on that it is wanted. */
+  private kept: OffscreenCanvas | null = null;
+
+  constructor(
+    readonly code: string,
+    private readonly definition: EffectDefinition,
+  ) {}
+
+  whenReady(): Promise<unknown> | null {
+    return this.ready ? null : (getEffectRenderer()?.prepare(this.definition) ?? null);
+  }
+
+  get ready(): boolean {
+    const renderer = getEffectRenderer();
+    if (!renderer || renderer.isBroken(this.definition)) return false;
+    if (renderer.isReady(this.definition)) return true;
+    void renderer.prepare(this.definition);
+    return false;
+  }
+
+  draw(
+    ctx: DrawContext,
+    width: number,
+    height: number,
+    source: PictureSource | null,
+    _sourceWidth: number,
+    _sourceHeight: number,
+    [x, y, w, h]: readonly number[],
+    seconds: number,
+    stored: StoredParams,
+  ): boolean {
+    const { definition, slot } = this;
+    const renderer = getEffectRenderer();
+    if (!renderer?.isReady(definition)) return false;
+    let picture = definition.image === null ? null : source;
+    if (picture && definition.image && definition.image !== "raw") {
+      const { bitmap } = prepareEffectImage(definition.image, picture);
+      if (!bitmap) {
+        ctx.drawImage(picture as CanvasImageSource, x, y, w, h);
+        return true;
+      }
+      picture = bitmap;
+    }
+
+    const { a, b } = ctx.getTransform();
+    const deviceScale = quantizeDeviceScale(Math.hypot(a, b));
+    const size = renderSizeFor(width, height, deviceScale);
+    const { params, uniforms } = readStoredParams(definition, stored);
+    const timeSeconds = effectTimeSeconds(params, seconds);
+    const time = renderer.readsTime(definition) ? timeSeconds : 0;
+    const look = [uniforms, size.w, size.h, time, picture];
+    const isStill = isSame(this.look, look) && !isLiveSource(picture);
+    if (isStill && this.kept) {
+      ctx.drawImage(this.kept, 0, 0, width, height);
+      return true;
+    }
+    const image = picture && { slot, source: picture };
+    const drawn = renderer.render({
+      def: definition,
+      uniforms,
+      timeSeconds,
+      width,
+      height,
+      deviceScale,
+      image,
+    });
+    if (!drawn) return false;
+    const { canvas, sx, sy, sw, sh } = drawn;
+    ctx.drawImage(canvas, sx, sy, sw, sh, 0, 0, width, height);
+    this.look = look;
+    this.kept = isStill ? new OffscreenCanvas(sw, sh) : null;
+    this.kept?.getContext("2d")?.drawImage(canvas, sx, sy, sw, sh, 0, 0, sw, sh);
+    return true;
+  }
+
+  dispose(): void {
+    this.slot.dispose();
+    this.look = this.kept = null;
+  }
+}

@@ -1,0 +1,86 @@
+import { provide } from "@engine/basics";
+import { shaderFills, shaderSourceOf } from "@engine/render/paint";
+import {
+  attachComponent,
+  type EditorWorld,
+  hasComponent,
+  onComponent,
+  onWorldCreated,
+  PaintKind,
+  services,
+} from "@engine/world/core";
+import { evaluateShaderUniforms } from "../document/shader-channels";
+import type { StoredParams } from "../registry/codec";
+import { getEffectForPaintId } from "../registry/registry";
+import { prepareEffectImage } from "../webgl/image-preparation";
+import { EffectShaderPainter, type ShaderHost } from "./effect-painter";
+
+const createShaderHost = (code: string): ShaderHost | null => {
+  const definition = getEffectForPaintId(code);
+  return definition && new EffectShaderPainter(code, definition);
+};
+
+/** Who draws a shader fill. Null for one that names nothing we know. */
+export function ensureShaderHost(world: EditorWorld, fill: number): ShaderHost | null {
+  const { Shader, ShaderHost: hosts } = world.components;
+  const code = hasComponent(world, fill, Shader) ? Shader.code[fill] : "";
+  const held = hosts[fill] as ShaderHost | null | undefined;
+  if (held && held.code === code) return held;
+  held?.dispose();
+  const host = code ? createShaderHost(code) : null;
+  if (host) attachComponent(world, fill, hosts, false);
+  hosts[fill] = host;
+  return host;
+}
+
+function dropShaderHost(world: EditorWorld, fill: number): void {
+  const { ShaderHost: hosts } = world.components;
+  (hosts[fill] as ShaderHost | null | undefined)?.dispose();
+  if (hosts[fill]) hosts[fill] = null;
+}
+
+const NO_PARAMS: StoredParams = {};
+
+provide(shaderFills, {
+  shaders: {
+    hostOf: ensureShaderHost,
+    uniformsOf: (world, layer, fill) => evaluateShaderUniforms(world, layer, fill) ?? NO_PARAMS,
+  },
+});
+
+provide(services, {
+  paintChanged(world, fill) {
+    if (world.components.Paint[fill] !== PaintKind.SHADER) dropShaderHost(world, fill);
+  },
+});
+
+onWorldCreated((world) => {
+  const { Cache, Culled, Deleted } = world.components;
+  onComponent(world, "add", Deleted, (eid) => dropShaderHost(world, eid));
+  onComponent(world, "add", Culled, (eid) => {
+    for (const fill of Cache.fills[eid] ?? []) dropShaderHost(world, fill);
+  });
+});
+
+/** Fulfils once a layer's shader fills can be drawn; `media` is what the pictures beneath them wait for. */
+export function shaderFillsReady(
+  world: EditorWorld,
+  layer: number,
+  media: readonly Promise<unknown>[],
+): Promise<unknown>[] {
+  const { Cache, Computed, Hidden, Paint } = world.components;
+  const fills = Cache.fills[layer] ?? [];
+  return fills.flatMap((fill, index) => {
+    if (Paint[fill] !== PaintKind.SHADER || hasComponent(world, fill, Hidden)) return [];
+    const ready = ensureShaderHost(world, fill)?.whenReady();
+    const kind = getEffectForPaintId(world.components.Shader.code[fill])?.image;
+    if (!kind || kind === "raw" || index === 0 || !media.length) return ready ?? [];
+    const prepare = async () => {
+      await Promise.all(media);
+      const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
+      const picture = shaderSourceOf(world, fills[index - 1], width, height);
+      if (picture) await prepareEffectImage(kind, picture.source).promise;
+    };
+    return [prepare(), ...(ready ? [ready] : [])];
+  });
+}

@@ -1,0 +1,214 @@
+import { provide } from "@engine/basics";
+import { type DrawEntity, drawPasses } from "@engine/render/draw";
+import { BLEND_OPERATIONS, blendModeOf } from "@engine/render/paint";
+import { readMatrix } from "@engine/transforms";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { type Affine, multiplyAffine } from "@engine/world/geometry";
+import { adjustmentOpacity, markInEffectPass, unmarkInEffectPass } from "../document/adjustments";
+import { effectTimeSeconds } from "../registry/codec";
+import type { EffectImage } from "../registry/cpu-renderer";
+import type { EffectDefinition } from "../registry/definition";
+import { type EffectStep, getEffectRenderer } from "../webgl/renderer";
+import { quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/sizes";
+import { cpuPainterFor } from "./cpu-painters";
+import { layerBoxBounds } from "./layer-box";
+import { moveSubtree } from "./moved-subtree";
+import { hasRunningEffects, type RunningEffect, runningEffects } from "./running-effects";
+import { createScratches, type ScratchContext } from "./scratch";
+
+/** Room around a layer for effects to reach into, in units of the layer. */
+const MARGIN = 24;
+
+const scratchFor = { card: createScratches(), processor: createScratches({ willReadFrequently: true }) };
+const inPass = new Set<number>();
+
+const appliesTo = (world: EditorWorld, layer: number): boolean =>
+  !inPass.has(layer) && hasRunningEffects(world, layer);
+
+/** The picture of a layer with its margin, and how it lies on the canvas. */
+interface PassBox extends RenderSize {
+  /** On the canvas, in pixels. */
+  x: number;
+  y: number;
+  across: number;
+  down: number;
+  /** In units of the layer. */
+  width: number;
+  height: number;
+}
+
+/** Null for a layer without extent. */
+function passBoxOf(world: EditorWorld, layer: number, space: Affine): PassBox | null {
+  const { Computed, LocalTransform } = world.components;
+  if (!(Computed.width[layer] > 0 && Computed.height[layer] > 0)) return null;
+  const m = multiplyAffine(space, readMatrix(LocalTransform, layer));
+  const scale = Math.hypot(m.a, m.b) || 1;
+  const reach = MARGIN * scale;
+  const { minX, minY, maxX, maxY } = layerBoxBounds(world, layer, m);
+  const across = maxX - minX + 2 * reach;
+  const down = maxY - minY + 2 * reach;
+  if (!(across >= 1 && down >= 1)) return null;
+  const [width, height] = [across / scale, down / scale];
+  const size = renderSizeFor(width, height, quantizeDeviceScale(scale));
+  return { ...size, x: minX - reach, y: minY - reach, across, down, width, height };
+}
+
+/** Draws a layer through its effects. False when it is to be drawn as usual. */
+export function renderEffectPass(world: EditorWorld, layer: number, draw: DrawEntity): boolean {
+  const target = world.ctx;
+  if (!target || !appliesTo(world, layer)) return false;
+  const { width, height } = target.canvas;
+  if (width < 1 || height < 1) return false;
+  const space = target.getTransform();
+  const box = passBoxOf(world, layer, space);
+  if (!box) return false;
+  const left = Math.max(0, Math.floor(box.x));
+  const top = Math.max(0, Math.floor(box.y));
+  const across = Math.min(width, Math.ceil(box.x + box.across)) - left;
+  const down = Math.min(height, Math.ceil(box.y + box.down)) - top;
+  if (across < 1 || down < 1) return true;
+
+  const effects = runningEffects(world, layer);
+  const pool = effects.some(({ engine }) => engine === "cpu") ? scratchFor.processor : scratchFor.card;
+  const scratch = pool(inPass.size, box.w, box.h);
+  if (!scratch) return false;
+  const opacity = (world.components.Computed.opacity[layer] ?? 1) * adjustmentOpacity(world, layer);
+  const blendMode = blendModeOf(world, layer);
+  drawPlain(world, layer, draw, scratch, space, box);
+  const { canvas, sx, sy } = applyEffects(world, layer, effects, scratch, box);
+
+  const [byX, byY] = [box.w / box.across, box.h / box.down];
+  target.save();
+  target.resetTransform();
+  target.globalAlpha *= opacity;
+  if (blendMode) target.globalCompositeOperation = BLEND_OPERATIONS[blendMode];
+  target.drawImage(
+    canvas,
+    sx + (left - box.x) * byX,
+    sy + (top - box.y) * byY,
+    across * byX,
+    down * byY,
+    left,
+    top,
+    across,
+    down,
+  );
+  target.restore();
+  return true;
+}
+
+/** Draws the layer without its effects, opacity and blend mode on the scratch, with all that is in it. */
+function drawPlain(
+  world: EditorWorld,
+  layer: number,
+  draw: DrawEntity,
+  scratch: ScratchContext,
+  space: Affine,
+  { x, y, w, h, across, down }: PassBox,
+): void {
+  const { Appearance, Computed, Interactive } = world.components;
+  const [byX, byY] = [w / across, h / down];
+  const toPass = { a: byX, b: 0, c: 0, d: byY, e: -x * byX, f: -y * byY };
+  const { ctx, hitRegions } = world;
+  const regions = hitRegions.length;
+  const opacity = Computed.opacity[layer];
+  const blendMode = Appearance.blendMode[layer];
+  const moveBack = moveSubtree(world, layer, toPass);
+  Computed.opacity[layer] = 1;
+  Appearance.blendMode[layer] = 0;
+  inPass.add(layer);
+  markInEffectPass(layer);
+  try {
+    scratch.setTransform(multiplyAffine(toPass, space));
+    world.ctx = scratch as unknown as CanvasRenderingContext2D;
+    draw(world, layer);
+  } catch (error) {
+    // A film must not lose a layer in silence.
+    if (world.mode !== "realtime") throw error;
+    reportOnce(layer, "[velk-shaders] effect pass failed", error);
+  } finally {
+    world.ctx = ctx;
+    inPass.delete(layer);
+    unmarkInEffectPass(layer);
+    Computed.opacity[layer] = opacity;
+    Appearance.blendMode[layer] = blendMode;
+    moveBack();
+  }
+  // The renderer left the layer's region before it came here, and drawing left it again.
+  const again = hitRegions[regions]?.target;
+  if (hasComponent(world, layer, Interactive) && again?.kind === "entity" && again.id === layer) {
+    hitRegions.splice(regions, 1);
+  }
+}
+
+/** Each effect reads what the one before it has made, and keeps to its shape. */
+function applyEffects(
+  world: EditorWorld,
+  layer: number,
+  effects: readonly RunningEffect[],
+  scratch: ScratchContext,
+  box: PassBox,
+): EffectImage {
+  const { w, h, width, height } = box;
+  const inset = [MARGIN / width, MARGIN / height] as const;
+  const seconds = (world.components.Computed.localTime[layer] ?? 0) / (world.frameRate || 30);
+  const unchanged: EffectImage = { canvas: scratch.canvas, sx: 0, sy: 0, sw: w, sh: h };
+  let waiting: EffectStep[] = [];
+  const runWaiting = () => {
+    const steps = waiting;
+    waiting = [];
+    return steps.length ? getEffectRenderer()!.renderSteps(scratch.canvas, box, steps) : null;
+  };
+  const putOnScratch = (image: EffectImage | null, operation: GlobalCompositeOperation) => {
+    if (!image) return;
+    scratch.resetTransform();
+    scratch.globalAlpha = 1;
+    scratch.globalCompositeOperation = operation;
+    scratch.drawImage(image.canvas, image.sx, image.sy, image.sw, image.sh, 0, 0, w, h);
+  };
+
+  for (const { eid, definition, engine, params, uniforms } of effects) {
+    if (engine === "gpu") {
+      if (!isDrawable(world, definition)) continue;
+      // A program that wants plain colours gets them from a canvas only.
+      if (!definition.premultiplied) putOnScratch(runWaiting(), "copy");
+      waiting.push({ definition, uniforms, inset, seconds: effectTimeSeconds(params, seconds) });
+      continue;
+    }
+    putOnScratch(runWaiting(), "copy");
+    try {
+      const painter = cpuPainterFor(world, eid, layer, definition);
+      const animated = !world.velkStill;
+      putOnScratch(
+        painter.renderEffect({ ...box, source: scratch, inset, params, seconds, animated }),
+        "source-in",
+      );
+    } catch (error) {
+      if (world.mode !== "realtime") throw error;
+      reportOnce(eid, `[velk-sieve] ${definition.key}:`, error);
+    }
+  }
+  return runWaiting() ?? unchanged;
+}
+
+/** Whether an effect's program is there. The editor shows the layer without it until then. */
+function isDrawable(world: EditorWorld, definition: EffectDefinition): boolean {
+  const renderer = getEffectRenderer();
+  if (!renderer || renderer.isBroken(definition)) return false;
+  if (renderer.isReady(definition)) return true;
+  if (world.mode !== "realtime") {
+    throw new Error("The graphics card was reset while effects were drawn. Export again.");
+  }
+  void renderer.prepare(definition);
+  return false;
+}
+
+const reported = new Set<string>();
+
+function reportOnce(eid: number, message: string, error: unknown): void {
+  const fault = `${eid} ${error}`;
+  if (!reported.has(fault)) console.error(message, error);
+  reported.add(fault);
+}
+
+provide(drawPasses, { effects: { appliesTo, draw: renderEffectPass } });
