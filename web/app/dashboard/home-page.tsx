@@ -1,11 +1,14 @@
+import { splitUserName } from "@engine/cloud";
 import { newProjectId } from "@engine/store/projects";
 import { useNavigate } from "@solidjs/router";
+import { useAuth } from "@ui/controls";
 import { AppMark, Icon } from "@ui/icons";
 import { Button, EmptyState, Notice, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createResource, createSignal, For, lazy, onCleanup, Show } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
 import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
+import { PageAccountCorner } from "../sign-in/account-corner";
 import { CardGrid, CardTitle, ProjectGridSkeleton, pageClass, pictureClass } from "./card";
 import { HomeProjectCard } from "./home-project-card";
 import { dashboardLaunchers } from "./launchers";
@@ -24,10 +27,11 @@ const PhoneProjectNotice = lazy(() => import("./phone-project-notice"));
 const RECENT_CARDS = 12;
 
 export default function DashboardHome() {
+  const auth = useAuth();
   const navigate = useNavigate();
   return (
     <HomePage
-      firstName={null}
+      firstName={splitUserName(auth.user()).first || null}
       ownerId={null}
       onNavigate={navigate}
       onCreateProject={() => navigate(studioRoute(newProjectId()))}
@@ -62,9 +66,12 @@ export function HomePage(props: {
 
   return (
     <main class={pageClass}>
-      <h1 class="font-medium text-2xl tracking-[-0.02em]">
-        {props.firstName ? `Welcome back, ${props.firstName}` : "Welcome back"}
-      </h1>
+      <header class="flex items-center justify-between gap-4">
+        <h1 class="truncate font-medium text-2xl tracking-[-0.02em]">
+          {props.firstName ? `Welcome back, ${props.firstName}` : "Welcome back"}
+        </h1>
+        <PageAccountCorner />
+      </header>
       <Show when={dashboardLaunchers().length > 1}>
         <nav aria-label="Apps" class="mt-6 flex gap-9">
           <For each={dashboardLaunchers()}>

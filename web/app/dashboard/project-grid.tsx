@@ -18,6 +18,7 @@ import {
   Switch,
 } from "solid-js";
 import { studioRoute } from "../root/routes";
+import { PageAccountCorner } from "../sign-in/account-corner";
 import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton, pageClass } from "./card";
 import { ListingNotice, NewProjectCard } from "./home-page";
 import { HomeProjectCard } from "./home-project-card";
@@ -227,6 +228,7 @@ export function ProjectSearchHeader(props: {
         placeholder={props.placeholder}
         shortcut={keysLabel("Mod+K")}
       />
+      <PageAccountCorner class="ml-auto" />
     </div>
   );
 }

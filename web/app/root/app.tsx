@@ -12,6 +12,9 @@ import {
 import { Button, buttonVariants, EmptyState, TextMenu, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { type Component, type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
+import { AuthProvider } from "../sign-in/auth-provider";
+import { SignInGates } from "../sign-in/gates";
+import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "../sign-in/wording";
 import { VersionWatcher } from "../start/version-watcher";
 import { OpeningProjectScreen } from "../studio/opening-screen";
 import { DesktopTabHost } from "../tabs/desktop-tab-host";
@@ -29,6 +32,11 @@ const page = (load: () => Promise<{ default: Component }>) =>
 const DashboardHome = page(() => import("../dashboard/home-page"));
 const AllProjectsPage = page(() => import("../dashboard/project-grid"));
 const ProjectPageRoot = page(() => import("../studio/project-page"));
+const mailedLinkPages = () => import("../sign-in/mailed-link-pages");
+const PasswordResetPage = page(async () => ({ default: (await mailedLinkPages()).PasswordResetPage }));
+const EmailChangeConfirmPage = page(async () => ({
+  default: (await mailedLinkPages()).EmailChangeConfirmPage,
+}));
 
 const loadKitGallery = async () => ({ default: (await import("@ui/kit/gallery")).KitGallery });
 
@@ -36,11 +44,14 @@ function Layout(props: ParentProps) {
   onCleanup(markPointing());
   return (
     <ThemePreferenceProvider>
-      <DesktopTabHost>
-        <PhoneRouteGate>
-          <Suspense>{props.children}</Suspense>
-        </PhoneRouteGate>
-      </DesktopTabHost>
+      <AuthProvider>
+        <DesktopTabHost>
+          <PhoneRouteGate>
+            <Suspense>{props.children}</Suspense>
+          </PhoneRouteGate>
+        </DesktopTabHost>
+        <SignInGates />
+      </AuthProvider>
       <TextMenu />
       <Toaster />
       <VersionWatcher />
@@ -54,6 +65,9 @@ function routes(): JSX.Element {
     <>
       <Route path="/" component={StartPage} />
       <Route path="/home" component={ToDashboard} />
+      <Route path="/auth/callback" component={ToStart} />
+      <Route path={RESET_PASSWORD_CONFIRM_PATH} component={PasswordResetPage} />
+      <Route path={CONFIRM_EMAIL_PATH} component={EmailChangeConfirmPage} />
       <Route path="/record" component={RecordRoutePage} />
       <Route path="/projects" component={AllProjectsPage} />
       <Route path="/studio" component={StudioPage} />

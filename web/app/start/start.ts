@@ -3,6 +3,7 @@ import { preferMemoryForCanvases } from "@engine/page";
 import { ANALYTICS_URL } from "@engine/settings";
 import { installActionTrail } from "../report/action-trail";
 import { installConsoleCapture } from "../report/console-tail";
+import { installUserIdentification } from "./analytics";
 import { watchDiskSpace } from "./disk-space";
 import { installErrorReporter } from "./error-reporter";
 
@@ -23,6 +24,7 @@ export function startPageServices(): void {
   const steps = [
     preferMemoryForCanvases,
     watchDiskSpace,
+    installUserIdentification,
     installConsoleCapture,
     installActionTrail,
     () => installErrorReporter(ANALYTICS_URL),

@@ -23,6 +23,7 @@ import { type BeforeLeaveEventArgs, useBeforeLeave, useLocation, useNavigate } f
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createMemo, onCleanup, onMount, type ParentProps, Show } from "solid-js";
 import { PageArea } from "../root/page-area";
+import { AccountCorner } from "../sign-in/account-corner";
 import { rememberRoute, routeToRestore } from "./last-route";
 import { RecordingIndicator } from "./recording-indicator";
 import { DesktopTabStrip, TITLE_BAR_HEIGHT } from "./tab-strip";
@@ -133,6 +134,7 @@ function TabPage(props: ParentProps) {
           onReturn={(id) => void activate(id)}
           onStop={() => void ask(C.RECORDER_STOP_ACTIVE)}
         />
+        <AccountCorner />
       </DesktopTabStrip>
       <div
         id="desktop-tab-content"

@@ -20,10 +20,19 @@ export const APP_IDENTITY = {
   downloadPage: optional("VITE_DOWNLOAD_PAGE"),
   updatesPage: optional("VITE_UPDATES_PAGE"),
   supportAddress: optional("VITE_SUPPORT_ADDRESS"),
+  privacyPage: optional("VITE_PRIVACY_PAGE"),
+  termsPage: optional("VITE_TERMS_PAGE"),
 } as const;
+
+/** The origin of the service behind the pages; without one it is the pages' own. */
+export const SERVICE_ORIGIN = optional("VITE_SERVICE_ORIGIN");
 
 /** Where errors are reported; null keeps them on this device. */
 export const ANALYTICS_URL = optional("VITE_ANALYTICS_URL");
+
+/** The domain at which people at large open the pages, and one that serves previews of them. */
+export const PRODUCTION_DOMAIN = optional("VITE_PRODUCTION_DOMAIN");
+export const PREVIEW_DOMAIN = optional("VITE_PREVIEW_DOMAIN");
 
 /** Where problem reports of signed-in people go. */
 export const REPORTS_URL = optional("VITE_REPORTS_URL");

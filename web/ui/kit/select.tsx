@@ -54,10 +54,15 @@ export function IconValueSelectTrigger(
   );
 }
 
+/** A dialog hides all that stands outside it from screen readers, a list that its own select opened included. */
+const keepReadable = (place: HTMLElement) => {
+  place.dataset.reactAriaTopLayer = "true";
+};
+
 export function SelectContent(props: ComponentProps<typeof Kobalte.Content<"div">>) {
   const [own, rest] = splitProps(props, ["class", "children"]);
   return (
-    <Kobalte.Portal>
+    <Kobalte.Portal ref={keepReadable as never}>
       <Kobalte.Content
         data-slot="select-content"
         {...rest}

@@ -1,0 +1,157 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import {
+  currentSession,
+  currentUser,
+  exchangeSignInCode,
+  lookupAdminRole,
+  onAuthEvent,
+  providerAddress,
+  refreshUser,
+  type SignInProvider,
+  sendSignInLink,
+  serviceTrouble,
+  signOutLocally,
+  viewAsUser,
+} from "@engine/cloud";
+import { mainBridgeClient } from "@engine/desktop";
+import { isDesktop } from "@engine/page";
+import { AuthContext, type AuthContextValue } from "@ui/controls";
+import { toast, userFacingErrorMessage } from "@ui/kit";
+import { createEffect, createSignal, on, onCleanup, onMount, type ParentProps } from "solid-js";
+import { openOutside } from "../root/open-outside";
+import { trackEvent } from "../start/analytics";
+
+const C = MAIN_CHANNELS;
+
+/** The first picture comes before the service is asked anything. */
+const FIRST_QUESTION_MS = 3000;
+const RETRY_MS = 60_000;
+
+/** In the desktop application a page of the web hands the answer over to it. */
+const signInReturnAddress = () => (isDesktop() ? "/auth/callback.html" : location.origin);
+
+const showFailure = (error: unknown, fallback: string) =>
+  void toast.error(userFacingErrorMessage(error, fallback));
+
+/** The code of a finished sign-in, which comes in the query or behind the "#". */
+function signInCodeOf(address: string): string | null {
+  if (!URL.canParse(address)) return null;
+  const { searchParams, hash } = new URL(address);
+  return searchParams.get("code") ?? new URLSearchParams(hash.slice(1)).get("code");
+}
+
+async function finishSignIn(address: string) {
+  const code = signInCodeOf(address);
+  if (!code) return;
+  const { error } = await exchangeSignInCode(code);
+  if (!error) return;
+  console.warn("[auth] exchangeCodeForSession failed", error.code);
+  showFailure(error, "Couldn’t sign in");
+}
+
+async function signInWithOAuth(provider: SignInProvider) {
+  trackEvent("sign_in_attempt", { method: "oauth", provider });
+  const { data, error } = await providerAddress(provider, signInReturnAddress());
+  if (error) showFailure(error, "Couldn’t sign in");
+  else if (isDesktop()) openOutside(data.url);
+  else location.assign(data.url);
+}
+
+async function signInWithOtp(email: string) {
+  trackEvent("sign_in_attempt", { method: "otp" });
+  const { error } = await sendSignInLink(email, signInReturnAddress());
+  return { error: error?.code === "not_configured" ? "Auth is not configured" : (error?.message ?? null) };
+}
+
+/** Follows the administrator's role of whoever is signed in; null while nobody could say. */
+function createAdminRole() {
+  const [role, setRole] = createSignal<boolean | null>(null);
+  const look = async () => {
+    const userId = currentUser()?.id;
+    const found = userId ? await lookupAdminRole() : null;
+    if (currentUser()?.id === userId) setRole(found);
+  };
+  createEffect(
+    on(
+      () => currentUser()?.id,
+      (_, before) => {
+        setRole(null);
+        // At the start of a page its picture goes first.
+        const timer = setTimeout(
+          look,
+          before === undefined && performance.now() < FIRST_QUESTION_MS ? FIRST_QUESTION_MS : 0,
+        );
+        onCleanup(() => clearTimeout(timer));
+      },
+    ),
+  );
+  // Also finds out when a service that had stopped is back.
+  const retry = () => {
+    if (currentUser() && (role() === null || serviceTrouble()) && document.visibilityState === "visible")
+      void look();
+  };
+  const timer = setInterval(retry, RETRY_MS);
+  addEventListener("online", retry);
+  document.addEventListener("visibilitychange", retry);
+  onCleanup(() => {
+    clearInterval(timer);
+    removeEventListener("online", retry);
+    document.removeEventListener("visibilitychange", retry);
+  });
+  return { role, look };
+}
+
+/** Tells all pages who is signed in, and finishes sign-ins that come back from elsewhere. */
+export function AuthProvider(props: ParentProps) {
+  const [headless, setHeadless] = createSignal(false);
+  const { role, look } = createAdminRole();
+
+  onCleanup(
+    onAuthEvent((event, session) => {
+      if (event === "SIGNED_IN") {
+        trackEvent("sign_in", { provider: session?.user.app_metadata.provider ?? "unknown" });
+      }
+      if (event === "SIGNED_OUT") trackEvent("sign_out");
+    }),
+  );
+
+  // The routes below may lead elsewhere at once, and the address with them.
+  const address = location.href;
+  if (!isDesktop() && signInCodeOf(address) && ["/", "/auth/callback"].includes(location.pathname)) {
+    history.replaceState(history.state, "", location.pathname);
+    void finishSignIn(address);
+  }
+
+  onMount(() => {
+    if (!isDesktop()) return;
+    const ignore = () => {};
+    mainBridgeClient.call<boolean>(C.HEADLESS_GET_MODE).then(setHeadless, ignore);
+    mainBridgeClient
+      .call<string | null>(C.AUTH_GET_PENDING_CALLBACK)
+      .then((url) => (url ? finishSignIn(url) : undefined), ignore);
+    const stops = [
+      mainBridgeClient.handle<{ active: boolean }>(C.HEADLESS_MODE, ({ active }) => void setHeadless(active)),
+      mainBridgeClient.handle<{ url: string }>(C.AUTH_CALLBACK, ({ url }) => void finishSignIn(url)),
+    ];
+    onCleanup(() => {
+      for (const stop of stops) stop();
+    });
+  });
+
+  const auth: AuthContextValue = {
+    session: currentSession,
+    user: currentUser,
+    isAuthenticated: () => currentSession() !== null,
+    headless,
+    isAdmin: () => role() === true && !viewAsUser(),
+    adminRole: () => role() === true,
+    signInWithOAuth,
+    signInWithOtp,
+    signOut: signOutLocally,
+    async refreshSession() {
+      await refreshUser();
+      await look();
+    },
+  };
+  return <AuthContext.Provider value={auth}>{props.children}</AuthContext.Provider>;
+}

@@ -1,0 +1,27 @@
+import { currentUser, serviceTrouble } from "@engine/cloud";
+import { useLocation } from "@solidjs/router";
+import { createEffect, lazy, Show, Suspense } from "solid-js";
+import { needsOnboarding } from "./onboarding-record";
+import { closeSignIn, isSignInOpen } from "./open";
+import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "./wording";
+
+const SignInPage = lazy(() => import("./sign-in-page"));
+const OnboardingDialog = lazy(() => import("./onboarding-dialog"));
+
+/** What stands above the application while somebody signs in, and while they are new. */
+export function SignInGates() {
+  const location = useLocation();
+  const isRedeemingLink = () => [RESET_PASSWORD_CONFIRM_PATH, CONFIRM_EMAIL_PATH].includes(location.pathname);
+  createEffect(() => currentUser() && closeSignIn());
+  return (
+    <Suspense>
+      <Show when={isSignInOpen() && !currentUser()}>
+        <SignInPage onClose={closeSignIn} />
+      </Show>
+      {/* Nobody can answer while the service is away, and work on this device goes on. */}
+      <Show when={needsOnboarding(currentUser()) && !isRedeemingLink() && !serviceTrouble()}>
+        <OnboardingDialog />
+      </Show>
+    </Suspense>
+  );
+}

@@ -1,0 +1,105 @@
+import { askBackend, type SignInProvider, serviceTrouble } from "@engine/cloud";
+import { APP_IDENTITY } from "@engine/settings";
+import { useAuth } from "@ui/controls";
+import { Icon, type IconName } from "@ui/icons";
+import { createResource, For, Show } from "solid-js";
+import { EmailAuthForm } from "./email-auth-form";
+import { TextLink } from "./fields";
+import { EntryButton, EntryCard, EntryNote, EntryPanel } from "./frame";
+
+const PROVIDERS: { id: SignInProvider; name: string; icon: IconName }[] = [
+  { id: "google", name: "Google", icon: "social.google" },
+  { id: "apple", name: "Apple", icon: "social.apple" },
+];
+
+/** An answer that takes longer must not keep the form away. */
+const STATUS_WAIT_MS = 600;
+
+/** Which of the providers can be used; an empty list when nobody says so in time. */
+async function usableProviders() {
+  const late = new Promise<null>((give) => setTimeout(give, STATUS_WAIT_MS, null));
+  const answer = await Promise.race([askBackend<{ providers?: unknown }>("/status"), late]);
+  const named = answer?.data?.providers;
+  return PROVIDERS.filter(({ id }) => Array.isArray(named) && named.includes(id));
+}
+
+export function SocialSignInButton(props: { icon: IconName; label: string; onClick: () => void }) {
+  return (
+    <EntryButton variant="secondary" class="relative" onClick={() => props.onClick()}>
+      <Icon name={props.icon} class="absolute left-1" />
+      {props.label}
+    </EntryButton>
+  );
+}
+
+/** Stands above the application until somebody is signed in, or goes on without an account. */
+export default function SignInPage(props: { onClose: () => void }) {
+  const auth = useAuth();
+  const [providers] = createResource(usableProviders);
+  return (
+    <EntryPanel label="Sign in" onClose={props.onClose}>
+      <Show when={auth.headless()}>
+        <RemoteControlBadge />
+      </Show>
+      <Show when={!providers.loading} fallback={<span role="status" class="sr-only" />}>
+        <Show
+          when={serviceTrouble() !== "not_configured"}
+          fallback={<NotConfigured onClose={props.onClose} />}
+        >
+          <EntryCard title="Sign in or sign up" line="Choose your preferred method">
+            <Show when={providers()?.length}>
+              <div class="grid gap-2">
+                <For each={providers()}>
+                  {({ id, name, icon }) => (
+                    <SocialSignInButton
+                      icon={icon}
+                      label={`Continue with ${name}`}
+                      onClick={() => void auth.signInWithOAuth(id)}
+                    />
+                  )}
+                </For>
+              </div>
+              <div class="mt-4 mb-3 flex items-center gap-3 text-muted-foreground before:h-px before:flex-1 before:bg-border after:h-px after:flex-1 after:bg-border">
+                or
+              </div>
+            </Show>
+            <EmailAuthForm />
+          </EntryCard>
+          <Agreement />
+        </Show>
+      </Show>
+    </EntryPanel>
+  );
+}
+
+/** A program drives the application: whoever looks at it should know. */
+const RemoteControlBadge = () => (
+  <span class="pointer-events-none fixed top-[calc(var(--window-bar,0px)+16px)] left-1/2 z-10 flex h-6 -translate-x-1/2 items-center gap-2 rounded-full bg-popover px-2.5 shadow-panel ring-1 ring-border">
+    <span class="size-1.5 animate-pulse rounded-full bg-foreground motion-reduce:animate-none" />
+    Remote controlled
+  </span>
+);
+
+/** The policies, where this build has any. */
+function Agreement() {
+  const { privacyPage, termsPage } = APP_IDENTITY;
+  return (
+    <Show when={privacyPage && termsPage}>
+      <EntryNote>
+        By continuing, you agree to our <TextLink href={privacyPage as string}>Privacy Policy</TextLink> and{" "}
+        <TextLink href={termsPage as string}>Terms of Service</TextLink>.
+      </EntryNote>
+    </Show>
+  );
+}
+
+function NotConfigured(props: { onClose: () => void }) {
+  return (
+    <EntryCard
+      title="Sign-in is not configured"
+      line="Everything you make stays on this device and works there."
+    >
+      <EntryButton onClick={() => props.onClose()}>Back to {APP_IDENTITY.name}</EntryButton>
+    </EntryCard>
+  );
+}

@@ -1,0 +1,25 @@
+import type { Answer } from "./service";
+import { askAsUser } from "./session";
+
+export interface TableFilter {
+  column: string;
+  op: "equal" | "null" | "notNull" | "in" | "overlaps";
+  value?: unknown;
+}
+
+/** One row of the person's own, or null. */
+export async function readRow<Row>(
+  table: string,
+  columns: readonly (keyof Row & string)[],
+  filters: readonly TableFilter[],
+): Promise<Answer<Row | null>> {
+  const query = { table, action: "select", columns, filters, single: true };
+  return unwrap(await askAsUser<{ data: Row | null }>("/data", query));
+}
+
+/** Runs one of the backend's procedures with its named arguments. */
+export const callProcedure = async <Result>(name: string, named: object = {}): Promise<Answer<Result>> =>
+  unwrap(await askAsUser<{ data: Result }>(`/rpc/${name}`, named));
+
+const unwrap = <T>({ data, error }: Answer<{ data: T }>): Answer<T> =>
+  error ? { data: null, error } : { data: data.data, error: null };

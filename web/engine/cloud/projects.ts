@@ -1,0 +1,103 @@
+import {
+  type CloudProject,
+  postStudioJson,
+  readStudioJson,
+  StudioApiError,
+  studioApiRequest,
+} from "./studio-api";
+
+/** The number of the document's format, by which the service knows what it stores. */
+const DOCUMENT_FORMAT = 1;
+
+export interface CloudSave {
+  id: string;
+  /** The version that the document was made from. */
+  baseVersion: number;
+  sha256: string;
+  name: string;
+  provisional?: boolean;
+  /** Where an imported project comes from. */
+  provenance?: Readonly<Record<string, string>>;
+  body: BodyInit;
+  ownerId?: string;
+  signal?: AbortSignal;
+}
+
+/** Saves a new version; a "conflict" brings the project as somebody else saved it meanwhile. */
+export async function saveCloudProject(save: CloudSave): Promise<{ project: CloudProject }> {
+  const query = new URLSearchParams({
+    id: save.id,
+    baseVersion: String(save.baseVersion),
+    sha256: save.sha256,
+    format: String(DOCUMENT_FORMAT),
+    name: save.name,
+  });
+  if (save.provisional) query.set("provisional", "1");
+  for (const [name, value] of Object.entries(save.provenance ?? {})) {
+    // What others wrote about a project must not decide which one is saved.
+    if (!query.has(name)) query.set(name, value);
+  }
+  return readStudioJson(`/v1/studio/save?${query}`, {
+    ownerId: save.ownerId,
+    method: "POST",
+    contentType: "application/octet-stream",
+    body: save.body,
+    signal: save.signal,
+  });
+}
+
+/** False when it was to be deleted only while provisional, and has become a project to stay. */
+export async function deleteCloudProject(
+  id: string,
+  { expectProvisionalSince }: { expectProvisionalSince?: string } = {},
+): Promise<boolean> {
+  const condition = expectProvisionalSince ? { provisional_since: expectProvisionalSince } : {};
+  try {
+    await postStudioJson("/v1/studio/delete", { id, ...condition });
+    return true;
+  } catch (error) {
+    const isKept =
+      expectProvisionalSince &&
+      error instanceof StudioApiError &&
+      error.kind === "failed" &&
+      error.message === "not_provisional";
+    if (isKept) return false;
+    throw error;
+  }
+}
+
+/** All projects that the account can open; imports that nobody has opened yet are left out. */
+export async function listCloudProjects(signal?: AbortSignal): Promise<CloudProject[]> {
+  const { projects } = await readStudioJson<{ projects: unknown }>("/v1/studio/projects", { signal });
+  // The list also proves what was deleted elsewhere: half an answer must not pass for one.
+  if (!Array.isArray(projects)) throw new StudioApiError("failed", "Malformed answer");
+  return projects;
+}
+
+/** The project as the service has it now, or null. */
+export async function fetchCloudHead(id: string, signal?: AbortSignal): Promise<CloudProject | null> {
+  const query = new URLSearchParams({ id });
+  const { project } = await readStudioJson<{ project: CloudProject | null }>(`/v1/studio/project?${query}`, {
+    signal,
+  });
+  return project ?? null;
+}
+
+export async function registerProjectInCloud(id: string, name: string): Promise<CloudProject> {
+  return (await postStudioJson<{ project: CloudProject }>("/v1/studio/project", { id, name })).project;
+}
+
+export async function renameCloudProject(id: string, name: string): Promise<void> {
+  await postStudioJson("/v1/studio/rename", { id, name });
+}
+
+/** The stored bytes of one version. */
+export async function fetchVersionBody(
+  id: string,
+  version: number,
+  signal?: AbortSignal,
+): Promise<Uint8Array> {
+  const query = new URLSearchParams({ id, version: String(version) });
+  const response = await studioApiRequest(`/v1/studio/version?${query}`, { signal });
+  return new Uint8Array(await response.arrayBuffer());
+}

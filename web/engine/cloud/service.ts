@@ -1,0 +1,88 @@
+import { SERVICE_ORIGIN } from "@engine/settings";
+import { createSignal } from "solid-js";
+
+/** Where the service behind the pages answers. */
+export const serviceOrigin = (): string => SERVICE_ORIGIN ?? location.origin;
+
+export type ServiceTrouble = "not_configured" | "offline";
+
+const [trouble, setTrouble] = createSignal<ServiceTrouble | null>(null);
+/** Why the service didn't answer the last request; null when it did, or before anything was asked. Reactive. */
+export const serviceTrouble = trouble;
+
+/** What went wrong with a request: the service's own code, or a `ServiceTrouble`. */
+export class BackendError extends Error {
+  override name = "BackendError";
+  constructor(
+    readonly code: string,
+    message: string,
+    readonly status = 0,
+  ) {
+    super(message);
+  }
+}
+
+const TROUBLE_TEXT: Record<ServiceTrouble, string> = {
+  not_configured: "Sign-in is not configured.",
+  offline: "Accounts can’t be reached just now. Check your connection and try again.",
+};
+
+/** Database work that starts with the request may take a while; one that hangs must end. */
+const TIMEOUT_MS = 60_000;
+
+/**
+ * Sends a request to the service and notes whether it is there. Where no service stands behind the pages, their own
+ * server answers, and never with a record.
+ */
+export async function fetchService(
+  path: string,
+  init: RequestInit,
+): Promise<{ response: Response; told: Record<string, unknown> | null }> {
+  let response: Response;
+  try {
+    response = await fetch(serviceOrigin() + path, { credentials: "omit", redirect: "error", ...init });
+  } catch (error) {
+    const isGivenUp = init.signal?.aborted && (error as Error).name !== "TimeoutError";
+    if (!isGivenUp) setTrouble("offline");
+    throw error;
+  }
+  if (response.ok) {
+    setTrouble(null);
+    return { response, told: null };
+  }
+  const told: unknown = await response.json().catch(() => null);
+  const record = told !== null && typeof told === "object" ? (told as Record<string, unknown>) : null;
+  const isDown = record?.error === "service_down" || (!record && response.status >= 500);
+  setTrouble(isDown ? "offline" : record ? null : "not_configured");
+  return { response, told: record };
+}
+
+export type Answer<T> = { data: T; error: null } | { data: null; error: BackendError };
+
+const refusal = (error: BackendError) => ({ data: null, error });
+
+/** Asks the hosted backend. It never throws: what went wrong stands in the answer. */
+export async function askBackend<T>(
+  path: string,
+  { body, token }: { body?: unknown; token?: string } = {},
+): Promise<Answer<T>> {
+  try {
+    const { response, told } = await fetchService(`/backend${path}`, {
+      method: body === undefined ? "GET" : "POST",
+      headers: {
+        ...(body !== undefined && { "Content-Type": "application/json" }),
+        ...(token && { Authorization: `Bearer ${token}` }),
+      },
+      body: JSON.stringify(body),
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    });
+    if (response.ok) return { data: (await response.json()) as T, error: null };
+    const kind = serviceTrouble();
+    if (kind) return refusal(new BackendError(kind, TROUBLE_TEXT[kind], response.status));
+    const code = typeof told?.error === "string" ? told.error : `http_${response.status}`;
+    const message = typeof told?.message === "string" ? told.message : code;
+    return refusal(new BackendError(code, message, response.status));
+  } catch {
+    return refusal(new BackendError("offline", TROUBLE_TEXT.offline));
+  }
+}

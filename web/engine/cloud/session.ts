@@ -1,0 +1,257 @@
+import { createSignal, type Signal } from "solid-js";
+import { type Answer, askBackend, BackendError } from "./service";
+
+export interface SignedInUser {
+  id: string;
+  email: string | null;
+  is_anonymous?: boolean;
+  identities?: { provider: string }[];
+  /** Written by the service only. */
+  app_metadata: { provider?: string; providers?: string[] };
+  /** The person's own words: they never decide about a right. */
+  user_metadata: Record<string, unknown>;
+}
+
+export interface Session {
+  accessToken: string;
+  refreshToken: string;
+  /** When the access token ends by this device's clock, in milliseconds. */
+  expiresAt: number;
+  user: SignedInUser;
+}
+
+export type AuthEvent = "SIGNED_IN" | "SIGNED_OUT" | "TOKEN_REFRESHED" | "USER_UPDATED";
+type AuthListener = (event: AuthEvent, session: Session | null, before: Session | null) => void;
+
+const STORAGE_KEY = "velk.session";
+const LOCK = "velk-session";
+/** A request that is on its way when the token ends must still arrive. */
+const MARGIN_MS = 60_000;
+
+const isOver = (session: Session) => session.expiresAt - MARGIN_MS < Date.now();
+
+const ENDED = new Set([
+  "refresh_token_not_found",
+  "refresh_token_already_used",
+  "session_not_found",
+  "session_expired",
+]);
+/** Whether the sign-in is over, and only a new one helps. */
+export const isSessionEndedError = (error: unknown): boolean =>
+  error instanceof BackendError && ENDED.has(error.code);
+
+function readStored(): Session | null {
+  try {
+    const session = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? "null") as Session | null;
+    const isWhole = session?.accessToken && session.refreshToken && typeof session.user?.id === "string";
+    return isWhole ? session : null;
+  } catch {
+    return null;
+  }
+}
+
+const listeners = new Set<AuthListener>();
+/** Hears of every change of the session, whichever tab made it. */
+export function onAuthEvent(listener: AuthListener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+let cell: Signal<Session | null> | undefined;
+/** The session opens with the first question: the module also loads where there is no storage. */
+function held(): Signal<Session | null> {
+  if (!cell) {
+    cell = createSignal(readStored());
+    addEventListener("storage", ({ key }) => {
+      if (key === STORAGE_KEY || key === null) adopt(readStored());
+    });
+  }
+  return cell;
+}
+
+/** Who is signed in on this device. Reactive. */
+export const currentSession = (): Session | null => held()[0]();
+export const currentUser = (): SignedInUser | null => currentSession()?.user ?? null;
+
+function eventOf(before: Session | null, next: Session | null): AuthEvent | null {
+  if (!next) return before && "SIGNED_OUT";
+  if (before?.user.id !== next.user.id) return "SIGNED_IN";
+  if (before.accessToken !== next.accessToken) return "TOKEN_REFRESHED";
+  return JSON.stringify(before.user) === JSON.stringify(next.user) ? null : "USER_UPDATED";
+}
+
+/** Takes over what is stored now, and tells of it. */
+function adopt(next: Session | null): Session | null {
+  const [read, write] = held();
+  const before = read();
+  const event = eventOf(before, next);
+  if (!event) return next;
+  write(next);
+  for (const listener of [...listeners]) listener(event, next, before);
+  return next;
+}
+
+function keep(session: Session | null): Session | null {
+  try {
+    if (session) localStorage.setItem(STORAGE_KEY, JSON.stringify(session));
+    else localStorage.removeItem(STORAGE_KEY);
+  } catch (error) {
+    console.warn("[velk/session] the sign-in can't be stored and ends with this page", error);
+  }
+  return adopt(session);
+}
+
+interface SessionRecord {
+  access_token: string;
+  refresh_token: string;
+  expires_in: number;
+  user: SignedInUser;
+}
+
+const sessionOf = (record: SessionRecord): Session => ({
+  accessToken: record.access_token,
+  refreshToken: record.refresh_token,
+  expiresAt: Date.now() + record.expires_in * 1000,
+  user: record.user,
+});
+
+const withLock = <T>(run: () => Promise<T>): Promise<T> =>
+  // Without a secure origin a page has no locks; the service forgives two refreshes at the same moment.
+  navigator.locks ? (navigator.locks.request(LOCK, run) as Promise<T>) : run();
+
+/**
+ * Replaces a session whose access token has ended. A refresh token works once, so the tabs take turns, and whoever
+ * comes second finds what the first one got.
+ */
+const renew = (stale: Session): Promise<Answer<Session | null>> =>
+  withLock(async () => {
+    const stored = readStored();
+    const isNewer = stored?.accessToken !== stale.accessToken;
+    if (!stored || (isNewer && !isOver(stored))) return { data: adopt(stored), error: null };
+    const body = { refresh_token: stored.refreshToken };
+    const { data, error } = await askBackend<{ session: SessionRecord }>("/auth/refresh", { body });
+    // Somebody may have signed out, or in as another one, meanwhile.
+    if (readStored()?.refreshToken !== stored.refreshToken) return { data: adopt(readStored()), error: null };
+    if (error && isSessionEndedError(error)) keep(null);
+    return error ? { data: null, error } : { data: keep(sessionOf(data.session)), error: null };
+  });
+
+/** The session with a token that works for a while yet; the error says why there is none although somebody signed in. */
+export async function freshSession(): Promise<Answer<Session | null>> {
+  const session = currentSession();
+  return session && isOver(session) ? renew(session) : { data: session, error: null };
+}
+
+/** Asks for a new token although the present one seems good: the service has refused it. */
+export async function refreshSessionToken(): Promise<Answer<Session | null>> {
+  const session = currentSession();
+  return session ? renew(session) : { data: null, error: null };
+}
+
+/** Asks the backend as the person who is signed in. */
+export async function askAsUser<T>(path: string, body?: unknown): Promise<Answer<T>> {
+  const { data: session, error } = await freshSession();
+  if (error) return { data: null, error };
+  if (!session) return { data: null, error: new BackendError("session_not_found", "Not signed in") };
+  const answer = await askBackend<T>(path, { body, token: session.accessToken });
+  if (answer.error?.status === 401) noteRefusedToken(session.accessToken);
+  return answer;
+}
+
+/** A token that should be good was refused: the sign-in may have been ended elsewhere. */
+export function noteRefusedToken(accessToken: string): void {
+  if (currentSession()?.accessToken === accessToken) void refreshSessionToken();
+}
+
+// Signing in and out
+
+async function enter(path: string, body: object): Promise<Answer<Session | null>> {
+  const { data, error } = await askBackend<{ session: SessionRecord | null }>(`/auth${path}`, { body });
+  if (error) return { data: null, error };
+  return { data: data.session && keep(sessionOf(data.session)), error: null };
+}
+
+export const signInWithPassword = (email: string, password: string) => enter("/sign-in", { email, password });
+
+/** Without a session in the answer, a mail has to be confirmed first. */
+export const signUp = (email: string, password: string, returnAddress: string) =>
+  enter("/sign-up", { email, password, redirect_to: returnAddress });
+
+/** Redeems the token of a mailed link. */
+export const verifyMailedToken = (type: "recovery" | "email_change", tokenHash: string) =>
+  enter("/verify", { type, token_hash: tokenHash });
+
+export const sendPasswordReset = (email: string, returnAddress: string) =>
+  askBackend("/auth/recover", { body: { email, redirect_to: returnAddress } });
+
+const VERIFIER_KEY = "velk.session.verifier";
+
+/** A text that only this device knows, and what the service learns of it: a code is no good in other hands. */
+async function makeChallenge(): Promise<string> {
+  const verifier = btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(33))))
+    .replaceAll("+", "-")
+    .replaceAll("/", "_");
+  localStorage.setItem(VERIFIER_KEY, verifier);
+  const hash = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(verifier));
+  return btoa(String.fromCharCode(...new Uint8Array(hash)))
+    .replaceAll("+", "-")
+    .replaceAll("/", "_")
+    .replace(/=+$/, "");
+}
+
+export type SignInProvider = "google" | "apple";
+
+/** The address at which the person signs in with the provider. It leads back with a code. */
+export async function providerAddress(
+  provider: SignInProvider,
+  returnAddress: string,
+): Promise<Answer<{ url: string }>> {
+  const query = { provider, redirect_to: returnAddress, code_challenge: await makeChallenge() };
+  return askBackend(`/auth/authorize?${new URLSearchParams(query)}`);
+}
+
+export const sendSignInLink = async (email: string, returnAddress: string) =>
+  askBackend("/auth/otp", {
+    body: { email, redirect_to: returnAddress, code_challenge: await makeChallenge() },
+  });
+
+/** Signs in with a code, if this device has asked for one: anybody can send a link with a code of their own. */
+export async function exchangeSignInCode(code: string): Promise<Answer<Session | null>> {
+  const verifier = localStorage.getItem(VERIFIER_KEY);
+  if (!verifier) {
+    const message = "This sign-in was started on another device. Start it again here.";
+    return { data: null, error: new BackendError("unknown_sign_in", message) };
+  }
+  localStorage.removeItem(VERIFIER_KEY);
+  return enter("/exchange", { code, code_verifier: verifier });
+}
+
+/** Signs out on this device, whether or not the service can be told. */
+export async function signOutLocally(): Promise<void> {
+  const session = currentSession();
+  keep(null);
+  if (session) await askBackend("/auth/sign-out", { body: { scope: "local" }, token: session.accessToken });
+}
+
+export const signOutOtherDevices = () => askAsUser("/auth/sign-out", { scope: "others" });
+
+/** Changes the password, or adds to what the person tells about themselves. */
+export async function updateUser(change: {
+  password?: string;
+  data?: Record<string, unknown>;
+}): Promise<Answer<{ user: SignedInUser }>> {
+  const answer = await askAsUser<{ user: SignedInUser }>("/auth/user", change);
+  if (answer.data) keepUser(answer.data.user);
+  return answer;
+}
+
+/** Reads the user again. */
+export async function refreshUser(): Promise<void> {
+  const { data } = await askAsUser<{ user: SignedInUser }>("/auth/user");
+  if (data) keepUser(data.user);
+}
+
+function keepUser(user: SignedInUser): void {
+  const session = readStored();
+  if (session?.user.id === user.id) keep({ ...session, user });
+}

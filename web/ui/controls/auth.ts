@@ -1,0 +1,29 @@
+import type { Session, SignedInUser, SignInProvider } from "@engine/cloud";
+import { createContext, useContext } from "solid-js";
+
+/** Who is signed in, as all pages ask for it. What has no argument is reactive. */
+export interface AuthContextValue {
+  session(): Session | null;
+  user(): SignedInUser | null;
+  isAuthenticated(): boolean;
+  /** A program drives the desktop application. */
+  headless(): boolean;
+  /** Whether to offer what only administrators may do; false while they look at the pages as anybody else. */
+  isAdmin(): boolean;
+  adminRole(): boolean;
+  signInWithOAuth(provider: SignInProvider): Promise<void>;
+  /** Mails a link that signs in; the answer's error is for the person. */
+  signInWithOtp(email: string): Promise<{ error: string | null }>;
+  /** On this device only. */
+  signOut(): Promise<void>;
+  /** Reads the user and their role again. */
+  refreshSession(): Promise<void>;
+}
+
+export const AuthContext = createContext<AuthContextValue>();
+
+export function useAuth(): AuthContextValue {
+  const auth = useContext(AuthContext);
+  if (!auth) throw new Error("useAuth must be used within AuthProvider");
+  return auth;
+}
