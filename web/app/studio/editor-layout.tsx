@@ -3,9 +3,9 @@ import { AudioMixerPanel, InspectorPanel } from "@editor/inspector";
 import { LAYOUT_SHORTCUTS, MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
 import { SidePanel } from "@editor/side-panel";
 import { showsAudioMixer, TimelinePanel, TimelineRoot } from "@editor/timeline";
-import { useEngine } from "@ui/controls";
+import { useEngine, usePointerFollower } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
-import { createSignal, onCleanup, Show } from "solid-js";
+import { createSignal, Show } from "solid-js";
 import { StudioMenuBar } from "./menu/studio-menu-bar";
 import { ProjectHeaderBar } from "./project-header-bar";
 
@@ -68,8 +68,7 @@ export function EditorLayout() {
 function TimelineResizeHandle() {
   const layout = useLayout();
   const [isDragging, setIsDragging] = createSignal(false);
-  let release = () => {};
-  onCleanup(() => release());
+  const pointer = usePointerFollower();
   const setHeight = (height: number) => {
     const highest = Math.max(MIN_TIMELINE_HEIGHT, innerHeight - HEADROOM - 1);
     layout.setTimelineHeight(Math.max(MIN_TIMELINE_HEIGHT, Math.min(highest, height)));
@@ -81,16 +80,10 @@ function TimelineResizeHandle() {
     const fromY = event.clientY;
     const fromHeight = layout.timelineHeight();
     setIsDragging(true);
-    const move = ({ clientY }: PointerEvent) => setHeight(fromHeight + fromY - clientY);
-    release = () => {
-      setIsDragging(false);
-      document.removeEventListener("pointermove", move);
-      document.removeEventListener("pointerup", release);
-      document.removeEventListener("pointercancel", release);
-    };
-    document.addEventListener("pointermove", move);
-    document.addEventListener("pointerup", release);
-    document.addEventListener("pointercancel", release);
+    pointer.follow(event, {
+      onMove: ({ clientY }) => setHeight(fromHeight + fromY - clientY),
+      onEnd: () => setIsDragging(false),
+    });
   }
 
   return (

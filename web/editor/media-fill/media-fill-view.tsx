@@ -2,7 +2,7 @@ import { PreviewPlaybackBar } from "@editor/media";
 import { clamp } from "@engine/basics";
 import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/source";
 import { CROP_SCALE_MAX, CROP_SCALE_MIN, type SlotCrop, slotCropRect } from "@engine/render/paint";
-import { useDocument } from "@ui/controls";
+import { useDocument, usePointerFollower } from "@ui/controls";
 import { cn } from "@ui/kit";
 import {
   createEffect,
@@ -99,28 +99,6 @@ function useFileAddress(asset: () => AssetRecord) {
   return address;
 }
 
-/** Follows one pressed pointer over the whole window. Ends with its release, or with the component. */
-function usePressFollower() {
-  let stop: (() => void) | undefined;
-  onCleanup(() => stop?.());
-  return (press: PointerEvent, onMove: (event: PointerEvent) => void, onEnd: () => void) => {
-    press.preventDefault();
-    press.stopPropagation();
-    stop?.();
-    const listeners = new AbortController();
-    const { signal } = listeners;
-    stop = () => {
-      stop = undefined;
-      listeners.abort();
-      onEnd();
-    };
-    const isOurs = (event: PointerEvent) => event.pointerId === press.pointerId;
-    window.addEventListener("pointermove", (event) => isOurs(event) && onMove(event), { signal });
-    window.addEventListener("pointerup", (event) => isOurs(event) && stop?.(), { signal });
-    window.addEventListener("pointercancel", (event) => isOurs(event) && stop?.(), { signal });
-  };
-}
-
 /**
  * A picture or a film in its frame. When editable it is moved by dragging, scaled by its handles and zoomed by
  * pinching; what comes of that goes to `onChange`, and the document stays as it is.
@@ -130,7 +108,7 @@ export function MediaFillView(props: MediaFillViewProps) {
   const [width, setWidth] = createSignal(0);
   const [guides, setGuides] = createSignal<{ x: Guide; y: Guide }>({ x: null, y: null });
   const [isDragging, setIsDragging] = createSignal(false);
-  const follow = usePressFollower();
+  const pointer = usePointerFollower();
   const clip = useClip({
     asset: () => props.asset,
     trim: () => props.trim,
@@ -184,7 +162,9 @@ export function MediaFillView(props: MediaFillViewProps) {
       setGuides({ x: snapX.guide, y: snapY.guide });
       report(panFromSourceRect(iw, ih, seen.sw, seen.sh, snapX.at, snapY.at));
     };
-    follow(press, move, endDrag);
+    press.preventDefault();
+    press.stopPropagation();
+    pointer.follow(press, { capture: null, onMove: move, onEnd: endDrag });
   };
 
   const zoom = (event: WheelEvent) => {
@@ -243,7 +223,9 @@ export function MediaFillView(props: MediaFillViewProps) {
         ),
       });
     };
-    follow(press, move, endDrag);
+    press.preventDefault();
+    press.stopPropagation();
+    pointer.follow(press, { capture: null, onMove: move, onEnd: endDrag });
   };
 
   /** Puts a box of the picture's own size where the picture stands, mirrored and turned. */

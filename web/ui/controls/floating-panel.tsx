@@ -17,8 +17,8 @@ import { cn } from "../kit/classes";
 import { Separator } from "../kit/display";
 import { rememberFocus } from "../kit/focus";
 import { clampTo } from "./arithmetic";
-import { capturePointer } from "./events";
 import { closeFloatingPanel, registerFloatingPanel } from "./floating-registry";
+import { usePointerFollower } from "./pointer-drag";
 
 const MARGIN = 8;
 const DEFAULT_WIDTH = 264;
@@ -74,7 +74,7 @@ function OpenPanel(props: FloatingPanelProps) {
   const offset = () => numberOr(own.offset, DEFAULT_OFFSET);
   let panel!: HTMLDivElement;
   let handle: HTMLElement | undefined;
-  let endDrag: (() => void) | undefined;
+  const pointer = usePointerFollower();
   const titleId = createUniqueId();
   const giveFocusBack = rememberFocus();
 
@@ -96,28 +96,12 @@ function OpenPanel(props: FloatingPanelProps) {
   };
 
   const onHandlePress = (press: PointerEvent) => {
-    if (press.button !== 0 || endDrag || (press.target as Element).closest(NOT_A_HANDLE)) return;
-    const grip = press.currentTarget as HTMLElement;
+    if (press.button !== 0 || pointer.isFollowing() || (press.target as Element).closest(NOT_A_HANDLE))
+      return;
     const box = panel.getBoundingClientRect();
     const grab = { x: press.clientX - box.left, y: press.clientY - box.top };
-    const listeners = new AbortController();
-    const options = { signal: listeners.signal };
-    capturePointer(grip, press.pointerId);
     press.preventDefault();
-    endDrag = () => {
-      endDrag = undefined;
-      listeners.abort();
-    };
-    const release = (event: PointerEvent) => event.pointerId === press.pointerId && endDrag?.();
-    window.addEventListener(
-      "pointermove",
-      (event) => {
-        if (event.pointerId === press.pointerId) moveTo(event.clientX - grab.x, event.clientY - grab.y);
-      },
-      options,
-    );
-    window.addEventListener("pointerup", release, options);
-    window.addEventListener("pointercancel", release, options);
+    pointer.follow(press, { onMove: ({ clientX, clientY }) => moveTo(clientX - grab.x, clientY - grab.y) });
   };
 
   const setHandle = (element: HTMLElement) => {
@@ -149,7 +133,6 @@ function OpenPanel(props: FloatingPanelProps) {
       unregister();
       window.removeEventListener("resize", keepInside);
       sizes?.disconnect();
-      endDrag?.();
       queueMicrotask(giveFocusBack);
       handle?.removeEventListener("pointerdown", onHandlePress);
     });

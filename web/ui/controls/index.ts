@@ -31,7 +31,7 @@ export { KeyButton, KeyframeToggle, KeyMark } from "./keyframe-toggle";
 export { NumberField, type NumberFieldProps } from "./number-field";
 export * from "./pace";
 export { CommittedText, PaintField, type PaintFieldProps } from "./paint-field";
-export { type DragPoint, usePointerDrag } from "./pointer-drag";
+export { type DragPoint, usePointerDrag, usePointerFollower } from "./pointer-drag";
 export * from "./reading";
 export { RemoveBadge } from "./remove-badge";
 export * from "./rows";

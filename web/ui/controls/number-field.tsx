@@ -5,7 +5,6 @@ import {
   createSignal,
   type JSX,
   on,
-  onCleanup,
   Show,
   splitProps,
 } from "solid-js";
@@ -13,7 +12,8 @@ import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { useAltKeyHeld } from "./alt-key";
 import { clampTo, evaluateArithmetic, readLeadingNumber, roundToPlacesOf, roundToStep } from "./arithmetic";
-import { callHandler, capturePointer, isUndoKey, keepSelected, skipKeyOnTab } from "./events";
+import { callHandler, isUndoKey, keepSelected, skipKeyOnTab } from "./events";
+import { usePointerFollower } from "./pointer-drag";
 import { useSliderTransaction, useTypingStep } from "./undo-step";
 
 const STEPS_PER_PIXEL = 3;
@@ -90,8 +90,7 @@ export function NumberField(props: NumberFieldProps) {
   );
   let cancelled = false;
   let input!: HTMLInputElement;
-  let stopScrub: (() => void) | undefined;
-  onCleanup(() => stopScrub?.());
+  const scrub = usePointerFollower();
 
   const icon = children(() => own.icon);
   const keyframe = children(() => own.keyframe);
@@ -180,29 +179,14 @@ export function NumberField(props: NumberFieldProps) {
     if (!own.onNumber || press.button !== 0 || rest.disabled) return;
     press.preventDefault();
     const start = readLeadingNumber(typed() ?? String(own.value ?? "")) ?? 0;
-    const listeners = new AbortController();
-    const options = { signal: listeners.signal };
-    stopScrub?.();
-    // Else the pointer would change its look over everything that it passes.
-    capturePointer(press.currentTarget as Element, press.pointerId);
     drag.begin();
-    stopScrub = () => {
-      stopScrub = undefined;
-      listeners.abort();
-      drag.end();
-    };
-    const ends = (event: PointerEvent) => event.pointerId === press.pointerId && stopScrub?.();
-    document.addEventListener(
-      "pointermove",
-      (event) => {
-        if (event.pointerId !== press.pointerId) return;
+    scrub.follow(press, {
+      onMove(event) {
         const rate = (own.step ?? 1) * (event.shiftKey ? 10 : 1);
         offer(start + (event.clientX - press.clientX) * rate * STEPS_PER_PIXEL, rate);
       },
-      options,
-    );
-    document.addEventListener("pointerup", ends, options);
-    document.addEventListener("pointercancel", ends, options);
+      onEnd: drag.end,
+    });
   };
 
   return (

@@ -1,10 +1,11 @@
 import { colorIntToHex, parseColorValue } from "@engine/world/colour";
-import { createSignal, type JSX, onCleanup, Show } from "solid-js";
+import { createSignal, type JSX, Show } from "solid-js";
 import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { clampTo } from "./arithmetic";
 import { ColorSwatch } from "./color-swatch";
-import { capturePointer, isUndoKey, keepSelected, skipKeyOnTab } from "./events";
+import { isUndoKey, keepSelected, skipKeyOnTab } from "./events";
+import { usePointerFollower } from "./pointer-drag";
 
 const SCRUB_PX = 3;
 
@@ -36,12 +37,11 @@ export function PaintField(props: PaintFieldProps) {
   const percent = () => Math.round((props.opacity ?? 1) * 100);
   const [scrubbing, setScrubbing] = createSignal(false);
   let field!: HTMLDivElement;
-  let stop: (() => void) | undefined;
-  onCleanup(() => stop?.());
+  const pointer = usePointerFollower();
 
   const onPointerDown = (press: PointerEvent) => {
     const target = press.target as HTMLElement;
-    if (press.button !== 0 || stop || target.closest("button, [data-keyframe-slot]")) return;
+    if (press.button !== 0 || pointer.isFollowing() || target.closest("button, [data-keyframe-slot]")) return;
     const input = target instanceof HTMLInputElement ? target : null;
     // A press into a text that is being edited places the caret.
     if (input && input === document.activeElement) return;
@@ -52,26 +52,9 @@ export function PaintField(props: PaintFieldProps) {
       activate(press);
       return;
     }
-    const listeners = new AbortController();
-    const options = { signal: listeners.signal };
-    capturePointer(field, press.pointerId);
-    stop = () => {
-      stop = undefined;
-      listeners.abort();
-      if (!scrubbing()) return;
-      setScrubbing(false);
-      props.onEndTransaction?.();
-    };
-    const release = (event: PointerEvent) => {
-      if (event.pointerId !== press.pointerId) return;
-      const pressed = !scrubbing() && event.type === "pointerup";
-      stop?.();
-      if (pressed) activate(event);
-    };
-    window.addEventListener(
-      "pointermove",
-      (event) => {
-        if (event.pointerId !== press.pointerId) return;
+    pointer.follow(press, {
+      capture: field,
+      onMove(event) {
         if (!scrubbing()) {
           if (Math.abs(event.clientX - press.clientX) < SCRUB_PX) return;
           setScrubbing(true);
@@ -80,11 +63,15 @@ export function PaintField(props: PaintFieldProps) {
         const box = field.getBoundingClientRect();
         if (box.width) props.onChangeOpacity?.(clampTo((event.clientX - box.left) / box.width, 0, 1));
       },
-      options,
-    );
-    window.addEventListener("pointerup", release, options);
-    window.addEventListener("pointercancel", release, options);
-    field.addEventListener("lostpointercapture", release, options);
+      onEnd(release) {
+        if (!scrubbing()) {
+          if (release?.type === "pointerup") activate(release);
+          return;
+        }
+        setScrubbing(false);
+        props.onEndTransaction?.();
+      },
+    });
   };
 
   return (

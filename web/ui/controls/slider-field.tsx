@@ -9,7 +9,8 @@ import {
   roundToPlacesOf,
   roundToStep,
 } from "./arithmetic";
-import { capturePointer, createDoublePressTest, isUndoKey, skipKeyOnTab } from "./events";
+import { createDoublePressTest, isUndoKey, skipKeyOnTab } from "./events";
+import { usePointerFollower } from "./pointer-drag";
 import { useSliderTransaction, useTypingStep } from "./undo-step";
 
 const EDGE_PX = 8;
@@ -68,8 +69,7 @@ export function SliderField(props: SliderFieldProps) {
   let input!: HTMLInputElement;
   let lastSet = props.value;
   let cancelled = false;
-  let endPress: (() => void) | undefined;
-  onCleanup(() => endPress?.());
+  const pointer = usePointerFollower();
 
   const follow = () => {
     lastSet = props.value;
@@ -83,7 +83,7 @@ export function SliderField(props: SliderFieldProps) {
   const settle = () => {
     cancelAnimationFrame(settling);
     settling = requestAnimationFrame(() => {
-      settling = requestAnimationFrame(() => !editing() && !endPress && follow());
+      settling = requestAnimationFrame(() => !editing() && !pointer.isFollowing() && follow());
     });
   };
 
@@ -104,7 +104,7 @@ export function SliderField(props: SliderFieldProps) {
   };
 
   const onPointerDown = (press: PointerEvent) => {
-    if (props.disabled || press.button !== 0 || endPress) return;
+    if (props.disabled || press.button !== 0 || pointer.isFollowing()) return;
     const target = press.target as Element;
     // A key beside the value is a button of its own.
     if (target.closest("[data-keyframe-slot]")) return;
@@ -131,31 +131,16 @@ export function SliderField(props: SliderFieldProps) {
     press.preventDefault();
     if (ownStep) undoStep.begin();
     const box = field.getBoundingClientRect();
-    const listeners = new AbortController();
-    const options = { signal: listeners.signal };
     let dragging = false;
     let lastX = press.clientX;
     /** The unsnapped value that Shift and Alt move from; null while the value stands under the pointer. */
     let anchor: number | null = null;
-    capturePointer(field, press.pointerId);
 
-    const stop = () => {
-      endPress = undefined;
-      listeners.abort();
-      if (field.hasPointerCapture(press.pointerId)) field.releasePointerCapture(press.pointerId);
-    };
     const finish = (value: number) => {
       if (value !== lastSet) set(value);
       props.onDragEnd?.(value);
     };
-    endPress = () => {
-      stop();
-      if (dragging) props.onDragEnd?.(lastSet);
-      undoStep.end();
-    };
-
     const move = (event: PointerEvent) => {
-      if (event.pointerId !== press.pointerId) return;
       const relative = event.shiftKey || event.altKey;
       if (!dragging) {
         if (Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) < DRAG_PX) return;
@@ -183,12 +168,10 @@ export function SliderField(props: SliderFieldProps) {
       }
       lastX = event.clientX;
     };
-    const release = (event: PointerEvent) => {
-      if (event.pointerId !== press.pointerId) return;
-      stop();
+    const release = (event?: PointerEvent) => {
       if (dragging) {
-        finish(anchor === null && event.type === "pointerup" ? valueAt(event.clientX, box) : lastSet);
-      } else if (event.type === "pointerup") {
+        finish(anchor === null && event?.type === "pointerup" ? valueAt(event.clientX, box) : lastSet);
+      } else if (event?.type === "pointerup") {
         if (target === input) input.focus();
         else {
           const pressed = target.closest<HTMLElement>(PRESSABLE);
@@ -206,9 +189,7 @@ export function SliderField(props: SliderFieldProps) {
       }
       undoStep.end();
     };
-    window.addEventListener("pointermove", move, options);
-    window.addEventListener("pointerup", release, options);
-    window.addEventListener("pointercancel", release, options);
+    pointer.follow(press, { capture: field, onMove: move, onEnd: release });
   };
 
   /** Sets a value as a drag that ends at once. */

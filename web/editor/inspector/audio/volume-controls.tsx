@@ -1,6 +1,6 @@
-import { capturePointer, useSliderTransaction, useTypingStep } from "@ui/controls";
+import { usePointerFollower, useSliderTransaction, useTypingStep } from "@ui/controls";
 import { cn } from "@ui/kit";
-import { For, onCleanup } from "solid-js";
+import { For } from "solid-js";
 import { angleToVolume, FADER_DB, faderToVolume, volumeToAngle, volumeToFader } from "./levels";
 
 const KNOB_RADIUS = 13;
@@ -9,30 +9,12 @@ const WHEEL_REST_MS = 400;
 /** Follows one press with `move` until it is released, as one undo step. */
 function usePressedDrag(move: (event: PointerEvent) => void) {
   const step = useSliderTransaction("Volume");
-  let end: (() => void) | undefined;
-  onCleanup(() => end?.());
+  const pointer = usePointerFollower();
   return (press: PointerEvent) => {
-    if (press.button !== 0 || end) return;
+    if (press.button !== 0 || pointer.isFollowing()) return;
     press.preventDefault();
-    capturePointer(press.currentTarget as Element, press.pointerId);
     step.begin();
-    const listeners = new AbortController();
-    end = () => {
-      end = undefined;
-      listeners.abort();
-      step.end();
-    };
-    const options = { signal: listeners.signal };
-    const own = (act: (event: PointerEvent) => void) => (event: PointerEvent) =>
-      event.pointerId === press.pointerId && act(event);
-    window.addEventListener("pointermove", own(move), options);
-    for (const type of ["pointerup", "pointercancel"] as const) {
-      window.addEventListener(
-        type,
-        own(() => end?.()),
-        options,
-      );
-    }
+    pointer.follow(press, { onMove: move, onEnd: step.end });
     move(press);
   };
 }

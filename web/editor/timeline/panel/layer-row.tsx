@@ -13,7 +13,7 @@ import {
   hasComponent,
   setComponent,
 } from "@engine/world/core";
-import { usePointerDrag } from "@ui/controls";
+import { usePointerDrag, usePointerFollower } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";
 import { type Accessor, createSignal, onCleanup, Show } from "solid-js";
@@ -282,8 +282,7 @@ function useRowPress(eid: number, target: number, zooms: readonly number[] | und
   const world = useWorld();
   const timeline = useTimeline();
   const { setDropTarget } = useLayerList();
-  let stop = () => {};
-  onCleanup(() => stop());
+  const pointer = usePointerFollower();
 
   return (press: PointerEvent) => {
     if (press.button !== 0 || (press.target as Element).closest("button, input")) return;
@@ -309,36 +308,28 @@ function useRowPress(eid: number, target: number, zooms: readonly number[] | und
     if (zooms) return;
 
     let isDrag = false;
-    const listeners = new AbortController();
-    const { signal } = listeners;
     const targetAt = ({ clientY }: PointerEvent) => findLayerDropTarget(world, timeline.clientToRow(clientY));
-    stop = () => {
-      listeners.abort();
-      setDropTarget(null);
-    };
-    const move = (event: PointerEvent) => {
-      const travel = Math.max(
-        Math.abs(event.clientX - press.clientX),
-        Math.abs(event.clientY - press.clientY),
-      );
-      isDrag ||= travel > TIMELINE_METRICS.dragThreshold;
-      if (isDrag) setDropTarget(targetAt(event));
-    };
-    document.addEventListener("pointermove", move, { signal });
-    document.addEventListener(
-      "pointerup",
-      (event) => {
-        stop();
+    pointer.follow(press, {
+      capture: null,
+      onMove(event) {
+        const travel = Math.max(
+          Math.abs(event.clientX - press.clientX),
+          Math.abs(event.clientY - press.clientY),
+        );
+        isDrag ||= travel > TIMELINE_METRICS.dragThreshold;
+        if (isDrag) setDropTarget(targetAt(event));
+      },
+      onEnd(release) {
+        setDropTarget(null);
+        if (release?.type !== "pointerup") return;
         if (!isDrag) {
           if (waits) select();
           return;
         }
-        const drop = targetAt(event);
+        const drop = targetAt(release);
         if (drop) reparentSelectedLayers(world, drop);
         selectEntities(world, []);
       },
-      { signal },
-    );
-    document.addEventListener("pointercancel", () => stop(), { signal });
+    });
   };
 }
