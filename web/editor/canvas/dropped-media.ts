@@ -3,9 +3,7 @@ import { settleEdits } from "@engine/canvas/gestures";
 import { type AssetRecord, fileFromDataTransferItem, importMediaFiles } from "@engine/media/import";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
-
-/** What the media panel drags: the ids of assets with commas between them. */
-export const ASSET_DRAG_TYPE = "application/x-asset-id";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
 
 /** Brings an asset of a library into the project when it is used there for the first time. */
 export const libraryAssets = createSlots<{

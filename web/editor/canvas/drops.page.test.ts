@@ -3,8 +3,8 @@ import { activeTextEdit, beginTextEdit } from "@engine/canvas/tools/text";
 import type { AssetRecord } from "@engine/media/import";
 import { addText } from "@engine/text/testing";
 import { ChildOf, EditorTool, noneOf, queryEntities } from "@engine/world/core";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { expect, test } from "vitest";
-import { ASSET_DRAG_TYPE } from "./dropped-media";
 import { handleCanvasDrop } from "./drops";
 
 test("a drop finishes the text that is being written, and has an undo step of its own", async () => {

@@ -3,6 +3,7 @@ import { createScene } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
 import { runFrameSystem } from "@engine/render/loop";
 import { activateScene, hasEntities, saveWorldState, selectOnly } from "@engine/world/core";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -17,7 +18,6 @@ import {
   DropdownMenuTrigger,
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import { ASSET_DRAG_TYPE } from "./dropped-media";
 import { handleCanvasDrop, placeOf } from "./drops";
 
 const DEFAULT_SIZE: SceneSize = SCENE_SIZE_PRESETS[0].items[0];

@@ -1,8 +1,7 @@
-import { PreviewPlaybackBar } from "@editor/media";
 import { clamp } from "@engine/basics";
 import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/source";
 import { CROP_SCALE_MAX, CROP_SCALE_MIN, type SlotCrop, slotCropRect } from "@engine/render/paint";
-import { useDocument, usePointerFollower } from "@ui/controls";
+import { PreviewPlaybackBar, useDocument, usePointerFollower } from "@ui/controls";
 import { cn } from "@ui/kit";
 import {
   createEffect,

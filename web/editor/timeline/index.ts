@@ -1,6 +1,5 @@
 import "./ease-commands";
 
-export { ASSET_DRAG_TYPE } from "../canvas/dropped-media";
 export { timelineControllerOf, useTimeline } from "./controller-of";
 export { showsAudioMixer, TimelinePanel, toggleAudioMixer } from "./panel/timeline-panel";
 export { openSubItem, registerSubItemOpener, shaderNames, subItemLabel } from "./sub-items";

@@ -23,9 +23,10 @@ import {
 import { createTestWorld } from "@engine/world/core/testing";
 import { DocumentContext, EngineContext } from "@ui/controls";
 import "@ui/theme/theme.css";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { ASSET_DRAG_TYPE, TimelinePanel, TimelineRoot, TimeSection } from ".";
+import { TimelinePanel, TimelineRoot, TimeSection } from ".";
 
 const RULER = 36;
 const ROW = 40;

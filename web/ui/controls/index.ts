@@ -31,6 +31,7 @@ export { KeyButton, KeyframeToggle, KeyMark } from "./keyframe-toggle";
 export { NumberField, type NumberFieldProps } from "./number-field";
 export * from "./pace";
 export { CommittedText, PaintField, type PaintFieldProps } from "./paint-field";
+export { formatClockTime, PreviewPlaybackBar, ProgressSlider } from "./playback-bar";
 export { type DragPoint, usePointerDrag, usePointerFollower } from "./pointer-drag";
 export * from "./reading";
 export { RemoveBadge } from "./remove-badge";

@@ -1,6 +1,6 @@
 import { fileFromDataTransferItem } from "@engine/media/import";
+import { carriesOutsideFiles, carriesProjectMedia, dropIntoFolder } from "@library/tiles";
 import { createSignal } from "solid-js";
-import { carriesOutsideFiles, carriesProjectMedia, dropIntoFolder } from "./drag";
 import type { MediaPanelState } from "./state";
 
 /** Moves dropped media of the project into a folder, and imports dropped files into it. */

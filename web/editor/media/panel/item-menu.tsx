@@ -1,9 +1,9 @@
 import { replaceMediaFile } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { commandKeys, keysLabel } from "@engine/world/commands";
+import { downloadAssetFile } from "@library/assets";
 import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
-import { downloadAssetFile } from "../asset-actions";
 import { downloadAssetsAsZip } from "../zip-download";
 import { placeActionLabel } from "./place";
 import { folderSelectionKey, useMediaPanel } from "./state";

@@ -11,11 +11,11 @@ import { show } from "@ui/kit/testing";
 import "@ui/theme/theme.css";
 import { scanMediaInUse } from "@engine/edit/media-uses";
 import { caseInsensitiveNameSet } from "@export/targets";
+import { FOLDER_DRAG_TYPE } from "@library/tiles";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { uniqueZipEntryName } from "../zip-download";
 import { ProjectMediaPanel, revealAssetInMedia } from ".";
-import { FOLDER_DRAG_TYPE } from "./drag";
 
 const silent = () => {};
 lendSlots(notices, { success: silent, info: silent, warning: silent, error: silent });

@@ -2,6 +2,7 @@ import { openFilePicker } from "@engine/desktop";
 import { importingCount } from "@engine/media/import";
 import { isTypingTarget } from "@engine/page";
 import { commandKeys, keysLabel } from "@engine/world/commands";
+import { carriesOutsideFiles, LassoOutline, useLassoSelection } from "@library/tiles";
 import { SearchField, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -26,10 +27,7 @@ import {
 } from "@ui/kit";
 import { createEffect, createSignal, For, Match, on, onCleanup, onMount, Show, Switch } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
-import { useLassoSelection } from "../lasso";
-import { LassoOutline } from "../lasso-outline";
 import { MediaBreadcrumbs } from "./crumbs";
-import { carriesOutsideFiles } from "./drag";
 import { leavesElement, takeDrop } from "./folder-drop";
 import { MediaItemMenu } from "./item-menu";
 import { RemovalDialog } from "./removal";

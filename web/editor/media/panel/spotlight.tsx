@@ -1,9 +1,9 @@
 import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/source";
+import { MediaTile } from "@library/tiles";
+import { PreviewPlaybackBar } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Dialog, DialogContent, DialogTitle } from "@ui/kit";
 import { createEffect, createResource, createSignal, Match, on, onCleanup, Show, Switch } from "solid-js";
-import { MediaTile } from "../media-tile";
-import { PreviewPlaybackBar } from "../playback-bar";
 import { placeActionLabel } from "./place";
 import { useMediaPanel } from "./state";
 

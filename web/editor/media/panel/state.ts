@@ -19,6 +19,16 @@ import type { EditorEngine } from "@engine/run";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { isMac } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
+import { renameProjectAsset } from "@library/assets";
+import {
+  clickSelect,
+  contextSelect,
+  isToggleClick,
+  NO_TILES,
+  pruneSelection,
+  stepSelection,
+  type TileSelection,
+} from "@library/tiles";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import {
   batch,
@@ -30,16 +40,6 @@ import {
   on,
   useContext,
 } from "solid-js";
-import { renameProjectAsset } from "../asset-actions";
-import {
-  clickSelect,
-  contextSelect,
-  isToggleClick,
-  NO_TILES,
-  pruneSelection,
-  stepSelection,
-  type TileSelection,
-} from "../tile-selection";
 import { placeAssetInView } from "./place";
 import { askToRemove, removeMediaFromProject, summarizeRemoval } from "./removal";
 import {

@@ -1,12 +1,17 @@
 import type { AssetRecord } from "@engine/media/source";
 import { formatMediaDuration } from "@engine/media/source";
+import {
+  ASSET_DRAG_TYPE,
+  dragIdsFor,
+  FOLDER_DRAG_TYPE,
+  InlineRenameField,
+  MediaTile,
+  setMultiDragImage,
+} from "@library/tiles";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { createMemo, createSignal, onCleanup, onMount, Show } from "solid-js";
-import { MediaTile } from "../media-tile";
-import { ASSET_DRAG_TYPE, dragIdsFor, FOLDER_DRAG_TYPE, setMultiDragImage } from "./drag";
 import { useFolderDrop } from "./folder-drop";
-import { RenameField } from "./rename-field";
 import { folderSelectionKey, useMediaPanel } from "./state";
 
 const TILE_WIDTH = 116;
@@ -105,7 +110,7 @@ export function MediaAssetTile(props: { id: string }) {
 export function AssetRenameField(props: { asset: AssetRecord }) {
   const panel = useMediaPanel();
   return (
-    <RenameField
+    <InlineRenameField
       value={props.asset.name}
       label="File name"
       file
@@ -118,7 +123,7 @@ export function AssetRenameField(props: { asset: AssetRecord }) {
 export function FolderRenameField(props: { id: string; name: string }) {
   const panel = useMediaPanel();
   return (
-    <RenameField
+    <InlineRenameField
       value={props.name}
       label="Folder name"
       onCommit={(name) => panel.renameFolder(props.id, name)}

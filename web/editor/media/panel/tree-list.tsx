@@ -1,7 +1,7 @@
+import { FOLDER_DRAG_TYPE } from "@library/tiles";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { type ComponentProps, createMemo, For, type JSX, Show, splitProps } from "solid-js";
-import { FOLDER_DRAG_TYPE } from "./drag";
 import { useFolderDrop } from "./folder-drop";
 import { folderSelectionKey, useMediaPanel } from "./state";
 import { AssetRenameField, FolderRenameField, LazyMediaTile, startAssetDrag } from "./tiles";

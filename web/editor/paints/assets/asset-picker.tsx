@@ -1,19 +1,18 @@
-import {
-  clickSelect,
-  downloadAssetFile,
-  isToggleClick,
-  LassoOutline,
-  MediaTile,
-  NO_TILES,
-  RenameField,
-  renameProjectAsset,
-  type TileSelection,
-  useLassoSelection,
-} from "@editor/media";
 import { openFilePicker } from "@engine/desktop";
 import { importMediaFiles, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, assetsRevision, formatMediaDuration } from "@engine/media/source";
 import { isMac, keysLabel } from "@engine/world/commands";
+import { downloadAssetFile, renameProjectAsset } from "@library/assets";
+import {
+  clickSelect,
+  InlineRenameField,
+  isToggleClick,
+  LassoOutline,
+  MediaTile,
+  NO_TILES,
+  type TileSelection,
+  useLassoSelection,
+} from "@library/tiles";
 import {
   FloatingPanel,
   FloatingPanelClose,
@@ -263,7 +262,7 @@ export function AssetTile(props: {
           </Show>
         </button>
         <Show when={isRenaming()}>
-          <RenameField
+          <InlineRenameField
             value={props.asset.name}
             label="Rename asset"
             file

@@ -1,8 +1,8 @@
-import { MediaTile } from "@editor/media";
 import { useLiveField } from "@engine/live";
 import { assetsRevision } from "@engine/media/source";
 import { isGradientKind } from "@engine/paints";
 import { PaintKind } from "@engine/world/core";
+import { MediaTile } from "@library/tiles";
 import { ColorSwatch, checkerboardStyle, swatchEdge, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";

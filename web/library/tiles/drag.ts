@@ -1,9 +1,9 @@
-import { ASSET_DRAG_TYPE } from "@editor/timeline";
 import { moveAssetsToFolder, moveMediaFolder } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 import { toast } from "@ui/kit";
 
-export { ASSET_DRAG_TYPE };
+/** Carries the ids of media files with commas between them. */
+export const ASSET_DRAG_TYPE = "application/x-asset-id";
 /** Carries the id of one folder. */
 export const FOLDER_DRAG_TYPE = "application/x-velk-media-folder";
 

@@ -1,7 +1,7 @@
 import { cn } from "@ui/kit";
 
 /** Edits a name in its place. Leaving the field keeps the new name, Escape the old one. */
-export function RenameField(props: {
+export function InlineRenameField(props: {
   value: string;
   label: string;
   /** Of a file's name only the part before the extension is selected. */

@@ -1,0 +1,1 @@
+export { downloadAssetFile, renameProjectAsset } from "./asset-actions";

@@ -1,0 +1,6 @@
+export * from "./drag";
+export { InlineRenameField } from "./inline-rename-field";
+export { type LassoBox, useLassoSelection } from "./lasso";
+export { LassoOutline } from "./lasso-outline";
+export { MediaTile } from "./media-tile";
+export * from "./tile-selection";
