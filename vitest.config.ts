@@ -38,8 +38,8 @@ export default defineConfig({
       {
         ...shared,
         plugins: [solid(), tailwindcss()],
-        // Found only when the first photo of that kind is read: finding it late reloads the page.
-        optimizeDeps: { include: ["libheif-js/wasm-bundle"] },
+        // Found only when something first loads them: finding one late reloads the page.
+        optimizeDeps: { include: ["libheif-js/wasm-bundle", "zod/mini", "bidi-js", "@paper-design/shaders"] },
         test: {
           name: "page",
           include: rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),

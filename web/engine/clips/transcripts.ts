@@ -1,5 +1,6 @@
 import { type AssetRecord, readAssetFile, type TranscriptWord } from "@engine/media/source";
 import { ChildOf, deleteEntity, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import * as z from "zod/mini";
 import { type CaptionCue, parseSubtitles } from "./subtitles";
 
 const SUBTITLE_TYPES = ["application/x-subrip", "text/vtt"];
@@ -14,6 +15,14 @@ export async function loadTranscriptWords(asset: AssetRecord): Promise<CaptionCu
   return asset.type === "AUDIO" || asset.type === "VIDEO" ? readCues(asset.transcript ?? []) : [];
 }
 
+const WORD = z.looseObject({ text: z.string(), start: z.number(), end: z.number() });
+/** Single damaged words are left out. */
+const WORDS = z.pipe(
+  z.array(z.catch(z.nullable(WORD), null)),
+  z.transform((words) => words.filter((word) => word !== null)),
+);
+const SEGMENT = z.looseObject({ words: WORDS });
+
 /** Transcripts are lists of segments with words; older ones are lists of words. */
 function readCues(transcript: unknown): CaptionCue[] {
   if (!Array.isArray(transcript)) throw new Error("This transcript holds no words.");
@@ -21,15 +30,10 @@ function readCues(transcript: unknown): CaptionCue[] {
     ? transcript
     : [{ words: transcript }];
   return segments.flatMap((segment) => {
-    const words: TranscriptWord[] = (Array.isArray(segment?.words) ? segment.words : []).filter(isWord);
+    const words: TranscriptWord[] = SEGMENT.safeParse(segment).data?.words ?? [];
     return words.length ? [{ text: words.map(({ text }) => text).join(" "), words }] : [];
   });
 }
-
-const isWord = (word: unknown): word is TranscriptWord => {
-  const { text, start, end } = (word ?? {}) as Partial<TranscriptWord>;
-  return typeof text === "string" && Number.isFinite(start) && Number.isFinite(end);
-};
 
 /** From the first spoken word to the last, in seconds; null without any. */
 export function spokenSpan(cues: readonly CaptionCue[]): { start: number; end: number } | null {

@@ -15,24 +15,6 @@ function holds(kind: StoredKind | undefined, value: unknown): boolean {
   return typeof value === "number" || typeof value === "boolean";
 }
 
-/** The fields of a record, and with "!" those that it can't do without. */
-export type RecordShape = Record<string, StoredKind | `${StoredKind}!`>;
-
-export function fitsShape(record: unknown, shape: RecordShape): boolean {
-  if (!isRecord(record)) return false;
-  return Object.entries(shape).every(([field, kind]) => {
-    const value = Object.hasOwn(record, field) ? record[field] : undefined;
-    const isMissing =
-      value === null ||
-      value === undefined ||
-      value === "" ||
-      (typeof value === "number" && !Number.isFinite(value));
-    return kind.endsWith("!")
-      ? !isMissing && holds(kind.slice(0, -1) as StoredKind, value)
-      : holds(kind as StoredKind, value);
-  });
-}
-
 /** Columns are arrays, which hold no higher places than 2^32 - 2, and new entities count on from the highest id. */
 const HIGHEST_ENTITY_ID = 2 ** 31;
 

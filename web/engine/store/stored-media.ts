@@ -1,43 +1,49 @@
 import { DesktopFileHandle, isDesktopFileHandleRecord, reviveDesktopFileHandle } from "@engine/desktop";
 import type { AssetRecord } from "@engine/media/source";
 import type { FontRecord, MediaFolder } from "@engine/world/core";
-import { fitsShape, type RecordShape } from "./row-check";
+import * as z from "zod/mini";
 
-const ASSET: RecordShape = {
-  id: "text!",
-  name: "text!",
-  mimeType: "text!",
-  type: "text!",
-  hash: "text",
-  createdAt: "text",
-  folderId: "text",
-  generationId: "text",
-  generationKey: "text",
-  generationOutputIndex: "number",
-  size: "number",
-  lastModified: "number",
-  width: "number",
-  height: "number",
-  frameRate: "number",
-  bitRate: "number",
-  duration: "number",
-  sampleRate: "number",
-  channels: "number",
-  handle: "record",
-  directoryHandle: "record",
-  velkGap: "record",
-  meta: "record",
-  transcript: "list",
-};
-const WORD: RecordShape = { text: "text!", start: "number!", end: "number!" };
-const FOLDER: RecordShape = {
-  id: "text!",
-  name: "text!",
-  parentId: "text",
-  createdAt: "text",
-  velkOrder: "number",
-};
-const FONT: RecordShape = { source: "text!", family: "text!", weight: "text", style: "number" };
+// A stored null says that a field is not set; numbers that are none become the default where they are used.
+const text = z.nullish(z.string());
+const filled = z.string().check(z.minLength(1));
+const number = z.nullish(z.custom<number>((value) => typeof value === "number"));
+const record = z.nullish(z.custom<object>((value) => typeof value === "object" && !Array.isArray(value)));
+
+const WORD = z.looseObject({ text: filled, start: z.number(), end: z.number() });
+const ASSET = z.looseObject({
+  id: filled,
+  name: filled,
+  mimeType: filled,
+  type: filled,
+  hash: text,
+  createdAt: text,
+  folderId: text,
+  generationId: text,
+  generationKey: text,
+  generationOutputIndex: number,
+  size: number,
+  lastModified: number,
+  width: number,
+  height: number,
+  frameRate: number,
+  bitRate: number,
+  duration: number,
+  sampleRate: number,
+  channels: number,
+  handle: record,
+  directoryHandle: record,
+  velkGap: record,
+  meta: record,
+  transcript: z.nullish(z.array(WORD)),
+});
+const FOLDER = z.looseObject({
+  id: filled,
+  name: filled,
+  parentId: text,
+  createdAt: text,
+  velkOrder: number,
+});
+const FONT = z.looseObject({ source: filled, family: filled, weight: text, style: number });
 
 /** The form in which the database keeps a record. A file known by its path is no browser object. */
 export function storedAsset(asset: AssetRecord): AssetRecord {
@@ -47,17 +53,17 @@ export function storedAsset(asset: AssetRecord): AssetRecord {
 
 /** Null when it is damaged, as with the other two. */
 export function readStoredAsset(row: unknown): AssetRecord | null {
-  if (!fitsShape(row, ASSET)) return null;
+  if (!ASSET.safeParse(row).success) return null;
+  // The row itself, as a copy would lose its file handles.
   const asset = row as AssetRecord;
-  if (asset.transcript && !asset.transcript.every((word) => fitsShape(word, WORD))) return null;
   const { handle } = asset as { handle: unknown };
   return isDesktopFileHandleRecord(handle) ? { ...asset, handle: reviveDesktopFileHandle(handle) } : asset;
 }
 
 export const readStoredFolder = (row: unknown): MediaFolder | null =>
-  fitsShape(row, FOLDER)
+  FOLDER.safeParse(row).success
     ? { ...(row as MediaFolder), parentId: (row as MediaFolder).parentId ?? null }
     : null;
 
 export const readStoredFont = (row: unknown): FontRecord | null =>
-  fitsShape(row, FONT) ? (row as FontRecord) : null;
+  FONT.safeParse(row).success ? (row as FontRecord) : null;

@@ -1,3 +1,4 @@
+import * as z from "zod/mini";
 import {
   clampStillQuality,
   STILL_EXPORT_DEFAULTS,
@@ -6,20 +7,26 @@ import {
   type StillImageSettings,
 } from "./still-settings";
 
-export type ExportMode = "video" | "image";
+const MODE = z.enum(["video", "image"]);
+export type ExportMode = z.infer<typeof MODE>;
+
+const IMAGE = z.object({
+  format: z.catch(z.enum(STILL_FORMATS), STILL_EXPORT_DEFAULTS.format),
+  scale: z.catch(z.literal(STILL_SCALES), STILL_EXPORT_DEFAULTS.scale),
+  transparent: z.catch(z.boolean(), STILL_EXPORT_DEFAULTS.transparent),
+  quality: z.pipe(z.unknown(), z.transform(clampStillQuality)),
+});
 
 /** What a project remembers of its exports on this device. */
+const PREFS = z.object({
+  image: z.catch(IMAGE, STILL_EXPORT_DEFAULTS),
+  /** Scenes, by key, that were last exported in the less obvious way. */
+  modes: z.catch(z.record(z.string(), z.catch(z.nullable(MODE), null)), {}),
+});
 export interface ExportPrefs {
   image: StillImageSettings;
-  /** Scenes, by key, that were last exported in the less obvious way. */
   modes: Record<string, ExportMode>;
 }
-
-const recordOf = (value: unknown): Record<string, unknown> =>
-  value && typeof value === "object" ? (value as Record<string, unknown>) : {};
-
-const oneOf = <Value>(list: readonly Value[], value: unknown, otherwise: Value): Value =>
-  list.includes(value as Value) ? (value as Value) : otherwise;
 
 export function parseExportPrefs(text: string | null | undefined): ExportPrefs {
   let stored: unknown;
@@ -28,19 +35,9 @@ export function parseExportPrefs(text: string | null | undefined): ExportPrefs {
   } catch {
     // Nothing that could be kept.
   }
-  const { image, modes } = recordOf(stored);
-  const { format, scale, transparent, quality } = recordOf(image);
-  return {
-    image: {
-      format: oneOf(STILL_FORMATS, format, STILL_EXPORT_DEFAULTS.format),
-      scale: oneOf(STILL_SCALES, scale, STILL_EXPORT_DEFAULTS.scale),
-      transparent: typeof transparent === "boolean" ? transparent : STILL_EXPORT_DEFAULTS.transparent,
-      quality: clampStillQuality(quality),
-    },
-    modes: Object.fromEntries(
-      Object.entries(recordOf(modes)).filter(([, mode]) => mode === "image" || mode === "video"),
-    ) as ExportPrefs["modes"],
-  };
+  const { image, modes } = PREFS.safeParse(stored).data ?? PREFS.parse({});
+  const known = Object.entries(modes).flatMap(([scene, mode]) => (mode ? [[scene, mode] as const] : []));
+  return { image: { ...image }, modes: Object.fromEntries(known) };
 }
 
 const storageKey = (projectId: string) => `velk:export-image:${projectId}`;

@@ -1,12 +1,22 @@
 import { colorIntToHex, parseCssColor } from "@engine/world/colour";
 import { createSignal } from "solid-js";
+import * as z from "zod/mini";
 
-export type SavedGradient = {
-  id: string;
-  type: "linear" | "radial" | "angular";
-  rotation: number;
-  stops: { offset: number; color: string; opacity: number }[];
-};
+const GRADIENT = z.object({
+  id: z.string().check(z.minLength(1)),
+  type: z.enum(["linear", "radial", "angular"]),
+  rotation: z.number(),
+  stops: z
+    .array(
+      z.object({
+        offset: z.number(),
+        color: z.string().check(z.refine((color) => normalizeSavedColor(color) !== null)),
+        opacity: z.number(),
+      }),
+    )
+    .check(z.minLength(2)),
+});
+export type SavedGradient = z.infer<typeof GRADIENT>;
 
 export type SavedPaints = { colors: string[]; gradients: SavedGradient[] };
 
@@ -26,25 +36,7 @@ function normalizeSavedColor(value: unknown): string | null {
   return color === null ? null : colorIntToHex(color);
 }
 
-export function isSavedGradient(value: unknown): value is SavedGradient {
-  const record = value as SavedGradient | null;
-  return (
-    typeof record === "object" &&
-    record !== null &&
-    typeof record.id === "string" &&
-    record.id !== "" &&
-    ["linear", "radial", "angular"].includes(record.type) &&
-    Number.isFinite(record.rotation) &&
-    Array.isArray(record.stops) &&
-    record.stops.length >= 2 &&
-    record.stops.every(
-      (stop) =>
-        Number.isFinite(stop?.offset) &&
-        normalizeSavedColor(stop.color) !== null &&
-        Number.isFinite(stop.opacity),
-    )
-  );
-}
+export const isSavedGradient = (value: unknown): value is SavedGradient => GRADIENT.safeParse(value).success;
 
 const unique = (colors: (string | null)[]) => [
   ...new Set(colors.filter((color): color is string => color !== null)),
