@@ -25,7 +25,6 @@ const WAITING: Record<string, string[]> = {
   "effects and shader paints": [
     "document.migratePathPoints",
     "path effects.*",
-    "shader names.labelOf",
     "glyph outlines.sink",
     "text surroundings.repeatPeriod",
     "draw passes.repeat",

@@ -1,8 +1,8 @@
 import { type Component, lazy, Suspense } from "solid-js";
 
 export type { CatalogueItem, EffectSubject } from "./catalogue";
-export { effectToInspect, requestEffectInspect } from "./inspect-request";
 export { closeShaderPanels, openShader, pickingFor, pickShaderFor, showShader } from "./open-shaders";
+export { effectToInspect, requestEffectInspect } from "./timeline-rows";
 
 /** Loads a panel when it is first opened. The panels that stand open meanwhile stay. */
 function onDemand<Props extends object>(load: () => Promise<Component<Props>>): Component<Props> {

@@ -5,6 +5,7 @@ import { templates } from "@engine/world/templates";
 import { firstOf } from "@ui/controls";
 import type { JSX } from "solid-js";
 import type { InspectorMode } from "./modes";
+import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./sections/adjustment";
 import { AlignSection } from "./sections/align";
 import { AppearanceSection } from "./sections/appearance";
 import { AudioSection } from "./sections/audio";
@@ -108,6 +109,8 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     modes: ["shape", "text", "audio", "scene", "caption", "group", "mask", "adjustment"],
     show: ({ nodes }) => <TransformSection selection={nodes} />,
   },
+  { modes: ["adjustment"], show: ({ nodes }) => <AdjustmentAppearanceSection selection={nodes} /> },
+  { modes: ["adjustment"], show: ({ nodes }) => <AdjustmentTargetsSection selection={nodes} /> },
   {
     modes: ["shape", "text", "audio", "scene", "caption", "mask"],
     show: ({ nodes, mode }) => <FrameSizeSection selection={nodes} sceneFrameRate={mode === "scene"} />,

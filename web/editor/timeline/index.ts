@@ -1,6 +1,7 @@
 import "./ease-commands";
 
 export { timelineControllerOf, useTimeline } from "./controller-of";
+export { getLayerIcon } from "./panel/layer-icon";
 export { showsAudioMixer, TimelinePanel, toggleAudioMixer } from "./panel/timeline-panel";
 export { openSubItem, registerSubItemOpener, shaderNames, subItemLabel } from "./sub-items";
 export { TimeSection } from "./time-section";

@@ -1,10 +1,13 @@
 import { chooseEffectPreset } from "@engine/edit/effect-params";
-import { type EffectDefinition, type EffectParam, isShaderEffect, isSizingParam } from "@engine/effects";
+import { type EffectDefinition, type EffectParam, isSizingParam, representativeLayer } from "@engine/effects";
+import { owningLayerOf } from "@engine/world/animation";
 import { LabelledRow, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, ChoiceSelect } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
 import { EffectPanel } from "../effect-panel";
+import { ShaderPreview } from "../previews/shader-preview";
+import { PreviewsGrid, PreviewTile } from "../tiles";
 import { ParamRow } from "./controls";
 import { LayoutSection } from "./layout-rows";
 import { RotationDial } from "./rotation-dial";
@@ -21,19 +24,17 @@ export function EffectParamEditor(props: {
   anchor: () => HTMLElement | undefined;
   onClose: () => void;
 }) {
-  const world = useWorld();
   const { definition, effect } = props;
   const editing = useEffectParams(effect, definition);
-  const isEffect = isShaderEffect(world, effect);
   const shown = definition.params.filter(({ hidden }) => !hidden);
   const plain = definition.layout ? [] : shown.filter(({ sizing }) => !sizing);
   // An effect always fills its layer.
-  const placement = shown.filter((param) => param.sizing && !(isEffect && isSizingParam(param)));
+  const placement = shown.filter((param) => param.sizing && !(editing.isEffect && isSizingParam(param)));
   return (
     <EffectPanel
       effect={effect}
       title={definition.label}
-      noun={isEffect ? "effect" : "shader"}
+      noun={editing.isEffect ? "effect" : "shader"}
       width={264}
       anchor={props.anchor}
       onClose={props.onClose}
@@ -64,6 +65,8 @@ const ParamRows = (props: { editing: EffectParamsEditing; params: readonly Effec
 function Presets(props: { editing: EffectParamsEditing }) {
   const world = useWorld();
   const { definition, effect, presetName } = props.editing;
+  const layer = owningLayerOf(world, effect) ?? effect;
+  const subject = { world, eid: representativeLayer(world, layer) };
   const choose = (name: string) => {
     const preset = definition.presets.find((one) => one.name === name);
     if (preset && name !== presetName()) chooseEffectPreset(world, effect, definition, preset);
@@ -92,6 +95,28 @@ function Presets(props: { editing: EffectParamsEditing }) {
         <Icon name="chevron-down" class={showsPresets() ? undefined : "-rotate-90"} />
         Presets
       </Button>
+      <Show when={showsPresets() && definition.presets.length}>
+        <PreviewsGrid>
+          <For each={definition.presets}>
+            {(preset) => (
+              <PreviewTile
+                label={preset.name}
+                description={preset.name}
+                selected={preset.name === presetName()}
+                onPick={() => choose(preset.name)}
+              >
+                <ShaderPreview
+                  class="size-full"
+                  definition={definition}
+                  preset={preset}
+                  mode={props.editing.isEffect ? "effect" : "fill"}
+                  subject={subject}
+                />
+              </PreviewTile>
+            )}
+          </For>
+        </PreviewsGrid>
+      </Show>
     </>
   );
 }

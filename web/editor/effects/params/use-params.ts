@@ -9,6 +9,7 @@ import {
   findShaderParamTrack,
   hasKeyframedShaderChannels,
   isKeyframableShaderParam,
+  isShaderEffect,
   presetNameOf,
   toggleShaderParamKeyframe,
 } from "@engine/effects";
@@ -54,6 +55,8 @@ export function useEffectParams(effect: number, definition: EffectDefinition) {
   return {
     effect,
     definition,
+    /** Told from a paint that fills a shape. */
+    isEffect: isShaderEffect(world, effect),
     /** As they are set, whatever their keyframes say. */
     values,
     presetName: () => presetNameOf(stored()),

@@ -57,7 +57,7 @@ export function fitToScreen(
   return { ctx, ratio };
 }
 
-type Picture = Exclude<CanvasImageSource, SVGImageElement | VideoFrame | HTMLVideoElement>;
+export type Picture = HTMLCanvasElement | HTMLImageElement | ImageBitmap | OffscreenCanvas;
 
 /** Draws a picture in the middle of a canvas, large enough to cover it. */
 export function drawCovering(

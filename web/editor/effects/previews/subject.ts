@@ -1,4 +1,4 @@
-import { captureNodeToCanvas } from "@engine/render/draw";
+import { captureNodeToCanvas } from "@engine/effects";
 import type { EffectSubject } from "../catalogue";
 
 let picture: HTMLCanvasElement | undefined;

@@ -11,6 +11,7 @@ import { addFilterEffect, filterEffectOf } from "@engine/edit/filters";
 import {
   addShaderEffect,
   moveShaderEffect,
+  representativeLayer,
   shaderEffectDefinition,
   withoutPaintEffects,
 } from "@engine/effects";
@@ -97,7 +98,7 @@ export function EffectsSection(props: { selection: ReadonlySet<number> }) {
       <Show when={isPicking()}>
         <EffectsPicker
           anchor={anchor}
-          subject={{ world, eid: layer }}
+          subject={{ world, eid: representativeLayer(world, layer) }}
           onPick={add}
           onClose={() => setPicking(false)}
         />

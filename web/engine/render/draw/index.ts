@@ -1,5 +1,4 @@
 export { traceEntityOutline } from "@engine/render/paint";
-export { captureNodeToCanvas } from "./capture";
 export { drawEntity } from "./entity";
 export {
   type DrawEntity,

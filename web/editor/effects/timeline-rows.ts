@@ -1,0 +1,25 @@
+import { registerSubItemOpener, shaderNames } from "@editor/timeline";
+import { provide } from "@engine/basics";
+import { selectEntities } from "@engine/clips";
+import { isLayerEffectDefinition, shaderEffectDefinition } from "@engine/effects";
+import { hasComponent, parentOf } from "@engine/world/core";
+import { createSignal } from "solid-js";
+import { showShader } from "./open-shaders";
+
+// The timeline has a row for each effect and each shader paint; a click opens its settings in the property panel.
+
+/** The effect that the property panel is to open; it takes the request back. */
+export const [effectToInspect, requestEffectInspect] = createSignal<number | null>(null);
+
+provide(shaderNames, { labelOf: (world, eid) => shaderEffectDefinition(world, eid)?.label ?? null });
+
+registerSubItemOpener((world, eid) => {
+  const layer = parentOf(world, eid);
+  const definition = shaderEffectDefinition(world, eid);
+  if (layer === null || !(definition || hasComponent(world, eid, world.components.Effect))) return null;
+  const isPaint = definition && !isLayerEffectDefinition(definition);
+  return () => {
+    selectEntities(world, [layer]);
+    (isPaint ? showShader : requestEffectInspect)(eid);
+  };
+});
