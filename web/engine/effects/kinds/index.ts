@@ -1,3 +1,4 @@
+import { LOOK_EFFECTS } from "../looks";
 import type { EffectDefinition } from "../registry/definition";
 import { chromaticAberration } from "./chromatic-aberration";
 import { edgeBlur } from "./edge-blur";
@@ -16,6 +17,7 @@ export const LAYER_EFFECTS: readonly EffectDefinition[] = [
   chromaticAberration,
   glow,
   lensDistortion,
+  ...LOOK_EFFECTS,
   pathVisualizer,
   repeat,
 ];

@@ -10,11 +10,13 @@ export interface CpuEffectInput extends RenderSize {
   inset: readonly [number, number];
   params: EffectParams;
   seconds: number;
-  /** Whether more frames follow in which a picture may complete itself. */
-  animated: boolean;
 }
 
 const FRAMES_PER_SECOND = 30;
+/** Frames further apart than in the slowest of films don't follow one another: someone has moved the playhead. */
+const LONGEST_STEP_SECONDS = 0.25;
+/** After so many frames of one picture nothing of those before it is left, however strong the smoothing. */
+const SETTLING_FRAMES = 90;
 
 /** Tells pictures apart. Much quicker than any effect, and the same picture is often drawn again. */
 function fingerprint(source: OffscreenCanvasRenderingContext2D): number {
@@ -29,17 +31,29 @@ function fingerprint(source: OffscreenCanvasRenderingContext2D): number {
 export class SieveEffectPainter {
   private readonly state = new Map<string, unknown>();
   private readonly target = new OffscreenCanvas(1, 1).getContext("2d")!;
-  private last: { look: readonly unknown[]; image: EffectImage | null } | null = null;
+  /** All that the last picture depends on, but for the time. */
+  private look: readonly unknown[] | null = null;
+  private image: EffectImage | null = null;
+  private seconds = Number.NaN;
+  /** For how many more frames earlier pictures show in the next ones. */
+  private unsettledFrames = 0;
 
   constructor(readonly definition: EffectDefinition) {}
 
   /** The result holds until the next drawing of this painter. */
   renderEffect(input: CpuEffectInput): EffectImage | null {
-    const { source, w, h, width, height, inset, renderScale, params, seconds, animated } = input;
+    const { source, w, h, width, height, inset, renderScale, params, seconds } = input;
     const { canvas } = source;
-    const look = [fingerprint(source), params, seconds, w, h, width, height];
-    if (this.last?.look.every((part, at) => part === look[at])) return this.last.image;
-    this.last = null;
+    const step = seconds - this.seconds;
+    const follows = step > 0 && step <= LONGEST_STEP_SECONDS;
+    const look = [fingerprint(source), params, w, h, width, height];
+    const isSame = this.look?.every((part, at) => part === look[at]) ?? false;
+    const isStill = !this.unsettledFrames && !this.definition.readsTime?.(params);
+    this.seconds = seconds;
+    if (isSame && (step === 0 || isStill)) return this.image;
+    if (!follows) this.unsettledFrames = 0;
+    else this.unsettledFrames = isSame ? this.unsettledFrames - 1 : SETTLING_FRAMES;
+
     const { target } = this;
     if (target.canvas.width !== w || target.canvas.height !== h) {
       target.canvas.width = w;
@@ -56,12 +70,12 @@ export class SieveEffectPainter {
       params,
       seconds,
       frame: Math.round(seconds * FRAMES_PER_SECOND),
-      // What comes little by little in the editor would be missing in a film's first picture.
-      animated: animated || this.state.size > 0,
+      animated: follows,
       state: this.state,
     };
-    const image = this.definition.cpu!(context, target.canvas);
-    this.last = { look, image };
-    return image;
+    this.look = null;
+    this.image = this.definition.cpu!(context, target.canvas);
+    this.look = look;
+    return this.image;
   }
 }

@@ -178,11 +178,8 @@ function applyEffects(
     putOnScratch(runWaiting(), "copy");
     try {
       const painter = cpuPainterFor(world, eid, layer, definition);
-      const animated = !world.velkStill;
-      putOnScratch(
-        painter.renderEffect({ ...box, source: scratch, inset, params, seconds, animated }),
-        "source-in",
-      );
+      const image = painter.renderEffect({ ...box, source: scratch, inset, params, seconds });
+      putOnScratch(image, image?.over ? "source-atop" : "source-in");
     } catch (error) {
       if (world.mode !== "realtime") throw error;
       reportOnce(eid, `[velk-sieve] ${definition.key}:`, error);

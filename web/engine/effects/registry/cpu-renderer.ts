@@ -9,6 +9,8 @@ export interface EffectImage {
   sy: number;
   sw: number;
   sh: number;
+  /** Lies over the layer; otherwise it takes the layer's place. */
+  over?: boolean;
 }
 
 /** What a renderer on the processor draws from. */
@@ -29,7 +31,10 @@ export interface CpuEffectContext {
   seconds: number;
   /** At 30 a second, whatever the project's rate is. */
   frame: number;
-  /** Whether further frames follow; a picture that stands alone must be complete at once. */
+  /**
+   * Whether this frame follows the last one, as in a film, so that what was remembered counts. A picture that stands
+   * alone must be complete at once.
+   */
   animated: boolean;
   /** Kept between frames; each renderer uses keys of its own. */
   state: Map<string, unknown>;

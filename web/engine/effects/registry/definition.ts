@@ -99,8 +99,8 @@ export interface EffectDefinition {
   cpu?: CpuRenderer;
   /** Which way is taken when there are both. */
   engine?: (params: EffectParams) => "cpu" | "gpu";
-  /** What `cpu` draws depends on the time. */
-  readsTime?: boolean;
+  /** Whether what `cpu` draws depends on the time. */
+  readsTime?: (params: EffectParams) => boolean;
   /** Further uniforms, computed from the parameters. */
   derive?: (params: EffectParams) => GpuUniforms;
   /** Effects that change how a layer is drawn, not its pixels: over it, tilted, sharing a vanishing point, repeated. */

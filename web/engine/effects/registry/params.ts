@@ -1,4 +1,4 @@
-import type { EffectParam, EffectParams, EffectPreset } from "./definition";
+import type { EffectParam, EffectParams, EffectPreset, EffectValue } from "./definition";
 
 type Extras = Partial<Omit<EffectParam, "key" | "label" | "kind" | "uniform" | "min" | "max">>;
 
@@ -11,12 +11,12 @@ export const number = (
   extras: Extras = {},
 ): EffectParam => ({ key, label, kind: "number", uniform, min, max, ...extras });
 
-export const color = (key: string, label: string, uniform: string | null = null): EffectParam => ({
-  key,
-  label,
-  kind: "color",
-  uniform,
-});
+export const color = (
+  key: string,
+  label: string,
+  uniform: string | null = null,
+  extras: Extras = {},
+): EffectParam => ({ key, label, kind: "color", uniform, ...extras });
 
 export const toggle = (
   key: string,
@@ -31,6 +31,21 @@ export const choice = (
   options: readonly string[],
   extras: Extras & { uniform?: string } = {},
 ): EffectParam => ({ key, label, kind: "enum", uniform: null, options, ...extras });
+
+/** For a parameter that is shown only while another one has one of these values. */
+export const whileIs = (key: string, ...values: EffectValue[]): Pick<EffectParam, "when"> => ({
+  when: (params) => values.includes(params[key]),
+});
+
+/** Parameters that are shown only while `holds` does. */
+export const shownWhile = (
+  holds: (params: EffectParams) => boolean,
+  params: readonly EffectParam[],
+): EffectParam[] =>
+  params.map((param) => ({
+    ...param,
+    when: (values) => holds(values) && (param.when?.(values) ?? true),
+  }));
 
 /** Presets whose values stand in the order of the parameters. */
 export function presetTable(

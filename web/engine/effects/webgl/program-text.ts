@@ -16,7 +16,7 @@ const afterVersion = (text: string, added: string) =>
 /**
  * Readies a program for drawing into the texture that the next effect reads. Textures begin with the top row, the
  * canvas with the lowest, so `u_velkTurn` turns everything over. With `u_velkMasked`, the picture below, which is
- * `u_velkBelow`, lends its alpha: an effect never reaches beyond the shape of its layer.
+ * `u_velkBelow`, limits the alpha: an effect never reaches beyond the shape of its layer.
  */
 export function adaptProgram({ vertex, fragment }: ShaderProgram): ShaderProgram {
   const output = /\bout\s+(?:\w+p\s+)?vec4\s+(\w+)\s*;/.exec(fragment)?.[1];
@@ -39,7 +39,9 @@ void main() {
   if (u_velkTurn < 0.0) velkFragCoord.y = u_velkHeight - gl_FragCoord.y;
   velkDraw();
   if (!u_velkMasked) return;
-  ${output} *= texelFetch(u_velkBelow, ivec2(velkFragCoord.x, u_velkHeight - velkFragCoord.y), 0).a;
+  float below = texelFetch(u_velkBelow, ivec2(velkFragCoord.x, u_velkHeight - velkFragCoord.y), 0).a;
+  // Most effects keep the alpha below: it must not count twice.
+  if (${output}.a > below) ${output} *= below / ${output}.a;
 }
 `,
   };

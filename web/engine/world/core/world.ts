@@ -77,8 +77,6 @@ export interface EditorWorld {
   /** The active frame as stored; the engine takes it once after the project is read in. */
   restoredActiveScene: number | null;
   mode: "realtime" | "offline-video" | "offline-audio";
-  /** An offline world that renders single pictures, not a film. */
-  velkStill?: boolean;
   /** World units to CSS pixels of the canvas. */
   camera: Affine;
   /** 0xRRGGBB */

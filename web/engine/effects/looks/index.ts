@@ -1,0 +1,19 @@
+import type { EffectDefinition } from "../registry/definition";
+import { bloom } from "./film/bloom";
+import { grain } from "./film/grain";
+import { rgbSplit } from "./film/rgb-split";
+import { scanlines } from "./film/scanlines";
+import { mosaic } from "./mosaic";
+import { printLook } from "./print-look";
+
+export { LOOK_GROUPS } from "./kit/look";
+
+/** The looks, in the order in which the picker offers them. A new one is its file or folder and a line here. */
+export const LOOK_EFFECTS: readonly EffectDefinition[] = [
+  mosaic,
+  printLook,
+  rgbSplit,
+  bloom,
+  scanlines,
+  grain,
+];
