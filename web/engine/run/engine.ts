@@ -4,7 +4,7 @@ import "./frame-systems";
 import { type CameraController, createCameraController } from "@engine/canvas/camera";
 import { followChanges } from "@engine/render/draw";
 import { createIdleThrottle, onNextFrame } from "@engine/render/loop/idle";
-import { notePictureDrawn, pictureDrawnAt } from "@engine/render/loop/picture-time";
+import { noteLayersDrawn, notePictureDrawn, pictureDrawnAt } from "@engine/render/loop/picture-time";
 import {
   velkPerfEnabled,
   velkPerfFrame,
@@ -93,6 +93,7 @@ export function createEngine(projectId: string): EditorEngine {
     if (!holds || !kept.show()) {
       followChanges(world, changes);
       run("render");
+      noteLayersDrawn(world);
       if (scope.isSettled) kept.keep();
       else kept.forget();
     }

@@ -19,7 +19,7 @@ export function createCpuPreview(
   return (ctx: CanvasRenderingContext2D, scale: number, now: number, seconds: number): void => {
     const { clientWidth, clientHeight, height: sh, width: sw } = ctx.canvas;
     if (now - last < INTERVAL_MS && canvases?.source.width === sw && canvases.source.height === sh) return;
-    const picture = captureSubjectOnce(subject, now);
+    const picture = captureSubjectOnce(subject);
     ctx.clearRect(0, 0, sw, sh);
     if (!cpu || !picture) return;
     last = now;
@@ -30,7 +30,7 @@ export function createCpuPreview(
       if (canvas.height !== sh) canvas.height = sh;
       canvas.getContext("2d")?.reset();
     }
-    drawCovering(source.getContext("2d")!, picture);
+    drawCovering(source.getContext("2d")!, picture.canvas);
     try {
       const result = cpu(
         {

@@ -3,7 +3,7 @@ import { FILTER_BLUR } from "@engine/render/paint";
 import { EffectType } from "@engine/world/core";
 import type { EffectSubject } from "../catalogue";
 import { nativeFilterCss } from "./filter-css";
-import { createPreviewLoop, drawCovering, fitToScreen, type Preview } from "./loop";
+import { createPreviewLoop, drawCovering, fitToScreen, type Preview, showsAlready } from "./loop";
 import { captureSubjectOnce } from "./subject";
 
 const INTERVAL_MS = 80;
@@ -15,16 +15,18 @@ interface FilterPreview extends Preview {
   subject: EffectSubject;
 }
 
-const usePreview = createPreviewLoop<FilterPreview>(({ canvas, type, subject }, now) => {
+const usePreview = createPreviewLoop<FilterPreview>((preview) => {
+  const { canvas, subject, type } = preview;
   const place = fitToScreen(canvas);
   if (!place) return;
   const { ctx, ratio } = place;
-  const picture = captureSubjectOnce(subject, now);
+  const picture = captureSubjectOnce(subject);
+  if (showsAlready(preview, picture?.takenAt)) return;
   ctx.clearRect(0, 0, canvas.width, canvas.height);
   if (!picture) return;
   if (type === EffectType.BACKGROUND_BLUR) drawBlurredStripes(ctx, ratio);
   else ctx.filter = nativeFilterCss(type);
-  drawCovering(ctx, picture);
+  drawCovering(ctx, picture.canvas);
   ctx.filter = "none";
 }, INTERVAL_MS);
 

@@ -5,6 +5,16 @@ const MAX_PIXEL_RATIO = 2;
 export interface Preview {
   canvas: HTMLCanvasElement;
   isVisible: boolean;
+  /** What it was last drawn from. */
+  shows?: string;
+}
+
+/** Whether a preview already shows a picture at its present size. It is about to, otherwise. */
+export function showsAlready(preview: Preview, takenAt: number | undefined): boolean {
+  const shows = `${takenAt} ${preview.canvas.width} ${preview.canvas.height}`;
+  const isSame = preview.shows === shows;
+  preview.shows = shows;
+  return isSame;
 }
 
 /**

@@ -18,7 +18,14 @@ import { PaintKind } from "@engine/world/core";
 import { onCleanup } from "solid-js";
 import type { EffectSubject } from "../catalogue";
 import { createCpuPreview } from "./cpu-preview";
-import { createPreviewLoop, drawCovering, fitToScreen, type Picture, type Preview } from "./loop";
+import {
+  createPreviewLoop,
+  drawCovering,
+  fitToScreen,
+  type Picture,
+  type Preview,
+  showsAlready,
+} from "./loop";
 import { captureSubjectOnce } from "./subject";
 
 interface ShaderPreviewState extends Preview {
@@ -62,7 +69,9 @@ function drawPreview(
   }
   let image: { slot: EffectTextureSlot; source: Picture } | null = null;
   if (definition.image !== null || definition.isImageUniform) {
-    let source: Picture | null = mode === "effect" ? captureSubjectOnce(subject, now) : mediaOf(preview);
+    const taken = mode === "effect" ? captureSubjectOnce(subject) : null;
+    if (mode === "effect" && !renderer.readsTime(definition) && showsAlready(preview, taken?.takenAt)) return;
+    let source: Picture | null = mode === "effect" ? (taken?.canvas ?? null) : mediaOf(preview);
     if (source && definition.image && definition.image !== "raw") {
       const prepared = prepareEffectImage(definition.image, source).bitmap;
       if (!prepared) {

@@ -9,7 +9,7 @@ export {
 } from "./draft-playback";
 export { markActivity, onNextFrame } from "./idle";
 export { layerMotion, type MotionEvaluation } from "./motion-pass";
-export { pictureDrawnAt } from "./picture-time";
+export { layersDrawnAt, pictureDrawnAt } from "./picture-time";
 export {
   type PerfSnapshot,
   type ProfileHotspot,

@@ -6,3 +6,10 @@ const drawnAt = new WeakMap<EditorWorld, number>();
 export const pictureDrawnAt = (world: EditorWorld): number => drawnAt.get(world) ?? world.timestamp.now;
 
 export const notePictureDrawn = (world: EditorWorld): void => void drawnAt.set(world, world.timestamp.now);
+
+const layersDrawn = new WeakMap<EditorWorld, number>();
+
+/** The time of the last frame that drew the layers anew. Until another one does, pictures taken of them hold. */
+export const layersDrawnAt = (world: EditorWorld): number => layersDrawn.get(world) ?? world.timestamp.now;
+
+export const noteLayersDrawn = (world: EditorWorld): void => void layersDrawn.set(world, world.timestamp.now);
