@@ -3,7 +3,7 @@ import { askAsUser } from "./session";
 
 export interface TableFilter {
   column: string;
-  op: "equal" | "null" | "notNull" | "in" | "overlaps";
+  is: "equal" | "null" | "notNull" | "in" | "overlaps";
   value?: unknown;
 }
 

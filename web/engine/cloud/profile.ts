@@ -48,7 +48,7 @@ export async function claimHandle(
 
 /** The handle that the person has claimed, or an empty text. */
 export async function readOwnHandle(userId: string): Promise<string> {
-  const own = [{ column: "user_id", op: "equal", value: userId }] as const;
+  const own = [{ column: "user_id", is: "equal", value: userId }] as const;
   const { data } = await readRow<{ handle: string }>("account_handles", ["handle"], own);
   return data?.handle ?? "";
 }

@@ -49,11 +49,11 @@ export async function saveCloudProject(save: CloudSave): Promise<{ project: Clou
 /** False when it was to be deleted only while provisional, and has become a project to stay. */
 export async function deleteCloudProject(
   id: string,
-  { expectProvisionalSince }: { expectProvisionalSince?: string } = {},
+  { expectProvisionalSince, ownerId }: { expectProvisionalSince?: string; ownerId?: string } = {},
 ): Promise<boolean> {
   const condition = expectProvisionalSince ? { provisional_since: expectProvisionalSince } : {};
   try {
-    await postStudioJson("/v1/studio/delete", { id, ...condition });
+    await postStudioJson("/v1/studio/delete", { id, ...condition }, { ownerId });
     return true;
   } catch (error) {
     const isKept =
@@ -87,8 +87,8 @@ export async function registerProjectInCloud(id: string, name: string): Promise<
   return (await postStudioJson<{ project: CloudProject }>("/v1/studio/project", { id, name })).project;
 }
 
-export async function renameCloudProject(id: string, name: string): Promise<void> {
-  await postStudioJson("/v1/studio/rename", { id, name });
+export async function renameCloudProject(id: string, name: string, ownerId?: string): Promise<void> {
+  await postStudioJson("/v1/studio/rename", { id, name }, { ownerId });
 }
 
 /** The stored bytes of one version. */

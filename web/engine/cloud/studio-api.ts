@@ -98,6 +98,7 @@ export async function studioApiRequest(
   if (!token) throw new StudioApiError("unauthenticated", "Not signed in");
   const headers = { Authorization: `Bearer ${token}`, ...(contentType && { "Content-Type": contentType }) };
   const { response, told } = await fetchService(path, { method, headers, body, signal }).catch((error) => {
+    signal?.throwIfAborted();
     throw new StudioApiError("offline", error instanceof Error ? error.message : "Network error");
   });
   if (response.ok) return response;

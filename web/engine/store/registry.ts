@@ -112,6 +112,16 @@ export async function putProjectEntry(entry: ProjectRegistryEntry): Promise<void
   changed();
 }
 
+/** Lists a project that came from elsewhere, unless it is known here. */
+export async function addProjectEntry(entry: ProjectRegistryEntry): Promise<boolean> {
+  return (await updateEntry(entry.id, (known) => (known ? null : entry))) !== null;
+}
+
+/** Takes over a name that was given elsewhere, which no other copy has to learn. */
+export async function adoptProjectName(id: string, name: string): Promise<void> {
+  await updateEntry(id, (entry) => (entry && entry.name !== name ? { ...entry, name } : null));
+}
+
 export async function getProjectEntry(id: string): Promise<ProjectRegistryEntry | null> {
   if (!isProjectId(id)) return null;
   return (await (await openRegistry()).get("projects", id)) ?? null;

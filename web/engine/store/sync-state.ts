@@ -132,14 +132,16 @@ export async function listRemoteMappings(projectId: string): Promise<Map<string,
 
 /** Whether the object in the cloud still is the asset's present file. */
 export async function remoteMappingMatches(
-  asset: Pick<AssetRecord, "hash" | "size" | "lastModified">,
+  asset: Pick<AssetRecord, "hash" | "size" | "lastModified"> & Partial<Pick<AssetRecord, "handle">>,
   mapping: RemoteMapping,
 ): Promise<boolean> {
-  return (
-    mapping.sourceHash === asset.hash &&
-    mapping.bytes === asset.size &&
-    mapping.sourceModified === asset.lastModified
-  );
+  if (mapping.sourceHash !== asset.hash) return false;
+  const isFileOf = ({ size, lastModified }: Pick<AssetRecord, "size" | "lastModified">) =>
+    mapping.bytes === size && mapping.sourceModified === lastModified;
+  if (isFileOf(asset)) return true;
+  // A file that came from the cloud has a time of its own here, which the asset's record doesn't know.
+  const file = await asset.handle?.getFile().catch(() => null);
+  return file ? isFileOf(file) : false;
 }
 
 /** Forgets what was synced, for a project that is deleted. */

@@ -1,0 +1,108 @@
+import {
+  clearProjectSyncState,
+  getSyncState,
+  listRemoteMappings,
+  SCRATCH_PROJECT_ID,
+} from "@engine/store/projects";
+import { clearPendingDeletion, listPendingDeletions, markDeletionPending } from "./pending-deletions";
+import { deleteCloudProject } from "./projects";
+import {
+  listSavedMediaPaths,
+  type RecycledFile,
+  type RecycleResult,
+  recycleUnusedProjectFiles,
+} from "./recycle";
+import { currentUser } from "./session";
+import { StudioApiError } from "./studio-api";
+
+export interface DeletionSteps {
+  mappedKeys(id: string): Promise<string[]>;
+  savedPaths(id: string): Promise<string[]>;
+  forgetSync(id: string): Promise<void>;
+  deleteInCloud(id: string): Promise<unknown>;
+  recycle(rows: RecycledFile[], id: string): Promise<RecycleResult>;
+}
+
+const accountSteps: DeletionSteps = {
+  mappedKeys: async (id) => [...(await listRemoteMappings(id)).values()].map(({ key }) => key),
+  savedPaths: listSavedMediaPaths,
+  forgetSync: clearProjectSyncState,
+  deleteInCloud: (id) => deleteCloudProject(id),
+  recycle: (rows, id) => recycleUnusedProjectFiles(rows, id),
+};
+
+/** Deletes a project in the cloud, and then its files that nothing else uses; null when there are none. */
+export async function deleteProjectEverywhere(
+  id: string,
+  steps: DeletionSteps = accountSteps,
+  onFailure: (error: unknown) => void = () => {},
+): Promise<RecycleResult | null> {
+  const nothing = (): string[] => [];
+  const lists = await Promise.all([steps.mappedKeys(id).catch(nothing), steps.savedPaths(id).catch(nothing)]);
+  steps.forgetSync(id).catch(() => {});
+  try {
+    await steps.deleteInCloud(id);
+  } catch (error) {
+    console.warn("[velk/cloud] delete did not reach the cloud", id, error);
+    onFailure(error);
+    return null;
+  }
+  const paths = [...new Set(lists.flat().filter(Boolean))];
+  if (paths.length === 0) return null;
+  return steps.recycle(
+    paths.map((path) => ({ path, name: path.slice(path.lastIndexOf("/") + 1) })),
+    id,
+  );
+}
+
+const failureListeners = new Set<(id: string, error: unknown) => void>();
+const sweepListeners = new Set<(id: string, result: RecycleResult) => void>();
+
+/** Hears of projects that are gone here and still stand in the cloud. */
+export function onProjectDeleteFailed(listener: (id: string, error: unknown) => void): () => void {
+  failureListeners.add(listener);
+  return () => failureListeners.delete(listener);
+}
+
+/** Hears what became of a deleted project's files. */
+export function onProjectFilesSwept(listener: (id: string, result: RecycleResult) => void): () => void {
+  sweepListeners.add(listener);
+  return () => sweepListeners.delete(listener);
+}
+
+const isGoneAnyway = (error: unknown) => error instanceof StudioApiError && error.kind === "deleted";
+
+/** Follows a deletion on this device into the account that the project belongs to. */
+export async function startProjectDeletion(id: string): Promise<void> {
+  if (id === SCRATCH_PROJECT_ID) return;
+  const userId = (await getSyncState(id).catch(() => undefined))?.userId;
+  // Without an owner it has never left this device.
+  if (!userId) return;
+  markDeletionPending({ id, userId });
+  let failure: { error: unknown } | undefined;
+  const onFailure = (error: unknown) => {
+    if (!isGoneAnyway(error)) failure = { error };
+  };
+  const steps: DeletionSteps = {
+    ...accountSteps,
+    deleteInCloud: (project) => deleteCloudProject(project, { ownerId: userId }),
+  };
+  const result = await deleteProjectEverywhere(id, steps, onFailure);
+  if (failure) for (const listener of failureListeners) listener(id, failure.error);
+  else clearPendingDeletion(id);
+  if (result) for (const listener of sweepListeners) listener(id, result);
+}
+
+/** Sends the deletions again that the account of whoever is signed in hasn't heard of. */
+export async function retryPendingProjectDeletes(): Promise<void> {
+  const userId = currentUser()?.id;
+  for (const { id, userId: owner } of listPendingDeletions()) {
+    if (owner !== userId) continue;
+    try {
+      await deleteCloudProject(id, { ownerId: owner });
+      clearPendingDeletion(id);
+    } catch (error) {
+      if (isGoneAnyway(error)) clearPendingDeletion(id);
+    }
+  }
+}

@@ -1,0 +1,165 @@
+import type { MediaMeta } from "@engine/store";
+import { postStudioJson, StudioApiError, type StudioRequest, studioApiRequest } from "./studio-api";
+
+export interface UploadedFile {
+  /** Permanent, but only its signed form can be read. */
+  url: string;
+  key: string;
+}
+
+export interface FileUpload {
+  file: Blob;
+  name: string;
+  mimeType: string;
+  signal?: AbortSignal;
+  folderId?: string | null;
+  meta?: MediaMeta;
+}
+
+const PART_ATTEMPTS = 4;
+const FIRST_PAUSE_MS = 500;
+const KEYS_SIGNED_AT_ONCE = 200;
+
+const VALID_TYPE = /^[\w.+-]+\/[\w.+-]+$/;
+const contentTypeOf = (mimeType: string): string => {
+  const type = mimeType.split(";", 1)[0]!.trim().toLowerCase();
+  return VALID_TYPE.test(type) ? type : "application/octet-stream";
+};
+
+const describeUpload = ({ file, name, mimeType }: FileUpload) => ({
+  filename: name,
+  contentType: contentTypeOf(mimeType),
+  size: file.size,
+  assetType: "assets",
+});
+
+/** Enters an uploaded file into the account's library. It may be told twice. */
+export async function saveAssetRow(
+  key: string,
+  { file, name, mimeType, signal, folderId, meta }: FileUpload,
+): Promise<void> {
+  const row = {
+    key,
+    name,
+    mime: contentTypeOf(mimeType),
+    size: file.size,
+    ...(folderId && { folder_id: folderId }),
+    ...(meta && { meta }),
+  };
+  await postStudioJson("/v1/save-asset", row, { signal });
+}
+
+/** Uploads a file in one request. */
+export async function uploadAssetFile(upload: FileUpload): Promise<UploadedFile> {
+  const { file, signal } = upload;
+  const place = await postStudioJson<{
+    putUrl: string;
+    contentType: string;
+    key: string;
+    publicUrl: string;
+  }>("/v1/upload-presign", describeUpload(upload), { signal });
+  const response = await fetch(place.putUrl, {
+    method: "PUT",
+    headers: { "Content-Type": place.contentType },
+    body: file,
+    credentials: "omit",
+    signal,
+  }).catch((error) => {
+    signal?.throwIfAborted();
+    throw new StudioApiError("offline", (error as Error).message || "Upload failed");
+  });
+  if (!response.ok) {
+    const { status } = response;
+    throw new StudioApiError("failed", `Upload failed (HTTP ${status})`, { status });
+  }
+  await saveAssetRow(place.key, upload);
+  return { url: place.publicUrl, key: place.key };
+}
+
+interface MultipartUpload {
+  key: string;
+  uploadId: string;
+  /** In bytes. */
+  partSize: number;
+}
+
+interface UploadedPart {
+  partNumber: number;
+  etag: string;
+}
+
+const mayPass = (error: unknown) =>
+  error instanceof StudioApiError &&
+  (error.kind === "offline" || (error.status ?? 0) >= 500 || error.status === 429);
+
+/** Uploads one part, again when the trouble may pass. Parts count from 1. */
+export async function uploadMultipartPart(
+  { key, uploadId }: MultipartUpload,
+  partNumber: number,
+  body: Blob,
+  signal?: AbortSignal,
+): Promise<UploadedPart> {
+  const query = new URLSearchParams({ key, uploadId, part: String(partNumber) });
+  const request: StudioRequest = { method: "POST", contentType: "application/octet-stream", body, signal };
+  for (let attempt = 1; ; attempt++) {
+    try {
+      const response = await studioApiRequest(`/v1/upload-multipart-part?${query}`, request);
+      return (await response.json()) as UploadedPart;
+    } catch (error) {
+      if (attempt === PART_ATTEMPTS || signal?.aborted || !mayPass(error)) throw error;
+      await new Promise((go) => setTimeout(go, FIRST_PAUSE_MS * 2 ** (attempt - 1)));
+      signal?.throwIfAborted();
+    }
+  }
+}
+
+/** Uploads a large file in parts, so that a lost connection costs one of them. */
+export async function uploadAssetMultipart(upload: FileUpload): Promise<UploadedFile> {
+  const { file, signal } = upload;
+  const started = await postStudioJson<MultipartUpload>("/v1/upload-multipart-init", describeUpload(upload), {
+    signal,
+  });
+  const { key, uploadId, partSize } = started;
+  let done: { publicUrl: string; key: string };
+  try {
+    const parts: UploadedPart[] = [];
+    const count = Math.max(1, Math.ceil(file.size / partSize));
+    for (let number = 1; number <= count; number++) {
+      const part = file.slice((number - 1) * partSize, number * partSize);
+      parts.push(await uploadMultipartPart(started, number, part, signal));
+    }
+    done = await postStudioJson("/v1/upload-multipart-complete", { key, uploadId, parts }, { signal });
+  } catch (error) {
+    postStudioJson("/v1/upload-multipart-abort", { key, uploadId }).catch(() => {});
+    throw error;
+  }
+  try {
+    await saveAssetRow(done.key, upload);
+  } catch (error) {
+    const status = error instanceof StudioApiError ? (error.status ?? 0) : 0;
+    if (status < 500) throw error;
+    console.warn(
+      `[velk/cloud] multipart upload completed but its library row was not created (HTTP ${status}); the object survives a 5xx and save-asset is idempotent by key, so a later save can still file it:`,
+      error,
+    );
+  }
+  return { url: done.publicUrl, key: done.key };
+}
+
+/** Addresses under which the files can be read for a while. Keys without a right are missing in the answer. */
+export async function signMediaUrls(
+  keys: readonly string[],
+  options: Pick<StudioRequest, "ownerId" | "signal"> = {},
+): Promise<Map<string, string>> {
+  const signed = new Map<string, string>();
+  for (let at = 0; at < keys.length; at += KEYS_SIGNED_AT_ONCE) {
+    const batch = keys.slice(at, at + KEYS_SIGNED_AT_ONCE);
+    const { urls } = await postStudioJson<{ urls: Record<string, string> }>(
+      "/__sign",
+      { keys: batch },
+      options,
+    );
+    for (const [key, url] of Object.entries(urls ?? {})) signed.set(key, url);
+  }
+  return signed;
+}
