@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { test } from "vitest";
-import type { Desk } from "../src/ground";
+import type { Desk, Ground } from "../src/ground";
 import { startTestGround, until } from "../src/ground/testing";
 import { startDesktop } from "../src/main/start";
 import { lookAround, Person } from "./driver";
@@ -22,9 +22,11 @@ export function desktopRoad(
   name: string,
   walk: (person: DesktopPerson) => Promise<void>,
   timeoutMs?: number,
+  prepare: (ground: Ground) => void = () => {},
 ) {
   test(name, { timeout: timeoutMs }, async () => {
     const ground = await startTestGround({}, { appFolder: resolve("dist") });
+    prepare(ground);
     // A second way into the engine, for the hands; the application keeps its own.
     ground.engineSwitches.push("--remote-debugging-port=0");
     let browser: Browser | undefined;

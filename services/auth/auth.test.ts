@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../testing";
 
@@ -32,12 +33,33 @@ it("refreshes a sign-in in two tabs at once, and ends it when an old token comes
   expect([one.status, two.status]).toEqual([200, 200]);
 
   const { db } = await velk.service.awake;
-  await db.query("update refresh_tokens set used_at = used_at - interval '1 minute'");
+  const later = () => db.query("update refresh_tokens set used_at = used_at - interval '1 minute'");
+  await later();
+  // Neither answer arrived: the page has the old token only, and it may happen again.
+  const third = await refresh(session.refresh_token);
+  await later();
+  const fourth = await refresh(session.refresh_token);
+  expect([third.status, fourth.status]).toEqual([200, 200]);
+  expect(await refresh(fourth.session.refresh_token)).toMatchObject({ status: 200 });
+
+  await later();
   expect(await refresh(session.refresh_token)).toMatchObject({ error: "refresh_token_already_used" });
-  expect(await refresh(one.session.refresh_token)).toMatchObject({ error: "refresh_token_not_found" });
+  expect(await refresh(fourth.session.refresh_token)).toMatchObject({ error: "refresh_token_not_found" });
   expect(await velk.askJson("GET /backend/auth/user", { token: two.session.access_token })).toMatchObject({
     status: 401,
   });
+});
+
+it("gives a mailed code's session only to the device that asked for it", async () => {
+  const email = "code@example.com";
+  await velk.signUp(email);
+  const verifier = "only I know this";
+  const code_challenge = createHash("sha256").update(verifier).digest("base64url");
+  const codes: (string | null)[] = [];
+  for (const _ of [1, 2]) await auth("otp", { email, redirect_to: "/", code_challenge });
+  for (const link of velk.mailedLinks(email)) codes.push(new URL(link).searchParams.get("code"));
+  expect(await auth("exchange", { code: codes[0] })).toMatchObject({ status: 403 });
+  expect(await auth("exchange", { code: codes[1], code_verifier: verifier })).toMatchObject({ status: 200 });
 });
 
 it("resets a password by a link that works once and leads only to Velk's pages", async () => {

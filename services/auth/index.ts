@@ -1,4 +1,4 @@
-import { randomUUID } from "node:crypto";
+import { createHash, randomUUID } from "node:crypto";
 import { setTimeout as wait } from "node:timers/promises";
 import { z } from "zod";
 import { type Database, isTaken } from "../db";
@@ -9,6 +9,7 @@ import { makeLink, returnAddress, useToken } from "./links";
 import { hashPassword, isPassword } from "./password";
 import { readUser, refreshSession, startSession } from "./sign-in";
 import tables from "./tables.sql?raw";
+import moreTables from "./tables-2.sql?raw";
 
 export { personOf, readUser } from "./sign-in";
 
@@ -141,10 +142,11 @@ async function mailLink(
   kind: "recovery" | "code",
   back: URL,
   subject: string,
+  challenge?: string,
 ) {
   const account = await accountOf(call.db, to);
   if (!account) return;
-  const link = await makeLink(call.db, back, kind, account.id);
+  const link = await makeLink(call.db, back, kind, account.id, { challenge });
   await sendMail(call, {
     to,
     subject,
@@ -169,13 +171,13 @@ const recover = openRoute(
 
 const mailSignInLink = openRoute(
   "POST /backend/auth/otp",
-  { body: z.object({ email, redirect_to: address }) },
+  { body: z.object({ email, redirect_to: address, code_challenge: token.optional() }) },
   async (call) => {
     const back = returnAddress(call.settings, call.origin, call.body.redirect_to);
     await countAttempt(call.db, call.request, "otp", call.body.email);
     await Promise.all([
       wait(QUIET_ANSWER_MS),
-      mailLink(call, call.body.email, "code", back, "Sign in to Velk"),
+      mailLink(call, call.body.email, "code", back, "Sign in to Velk", call.body.code_challenge),
     ]);
   },
 );
@@ -208,9 +210,15 @@ const verify = openRoute(
 
 const exchange = openRoute(
   "POST /backend/auth/exchange",
-  { body: z.object({ code: token }) },
+  { body: z.object({ code: token, code_verifier: token.optional() }) },
   async ({ db, body }) => {
     const link = await useToken(db, body.code, ["code"]);
+    const answer = createHash("sha256")
+      .update(body.code_verifier ?? "")
+      .digest("base64url");
+    if (link.challenge && link.challenge !== answer) {
+      refuse(403, "bad_code_verifier", { message: "This sign-in was started on another device." });
+    }
     await db.query(
       "update people set email_confirmed_at = coalesce(email_confirmed_at, now()) where id = $1",
       [link.person_id],
@@ -222,13 +230,14 @@ const exchange = openRoute(
 export const authArea: Area = {
   name: "auth",
   routes: [signIn, signUp, refresh, user, signOut, updateUser, recover, mailSignInLink, verify, exchange],
-  migrations: [tables],
+  migrations: [tables, moreTables],
   tidy: async ({ db }) => {
     await db.run(`
       delete from attempts where until < now();
       delete from link_tokens where expires_at < now();
       delete from sign_ins where expires_at < now();
-      delete from refresh_tokens where used_at < now() - interval '7 days';
+      delete from refresh_tokens t where used_at < now() - interval '7 days'
+        and not exists (select from refresh_tokens c where c.parent = t.hash and c.used_at is null);
       delete from people where password_hash is null and email_confirmed_at is null
         and created_at < now() - interval '7 days'
         and not exists (select from identities where person_id = people.id);

@@ -9,6 +9,7 @@ interface LinkToken {
   person_id: string;
   email: string | null;
   password_hash: string | null;
+  challenge: string | null;
 }
 
 const HOURS: Record<LinkKind, number> = { confirm: 24, recovery: 1, email_change: 24, code: 1 };
@@ -19,12 +20,13 @@ export async function makeLink(
   address: URL,
   kind: LinkKind,
   personId: string,
-  effect: { email?: string; passwordHash?: string } = {},
+  effect: { email?: string; passwordHash?: string; challenge?: string } = {},
 ): Promise<string> {
   const { token, hash } = newToken();
   await db.query(
-    `insert into link_tokens values ($1, $2, $3, $4, $5, now() + interval '${HOURS[kind]} hours')`,
-    [hash, personId, kind, effect.email ?? null, effect.passwordHash ?? null],
+    `insert into link_tokens (hash, person_id, kind, email, password_hash, challenge, expires_at)
+     values ($1, $2, $3, $4, $5, $6, now() + interval '${HOURS[kind]} hours')`,
+    [hash, personId, kind, effect.email ?? null, effect.passwordHash ?? null, effect.challenge ?? null],
   );
   const link = new URL(address);
   if (kind === "code") link.searchParams.set("code", token);
@@ -38,16 +40,19 @@ export async function makeLink(
 export async function useToken(db: Database, token: string, kinds: readonly [LinkKind, LinkKind?]) {
   const [found] = await db.query<LinkToken>(
     `delete from link_tokens where hash = $1 and kind in ($2, $3) and expires_at > now()
-     returning person_id, email, password_hash`,
+     returning person_id, email, password_hash, challenge`,
     [hashToken(token), kinds[0], kinds[1] ?? kinds[0]],
   );
   const message = "This link has expired or was already used.";
   return found ?? refuse(403, "otp_expired", { message });
 }
 
-/** Links lead to our own pages only: whoever gets the token is signed in. */
+/**
+ * Links lead to our own pages only: whoever gets the token is signed in. A bare path means the pages that people open,
+ * since those of the desktop application open nowhere else.
+ */
 export function returnAddress(settings: Settings, origin: string, wanted: string | undefined): URL {
-  const address = new URL(wanted ?? "/", origin);
+  const address = new URL(wanted ?? "/", settings.origins[0] ?? origin);
   if (address.origin !== origin && !settings.origins.includes(address.origin)) {
     refuse(400, "invalid_return_address", { message: "Links can only lead back to Velk." });
   }

@@ -74,27 +74,41 @@ export async function startSession(db: Database, personId: string) {
 
 /**
  * A new session for a refresh token, which is used up by that. A used one in another hand means that it was stolen:
- * then the whole sign-in ends.
+ * then the whole sign-in ends. It comes again in the same hand when the answer got lost: then nobody has used what was
+ * in it, and nobody may any more.
  */
 export async function refreshSession(db: Database, refreshToken: string) {
   const next = newToken();
   const outcome = await db.transaction(async ({ query }): Promise<Person | string> => {
-    const [found] = await query<{ id: string; person_id: string; is_over: boolean; is_reused: boolean }>(
+    const [found] = await query<{
+      id: string;
+      person_id: string;
+      is_over: boolean;
+      is_late: boolean;
+      is_unheard: boolean;
+    }>(
       `select s.id, s.person_id, s.expires_at < now() as is_over,
-         coalesce(t.used_at < now() - interval '${REUSE_SECONDS} seconds', false) as is_reused
+         coalesce(t.used_at < now() - interval '${REUSE_SECONDS} seconds', false) as is_late,
+         (select count(*) > 0 and count(used_at) = 0 from refresh_tokens where parent = t.hash) as is_unheard
        from refresh_tokens t join sign_ins s on s.id = t.sign_in_id
        where t.hash = $1 for update of s`,
       [hashToken(refreshToken)],
     );
     if (!found) return "refresh_token_not_found";
-    if (found.is_over || found.is_reused) {
+    if (found.is_over || (found.is_late && !found.is_unheard)) {
       await query("delete from sign_ins where id = $1", [found.id]);
       return found.is_over ? "session_expired" : "refresh_token_already_used";
     }
-    await query("update refresh_tokens set used_at = coalesce(used_at, now()) where hash = $1", [
-      hashToken(refreshToken),
+    const hash = hashToken(refreshToken);
+    if (found.is_late) {
+      await query("update refresh_tokens set used_at = now(), parent = null where parent = $1", [hash]);
+    }
+    await query("update refresh_tokens set used_at = coalesce(used_at, now()) where hash = $1", [hash]);
+    await query("insert into refresh_tokens (hash, sign_in_id, parent) values ($1, $2, $3)", [
+      next.hash,
+      found.id,
+      hash,
     ]);
-    await query("insert into refresh_tokens values ($1, $2)", [next.hash, found.id]);
     await query(`update sign_ins set expires_at = now() + ${LIFETIME} where id = $1`, [found.id]);
     return { id: found.person_id, signInId: found.id };
   });

@@ -1,13 +1,12 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { fileURLToPath, pathToFileURL } from "node:url";
-import { isServicePath } from "@contracts/service";
+import { fileURLToPath } from "node:url";
 import { version } from "../../package.json";
 import { DESKTOP_BRAND } from "../brand";
 import { findChromium, startGround, systemDataFolder } from "../ground";
 import { reportUncaughtErrors } from "../velk/logs/error-report";
 import { PAGES_PORT, servePages } from "./serve";
-import { keepService } from "./service";
+import { answerBeyondFiles, keepService } from "./service";
 import { startDesktop } from "./start";
 
 /** Holds the built pages in "web" and this program in "desktop". */
@@ -66,12 +65,7 @@ async function runApplication() {
     });
   }
   const service = startService(() => ground.facts.dataFolder);
-  ground.disk.beyond = (path, request, response) => {
-    const isOwnFile = path.startsWith(pathToFileURL(webFolder).pathname);
-    if (isOwnFile || !isServicePath(path)) return false;
-    service.pass(request, response);
-    return true;
-  };
+  ground.disk.beyond = answerBeyondFiles(service, webFolder);
   if (!(await startDesktop(ground, { ...(devUrl && { devUrl }) }))) {
     console.log("Velk runs already; its window has been brought forward.");
     process.exit(0);

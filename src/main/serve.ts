@@ -45,6 +45,12 @@ export async function servePages(
       return sameMachine ? refuse(308, { Location: origin + request.url }) : refuse(403);
     }
     if (isForService) return service.pass(request, response);
+    if (path === "/backend/status") {
+      // Pages ask it to know whether there are accounts; a refusal would stand in their console as an error.
+      response.writeHead(200, { "Content-Type": "application/json" });
+      response.end('{"configured":false}');
+      return;
+    }
     const file = fileInside(folder, path);
     if (!file) return refuse(400);
     const headers = {

@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { request as askService, type IncomingMessage, type ServerResponse } from "node:http";
 import { pipeline } from "node:stream";
+import { pathToFileURL } from "node:url";
+import { isServicePath } from "@contracts/service";
 
 /** Whoever asks for the service waits so long for it. */
 const WAKE_TIMEOUT_MS = 60_000;
@@ -105,5 +107,18 @@ export function keepService({ program, dataFolder, origins, onOutbox }: ServiceO
       for (const go of waiting) go();
       child?.kill();
     },
+  };
+}
+
+/**
+ * For pages that stand at the addresses of their files: has the service answer what names none of them. To be given to
+ * the ground's disk.
+ */
+export function answerBeyondFiles(service: KeptService, webFolder: string) {
+  const ownFiles = pathToFileURL(webFolder).pathname;
+  return (path: string, request: IncomingMessage, response: ServerResponse): boolean => {
+    if (path.startsWith(ownFiles) || !isServicePath(path)) return false;
+    service.pass(request, response);
+    return true;
   };
 }

@@ -1,4 +1,4 @@
-import { serviceTrouble, splitUserName } from "@engine/cloud";
+import { readServiceStatus, serviceTrouble, splitUserName } from "@engine/cloud";
 import { isDesktop } from "@engine/page";
 import { useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -15,7 +15,7 @@ import {
   TooltipContent,
   TooltipTrigger,
 } from "@ui/kit";
-import { Show } from "solid-js";
+import { onCleanup, Show } from "solid-js";
 import { openSignIn } from "./open";
 
 /** Who is signed in, or the way to it. It is also the one place that says when accounts can't be reached. */
@@ -47,13 +47,21 @@ export const PageAccountCorner = (props: { class?: string }) => (
   </Show>
 );
 
-const SignInButton = () => (
-  <Show when={serviceTrouble() !== "not_configured"}>
-    <Button variant="secondary" onClick={openSignIn}>
-      Sign in
-    </Button>
-  </Show>
-);
+/** The first picture comes before the service is asked anything. */
+const STATUS_DELAY_MS = 3000;
+
+function SignInButton() {
+  // The desktop application brings its service along.
+  const timer = isDesktop() ? undefined : setTimeout(readServiceStatus, STATUS_DELAY_MS);
+  onCleanup(() => clearTimeout(timer));
+  return (
+    <Show when={serviceTrouble() !== "not_configured"}>
+      <Button variant="secondary" onClick={openSignIn}>
+        Sign in
+      </Button>
+    </Show>
+  );
+}
 
 function AccountMenu() {
   const auth = useAuth();

@@ -1,4 +1,4 @@
-import { askBackend, type SignInProvider, serviceTrouble } from "@engine/cloud";
+import { readServiceStatus, type SignInProvider, serviceTrouble } from "@engine/cloud";
 import { APP_IDENTITY } from "@engine/settings";
 import { useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
@@ -18,9 +18,8 @@ const STATUS_WAIT_MS = 600;
 /** Which of the providers can be used; an empty list when nobody says so in time. */
 async function usableProviders() {
   const late = new Promise<null>((give) => setTimeout(give, STATUS_WAIT_MS, null));
-  const answer = await Promise.race([askBackend<{ providers?: unknown }>("/status"), late]);
-  const named = answer?.data?.providers;
-  return PROVIDERS.filter(({ id }) => Array.isArray(named) && named.includes(id));
+  const status = await Promise.race([readServiceStatus(), late]);
+  return PROVIDERS.filter(({ id }) => status?.providers.includes(id));
 }
 
 export function SocialSignInButton(props: { icon: IconName; label: string; onClick: () => void }) {

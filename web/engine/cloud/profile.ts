@@ -1,3 +1,4 @@
+import { RESERVED_HANDLES } from "@contracts/handles";
 import { callProcedure, readRow } from "./backend";
 import type { BackendError } from "./service";
 import type { SignedInUser } from "./session";
@@ -6,11 +7,6 @@ export const GENERIC_ERROR_MESSAGE = "Something went wrong. Please try again.";
 
 const LEAST_LETTERS = 3;
 export const MOST_HANDLE_LETTERS = 24;
-const RESERVED = new Set(
-  "admin api auth boards explore help home login media moderation profile settings stock support upload velk orvel studio".split(
-    " ",
-  ),
-);
 
 export const normalizeHandle = (text: string): string => text.trim().replace(/^@+/, "").toLowerCase();
 
@@ -23,7 +19,7 @@ export function handleProblem(text: string): string | null {
   if (!/^[a-z0-9][a-z0-9_]*[a-z0-9]$/.test(handle)) {
     return "Use letters, numbers, and underscores. Start and end with a letter or number.";
   }
-  return RESERVED.has(handle) ? "That handle is reserved." : null;
+  return RESERVED_HANDLES.has(handle) ? "That handle is reserved." : null;
 }
 
 const saysCode = ({ code, message }: BackendError, text: string) => `${code} ${message}`.includes(text);

@@ -86,3 +86,10 @@ export async function askBackend<T>(
     return refusal(new BackendError("offline", TROUBLE_TEXT.offline));
   }
 }
+
+/** Finds out whether there is a service, and by which other accounts it lets people sign in. */
+export async function readServiceStatus(): Promise<{ providers: readonly unknown[] }> {
+  const { data } = await askBackend<{ configured?: boolean; providers?: unknown }>("/status");
+  if (data?.configured === false) setTrouble("not_configured");
+  return { providers: Array.isArray(data?.providers) ? data.providers : [] };
+}

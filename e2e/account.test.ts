@@ -1,0 +1,132 @@
+import { readdirSync, readFileSync, rmSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { type Browser, chromium } from "playwright-core";
+import { afterAll, beforeAll, test } from "vitest";
+import { browserArguments, findChromium } from "../scripts/chromium.mjs";
+import { makeDataFolder } from "../services/testing";
+import { type PageServer, servePages } from "../src/main/serve";
+import { answerBeyondFiles, type KeptService, keepService } from "../src/main/service";
+import { desktopRoad } from "./desktop-driver";
+import { lookAround, Person } from "./driver";
+
+let folder: string;
+let service: KeptService;
+let pages: PageServer;
+let browser: Browser;
+
+beforeAll(async () => {
+  folder = await makeDataFolder();
+  const origins: string[] = [];
+  service = keepService({ program: "dist/desktop/service.js", dataFolder: () => folder, origins });
+  pages = await servePages("dist/web", 0, service);
+  origins.push(pages.origin);
+  browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
+});
+
+afterAll(async () => {
+  await browser.close();
+  await pages.close();
+  service.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function openBrowser() {
+  const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, colorScheme: "dark" });
+  return new Person(await context.newPage(), pages.origin);
+}
+
+/** The link of the newest mail to an address. */
+async function findMailedLink(to: string): Promise<string> {
+  for (;;) {
+    const mails = readdirSync(join(folder, "outbox")).map((file) =>
+      readFileSync(join(folder, "outbox", file), "utf8"),
+    );
+    const link = mails.find((mail) => mail.startsWith(`To: ${to}\r\n`))?.match(/^http\S+$/m)?.[0];
+    if (link) return link;
+    await new Promise((wait) => setTimeout(wait, 50));
+  }
+}
+
+/** From a first visit to a forgotten password. `mailReader` is where links in mails open. */
+async function haveAnAccount({ page }: Person, email: string, mailReader: Person) {
+  const button = (name: string | RegExp) =>
+    page.getByRole("button", { name, exact: typeof name === "string" });
+  const choose = async (question: RegExp, answer: string) => {
+    await button(question).click();
+    await page.getByRole("option", { name: answer, exact: true }).click();
+  };
+  await button("Sign in").click();
+  await page.getByRole("button", { name: "Create an account" }).click();
+  await page.getByLabel("Email").fill(email);
+  await page.getByLabel("Password", { exact: true }).fill("first password");
+  await page.keyboard.press("Enter");
+
+  await page.getByLabel("First name").fill("Ines");
+  await page.getByLabel("Last name").fill("Okafor");
+  await page.getByLabel("Handle").fill(`@${email.split("@")[0]!.toUpperCase()}`);
+  await page.keyboard.press("Enter");
+  await choose(/organization type/, "Creator");
+  await choose(/your role/, "Other");
+  await page.getByPlaceholder("Type your role").fill("  Motion   lead ");
+  await choose(/your team/, "Just me");
+  await choose(/hear about/, "Don't remember");
+  await button("Get started").click();
+  await page.getByText("Welcome back, Ines").waitFor();
+
+  await button("Open account menu").click();
+  await page.getByRole("menuitem", { name: "Log out" }).click();
+  await button("Sign in").click();
+  await page.getByLabel("Email").fill(email);
+  await page.getByLabel("Password", { exact: true }).fill("not my password");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Forgot password?" }).click();
+  await page.keyboard.press("Enter");
+  await page.getByText(`If ${email} has an account`).waitFor();
+
+  const reader = mailReader.page;
+  await reader.goto(await findMailedLink(email));
+  await reader.getByLabel("New password").fill("second password");
+  await reader.getByLabel("Confirm password").fill("second password");
+  await reader.keyboard.press("Enter");
+  await reader.getByText("Password updated").waitFor();
+  await reader.getByText("Welcome back, Ines").waitFor();
+}
+
+/** A wrong password is an answer of the service, which the browser reports as an error. */
+const forgetRefusals = (person: Person) => {
+  const rest = person.errors.filter((text) => !text.includes("status of 400"));
+  person.errors.splice(0, Infinity, ...rest);
+};
+
+test("signs up in a browser, comes back, and chooses a new password by the link in the mail", async () => {
+  const person = await openBrowser();
+  await lookAround([person], async () => {
+    await person.open();
+    await haveAnAccount(person, "ines@nordlys.example", person);
+    // Another tab knows at once who is here, and hears when they go.
+    const other = new Person(await person.page.context().newPage(), person.origin);
+    await other.open("/projects");
+    await other.page.getByRole("button", { name: "Open account menu" }).click();
+    await other.page.getByRole("menuitem", { name: "Log out" }).click();
+    await person.page.getByRole("button", { name: "Sign in" }).waitFor();
+    forgetRefusals(person);
+  });
+});
+
+desktopRoad(
+  "the same in the desktop application, whose links open in the browser",
+  async ({ home }) => {
+    const reader = await openBrowser();
+    await haveAnAccount(home, "teo@nordlys.example", reader);
+    const { page } = home;
+    await page.getByRole("button", { name: "Back to sign in" }).click();
+    await page.getByLabel("Password", { exact: true }).fill("second password");
+    await page.keyboard.press("Enter");
+    await page.getByText("Welcome back, Ines").waitFor();
+    forgetRefusals(home);
+  },
+  undefined,
+  (ground) => {
+    ground.disk.beyond = answerBeyondFiles(service, resolve("dist/web"));
+  },
+);
