@@ -15,6 +15,7 @@ export const edgeBlur: EffectDefinition = {
   label: "Edge Blur",
   description: "Sharp in the middle, soft toward the frame — a depth-of-field feel fitted to the layer",
   mipmaps: true,
+  reshapes: true,
   params,
   presets: presetTable(params, {
     "Vignette focus": [0.5, 0.4, 2, 4],

@@ -29,22 +29,34 @@ vec4 sharp(vec2 uv) { return textureLod(u_image, uv, 0.0); }
 export const BLUR_SAMPLER = `
 uniform float u_pyrMax;
 
+// How much of a pixel of a smaller copy lies within the layer's box.
+float inBox(vec2 uv, float mip) {
+  vec2 inner = (0.5 * layerSpan() - abs(uv - 0.5)) * u_resolution / exp2(mip);
+  vec2 share = clamp(inner + 0.5, 0.0, 1.0);
+  return share.x * share.y;
+}
+
 vec4 pyrSample(vec2 uv, float amount) {
   float level = clamp(amount, 0.0, u_pyrMax);
   float radius = (exp2(level) - 1.0) * 2.2 * max(u_pixelRatio, 0.001);
   if (radius < 0.25) return sharp(uv);
   float mip = max(log2(radius) - 1.5, 0.0);
   vec2 reach = radius / u_resolution;
+  // The nothing around a layer would make its edges fade, which a picture that fills the frame must not.
+  bool isInside = inBox(uv, 0.0) > 0.5;
   vec4 sum = textureLod(u_image, uv, mip);
-  float weights = 1.0;
+  float weights = isInside ? inBox(uv, mip) : 1.0;
   for (int i = 0; i < 12; i++) {
     float at = (float(i) + 0.5) / 12.0;
     float angle = (float(i) + 0.5) * 2.39996323;
     float weight = exp(-2.0 * at);
-    sum += weight * textureLod(u_image, uv + vec2(cos(angle), sin(angle)) * sqrt(at) * reach, mip);
-    weights += weight;
+    vec2 tap = uv + vec2(cos(angle), sin(angle)) * sqrt(at) * reach;
+    sum += weight * textureLod(u_image, tap, mip);
+    weights += weight * (isInside ? inBox(tap, mip) : 1.0);
   }
-  return sum / weights;
+  vec4 mean = sum / weights;
+  float alpha = min(mean.a, 1.0);
+  return vec4(min(mean.rgb, alpha), alpha);
 }
 `;
 

@@ -14,6 +14,7 @@ export const lensDistortion: EffectDefinition = {
   key: "lens-distortion",
   label: "Lens Distortion",
   description: "Barrel bulge to pincushion pinch, fisheye at the extreme",
+  reshapes: true,
   params,
   presets: presetTable(params, {
     Barrel: [0.35, 1, 0, 0],
@@ -31,7 +32,9 @@ void main() {
   // Circles stay circles.
   vec2 shape = vec2(layerAspect(), 1.0);
   vec2 p = (toLayerUV(v_imageUV) - centre) * shape * 2.0;
-  vec2 q = p * (1.0 - 0.6 * u_amount * dot(p, p)) / max(u_zoom, 0.05);
+  // Wide layers reach as far from the centre as square ones, and a bulge never folds the picture over.
+  float bend = 0.6 * u_amount * dot(p, p) * 2.0 / dot(shape, shape);
+  vec2 q = p * (bend > 0.0 ? 1.0 / (1.0 + bend) : 1.0 - bend) / max(u_zoom, 0.05);
   vec2 source = q / shape * 0.5 + centre;
   bool inside = all(greaterThanEqual(source, vec2(0.0))) && all(lessThanEqual(source, vec2(1.0)));
   fragColor = inside ? sharp(toPassUV(source)) : vec4(0.0);

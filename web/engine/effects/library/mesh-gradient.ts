@@ -25,7 +25,7 @@ export const meshGradient = paint({
     },
     Lagoon: { colors: ["#02353c", "#2eaf7d", "#c1f6ed", "#449342", "#0e6ba8"], distortion: 0.6, swirl: 0.4 },
     Ember: { colors: ["#1b0b0b", "#ff5400", "#ffbd00", "#390099"], distortion: 1, swirl: 0.6, speed: 0.6 },
-    Paper: {
+    Linen: {
       colors: ["#f7f3ea", "#e9dcc9", "#d5c2a5", "#ffffff"],
       distortion: 0.4,
       grainOverlay: 0.25,

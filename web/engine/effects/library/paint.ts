@@ -5,11 +5,11 @@ import { choice, number, presetsOver } from "../registry/params";
 
 export const PAINT_GROUPS = ["Gradients", "Patterns", "Image effects", "Logo effects"] as const;
 
-interface Paint extends Pick<EffectDefinition, "key" | "label" | "description" | "noise"> {
+interface Paint
+  extends Pick<EffectDefinition, "key" | "label" | "description" | "noise" | "mipmaps" | "isImageUniform"> {
   group: (typeof PAINT_GROUPS)[number];
   program: (shaders: typeof Shaders) => string;
   image?: EffectDefinition["image"];
-  isImageUniform?: boolean;
   params: readonly EffectParam[];
   /** The first one gives the defaults; the others name what they change of it. */
   presets: Readonly<Record<string, EffectParams>>;

@@ -2,13 +2,13 @@ import { provide } from "@engine/basics";
 import { type DrawEntity, drawPasses } from "@engine/render/draw";
 import { BLEND_OPERATIONS, blendModeOf } from "@engine/render/paint";
 import { readMatrix } from "@engine/transforms";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import { type Affine, multiplyAffine } from "@engine/world/geometry";
 import { adjustmentOpacity, markInEffectPass, unmarkInEffectPass } from "../document/adjustments";
 import { effectTimeSeconds } from "../registry/codec";
 import type { EffectImage } from "../registry/cpu-renderer";
 import type { EffectDefinition } from "../registry/definition";
-import { type EffectStep, getEffectRenderer } from "../webgl/renderer";
+import { Cut, type EffectStep, getEffectRenderer } from "../webgl/renderer";
 import { quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/sizes";
 import { cpuPainterFor } from "./cpu-painters";
 import { layerBoxBounds } from "./layer-box";
@@ -172,7 +172,8 @@ function applyEffects(
       if (!isDrawable(world, definition)) continue;
       // A program that wants plain colours gets them from a canvas only.
       if (!definition.premultiplied) putOnScratch(runWaiting(), "copy");
-      waiting.push({ definition, uniforms, inset, seconds: effectTimeSeconds(params, seconds) });
+      const cut = definition.reshapes ? reshapedCut(world, layer) : Cut.COVERED;
+      waiting.push({ definition, uniforms, inset, cut, seconds: effectTimeSeconds(params, seconds) });
       continue;
     }
     putOnScratch(runWaiting(), "copy");
@@ -186,6 +187,13 @@ function applyEffects(
     }
   }
   return runWaiting() ?? unchanged;
+}
+
+/** A shape keeps its outline. Letters that were cut to where they stood before would fall to pieces. */
+function reshapedCut(world: EditorWorld, layer: number): Cut {
+  const { Geometry } = world.components;
+  if (!hasComponent(world, layer, Geometry)) return Cut.BOX;
+  return Geometry[layer] === GeometryKind.TEXT ? Cut.NONE : Cut.COVERED;
 }
 
 /** Whether an effect's program is there. The editor shows the layer without it until then. */

@@ -96,6 +96,8 @@ export interface EffectDefinition {
   mipmaps?: boolean;
   /** The picture is handed over with its colours multiplied by alpha. */
   premultiplied?: boolean;
+  /** Moves or softens the edges of texts and groups too. Other effects keep to what the layer covered before. */
+  reshapes?: boolean;
   cpu?: CpuRenderer;
   /** Which way is taken when there are both. */
   engine?: (params: EffectParams) => "cpu" | "gpu";

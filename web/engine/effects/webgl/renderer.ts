@@ -25,8 +25,13 @@ export interface EffectStep {
   uniforms: GpuUniforms;
   /** The margin around the layer, as shares of the picture's sides. */
   inset: readonly [number, number];
+  /** Where the result may show: anywhere, within what the picture covers, or in the layer's whole box too. */
+  cut: Cut;
   seconds: number;
 }
+
+export const Cut = { NONE: 0, COVERED: 1, BOX: 2 } as const;
+export type Cut = (typeof Cut)[keyof typeof Cut];
 
 interface Texture {
   handle: WebGLTexture;
@@ -38,8 +43,9 @@ interface Drawing extends RenderSize {
   uniforms: GpuUniforms;
   seconds: number;
   inset: readonly [number, number];
+  cut: Cut;
   image: Texture | null;
-  /** Whose alpha limits what is drawn, and where it goes: to a texture, or to the canvas. */
+  /** What the layer looked like before, and where the result goes: to a texture, or to the canvas. */
   below: Texture | null;
   target: Texture | null;
 }
@@ -164,6 +170,7 @@ export class WebGlEffectRenderer {
       uniforms,
       seconds: timeSeconds,
       inset: NO_MARGIN,
+      cut: Cut.NONE,
       image: texture,
       below: null,
       target: null,
@@ -198,7 +205,7 @@ export class WebGlEffectRenderer {
     def: EffectDefinition,
     drawing: Drawing,
   ): void {
-    const { w, h, renderScale, uniforms, seconds, inset, image, below, target } = drawing;
+    const { w, h, renderScale, uniforms, seconds, inset, cut, image, below, target } = drawing;
     velkPerfCount("fx");
     const { canvas } = this;
     if (!target && canvas.width < w) canvas.width = w;
@@ -227,8 +234,9 @@ export class WebGlEffectRenderer {
     set("u_pixelRatio", renderScale);
     set("u_velkInset", inset);
     set("u_velkTurn", target ? -1 : 1);
-    set("u_velkHeight", h);
-    set("u_velkMasked", below !== null);
+    set("u_velkSize", [w, h]);
+    set("u_velkMargin", [inset[0] * w, inset[1] * h]);
+    gl.uniform1i(locate(gl, program, "u_velkCut"), cut);
     for (const name in uniforms) set(name, uniforms[name]);
     gl.viewport(0, 0, w, h);
     if (!target) {

@@ -1,0 +1,58 @@
+import { color, number } from "../registry/params";
+import { colors, paint } from "./paint";
+
+export const godRays = paint({
+  key: "god-rays",
+  label: "Rays",
+  group: "Gradients",
+  description: "Light that breaks through from behind",
+  program: (shaders) => shaders.godRaysFragmentShader,
+  noise: true,
+  moves: true,
+  placement: { fit: "cover", offsetY: -0.55 },
+  params: [
+    color("colorBack", "Background", "u_colorBack"),
+    color("colorBloom", "Bloom color", "u_colorBloom"),
+    colors(5),
+    number("density", "Density", [0, 1], "u_density"),
+    number("spotty", "Spots", [0, 1], "u_spotty"),
+    number("midSize", "Core size", [0, 1], "u_midSize"),
+    number("midIntensity", "Core light", [0, 1], "u_midIntensity"),
+    number("intensity", "Intensity", [0, 1], "u_intensity"),
+    number("bloom", "Bloom", [0, 1], "u_bloom"),
+  ],
+  presets: {
+    Dawn: {
+      colorBack: "#000000",
+      colorBloom: "#0000ff",
+      colors: ["#a600ff6e", "#6200fff0", "#ffffff", "#33fff5"],
+      density: 0.3,
+      spotty: 0.3,
+      midSize: 0.2,
+      midIntensity: 0.4,
+      intensity: 0.8,
+      bloom: 0.4,
+    },
+    Halo: {
+      colorBack: "#12080a",
+      colorBloom: "#ff7a3c",
+      colors: ["#ffd9a0", "#ff7a3c", "#fff4e0"],
+      density: 0.6,
+      spotty: 0.15,
+      midSize: 0.1,
+      midIntensity: 0.75,
+      intensity: 0.6,
+      bloom: 0.6,
+    },
+    Hall: {
+      colorBack: "#eef1f4",
+      colorBloom: "#ffffff",
+      colors: ["#ffffff", "#c9d7e4"],
+      density: 0.45,
+      spotty: 0.1,
+      midIntensity: 0,
+      bloom: 0.2,
+      speed: 0.4,
+    },
+  },
+});

@@ -1,0 +1,62 @@
+import { choice, color, number } from "../registry/params";
+import { paint } from "./paint";
+
+export const liquidMetal = paint({
+  key: "liquid-metal",
+  label: "Liquid metal",
+  group: "Logo effects",
+  description: "A logo cast in moving metal",
+  program: (shaders) => shaders.liquidMetalFragmentShader,
+  image: "liquidMetal",
+  isImageUniform: true,
+  mipmaps: true,
+  moves: true,
+  placement: { scale: 0.6 },
+  params: [
+    color("colorBack", "Background", "u_colorBack"),
+    color("colorTint", "Tint", "u_colorTint"),
+    number("repetition", "Stripes", [1, 10], "u_repetition"),
+    number("softness", "Softness", [0, 1], "u_softness"),
+    number("shiftRed", "Red shift", [-1, 1], "u_shiftRed"),
+    number("shiftBlue", "Blue shift", [-1, 1], "u_shiftBlue"),
+    number("distortion", "Distortion", [0, 1], "u_distortion"),
+    number("contour", "Contour", [0, 1], "u_contour"),
+    number("angle", "Angle", [0, 360], "u_angle", { step: 1, unit: "°" }),
+    choice("shape", "Shape without a picture", ["none", "circle", "daisy", "diamond", "metaballs"], {
+      uniform: "u_shape",
+      map: { none: 0, circle: 1, daisy: 2, diamond: 3, metaballs: 4 },
+    }),
+  ],
+  presets: {
+    Chrome: {
+      colorBack: "#aaaaac",
+      colorTint: "#ffffff",
+      repetition: 2,
+      softness: 0.1,
+      shiftRed: 0.3,
+      shiftBlue: 0.3,
+      distortion: 0.07,
+      contour: 0.4,
+      angle: 70,
+      shape: "diamond",
+    },
+    Noir: {
+      colorBack: "#000000",
+      colorTint: "#606060",
+      softness: 0.45,
+      shiftRed: 0,
+      shiftBlue: 0,
+      distortion: 0,
+      contour: 0,
+      angle: 90,
+    },
+    Gold: {
+      colorBack: "#1b130a",
+      colorTint: "#ffc966",
+      repetition: 3,
+      softness: 0.2,
+      shiftRed: 0.1,
+      shiftBlue: -0.1,
+    },
+  },
+});

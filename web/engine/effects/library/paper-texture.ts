@@ -1,0 +1,47 @@
+import { color, number } from "../registry/params";
+import { paint } from "./paint";
+
+export const paperTexture = paint({
+  key: "paper-texture",
+  label: "Paper texture",
+  group: "Image effects",
+  description: "Lays the picture on paper, with its fibres, folds and crumples",
+  program: (shaders) => shaders.paperTextureFragmentShader,
+  image: "raw",
+  noise: true,
+  placement: { fit: "cover" },
+  params: [
+    color("colorFront", "Light", "u_colorFront"),
+    color("colorBack", "Paper", "u_colorBack"),
+    number("contrast", "Contrast", [0, 1], "u_contrast"),
+    number("roughness", "Roughness", [0, 1], "u_roughness"),
+    number("fiber", "Fiber", [0, 1], "u_fiber"),
+    number("fiberSize", "Fiber size", [0, 1], "u_fiberSize"),
+    number("crumples", "Crumples", [0, 1], "u_crumples"),
+    number("crumpleSize", "Crumple size", [0, 1], "u_crumpleSize"),
+    number("folds", "Folds", [0, 1], "u_folds"),
+    number("foldCount", "Fold count", [1, 15], "u_foldCount", { step: 1 }),
+    number("fade", "Fade", [0, 1], "u_fade"),
+    number("drops", "Drops", [0, 1], "u_drops"),
+    number("seed", "Seed", [0, 1000], "u_seed", { step: 1 }),
+  ],
+  presets: {
+    Cardboard: {
+      colorFront: "#9fadbc",
+      colorBack: "#ffffff",
+      contrast: 0.3,
+      roughness: 0.4,
+      fiber: 0.3,
+      fiberSize: 0.2,
+      crumples: 0.3,
+      crumpleSize: 0.35,
+      folds: 0.65,
+      foldCount: 5,
+      fade: 0,
+      drops: 0.2,
+      seed: 6,
+    },
+    Smooth: { folds: 0, crumples: 0, roughness: 0.15, drops: 0 },
+    Crumpled: { crumples: 0.8, folds: 0.2, crumpleSize: 0.5 },
+  },
+});

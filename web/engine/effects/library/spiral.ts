@@ -1,0 +1,50 @@
+import { color, number } from "../registry/params";
+import { paint } from "./paint";
+
+export const spiral = paint({
+  key: "spiral",
+  label: "Spiral",
+  group: "Patterns",
+  description: "One line, wound from crisp to liquid",
+  program: (shaders) => shaders.spiralFragmentShader,
+  moves: true,
+  placement: { fit: "none" },
+  params: [
+    color("colorBack", "Background", "u_colorBack"),
+    color("colorFront", "Line", "u_colorFront"),
+    number("density", "Depth", [0, 1], "u_density"),
+    number("distortion", "Distortion", [0, 1], "u_distortion"),
+    number("strokeWidth", "Width", [0, 1], "u_strokeWidth"),
+    number("strokeTaper", "Taper", [0, 1], "u_strokeTaper"),
+    number("strokeCap", "Core", [0, 1], "u_strokeCap"),
+    number("noise", "Noise", [0, 1], "u_noise"),
+    number("noiseFrequency", "Noise frequency", [0, 1], "u_noiseFrequency"),
+    number("softness", "Softness", [0, 1], "u_softness"),
+  ],
+  presets: {
+    Jungle: {
+      colorBack: "#001429",
+      colorFront: "#79d1ff",
+      density: 1,
+      distortion: 0,
+      strokeWidth: 0.5,
+      strokeTaper: 0,
+      strokeCap: 0,
+      noise: 0,
+      noiseFrequency: 0,
+      softness: 0,
+    },
+    Vinyl: { colorBack: "#14110f", colorFront: "#f2e9dc", density: 0.6, strokeWidth: 0.3, strokeTaper: 0.1 },
+    Droplet: {
+      colorBack: "#effafe",
+      colorFront: "#bf40a0",
+      density: 0.9,
+      strokeWidth: 0.75,
+      strokeTaper: 0.18,
+      strokeCap: 1,
+      noise: 0.74,
+      noiseFrequency: 0.33,
+      softness: 0.02,
+    },
+  },
+});

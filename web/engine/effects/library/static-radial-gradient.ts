@@ -1,0 +1,56 @@
+import { color, number } from "../registry/params";
+import { colors, paint } from "./paint";
+
+export const staticRadialGradient = paint({
+  key: "static-radial-gradient",
+  label: "Radial glow",
+  group: "Gradients",
+  description: "Rings of colour around a point of light",
+  program: (shaders) => shaders.staticRadialGradientFragmentShader,
+  params: [
+    color("colorBack", "Background", "u_colorBack"),
+    colors(10),
+    number("radius", "Radius", [0, 3], "u_radius"),
+    number("focalDistance", "Focus distance", [0, 3], "u_focalDistance"),
+    number("focalAngle", "Focus angle", [0, 360], "u_focalAngle", { step: 1, unit: "°" }),
+    number("falloff", "Falloff", [-1, 1], "u_falloff"),
+    number("mixing", "Mixing", [0, 1], "u_mixing"),
+    number("distortion", "Distortion", [0, 1], "u_distortion"),
+    number("distortionShift", "Distortion shift", [-1, 1], "u_distortionShift"),
+    number("distortionFreq", "Distortion frequency", [0, 20], "u_distortionFreq", { step: 1 }),
+    number("grainMixer", "Grain mix", [0, 1], "u_grainMixer"),
+    number("grainOverlay", "Grain", [0, 1], "u_grainOverlay"),
+  ],
+  presets: {
+    Sunrise: {
+      colorBack: "#000000",
+      colors: ["#00bbff", "#00ffe1", "#ffffff"],
+      radius: 0.8,
+      focalDistance: 0.99,
+      focalAngle: 0,
+      falloff: 0.24,
+      mixing: 0.5,
+      distortion: 0,
+      distortionShift: 0,
+      distortionFreq: 12,
+      grainMixer: 0,
+      grainOverlay: 0,
+    },
+    Lamp: {
+      colorBack: "#2d1a10",
+      colors: ["#7a1f1f", "#ff8a3c", "#ffe6b3"],
+      radius: 1.2,
+      focalDistance: 0,
+      falloff: 0,
+      mixing: 1,
+    },
+    Target: {
+      colorBack: "#f4efe6",
+      colors: ["#d9482b", "#f4efe6", "#d9482b", "#f4efe6", "#d9482b"],
+      radius: 1.1,
+      focalDistance: 0,
+      falloff: 0,
+      mixing: 0,
+    },
+  },
+});

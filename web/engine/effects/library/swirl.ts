@@ -1,0 +1,55 @@
+import { color, number } from "../registry/params";
+import { colors, paint } from "./paint";
+
+export const swirl = paint({
+  key: "swirl",
+  label: "Swirl",
+  group: "Gradients",
+  description: "Bands of colour that twist into a spiral",
+  program: (shaders) => shaders.swirlFragmentShader,
+  moves: true,
+  placement: { fit: "cover" },
+  params: [
+    color("colorBack", "Background", "u_colorBack"),
+    colors(10),
+    number("bandCount", "Bands", [0, 15], "u_bandCount", { step: 1 }),
+    number("twist", "Twist", [0, 1], "u_twist"),
+    number("center", "Center", [0, 1], "u_center"),
+    number("proportion", "Proportion", [0, 1], "u_proportion"),
+    number("softness", "Softness", [0, 1], "u_softness"),
+    number("noise", "Noise", [0, 1], "u_noise"),
+    number("noiseFrequency", "Noise frequency", [0, 1], "u_noiseFrequency"),
+  ],
+  presets: {
+    Candy: {
+      colorBack: "#330000",
+      colors: ["#ffd1d1", "#ff8a8a", "#660000"],
+      bandCount: 4,
+      twist: 0.1,
+      center: 0.2,
+      proportion: 0.5,
+      softness: 0,
+      noise: 0.2,
+      noiseFrequency: 0.4,
+    },
+    Opening: {
+      colorBack: "#ff8b61",
+      colors: ["#fefff0", "#ffd8bd", "#ff8b61"],
+      bandCount: 2,
+      twist: 0.3,
+      center: 0.1,
+      softness: 1,
+      noise: 0,
+      noiseFrequency: 0,
+    },
+    Ripples: {
+      colorBack: "#0b1d2a",
+      colors: ["#2f81a8", "#9fd8e8"],
+      bandCount: 0,
+      twist: 0,
+      softness: 0.6,
+      noise: 0,
+      center: 0,
+    },
+  },
+});
