@@ -1,4 +1,4 @@
 export { AudioMixerPanel } from "./audio/mixer";
 export { InspectorPanel } from "./inspector-panel";
 export { ScrollArea } from "./scroll-area";
-export { inspectedAsset, provideInspectorSources, setInspectedAsset } from "./sources";
+export { provideInspectorSources } from "./sources";

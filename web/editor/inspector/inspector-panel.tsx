@@ -1,4 +1,5 @@
 import { getActiveSegment } from "@engine/live";
+import { inspectedAsset, selectedAssets, setInspectedAsset } from "@engine/media/source";
 import { templates } from "@engine/world/templates";
 import { DocumentContext, useDocumentValue, useEditorSelection, useEngine, useWorld } from "@ui/controls";
 import { createEffect, createMemo, For, on, onCleanup, Show, untrack } from "solid-js";
@@ -6,7 +7,7 @@ import { inspectorMode } from "./modes";
 import { ScrollArea } from "./scroll-area";
 import { createScrollKeeping } from "./scroll-keeping";
 import { INSPECTOR_SECTIONS, type Inspected, type InspectorSection, showsIn } from "./sections";
-import { inspectedAsset, inspectorSources, setInspectedAsset } from "./sources";
+import { inspectorSources } from "./sources";
 import { InspectorTopBar } from "./top-bar";
 
 /** The properties of what is selected. */
@@ -32,7 +33,6 @@ export function InspectorColumn() {
   const scroll = createScrollKeeping(() => cover, isUpdating);
 
   const mode = createMemo(() => {
-    const sources = inspectorSources();
     templates.surfaceVersion();
     return inspectorMode(world, {
       nodes: selectedNodes(),
@@ -40,7 +40,7 @@ export function InspectorColumn() {
       tool: selectedTool(),
       hasPickedSegment: getActiveSegment() !== null,
       inspectedAsset: inspectedAsset(),
-      selectedAssets: sources.selectedAssets(),
+      selectedAssets: selectedAssets(world),
     });
   });
   const bodyKey = createMemo(() => [...selectedNodes(), ...selectedKeyframes()].join(",") + mode());

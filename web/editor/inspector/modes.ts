@@ -38,7 +38,7 @@ export interface InspectorInput {
   /** A stretch between keyframes is picked on the timeline. */
   hasPickedSegment: boolean;
   inspectedAsset: string | null;
-  selectedAssets: ReadonlySet<string>;
+  selectedAssets: { has(id: string): boolean };
 }
 
 /** What the panel shows. */

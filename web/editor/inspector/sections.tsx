@@ -1,6 +1,13 @@
 import { AnimationsSection, InterpolationPanel } from "@editor/animation";
-import { isFramedLayer, isScene, isShapeLayer, isTemplateMount, isVectorPathLayer } from "@engine/edit/kinds";
-import { type EditorWorld, PaintKind } from "@engine/world/core";
+import {
+  isFramedLayer,
+  isScene,
+  isSequence,
+  isShapeLayer,
+  isTemplateMount,
+  isVectorPathLayer,
+} from "@engine/edit/kinds";
+import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { firstOf } from "@ui/controls";
 import type { JSX } from "solid-js";
@@ -8,14 +15,17 @@ import type { InspectorMode } from "./modes";
 import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./sections/adjustment";
 import { AlignSection } from "./sections/align";
 import { AppearanceSection } from "./sections/appearance";
+import { AssetInfoSection } from "./sections/asset-info";
 import { AudioSection } from "./sections/audio";
 import { BackgroundSection } from "./sections/background";
+import { CaptionSection } from "./sections/captions";
 import { EffectsSection } from "./sections/effects";
 import { FillsSection } from "./sections/fills/fills";
 import { MixedFillsSection } from "./sections/fills/mixed-fills";
 import { SelectionColorsSection } from "./sections/fills/selection-colors";
 import { FrameSizeSection } from "./sections/frame-size";
 import { LayoutGuidesHost } from "./sections/layout-guides";
+import { MasksSection } from "./sections/masks";
 import { PathSection } from "./sections/path";
 import { SceneSection } from "./sections/scene";
 import { ShadersSection } from "./sections/shaders";
@@ -23,6 +33,7 @@ import { ShadowsSection } from "./sections/shadows";
 import { StrokeSection } from "./sections/stroke";
 import { TimeSection } from "./sections/time";
 import { TransformSection } from "./sections/transform";
+import { TransitionSection } from "./sections/transition";
 import { isTextKeySelected, TextChangeSection } from "./sections/typography/text-change";
 import { TypographySection } from "./sections/typography/typography";
 import { inspectorSources } from "./sources";
@@ -119,6 +130,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     modes: ["shape", "text", "text-multi", "scene", "caption", "group", "audio", "mask"],
     show: ({ nodes }) => <AppearanceSection selection={nodes} />,
   },
+  { modes: ["caption"], show: ({ nodes }) => <CaptionSection selection={nodes} /> },
   {
     modes: { allBut: [] },
     when: ({ nodes }, world) => nodes.size === 1 && isVectorPathLayer(world, firstOf(nodes)),
@@ -147,11 +159,21 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     ),
   },
   {
+    modes: ["shape"],
+    when: ({ nodes }, world) => {
+      const parent = parentOf(world, firstOf(nodes));
+      return parent !== null && isSequence(world, parent);
+    },
+    show: ({ nodes }) => <TransitionSection selection={nodes} />,
+  },
+  { modes: ["shape", "text", "caption", "group"], show: ({ nodes }) => <MasksSection selection={nodes} /> },
+  {
     modes: ["audio", "group", "shape"],
     when: ({ mode, nodes }, world) => mode !== "shape" || hasVideoFill(world, firstOf(nodes)),
     show: ({ nodes }) => <AudioSection selection={nodes} />,
   },
   { modes: ["scene"], show: ({ nodes }) => <LayoutGuidesHost selection={nodes} /> },
+  { modes: ["asset"], show: () => <AssetInfoSection /> },
   {
     modes: ["keyframe"],
     when: (_, world) => isTextKeySelected(world),

@@ -2,8 +2,6 @@ import { createSignal } from "solid-js";
 
 /** What decides on the panel's content besides the selection. All of it is read reactively. */
 export interface InspectorSources {
-  /** The files selected in the media panel. */
-  selectedAssets(): ReadonlySet<string>;
   /** The open project is being brought up to date. */
   isProjectUpdating(): boolean;
   /** The template whose slot is being edited. */
@@ -11,7 +9,6 @@ export interface InspectorSources {
 }
 
 const [sources, setSources] = createSignal<InspectorSources>({
-  selectedAssets: () => new Set(),
   isProjectUpdating: () => false,
   activeSlotKey: () => null,
 });
@@ -22,6 +19,3 @@ export { sources as inspectorSources };
 export function provideInspectorSources(provided: Partial<InspectorSources>): void {
   setSources((current) => ({ ...current, ...provided }));
 }
-
-/** The file whose details the panel shows. One for the page. */
-export const [inspectedAsset, setInspectedAsset] = createSignal<string | null>(null);

@@ -1,3 +1,3 @@
 export { alignmentGuide, panFromSourceRect, scaleFromHandleDrag, snapCropOffset } from "./crop-drag";
 export { MediaFillView, type MediaFillViewProps } from "./media-fill-view";
-export { filmGrainTile, imageMaskStyle, mediaDurationOf } from "./picture-look";
+export { filmGrainTile, imageMaskStyle } from "./picture-look";

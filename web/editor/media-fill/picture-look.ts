@@ -44,12 +44,3 @@ export function filmGrainTile(): string {
   grain = canvas.toDataURL();
   return grain;
 }
-
-const usable = (seconds: number | undefined): seconds is number =>
-  seconds !== undefined && Number.isFinite(seconds) && seconds > 0;
-
-/** Seconds; 0 while nobody knows. */
-export const mediaDurationOf = (
-  asset: { duration?: number },
-  element?: { duration: number } | null,
-): number => (usable(asset.duration) ? asset.duration : usable(element?.duration) ? element!.duration : 0);

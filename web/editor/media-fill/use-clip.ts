@@ -1,6 +1,5 @@
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, mediaDurationOf } from "@engine/media/source";
 import { createEffect, createSignal, on, onCleanup } from "solid-js";
-import { mediaDurationOf } from "./picture-look";
 
 /** The part of a film that plays, in seconds. With segments the whole film is at hand. */
 export interface PlaybackTrim {

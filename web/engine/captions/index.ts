@@ -1,1 +1,9 @@
-export { applyClassicLook, ClassicCaptionStyle } from "./classic";
+export {
+  accentColor,
+  CAPTION_PRESETS,
+  type CaptionMoment,
+  type CaptionPreset,
+  captionColor,
+  captionPresetOf,
+} from "./presets";
+export { applyCaptionLook, CaptionStyle, setCaptionColor, setCaptionType } from "./style";

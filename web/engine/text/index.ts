@@ -63,6 +63,7 @@ export {
 } from "./glyphs/run-font";
 export { contourToSubpath, fitCubicToQuadChain } from "./glyphs/subpaths";
 export { splitGraphemes } from "./graphemes";
+export { forgetTextAccent, setTextAccent, type TextAccent } from "./layout/accent";
 export {
   type CaretLine,
   caretLineAt,

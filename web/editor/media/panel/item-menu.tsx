@@ -1,11 +1,11 @@
 import { replaceMediaFile } from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, setInspectedAsset } from "@engine/media/source";
 import { commandKeys, keysLabel } from "@engine/world/commands";
 import { downloadAssetFile } from "@library/assets";
 import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
+import { placeActionLabel } from "../place";
 import { downloadAssetsAsZip } from "../zip-download";
-import { placeActionLabel } from "./place";
 import { folderSelectionKey, useMediaPanel } from "./state";
 
 /**
@@ -55,6 +55,9 @@ function AssetItems(props: { asset: AssetRecord; later: (action: () => void) => 
       </ContextMenuItem>
       <ContextMenuItem onSelect={() => props.later(panel.openSpotlight)}>
         Spotlight<ContextMenuShortcut>Space</ContextMenuShortcut>
+      </ContextMenuItem>
+      <ContextMenuItem disabled={many()} onSelect={() => setInspectedAsset(id())}>
+        View info
       </ContextMenuItem>
       <ContextMenuItem
         disabled={many() || panel.isUnused(id())}

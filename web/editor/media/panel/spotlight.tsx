@@ -1,10 +1,11 @@
-import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/source";
+import type { AssetRecord } from "@engine/media/source";
 import { MediaTile } from "@library/tiles";
 import { PreviewPlaybackBar } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Dialog, DialogContent, DialogTitle } from "@ui/kit";
-import { createEffect, createResource, createSignal, Match, on, onCleanup, Show, Switch } from "solid-js";
-import { placeActionLabel } from "./place";
+import { createEffect, Match, on, Show, Switch } from "solid-js";
+import { createFilePlayer } from "../file-player";
+import { placeActionLabel } from "../place";
 import { useMediaPanel } from "./state";
 
 const ARROWS: Record<string, { sign: 1 | -1; by: "row" | "item" }> = {
@@ -118,61 +119,13 @@ function StageButton(props: {
 
 function SpotlightStage(props: { asset: AssetRecord }) {
   const panel = useMediaPanel();
-  const [duration, setDuration] = createSignal(0);
-  const [time, setTime] = createSignal(0);
-  const [isPlaying, setPlaying] = createSignal(false);
-  let player: HTMLMediaElement | undefined;
-  let request = 0;
-  const [address] = createResource(
-    () => mediaRevision(panel.world) + 1,
-    async (): Promise<string | null> => {
-      const file = await readAssetFile(props.asset).catch(() => null);
-      return file && URL.createObjectURL(file);
-    },
-    { initialValue: null },
-  );
-  createEffect(
-    on(address, (_, before) => {
-      if (before) URL.revokeObjectURL(before);
-    }),
-  );
-  onCleanup(() => {
-    cancelAnimationFrame(request);
-    if (address.latest) URL.revokeObjectURL(address.latest);
-  });
-
-  const follow = () => {
-    cancelAnimationFrame(request);
-    if (!player || player.paused) return;
-    setTime(player.currentTime);
-    request = requestAnimationFrame(follow);
-  };
-  const seek = (seconds: number) => {
-    if (!player) return;
-    player.pause();
-    player.currentTime = seconds;
-    setTime(seconds);
-  };
-  const playback = {
-    ref: (element: HTMLMediaElement) => {
-      player = element;
-    },
-    autoplay: true,
-    preload: "auto" as const,
-    onTimeUpdate: () => setTime(player?.currentTime ?? 0),
-    onLoadedMetadata: () => setDuration(props.asset.duration || player?.duration || 0),
-    onPlay: () => {
-      setPlaying(true);
-      follow();
-    },
-    onPause: () => setPlaying(false),
-    onEnded: () => setPlaying(false),
-  };
+  const file = createFilePlayer(panel.world, () => props.asset);
+  const playback = { ...file.handlers, autoplay: true, preload: "auto" as const };
 
   return (
     <>
       <div class="relative min-h-0 flex-1">
-        <Show when={address.latest}>
+        <Show when={file.address()}>
           {(src) => (
             <Switch
               fallback={
@@ -199,14 +152,14 @@ function SpotlightStage(props: { asset: AssetRecord }) {
                   class="absolute inset-x-16 top-1/2 h-40 -translate-y-1/2"
                   onClick={(event) => {
                     const band = event.currentTarget.getBoundingClientRect();
-                    if (band.width && duration())
-                      seek(((event.clientX - band.left) / band.width) * duration());
+                    if (band.width && file.duration())
+                      file.seek(((event.clientX - band.left) / band.width) * file.duration());
                   }}
                 >
                   <MediaTile asset={props.asset} class="rounded-lg" />
                   <i
                     class="absolute inset-y-0 w-px bg-foreground"
-                    style={{ left: `${duration() ? (time() / duration()) * 100 : 0}%` }}
+                    style={{ left: `${file.duration() ? (file.time() / file.duration()) * 100 : 0}%` }}
                   />
                 </div>
                 <audio {...playback} src={src()} />
@@ -219,11 +172,11 @@ function SpotlightStage(props: { asset: AssetRecord }) {
         {/* biome-ignore lint/a11y/noStaticElementInteractions: a press here leaves the focus where it is */}
         <div class="shrink-0 bg-background px-4" onMouseDown={(event) => event.preventDefault()}>
           <PreviewPlaybackBar
-            paused={!isPlaying()}
-            time={time()}
-            duration={duration()}
-            onToggle={() => void (player?.paused ? player.play() : player?.pause())}
-            onSeek={seek}
+            paused={!file.isPlaying()}
+            time={file.time()}
+            duration={file.duration()}
+            onToggle={file.toggle}
+            onSeek={file.seek}
           />
         </div>
       </Show>

@@ -40,7 +40,7 @@ import {
   on,
   useContext,
 } from "solid-js";
-import { placeAssetInView } from "./place";
+import { placeAssetInView } from "../place";
 import { askToRemove, removeMediaFromProject, summarizeRemoval } from "./removal";
 import {
   ancestorChainOf,

@@ -1,10 +1,11 @@
 import { fitLabelText } from "@engine/canvas/hud";
+import { CAPTION_PRESETS, captionPresetOf } from "@engine/captions";
 import { TIMELINE_METRICS } from "@engine/clips";
 import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
 import { drawAudioClipWaveform } from "@engine/media/audio";
 import type { AssetRecord, TranscriptWord } from "@engine/media/source";
 import { drawVideoClipThumbnails } from "@engine/media/thumbnails";
-import { CaptionType, type EditorWorld, GeometryKind, hasComponent, setComponent } from "@engine/world/core";
+import { type EditorWorld, GeometryKind, hasComponent, setComponent } from "@engine/world/core";
 import type { ClipColors } from "../canvas/colors";
 import { boxesMeet, type TimelineSurface } from "../canvas/surface";
 import { clipAsset, clipKind, clipPicture } from "./clip-media";
@@ -163,23 +164,13 @@ function drawGroupClipContent(
   ctx.globalAlpha *= 4;
 }
 
-const CAPTION_NAMES: Record<CaptionType, string> = {
-  [CaptionType.CLASSIC]: "Classic",
-  [CaptionType.WHISPER]: "Whisper",
-  [CaptionType.STARK]: "Stark",
-  [CaptionType.SPOTLIGHT]: "Spotlight",
-  [CaptionType.PAPER]: "Paper",
-  [CaptionType.GUINEA]: "Guinea",
-  [CaptionType.CASCADE]: "Cascade",
-};
-const captionName = (type: CaptionType) =>
-  `${CAPTION_NAMES[type] ?? CAPTION_NAMES[CaptionType.CLASSIC]} Captions`;
-const CAPTION_LAYER_NAMES = new Set(Object.values(CaptionType).map(captionName));
+const captionName = ({ label }: { label: string }) => `${label} Captions`;
+const CAPTION_LAYER_NAMES = new Set(CAPTION_PRESETS.map(captionName));
 
 /** Captions are named after their style, until somebody gives them a name. */
 function nameCaptions(world: EditorWorld, clip: number): void {
   const { Name, Caption } = world.components;
-  const name = captionName(Caption.type[clip] ?? CaptionType.CLASSIC);
+  const name = captionName(captionPresetOf(Caption.type[clip]));
   const current = Name[clip] ?? "";
   if (current === name) return;
   const isOwn = current && current !== clipAsset(world, clip)?.name && !CAPTION_LAYER_NAMES.has(current);

@@ -1,5 +1,5 @@
 import { lendSlots } from "@engine/basics";
-import { ClassicCaptionStyle } from "@engine/captions";
+import { CaptionStyle } from "@engine/captions";
 import { notices } from "@engine/page";
 import { getMediaRootDirectory } from "@engine/store";
 import {
@@ -240,7 +240,7 @@ test("subtitles dropped beside the frames can be seen where they were dropped", 
   expect(queryEntities(world, [Paint, ChildOf(caption)])).toHaveLength(1);
   expect(Position.x[caption]! + Computed.width[caption]! / 2).toBe(700);
   expect(Position.y[caption]! + Computed.height[caption]! / 2).toBe(300);
-  const captions = new ClassicCaptionStyle(0, world.assets.get(world.components.AssetId[caption]!)!);
+  const captions = new CaptionStyle(0, world.assets.get(world.components.AssetId[caption]!)!);
   await captions.initialized;
   captions.seekTo(world, caption, 0);
   expect(Computed.chars[caption]).toBe("hello");

@@ -1,4 +1,4 @@
-import { applyClassicLook } from "@engine/captions";
+import { applyCaptionLook } from "@engine/captions";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { notices } from "@engine/page";
@@ -77,7 +77,7 @@ export function addAssetLayer(world: EditorWorld, layer: number, frame: number):
 }
 
 function styleCaption(world: EditorWorld, layer: number): void {
-  if (hasComponent(world, layer, world.components.Caption)) applyClassicLook(world, layer);
+  if (hasComponent(world, layer, world.components.Caption)) applyCaptionLook(world, layer);
 }
 
 /** Adds an asset to the active frame, beginning at its playhead. The new layer; null without a frame. */

@@ -1,5 +1,5 @@
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
-import { createSignal, type Signal } from "solid-js";
+import { createSignal, type Signal, untrack } from "solid-js";
 import type { AssetRecord } from "./asset";
 
 interface MediaState {
@@ -45,5 +45,10 @@ export const mediaRevision = (world: EditorWorld): number => stateOf(world).file
 export const selectedAssets = (world: EditorWorld): ReadonlyMap<string, AssetRecord> =>
   stateOf(world).selected[0]();
 
-export const setSelectedAssets = (world: EditorWorld, selected: ReadonlyMap<string, AssetRecord>): void =>
-  void stateOf(world).selected[1](() => selected);
+export function setSelectedAssets(world: EditorWorld, selected: ReadonlyMap<string, AssetRecord>): void {
+  stateOf(world).selected[1](() => selected);
+  if (!selected.has(untrack(inspectedAsset) ?? "")) setInspectedAsset(null);
+}
+
+/** The file whose details the property panel shows, as long as it is selected. One for the page. */
+export const [inspectedAsset, setInspectedAsset] = createSignal<string | null>(null);

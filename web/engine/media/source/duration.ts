@@ -8,3 +8,12 @@ export function formatMediaDuration(asset: { type: string; duration?: number }):
   const seconds = two(total % 60);
   return hours ? `${hours}:${two(minutes)}:${seconds}` : `${minutes}:${seconds}`;
 }
+
+const usable = (seconds: number | undefined): seconds is number =>
+  seconds !== undefined && Number.isFinite(seconds) && seconds > 0;
+
+/** Seconds; 0 while nobody knows. */
+export const mediaDurationOf = (
+  asset: { duration?: number },
+  element?: { duration: number } | null,
+): number => (usable(asset.duration) ? asset.duration : usable(element?.duration) ? element!.duration : 0);

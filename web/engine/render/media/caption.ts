@@ -33,12 +33,11 @@ export function getCaptionDecoder(world: EditorWorld, eid: number): CaptionStyle
   const type = Caption.type[eid] ?? 0;
   const current = heldDecoder<CaptionStyleDecoder>(world, eid, "CaptionDecoder");
   if (current?.type === type && current.asset.id === asset.id) return current;
-  const restyled = current !== null && current.type !== type;
   dropDecoder(world, eid, "CaptionDecoder");
   const decoder = captionStyles.createDecoder(type, asset);
   if (!decoder) return null;
   holdDecoder(world, eid, "CaptionDecoder", decoder);
-  // A layer that was styled by hand keeps its style when a project is read in.
-  if (restyled || !hasComponent(world, eid, TextStyle)) decoder.applyStyles(world, eid);
+  // Whoever sets another type restyles the layer with it, as one step to undo.
+  if (!hasComponent(world, eid, TextStyle)) decoder.applyStyles(world, eid);
   return decoder;
 }

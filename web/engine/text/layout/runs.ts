@@ -1,5 +1,6 @@
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import type { StyleRanges } from "../glyphs/run-font";
+import { textAccentOf } from "./accent";
 
 /** The text that a layer shows now: its own, or that of the current text keyframe. */
 export function shownText(world: EditorWorld, text: number): string {
@@ -18,7 +19,9 @@ export function shownTextRanges(world: EditorWorld, text: number): StyleRanges {
   const { Cache, Deleted } = world.components;
   const key = shownTextKey(world, text);
   const owner = key !== null && !hasComponent(world, key, Deleted) ? key : text;
-  return Cache.textRanges[owner] ?? [];
+  const ranges = Cache.textRanges[owner] ?? [];
+  const accent = textAccentOf(world, text);
+  return accent === null ? ranges : [...ranges, accent];
 }
 
 export interface RangeSpan {

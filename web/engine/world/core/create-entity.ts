@@ -115,6 +115,19 @@ export function restoreEntity(world: EditorWorld, eid: number, durableId?: strin
   if (durableId) world.durableIds.set(eid, durableId);
 }
 
+/**
+ * An id for values that hold for a moment only, such as the look of a word while it is spoken: no component makes it
+ * known to others, and nothing records or stores it. Whoever takes one gives it back.
+ */
+export function takeMomentaryId(world: EditorWorld): number {
+  const eid = addStoreEntity(world.entities, "fresh");
+  startColumns(world, eid);
+  return eid;
+}
+
+export const giveBackMomentaryId = (world: EditorWorld, eid: number): void =>
+  removeStoreEntity(world.entities, eid);
+
 /** Keeps an entity out of sight whose stored row could not be read. The row stays as it is. */
 export const hideUnreadableEntity = ({ entities, components }: EditorWorld, eid: number): void =>
   void addStoreComponent(entities, eid, components.Deleted);

@@ -4,9 +4,11 @@ export * from "./components";
 export {
   createEntity,
   DEFAULT_CLIP_LENGTH,
+  giveBackMomentaryId,
   hasEntities,
   hideUnreadableEntity,
   restoreEntity,
+  takeMomentaryId,
 } from "./create-entity";
 export * from "./entities";
 export * from "./history";

@@ -1,0 +1,128 @@
+import {
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  parentOf,
+  setComponent,
+  TransitionType,
+} from "@engine/world/core";
+import {
+  firstOf,
+  LabelledRow,
+  PanelSection,
+  PickerRow,
+  SliderField,
+  useDocumentValue,
+  useSliderTransaction,
+  useWorld,
+} from "@ui/controls";
+import { Icon } from "@ui/icons";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+  TooltipIconButton,
+} from "@ui/kit";
+import { createSignal, For, Show } from "solid-js";
+import { SidePanel } from "../layers";
+
+const TRANSITIONS: readonly { type: TransitionType; label: string }[] = [
+  { type: TransitionType.DISSOLVE, label: "Dissolve" },
+  { type: TransitionType.SLIDE_FROM_RIGHT, label: "Slide From Right" },
+  { type: TransitionType.SLIDE_FROM_LEFT, label: "Slide From Left" },
+  { type: TransitionType.FADE_TO_BLACK, label: "Fade To Black" },
+  { type: TransitionType.FADE_TO_WHITE, label: "Fade To White" },
+];
+
+/** Whether a clip of the same sequence begins where this one ends. */
+function isFollowed(world: EditorWorld, clip: number): boolean {
+  const { Cache, Computed } = world.components;
+  const parent = parentOf(world, clip);
+  const siblings = parent === null ? [] : (Cache.children[parent] ?? []);
+  return siblings.some((other) => other !== clip && Computed.start[other] === Computed.end[clip]);
+}
+
+/** How a clip of a sequence passes into the next one. */
+export function TransitionSection(props: { selection: ReadonlySet<number> }) {
+  const world = useWorld();
+  const { Transition } = world.components;
+  const clip = firstOf(props.selection);
+  const type = useDocumentValue(() =>
+    hasComponent(world, clip, Transition) ? (Transition.type[clip] ?? TransitionType.DISSOLVE) : null,
+  );
+  const seconds = useDocumentValue(() => (Transition.duration[clip] ?? world.frameRate) / world.frameRate);
+  const isLast = useDocumentValue(() => !isFollowed(world, clip));
+  const label = () => (TRANSITIONS.find((known) => known.type === type()) ?? TRANSITIONS[0]).label;
+  const [isOpen, setOpen] = createSignal(false);
+  const drag = useSliderTransaction("Edit transition duration");
+  let header: HTMLElement | undefined;
+
+  const choose = (type: TransitionType) =>
+    world.history.transaction("Transition", () =>
+      setComponent(world, clip, Transition, { type, duration: world.frameRate }),
+    );
+  const remove = () => {
+    setOpen(false);
+    world.history.transaction("Remove transition", () => detachComponent(world, clip, Transition));
+  };
+
+  return (
+    <>
+      <PanelSection
+        ref={(element) => {
+          header = element;
+        }}
+        title="Transition"
+        actions={
+          <DropdownMenu placement="bottom-end">
+            <DropdownMenuTrigger as={TooltipIconButton} icon="plus-add" label="Add transition" />
+            <DropdownMenuContent>
+              <For each={TRANSITIONS}>
+                {(item) => (
+                  <DropdownMenuItem onSelect={() => choose(item.type)}>{item.label}</DropdownMenuItem>
+                )}
+              </For>
+            </DropdownMenuContent>
+          </DropdownMenu>
+        }
+      >
+        <Show when={type() !== null}>
+          <PickerRow
+            label="Type"
+            icon={<Icon name="video-transition" />}
+            value={label()}
+            onClick={() => setOpen(true)}
+          >
+            <TooltipIconButton icon="close-remove-small" label="Remove transition" onClick={remove} />
+          </PickerRow>
+          <Show when={isLast()}>
+            <p class="text-muted-foreground">It plays once another clip follows this one.</p>
+          </Show>
+        </Show>
+      </PanelSection>
+      <SidePanel
+        title={label()}
+        anchor={() => header}
+        open={isOpen() && type() !== null}
+        onClose={() => setOpen(false)}
+      >
+        <LabelledRow label="Duration">
+          <SliderField
+            label="Duration"
+            min={0.1}
+            max={10}
+            step={0.1}
+            value={seconds()}
+            format={(value) => `${value.toFixed(1)}s`}
+            onChange={(value) =>
+              setComponent(world, clip, Transition, { duration: Math.round(value * world.frameRate) })
+            }
+            onDragStart={() => drag.begin()}
+            onDragEnd={drag.end}
+          />
+        </LabelledRow>
+      </SidePanel>
+    </>
+  );
+}
