@@ -15,6 +15,7 @@ import {
   GeometryKind,
   hasComponent,
   setComponent,
+  TransitionType,
 } from "@engine/world/core";
 import { DocumentContext } from "@ui/controls";
 import { middleOf, mouse, show } from "@ui/kit/testing";
@@ -339,6 +340,47 @@ test("the scene tool adds a frame in the middle of the view", async () => {
   expect(world.selection.tool).toBe(EditorTool.MOVE);
   world.history.undo();
   expect(entityExists(world, scene)).toBe(false);
+});
+
+test("a clip of a sequence passes into the next one as chosen, for as long as set", async () => {
+  const { world } = stage;
+  const { Sequential, Transition } = world.components;
+  const sequence = createEntity(world);
+  attachComponent(world, sequence, world.components.Group);
+  attachComponent(world, sequence, Sequential);
+  appendChild(world, sequence, frame);
+  const clip = layer(GeometryKind.RECT, [0, 0, 100, 100], sequence);
+  setComponent(world, clip, Transition, { type: TransitionType.DISSOLVE, duration: 90 });
+  await select(clip);
+  await button("Dissolve").click();
+  await expect.element(field("Duration")).toHaveValue("3.0s");
+  await button("Add transition").click();
+  await choose("menuitem", "Fade To Black");
+  expect([Transition.type[clip], Transition.duration[clip]]).toEqual([TransitionType.FADE_TO_BLACK, 30]);
+  await type("Duration", "2");
+  expect(Transition.duration[clip]).toBe(60);
+  await button("Remove transition").click();
+  expect([hasComponent(world, clip, Transition), world.history.undoCount]).toEqual([false, 3]);
+  world.history.undo();
+  expect(Transition.duration[clip]).toBe(60);
+});
+
+test("a mask changes between outline and pixels, is released, and removed", async () => {
+  const { world } = stage;
+  const { Deleted, IsMask, MaskMode } = world.components;
+  const box = layer(GeometryKind.RECT, [0, 0, 100, 100]);
+  const mask = layer(GeometryKind.ELLIPSE, [0, 0, 50, 50], box);
+  attachComponent(world, mask, IsMask);
+  await select(box);
+  await button(/^Mask type/).click();
+  await choose("option", "Alpha");
+  // The press in the list is none on the row behind it, which would select the mask.
+  expect([MaskMode[mask], hasComponent(world, box, world.components.Selected)]).toEqual([1, true]);
+  await button("Release mask").click();
+  expect([hasComponent(world, mask, IsMask), hasComponent(world, mask, Deleted)]).toEqual([false, false]);
+  world.history.undo();
+  await button("Remove mask").click();
+  expect(hasComponent(world, mask, Deleted)).toBe(true);
 });
 
 test("the panel keeps its place while the project is brought up to date", async () => {

@@ -107,6 +107,8 @@ export function PickerRow(
           own.icon && "pl-1",
         )}
         onClick={(event) => {
+          // A list that opens from the row lies elsewhere on the page, and its presses come by here.
+          if (!event.currentTarget.contains(event.target as Node)) return;
           const pressed = (event.target as Element).closest("button");
           if (!own.disabled && (!pressed || pressed === opener)) callHandler(own.onClick, event);
         }}

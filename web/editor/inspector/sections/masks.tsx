@@ -46,6 +46,7 @@ function MaskRow(props: { mask: number }) {
       label="Mask"
       icon={<Icon name="mask-small" />}
       value={name()}
+      title={name()}
       onClick={() => selectOnly(world, mask)}
     >
       <Show when={isShape()}>

@@ -27,13 +27,47 @@ import {
 import { createSignal, For, Show } from "solid-js";
 import { SidePanel } from "../layers";
 
-const TRANSITIONS: readonly { type: TransitionType; label: string }[] = [
-  { type: TransitionType.DISSOLVE, label: "Dissolve" },
-  { type: TransitionType.SLIDE_FROM_RIGHT, label: "Slide From Right" },
-  { type: TransitionType.SLIDE_FROM_LEFT, label: "Slide From Left" },
-  { type: TransitionType.FADE_TO_BLACK, label: "Fade To Black" },
-  { type: TransitionType.FADE_TO_WHITE, label: "Fade To White" },
+const through = (color: string): Keyframe[] => [
+  { background: "var(--color-muted-foreground)" },
+  { background: color },
+  { background: "var(--color-primary)" },
 ];
+const TRANSITIONS: readonly { type: TransitionType; label: string; sample: Keyframe[] }[] = [
+  { type: TransitionType.DISSOLVE, label: "Dissolve", sample: [{ opacity: 0 }, { opacity: 1 }] },
+  {
+    type: TransitionType.SLIDE_FROM_RIGHT,
+    label: "Slide From Right",
+    sample: [{ transform: "translateX(100%)" }, { transform: "none" }],
+  },
+  {
+    type: TransitionType.SLIDE_FROM_LEFT,
+    label: "Slide From Left",
+    sample: [{ transform: "translateX(-100%)" }, { transform: "none" }],
+  },
+  { type: TransitionType.FADE_TO_BLACK, label: "Fade To Black", sample: through("black") },
+  { type: TransitionType.FADE_TO_WHITE, label: "Fade To White", sample: through("white") },
+];
+
+/** One colour passes into the other as one clip would into the next, over and over. */
+function TransitionSample(props: { frames: Keyframe[] }) {
+  const play = (element: HTMLElement) => {
+    const [first, last] = [props.frames[0]!, props.frames.at(-1)!];
+    const frames = [
+      { ...first, offset: 0 },
+      { ...first, offset: 0.25 },
+    ];
+    const between = props.frames.slice(1, -1).map((frame) => ({ ...frame, offset: 0.5 }));
+    element.animate([...frames, ...between, { ...last, offset: 0.75 }, { ...last, offset: 1 }], {
+      duration: 2000,
+      iterations: Number.POSITIVE_INFINITY,
+    });
+  };
+  return (
+    <span aria-hidden="true" class="mr-1 h-4 w-7 shrink-0 overflow-hidden rounded-xs bg-muted-foreground">
+      <i ref={play} class="block size-full bg-primary" />
+    </span>
+  );
+}
 
 /** Whether a clip of the same sequence begins where this one ends. */
 function isFollowed(world: EditorWorld, clip: number): boolean {
@@ -80,7 +114,10 @@ export function TransitionSection(props: { selection: ReadonlySet<number> }) {
             <DropdownMenuContent>
               <For each={TRANSITIONS}>
                 {(item) => (
-                  <DropdownMenuItem onSelect={() => choose(item.type)}>{item.label}</DropdownMenuItem>
+                  <DropdownMenuItem onSelect={() => choose(item.type)}>
+                    <TransitionSample frames={item.sample} />
+                    {item.label}
+                  </DropdownMenuItem>
                 )}
               </For>
             </DropdownMenuContent>
