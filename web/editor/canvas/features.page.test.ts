@@ -18,17 +18,10 @@ const WAITING: Record<string, string[]> = {
     "document.beforeResize",
     "document.completeAnimatedWrites",
     "document.trimChanged",
-    "drawing.contentAlpha",
     "drawing.beginLiftOverlay",
     "drawing.endLiftOverlay",
   ],
-  "effects and shader paints": [
-    "document.migratePathPoints",
-    "path effects.*",
-    "glyph outlines.sink",
-    "text surroundings.repeatPeriod",
-    "draw passes.repeat",
-  ],
+  "effects and shader paints": ["text surroundings.repeatPeriod", "draw passes.repeat"],
   "layers that tilt in space": [
     "space.projection",
     "flat plane.unproject",

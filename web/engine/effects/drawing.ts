@@ -3,3 +3,4 @@ import "./document/adjustments";
 import "./painters/hosts";
 import "./pass/effect-pass";
 import "./pass/readiness";
+import "./path-visualizer";

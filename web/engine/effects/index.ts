@@ -1,3 +1,5 @@
+import "./document/property-family";
+
 export {
   adjustmentLayersTargeting,
   adjustmentTargetCandidates,
@@ -26,6 +28,7 @@ export * from "./document/shader-params";
 export { LAYER_EFFECTS } from "./kinds";
 export { PAINT_GROUPS, SHADER_PAINTS } from "./library";
 export { captureNodeToCanvas } from "./pass/capture";
+export { previewPathVisualizer } from "./path-visualizer/draw";
 export * from "./registry/codec";
 export { colorVector } from "./registry/colour";
 export type * from "./registry/cpu-renderer";

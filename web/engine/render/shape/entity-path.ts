@@ -190,7 +190,7 @@ export function drawPathVisualizerOverlays(
 ): void {
   const effects = pathEffects.overlaysOf(world, eid);
   if (!effects.length) return;
-  const outline = buildShapeOutline(world, eid);
+  const outline = buildShapeOutline(world, eid) ?? pathEffects.textOutline(world, eid);
   if (!outline?.length) return;
   const { Geometry, VectorPath, Computed } = world.components;
   for (const effect of effects) {

@@ -32,6 +32,8 @@ export interface PathEffects {
     params: PathEffectParams,
     options: PathOverlayOptions,
   ): void;
+  /** The letters of a text that has such an effect, once they were drawn. */
+  textOutline(world: EditorWorld, text: number): SegmentSubpath[] | null;
   /** Asks for the font of the labels; rejects when it cannot be had now. */
   loadLabelFont(world: EditorWorld): Promise<unknown>;
 }
@@ -39,5 +41,6 @@ export interface PathEffects {
 export const pathEffects = createSlots<PathEffects>("path effects", {
   overlaysOf: () => [],
   drawOverlay: () => {},
+  textOutline: () => null,
   loadLabelFont: async () => {},
 });

@@ -1,0 +1,44 @@
+import { registerPropertyFamily } from "@engine/edit/animated-value";
+import { owningLayerOf } from "@engine/world/animation";
+import { decodeEffectParams, defaultParamStep } from "../registry/codec";
+import {
+  evaluateShaderUniforms,
+  findShaderParamTrack,
+  resolveShaderChannel,
+  SHADER_CHANNEL_PREFIX,
+  setShaderParamKeyAtPlayhead,
+  setShaderUniformValue,
+  toggleShaderParamKeyframe,
+} from "./shader-channels";
+
+// Fields, keyframe buttons and the timeline work with parameters as with any other animated value.
+registerPropertyFamily(SHADER_CHANNEL_PREFIX, (world, eid, name) => {
+  const resolved = resolveShaderChannel(name);
+  if (!resolved) return null;
+  const { definition, param } = resolved;
+  const step = defaultParamStep(param);
+  return {
+    label: param.label,
+    display: {
+      unit: param.unit,
+      step,
+      decimals: step >= 1 ? 0 : step >= 0.1 ? 1 : 2,
+      min: param.min,
+      max: param.max,
+    },
+    read() {
+      const layer = owningLayerOf(world, eid);
+      const stored = layer === null ? null : evaluateShaderUniforms(world, layer, eid);
+      const value = decodeEffectParams(definition, stored)[param.key];
+      return typeof value === "number" ? value : null;
+    },
+    write(value) {
+      const isKeyed = findShaderParamTrack(world, eid, definition, param.key) !== null;
+      const set = isKeyed ? setShaderParamKeyAtPlayhead : setShaderUniformValue;
+      world.history.transaction(isKeyed ? "Edit shader keyframe" : "Edit shader", () =>
+        set(world, eid, definition, param.key, value),
+      );
+    },
+    toggleKey: () => toggleShaderParamKeyframe(world, eid, definition, param.key),
+  };
+});

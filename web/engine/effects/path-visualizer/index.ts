@@ -1,0 +1,70 @@
+import { provide } from "@engine/basics";
+import { drawHooks } from "@engine/render/draw";
+import { pathEffects } from "@engine/render/shape";
+import { glyphOutlines, loadCatalogFont } from "@engine/text";
+import { type EditorWorld, hasComponent, services } from "@engine/world/core";
+import type { SegmentSubpath } from "@engine/world/geometry";
+import { shaderEffectDefinition } from "../document/layer-effects";
+import { evaluateShaderUniforms, findShaderParamTrack, shaderTrackValue } from "../document/shader-channels";
+import { readStoredParams } from "../painters/params-memo";
+import { drawPathVisualizer } from "./draw";
+import { velkMigratePathPoints } from "./legacy";
+
+/** The visible effects that draw over a layer. Asked for every shape in every frame. */
+function overlays(world: EditorWorld, layer: number): number[] {
+  const { Cache, Hidden } = world.components;
+  const effects = Cache.effects[layer];
+  if (!effects?.length) return NONE;
+  return effects.filter(
+    (effect) => !hasComponent(world, effect, Hidden) && shaderEffectDefinition(world, effect)?.overlay,
+  );
+}
+const NONE: number[] = [];
+
+const paramsOf = (world: EditorWorld, layer: number, effect: number) =>
+  readStoredParams(shaderEffectDefinition(world, effect)!, evaluateShaderUniforms(world, layer, effect))
+    .params;
+
+/** The letters of texts that were drawn last, as outlines. */
+const letters = new WeakMap<EditorWorld, Map<number, SegmentSubpath[]>>();
+
+provide(pathEffects, {
+  overlaysOf: (world, layer) =>
+    overlays(world, layer).map((eid) => {
+      const track = findShaderParamTrack(world, eid, shaderEffectDefinition(world, eid)!, "aCompletion");
+      return {
+        eid,
+        params: paramsOf(world, layer, eid),
+        completionAt: track === null ? null : (frame) => shaderTrackValue(world, track, frame) ?? 100,
+      };
+    }),
+  drawOverlay: drawPathVisualizer,
+  textOutline: (world, text) => letters.get(world)?.get(text) ?? null,
+  loadLabelFont: (world) => loadCatalogFont(world, "Roboto Mono"),
+});
+
+provide(glyphOutlines, {
+  sink: {
+    wants: (world, text) => overlays(world, text).length > 0,
+    take(world, text, outlines) {
+      const known = letters.get(world) ?? new Map<number, SegmentSubpath[]>();
+      letters.set(world, known.set(text, outlines));
+    },
+  },
+});
+
+provide(drawHooks, {
+  contentAlpha(world, layer) {
+    let alpha = 1;
+    for (const effect of overlays(world, layer)) {
+      alpha *= Number(paramsOf(world, layer, effect).sourceOpacity) / 100;
+    }
+    return alpha;
+  },
+});
+
+provide(services, {
+  // Rows are still being read in: the layer gets its effect once all of them are there.
+  migratePathPoints: (world, layer, points) =>
+    queueMicrotask(() => velkMigratePathPoints(world, layer, points)),
+});
