@@ -9,4 +9,6 @@ export interface Comparison {
   /** Either side may return the milliseconds that count, when preparing shouldn't. */
   ours: () => unknown;
   peer: () => unknown;
+  /** Closes what either side has started in Node. */
+  end?: () => unknown;
 }

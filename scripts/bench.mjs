@@ -76,6 +76,7 @@ for (const name of names) {
       }
     }
     await page?.close();
+    await comparison.end?.();
     const ratio = median(times.ours.map((ours, round) => ours / times.peer[round]));
     console.log(
       `${name.padEnd(12)} ${ratio.toFixed(2)} × ${comparison.peerName}` +

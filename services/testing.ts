@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import {
   cpSync,
   existsSync,
@@ -13,6 +14,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { version } from "../node_modules/@electric-sql/pglite/package.json";
 import { openDatabase } from "./db";
+import { openServer } from "./db/server";
 import { readSettings } from "./server";
 import { startService } from "./start";
 
@@ -46,10 +48,28 @@ export async function makeDataFolder(): Promise<string> {
   return folder;
 }
 
+/** An empty database on the PostgreSQL server that `VELK_TEST_DATABASE` names, where it does. */
+async function makeServerDatabase(): Promise<Record<string, string>> {
+  const server = process.env.VELK_TEST_DATABASE;
+  if (!server) return {};
+  const name = `velk_${randomBytes(8).toString("hex")}`;
+  const db = await openServer(server);
+  await db.run(`create database ${name}`);
+  await db.close();
+  return { VELK_DATABASE: new URL(`/${name}`, server).href };
+}
+
 /** The service in a folder of its own, with everything it needs. Settings are given as environment variables. */
 export async function startTestService(env: Record<string, string> = {}) {
   const folder = await makeDataFolder();
-  const service = await startService(readSettings({ VELK_SERVICE_DATA: folder, VELK_PAGES: folder, ...env }));
+  const service = await startService(
+    readSettings({
+      VELK_SERVICE_DATA: folder,
+      VELK_PAGES: folder,
+      ...(await makeServerDatabase()),
+      ...env,
+    }),
+  );
   const origin = `http://localhost:${service.port}`;
 
   const ask = (name: string, { token, json, bytes, headers }: Asked = {}) => {
