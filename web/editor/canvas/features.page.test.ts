@@ -10,8 +10,7 @@ const WAITING: Record<string, string[]> = {
   "the page around the editor": ["engine.restoreWorld", "engine.timeOpenStep", "document.recordUserAction"],
   "a performance panel": ["engine.mountPerformanceOverlay"],
   "saved easings of an account": ["first generation easings.*"],
-  "a clipboard between projects": ["clipboard.writeCopies"],
-  "a media library": ["library assets.pull"],
+  "a media library": ["library assets.pull", "account media.importLibraryAsset"],
   "templates and devices": [
     "templates.*",
     "document.passesPointerThrough",

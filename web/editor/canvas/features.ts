@@ -9,6 +9,7 @@ import "@engine/canvas/guides";
 import "@engine/canvas/mask";
 import "@engine/canvas/path";
 import "@engine/canvas/tools/text";
+import "@engine/clipboard";
 import "@engine/clips";
 import "@engine/live";
 import "@engine/render/media/register";

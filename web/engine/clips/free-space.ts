@@ -75,6 +75,36 @@ export function panToReveal(world: EditorWorld, boxes: readonly Box[]): void {
   saveWorldState(world);
 }
 
+/** Makes room for frames from elsewhere: they stay where they lay, or stand together to the right of what is there. */
+export function placePastedScenes(world: EditorWorld, scenes: readonly number[]): void {
+  const { Computed, Deleted, Position, Scene } = world.components;
+  const boxOf = (scene: number): Box => ({
+    ...positionOf(world, scene),
+    w: Computed.width[scene] ?? 0,
+    h: Computed.height[scene] ?? 0,
+  });
+  const boxes = scenes.map(boxOf);
+  const union = unionOf(boxes);
+  if (!union || !(union.w > 0 && union.h > 0)) return;
+  const pasted = new Set(scenes);
+  const isInTheWay = (scene: number) => {
+    const { x, y, w, h } = boxOf(scene);
+    if (pasted.has(scene) || !(w > 0 && h > 0)) return false;
+    return x < union.x + union.w && x + w > union.x && y < union.y + union.h && y + h > union.y;
+  };
+  const others = queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))]);
+  const shift = others.some(isInTheWay) ? findFreeSlotRight(world, union, pasted) - union.x : 0;
+  if (shift) {
+    for (const scene of scenes) {
+      setComponent(world, scene, Position, { x: positionOf(world, scene).x + shift });
+    }
+  }
+  panToReveal(
+    world,
+    boxes.map((box) => ({ ...box, x: box.x + shift })),
+  );
+}
+
 /** Moves copies, which lie on their originals, together to free space on the right, and shows them there. */
 export function placeCopiesBeside(world: EditorWorld, copies: ReadonlyMap<number, number>): void {
   const { Computed, Position, Size } = world.components;

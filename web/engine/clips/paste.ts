@@ -13,7 +13,7 @@ import {
 import type { Point } from "@engine/world/geometry";
 import { createCopier, isLive } from "./copies";
 import { pushSelectionRestore, selectCopies } from "./duplicate";
-import { placeCopiesBeside } from "./free-space";
+import { placeCopiesBeside, placePastedScenes } from "./free-space";
 import { positionOf } from "./grouping";
 import { resolveClipOverlaps } from "./overlaps";
 
@@ -77,9 +77,11 @@ function bringToPlayhead(world: EditorWorld, pasted: readonly number[]): void {
   resolveClipOverlaps(world, clips);
 }
 
-/** Pastes the layers and frames that were copied last. Whether there were any. */
-export function pasteEntities(world: EditorWorld): boolean {
-  const copied = getCopiedEntities();
+/** Pastes layers and frames, by default those that were copied last. Whether there were any. */
+export function pasteEntities(
+  world: EditorWorld,
+  copied: readonly CopiedEntities[] = getCopiedEntities(),
+): boolean {
   if (!copied.length) return false;
   const container = selectedContainer(world, copied);
   const copier = createCopier(world, true);
@@ -92,6 +94,7 @@ export function pasteEntities(world: EditorWorld): boolean {
     const copies = copier.insert(copied, targetOf);
     const pasted: number[] = [];
     const frames = new Map<number, number>();
+    const framesFromElsewhere: number[] = [];
     for (const entry of copied) {
       const copy = copies.get(entry.root);
       if (copy === undefined) continue;
@@ -99,7 +102,9 @@ export function pasteEntities(world: EditorWorld): boolean {
       const target = parentOf(world, copy);
       const from = entry.records.find(({ eid }) => eid === entry.root)?.ChildOf;
       if (target === null) {
-        if (isScene(entry)) frames.set(entry.root, copy);
+        if (!isScene(entry)) continue;
+        if (entry.projectId === world.projectId) frames.set(entry.root, copy);
+        else framesFromElsewhere.push(copy);
       } else if (from !== target && hasComponent(world, target, world.components.Scene)) {
         // The size of a group is known only then.
         settleSubtree(world, copy);
@@ -111,6 +116,7 @@ export function pasteEntities(world: EditorWorld): boolean {
     settleGroups();
     bringToPlayhead(world, pasted);
     placeCopiesBeside(world, frames);
+    placePastedScenes(world, framesFromElsewhere);
     selectCopies(world, pasted);
   });
   copier.settle();

@@ -2,6 +2,9 @@ import { DesktopFileHandle, isDesktopFileHandleRecord, reviveDesktopFileHandle }
 import type { AssetRecord } from "@engine/media/source";
 import type { FontRecord, MediaFolder } from "@engine/world/core";
 import * as z from "zod/mini";
+import { openProjectDatabase, readRows } from "./project-database";
+import { isProjectId } from "./project-ids";
+import { getProjectEntry } from "./registry";
 
 // A stored null says that a field is not set; numbers that are none become the default where they are used.
 const text = z.nullish(z.string());
@@ -67,3 +70,11 @@ export const readStoredFolder = (row: unknown): MediaFolder | null =>
 
 export const readStoredFont = (row: unknown): FontRecord | null =>
   FONT.safeParse(row).success ? (row as FontRecord) : null;
+
+/** The media of any project that this device holds, by id. */
+export async function listMediaOfProject(projectId: string): Promise<Map<string, AssetRecord>> {
+  // Opening the database of a project that isn't here would make one.
+  if (!isProjectId(projectId) || !(await getProjectEntry(projectId))) return new Map();
+  const { rows } = await readRows(await openProjectDatabase(projectId), "assets");
+  return new Map(rows.flatMap((row) => readStoredAsset(row) ?? []).map((asset) => [asset.id, asset]));
+}

@@ -22,6 +22,8 @@ export interface ImportOptions {
   generationKey?: string | null;
   generationOutputIndex?: number | null;
   folderId?: string | null;
+  /** The import key under which another project knows the very same file. */
+  hash?: string;
   /** Starter content of a new project, which doesn't count as the person's own work. */
   velkStarter?: boolean;
 }
@@ -46,7 +48,7 @@ export async function importMediaAsset(
   options: ImportOptions = {},
 ): Promise<AssetRecord> {
   const source = await sourceOf(item);
-  const key = await importKey(source);
+  const key = options.hash ?? (await importKey(source));
   const known = [...world.assets.values()].find(({ hash }) => hash === key);
   if (known) return known;
   let imports = underWay.get(world);

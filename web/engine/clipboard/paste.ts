@@ -1,0 +1,73 @@
+import { pasteEntities } from "@engine/clips";
+import { notices } from "@engine/page";
+import type { EditorWorld } from "@engine/world/core";
+import { loadPastedFonts } from "./fonts";
+import { createPasteContext, resolvePastedAsset } from "./media";
+import { type ParsedPayload, parsePortablePayload } from "./parse";
+import { mapTexts } from "./payload";
+import { lastCopy, readSystemClipboard } from "./system";
+
+const NAMES_SHOWN = 3;
+
+function tellOfLostMedia(names: readonly string[]): void {
+  const isOne = names.length === 1;
+  const shown = names.slice(0, NAMES_SHOWN).join(", ") + (names.length > NAMES_SHOWN ? "…" : "");
+  notices.warning(
+    isOne ? "Couldn’t copy 1 media file" : `Couldn’t copy ${names.length} media files`,
+    `${shown} ${isOne ? "isn’t" : "aren’t"} synced to your library yet. Open the original project online, then paste again.`,
+  );
+}
+
+/** Brings over what the layers need, and then pastes them as one undo step. */
+export async function applyPortablePayload(world: EditorWorld, payload: ParsedPayload): Promise<void> {
+  const { assets, entries, sourceProjectId } = payload;
+  const hashes = new Set([...world.assets.values()].map(({ hash }) => hash));
+  if (assets.some(({ hash }) => !hashes.has(hash))) notices.info("Copying media into this project…");
+  const context = createPasteContext(payload);
+  const ids = new Map<string, string>();
+  const lost = [...payload.lostTemplates];
+  const resolve = async (entry: (typeof assets)[number]) => {
+    const id = await resolvePastedAsset(world, payload, entry, context).catch((error: unknown) => {
+      console.warn("[velk] portable paste: a file could not be taken over", entry.name, error);
+      return null;
+    });
+    if (id === null) lost.push(entry.name);
+    else ids.set(entry.id, id);
+  };
+  await Promise.all([loadPastedFonts(world, payload), ...assets.map(resolve)]);
+  await world.history.whenFree();
+  pasteEntities(
+    world,
+    entries.map(({ root, records }) => ({
+      projectId: sourceProjectId,
+      root,
+      records: mapTexts(records, (text) => ids.get(text) ?? text),
+    })),
+  );
+  if (lost.length) tellOfLostMedia(lost);
+}
+
+/** The copy that a paste means, when it is not the one that this page made in this project. */
+function chooseCopy(world: EditorWorld, text: string | null): ParsedPayload | null {
+  const { components, projectId } = world;
+  const theirs = text === null ? null : parsePortablePayload(text, components);
+  const own = lastCopy();
+  if (theirs && theirs.nonce !== own?.nonce && theirs.copiedAt >= (own?.copiedAt ?? 0)) return theirs;
+  return own && own.sourceProjectId !== projectId ? parsePortablePayload(own.text, components) : null;
+}
+
+/** Pastes what other projects and design tools put on the system's clipboard. Whether there was such a thing. */
+export async function pasteFromSystemClipboard(world: EditorWorld): Promise<boolean> {
+  const { text } = await readSystemClipboard();
+  let payload: ParsedPayload | null;
+  try {
+    payload = chooseCopy(world, text);
+  } catch (error) {
+    console.warn("[velk] portable paste: damaged", error);
+    notices.error("Couldn’t paste", "The copied layers are damaged. Copy them again.");
+    return true;
+  }
+  if (!payload) return false;
+  await applyPortablePayload(world, payload);
+  return true;
+}
