@@ -10,9 +10,15 @@ interface Things {
   /** Of a finished upload. */
   key: string;
   parts: { key: string; uploadId: string };
+  /** The library's row of the upload. */
+  row: string;
 }
 
-type Ask = (things: Things) => Asked & { query?: Record<string, string> };
+type Ask = (things: Things) => Asked & {
+  query?: Record<string, string>;
+  /** What stands in the path for ":id". */
+  places?: { id: string };
+};
 
 const ofProject: Ask = ({ project }) => ({ query: { id: project } });
 const save: Ask = ({ project }) => ({
@@ -46,6 +52,8 @@ const ROUTES: Record<string, { ask: Ask; strangerGets?: number }> = {
   "POST /v1/upload-multipart-abort": { ask: ({ parts }) => ({ json: parts }) },
   "POST /__sign": { ask: ({ key }) => ({ json: { keys: [key] } }) },
   "POST /v1/save-asset": { ask: ({ key }) => ({ json: { key, name: "a", mime: "image/png" } }) },
+  "GET /v1/library": { ask: self },
+  "DELETE /v1/library/rows/:id": { ask: ({ row }) => ({ places: { id: row } }) },
   "POST /v1/studio/save": { ask: save, strangerGets: 404 },
   "GET /v1/studio/projects": { ask: self },
   "GET /v1/studio/project": { ask: ofProject },
@@ -72,6 +80,9 @@ const OPEN_ROUTES = [
   "POST /backend/auth/otp",
   "POST /backend/auth/verify",
   "POST /backend/auth/exchange",
+  "GET /backend/auth/authorize",
+  "GET /backend/auth/provider",
+  "POST /backend/auth/provider",
   "POST /v1/uploads/put",
   "PUT /v1/uploads/put",
   "GET /v1/media/*key",
@@ -102,17 +113,25 @@ async function makeThings(token: string): Promise<Things> {
   const { putUrl, key } = await velk.askJson("POST /v1/upload-presign", { token, json: wish });
   await velk.ask(`PUT ${putUrl}`, { bytes: "x" });
   const parts = await velk.askJson("POST /v1/upload-multipart-init", { token, json: { ...wish, size: 0 } });
-  return { project, key, parts: { key: parts.key, uploadId: parts.uploadId } };
+  const { row } = await velk.askJson("POST /v1/save-asset", {
+    token,
+    json: { key, name: "a", mime: "image/png" },
+  });
+  return { project, key, row: row.id, parts: { key: parts.key, uploadId: parts.uploadId } };
 }
 
 const missing = (): Things => ({
   project: nanoid(),
   key: `users/${stranger.id}/none.png`,
   parts: { key: `users/${stranger.id}/none.png`, uploadId: "none" },
+  row: randomUUID(),
 });
 
-async function answerTo(route: string, { query, ...asked }: ReturnType<Ask>, token?: string) {
-  const answer = await velk.ask(`${route}?${new URLSearchParams(query)}`, { ...asked, token });
+async function answerTo(route: string, { query, places, ...asked }: ReturnType<Ask>, token?: string) {
+  const answer = await velk.ask(`${route.replace(":id", places?.id ?? "")}?${new URLSearchParams(query)}`, {
+    ...asked,
+    token,
+  });
   return `${answer.status} ${await answer.text()}`;
 }
 

@@ -82,6 +82,29 @@ it("resets a password by a link that works once and leads only to Velk's pages",
   expect(await auth("sign-in", { email, password: "long enough" })).toMatchObject({ status: 400 });
 });
 
+it("signs in with a provider's stand-in, but never into an account that was there before", async () => {
+  const verifier = "only I know this";
+  const code_challenge = createHash("sha256").update(verifier).digest("base64url");
+  const query = { provider: "google", redirect_to: `${velk.origin}/`, code_challenge };
+  const { url } = await velk.askJson(`GET /backend/auth/authorize?${new URLSearchParams(query)}`);
+  expect(await (await fetch(url)).text()).toContain("Sign in with Google");
+  const answerAs = (email: string) =>
+    velk.ask(`POST ${url}`, { bytes: new URLSearchParams({ ...query, email, name: "Joan" }) });
+
+  const code = new URL((await answerAs("joan@example.com")).headers.get("Location")!).searchParams.get(
+    "code",
+  );
+  const { session } = await auth("exchange", { code, code_verifier: verifier });
+  expect(session.user).toMatchObject({
+    email: "joan@example.com",
+    email_confirmed_at: null,
+    app_metadata: { provider: "google" },
+    user_metadata: { full_name: "Joan" },
+  });
+  await velk.signUp("taken@example.com");
+  expect(await (await answerAs("taken@example.com")).text()).toContain("This address has an account");
+});
+
 it("refuses guesses after ten, for this address only", async () => {
   await velk.signUp("target@example.com");
   const guess = { email: "target@example.com", password: "guess" };

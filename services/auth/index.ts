@@ -7,6 +7,7 @@ import { type Area, isLocal, openRoute, refuse, route, type Service } from "../s
 import { countAttempt } from "./attempts";
 import { makeLink, returnAddress, useToken } from "./links";
 import { hashPassword, isPassword } from "./password";
+import { providerRoutes } from "./providers";
 import { readUser, refreshSession, startSession } from "./sign-in";
 import tables from "./tables.sql?raw";
 import moreTables from "./tables-2.sql?raw";
@@ -212,24 +213,38 @@ const exchange = openRoute(
   "POST /backend/auth/exchange",
   { body: z.object({ code: token, code_verifier: token.optional() }) },
   async ({ db, body }) => {
-    const link = await useToken(db, body.code, ["code"]);
+    const link = await useToken(db, body.code, ["code", "provider"]);
     const answer = createHash("sha256")
       .update(body.code_verifier ?? "")
       .digest("base64url");
     if (link.challenge && link.challenge !== answer) {
       refuse(403, "bad_code_verifier", { message: "This sign-in was started on another device." });
     }
-    await db.query(
-      "update people set email_confirmed_at = coalesce(email_confirmed_at, now()) where id = $1",
-      [link.person_id],
-    );
+    if (link.kind === "code") {
+      await db.query(
+        "update people set email_confirmed_at = coalesce(email_confirmed_at, now()) where id = $1",
+        [link.person_id],
+      );
+    }
     return { session: await startSession(db, link.person_id) };
   },
 );
 
 export const authArea: Area = {
   name: "auth",
-  routes: [signIn, signUp, refresh, user, signOut, updateUser, recover, mailSignInLink, verify, exchange],
+  routes: [
+    signIn,
+    signUp,
+    refresh,
+    user,
+    signOut,
+    updateUser,
+    recover,
+    mailSignInLink,
+    verify,
+    exchange,
+    ...providerRoutes,
+  ],
   migrations: [tables, moreTables],
   tidy: async ({ db }) => {
     await db.run(`

@@ -2,17 +2,21 @@ import type { Database } from "../db";
 import { hashToken, newToken } from "../db/secrets";
 import { refuse, type Settings } from "../server";
 
-/** "confirm" and "recovery" links arrive as the same thing; "code" links sign in at once. */
-export type LinkKind = "confirm" | "recovery" | "email_change" | "code";
+/**
+ * "confirm" and "recovery" links arrive as the same thing. A "code" proves the address that it was mailed to, a
+ * "provider" code only that a provider knows the person.
+ */
+export type LinkKind = "confirm" | "recovery" | "email_change" | "code" | "provider";
 
 interface LinkToken {
   person_id: string;
   email: string | null;
   password_hash: string | null;
   challenge: string | null;
+  kind: LinkKind;
 }
 
-const HOURS: Record<LinkKind, number> = { confirm: 24, recovery: 1, email_change: 24, code: 1 };
+const HOURS: Record<LinkKind, number> = { confirm: 24, recovery: 1, email_change: 24, code: 1, provider: 1 };
 
 /** The address with the token; it works once. */
 export async function makeLink(
@@ -29,7 +33,7 @@ export async function makeLink(
     [hash, personId, kind, effect.email ?? null, effect.passwordHash ?? null, effect.challenge ?? null],
   );
   const link = new URL(address);
-  if (kind === "code") link.searchParams.set("code", token);
+  if (kind === "code" || kind === "provider") link.searchParams.set("code", token);
   else {
     link.searchParams.set("token_hash", token);
     link.searchParams.set("type", kind === "email_change" ? kind : "recovery");
@@ -40,7 +44,7 @@ export async function makeLink(
 export async function useToken(db: Database, token: string, kinds: readonly [LinkKind, LinkKind?]) {
   const [found] = await db.query<LinkToken>(
     `delete from link_tokens where hash = $1 and kind in ($2, $3) and expires_at > now()
-     returning person_id, email, password_hash, challenge`,
+     returning person_id, email, password_hash, challenge, kind`,
     [hashToken(token), kinds[0], kinds[1] ?? kinds[0]],
   );
   const message = "This link has expired or was already used.";

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { findObject, mediaAddress } from "../objects";
+import { findObject, mediaAddress, removeObjects } from "../objects";
 import { type Area, refuse, route } from "../server";
+import bin from "./bin.sql?raw";
 import tables from "./tables.sql?raw";
 
 const key = z.string().max(1000);
@@ -14,7 +15,22 @@ interface LibraryRow {
   thumb_key: string | null;
   meta: object;
   created_at: Date;
+  size: number;
 }
+
+/** A file of the library as pages read it. */
+const describeRow = (origin: string, row: LibraryRow) => ({
+  id: row.id,
+  path: row.path,
+  name: row.name,
+  mime: row.mime,
+  size_bytes: row.size,
+  folder_id: null,
+  thumb_url: row.thumb_key && mediaAddress(origin, row.thumb_key),
+  url: mediaAddress(origin, row.path),
+  created_at: row.created_at,
+  meta: row.meta,
+});
 
 const saveRow = route(
   "POST /v1/save-asset",
@@ -34,7 +50,7 @@ const saveRow = route(
     const [row] = await db.query<LibraryRow>(
       `insert into library_rows (id, person_id, path, name, mime, thumb_key, meta)
        values ($1, $2, $3, $4, $5, $6, $7::text::jsonb)
-       on conflict (path) do update set path = excluded.path returning *`,
+       on conflict (path) do update set deleted_at = null returning *`,
       [
         randomUUID(),
         person.id,
@@ -45,22 +61,39 @@ const saveRow = route(
         JSON.stringify(body.meta ?? {}),
       ],
     );
-    const { id, path, name, mime, thumb_key, meta, created_at } = row!;
-    return {
-      row: {
-        id,
-        path,
-        name,
-        mime,
-        size_bytes: object.size,
-        folder_id: null,
-        thumb_url: thumb_key && mediaAddress(origin, thumb_key),
-        url: mediaAddress(origin, path),
-        created_at: created_at.toISOString(),
-        meta,
-      },
-    };
+    return { row: describeRow(origin, { ...row!, size: object.size }) };
   },
 );
 
-export const libraryArea: Area = { name: "library", routes: [saveRow], migrations: [tables] };
+const listRows = route("GET /v1/library", {}, async ({ db, origin, person }) => {
+  const rows = await db.query<LibraryRow>(
+    `select library_rows.*, size from library_rows join objects on key = path
+     where library_rows.person_id = $1 and deleted_at is null order by library_rows.created_at desc, id`,
+    [person.id],
+  );
+  return { rows: rows.map((row) => describeRow(origin, row)), folders: [], truncated: false };
+});
+
+const deleteRow = route("DELETE /v1/library/rows/:id", {}, async ({ db, person, path }) => {
+  const [row] = await db.query(
+    "update library_rows set deleted_at = now() where id::text = $1 and person_id = $2 and deleted_at is null returning id",
+    [path.id, person.id],
+  );
+  if (!row) refuse(404, "no_such_file");
+});
+
+export const libraryArea: Area = {
+  name: "library",
+  routes: [saveRow, listRows, deleteRow],
+  migrations: [tables, bin],
+  tidy: ({ db }) =>
+    db.transaction(async (queries) => {
+      const rows = await queries.query<{ path: string; thumb_key: string | null }>(
+        "delete from library_rows where deleted_at < now() - interval '30 days' returning path, thumb_key",
+      );
+      await removeObjects(
+        queries,
+        rows.flatMap(({ path, thumb_key }) => (thumb_key ? [path, thumb_key] : [path])),
+      );
+    }),
+};

@@ -5,7 +5,7 @@ import tables from "./tables.sql?raw";
 import { removeOldUploads, uploadRoutes } from "./uploads";
 
 export { dropFiles, keepFile, readFile, removeFile, type StoredFile, storeBody } from "./files";
-export { findObject } from "./media";
+export { findObject, removeObjects } from "./media";
 export { mediaAddress } from "./uploads";
 
 export const objectsArea: Area = {

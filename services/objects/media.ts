@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { Queries } from "../db";
 import { isSigned, signText } from "../db/secrets";
 import { openRoute, type Part, refuse, route, type Service, sendBytes } from "../server";
-import { readFile } from "./files";
+import { dropFiles, readFile } from "./files";
 import { mediaAddress } from "./uploads";
 
 const HOUR_SECONDS = 60 * 60;
@@ -73,6 +73,23 @@ export async function sendObject(
 async function signMedia(db: Service["db"], origin: string, key: string): Promise<string> {
   const exp = (Math.floor(Date.now() / 1000 / HOUR_SECONDS) + 2) * HOUR_SECONDS;
   return `${mediaAddress(origin, key)}?exp=${exp}&signature=${await signText(db, "media", `${exp} ${key}`)}`;
+}
+
+/** Deletes objects with all their bytes. */
+export async function removeObjects(queries: Queries, keys: readonly string[]): Promise<void> {
+  const list = JSON.stringify(keys);
+  const parts = await queries.query<{ file: string }>(
+    "delete from object_parts where key in (select jsonb_array_elements_text($1::text::jsonb)) returning file",
+    [list],
+  );
+  await queries.query(
+    "delete from objects where key in (select jsonb_array_elements_text($1::text::jsonb))",
+    [list],
+  );
+  await dropFiles(
+    queries,
+    parts.map(({ file }) => file),
+  );
 }
 
 const signKeys = route(

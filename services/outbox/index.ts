@@ -3,7 +3,7 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import { isSigned, signText } from "../db/secrets";
-import { type Area, isLocal, openRoute, refuse, type Service } from "../server";
+import { type Area, escapeHtml, isLocal, openRoute, refuse, type Service, sendOwnPage } from "../server";
 import tables from "./tables.sql?raw";
 
 export interface Mail {
@@ -43,8 +43,6 @@ export async function outboxAddress({ db, settings }: Service, origin: string): 
   return isLocal(settings) ? `${origin}/backend/outbox?key=${await signText(db, "outbox", "read")}` : null;
 }
 
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (letter) => `&#${letter.charCodeAt(0)};`);
-
 const asParagraph = (text: string) =>
   /^https?:\/\/\S+$/.test(text)
     ? `<p><a href="${escapeHtml(text)}">${escapeHtml(text)}</a></p>`
@@ -63,20 +61,8 @@ const readOutbox = openRoute(
         `<article><h2>${escapeHtml(subject)}</h2><small>${escapeHtml(recipient)}, ${created_at.toUTCString()}</small>` +
         `${body.split("\n\n").map(asParagraph).join("")}</article>`,
     );
-    response.writeHead(200, {
-      "Content-Type": "text/html; charset=utf-8",
-      "Content-Security-Policy": "default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'none'",
-      "Referrer-Policy": "no-referrer",
-      "Cache-Control": "no-store",
-    });
-    response.end(
-      `<!doctype html><html lang="en"><meta charset="utf-8"><title>Outbox</title><style>
-        body { max-width: 40rem; margin: 3rem auto; padding: 0 1rem; font: 15px/1.5 system-ui; color-scheme: light dark }
-        article { border-top: 1px solid #8884; padding: 1rem 0 } h2 { margin: 0; font-size: 1rem }
-        a { overflow-wrap: anywhere }
-      </style><h1>Outbox</h1><p>Mails that Velk would send. None has left this machine.</p>
-      ${shown.join("") || "<p>There are none yet.</p>"}</html>`,
-    );
+    const text = "<p>Mails that Velk would send. None has left this machine.</p>";
+    sendOwnPage(response, "Outbox", text + (shown.join("") || "<p>There are none yet.</p>"));
   },
 );
 

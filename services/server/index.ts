@@ -1,3 +1,4 @@
+export { escapeHtml, sendOwnPage } from "./own-page";
 export { type Area, openRoute, type Person, Refusal, type Route, refuse, route, type Service } from "./route";
 export { type Part, sendBytes } from "./send";
 export { isLocal, isLoopback, readSettings, type Settings } from "./settings";

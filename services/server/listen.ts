@@ -65,8 +65,12 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
     if ((size += piece.length) > MAX_JSON_BYTES) refuse(413, "too_large", { maxBytes: MAX_JSON_BYTES });
     pieces.push(piece);
   }
+  const text = Buffer.concat(pieces).toString();
+  if (/^application\/x-www-form-urlencoded/.test(request.headers["content-type"] ?? "")) {
+    return Object.fromEntries(new URLSearchParams(text));
+  }
   try {
-    return JSON.parse(Buffer.concat(pieces).toString() || "{}");
+    return JSON.parse(text || "{}");
   } catch {
     return refuse(400, "invalid_request", { message: "The body is no JSON." });
   }
@@ -131,7 +135,11 @@ export async function listen({ settings, db, areas, personOf }: ServerParts): Pr
         return;
       }
     }
-    if (url.pathname === "/backend/status") return sendJson(response, 200, { awake: isAwake });
+    if (url.pathname === "/backend/status") {
+      // Elsewhere than on one's own machine nobody stands in for them.
+      const providers = isLocal(settings) ? ["google", "apple"] : [];
+      return sendJson(response, 200, { configured: true, awake: isAwake, providers });
+    }
     const found = find(`${method} ${url.pathname}`);
     if (!found) return refuse(404, "not_found");
     const { route, path } = found;
