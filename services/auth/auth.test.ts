@@ -15,6 +15,7 @@ it("signs people up, out and in again, and keeps their own words", async () => {
   const ada = await velk.signUp("Ada@Example.com");
   const data = { first_name: "Ada", velk_onboarding: { version: 2 } };
   await auth("user", { data }, ada.token);
+  expect(await auth("user", { data: { first_name: "\0" } }, ada.token)).toMatchObject({ status: 400 });
   expect(await auth("sign-out", { scope: "local" }, ada.token)).toEqual({ status: 200 });
   expect(await velk.askJson("GET /backend/auth/user", { token: ada.token })).toMatchObject({ status: 401 });
 

@@ -94,6 +94,9 @@ function tokenOf(request: IncomingMessage): string {
   return /^Bearer ([\x21-\x7e]{1,16384})$/i.exec(request.headers.authorization ?? "")?.[1] ?? "";
 }
 
+/** Whether a database refused a value that no check had found, such as a text with a null character. */
+const isUnstorable = (error: unknown) => /^22/.test(String((error as { code?: unknown } | null)?.code));
+
 function sendJson(response: ServerResponse, status: number, value: object) {
   response.writeHead(status, { "Content-Type": "application/json", "Cache-Control": "no-store" });
   response.end(JSON.stringify(value));
@@ -177,7 +180,14 @@ export async function listen({ settings, db, areas, personOf }: ServerParts): Pr
       const [issue] = error.issues;
       status = 400;
       told = { error: "invalid_request", message: `${issue?.path.join(".")}: ${issue?.message}` };
-    } else console.error(`${request.method} ${request.url?.split("?")[0]} failed:`, error);
+    } else if (isUnstorable(error)) {
+      status = 400;
+      told = { error: "invalid_request", message: "This holds characters or numbers that can't be stored." };
+    } else {
+      // Not the error's own fields: a database's names the values, secrets among them.
+      const cause = error instanceof Error ? error.stack : error;
+      console.error(`${request.method} ${request.url?.split("?")[0]} failed:`, cause);
+    }
     sendJson(response, status, told);
   }
 
