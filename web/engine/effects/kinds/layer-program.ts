@@ -31,6 +31,8 @@ uniform float u_pyrMax;
 
 // How much of a pixel of a smaller copy lies within the layer's box.
 float inBox(vec2 uv, float mip) {
+  // Without a margin, as in previews, the picture's edge goes on for ever.
+  if (u_velkInset == vec2(0.0)) return 1.0;
   vec2 inner = (0.5 * layerSpan() - abs(uv - 0.5)) * u_resolution / exp2(mip);
   vec2 share = clamp(inner + 0.5, 0.0, 1.0);
   return share.x * share.y;
