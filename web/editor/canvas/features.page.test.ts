@@ -20,7 +20,6 @@ const WAITING: Record<string, string[]> = {
     "drawing.beginLiftOverlay",
     "drawing.endLiftOverlay",
   ],
-  "effects and shader paints": ["text surroundings.repeatPeriod", "draw passes.repeat"],
   "layers that tilt in space": [
     "space.projection",
     "flat plane.unproject",

@@ -4,3 +4,4 @@ import "./painters/hosts";
 import "./pass/effect-pass";
 import "./pass/readiness";
 import "./path-visualizer";
+import "./repeat/repeat-pass";

@@ -1,4 +1,7 @@
 import { addShape, createStage } from "@engine/render/draw/stage";
+import { runFrameSystem } from "@engine/render/loop";
+import { animate } from "@engine/render/offline/testing";
+import { attachComponent, createEntity, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { addShaderEffect, findLayerEffect, getEffectRenderer, writeEffectParams } from ".";
 import "./drawing";
@@ -19,4 +22,56 @@ test("a vignette darkens the corners of its layer and nothing around it", async 
   expect(pixel(90, 90)).toEqual([0x33, 0x66, 0xcc, 255]);
   expect(pixel(42, 42)[2]).toBeLessThan(60);
   expect(pixel(38, 38)).toEqual([255, 255, 255, 255]);
+});
+
+test("copies stand a step apart, show their own times, and leave the pointer to the layer itself", async () => {
+  const { world, draw, pixel } = await createStage(200, 400);
+  const { Computed, Playback } = world.components;
+  const layer = addShape(world, { x: 0, y: 0, width: 40, height: 40, fill: 0xcc3333 });
+  animate(world, layer, "position.x", { 0: 0, 30: 150 });
+  setComponent(world, layer, Playback, { playing: 0, loop: 0, speed: 1 });
+  const repeat = findLayerEffect("repeat")!;
+  const effect = addShaderEffect(world, layer, repeat);
+  writeEffectParams(world, effect, repeat, { ...repeat.presets[0].params, stepY: 100, delay: 0.5 });
+  Computed.localTime[layer] = 30;
+  runFrameSystem(world, "motion");
+  draw();
+  const isRed = (x: number, y: number) => pixel(x, y)[1] < 100;
+  // At 30 frames a second each copy is 15 frames behind the one above it.
+  expect([isRed(170, 20), isRed(95, 120), isRed(20, 220), isRed(20, 320)]).toEqual([true, true, true, true]);
+  expect([isRed(95, 20), isRed(170, 120), isRed(20, 160)]).toEqual([false, false, false]);
+  expect(Computed.positionX[layer]).toBe(150);
+  expect(world.hitRegions.filter(({ target }) => target.id === layer)).toHaveLength(1);
+});
+
+test("a group drawn once for all its copies looks like one drawn each time", async () => {
+  const { world, canvas, draw } = await createStage(300, 200);
+  const { Group, Position } = world.components;
+  const group = createEntity(world);
+  attachComponent(world, group, Group);
+  setComponent(world, group, Position, { x: 20, y: 30 });
+  for (let i = 0; i < 5; i++) {
+    addShape(world, { x: i * 8, y: i * 5, width: 8, height: 5, fill: 0x224466 * (i + 1), parent: group });
+  }
+  const repeat = findLayerEffect("repeat")!;
+  addShaderEffect(
+    world,
+    group,
+    repeat,
+    repeat.presets.find(({ name }) => name === "Brick"),
+  );
+  const drawn = () => world.ctx!.getImageData(0, 0, canvas.width, canvas.height).data;
+  draw();
+  const fromAtlas = drawn();
+  world.mode = "offline-video";
+  world.ctx!.reset();
+  draw();
+  const oneByOne = drawn();
+  let differing = 0;
+  // The editor's ground is white, a film has none.
+  for (let at = 0; at < oneByOne.length; at += 4) {
+    if (oneByOne[at + 3] === 255 && Math.abs(oneByOne[at] - fromAtlas[at]) > 2) differing++;
+  }
+  expect(oneByOne.filter((value, at) => at % 4 === 3 && value === 255).length).toBeGreaterThan(2000);
+  expect(differing).toBe(0);
 });

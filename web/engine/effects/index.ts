@@ -34,6 +34,7 @@ export { colorVector } from "./registry/colour";
 export type * from "./registry/cpu-renderer";
 export type * from "./registry/definition";
 export * from "./registry/registry";
+export { listRepeatTiles } from "./repeat/tiles";
 export { type PreparedImage, prepareEffectImage } from "./webgl/image-preparation";
 export { getEffectRenderer, type RenderRequest, type WebGlEffectRenderer } from "./webgl/renderer";
 export { EffectTextureSlot } from "./webgl/texture-slot";

@@ -8,6 +8,12 @@ export const projectedVisibility = createSlots<{ isSeen: ProjectedVisibility }>(
   isSeen: () => false,
 });
 
+/** Tells of layers that leave copies of themselves outside their bounds. */
+export const copiedLayers = createSlots<{ isCopied: (world: EditorWorld, eid: number) => boolean }>(
+  "copied layers",
+  { isCopied: () => false },
+);
+
 const heldKeys = new WeakMap<EditorWorld, Map<string, number>>();
 
 /** Keeps top-level layers with this key awake while they are out of view; returns the release. */
@@ -35,7 +41,11 @@ function isTopLevelVisible(world: EditorWorld, eid: number): boolean {
     WorldBounds.minX[eid] <= canvas.width &&
     WorldBounds.maxY[eid] >= 0 &&
     WorldBounds.minY[eid] <= canvas.height;
-  return touchesCanvas || projectedVisibility.isSeen(world, eid, canvas.width, canvas.height);
+  return (
+    touchesCanvas ||
+    projectedVisibility.isSeen(world, eid, canvas.width, canvas.height) ||
+    copiedLayers.isCopied(world, eid)
+  );
 }
 
 export function updateCulling(world: EditorWorld, eid: number, parent: number | null): void {

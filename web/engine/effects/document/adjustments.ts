@@ -49,7 +49,7 @@ export function toggleAdjustmentTarget(world: EditorWorld, adjustment: number, e
 }
 
 /** The frame or group that an adjustment layer stands in; sequences only order what their frame holds. */
-function adjustmentParent(world: EditorWorld, eid: number): number | null {
+export function adjustmentParent(world: EditorWorld, eid: number): number | null {
   let parent = parentOf(world, eid);
   while (parent !== null && hasComponent(world, parent, world.components.Sequential)) {
     parent = parentOf(world, parent);

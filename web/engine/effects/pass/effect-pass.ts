@@ -13,6 +13,7 @@ import { quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/si
 import { cpuPainterFor } from "./cpu-painters";
 import { layerBoxBounds } from "./layer-box";
 import { moveSubtree } from "./moved-subtree";
+import { dropOwnRegion } from "./own-region";
 import { hasRunningEffects, type RunningEffect, runningEffects } from "./running-effects";
 import { createScratches, type ScratchContext } from "./scratch";
 
@@ -106,7 +107,7 @@ function drawPlain(
   space: Affine,
   { x, y, w, h, across, down }: PassBox,
 ): void {
-  const { Appearance, Computed, Interactive } = world.components;
+  const { Appearance, Computed } = world.components;
   const [byX, byY] = [w / across, h / down];
   const toPass = { a: byX, b: 0, c: 0, d: byY, e: -x * byX, f: -y * byY };
   const { ctx, hitRegions } = world;
@@ -134,11 +135,7 @@ function drawPlain(
     Appearance.blendMode[layer] = blendMode;
     moveBack();
   }
-  // The renderer left the layer's region before it came here, and drawing left it again.
-  const again = hitRegions[regions]?.target;
-  if (hasComponent(world, layer, Interactive) && again?.kind === "entity" && again.id === layer) {
-    hitRegions.splice(regions, 1);
-  }
+  dropOwnRegion(world, layer, hitRegions, regions);
 }
 
 /** Each effect reads what the one before it has made, and keeps to its shape. */

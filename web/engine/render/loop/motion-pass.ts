@@ -7,8 +7,8 @@ export interface MotionEvaluation {
   evaluateEntityMotion(world: EditorWorld, eid: number): void;
   /** Lets a text animator act on the shape, picture or group it belongs to. */
   applyLayerTextAnimator(world: EditorWorld, animator: number): void;
-  /** Forgets the tilts that last frame's animators gave to layers. */
-  clearLayerTilts(world: EditorWorld): void;
+  /** Forgets the tilts that animators gave to layers, or to one of them, before they are worked out anew. */
+  clearLayerTilts(world: EditorWorld, layer?: number): void;
 }
 
 export const layerMotion = createSlots<{ evaluation: MotionEvaluation | null }>("layer motion", {

@@ -12,9 +12,9 @@ provide(layerMotion, {
   evaluation: {
     evaluateEntityMotion,
     applyLayerTextAnimator,
-    clearLayerTilts(world) {
-      clearLayerTilts(world);
-      clearLayerWindows(world);
+    clearLayerTilts(world, layer) {
+      clearLayerTilts(world, layer);
+      clearLayerWindows(world, layer);
     },
   },
 });

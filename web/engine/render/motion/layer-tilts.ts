@@ -29,4 +29,8 @@ export function registerLayerTilt(world: EditorWorld, layer: number, tilt: Layer
 export const getLayerTilt = (world: EditorWorld, layer: number): LayerTilt | null =>
   tilts.get(world)?.get(layer) ?? null;
 
-export const clearLayerTilts = (world: EditorWorld): void => tilts.get(world)?.clear();
+/** Of one layer, or of all. */
+export function clearLayerTilts(world: EditorWorld, layer?: number): void {
+  if (layer === undefined) tilts.get(world)?.clear();
+  else tilts.get(world)?.delete(layer);
+}

@@ -14,4 +14,8 @@ export function registerLayerWindow(world: EditorWorld, layer: number, { x, y, r
 export const getLayerWindow = (world: EditorWorld, layer: number): LayerWindow | null =>
   windows.get(world)?.get(layer) ?? null;
 
-export const clearLayerWindows = (world: EditorWorld): void => windows.get(world)?.clear();
+/** Of one layer, or of all. */
+export function clearLayerWindows(world: EditorWorld, layer?: number): void {
+  if (layer === undefined) windows.get(world)?.clear();
+  else windows.get(world)?.delete(layer);
+}

@@ -108,6 +108,7 @@ export class OfflineScene {
       throw new Error("Failed to clone scene subtree");
     }
     this.root = root;
+    world.velkLoops = world.components.Playback.loop[root] === 1;
     this.members = members;
     this.shownFrames = shown;
     for (const frame of [root, ...shown]) {

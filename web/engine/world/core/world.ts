@@ -77,6 +77,8 @@ export interface EditorWorld {
   /** The active frame as stored; the engine takes it once after the project is read in. */
   restoredActiveScene: number | null;
   mode: "realtime" | "offline-video" | "offline-audio";
+  /** Of an offline world: whether its frame begins anew after its end where the person watches it. */
+  velkLoops?: boolean;
   /** World units to CSS pixels of the canvas. */
   camera: Affine;
   /** 0xRRGGBB */
