@@ -19,6 +19,13 @@ function askForFilesAtOnce() {
   };
 }
 
+function refuseStrayFiles(event: DragEvent) {
+  const isFileField = event.target instanceof HTMLInputElement && event.target.type === "file";
+  if (event.defaultPrevented || isFileField || !event.dataTransfer?.types.includes("Files")) return;
+  event.preventDefault();
+  event.dataTransfer.dropEffect = "none";
+}
+
 /** What a page needs before it draws anything. None of it may keep the page from starting. */
 export function startPageServices(): void {
   const steps = [
@@ -39,6 +46,8 @@ export function startPageServices(): void {
   // The editor's own menus take the right button; the browser's would cover them. They stay closed when the
   // event was stopped before it reached them, so this listens last.
   window.addEventListener("contextmenu", (event) => event.preventDefault());
+  // The browser would open a file that is dropped where nothing takes it, in place of the page.
+  for (const type of ["dragover", "drop"] as const) window.addEventListener(type, refuseStrayFiles);
   const desktop = desktopBridge();
   if (!desktop) return;
   document.documentElement.dataset.platform = desktop.platform;

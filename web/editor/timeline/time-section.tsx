@@ -37,6 +37,7 @@ import {
   DropdownMenuTrigger,
   LabelledCheckbox,
   TooltipIconButton,
+  useMenuActionAfterClose,
 } from "@ui/kit";
 import { createSignal, type JSX, Show, untrack } from "solid-js";
 
@@ -183,8 +184,7 @@ export function TimeSection(props: { selection: ReadonlySet<number> }) {
     ...(showsSpeed() || !isLayer ? [] : [{ row: "playbackRate" as const, label: "Speed", field: "Speed" }]),
   ];
   let header: HTMLElement | undefined;
-  /** The field of the row just added, which takes the keys once the menu has closed. */
-  let nextField: string | null = null;
+  const later = useMenuActionAfterClose();
 
   return (
     <PanelSection
@@ -194,21 +194,16 @@ export function TimeSection(props: { selection: ReadonlySet<number> }) {
         <Show when={addable().length}>
           <DropdownMenu placement="bottom-end">
             <DropdownMenuTrigger as={TooltipIconButton} icon="plus-add" label="Add option" />
-            <DropdownMenuContent
-              onCloseAutoFocus={(event) => {
-                if (!nextField) return;
-                event.preventDefault();
-                header?.nextElementSibling
-                  ?.querySelector<HTMLInputElement>(`[aria-label="${nextField}"]`)
-                  ?.focus();
-                nextField = null;
-              }}
-            >
+            <DropdownMenuContent onCloseAutoFocus={later.onCloseAutoFocus}>
               {addable().map(({ row, label, field }) => (
                 <DropdownMenuItem
                   onSelect={() => {
-                    nextField = field;
                     setRowAdded(world, eid, row, true);
+                    later.arm(() =>
+                      header?.nextElementSibling
+                        ?.querySelector<HTMLInputElement>(`[aria-label="${field}"]`)
+                        ?.focus(),
+                    );
                   }}
                 >
                   {label}

@@ -1,1 +1,2 @@
 export { downloadAssetFile, renameProjectAsset } from "./asset-actions";
+export * from "./entries";

@@ -1,6 +1,6 @@
 import { moveAssetsToFolder, moveMediaFolder } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
-import { toast } from "@ui/kit";
+import { toast, userFacingErrorMessage } from "@ui/kit";
 
 /** Carries the ids of media files with commas between them. */
 export const ASSET_DRAG_TYPE = "application/x-asset-id";
@@ -19,11 +19,15 @@ export function dropIntoFolder(world: EditorWorld, event: DragEvent, folderId: s
   const ids = event.dataTransfer!.getData(ASSET_DRAG_TYPE).split(",").filter(Boolean);
   const folder = event.dataTransfer!.getData(FOLDER_DRAG_TYPE);
   const move = async () => {
+    if (ids.length > 0 && !ids.some((id) => world.assets.has(id))) {
+      toast.info("This media belongs to another project");
+      return;
+    }
     await moveAssetsToFolder(world, ids, folderId);
     if (!folder || folder === folderId) return;
     if (!(await moveMediaFolder(world, folder, folderId))) toast.info("A folder can’t go inside itself");
   };
-  move().catch((error) => toast.error("Couldn’t move", { description: String(error?.message ?? error) }));
+  move().catch((error) => toast.error("Couldn’t move", { description: userFacingErrorMessage(error) }));
   return true;
 }
 

@@ -1,4 +1,6 @@
 export * from "./drag";
+export { FileName } from "./file-name";
+export { FolderPicture } from "./folder-picture";
 export { InlineRenameField } from "./inline-rename-field";
 export { type LassoBox, useLassoSelection } from "./lasso";
 export { LassoOutline } from "./lasso-outline";

@@ -1,3 +1,4 @@
+import { loadTranscriptWords } from "@engine/clips";
 import { type AssetRecord, mediaRevision } from "@engine/media/source";
 import { useDocument } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -7,6 +8,7 @@ import { loadAssetPreview, loadAssetWaveform, type PreviewSize } from "./preview
 
 const DEFAULT_SIZE: PreviewSize = { width: 160, height: 90 };
 const MAX_DENSITY = 2;
+const SMALLEST_FOR_WORDS = 60;
 
 /** A small picture of one media file: a still, a waveform or an icon. It fills its container. */
 export function MediaTile(props: {
@@ -26,7 +28,7 @@ export function MediaTile(props: {
           <AssetStill asset={props.asset} size={props.size ?? DEFAULT_SIZE} />
         </Match>
         <Match when={props.asset.type === "TRANSCRIPT"}>
-          <Icon name="captions" class="absolute inset-0 m-auto text-muted-foreground" />
+          <FirstLine asset={props.asset} size={props.size ?? DEFAULT_SIZE} />
         </Match>
       </Switch>
     </div>
@@ -73,10 +75,32 @@ function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
           src={src()}
           alt={props.asset.name}
           draggable={false}
-          class="absolute inset-0 size-full object-cover"
+          class={cn(
+            "absolute inset-0 size-full object-cover",
+            // Middle grey shows a white logo and a black one alike.
+            props.asset.mimeType === "image/svg+xml" && "bg-border-input",
+          )}
         />
       )}
     </Show>
+  );
+}
+
+/** What subtitles say first; on a tile too small for words, only their mark. */
+function FirstLine(props: { asset: AssetRecord; size: PreviewSize }) {
+  const revision = useRevision();
+  const [line] = createResource(
+    () => props.size.width >= SMALLEST_FOR_WORDS && { asset: props.asset, revision: revision() },
+    async ({ asset }) => (await loadTranscriptWords(asset).catch(() => []))[0]?.text ?? null,
+    { initialValue: null },
+  );
+  return (
+    <div class="absolute inset-0 flex bg-clip-caption-background text-clip-caption-foreground">
+      <Icon name="captions" class={line.latest ? "absolute top-0 left-0" : "m-auto"} />
+      <span class="m-auto line-clamp-3 px-2 pt-4 text-center text-2xs leading-[13px] empty:hidden">
+        {line.latest}
+      </span>
+    </div>
   );
 }
 

@@ -63,3 +63,18 @@ export function pruneSelection(selection: TileSelection, keep: (id: string) => b
   const kept = (id: string | null) => (id !== null && keep(id) ? id : null);
   return { ids: new Set(ids), anchor: kept(selection.anchor), focus: kept(selection.focus) };
 }
+
+/** How many columns a grid's template gives. Templates that only the browser can count give the fallback. */
+export function countGridColumns(template: unknown, fallback: number): number {
+  if (typeof template !== "string" || template.trim() === "none") return fallback;
+  if (/^\s*repeat\(/.test(template))
+    return Number(/^\s*repeat\(\s*(\d+)\s*,/.exec(template)?.[1]) || fallback;
+  if (template.includes("[")) return fallback;
+  let tracks = template;
+  while (/\([^()]*\)/.test(tracks)) tracks = tracks.replace(/\([^()]*\)/g, "");
+  return tracks.split(/\s+/).filter(Boolean).length || fallback;
+}
+
+/** The columns that a grid shows: so many tiles the arrow keys go up and down. */
+export const gridColumnCount = (grid: Element | null | undefined, fallback: number): number =>
+  grid ? countGridColumns(getComputedStyle(grid).gridTemplateColumns, fallback) : fallback;

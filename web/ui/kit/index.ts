@@ -1,3 +1,4 @@
+export { useMenuActionAfterClose } from "./after-close";
 export * from "./button";
 export * from "./checkbox";
 export { cn } from "./classes";

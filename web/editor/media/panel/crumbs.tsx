@@ -89,7 +89,7 @@ function MediaFolderCrumb(props: {
   takesDrops?: boolean;
 }) {
   const panel = useMediaPanel();
-  const { isOver, handlers } = useFolderDrop(panel, () => props.folderId, false);
+  const { isOver, handlers } = useFolderDrop(panel, () => props.folderId, { files: false });
   return (
     <button
       type="button"

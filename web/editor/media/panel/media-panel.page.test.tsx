@@ -184,7 +184,7 @@ describe("folders", () => {
     const both = [...world.folders.values()].find(({ name }) => name === "Both")!;
     expect([...world.assets.values()].map(({ folderId }) => folderId)).toEqual([both.id, both.id]);
 
-    await userEvent.dblClick((await tile("Outer")).querySelector("svg")!);
+    await userEvent.dblClick((await tile("Outer")).querySelector("div")!);
     drop(await tile("Inner"), { [FOLDER_DRAG_TYPE]: outer.id });
     drop(await tile("Inner"), { [FOLDER_DRAG_TYPE]: both.id });
     await vi.waitFor(() => expect(world.folders.get(both.id)?.parentId).toBe(inner.id));
@@ -196,7 +196,7 @@ describe("folders", () => {
     const outer = await createMediaFolder(world, "Outer", null);
     const inner = await createMediaFolder(world, "Inner", outer.id);
     const asset = await picture("deep.png", inner.id);
-    await userEvent.click((await tile("Outer")).querySelector("svg")!);
+    await userEvent.click((await tile("Outer")).querySelector("div")!);
     await userEvent.keyboard("{Delete}");
     await page.getByRole("button", { name: "Delete" }).click();
     await vi.waitFor(() => expect(world.folders.size + world.assets.size).toBe(0));

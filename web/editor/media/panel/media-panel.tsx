@@ -2,7 +2,8 @@ import { openFilePicker } from "@engine/desktop";
 import { importingCount } from "@engine/media/import";
 import { isTypingTarget } from "@engine/page";
 import { commandKeys, keysLabel } from "@engine/world/commands";
-import { carriesOutsideFiles, LassoOutline, useLassoSelection } from "@library/tiles";
+import { LIBRARY_KIND_FILTERS } from "@library/assets";
+import { LassoOutline, useLassoSelection } from "@library/tiles";
 import { SearchField, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -24,17 +25,17 @@ import {
   isFocusHeld,
   Spinner,
   TooltipIconButton,
+  useMenuActionAfterClose,
 } from "@ui/kit";
 import { createEffect, createSignal, For, Match, on, onCleanup, onMount, Show, Switch } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
 import { MediaBreadcrumbs } from "./crumbs";
-import { leavesElement, takeDrop } from "./folder-drop";
+import { useFolderDrop } from "./folder-drop";
 import { MediaItemMenu } from "./item-menu";
-import { RemovalDialog } from "./removal";
+import { RemoveFromProjectConfirmDialog } from "./removal";
 import { MediaSpotlight } from "./spotlight";
 import {
   createMediaPanelState,
-  KIND_FILTERS,
   keyOfElement,
   MediaPanelProvider,
   type MediaPanelState,
@@ -60,7 +61,10 @@ function MediaPanel() {
   const panel = createMediaPanelState(useEngine(), () => root);
   const hasContent = () => panel.items().length > 0 || panel.tree.all().length > 0;
   const isEmpty = () => panel.visibleOrder().length === 0;
-  const { isOver, handlers } = useOutsideFiles(panel, () => root);
+  // What a search found lies in many folders: it is no place for media to go to.
+  const { isOver, handlers } = useFolderDrop(panel, panel.tree.currentId, {
+    media: () => !panel.searching(),
+  });
 
   const chooseFiles = async () => panel.importFiles(await openFilePicker());
   onMount(() => {
@@ -140,7 +144,7 @@ function MediaPanel() {
         <Content
           empty={isEmpty()}
           hasContent={hasContent()}
-          filesOver={isOver()}
+          dropsHere={isOver()}
           chooseFiles={() => void chooseFiles()}
         />
         <Show when={importingCount()}>
@@ -150,7 +154,7 @@ function MediaPanel() {
             </p>
           )}
         </Show>
-        <RemovalDialog />
+        <RemoveFromProjectConfirmDialog />
         <Show when={panel.spotlight()}>
           {(asset) => (
             <MediaSpotlight
@@ -181,22 +185,6 @@ function MediaPanel() {
       </section>
     </MediaPanelProvider>
   );
-}
-
-/** Files dragged in from outside: whether they are over the panel, and taking what is dropped on none of its folders. */
-function useOutsideFiles(panel: MediaPanelState, root: () => HTMLElement) {
-  const [isOver, setOver] = createSignal(false);
-  // Folders in the panel keep their drops to themselves.
-  onMount(() => root().addEventListener("drop", () => setOver(false), { capture: true }));
-  return {
-    isOver,
-    handlers: {
-      onDragEnter: (event: DragEvent) => void (carriesOutsideFiles(event) && setOver(true)),
-      onDragLeave: (event: DragEvent) => void (leavesElement(event) && setOver(false)),
-      onDragOver: (event: DragEvent) => event.preventDefault(),
-      onDrop: (event: DragEvent) => takeDrop(panel, event, panel.tree.currentId()),
-    },
-  };
 }
 
 function handleMediaPanelKeys(panel: MediaPanelState, event: KeyboardEvent): void {
@@ -275,7 +263,7 @@ function ViewMenu() {
           <DropdownMenuSeparator />
           <DropdownMenuGroup>
             <DropdownMenuLabel>Show</DropdownMenuLabel>
-            <For each={KIND_FILTERS}>
+            <For each={LIBRARY_KIND_FILTERS}>
               {({ value, label, icon }) => (
                 <DropdownMenuCheckboxItem
                   closeOnSelect
@@ -301,7 +289,7 @@ const VIEW_MODES = [
 
 function AddMenu(props: { chooseFiles: () => void }) {
   const panel = useMediaPanel();
-  const later = useAfterClose(panel);
+  const later = useMenuActionAfterClose(panel.focus);
   return (
     <DropdownMenu placement="bottom-end">
       <DropdownMenuTrigger as={TooltipIconButton} icon="plus-add" label="Add" aria-label="Add assets" />
@@ -317,24 +305,9 @@ function AddMenu(props: { chooseFiles: () => void }) {
   );
 }
 
-/** Runs the chosen action once a menu has closed, with the focus back in the panel: a field that opens then keeps it. */
-function useAfterClose(panel: MediaPanelState) {
-  let armed: (() => void) | undefined;
-  return {
-    arm: (action: () => void) => void (armed = action),
-    onCloseAutoFocus(event: Event) {
-      event.preventDefault();
-      panel.focus();
-      const action = armed;
-      armed = undefined;
-      action?.();
-    },
-  };
-}
-
 function FilterChip() {
   const panel = useMediaPanel();
-  const label = () => KIND_FILTERS.find(({ value }) => value === panel.filter())?.label;
+  const label = () => LIBRARY_KIND_FILTERS.find(({ value }) => value === panel.filter())?.label;
   return (
     <span class="flex h-6 items-center self-start rounded-md bg-secondary pl-2 text-secondary-foreground">
       {label()}
@@ -354,11 +327,11 @@ function FilterChip() {
 function Content(props: {
   empty: boolean;
   hasContent: boolean;
-  filesOver: boolean;
+  dropsHere: boolean;
   chooseFiles: () => void;
 }) {
   const panel = useMediaPanel();
-  const later = useAfterClose(panel);
+  const later = useMenuActionAfterClose(panel.focus);
   const [menuTarget, setMenuTarget] = createSignal<{ assetId?: string; folderId?: string }>({});
   let scroll!: HTMLElement;
   const { lasso, handleLassoDown } = useLassoSelection({
@@ -389,20 +362,24 @@ function Content(props: {
         }}
         class={cn(
           "relative flex min-h-0 flex-1 flex-col overflow-y-auto overflow-x-hidden px-3 pt-0.5",
-          props.filesOver && "outline-2 outline-ring -outline-offset-2",
+          props.dropsHere && !props.empty && "outline-2 outline-ring -outline-offset-2",
         )}
         onMouseDown={handleLassoDown}
       >
         <Switch
           fallback={
-            <div class="grid grid-cols-2 items-start gap-2 pb-3">
+            <div data-media-grid class="grid grid-cols-2 items-end gap-2 pb-3">
               <For each={panel.gridFolders()}>{(id) => <ProjectFolderTile id={id} />}</For>
               <For each={panel.mountedAssets()}>{(id) => <MediaAssetTile id={id} />}</For>
             </div>
           }
         >
-          <Match when={props.empty && props.filesOver}>
-            <EmptyState icon="plus-add" title="Drop media here" class="m-auto" />
+          <Match when={props.empty && props.dropsHere}>
+            <EmptyState
+              icon="plus-add"
+              title="Drop media here"
+              class="mb-3 flex-1 rounded-lg border border-ring border-dashed"
+            />
           </Match>
           <Match when={props.empty && (panel.searching() || panel.filter() !== "ALL")}>
             <EmptyState title="No matching assets" class="m-auto" />

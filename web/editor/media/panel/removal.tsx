@@ -16,7 +16,7 @@ export interface RemovalSummary {
 /** What would be lost with the files; null, after telling why, when that can't be found out. */
 export async function summarizeRemoval(
   world: EditorWorld,
-  assets: readonly AssetRecord[],
+  assets: readonly Pick<AssetRecord, "id" | "name">[],
 ): Promise<RemovalSummary | null> {
   try {
     const inUse = await scanMediaInUse(world);
@@ -43,7 +43,7 @@ export async function removeMediaFromProject(
 ): Promise<void> {
   if (assets.length === 0) return;
   const summary = await summarizeRemoval(world, assets);
-  if (!summary || !(await askToRemove(summary))) return;
+  if (!summary || !(await askRemoveFromProject(summary))) return;
   try {
     await removeMediaAssets(world, ...assets.map(({ id }) => id));
     const many = assets.length > 1;
@@ -60,7 +60,7 @@ const [request, setRequest] = createSignal<{ summary: RemovalSummary; answer(agr
 );
 
 /** Asks in the dialog that the media panel shows. */
-export function askToRemove(summary: RemovalSummary): Promise<boolean> {
+export function askRemoveFromProject(summary: RemovalSummary): Promise<boolean> {
   request()?.answer(false);
   return new Promise((answer) => setRequest({ summary, answer }));
 }
@@ -72,7 +72,7 @@ function titleOf({ names, folder }: RemovalSummary): string {
     : `Delete the folder “${folder}” with ${files}?`;
 }
 
-export function RemovalDialog() {
+export function RemoveFromProjectConfirmDialog() {
   const close = (agreed: boolean) => {
     const pending = request();
     setRequest(null);

@@ -19,10 +19,16 @@ import type { EditorEngine } from "@engine/run";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { isMac } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
-import { renameProjectAsset } from "@library/assets";
+import {
+  buildLibraryEntries,
+  filterLibraryEntries,
+  type LibraryKindFilter,
+  renameProjectAsset,
+} from "@library/assets";
 import {
   clickSelect,
   contextSelect,
+  gridColumnCount,
   isToggleClick,
   NO_TILES,
   pruneSelection,
@@ -41,7 +47,7 @@ import {
   useContext,
 } from "solid-js";
 import { placeAssetInView } from "../place";
-import { askToRemove, removeMediaFromProject, summarizeRemoval } from "./removal";
+import { askRemoveFromProject, removeMediaFromProject, summarizeRemoval } from "./removal";
 import {
   ancestorChainOf,
   buildMediaTreeRows,
@@ -50,18 +56,8 @@ import {
   reuseUnchangedTreeRows,
 } from "./tree-rows";
 
-export const KIND_FILTERS = [
-  { value: "ALL", label: "All", icon: "all-media-types" },
-  { value: "VIDEO", label: "Video", icon: "video" },
-  { value: "IMAGE", label: "Image", icon: "media-image" },
-  { value: "AUDIO", label: "Audio", icon: "media-audio" },
-] as const;
-export type KindFilter = (typeof KIND_FILTERS)[number]["value"];
-
 /** So many tiles or rows come into the page at a time, as the person scrolls on. */
 const BATCH = 120;
-/** Columns of the tiles, by which the arrow keys go up and down. */
-const GRID_COLUMNS = 2;
 
 // Folders and files are selected together: a folder goes by a name that no file's id has.
 const FOLDER_KEY = "folder:";
@@ -105,7 +101,7 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
   const tree = createFolderTree(world);
   const [viewMode, setViewMode] = useViewMode();
   const [query, setQuery] = createSignal("");
-  const [filter, setFilter] = createSignal<KindFilter>("ALL");
+  const [filter, setFilter] = createSignal<LibraryKindFilter>("ALL");
   /** The selection key of what is being renamed. */
   const [renaming, setRenaming] = createSignal<string | null>(null);
   const [expanded, setExpanded] = createSignal<ReadonlySet<string>>(new Set());
@@ -131,24 +127,24 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
   };
   const items = createMemo(() => {
     assetsRevision(world);
-    return [...world.assets.values()]
-      .filter(({ type }) => type !== "SCRIPT")
-      .sort(
-        (a, b) =>
-          (Date.parse(b.createdAt) || 0) - (Date.parse(a.createdAt) || 0) ||
-          a.name.localeCompare(b.name) ||
-          a.id.localeCompare(b.id),
-      );
+    const assets = [...world.assets.values()].map((asset) => ({
+      ...asset,
+      folderId: assetFolderOf(world, asset),
+    }));
+    return buildLibraryEntries(null, assets).map(({ kind, name, assetId, projFolderId }) => ({
+      kind,
+      name,
+      id: assetId!,
+      folderId: projFolderId,
+    }));
   });
   const searched = () => query().trim().toLowerCase();
   const searching = () => searched() !== "";
   const matches = ({ name }: { name: string }) => name.toLowerCase().includes(searched());
-  const filtered = createMemo(() =>
-    items().filter((asset) => (filter() === "ALL" || asset.type === filter()) && matches(asset)),
-  );
+  const filtered = createMemo(() => filterLibraryEntries(items(), { filter: filter(), query: query() }));
   const gridAssets = createMemo(() =>
     filtered()
-      .filter((asset) => searching() || assetFolderOf(world, asset) === tree.currentId())
+      .filter(({ folderId }) => searching() || folderId === tree.currentId())
       .map(({ id }) => id),
   );
   const gridFolders = createMemo(() =>
@@ -162,10 +158,9 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
   );
   const rows = createMemo<readonly MediaTreeRow[]>((before) => {
     if (viewMode() === "grid") return [];
-    const tiles = filtered().map((asset) => ({ id: asset.id, folderId: assetFolderOf(world, asset) }));
     const input = {
       folders: tree.all(),
-      tiles,
+      tiles: filtered(),
       expanded: expanded(),
       flat: searching(),
       prune: filter() !== "ALL",
@@ -278,7 +273,7 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     const inside = items().filter(({ folderId }) => folderId !== null && within.has(folderId));
     if (inside.length > 0) {
       const summary = await summarizeRemoval(world, inside);
-      if (!summary || !(await askToRemove({ ...summary, folder: folder.name }))) return;
+      if (!summary || !(await askRemoveFromProject({ ...summary, folder: folder.name }))) return;
     }
     await deleteFolderTree(world, id).catch(report("Couldn’t delete"));
   }
@@ -299,9 +294,20 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
   ): Promise<void> {
     const known = new Set(world.assets.keys());
     const assets = await importMediaFiles(world, files, { folderId });
+    const before = assets.filter(({ id }) => known.has(id));
+    const isHidden = ({ id }: AssetRecord) => !filtered().some((item) => item.id === id);
     // Nothing new appears for files that are in the project already: they may lie elsewhere.
-    if (assets.length > 0 && assets.every(({ id }) => known.has(id)))
-      revealAssetInMedia(world, assets[0]!.id);
+    if (before.length > 0) {
+      const what = before.length === 1 ? `${before[0]!.name} is` : `${before.length} files are`;
+      toast.info(`${what} in this project already`);
+    }
+    if (before.length > 0 && before.length === assets.length) revealAssetInMedia(world, before[0]!.id);
+    else if (folderId === tree.currentId() && assets.some(isHidden)) {
+      batch(() => {
+        setFilter("ALL");
+        setQuery("");
+      });
+    }
   }
 
   const place = (asset: AssetRecord) =>
@@ -373,10 +379,16 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     mountMore: () => void setMounted((count) => count + BATCH),
     visibleOrder,
     assetOf,
+    /** The folder in which a file or folder shows. */
+    placeOf(key: string): string | null {
+      const folder = folderIdFromSelectionKey(key);
+      if (folder === null) return assetFolderOf(world, world.assets.get(key) ?? { folderId: null });
+      const parent = world.folders.get(folder)?.parentId ?? null;
+      return parent !== null && world.folders.has(parent) ? parent : null;
+    },
     /** Files and folders directly in a folder. */
     countIn: (folderId: string) =>
-      tree.childrenOf(folderId).length +
-      items().filter((asset) => assetFolderOf(world, asset) === folderId).length,
+      tree.childrenOf(folderId).length + items().filter((item) => item.folderId === folderId).length,
     focus,
 
     selection,
@@ -395,7 +407,8 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
       scanMediaInUse(world).then(setUses, () => setUses(null));
     },
     step(by: "row" | "item", sign: 1 | -1, extend: boolean) {
-      const size = by === "row" && viewMode() === "grid" ? GRID_COLUMNS : 1;
+      const grid = by === "row" && viewMode() === "grid" ? root()?.querySelector("[data-media-grid]") : null;
+      const size = gridColumnCount(grid, 1);
       select(stepSelection(selection(), visibleOrder(), sign * size, extend));
       const { focus: reached } = selection();
       if (reached) scrollTo(reached, "nearest");

@@ -1,17 +1,9 @@
 import type { AssetRecord } from "@engine/media/source";
 import { formatMediaDuration } from "@engine/media/source";
-import {
-  ASSET_DRAG_TYPE,
-  dragIdsFor,
-  FOLDER_DRAG_TYPE,
-  InlineRenameField,
-  MediaTile,
-  setMultiDragImage,
-} from "@library/tiles";
-import { Icon } from "@ui/icons";
+import { FileName, FolderPicture, InlineRenameField, MediaTile } from "@library/tiles";
 import { cn } from "@ui/kit";
 import { createMemo, createSignal, onCleanup, onMount, Show } from "solid-js";
-import { useFolderDrop } from "./folder-drop";
+import { startAssetDrag, startFolderDrag, useFolderDrop } from "./folder-drop";
 import { folderSelectionKey, useMediaPanel } from "./state";
 
 const TILE_WIDTH = 116;
@@ -40,16 +32,10 @@ export function LazyMediaTile(props: { asset: AssetRecord; size: { width: number
   );
 }
 
-/** Begins a drag of a file, with the others that are selected. */
-export function startAssetDrag(event: DragEvent, selectedIds: ReadonlySet<string>, id: string): void {
-  const ids = dragIdsFor(selectedIds, id);
-  event.dataTransfer?.setData(ASSET_DRAG_TYPE, ids.join(","));
-  if (ids.length > 1) setMultiDragImage(event, ids.length);
-}
-
 const TILE = "group/tile flex min-w-0 flex-col gap-1";
 const NAME = "flex h-5 w-full items-center";
-const nameTone = (selected: boolean) => cn("w-full truncate", !selected && "text-muted-foreground");
+const nameTone = (selected: boolean) =>
+  cn("w-full truncate group-hover/tile:text-foreground", !selected && "text-muted-foreground");
 
 /** A file of the project: its picture, its length and its name. */
 export function MediaAssetTile(props: { id: string }) {
@@ -68,7 +54,7 @@ export function MediaAssetTile(props: { id: string }) {
           class={TILE}
           draggable={!isRenaming()}
           onClick={(event) => panel.pick(props.id, event)}
-          onDragStart={(event) => startAssetDrag(event, panel.selectedAssetIds(), props.id)}
+          onDragStart={(event) => startAssetDrag(panel, event, props.id)}
         >
           <div
             class={cn(
@@ -92,11 +78,7 @@ export function MediaAssetTile(props: { id: string }) {
           <div class={NAME}>
             <Show
               when={isRenaming()}
-              fallback={
-                <span class={nameTone(selected())} title={shown().name}>
-                  {shown().name}
-                </span>
-              }
+              fallback={<FileName name={shown().name} class={nameTone(selected())} />}
             >
               <AssetRenameField asset={shown()} />
             </Show>
@@ -154,21 +136,10 @@ export function ProjectFolderTile(props: { id: string }) {
           draggable={!isRenaming()}
           onClick={(event) => panel.pick(key, event)}
           onDblClick={() => panel.goTo(props.id)}
-          onDragStart={(event) => event.dataTransfer?.setData(FOLDER_DRAG_TYPE, props.id)}
+          onDragStart={(event) => startFolderDrag(panel, event, props.id)}
           {...handlers}
         >
-          <div
-            class={cn(
-              "relative grid aspect-video w-full place-items-center rounded-lg bg-muted text-muted-foreground",
-              (selected() || isOver()) && "outline-2 outline-ring",
-              isOver() && "bg-accent",
-            )}
-          >
-            <Icon name="navigation.folder" class="size-8 p-0 [stroke-width:1]" />
-            <Show when={count()}>
-              <span class="absolute top-1 left-1.5 text-2xs">{count()}</span>
-            </Show>
-          </div>
+          <FolderPicture count={count()} selected={selected()} isOver={isOver()} />
           <div class={NAME}>
             <Show
               when={isRenaming()}

@@ -1,10 +1,10 @@
-import { FOLDER_DRAG_TYPE } from "@library/tiles";
+import { FileName } from "@library/tiles";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { type ComponentProps, createMemo, For, type JSX, Show, splitProps } from "solid-js";
-import { useFolderDrop } from "./folder-drop";
+import { startAssetDrag, startFolderDrag, useFolderDrop } from "./folder-drop";
 import { folderSelectionKey, useMediaPanel } from "./state";
-import { AssetRenameField, FolderRenameField, LazyMediaTile, startAssetDrag } from "./tiles";
+import { AssetRenameField, FolderRenameField, LazyMediaTile } from "./tiles";
 import type { MediaTreeRow } from "./tree-rows";
 
 const INDENT = 16;
@@ -113,7 +113,7 @@ function MediaTreeFolderRow(props: { row: FolderRow; at: number }) {
       draggable={!isRenaming()}
       onClick={(event) => panel.pick(key, event)}
       onDblClick={() => !props.row.empty && panel.toggleFolder(id)}
-      onDragStart={(event) => event.dataTransfer?.setData(FOLDER_DRAG_TYPE, id)}
+      onDragStart={(event) => startFolderDrag(panel, event, id)}
       {...handlers}
     >
       <Show
@@ -159,9 +159,9 @@ function MediaTreeAssetRow(props: { row: MediaTreeRow; at: number }) {
           draggable={!isRenaming()}
           onClick={(event) => panel.pick(id, event)}
           onDblClick={() => panel.setRenaming(id)}
-          onDragStart={(event) => startAssetDrag(event, panel.selectedAssetIds(), id)}
+          onDragStart={(event) => startAssetDrag(panel, event, id)}
         >
-          <Show when={isRenaming()} fallback={<span title={shown().name}>{shown().name}</span>}>
+          <Show when={isRenaming()} fallback={<FileName name={shown().name} />}>
             <AssetRenameField asset={shown()} />
           </Show>
         </MediaTreeRowShell>

@@ -39,6 +39,7 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
   toast,
+  useMenuActionAfterClose,
   userFacingErrorMessage,
 } from "@ui/kit";
 import { createMemo, createSignal, For, Show } from "solid-js";
@@ -209,7 +210,7 @@ export function AssetTile(props: {
   const duration = () => formatMediaDuration(props.asset);
 
   const [isRenaming, setRenaming] = createSignal(false);
-  let wantsRename = false;
+  const later = useMenuActionAfterClose();
   let tile!: HTMLButtonElement;
 
   const rename = async (name: string) => {
@@ -274,21 +275,8 @@ export function AssetTile(props: {
           />
         </Show>
       </ContextMenuTrigger>
-      <ContextMenuContent
-        class="w-45 min-w-0"
-        onCloseAutoFocus={(event) => {
-          // Earlier, the closing menu would take the focus away from the field again.
-          if (!wantsRename) return;
-          event.preventDefault();
-          wantsRename = false;
-          setRenaming(true);
-        }}
-      >
-        <ContextMenuItem
-          onSelect={() => {
-            wantsRename = true;
-          }}
-        >
+      <ContextMenuContent class="w-45 min-w-0" onCloseAutoFocus={later.onCloseAutoFocus}>
+        <ContextMenuItem onSelect={() => later.arm(() => setRenaming(true))}>
           Rename<ContextMenuShortcut>{keysLabel("Mod+R")}</ContextMenuShortcut>
         </ContextMenuItem>
         <ContextMenuItem onSelect={() => void downloadAssetFile(props.asset)}>Download</ContextMenuItem>

@@ -1,0 +1,51 @@
+import type { LibraryFileRow } from "@engine/store";
+import { expect, test } from "vitest";
+import { type AssetSummary, buildLibraryEntries, filterLibraryEntries } from "./entries";
+
+const day = (n: number) => new Date(Date.UTC(2026, 0, n)).toISOString();
+const asset = (id: string, fields: Partial<AssetSummary> = {}): AssetSummary => ({
+  id,
+  hash: id,
+  type: "IMAGE",
+  name: `${id}.png`,
+  createdAt: day(1),
+  folderId: null,
+  ...fields,
+});
+const row = (id: string, fields: Partial<LibraryFileRow> = {}): LibraryFileRow => ({
+  id,
+  name: `${id}.mp4`,
+  mime: "video/mp4",
+  path: `files/${id}`,
+  url: "",
+  thumb_url: null,
+  size_bytes: 10,
+  folder_id: null,
+  created_at: day(2),
+  ...fields,
+});
+
+test("a file of the library and of the project is listed once, under its name in the project", () => {
+  const assets = [
+    asset("uploaded", { name: "Lake", folderId: "stills" }),
+    asset("imported", { hash: `same.mp4-10-${Date.parse(day(2))}`, name: "Sea" }),
+    asset("program", { type: "SCRIPT" }),
+    asset("undated", { createdAt: "", type: "TRANSCRIPT" }),
+    asset("local"),
+  ];
+  const rows = [row("r1"), row("same", { created_at: day(2) }), row("other", { created_at: day(3) })];
+  const entries = buildLibraryEntries({ rows }, assets, [
+    { assetId: "uploaded", key: "files/r1" },
+    { assetId: "gone", key: "files/other" },
+  ]);
+  expect(entries.map(({ id, assetId, name, kind }) => [id, assetId, name, kind])).toEqual([
+    ["lib:other", null, "other.mp4", "VIDEO"],
+    ["lib:r1", "uploaded", "Lake", "VIDEO"],
+    ["lib:same", "imported", "Sea", "VIDEO"],
+    ["loc:local", "local", "local.png", "IMAGE"],
+    ["loc:undated", "undated", "undated.png", "OTHER"],
+  ]);
+  expect(entries[1]).toMatchObject({ row: rows[0], projFolderId: "stills" });
+  const found = filterLibraryEntries(entries, { filter: "VIDEO", query: "  LA " });
+  expect(found.map(({ name }) => name)).toEqual(["Lake"]);
+});

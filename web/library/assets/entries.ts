@@ -1,0 +1,101 @@
+import type { AssetRecord } from "@engine/media/source";
+import type { LibraryFileRow, MediaKind } from "@engine/store";
+
+/** One file in a list of media: of the account's library, of the open project, or of both. */
+export interface LibraryEntry {
+  /** "lib:" and the row's id, or "loc:" and the asset's. */
+  readonly id: string;
+  readonly row: LibraryFileRow | null;
+  /** The open project's asset that is this file. */
+  readonly assetId: string | null;
+  readonly kind: MediaKind | "OTHER";
+  readonly name: string;
+  /** Milliseconds since the epoch; 0 when unknown. */
+  readonly sortKey: number;
+  /** Its folder in the library and in the project; null at the top level. */
+  readonly libFolderId: string | null;
+  readonly projFolderId: string | null;
+}
+
+export type AssetSummary = Pick<AssetRecord, "id" | "hash" | "type" | "name" | "createdAt" | "folderId">;
+
+export const LIBRARY_KIND_FILTERS = [
+  { value: "ALL", label: "All", icon: "all-media-types" },
+  { value: "VIDEO", label: "Video", icon: "video" },
+  { value: "IMAGE", label: "Image", icon: "media-image" },
+  { value: "AUDIO", label: "Audio", icon: "media-audio" },
+] as const;
+export type LibraryKindFilter = (typeof LIBRARY_KIND_FILTERS)[number]["value"];
+
+const KINDS: readonly string[] = ["IMAGE", "VIDEO", "AUDIO"] satisfies MediaKind[];
+const kindOf = (type: string) => (KINDS.includes(type) ? (type as MediaKind) : "OTHER");
+const timeOf = (date: string) => Date.parse(date) || 0;
+const { compare } = new Intl.Collator();
+
+/** The newest first. */
+export const compareLibraryEntries = (a: LibraryEntry, b: LibraryEntry): number =>
+  b.sortKey - a.sortKey || compare(a.name, b.name) || (a.id < b.id ? -1 : 1);
+
+/** What importing the row's file would give as the asset's `hash`. */
+const importKeyOf = ({ name, size_bytes, created_at }: LibraryFileRow) =>
+  `${name}-${size_bytes}-${Date.parse(created_at)}`;
+
+/**
+ * Joins the library's rows with the project's assets, each file once. `remotes` tells under which key an asset was
+ * uploaded.
+ */
+export function buildLibraryEntries(
+  listing: { rows: readonly LibraryFileRow[] } | null,
+  assets: readonly AssetSummary[],
+  remotes: Iterable<{ assetId: string; key: string }> = [],
+): LibraryEntry[] {
+  const byId = new Map(assets.map((asset) => [asset.id, asset]));
+  const byHash = new Map(assets.map((asset) => [asset.hash, asset]));
+  const byKey = new Map([...remotes].map(({ assetId, key }) => [key, byId.get(assetId)]));
+  const matched = new Set<AssetSummary>();
+  const entries: LibraryEntry[] = [];
+  for (const row of listing?.rows ?? []) {
+    const asset = byKey.get(row.path) ?? byHash.get(importKeyOf(row));
+    if (asset) matched.add(asset);
+    entries.push({
+      id: `lib:${row.id}`,
+      row,
+      assetId: asset?.id ?? null,
+      kind: kindOf(row.mime.split("/", 1)[0]!.toUpperCase()),
+      name: asset?.name ?? row.name,
+      sortKey: timeOf(row.created_at),
+      libFolderId: row.folder_id,
+      projFolderId: asset?.folderId ?? null,
+    });
+  }
+  for (const asset of assets) {
+    if (asset.type === "SCRIPT" || matched.has(asset)) continue;
+    entries.push({
+      id: `loc:${asset.id}`,
+      row: null,
+      assetId: asset.id,
+      kind: kindOf(asset.type),
+      name: asset.name,
+      sortKey: timeOf(asset.createdAt),
+      libFolderId: null,
+      projFolderId: asset.folderId,
+    });
+  }
+  return entries.sort(compareLibraryEntries);
+}
+
+export interface LibraryFilter {
+  filter: LibraryKindFilter;
+  /** Part of a name, in any case; spaces around it don't count. */
+  query: string;
+}
+
+export function filterLibraryEntries<Entry extends Pick<LibraryEntry, "kind" | "name">>(
+  entries: readonly Entry[],
+  { filter, query }: LibraryFilter,
+): Entry[] {
+  const searched = query.trim().toLowerCase();
+  return entries.filter(
+    ({ kind, name }) => (filter === "ALL" || kind === filter) && name.toLowerCase().includes(searched),
+  );
+}
