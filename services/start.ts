@@ -6,6 +6,8 @@ import { outboxAddress } from "./outbox";
 import type { Service, Settings } from "./server";
 import { listen } from "./server/listen";
 
+/** Soon enough for those who use it for minutes at a time. */
+const TIDY_FIRST_MS = 60 * 1000;
 const TIDY_EVERY_MS = 60 * 60 * 1000;
 
 export interface RunningService {
@@ -34,13 +36,20 @@ export async function startService(settings: Settings): Promise<RunningService> 
       await area.tidy?.(service).catch((error) => console.error(`Tidying ${area.name} failed:`, error));
     }
   };
-  const timer = setInterval(() => tidy().catch(() => {}), TIDY_EVERY_MS);
+  let timer: NodeJS.Timeout;
+  const tidyIn = (delayMs: number) => {
+    timer = setTimeout(() => {
+      tidy().catch(() => {});
+      tidyIn(TIDY_EVERY_MS);
+    }, delayMs);
+  };
+  tidyIn(TIDY_FIRST_MS);
   return {
     port: listener.port,
     awake,
     outboxAddress: async (origin) => outboxAddress(await awake, origin),
     async close() {
-      clearInterval(timer);
+      clearTimeout(timer);
       await listener.close();
       await db.then(
         (db) => db.close(),

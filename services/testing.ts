@@ -59,7 +59,10 @@ async function makeServerDatabase(): Promise<Record<string, string>> {
   return { VELK_DATABASE: new URL(`/${name}`, server).href };
 }
 
-/** The service in a folder of its own, with everything it needs. Settings are given as environment variables. */
+/**
+ * The service in a folder of its own, with everything it needs. Settings are given as environment variables. The same
+ * tests run on a bucket, too: `VELK_TEST_BUCKET` names it as `VELK_BUCKET` would.
+ */
 export async function startTestService(env: Record<string, string> = {}) {
   const folder = await makeDataFolder();
   const service = await startService(
@@ -67,6 +70,7 @@ export async function startTestService(env: Record<string, string> = {}) {
       VELK_SERVICE_DATA: folder,
       VELK_PAGES: folder,
       ...(await makeServerDatabase()),
+      VELK_BUCKET: process.env.VELK_TEST_BUCKET,
       ...env,
     }),
   );

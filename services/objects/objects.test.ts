@@ -1,5 +1,8 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../testing";
+import { objectsArea } from ".";
 
 let velk: TestService;
 let token: string;
@@ -111,4 +114,29 @@ it.each([
   expect(headers.get("Content-Disposition")).toBe(disposition);
   expect(headers.get("Content-Security-Policy")).toMatch(/^sandbox; default-src 'none'/);
   expect(headers.get("X-Content-Type-Options")).toBe("nosniff");
+});
+
+it("removes what was left behind, and nothing else", async () => {
+  const service = await velk.service.awake;
+  const { db, settings } = service;
+  const kept = await post("/v1/upload-presign", wish("a.png", "image/png", 1));
+  await velk.ask(`PUT ${kept.putUrl}`, { bytes: "x" });
+  const left = await post("/v1/upload-multipart-init", wish("b.png", "image/png", 2));
+  const query = new URLSearchParams({ key: left.key, uploadId: left.uploadId, part: "1" });
+  await velk.ask(`POST /v1/upload-multipart-part?${query}`, { token, bytes: "xy" });
+
+  const countFiles = () =>
+    readdirSync(join(settings.dataFolder, "files"), { recursive: true, withFileTypes: true }).filter((file) =>
+      file.isFile(),
+    ).length;
+  const before = countFiles();
+  await db.query("update uploads set expires_at = now() - interval '1 second'");
+  await objectsArea.tidy!(service);
+  await db.query("update stored_files set changed_at = now() - interval '2 days'");
+  await objectsArea.tidy!(service);
+  // A wrong first part of an earlier test goes, too.
+  expect(countFiles()).toBeLessThan(before);
+  expect(await (await read(kept.key)).text()).toBe("x");
+  const [rows] = await db.query<{ count: number }>("select count(*) from stored_files");
+  expect(countFiles()).toBe(rows!.count);
 });

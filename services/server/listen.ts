@@ -12,6 +12,8 @@ const MAX_JSON_BYTES = 1024 * 1024;
 const REQUEST_TIMEOUT_MS = 3 * 60 * 60 * 1000;
 /** A sender or reader that says nothing for so long is gone. */
 const SILENCE_TIMEOUT_MS = 2 * 60 * 1000;
+/** Longer than any proxy keeps its side, or one would send a request into a closing connection. */
+const IDLE_TIMEOUT_MS = 75 * 1000;
 
 const ALLOWED_HEADERS =
   "Authorization, Content-Type, Content-Range, x-goog-resumable, X-Velk-Collaboration-Protocol";
@@ -196,6 +198,7 @@ export async function listen({ settings, db, areas, personOf }: ServerParts): Pr
   });
   server.requestTimeout = REQUEST_TIMEOUT_MS;
   server.timeout = SILENCE_TIMEOUT_MS;
+  server.keepAliveTimeout = IDLE_TIMEOUT_MS;
   await new Promise<void>((listening, failed) => {
     server.once("error", failed);
     server.listen(settings.port, settings.host, listening);

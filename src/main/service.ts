@@ -86,7 +86,8 @@ export function keepService({ program, dataFolder, origins, onOutbox }: ServiceO
     wake,
     async pass(request, response) {
       const refuse = () => {
-        if (response.headersSent) return response.destroy();
+        // An answer that breaks off takes the response with it.
+        if (response.headersSent) return;
         response.writeHead(503, { "Content-Type": "application/json" });
         response.end(JSON.stringify({ error: "service_down" }));
       };
