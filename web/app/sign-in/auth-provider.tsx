@@ -7,7 +7,10 @@ import {
   onAuthEvent,
   providerAddress,
   refreshUser,
+  rememberOrvelReturn,
+  returnToOrvelAfterSignIn,
   type SignInProvider,
+  scheduleOrvelHandOff,
   sendSignInLink,
   serviceTrouble,
   signOutLocally,
@@ -15,6 +18,7 @@ import {
 } from "@engine/cloud";
 import { mainBridgeClient } from "@engine/desktop";
 import { isDesktop } from "@engine/page";
+import { isFeatureOff } from "@engine/settings";
 import { AuthContext, type AuthContextValue } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createSignal, on, onCleanup, onMount, type ParentProps } from "solid-js";
@@ -51,6 +55,7 @@ async function finishSignIn(address: string) {
 
 async function signInWithOAuth(provider: SignInProvider) {
   trackEvent("sign_in_attempt", { method: "oauth", provider });
+  rememberOrvelReturn();
   const { data, error } = await providerAddress(provider, signInReturnAddress());
   if (error) showFailure(error, "Couldn’t sign in");
   else if (isDesktop()) openOutside(data.url);
@@ -59,6 +64,7 @@ async function signInWithOAuth(provider: SignInProvider) {
 
 async function signInWithOtp(email: string) {
   trackEvent("sign_in_attempt", { method: "otp" });
+  rememberOrvelReturn();
   const { error } = await sendSignInLink(email, signInReturnAddress());
   return { error: error?.code === "not_configured" ? "Auth is not configured" : (error?.message ?? null) };
 }
@@ -106,8 +112,14 @@ export function AuthProvider(props: ParentProps) {
   const [headless, setHeadless] = createSignal(false);
   const { role, look } = createAdminRole();
 
+  // Orvel keeps a session of its own, where this build has it.
+  const handOff = () => !isFeatureOff("home.launcher-orvel") && scheduleOrvelHandOff();
+  returnToOrvelAfterSignIn(currentSession() !== null);
+  if (!currentSession()) handOff();
   onCleanup(
-    onAuthEvent((event, session) => {
+    onAuthEvent((event, session, before) => {
+      returnToOrvelAfterSignIn(session !== null);
+      if (event !== "USER_UPDATED" && (event !== "SIGNED_IN" || before)) handOff();
       if (event === "SIGNED_IN") {
         trackEvent("sign_in", { provider: session?.user.app_metadata.provider ?? "unknown" });
       }

@@ -4,3 +4,4 @@ export * from "./numbers";
 export * from "./project-caches";
 export * from "./results";
 export * from "./slots";
+export * from "./time-text";

@@ -11,9 +11,9 @@ import {
   SCRATCH_PROJECT_ID,
   withProjectRegistry,
 } from "@engine/store/projects";
+import { currentUser } from "../session";
 import { isProjectDeletePending } from "./pending-deletions";
 import { listCloudProjects, registerProjectInCloud, renameCloudProject } from "./projects";
-import { currentUser } from "./session";
 import { type CloudProject, StudioApiError } from "./studio-api";
 
 const isKind = (error: unknown, kind: StudioApiError["kind"]) =>

@@ -1,5 +1,5 @@
-import { fetchService } from "./service";
-import { freshSession, noteRefusedToken } from "./session";
+import { fetchService } from "../service";
+import { freshSession, noteRefusedToken } from "../session";
 
 export type StudioErrorKind =
   "unavailable" | "unauthenticated" | "offline" | "deleted" | "conflict" | "too_large" | "locked" | "failed";

@@ -4,6 +4,7 @@ import {
   listRemoteMappings,
   SCRATCH_PROJECT_ID,
 } from "@engine/store/projects";
+import { currentUser } from "../session";
 import { clearPendingDeletion, listPendingDeletions, markDeletionPending } from "./pending-deletions";
 import { deleteCloudProject } from "./projects";
 import {
@@ -12,7 +13,6 @@ import {
   type RecycleResult,
   recycleUnusedProjectFiles,
 } from "./recycle";
-import { currentUser } from "./session";
 import { StudioApiError } from "./studio-api";
 
 export interface DeletionSteps {

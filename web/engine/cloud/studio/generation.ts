@@ -1,0 +1,273 @@
+import { serviceOrigin } from "../service";
+import { type StudioApiError, type StudioRequest, studioAccessToken } from "./studio-api";
+
+/** A picture or film given along: an address, or a file that was uploaded for it. */
+export type GenerationReference = string | { object: string };
+
+export interface GenerationRequest {
+  model: string;
+  prompt: string;
+  aspectRatio?: string;
+  resolution?: string;
+  /** Seconds. */
+  duration?: number;
+  generateAudio?: boolean;
+  voice?: string;
+  count?: number;
+  images?: readonly GenerationReference[];
+  startFrame?: GenerationReference;
+  endFrame?: GenerationReference;
+  upscaleFactor?: number;
+  upscaler?: string;
+}
+
+export interface GenerationResult {
+  /** The prompt in short. */
+  name: string;
+  results: { url: string }[];
+  generationId: string;
+}
+
+/** Models for pictures; a new request starts with the first. */
+export const IMAGE_MODELS = [
+  {
+    id: "flux-2-turbo",
+    name: "FLUX.2 [DEV] Turbo",
+    icon: "large-bfl",
+    description: "Cheapest and quickest — built for drafts.",
+  },
+  {
+    id: "gpt-image-2.5-flare",
+    name: "GPT Image 2.5 Flare",
+    icon: "large-openai",
+    description: "Richer light and texture; any shape up to 4K.",
+  },
+  {
+    id: "gpt-image-2.5-sunburst",
+    name: "GPT Image 2.5 Sunburst",
+    icon: "large-openai",
+    description: "Slower, more deliberate than Flare; same price.",
+  },
+  {
+    id: "nano-banana-2",
+    name: "Nano Banana 2",
+    icon: "large-google",
+    description: "Quick edits that follow the instruction.",
+  },
+  {
+    id: "nano-banana-pro",
+    name: "Nano Banana Pro",
+    icon: "large-google",
+    description: "Dependable all-rounder; text stays legible.",
+  },
+  {
+    id: "seedream-4.5",
+    name: "Seedream 4.5",
+    icon: "large-bytedance",
+    description: "Edits several images at once, up to 4K.",
+  },
+  {
+    id: "seedream-5-pro",
+    name: "Seedream 5.0 Pro",
+    icon: "large-bytedance",
+    description: "Works through long prompts; precise at 2K.",
+  },
+  {
+    id: "grok-image-pro",
+    name: "Grok Imagine Pro",
+    icon: "large-grok",
+    description: "Different eye to the rest; sharp at 2K.",
+  },
+  {
+    id: "ideogram-v4",
+    name: "Ideogram 4.0",
+    icon: "large-ideogram",
+    description: "Posters, logos and typography that reads.",
+  },
+] as const;
+
+/** What callers of remote procedures know as a failure. */
+export interface ProcedureError extends Error {
+  code: number;
+  data: { code: string; httpStatus: number };
+}
+
+const INTERNAL_RPC_ERROR = -32603;
+
+export const createStudioApiError = (message: string, code: string, httpStatus: number): ProcedureError =>
+  Object.assign(new Error(message), { code: INTERNAL_RPC_ERROR, data: { code, httpStatus } });
+
+const notThere = (message: string) => createStudioApiError(message, "NOT_IMPLEMENTED", 501);
+const failed = (message: string) => createStudioApiError(message, "INTERNAL_SERVER_ERROR", 500);
+
+type Answer = Record<string, unknown>;
+const recordOf = (value: unknown): Answer =>
+  value !== null && typeof value === "object" ? (value as Answer) : {};
+
+/** Asks the service as the person who is signed in, and answers whatever it says. */
+export async function fetchStudioApi(
+  path: string,
+  { method = "GET", body, signal }: Pick<StudioRequest, "method" | "body" | "signal"> = {},
+): Promise<{ status: number; body: Answer }> {
+  const token = await studioAccessToken();
+  if (!token) throw createStudioApiError("Sign in to Velk to generate.", "UNAUTHORIZED", 401);
+  const response = await fetch(serviceOrigin() + path, {
+    method,
+    headers: { Authorization: `Bearer ${token}`, ...(body && { "Content-Type": "application/json" }) },
+    body,
+    signal,
+    credentials: "omit",
+  });
+  return { status: response.status, body: recordOf(await response.json().catch(() => null)) };
+}
+
+const LONGEST_NAME = 42;
+function nameOf(prompt: string): string {
+  const text = prompt.replace(/\s+/g, " ").trim();
+  return text.length > LONGEST_NAME ? `${text.slice(0, LONGEST_NAME)}…` : text;
+}
+
+const addressOf = (reference: unknown): string | undefined => {
+  if (typeof reference === "string") return reference;
+  const { object } = recordOf(reference);
+  return typeof object === "string" ? `${serviceOrigin()}/v1/file/${object}` : undefined;
+};
+
+/** The addresses in a finished generation's answer, in their order. */
+function outputUrls(output: unknown): string[] {
+  const { images, image, video, audio, url } = recordOf(output);
+  const items = [...(Array.isArray(images) ? images : []), image, video, audio, { url }];
+  return items.map((item) => recordOf(item).url).filter((one) => typeof one === "string");
+}
+
+const ASK_EVERY_MS = 3000;
+const GIVE_UP_MS = 15 * 60_000;
+
+/** Has the service make pictures, films or sound, and waits until they are there. */
+export async function requestGeneration(request: GenerationRequest): Promise<GenerationResult> {
+  const { images, startFrame, endFrame } = request;
+  const sent = {
+    ...request,
+    images: images?.flatMap((image) => addressOf(image) ?? []),
+    startFrame: addressOf(startFrame),
+    endFrame: addressOf(endFrame),
+  };
+  const giveUpAt = Date.now() + GIVE_UP_MS;
+  const started = await fetchStudioApi("/v1/generate", { method: "POST", body: JSON.stringify(sent) });
+  const { error, generation_id: generationId } = started.body;
+  if (started.status === 400 && error === "unknown_model") {
+    throw notThere(`${request.model} is not available yet.`);
+  }
+  if (started.status === 400 && (error === "images_unsupported" || error === "frames_unsupported")) {
+    throw notThere(
+      `Reference media isn't supported for ${request.model} yet — try Nano Banana, Seedream (images) or Kling 3.0 (start/end frames).`,
+    );
+  }
+  if (started.status !== 202 || typeof generationId !== "string") {
+    throw failed(`Generation failed to start${typeof error === "string" ? ` (${error})` : ""}.`);
+  }
+  while (Date.now() < giveUpAt) {
+    await new Promise((go) => setTimeout(go, ASK_EVERY_MS));
+    const path = `/v1/generations/${encodeURIComponent(generationId)}`;
+    // The connection may be gone for a moment; the generation goes on.
+    const { body } = await fetchStudioApi(path).catch(() => ({ body: {} as Answer }));
+    if (body.status === "failed") {
+      throw failed(typeof body.error === "string" && body.error ? body.error : "Generation failed.");
+    }
+    if (body.status !== "completed") continue;
+    const results = outputUrls(body.output).map((url) => ({ url }));
+    if (results.length === 0) throw failed("Generation finished but returned no media.");
+    return { name: nameOf(request.prompt), results, generationId };
+  }
+  const message = "This is taking longer than usual. The generation may still finish; look again later.";
+  throw createStudioApiError(message, "TIMEOUT", 504);
+}
+
+/** An address that takes a file in pieces, for what is to be generated from it. */
+export async function startResumableUpload(wanted: {
+  id?: unknown;
+  contentType?: unknown;
+}): Promise<Answer & { uploadUrl: string }> {
+  const texts = Object.entries(wanted).filter(([, value]) => typeof value === "string");
+  const request = { method: "POST", body: JSON.stringify(Object.fromEntries(texts)) };
+  const { status, body } = await fetchStudioApi("/v1/uploads", request);
+  if (status !== 200 || typeof body.uploadUrl !== "string") throw failed("Upload failed to start.");
+  return body as Answer & { uploadUrl: string };
+}
+
+/** Why generated media can't be brought back, in words for the person. */
+export class GenerationRestoreError extends Error {
+  override name = "GenerationRestoreError";
+}
+
+/** Keys of stored outputs as addresses; a key that leads elsewhere is left out. */
+function storedUrls(keys: unknown): string[] {
+  return (Array.isArray(keys) ? keys : []).flatMap((key) => {
+    const segments = typeof key === "string" ? key.split("/") : [];
+    const isSafe = segments[0] === "generations" && !segments.some((one) => ["", ".", ".."].includes(one));
+    return isSafe ? [`${serviceOrigin()}/v1/file/${segments.map(encodeURIComponent).join("/")}`] : [];
+  });
+}
+
+/** Which of several outputs an asset was: by its own note, else by its name's number. */
+function variantOf(asset: { name: string; generationOutputIndex?: number | null }, count: number): number {
+  const { generationOutputIndex: index } = asset;
+  if (typeof index === "number" && Number.isInteger(index) && index >= 0 && index < count) return index;
+  if (count === 1) return 0;
+  const number = Number(/ \((\d+)\)$/.exec(asset.name)?.[1]);
+  if (number >= 1 && number <= count) return number - 1;
+  throw new GenerationRestoreError(
+    "This older generation has several outputs and its exact variant cannot be identified safely. Choose a local copy instead.",
+  );
+}
+
+async function fetchOrExplain(url: string, init: RequestInit, fallback: string): Promise<Response> {
+  try {
+    return await fetch(url, { credentials: "omit", ...init });
+  } catch (error) {
+    if (init.signal?.aborted) throw error;
+    throw new GenerationRestoreError((error as Error).message || fallback);
+  }
+}
+
+/** The file of generated media that is missing on this device. */
+export async function restoreGeneratedMedia(
+  generationId: string,
+  asset: { name: string; generationOutputIndex?: number | null },
+  signal?: AbortSignal,
+): Promise<Blob> {
+  const token = await studioAccessToken().catch((error: StudioApiError) => {
+    throw new GenerationRestoreError(error.message);
+  });
+  if (!token) throw new GenerationRestoreError("Sign in again to restore this generated media.");
+  const response = await fetchOrExplain(
+    `${serviceOrigin()}/v1/generations/${encodeURIComponent(generationId)}`,
+    { headers: { Authorization: `Bearer ${token}` }, signal },
+    "Could not reach Studio cloud recovery.",
+  );
+  const isFromService = response.headers.get("Content-Type")?.includes("json");
+  if (!isFromService && (response.status === 404 || response.status === 405)) {
+    throw new GenerationRestoreError("Studio cloud recovery is not configured in this build.");
+  }
+  if (response.status === 404) {
+    throw new GenerationRestoreError(
+      "This generation is no longer available in Studio cloud recovery. You can still choose a local copy.",
+    );
+  }
+  if (response.status === 401) {
+    throw new GenerationRestoreError("Your session expired. Sign in again and retry.");
+  }
+  if (!response.ok) {
+    throw new GenerationRestoreError(`Studio cloud recovery failed (HTTP ${response.status}).`);
+  }
+  const { status, r2_keys: keys, output } = recordOf(await response.json().catch(() => null));
+  const stored = storedUrls(keys);
+  const urls = stored.length > 0 ? stored : outputUrls(output);
+  if (status !== "completed" || urls.length === 0) {
+    throw new GenerationRestoreError("This generation has no completed output to restore.");
+  }
+  const url = urls[variantOf(asset, urls.length)] as string;
+  const file = await fetchOrExplain(url, { signal }, "Could not download the generated media.");
+  if (!file.ok) throw new GenerationRestoreError(`Generated media download failed (HTTP ${file.status}).`);
+  return file.blob();
+}

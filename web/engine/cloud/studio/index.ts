@@ -1,0 +1,13 @@
+// Projects and media of an account. Pages that show none load only what tells who is signed in.
+export * from "./document-body";
+export * from "./download";
+export * from "./generation";
+export * from "./media-pull";
+export * from "./media-upload";
+export * from "./pending-deletions";
+export * from "./project-deletion";
+export * from "./project-list";
+export * from "./projects";
+export * from "./recycle";
+export * from "./studio-api";
+export * from "./uploads";
