@@ -1,6 +1,7 @@
 import { pasteEntities } from "@engine/clips";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
+import { isDesignClipboard } from "./design/recognise";
 import { loadPastedFonts } from "./fonts";
 import { createPasteContext, resolvePastedAsset } from "./media";
 import { type ParsedPayload, parsePortablePayload } from "./parse";
@@ -58,7 +59,12 @@ function chooseCopy(world: EditorWorld, text: string | null): ParsedPayload | nu
 
 /** Pastes what other projects and design tools put on the system's clipboard. Whether there was such a thing. */
 export async function pasteFromSystemClipboard(world: EditorWorld): Promise<boolean> {
-  const { text } = await readSystemClipboard();
+  const { html, text } = await readSystemClipboard();
+  if (isDesignClipboard(html)) {
+    const { pasteDesignClipboard } = await import("./design");
+    await pasteDesignClipboard(world, html);
+    return true;
+  }
   let payload: ParsedPayload | null;
   try {
     payload = chooseCopy(world, text);

@@ -51,6 +51,7 @@ export function createCopier(world: EditorWorld, shapeByPlacement = false) {
         fronts.set(parent, index + 1);
         return index + 1;
       };
+      const parents = new Map<number, number>();
       const rows = originals.flatMap((original) =>
         original.records.map((record) => {
           const row = { ...record };
@@ -59,13 +60,13 @@ export function createCopier(world: EditorWorld, shapeByPlacement = false) {
           if (row.eid === original.root) {
             const parent = parentFor(original);
             delete row.ChildOf;
-            if (parent !== null) row.ChildOf = parent;
+            if (parent !== null) parents.set(original.root, parent);
             row.ItemIndex = nextIndex(parent);
           }
           return row;
         }),
       );
-      const copies = instantiateEntityRows(world, rows);
+      const copies = instantiateEntityRows(world, rows, parents);
       for (const { projectId, root, records } of originals) {
         const copy = copies.get(root)!;
         if (!isLive(world, copy) || !isLayer(world, copy)) {

@@ -8,6 +8,7 @@ export {
   trimForEdges,
   trimValueAtFrame,
 } from "./clip-edges";
+export { createCopier } from "./copies";
 export { copySelection, duplicateSelection, pushSelectionRestore } from "./duplicate";
 export { cutClipEnd, shiftEndAnchors, updateEndAnchors } from "./end-anchors";
 export { type Box, findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";
@@ -32,7 +33,7 @@ export {
   rippleSequentialChildren,
   slotZoomClips,
 } from "./overlaps";
-export { pasteEntities } from "./paste";
+export { pasteEntities, selectedContainer } from "./paste";
 export { createRecolorFunction } from "./recolor";
 export { selectEntities, selectInStep } from "./selection";
 export { collectSnapPoints, type SnapPoint, snapMoveOffset, snapTrimFrame } from "./snapping";

@@ -21,7 +21,7 @@ const isScene = ({ root, records }: CopiedEntities): boolean =>
   records.some((record) => record.eid === root && record.Scene !== undefined);
 
 /** The selected frame or group that takes what is pasted; not one that is itself being pasted. */
-function selectedContainer(world: EditorWorld, copied: readonly CopiedEntities[]): number | null {
+export function selectedContainer(world: EditorWorld, copied: readonly CopiedEntities[] = []): number | null {
   const { Selected, Scene, Group, Deleted } = world.components;
   const pasted = new Set(copied.map(({ projectId, root }) => (projectId === world.projectId ? root : -1)));
   for (const eid of queryEntities(world, [Selected, noneOf(Deleted)])) {

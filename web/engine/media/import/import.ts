@@ -22,7 +22,7 @@ export interface ImportOptions {
   generationKey?: string | null;
   generationOutputIndex?: number | null;
   folderId?: string | null;
-  /** The import key under which another project knows the very same file. */
+  /** An import key that knows the file better than its name, size and time do. */
   hash?: string;
   /** Starter content of a new project, which doesn't count as the person's own work. */
   velkStarter?: boolean;

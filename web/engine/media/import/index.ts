@@ -31,6 +31,7 @@ export {
 export { detectMimeType } from "./mime";
 export { normalizeImportedFile } from "./normalize";
 export { MAX_IMAGE_SIDE } from "./normalize-image";
+export { pictureTypeOf } from "./picture-type";
 export { probeMediaFile } from "./probe";
 export { newAssetId, saveAssetRecord, updateAssetRecords, writeAssetRecord } from "./records";
 export { findMediaUses, removeMediaAssets, removeMediaLayers } from "./remove";

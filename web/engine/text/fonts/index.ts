@@ -39,6 +39,7 @@ export {
   unsupportedOpenTypeFeatures,
 } from "./features";
 export {
+  isItalicStyleName,
   readFontNameTable,
   readOs2WeightAndSlope,
   readVariableWeightAxis,

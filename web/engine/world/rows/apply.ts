@@ -116,9 +116,14 @@ export function settleAppliedRows(world: EditorWorld, eids: Iterable<number>): v
 
 /**
  * Makes a fresh entity for each row and answers which one stands for which row. Parents and adjustment
- * targets among the rows are the new ones. A row that can't be read costs only itself.
+ * targets among the rows are the new ones; `parents` names those in the world, by row, whose ids may be the same
+ * as those of rows from another project. A row that can't be read costs only itself.
  */
-export function instantiateEntityRows(world: EditorWorld, rows: readonly EntityRow[]): Map<number, number> {
+export function instantiateEntityRows(
+  world: EditorWorld,
+  rows: readonly EntityRow[],
+  parents: ReadonlyMap<number, number> = new Map(),
+): Map<number, number> {
   const created = new Map(rows.map((row) => [row.eid, createEntity(world)]));
   whileApplyingRows(world, () => {
     for (const row of parentsFirst(rows)) {
@@ -126,7 +131,9 @@ export function instantiateEntityRows(world: EditorWorld, rows: readonly EntityR
       try {
         if (!entityExists(world, eid)) throw new Error(`Entity ${row.eid} not found`);
         const copy: EntityRow = { ...row };
-        if (copy.ChildOf !== undefined) copy.ChildOf = created.get(copy.ChildOf) ?? copy.ChildOf;
+        const parent = parents.get(row.eid);
+        if (parent !== undefined) copy.ChildOf = parent;
+        else if (copy.ChildOf !== undefined) copy.ChildOf = created.get(copy.ChildOf) ?? copy.ChildOf;
         if (copy.AdjustTargets) {
           const { eids = [] } = copy.AdjustTargets as { eids?: number[] };
           copy.AdjustTargets = { eids: eids.flatMap((target) => created.get(target) ?? []) };
