@@ -1,4 +1,5 @@
 import type { EffectDefinition } from "../registry/definition";
+import { dither } from "./dither";
 import { bloom } from "./film/bloom";
 import { grain } from "./film/grain";
 import { rgbSplit } from "./film/rgb-split";
@@ -10,6 +11,7 @@ export { LOOK_GROUPS } from "./kit/look";
 
 /** The looks, in the order in which the picker offers them. A new one is its file or folder and a line here. */
 export const LOOK_EFFECTS: readonly EffectDefinition[] = [
+  dither,
   mosaic,
   printLook,
   rgbSplit,

@@ -1,0 +1,157 @@
+import type { CpuEffectContext, CpuRenderer } from "../../registry/cpu-renderer";
+import type { Rgb } from "../kit/colour";
+import { layerGeometry } from "../kit/field";
+import { computeSignal, type SignalParams, toneCurve } from "../kit/signal";
+import { buildDitherPalette, hasOwnInks, mapsByColor } from "./palettes";
+import type { DitherParams } from "./params";
+import { ditherDots, type Inks } from "./quantise";
+
+type Params = DitherParams & SignalParams;
+
+/** What the dots were in the frame before. Some keep their ink a little longer, so that a film flickers less. */
+interface Held {
+  palette: string;
+  chosen: Uint8Array;
+}
+
+function toneInks(count: number, { bias, dStable }: Params, held: Uint8Array | null): Inks {
+  const last = count - 1;
+  const reach = 0.5 + dStable * last;
+  return {
+    channels: 1,
+    values: Float32Array.from({ length: count }, (_, level) => level / last),
+    choose(dot, [wanted]) {
+      const level = (wanted - bias) * last;
+      if (held && Math.abs(level - held[dot]) < reach) return held[dot];
+      return Math.min(last, Math.max(0, Math.floor(level + 0.5)));
+    },
+  };
+}
+
+function colorInks(palette: readonly Rgb[], { dStable }: Params, held: Uint8Array | null): Inks {
+  const values = Float32Array.from(palette.flat(), (part) => part / 255);
+  const tolerance = 1.5 * dStable ** 2;
+  const distance = (ink: number, [red, green, blue]: Float32Array) =>
+    0.3 * (red - values[3 * ink]) ** 2 +
+    0.59 * (green - values[3 * ink + 1]) ** 2 +
+    0.11 * (blue - values[3 * ink + 2]) ** 2;
+  return {
+    channels: 3,
+    values,
+    choose(dot, wanted) {
+      // What no ink can make up for would pile up from dot to dot and smear the picture.
+      for (let part = 0; part < 3; part++) wanted[part] = Math.min(1, Math.max(0, wanted[part]));
+      let nearest = 0;
+      let least = distance(0, wanted);
+      for (let ink = 1; ink < palette.length; ink++) {
+        const away = distance(ink, wanted);
+        if (away >= least) continue;
+        nearest = ink;
+        least = away;
+      }
+      return held && distance(held[dot], wanted) <= least + tolerance ? held[dot] : nearest;
+    },
+  };
+}
+
+/** The colours of all dots, shaped as the signal would be. */
+function colorsOf(rgba: Uint8ClampedArray, signal: SignalParams): Float32Array {
+  const tone = toneCurve(signal);
+  const shaped = Float32Array.from({ length: 256 }, (_, byte) => tone(byte / 255));
+  const colors = new Float32Array((rgba.length / 4) * 3);
+  for (let from = 0, to = 0; from < rgba.length; from += 4) {
+    colors[to++] = shaped[rgba[from]];
+    colors[to++] = shaped[rgba[from + 1]];
+    colors[to++] = shaped[rgba[from + 2]];
+  }
+  return colors;
+}
+
+/** Dots of a few inks, laid out from the corner of the layer, with one pixel of a small canvas for each. */
+export const renderDitherCpu: CpuRenderer = (context, target) => {
+  const { state, source } = context;
+  const params = context.params as unknown as Params;
+  const { left, top, unit } = layerGeometry(context, target);
+  const dot = Math.max(1, params.pixel * unit);
+  const x = left - Math.ceil(left / dot) * dot;
+  const y = top - Math.ceil(top / dot) * dot;
+  const across = Math.max(1, Math.ceil((target.width - x) / dot));
+  const down = Math.max(1, Math.ceil((target.height - y) / dot));
+  const small = smallCanvas(state, across, down);
+  small.imageSmoothingQuality = "high";
+  small.drawImage(source, -x / dot, -y / dot, context.sw / dot, context.sh / dot);
+  const picture = small.getImageData(0, 0, across, down);
+
+  const inks = buildDitherPalette(params);
+  const chosen = chooseInks(context, params, picture, inks);
+  paintDots(picture, chosen, inks, hasOwnInks(params) && !params.paper);
+  small.putImageData(picture, 0, 0);
+
+  const ctx = target.getContext("2d") as OffscreenCanvasRenderingContext2D;
+  if (params.underlay > 0) {
+    ctx.globalAlpha = params.underlay;
+    ctx.drawImage(source, 0, 0, target.width, target.height);
+    ctx.globalAlpha = 1;
+  }
+  ctx.imageSmoothingEnabled = false;
+  ctx.drawImage(small.canvas, x, y, across * dot, down * dot);
+  return { canvas: target, sx: 0, sy: 0, sw: target.width, sh: target.height };
+};
+
+function smallCanvas(state: Map<string, unknown>, width: number, height: number) {
+  let small = state.get("small") as OffscreenCanvasRenderingContext2D | undefined;
+  if (small?.canvas.width === width && small.canvas.height === height) small.reset();
+  else {
+    small = new OffscreenCanvas(width, height).getContext("2d", { willReadFrequently: true })!;
+    state.set("small", small);
+  }
+  return small;
+}
+
+function chooseInks(
+  { animated, frame, state }: CpuEffectContext,
+  params: Params,
+  { data, width, height }: ImageData,
+  palette: readonly Rgb[],
+): Uint8Array {
+  const byColor = mapsByColor(params);
+  const name = `${params.dPal} ${palette.length} ${byColor}`;
+  const before = state.get("held") as Held | undefined;
+  const isHeld = animated && before?.palette === name && before.chosen.length === width * height;
+  const held = isHeld ? before.chosen : null;
+  const count = width * height;
+  const wanted = byColor
+    ? colorsOf(data, params)
+    : computeSignal(
+        data,
+        width,
+        params,
+        new Float32Array(count),
+        new Float32Array(params.blur > 0 ? count : 0),
+      );
+  const inks = byColor ? colorInks(palette, params, held) : toneInks(palette.length, params, held);
+  const chosen = ditherDots(wanted, width, height, inks, {
+    method: params.algo,
+    strength: params.strength,
+    serpentine: params.serp,
+    noise: params.noise,
+    spread: byColor ? params.dSpread : -1 / (palette.length - 1),
+    frame: params.animNoise ? frame : 0,
+    state,
+  });
+  state.set("held", { palette: name, chosen } satisfies Held);
+  return chosen;
+}
+
+function paintDots(
+  { data }: ImageData,
+  chosen: Uint8Array,
+  inks: readonly Rgb[],
+  isPaperClear: boolean,
+): void {
+  const pixels = new Uint32Array(data.buffer);
+  const bytes = new Uint8ClampedArray(inks.flatMap((ink) => [...ink, 255]));
+  const colors = new Uint32Array(bytes.buffer);
+  if (isPaperClear) colors[0] = 0;
+  for (let dot = 0; dot < chosen.length; dot++) pixels[dot] = colors[chosen[dot]];
+}
