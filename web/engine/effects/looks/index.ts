@@ -4,8 +4,10 @@ import { bloom } from "./film/bloom";
 import { grain } from "./film/grain";
 import { rgbSplit } from "./film/rgb-split";
 import { scanlines } from "./film/scanlines";
+import { lines } from "./lines";
 import { mosaic } from "./mosaic";
 import { printLook } from "./print-look";
+import { sample } from "./sample";
 
 export { LOOK_GROUPS } from "./kit/look";
 
@@ -13,6 +15,8 @@ export { LOOK_GROUPS } from "./kit/look";
 export const LOOK_EFFECTS: readonly EffectDefinition[] = [
   dither,
   mosaic,
+  sample,
+  lines,
   printLook,
   rgbSplit,
   bloom,

@@ -1,5 +1,5 @@
 import type { CpuEffectContext, EffectCanvas } from "../../registry/cpu-renderer";
-import { computeSignal, hueOf, type SignalParams } from "./signal";
+import { blurSignal, computeSignal, hueOf, type SignalParams } from "./signal";
 
 /** Where the layer lies in the picture that is drawn, in pixels. */
 export interface LayerBox {
@@ -97,44 +97,62 @@ export interface FieldSampler {
   color(x: number, y: number): string | null;
   /** As a share of the colour wheel. */
   hue(x: number, y: number): number;
+  /** Where the signal rises, and how much from one pixel of the small copy to the next. */
+  slope(x: number, y: number): readonly [across: number, down: number];
   /** The direction in which the signal stays the same, in degrees. */
   flow(x: number, y: number): number;
 }
 
+/** The steps of eight bits would turn directions this way and that wherever a picture is smooth. */
+const SLOPE_BLUR = 4;
+
 export function sampleField(
-  { width, height, signal, rgba }: AnalysisGrid,
+  { width, height, signal, scratch, rgba }: AnalysisGrid,
   box: Pick<LayerBox, "width" | "height">,
 ): FieldSampler {
   const [byX, byY] = [width / box.width, height / box.height];
-  const columnAt = (x: number) => Math.min(width - 1, Math.max(0, Math.floor(x * byX)));
-  const rowAt = (y: number) => Math.min(height - 1, Math.max(0, Math.floor(y * byY)));
+  const nearest = (x: number, y: number): number => {
+    const column = Math.min(width - 1, Math.max(0, Math.floor(x * byX)));
+    return Math.min(height - 1, Math.max(0, Math.floor(y * byY))) * width + column;
+  };
+  /** Between the pixels, at a place in the small copy. */
+  const mixed = (values: Float32Array, x: number, y: number): number => {
+    const u = Math.min(width - 1, Math.max(0, x));
+    const v = Math.min(height - 1, Math.max(0, y));
+    const [column, row] = [Math.floor(u), Math.floor(v)];
+    const right = column < width - 1 ? 1 : 0;
+    const below = row < height - 1 ? width : 0;
+    const at = row * width + column;
+    const upper = values[at] + (values[at + right] - values[at]) * (u - column);
+    const lower = values[at + below] + (values[at + below + right] - values[at + below]) * (u - column);
+    return upper + (lower - upper) * (v - row);
+  };
+  let smooth: Float32Array | null = null;
+  const slope = (x: number, y: number): readonly [number, number] => {
+    if (!smooth) {
+      smooth = signal.slice();
+      blurSignal(smooth, scratch, width, SLOPE_BLUR);
+    }
+    const [u, v] = [x * byX - 0.5, y * byY - 0.5];
+    return [
+      (mixed(smooth, u + 1, v) - mixed(smooth, u - 1, v)) / 2,
+      (mixed(smooth, u, v + 1) - mixed(smooth, u, v - 1)) / 2,
+    ];
+  };
   return {
-    value: (x, y) => signal[rowAt(y) * width + columnAt(x)],
-    between(x, y) {
-      const u = Math.min(width - 1, Math.max(0, x * byX - 0.5));
-      const v = Math.min(height - 1, Math.max(0, y * byY - 0.5));
-      const [column, row] = [Math.floor(u), Math.floor(v)];
-      const right = column < width - 1 ? 1 : 0;
-      const below = row < height - 1 ? width : 0;
-      const at = row * width + column;
-      const upper = signal[at] + (signal[at + right] - signal[at]) * (u - column);
-      const lower = signal[at + below] + (signal[at + below + right] - signal[at + below]) * (u - column);
-      return upper + (lower - upper) * (v - row);
-    },
+    value: (x, y) => signal[nearest(x, y)],
+    between: (x, y) => mixed(signal, x * byX - 0.5, y * byY - 0.5),
     color(x, y) {
-      const at = 4 * (rowAt(y) * width + columnAt(x));
+      const at = 4 * nearest(x, y);
       return rgba[at + 3] < 8 ? null : `rgb(${rgba[at]},${rgba[at + 1]},${rgba[at + 2]})`;
     },
     hue(x, y) {
-      const at = 4 * (rowAt(y) * width + columnAt(x));
+      const at = 4 * nearest(x, y);
       return hueOf(rgba[at], rgba[at + 1], rgba[at + 2]);
     },
+    slope,
     flow(x, y) {
-      const [column, row] = [columnAt(x), rowAt(y)];
-      const [left, right] = [Math.max(0, column - 1), Math.min(width - 1, column + 1)];
-      const [above, below] = [Math.max(0, row - 1), Math.min(height - 1, row + 1)];
-      const across = signal[row * width + right] - signal[row * width + left];
-      const down = signal[below * width + column] - signal[above * width + column];
+      const [across, down] = slope(x, y);
       return (Math.atan2(down, across) * 180) / Math.PI + 90;
     },
   };
