@@ -49,12 +49,11 @@ export function InspectorColumn() {
   return (
     <div class="relative flex h-full flex-col text-xs">
       <Show when={!isUpdating() && bodyKey()} keyed>
-        {(_) => (
-          <InspectorBody
-            inspected={untrack(() => ({ mode: mode(), nodes: selectedNodes() }))}
-            scroll={scroll}
-          />
-        )}
+        {(_) => {
+          // Read once: sections must not see the next selection in the moment before they go.
+          const inspected = untrack(() => ({ mode: mode(), nodes: selectedNodes() }));
+          return <InspectorBody inspected={inspected} scroll={scroll} />;
+        }}
       </Show>
       <div ref={cover} class="contents" />
     </div>
