@@ -14,7 +14,8 @@ export default defineConfig({
   plugins: [solid(), tailwindcss(), contentPolicy()],
   cacheDir: process.env.VELK_CACHE ?? "../../node_modules/.vite",
   server: {
-    headers: isolationHeaders,
+    // The performance panel names the functions that take most time.
+    headers: { ...isolationHeaders, "Document-Policy": "js-profiling" },
     fs: { allow: ["../.."] },
     // A Velk that runs beside it lends its service.
     proxy: { [SERVICE_PATH.source]: { target: "http://localhost:4870", changeOrigin: true } },

@@ -15,4 +15,5 @@ import "@engine/live";
 import "@engine/render/media/register";
 import "@engine/world/commands/editor";
 import "../host";
+import "./performance";
 import "./scene-renderer";

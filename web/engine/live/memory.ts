@@ -2,6 +2,8 @@
 export interface MemoryReport {
   label: string;
   count: number;
+  /** How many of them differ. */
+  unique?: number;
   bytes: number;
 }
 type MemoryReporter = () => MemoryReport | readonly MemoryReport[] | undefined;
@@ -14,6 +16,22 @@ export function registerMemoryReporter(reporter: MemoryReporter): void {
 
 export const collectMemoryReports = (): MemoryReport[] =>
   reporters.flatMap((report) => report() ?? []).filter(({ count, bytes }) => count > 0 || bytes > 0);
+
+const formatBytes = (bytes: number): string =>
+  bytes >= 1e9 ? `${(bytes / 1e9).toFixed(2)} GB` : `${Math.round(bytes / 1e6)} MB`;
+
+/** The lines of the performance panel: all together, then each holder. */
+export function formatMemoryReport(reports: readonly MemoryReport[]): string[] {
+  if (!reports.length) return [];
+  const total = reports.reduce((sum, { bytes }) => sum + bytes, 0);
+  return [
+    `memory ≈ ${formatBytes(total)}`,
+    ...reports.map(({ label, count, unique = count, bytes }) => {
+      const distinct = unique === count ? "" : ` (${unique} distinct)`;
+      return `  ${label} ${count}${distinct} ${formatBytes(bytes)}`;
+    }),
+  ];
+}
 
 /** Bytes of a picture on the graphics card. */
 export const estimatePictureBytes = (width: number, height: number, mipmapped = false): number =>

@@ -1,3 +1,4 @@
+import { isPerformanceShown, togglePerformance } from "@editor/canvas/performance";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
 import { toggleAudioMixer } from "@editor/timeline";
 import { duplicateProject, newProjectId, SCRATCH_PROJECT_ID, saveProjectNow } from "@engine/store";
@@ -163,6 +164,9 @@ function StudioViewMenu() {
         Toggle timeline <DropdownMenuShortcut>{LAYOUT_SHORTCUTS.timeline.label}</DropdownMenuShortcut>
       </DropdownMenuItem>
       <DropdownMenuItem onSelect={toggleAudioMixer}>Toggle audio mixer</DropdownMenuItem>
+      <DropdownMenuItem onSelect={togglePerformance}>
+        {isPerformanceShown() ? "Hide FPS panel" : "Show FPS panel"}
+      </DropdownMenuItem>
     </>
   );
 }

@@ -1,0 +1,1 @@
+export { isPerformanceShown, togglePerformance } from "./overlay";
