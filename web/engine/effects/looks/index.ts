@@ -6,6 +6,7 @@ import { rgbSplit } from "./film/rgb-split";
 import { scanlines } from "./film/scanlines";
 import { lines } from "./lines";
 import { mosaic } from "./mosaic";
+import { pack } from "./pack";
 import { printLook } from "./print-look";
 import { sample } from "./sample";
 
@@ -17,6 +18,7 @@ export const LOOK_EFFECTS: readonly EffectDefinition[] = [
   mosaic,
   sample,
   lines,
+  pack,
   printLook,
   rgbSplit,
   bloom,
