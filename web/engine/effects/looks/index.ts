@@ -10,6 +10,8 @@ import { pack } from "./pack";
 import { printLook } from "./print-look";
 import { sample } from "./sample";
 
+import { track } from "./track";
+
 export { LOOK_GROUPS } from "./kit/look";
 
 /** The looks, in the order in which the picker offers them. A new one is its file or folder and a line here. */
@@ -20,6 +22,7 @@ export const LOOK_EFFECTS: readonly EffectDefinition[] = [
   lines,
   pack,
   printLook,
+  track,
   rgbSplit,
   bloom,
   scanlines,

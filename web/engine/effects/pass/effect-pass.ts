@@ -177,7 +177,7 @@ function applyEffects(
     try {
       const painter = cpuPainterFor(world, eid, layer, definition);
       const image = painter.renderEffect({ ...box, source: scratch, inset, params, seconds });
-      putOnScratch(image, image?.over ? "source-atop" : "source-in");
+      putOnScratch(image, image?.over ? "source-over" : "source-in");
     } catch (error) {
       if (world.mode !== "realtime") throw error;
       reportOnce(eid, `[velk-sieve] ${definition.key}:`, error);

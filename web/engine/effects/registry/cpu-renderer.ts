@@ -9,7 +9,7 @@ export interface EffectImage {
   sy: number;
   sw: number;
   sh: number;
-  /** Lies over the layer; otherwise it takes the layer's place. */
+  /** Lies over the layer, also where that is transparent; otherwise it takes the layer's place and shape. */
   over?: boolean;
 }
 

@@ -78,6 +78,11 @@ export function drawnLook<P extends EffectParams & { paper?: boolean; bg?: strin
       }
       ctx.save();
       ctx.translate(box.left, box.top);
+      if (over) {
+        ctx.beginPath();
+        ctx.rect(0, 0, box.width, box.height);
+        ctx.clip();
+      }
       const field = sampleField(grid, box);
       draw({ ...box, seconds, animated, state, ctx, params: values, grid, field });
       ctx.restore();
