@@ -9,7 +9,7 @@ export {
   trimValueAtFrame,
 } from "./clip-edges";
 export { createCopier } from "./copies";
-export { copySelection, duplicateSelection, pushSelectionRestore } from "./duplicate";
+export { copySelection, duplicateSelection, pushSelectionRestore, selectCopies } from "./duplicate";
 export { cutClipEnd, shiftEndAnchors, updateEndAnchors } from "./end-anchors";
 export { type Box, findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";
 export {

@@ -1,5 +1,11 @@
 import { findFreeSpot } from "@engine/canvas/tools";
-import { createCopier, panToReveal, selectedContainer, selectInStep } from "@engine/clips";
+import {
+  createCopier,
+  panToReveal,
+  pushSelectionRestore,
+  selectCopies,
+  selectedContainer,
+} from "@engine/clips";
 import { notices } from "@engine/page";
 import { canvasPointToWorld } from "@engine/world/commands";
 import { type EditorWorld, notifySelectionChanged, setComponent } from "@engine/world/core";
@@ -86,6 +92,7 @@ function insertRoots(world: EditorWorld, roots: readonly DesignRoot[]): number[]
   const corner = cornerFor(world, bounds.w, bounds.h, scenes, container);
   const { Position } = world.components;
   const layers = world.history.transaction(`Paste from Figma (${countOf(roots.length, "layer")})`, () => {
+    pushSelectionRestore(world);
     const copier = createCopier(world);
     const created = roots.flatMap(({ root, records }) => {
       const copies = copier.insert([{ projectId: "", root, records }], () => container);
@@ -97,7 +104,7 @@ function insertRoots(world: EditorWorld, roots: readonly DesignRoot[]): number[]
       });
       return layer;
     });
-    selectInStep(world, created);
+    selectCopies(world, created);
     return created;
   });
   notifySelectionChanged(world);
