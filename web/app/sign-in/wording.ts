@@ -5,8 +5,12 @@ export const RESET_PASSWORD_CONFIRM_PATH = "/reset-password/confirm";
 export const CONFIRM_EMAIL_PATH = "/confirm-email";
 const LEAST_PASSWORD_LETTERS = 8;
 
-/** Mailed links open in a browser. The desktop application's own pages don't: the service knows where those stand. */
-export const returnAddressOf = (path: string): string => (isDesktop() ? path : location.origin + path);
+/**
+ * Mailed links open in a browser. The desktop application's own pages don't, and the service knows none of a developer's
+ * server: a bare path means the pages that people open.
+ */
+export const returnAddressOf = (path: string): string =>
+  isDesktop() || import.meta.env.DEV ? path : location.origin + path;
 export const authRedirectUrl = (): string => returnAddressOf(RESET_PASSWORD_CONFIRM_PATH);
 
 export const passwordLengthProblem = (password: string): string | null =>
