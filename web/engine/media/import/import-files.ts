@@ -7,6 +7,19 @@ import { type ImportItem, type ImportOptions, importMediaAsset } from "./import"
 /** A notice with more lines would cover the page. */
 const MOST_FAILURES = 4;
 
+/** Said to callers; a person is told what would be of use. */
+const UNUSABLE = ["Could not detect MIME type", "Unsupported file type"];
+
+/** Whether a folder of pictures also holds films, sounds or subtitles, which its sequence leaves out. */
+async function holdsOtherMedia(folder: FileSystemDirectoryHandle): Promise<boolean> {
+  for await (const entry of folder.values()) {
+    if (entry.kind !== "file" || entry.name.startsWith(".")) continue;
+    const { type } = await (entry as FileSystemFileHandle).getFile();
+    if (/^(audio|video)\//.test(type) || /\.(srt|vtt)$/i.test(entry.name)) return true;
+  }
+  return false;
+}
+
 /** What a drop or a picker brings; a drop's items are still on their way. */
 export type PendingImport = ImportItem | null | Promise<ImportItem | null>;
 
@@ -24,13 +37,23 @@ export async function importMediaFiles(
   const failures: string[] = [];
   const importOne = async (pending: PendingImport) => {
     let name = "";
+    let folder: FileSystemDirectoryHandle | null = null;
     try {
       const file = await pending;
       if (!file) throw new Error("Failed to get file from data transfer item");
       if (typeof file === "object" && "name" in file) name = file.name;
-      return await importMediaAsset(world, file, fields);
+      if (file instanceof FileSystemDirectoryHandle) folder = file;
+      const asset = await importMediaAsset(world, file, fields);
+      if (folder && (await holdsOtherMedia(folder))) {
+        const advice = "They play as an image sequence. Import the folder’s other files by themselves.";
+        notices.warning(`Only the pictures in ${name} were imported`, advice);
+      }
+      return asset;
     } catch (error) {
-      failures.push(`${name && `${name}: `}${notices.explain(error)}`);
+      const reason = UNUSABLE.includes((error as Error)?.message)
+        ? `This is no ${folder ? "folder of pictures" : "picture, film, sound or subtitle file"} that can be read here.`
+        : notices.explain(error);
+      failures.push(`${name && `${name}: `}${reason}`);
       return [];
     } finally {
       setRunning((count) => count - 1);

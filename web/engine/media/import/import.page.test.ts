@@ -22,6 +22,7 @@ import { fixtureFile } from "../testing/fixtures";
 import {
   checkReplacementFile,
   importMediaAsset,
+  importMediaFiles,
   insertAssetIntoScene,
   placeAsset,
   readSvgSize,
@@ -253,6 +254,29 @@ test("a film replaced by a silent one loses its sound", async () => {
   const replaced = world.assets.get(film.id)!;
   expect(replaced).toMatchObject({ id: film.id, name: "clip.mp4", width: 320, duration: 10 });
   expect([replaced.sampleRate, replaced.channels]).toEqual([undefined, undefined]);
+});
+
+test("a folder is told apart from what its pictures make", async () => {
+  const root = await navigator.storage.getDirectory();
+  const folder = async (name: string, ...files: File[]) => {
+    const handle = await root.getDirectoryHandle(name, { create: true });
+    for (const file of files) {
+      const writable = await (await handle.getFileHandle(file.name, { create: true })).createWritable();
+      await writable.write(file);
+      await writable.close();
+    }
+    return handle;
+  };
+  const picture = await fixtureFile("picture.png", "image/png");
+  const words = new File(["1"], "talk.srt");
+  const folders = [folder("frames", picture), folder("shoot", picture, words), folder("talks", words)];
+  const assets = await importMediaFiles(world, await Promise.all(folders));
+  expect(assets.map(({ name, type }) => [name, type])).toEqual([
+    ["frames", "SEQUENCE"],
+    ["shoot", "SEQUENCE"],
+  ]);
+  expect(told).toEqual(["Only the pictures in shoot were imported", "Couldn’t import media"]);
+  for (const name of ["frames", "shoot", "talks"]) await root.removeEntry(name, { recursive: true });
 });
 
 test("an image sequence keeps its folder when someone wants to replace it", async () => {
