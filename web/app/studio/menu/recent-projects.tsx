@@ -55,19 +55,21 @@ export function RecentProjectsList(props: {
   const projects = () =>
     (listing.latest?.projects ?? []).filter(({ id }) => id !== props.currentId).slice(0, LISTED);
   return (
-    <DropdownMenuGroup class="max-h-80 overflow-y-auto">
+    <DropdownMenuGroup>
       <DropdownMenuLabel>Recent projects</DropdownMenuLabel>
       <Switch
         fallback={
-          <For each={projects()}>
-            {(project) => (
-              <ProjectMenuRow
-                project={project}
-                ownerId={props.ownerId}
-                onSelect={() => props.onOpen(project.id)}
-              />
-            )}
-          </For>
+          <div class="max-h-85 overflow-y-auto">
+            <For each={projects()}>
+              {(project) => (
+                <ProjectMenuRow
+                  project={project}
+                  ownerId={props.ownerId}
+                  onSelect={() => props.onOpen(project.id)}
+                />
+              )}
+            </For>
+          </div>
         }
       >
         <Match when={listing.loading}>
@@ -91,13 +93,13 @@ export function ProjectMenuRow(props: {
   onSelect: () => void;
 }) {
   return (
-    <DropdownMenuItem class="h-auto py-1.5" onSelect={() => props.onSelect()}>
+    <DropdownMenuItem class="group/project h-auto py-1.5" onSelect={() => props.onSelect()}>
       <span class="flex aspect-video w-14 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas">
         <ProjectThumbnail project={props.project} ownerId={props.ownerId} source={dashboardProjectSource} />
       </span>
       <span class="ml-2 grid min-w-0">
         <span class="truncate">{props.project.name}</span>
-        <span class="text-muted-foreground">
+        <span class="truncate text-muted-foreground group-data-highlighted/project:text-inherit">
           {props.project.cloud ? formatEditedAgo(props.project.lastActiveAt) : "On this device"}
         </span>
       </span>

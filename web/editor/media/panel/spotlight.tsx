@@ -124,7 +124,8 @@ function SpotlightStage(props: { asset: AssetRecord }) {
 
   return (
     <>
-      <div class="relative min-h-0 flex-1">
+      {/* Buttons lie beside the picture: people judge its edges here, too. */}
+      <div class="relative mx-14 my-4 min-h-0 flex-1">
         <Show when={file.address()}>
           {(src) => (
             <Switch
@@ -149,7 +150,7 @@ function SpotlightStage(props: { asset: AssetRecord }) {
                 {/* biome-ignore lint/a11y/noStaticElementInteractions: the bar below winds with the keyboard */}
                 {/* biome-ignore lint/a11y/useKeyWithClickEvents: the bar below winds with the keyboard */}
                 <div
-                  class="absolute inset-x-16 top-1/2 h-40 -translate-y-1/2"
+                  class="absolute inset-x-0 top-1/2 h-40 -translate-y-1/2"
                   onClick={(event) => {
                     const band = event.currentTarget.getBoundingClientRect();
                     if (band.width && file.duration())
