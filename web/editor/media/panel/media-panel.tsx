@@ -188,7 +188,9 @@ function MediaPanel() {
 }
 
 function handleMediaPanelKeys(panel: MediaPanelState, event: KeyboardEvent): void {
-  if (isTypingTarget(event) || event.defaultPrevented) return;
+  // Keys from the panel's dialogs and menus arrive here as well.
+  const isHere = (event.currentTarget as Element).contains(event.target as Element);
+  if (!isHere || isTypingTarget(event) || event.defaultPrevented) return;
   const take = () => {
     event.preventDefault();
     event.stopPropagation();
