@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { prepareDatabase } from "./database.mjs";
 import { preparePackages } from "./prepare.mjs";
 import { packageProgram, projectFolder, run } from "./run.mjs";
 
@@ -48,9 +49,10 @@ export async function build() {
   const sha = code === 0 ? output.trim() : "unknown";
   const time = new Date().toISOString();
   const env = { NODE_ENV: "production", VITE_BUILD_COMMIT: sha, VITE_BUILD_TIME: time };
-  const results = await Promise.all(
-    builds.map((args) => run(packageProgram("vite"), args, { quiet: true, env })),
-  );
+  const [, ...results] = await Promise.all([
+    prepareDatabase(),
+    ...builds.map((args) => run(packageProgram("vite"), args, { quiet: true, env })),
+  ]);
   for (const { code, output } of results) {
     if (code !== 0) throw new Error(`The build failed:\n${output}`);
   }

@@ -1,19 +1,8 @@
 import { randomBytes } from "node:crypto";
-import {
-  cpSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-} from "node:fs";
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
-import { version } from "../node_modules/@electric-sql/pglite/package.json";
-import { openDatabase } from "./db";
+import { prepareDatabase } from "../scripts/database.mjs";
 import { openServer } from "./db/server";
 import { readSettings } from "./server";
 import { startService } from "./start";
@@ -26,25 +15,10 @@ export interface Asked {
   headers?: Record<string, string>;
 }
 
-const CACHE = fileURLToPath(new URL("../node_modules/.cache", import.meta.url));
-
 /** A folder that holds an empty database already, since making one takes seconds. */
 export async function makeDataFolder(): Promise<string> {
-  const model = join(CACHE, `velk-database-${version}`);
-  if (!existsSync(model)) {
-    mkdirSync(CACHE, { recursive: true });
-    const made = mkdtempSync(join(CACHE, "making-"));
-    const db = await openDatabase(readSettings({ VELK_SERVICE_DATA: made }));
-    await db.close();
-    try {
-      renameSync(made, model);
-    } catch {
-      // Another test was faster.
-      rmSync(made, { recursive: true });
-    }
-  }
   const folder = mkdtempSync(join(tmpdir(), "velk-service-"));
-  cpSync(model, folder, { recursive: true });
+  cpSync(await prepareDatabase(), join(folder, "database"), { recursive: true });
   return folder;
 }
 

@@ -1,13 +1,18 @@
 import { execFile } from "node:child_process";
 import { existsSync } from "node:fs";
-import { mkdir, rename, rm } from "node:fs/promises";
+import { cp, mkdir, rename, rm } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
 import { PGlite, type Transaction, types } from "@electric-sql/pglite";
+import { version } from "../../node_modules/@electric-sql/pglite/package.json";
 import type { Database, Queries } from ".";
 
-/** Run apart, since making a database takes half a gigabyte that would never be given back. */
+/** The build brings an empty database; it has the version of the library that made it. */
+const MODEL = fileURLToPath(new URL(`../database/${version}`, import.meta.url));
+
+/** Without a model. Run apart, since it takes half a gigabyte that would never be given back. */
 const MAKE = `
   const { PGlite } = require(process.argv[1]);
   PGlite.create(process.argv[2]).then((db) => db.close());
@@ -18,8 +23,11 @@ async function makeDatabase(folder: string): Promise<void> {
   const making = `${folder}.new`;
   await rm(making, { recursive: true, force: true });
   await mkdir(making, { recursive: true, mode: 0o700 });
-  const library = createRequire(import.meta.url).resolve("@electric-sql/pglite");
-  await promisify(execFile)(process.execPath, ["-e", MAKE, library, making]);
+  if (existsSync(MODEL)) await cp(MODEL, making, { recursive: true });
+  else {
+    const library = createRequire(import.meta.url).resolve("@electric-sql/pglite");
+    await promisify(execFile)(process.execPath, ["-e", MAKE, library, making]);
+  }
   await rename(making, folder);
 }
 
