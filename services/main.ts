@@ -1,3 +1,4 @@
+import { outboxPath } from "./outbox";
 import { claimFolder } from "./place";
 import { isLocal, readSettings } from "./server";
 import { startService } from "./start";
@@ -36,11 +37,9 @@ async function run() {
   process.removeAllListeners("disconnect");
   process.on("disconnect", end);
 
-  await service.awake;
-  const outbox = await service.outboxAddress("");
-  if (outbox) tell({ outbox });
-  if (process.send) return;
   const address = isLocal(settings) ? `http://localhost:${service.port}` : settings.origins[0];
-  console.log(`Velk's service answers at ${address}`);
-  if (outbox) console.log(`Mails that it would send: ${address}${outbox}`);
+  if (!process.send) console.log(`Velk's service answers at ${address}`);
+  const outbox = await outboxPath(await service.awake);
+  if (outbox) tell({ outbox });
+  if (outbox && !process.send) console.log(`Mails that it would send: ${address}${outbox}`);
 }

@@ -1,8 +1,7 @@
 import { areas } from "./areas";
 import { personOf } from "./auth";
-import { type Database, openDatabase } from "./db";
+import { hasDatabase, openDatabase } from "./db";
 import { migrate } from "./db/migrate";
-import { outboxAddress } from "./outbox";
 import type { Service, Settings } from "./server";
 import { listen } from "./server/listen";
 
@@ -12,28 +11,40 @@ const TIDY_EVERY_MS = 60 * 60 * 1000;
 
 export interface RunningService {
   readonly port: number;
-  /** Rejects when the database can't be opened. */
+  /** Opens the database; rejects when that can't be done. */
+  wake(): Promise<Service>;
+  /** Fulfils or rejects once somebody has woken it. */
   readonly awake: Promise<Service>;
-  /** Where the person at this machine reads the mails, at the given origin. */
-  outboxAddress(origin: string): Promise<string | null>;
   close(): Promise<void>;
 }
 
-/** Listens at once; what needs the database waits for it. */
+/**
+ * Listens at once; what needs the database waits for it. On a machine where nobody has an account there is none until
+ * somebody asks: it takes a quarter of a gigabyte.
+ */
 export async function startService(settings: Settings): Promise<RunningService> {
-  const db: Promise<Database> = openDatabase(settings).then(async (db) => {
-    await migrate(db, areas);
-    return db;
-  });
+  let opening: Promise<Service> | undefined;
+  let tellAwake = (_opening: Promise<Service>) => {};
+  const awake = new Promise<Service>((tell) => (tellAwake = tell));
   // Whoever waits is told; without anybody it is no fault yet.
-  db.catch(() => {});
-  const listener = await listen({ settings, db, areas, personOf });
-  const awake = db.then((db) => ({ settings, db }));
   awake.catch(() => {});
+  const wake = () => {
+    if (!opening) {
+      opening = openDatabase(settings).then(async (db) => {
+        await migrate(db, areas);
+        return { settings, db };
+      });
+      tellAwake(opening);
+    }
+    return opening;
+  };
+  const listener = await listen({ settings, wake, areas, personOf });
+  if (hasDatabase(settings)) wake();
+
   const tidy = async () => {
-    const service = await awake;
-    for (const area of areas) {
-      await area.tidy?.(service).catch((error) => console.error(`Tidying ${area.name} failed:`, error));
+    const service = await opening;
+    for (const area of service ? areas : []) {
+      await area.tidy?.(service!).catch((error) => console.error(`Tidying ${area.name} failed:`, error));
     }
   };
   let timer: NodeJS.Timeout;
@@ -46,13 +57,13 @@ export async function startService(settings: Settings): Promise<RunningService> 
   tidyIn(TIDY_FIRST_MS);
   return {
     port: listener.port,
+    wake,
     awake,
-    outboxAddress: async (origin) => outboxAddress(await awake, origin),
     async close() {
       clearTimeout(timer);
       await listener.close();
-      await db.then(
-        (db) => db.close(),
+      await opening?.then(
+        ({ db }) => db.close(),
         () => {},
       );
     },

@@ -31,9 +31,13 @@ async function makeDatabase(folder: string): Promise<void> {
   await rename(making, folder);
 }
 
+const folderIn = (dataFolder: string) => join(dataFolder, "database");
+
+export const hasEmbedded = (dataFolder: string): boolean => existsSync(folderIn(dataFolder));
+
 /** PostgreSQL inside this process. Only one program may open a folder's database. */
 export async function openEmbedded(dataFolder: string): Promise<Database> {
-  const folder = join(dataFolder, "database");
+  const folder = folderIn(dataFolder);
   if (!existsSync(folder)) await makeDatabase(folder);
   const client = await PGlite.create(folder, { parsers: { [types.INT8]: Number } });
   const queriesOf = (on: PGlite | Transaction): Queries => ({

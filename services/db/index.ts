@@ -1,5 +1,5 @@
 import type { Settings } from "../server/settings";
-import { openEmbedded } from "./embedded";
+import { hasEmbedded, openEmbedded } from "./embedded";
 import { openServer } from "./server";
 
 export type Row = Record<string, unknown>;
@@ -25,6 +25,10 @@ export interface Database extends Queries {
 
 export const openDatabase = (settings: Settings): Promise<Database> =>
   settings.database ? openServer(settings.database) : openEmbedded(settings.dataFolder);
+
+/** Whether there is a database already, so that somebody may have an account. */
+export const hasDatabase = (settings: Settings): boolean =>
+  !!settings.database || hasEmbedded(settings.dataFolder);
 
 /** Whether a statement failed because a unique value is there already. */
 export const isTaken = (error: unknown): boolean => (error as { code?: unknown })?.code === "23505";

@@ -39,8 +39,8 @@ export async function sendMail({ db, settings }: Service, { to, subject, text }:
 }
 
 /** Where the person at this machine reads the mails, or null when others can reach the service. */
-export async function outboxAddress({ db, settings }: Service, origin: string): Promise<string | null> {
-  return isLocal(settings) ? `${origin}/backend/outbox?key=${await signText(db, "outbox", "read")}` : null;
+export async function outboxPath({ db, settings }: Service): Promise<string | null> {
+  return isLocal(settings) ? `/backend/outbox?key=${await signText(db, "outbox", "read")}` : null;
 }
 
 const asParagraph = (text: string) =>

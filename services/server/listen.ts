@@ -2,7 +2,6 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { isServicePath } from "@contracts/service";
 import { ZodError } from "zod";
-import type { Database } from "../db";
 import { sendPage } from "./pages";
 import { type Area, type Person, Refusal, type Route, refuse, type Service } from "./route";
 import { isLocal, isLoopback, type Settings } from "./settings";
@@ -27,8 +26,8 @@ export interface Listener {
 
 export interface ServerParts {
   settings: Settings;
-  /** Requests wait for it: pages come at once while the database wakes. */
-  db: Promise<Database>;
+  /** Opens the database, once. Requests wait for it; pages come at once. */
+  wake(): Promise<Service>;
   areas: readonly Area[];
   personOf(service: Service, token: string): Promise<Person | null>;
 }
@@ -104,13 +103,8 @@ function sendJson(response: ServerResponse, status: number, value: object) {
   response.end(JSON.stringify(value));
 }
 
-export async function listen({ settings, db, areas, personOf }: ServerParts): Promise<Listener> {
+export async function listen({ settings, wake, areas, personOf }: ServerParts): Promise<Listener> {
   const find = routeTable(areas);
-  let isAwake = false;
-  db.then(
-    () => (isAwake = true),
-    () => {},
-  );
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const own = ownOrigin(settings, request);
@@ -143,13 +137,15 @@ export async function listen({ settings, db, areas, personOf }: ServerParts): Pr
     if (url.pathname === "/backend/status") {
       // Elsewhere than on one's own machine nobody stands in for them.
       const providers = isLocal(settings) ? ["google", "apple"] : [];
-      return sendJson(response, 200, { configured: true, awake: isAwake, providers });
+      return sendJson(response, 200, { configured: true, providers });
     }
     const found = find(`${method} ${url.pathname}`);
     if (!found) return refuse(404, "not_found");
     const { route, path } = found;
-    const service: Service = { settings, db: await db };
-    const person = route.isOpen ? null : await personOf(service, tokenOf(request));
+    const token = tokenOf(request);
+    if (!route.isOpen && !token) return refuse(401, "unauthenticated");
+    const service = await wake();
+    const person = route.isOpen ? null : await personOf(service, token);
     if (!route.isOpen && !person) return refuse(401, "unauthenticated");
     const { wanted } = route;
     const query = wanted.query?.parse(Object.fromEntries(url.searchParams));
