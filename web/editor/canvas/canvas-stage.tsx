@@ -4,6 +4,7 @@ import { useEngine } from "@ui/controls";
 import { ENGINE_CANVAS_ID } from "../engine-provider";
 import { BackToContentButton } from "./back-to-content";
 import { ClipPathBar } from "./clip-path-bar";
+import { DropTargetOverlay } from "./drop-target";
 import { handleCanvasDragLeave, handleCanvasDragOver, handleCanvasDrop } from "./drops";
 import { FirstFramePlaceholder } from "./first-frame";
 import { followThemeGround } from "./theme-ground";
@@ -19,7 +20,7 @@ export function CanvasStage() {
       class="relative size-full min-h-0 min-w-0 overflow-hidden bg-canvas"
       onDrop={(event) => void handleCanvasDrop(world, event)}
       onDragOver={(event) => handleCanvasDragOver(world, event)}
-      onDragLeave={() => handleCanvasDragLeave(world)}
+      onDragLeave={handleCanvasDragLeave}
     >
       <canvas
         id={ENGINE_CANVAS_ID}
@@ -27,6 +28,7 @@ export function CanvasStage() {
         class="absolute inset-0 size-full touch-none outline-none"
       />
       <FirstFramePlaceholder />
+      <DropTargetOverlay />
       <DrawingOverlay engine={engine} />
       <ClipPathBar world={world} />
       <BackToContentButton />

@@ -9,6 +9,10 @@ import { ASSET_DRAG_TYPE } from "@library/tiles";
 export const libraryAssets = createSlots<{
   pull: (world: EditorWorld, id: string) => Promise<AssetRecord | null>;
 }>("library assets", { pull: async () => null });
+/** Whether a drag brings files or media, which is all that can be told before it is dropped. */
+export const carriesMedia = ({ dataTransfer }: DragEvent): boolean =>
+  ["Files", ASSET_DRAG_TYPE].some((type) => dataTransfer?.types.includes(type));
+
 export const reportImportFailure = (error: unknown): void =>
   notices.error("Couldn’t import media", notices.explain(error));
 

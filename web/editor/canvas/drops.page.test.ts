@@ -1,11 +1,11 @@
-import { createCanvasTest } from "@engine/canvas/testing";
+import { addBox, createCanvasTest } from "@engine/canvas/testing";
 import { activeTextEdit, beginTextEdit } from "@engine/canvas/tools/text";
 import type { AssetRecord } from "@engine/media/import";
 import { addText } from "@engine/text/testing";
 import { ChildOf, EditorTool, noneOf, queryEntities } from "@engine/world/core";
-import { ASSET_DRAG_TYPE } from "@library/tiles";
+import { ASSET_DRAG_TYPE, FOLDER_DRAG_TYPE } from "@library/tiles";
 import { expect, test } from "vitest";
-import { handleCanvasDrop } from "./drops";
+import { dropTarget, handleCanvasDragOver, handleCanvasDrop } from "./drops";
 
 test("a drop finishes the text that is being written, and has an undo step of its own", async () => {
   const { world, frame, dispose } = await createCanvasTest();
@@ -24,5 +24,22 @@ test("a drop finishes the text that is being written, and has an undo step of it
   expect(layers()).toHaveLength(2);
   world.history.undo();
   expect(layers()).toEqual([text]);
+  dispose();
+});
+
+test("media over a frame is promised a place in it, other drags are promised nothing", async () => {
+  const { world, frame, dispose } = await createCanvasTest();
+  const scene = addBox(world, [0, 0, 400, 300], { scene: true });
+  frame();
+  const over = (type: string, clientX: number) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData(type, "it");
+    const event = new DragEvent("dragover", { clientX, clientY: 100, dataTransfer, cancelable: true });
+    handleCanvasDragOver(world, event);
+    return [event.defaultPrevented, dropTarget()?.layer ?? null];
+  };
+  expect(over(ASSET_DRAG_TYPE, 100)).toEqual([true, scene]);
+  expect(over(ASSET_DRAG_TYPE, 600)).toEqual([true, null]);
+  expect(over(FOLDER_DRAG_TYPE, 100)).toEqual([false, null]);
   dispose();
 });

@@ -4,7 +4,8 @@ import { placeAssetsAsLayers } from "@engine/media/import";
 import { findRootShapeAt } from "@engine/render/hit";
 import type { EditorWorld } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
-import { readDroppedMedia } from "./dropped-media";
+import { createSignal } from "solid-js";
+import { carriesMedia, readDroppedMedia } from "./dropped-media";
 
 /** Where something is let go: in CSS pixels of the canvas, in world units, and the frame that lies there. */
 export interface DropPlace {
@@ -13,12 +14,19 @@ export interface DropPlace {
   scene: number | null;
 }
 
-/** A kind of drag that the canvas knows how to take beside files and media. */
+/** The layer that would take what is dragged, and what that would do. */
+export interface DropTarget {
+  layer: number;
+  label: string;
+}
+
+/** Takes other drags than files and media, or takes those in a way of its own. */
 export interface DropTaker {
+  /** The kind of drag data that it knows beside files and media. */
+  type?: string;
   /** Answers true when it has taken the drop. What it needs of `data` must be read before it waits. */
   drop(world: EditorWorld, data: DataTransfer, place: DropPlace): boolean;
-  /** Called while something is dragged over the canvas, to show where it would go; null when it has left. */
-  over?(world: EditorWorld, data: DataTransfer | null, place: DropPlace | null): void;
+  targetAt?(world: EditorWorld, data: DataTransfer, place: DropPlace): DropTarget | null;
 }
 const takers = new Set<DropTaker>();
 
@@ -35,16 +43,33 @@ export function placeOf(world: EditorWorld, event: DragEvent): DropPlace | null 
   return { onCanvas, point, scene: findRootShapeAt(world, point.x, point.y) };
 }
 
-export function handleCanvasDragOver(world: EditorWorld, event: DragEvent): void {
-  event.preventDefault();
-  event.stopPropagation();
-  const place = placeOf(world, event);
-  for (const taker of takers) taker.over?.(world, event.dataTransfer, place);
+const [dropTarget, setDropTarget] = createSignal<DropTarget | null>(null, {
+  equals: (a, b) => a?.layer === b?.layer && a?.label === b?.label,
+});
+
+/** What takes the drag that is over the canvas. Reactive. */
+export { dropTarget };
+
+function targetAt(world: EditorWorld, data: DataTransfer, place: DropPlace): DropTarget | null {
+  for (const taker of takers) {
+    const target = taker.targetAt?.(world, data, place);
+    if (target) return target;
+  }
+  const { scene } = place;
+  return scene === null ? null : { layer: scene, label: `Add to ${world.components.Name[scene] || "Scene"}` };
 }
 
-export function handleCanvasDragLeave(world: EditorWorld): void {
-  for (const taker of takers) taker.over?.(world, null, null);
+export function handleCanvasDragOver(world: EditorWorld, event: DragEvent): void {
+  event.stopPropagation();
+  const data = event.dataTransfer;
+  const place = placeOf(world, event);
+  const isTaken = carriesMedia(event) || [...takers].some(({ type }) => type && data?.types.includes(type));
+  // Nothing is promised to other drags: their pointer says so.
+  if (isTaken) event.preventDefault();
+  setDropTarget(isTaken && data && place ? targetAt(world, data, place) : null);
 }
+
+export const handleCanvasDragLeave = (): void => void setDropTarget(null);
 
 /** Puts dropped files and media onto the canvas, in the frame under the pointer where there is one. */
 export async function handleCanvasDrop(
@@ -54,7 +79,7 @@ export async function handleCanvasDrop(
 ): Promise<void> {
   event.preventDefault();
   event.stopPropagation();
-  handleCanvasDragLeave(world);
+  handleCanvasDragLeave();
   const data = event.dataTransfer;
   if (!data || !place) return;
   if ([...takers].some((taker) => taker.drop(world, data, place))) return;

@@ -3,7 +3,6 @@ import { createScene } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
 import { runFrameSystem } from "@engine/render/loop";
 import { activateScene, hasEntities, saveWorldState, selectOnly } from "@engine/world/core";
-import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -18,6 +17,7 @@ import {
   DropdownMenuTrigger,
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
+import { carriesMedia } from "./dropped-media";
 import { handleCanvasDrop, placeOf } from "./drops";
 
 const DEFAULT_SIZE: SceneSize = SCENE_SIZE_PRESETS[0].items[0];
@@ -41,6 +41,7 @@ function Placeholder() {
   const { world } = useEngine();
   const [size, setSize] = createSignal(DEFAULT_SIZE);
   const [name, setName] = createSignal(DEFAULT_NAME);
+  const [isOver, setOver] = createSignal(false);
   let area!: HTMLButtonElement;
 
   const boxWidth = () => {
@@ -77,8 +78,8 @@ function Placeholder() {
 
   /** What is dropped here lies in the middle of the frame that stands here. */
   function createAround(event: DragEvent) {
-    const types = event.dataTransfer?.types ?? [];
-    if (!types.includes("Files") && !types.includes(ASSET_DRAG_TYPE)) return;
+    setOver(false);
+    if (!carriesMedia(event)) return;
     create();
     runFrameSystem(world, "transform");
     const place = placeOf(world, event);
@@ -112,14 +113,19 @@ function Placeholder() {
           ref={area}
           type="button"
           aria-label="Create the first scene"
+          classList={{ "border-ring! text-foreground!": isOver() }}
           class="group flex size-full flex-col items-center justify-center gap-2 border border-border bg-background text-muted-foreground text-xs hover:border-ring hover:text-foreground focus-visible:outline focus-visible:outline-ring"
           onClick={create}
+          onDragOver={(event) => setOver(carriesMedia(event))}
+          onDragLeave={() => setOver(false)}
           onDrop={createAround}
         >
           <span class="grid size-10 place-items-center rounded-xl bg-secondary text-foreground group-hover:bg-tertiary group-hover:text-tertiary-foreground">
             <Icon name="plus-add" />
           </span>
-          <span class="max-w-full text-balance px-2 text-center">Start with a scene, or drop media here</span>
+          <span class="pointer-events-none max-w-full text-balance px-2 text-center">
+            {isOver() ? "Make a scene of it" : "Start with a scene, or drop media here"}
+          </span>
         </button>
       </div>
     </div>

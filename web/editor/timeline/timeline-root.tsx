@@ -1,5 +1,6 @@
 import { useEngine } from "@ui/controls";
 import { For, onCleanup, onMount } from "solid-js";
+import { carriesMedia } from "../canvas/dropped-media";
 import { TimelineContextMenu } from "./clip-menu";
 import { useTimeline } from "./controller-of";
 import { dropOnTimeline } from "./drop";
@@ -20,6 +21,7 @@ export function TimelineRoot() {
           id="timeline-canvas"
           class="absolute top-0 left-0 touch-none"
           onDragOver={(event) => {
+            if (!carriesMedia(event)) return;
             event.preventDefault();
             if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
             timeline.markDrop(dropFrame(event));

@@ -1,3 +1,4 @@
+import { MissingFilesError } from "@engine/render/offline";
 import { userFacingErrorMessage } from "@ui/kit";
 
 const CAUSES: [mark: RegExp, words: string][] = [
@@ -11,6 +12,7 @@ const CAUSES: [mark: RegExp, words: string][] = [
 
 /** What a person hears of an export that failed. */
 export function exportErrorMessage(error: unknown): string {
+  if (error instanceof MissingFilesError) return error.message;
   const { name, message } = (error ?? {}) as Partial<Error>;
   const cause = CAUSES.find(([mark]) => mark.test(`${name} ${message}`));
   return cause ? cause[1] : userFacingErrorMessage(error);

@@ -24,6 +24,7 @@ import {
   importMediaAsset,
   importMediaFiles,
   insertAssetIntoScene,
+  layoutGridAround,
   placeAsset,
   readSvgSize,
   removeMediaAssets,
@@ -232,6 +233,14 @@ test("a dropped file begins at the playhead of its frame", async () => {
   Computed.localTime[scene] = 75;
   const film = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
   expect(Delay[await placeAsset(world, film, { x: 0, y: 0 }, scene)]).toBe(75);
+});
+
+test("five pictures spread in rows of three and two that begin at one edge", () => {
+  const sizes = [100, 200, 100, 100, 100].map((width) => ({ width, height: 50 }));
+  const places = layoutGridAround(sizes, { x: 0, y: 0 });
+  expect(places.map(({ y }) => y)).toEqual([-45, -45, -45, 45, 45]);
+  expect(places.map(({ x }) => x)).toEqual([-190, 0, 190, -190, -50]);
+  expect(layoutGridAround(sizes.slice(0, 1), { x: 7, y: 8 })).toEqual([{ x: 7, y: 8 }]);
 });
 
 test("subtitles dropped beside the frames can be seen where they were dropped", async () => {

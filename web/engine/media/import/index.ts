@@ -25,6 +25,7 @@ export {
   addAssetLayer,
   createAssetLayer,
   insertAssetIntoScene,
+  layoutGridAround,
   placeAsset,
   placeAssetsAsLayers,
 } from "./insert";

@@ -98,9 +98,36 @@ export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecor
   });
 }
 
+/** Pixels between items that are spread. */
+const SPACING = 40;
+
+/** Spreads items in rows around a point. Answers the centre of each. */
+export function layoutGridAround(
+  sizes: readonly { width: number; height: number }[],
+  center: { x: number; y: number },
+): { x: number; y: number }[] {
+  const columns = Math.ceil(Math.sqrt(sizes.length));
+  const rows: (typeof sizes)[] = [];
+  for (let at = 0; at < sizes.length; at += columns) rows.push(sizes.slice(at, at + columns));
+  const widths = rows.map((row) => row.reduce((sum, { width }) => sum + width + SPACING, -SPACING));
+  const heights = rows.map((row) => Math.max(...row.map(({ height }) => height)));
+  const left = center.x - Math.max(...widths) / 2;
+  let top = center.y - heights.reduce((sum, height) => sum + height + SPACING, -SPACING) / 2;
+  return rows.flatMap((row, at) => {
+    const y = top + heights[at]! / 2;
+    top += heights[at]! + SPACING;
+    let x = left;
+    return row.map(({ width }) => {
+      const place = { x: x + width / 2, y };
+      x += width + SPACING;
+      return place;
+    });
+  });
+}
+
 /**
  * Places assets with their centres at a point: in the parent's space, where they begin at its playhead, or the
- * canvas's without one.
+ * canvas's without one. There several are spread; in a frame, which has no room for that, they lie on a pile.
  */
 export async function placeAssetsAsLayers(
   world: EditorWorld,
@@ -113,23 +140,29 @@ export async function placeAssetsAsLayers(
   // A text or a name under edit may still be taken back, and would take the layers along.
   await world.history.whenFree();
   const { Computed, Delay, Position } = world.components;
-  return world.history.transaction(assets.length === 1 ? "Place asset" : "Place assets", () =>
-    assets.map((asset, i) => {
-      const layer = createAssetLayer(world, asset, spans[i]!);
-      // In a frame captions find their own place.
-      if (parent === null) styleCaption(world, layer);
-      const shift = i * CASCADE;
+  return world.history.transaction(assets.length === 1 ? "Place asset" : "Place assets", () => {
+    const layers = assets.map((asset, i) => createAssetLayer(world, asset, spans[i]!));
+    // In a frame captions find their own place.
+    if (parent === null) for (const layer of layers) styleCaption(world, layer);
+    const sizes = layers.map((layer) => ({
+      width: Computed.width[layer] ?? 0,
+      height: Computed.height[layer] ?? 0,
+    }));
+    const centers =
+      parent === null
+        ? layoutGridAround(sizes, point)
+        : sizes.map((_, i) => ({ x: point.x + i * CASCADE, y: point.y + i * CASCADE }));
+    layers.forEach((layer, i) => {
       setComponent(world, layer, Position, {
-        x: Math.round(point.x + shift - (Computed.width[layer] ?? 0) / 2),
-        y: Math.round(point.y + shift - (Computed.height[layer] ?? 0) / 2),
+        x: Math.round(centers[i]!.x - sizes[i]!.width / 2),
+        y: Math.round(centers[i]!.y - sizes[i]!.height / 2),
       });
-      if (parent !== null) {
-        setComponent(world, layer, Delay, playbackClockFrame(world, parent));
-        addAssetLayer(world, layer, parent);
-      }
-      return layer;
-    }),
-  );
+      if (parent === null) return;
+      setComponent(world, layer, Delay, playbackClockFrame(world, parent));
+      addAssetLayer(world, layer, parent);
+    });
+    return layers;
+  });
 }
 
 export const placeAsset = async (

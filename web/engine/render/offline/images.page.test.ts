@@ -1,6 +1,6 @@
 import { appendChild, attachComponent, createEntity, deleteEntity, setComponent } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
-import { createImageEncoder, type ImageEncoderOptions } from ".";
+import { createImageEncoder, describeMissingFiles, type ImageEncoderOptions } from ".";
 import { addClip, addScene, createStage } from "./testing";
 
 type World = Parameters<typeof createImageEncoder>[0];
@@ -103,4 +103,13 @@ test("what can't be shown is refused, and a canceled render says so", async () =
     type: "success",
     data: [{ base64: expect.stringMatching(/^iVBOR/), timecode: "0f" }],
   });
+});
+
+test("files that have gone are told by name, three at most", () => {
+  expect(describeMissingFiles(["a.png"])).toBe(
+    "Couldn’t read “a.png”. The file was moved, renamed or deleted after it was added. Put it back where it was, or add the picture to the layer again, then export again.",
+  );
+  expect(describeMissingFiles(["a", "b", "c", "d", "e"])).toMatch(
+    /^Couldn’t read “a”, “b”, “c” and 2 more\. /,
+  );
 });

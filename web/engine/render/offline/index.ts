@@ -11,5 +11,6 @@ export {
   type ImageEncoderOptions,
   type ImagesResult,
 } from "./images";
+export { describeMissingFiles, MissingFilesError } from "./readiness";
 export { normalizeSceneTransform, OfflineScene, type OfflineSceneOptions, resolverSystem } from "./scene";
 export { OfflineSound, type SoundBlock } from "./sound";

@@ -24,13 +24,30 @@ export const mediaFills = (world: EditorWorld, entities: readonly number[]): num
     (eid) => hasComponent(world, eid, world.components.Paint) && MISSING.has(world.components.Paint[eid]!),
   );
 
+/** What the person is told when the files of pictures have gone. */
+export function describeMissingFiles(names: readonly string[]): string {
+  const rest = names.length > 3 ? ` and ${names.length - 3} more` : "";
+  const listed = names.slice(0, 3).map((name) => `“${name}”`);
+  const advice =
+    names.length === 1
+      ? "it was added. Put it back where it was, or add the picture to the layer again"
+      : "they were added. Put them back where they were, or add the pictures to the layer again";
+  return `Couldn’t read ${listed.join(", ")}${rest}. The file was moved, renamed or deleted after ${advice}, then export again.`;
+}
+
+/** Its message is meant for people as it stands. */
+export class MissingFilesError extends Error {}
+
 /** Fails when the picture of a shown layer could not be drawn: a film must not go on without it. */
 export function assertMediaDrawn(world: EditorWorld, fills: readonly number[]): void {
   const { AssetId, Deleted, Paint } = world.components;
+  const pictures = new Set<string>();
   for (const fill of fills) {
     if (hasComponent(world, fill, Deleted) || !isShown(world, fill)) continue;
     if (!MISSING.get(Paint[fill]!)?.(world, fill)) continue;
     const name = world.assets.get(AssetId[fill]!)?.name || "A file";
-    throw new Error(`“${name}” can’t be read. Replace it or hide its layer, and export again.`);
+    if (Paint[fill] === PaintKind.IMAGE) pictures.add(name);
+    else throw new Error(`“${name}” can’t be read. Replace it or hide its layer, and export again.`);
   }
+  if (pictures.size) throw new MissingFilesError(describeMissingFiles([...pictures]));
 }
