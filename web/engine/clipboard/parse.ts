@@ -101,6 +101,10 @@ function readEntry(
   return { root, records: [...rows.values()] };
 }
 
+const LAYER_KINDS = ["Geometry", "Group", "AdjustmentLayer"];
+const isLayer = ({ root, records }: PortablePayload["entries"][number]): boolean =>
+  LAYER_KINDS.some((kind) => records.find(({ eid }) => eid === root)?.[kind] !== undefined);
+
 export interface ParsedPayload extends PortablePayload {
   /** Names of copied templates, which can't be built anew without knowing them. */
   lostTemplates: string[];
@@ -123,11 +127,13 @@ export function parsePortablePayload(clipboard: string, components: ComponentSto
   }
   const templates = entries.flatMap(({ records }) => records.filter((row) => row.MountScript !== undefined));
   const taken = new Set<number>();
+  const layers = entries.map((entry) => readEntry(entry, taken, components)).filter(isLayer);
+  if (!layers.length) throw new Error("There is no layer");
   return {
     v: PAYLOAD_VERSION,
     app: "velk",
     ...payload,
-    entries: entries.map((entry) => readEntry(entry, taken, components)),
+    entries: layers,
     fonts: fonts.flatMap((record) => {
       const { data } = font.safeParse(record);
       return data ? [{ ...data, source: "" }] : [];

@@ -1,11 +1,19 @@
 import { pictureTypeOf } from "@engine/media/import";
 import { type Affine, applyAffine, multiplyAffine, transformedRectBounds } from "@engine/world/geometry";
-import type { DesignClipboardPayload, DesignNode, DesignPaint, DesignShadow, DesignStroke } from "./nodes";
+import type {
+  DesignClipboardPayload,
+  DesignNode,
+  DesignPaint,
+  DesignPath,
+  DesignShadow,
+  DesignStroke,
+} from "./nodes";
 import { affineOf, blendName, colourNumber, pictureId, readPaint } from "./paints";
 import { type Blobs, readGeometry, readGlyphs, readNetwork } from "./paths";
 import { toBase64 } from "./pictures";
 import { idOf, type RawLink, type RawNode, type RawPaint, readLink, readNode } from "./raw";
 import { readText } from "./read-text";
+import { CopyRefusal } from "./refusal";
 import type { RawRecord } from "./schema";
 
 const MOST_NODES = 50_000;
@@ -45,7 +53,7 @@ const listOf = (value: unknown): RawRecord[] => (Array.isArray(value) ? (value a
 
 /** Ties the flat list of changed nodes into a tree. The topmost, and each by its id. */
 function linkNodes(changes: readonly RawRecord[]): { roots: Linked[]; byId: Map<string, Linked> } {
-  if (changes.length > MOST_NODES) throw new Error("The copied layers are too many.");
+  if (changes.length > MOST_NODES) throw new CopyRefusal("The copied layers are too many.");
   const byId = new Map<string, Linked>();
   for (const raw of changes) {
     const link = readLink(raw);
@@ -89,7 +97,10 @@ function placeOf(matrix: Affine, w: number, h: number) {
 
 class LayerReader {
   readonly pictures = new Map<string, NonNullable<RawPaint["image"]>>();
-  readonly emptied: string[] = [];
+  /** Copies of components that are not on the clipboard. */
+  emptied = 0;
+  /** Drawings whose paths make no sense. */
+  unreadable = 0;
   private count = 0;
 
   constructor(
@@ -100,7 +111,7 @@ class LayerReader {
   /** A layer as the builder takes it; null for what shows nothing. */
   read(linked: Linked, outer = IDENTITY, overrides: Overrides = [], level = 0): DesignNode | null {
     if (level > MOST_LEVELS || ++this.count > MOST_NODES)
-      throw new Error("The copied layers are nested too deeply.");
+      throw new CopyRefusal("The copied layers are nested too deeply.");
     const own = overrides.filter(({ path }) => path[0] === linked.key);
     const changes = own.filter(({ path }) => path.length === 1).map(({ fields }) => fields);
     const raw = Object.assign(Object.create(null), linked.raw, ...changes, { type: linked.link.type });
@@ -122,7 +133,7 @@ class LayerReader {
     const { symbolData, derivedSymbolData } = readLink(raw);
     const component = symbolData?.symbolID && this.byId.get(idOf(symbolData.symbolID));
     if (!component) {
-      this.emptied.push(String(raw.name ?? ""));
+      this.emptied++;
       return { children: linked.children, inner: [] };
     }
     const passed = own.flatMap(({ path, fields }) =>
@@ -211,7 +222,7 @@ class LayerReader {
     if (kind === "vector") this.addVector(layer, node);
     if (kind === "text") {
       layer.text = readText(node);
-      const paths = readGlyphs(node, this.blobs);
+      const paths = this.paths(() => readGlyphs(node, this.blobs));
       if (paths.length) {
         const { x, y, rotation, flipX, opacity, blend, hidden, fills, shadows, blur } = layer;
         const looks = { x, y, w, h, rotation, flipX, opacity, blend, hidden, fills, shadows, blur };
@@ -221,18 +232,28 @@ class LayerReader {
     return layer;
   }
 
+  /** A path that can't be read costs only its own drawing. */
+  private paths(read: () => DesignPath[]): DesignPath[] {
+    try {
+      return read();
+    } catch {
+      this.unreadable++;
+      return [];
+    }
+  }
+
   private addVector(layer: DesignNode, node: RawNode): void {
     const { w, h } = layer;
-    const vector = (paths: ReturnType<typeof readGeometry>) => ({ paths, w, h });
-    const filled = readGeometry(node.fillGeometry, this.blobs);
-    const drawn = filled.length ? filled : readNetwork(node, this.blobs);
+    const vector = (paths: DesignPath[]) => ({ paths, w, h });
+    const filled = this.paths(() => readGeometry(node.fillGeometry, this.blobs));
+    const drawn = filled.length ? filled : this.paths(() => readNetwork(node, this.blobs));
     if (drawn.length) {
       layer.vector = vector(drawn);
     } else if (node.type === "LINE") {
       layer.vector = vector([{ d: `M0 0L${w} 0` }]);
     } else {
       // Only the shape of the stroke itself is known.
-      layer.vector = vector(readGeometry(node.strokeGeometry, this.blobs));
+      layer.vector = vector(this.paths(() => readGeometry(node.strokeGeometry, this.blobs)));
       layer.fills = layer.strokes;
       layer.strokes = [];
     }
@@ -316,12 +337,17 @@ export async function readDesignLayers(
     const type = bytes && (await pictureTypeOf(new Blob([bytes as Uint8Array<ArrayBuffer>])));
     if (type) images[id] = { data: toBase64(bytes), name: name || "Picture", mime: type };
   }
-  const lost = reader.emptied.length;
+  const { emptied, unreadable } = reader;
   return {
     roots: layers,
     images,
     fonts: [...fontsOf(layers).values()],
     copiedAt,
-    notes: lost ? [`${lost} component ${lost === 1 ? "copy" : "copies"} came without what lies inside.`] : [],
+    notes: [
+      ...(emptied ? [`${emptied} component ${emptied === 1 ? "copy" : "copies"} came without content.`] : []),
+      ...(unreadable
+        ? [`${unreadable} ${unreadable === 1 ? "drawing" : "drawings"} could not be read.`]
+        : []),
+    ],
   };
 }

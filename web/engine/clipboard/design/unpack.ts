@@ -1,3 +1,4 @@
+import { CopyRefusal } from "./refusal";
 import { type RawRecord, readMessage, readSchema } from "./schema";
 
 const MARK = "fig-kiwi";
@@ -12,13 +13,13 @@ const DATA = /\(figma\)([A-Za-z0-9+/=\s]*)\(\/figma\)/;
 function partsOf(bytes: Uint8Array): Uint8Array[] {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const mark = new TextDecoder().decode(bytes.subarray(0, MARK.length));
-  if (mark !== MARK) throw new Error("The copied layers are in an unknown form.");
+  if (mark !== MARK) throw new CopyRefusal("The copied layers are in an unknown form.");
   const parts: Uint8Array[] = [];
   // After the mark stands the version, which says nothing that the schema wouldn't.
   for (let at = MARK.length + 4; at + 4 <= bytes.length; ) {
     const length = view.getUint32(at, true);
     at += 4;
-    if (length > bytes.length - at) throw new Error("The copied layers are cut off.");
+    if (length > bytes.length - at) throw new CopyRefusal("The copied layers are cut off. Copy them again.");
     parts.push(bytes.subarray(at, at + length));
     at += length;
   }
@@ -35,7 +36,7 @@ async function inflate(bytes: Uint8Array, limit: number): Promise<Uint8Array> {
     size += part.value.length;
     if (size > limit) {
       await reader.cancel();
-      throw new Error("The copied layers are too large.");
+      throw new CopyRefusal("The copied layers are too large.");
     }
   }
   return new Uint8Array(await new Blob(parts).arrayBuffer());
@@ -54,10 +55,10 @@ async function unpack(bytes: Uint8Array, limit: number): Promise<Uint8Array> {
 /** What the design tool wrote to the clipboard, as it describes it itself. */
 export async function unpackDesignClipboard(html: string): Promise<RawRecord> {
   const packed = DATA.exec(html)?.[1];
-  if (!packed) throw new Error("The copied layers are cut off.");
+  if (!packed) throw new CopyRefusal("The copied layers are cut off. Copy them again.");
   const bytes = Uint8Array.from(atob(packed.replace(/\s+/g, "")), (letter) => letter.charCodeAt(0));
   const [schema, data] = partsOf(bytes);
-  if (!schema || !data) throw new Error("The copied layers are cut off.");
+  if (!schema || !data) throw new CopyRefusal("The copied layers are cut off. Copy them again.");
   const definitions = readSchema(await unpack(schema, MOST_SCHEMA_BYTES));
   return readMessage(definitions, "Message", await unpack(data, MOST_DATA_BYTES));
 }

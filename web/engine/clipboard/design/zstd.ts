@@ -1,4 +1,5 @@
 import { ZSTDDecoder } from "three/examples/jsm/libs/zstddec.module.js";
+import { CopyRefusal } from "./refusal";
 
 const DICTIONARY_ID_BYTES = [0, 1, 2, 4];
 const SIZE_BYTES = [0, 2, 4, 8];
@@ -22,12 +23,12 @@ function contentSize(bytes: Uint8Array): number | null {
 export async function decompressZstd(bytes: Uint8Array, limit: number): Promise<Uint8Array> {
   const size = contentSize(bytes);
   const room = size ?? Math.min(limit, bytes.length * ROOM_PER_BYTE + 1_000_000);
-  if (room > limit) throw new Error("The copied layers are too large.");
+  if (room > limit) throw new CopyRefusal("The copied layers are too large.");
   const decoder = new ZSTDDecoder();
   await decoder.init();
   const content = decoder.decode(bytes, room);
   if (size === null ? content.length === 0 || content.length > room : content.length !== size) {
-    throw new Error("The copied layers are damaged.");
+    throw new Error("The packed data is damaged");
   }
   return content;
 }
