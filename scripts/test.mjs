@@ -1,6 +1,7 @@
 // Everything that must hold, side by side where it can, with one last line that counts it.
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { build } from "./build.mjs";
+import { prepareDatabase } from "./database.mjs";
 import { preparePackages, prepareTestPrograms } from "./prepare.mjs";
 import { packageProgram, projectFolder, run } from "./run.mjs";
 
@@ -53,6 +54,8 @@ async function runTests(project, options = []) {
 try {
   await preparePackages();
   await prepareTestPrograms();
+  // Made once, or each suite of the service would make its own beside all that runs.
+  await prepareDatabase();
   rmSync(results, { recursive: true, force: true });
   mkdirSync(results, { recursive: true });
   const [isBuilt] = await Promise.all([

@@ -1,9 +1,18 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { mkdir, rm, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
 import { z } from "zod";
 import { isSigned, signText } from "../db/secrets";
-import { type Area, escapeHtml, isLocal, openRoute, refuse, type Service, sendOwnPage } from "../server";
+import {
+  type Area,
+  escapeHtml,
+  isLocal,
+  openRoute,
+  refuse,
+  type Service,
+  type Settings,
+  sendOwnPage,
+} from "../server";
 import tables from "./tables.sql?raw";
 
 export interface Mail {
@@ -12,6 +21,8 @@ export interface Mail {
   /** Paragraphs; a link stands alone in one. */
   text: readonly string[];
 }
+
+const fileOf = (settings: Settings, id: string) => join(settings.dataFolder, "outbox", `${id}.eml`);
 
 /**
  * Lays a mail where the person at this machine, or a mail program, can take it. No mail leaves by itself.
@@ -25,8 +36,8 @@ export async function sendMail({ db, settings }: Service, { to, subject, text }:
     subject,
     body,
   ]);
-  const folder = join(settings.dataFolder, "outbox");
-  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const file = fileOf(settings, id);
+  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
   const head = [
     `To: ${to}`,
     `Subject: ${subject}`,
@@ -35,7 +46,7 @@ export async function sendMail({ db, settings }: Service, { to, subject, text }:
   ];
   const type = ["MIME-Version: 1.0", "Content-Type: text/plain; charset=utf-8"];
   const lines = [...head, ...type, "", ...body.split("\n"), ""];
-  await writeFile(join(folder, `${id}.eml`), lines.join("\r\n"), { mode: 0o600 });
+  await writeFile(file, lines.join("\r\n"), { mode: 0o600 });
 }
 
 /** Where the person at this machine reads the mails, or null when others can reach the service. */
@@ -70,7 +81,10 @@ export const outboxArea: Area = {
   name: "outbox",
   routes: [readOutbox],
   migrations: [tables],
-  tidy: async ({ db }) => {
-    await db.query("delete from mails where created_at < now() - interval '30 days'");
+  tidy: async ({ db, settings }) => {
+    const old = await db.query<{ id: string }>(
+      "delete from mails where created_at < now() - interval '30 days' returning id",
+    );
+    for (const { id } of old) await rm(fileOf(settings, id), { force: true });
   },
 };
