@@ -26,6 +26,7 @@ import {
   type Preview,
   showsAlready,
 } from "./loop";
+import { schematicOf } from "./schematics";
 import { captureSubjectOnce } from "./subject";
 
 interface ShaderPreviewState extends Preview {
@@ -56,6 +57,14 @@ function drawPreview(
 ): void {
   const { canvas, definition, mode, params, subject, uniforms } = preview;
   const { clientWidth: width, clientHeight: height } = canvas;
+  const schematic = schematicOf(definition);
+  if (schematic) {
+    ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
+    ctx.clearRect(0, 0, width, height);
+    schematic(ctx, params, width, height, seconds);
+    ctx.setTransform(1, 0, 0, 1, 0, 0);
+    return;
+  }
   const time = effectTimeSeconds(params, seconds);
   if (mode === "effect" && chooseEffectEngine(definition, params) === "cpu") {
     preview.drawOnCpu(ctx, ratio, now, time);

@@ -15,18 +15,17 @@ import {
   shaderEffectDefinition,
   withoutPaintEffects,
 } from "@engine/effects";
-import { attachComponent, deleteEntity, detachComponent, hasComponent } from "@engine/world/core";
-import { firstOf, PanelSection, PickerRow, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
-import { Icon } from "@ui/icons";
+import { deleteEntity } from "@engine/world/core";
+import { firstOf, PanelSection, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import {
   ContextMenu,
   ContextMenuContent,
   ContextMenuItem,
-  ContextMenuSeparator,
   ContextMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, Show } from "solid-js";
+import { StackRow } from "./stack-row";
 
 const NONE: readonly number[] = [];
 
@@ -121,42 +120,28 @@ export function EffectsSection(props: { selection: ReadonlySet<number> }) {
 function EffectRow(props: { effect: number; onInspect: () => void; onPaste: () => void }) {
   const world = useWorld();
   const { effect } = props;
-  const { Effect, Hidden } = world.components;
+  const { Effect } = world.components;
   const name = useDocumentValue(
     () => (shaderEffectDefinition(world, effect) ?? filterEffectOf(Effect.type[effect]))?.label ?? "",
   );
-  const isHidden = useDocumentValue(() => hasComponent(world, effect, Hidden));
-  const move = (by: 1 | -1) => moveShaderEffect(world, effect, by);
-  const remove = () => deleteEntity(world, effect);
   return (
-    <ContextMenu>
-      <ContextMenuTrigger
-        as={PickerRow}
-        label="FX"
-        icon={<Icon name="fx" />}
-        value={name()}
-        class={isHidden() ? "opacity-50" : undefined}
-        onClick={() => props.onInspect()}
-      >
-        <TooltipIconButton icon="close-remove-small" label="Remove effect" onClick={remove} />
-      </ContextMenuTrigger>
-      <ContextMenuContent>
-        <ContextMenuItem onSelect={() => copyEffect(world, effect)}>Copy</ContextMenuItem>
-        <ContextMenuItem disabled={!hasCopiedEffects()} onSelect={() => props.onPaste()}>
-          Paste
-        </ContextMenuItem>
-        <ContextMenuSeparator />
-        <ContextMenuItem onSelect={() => move(1)}>Move Up</ContextMenuItem>
-        <ContextMenuItem onSelect={() => move(-1)}>Move Down</ContextMenuItem>
-        <ContextMenuSeparator />
-        <ContextMenuItem
-          onSelect={() => (isHidden() ? detachComponent : attachComponent)(world, effect, Hidden)}
-        >
-          {isHidden() ? "Unhide" : "Hide"}
-        </ContextMenuItem>
-        <ContextMenuSeparator />
-        <ContextMenuItem onSelect={remove}>Remove</ContextMenuItem>
-      </ContextMenuContent>
-    </ContextMenu>
+    <StackRow
+      eid={effect}
+      label="FX"
+      icon="fx"
+      value={name()}
+      removeLabel="Remove effect"
+      onOpen={props.onInspect}
+      onMove={(by) => moveShaderEffect(world, effect, by)}
+      onRemove={() => deleteEntity(world, effect)}
+      menu={
+        <>
+          <ContextMenuItem onSelect={() => copyEffect(world, effect)}>Copy</ContextMenuItem>
+          <ContextMenuItem disabled={!hasCopiedEffects()} onSelect={() => props.onPaste()}>
+            Paste
+          </ContextMenuItem>
+        </>
+      }
+    />
   );
 }

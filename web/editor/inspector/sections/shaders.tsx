@@ -20,25 +20,11 @@ import {
   removeShaderPaint,
   shaderEffectDefinition,
 } from "@engine/effects";
-import {
-  attachComponent,
-  detachComponent,
-  type EditorWorld,
-  entityExists,
-  hasComponent,
-  PaintKind,
-} from "@engine/world/core";
-import { firstOf, PanelSection, PickerRow, useDocumentValue, useWorld } from "@ui/controls";
-import { Icon } from "@ui/icons";
-import {
-  ContextMenu,
-  ContextMenuContent,
-  ContextMenuItem,
-  ContextMenuSeparator,
-  ContextMenuTrigger,
-  TooltipIconButton,
-} from "@ui/kit";
+import { type EditorWorld, entityExists, hasComponent, PaintKind } from "@engine/world/core";
+import { firstOf, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
+import { TooltipIconButton } from "@ui/kit";
 import { createEffect, createMemo, For, Show } from "solid-js";
+import { StackRow } from "./stack-row";
 
 const hasMediaFill = (world: EditorWorld, layer: number): boolean => {
   const { Cache, Paint } = world.components;
@@ -134,39 +120,21 @@ export function ShadersSection(props: { selection: ReadonlySet<number> }) {
 function ShaderRow(props: { shader: number; onInspect: () => void }) {
   const world = useWorld();
   const { shader } = props;
-  const { Effect, Hidden } = world.components;
-  const isEffect = hasComponent(world, shader, Effect);
+  const isEffect = hasComponent(world, shader, world.components.Effect);
   const name = useDocumentValue(() => shaderEffectDefinition(world, shader)?.label ?? "");
-  const isHidden = useDocumentValue(() => hasComponent(world, shader, Hidden));
-  const move = (by: 1 | -1) => (isEffect ? moveShaderEffect : moveShaderPaint)(world, shader, by);
-  const remove = () => {
-    if (openShader() === shader) closeShaderPanels();
-    (isEffect ? removeShaderEffect : removeShaderPaint)(world, shader);
-  };
   return (
-    <ContextMenu>
-      <ContextMenuTrigger
-        as={PickerRow}
-        label={isEffect ? "Effect" : "Fill"}
-        icon={<Icon name="shader" />}
-        value={name()}
-        class={isHidden() ? "opacity-50" : undefined}
-        onClick={() => props.onInspect()}
-      >
-        <TooltipIconButton icon="close-remove-small" label="Remove shader" onClick={remove} />
-      </ContextMenuTrigger>
-      <ContextMenuContent>
-        <ContextMenuItem onSelect={() => move(1)}>Move Up</ContextMenuItem>
-        <ContextMenuItem onSelect={() => move(-1)}>Move Down</ContextMenuItem>
-        <ContextMenuSeparator />
-        <ContextMenuItem
-          onSelect={() => (isHidden() ? detachComponent : attachComponent)(world, shader, Hidden)}
-        >
-          {isHidden() ? "Unhide" : "Hide"}
-        </ContextMenuItem>
-        <ContextMenuSeparator />
-        <ContextMenuItem onSelect={remove}>Remove</ContextMenuItem>
-      </ContextMenuContent>
-    </ContextMenu>
+    <StackRow
+      eid={shader}
+      label={isEffect ? "Effect" : "Fill"}
+      icon="shader"
+      value={name()}
+      removeLabel="Remove shader"
+      onOpen={props.onInspect}
+      onMove={(by) => (isEffect ? moveShaderEffect : moveShaderPaint)(world, shader, by)}
+      onRemove={() => {
+        if (openShader() === shader) closeShaderPanels();
+        (isEffect ? removeShaderEffect : removeShaderPaint)(world, shader);
+      }}
+    />
   );
 }

@@ -6,23 +6,15 @@ import {
   attachComponent,
   createEntity,
   deleteEntity,
-  detachComponent,
   type EditorWorld,
   hasComponent,
   setComponent,
 } from "@engine/world/core";
-import { firstOf, PanelSection, PickerRow, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
-import { Icon } from "@ui/icons";
-import {
-  ContextMenu,
-  ContextMenuContent,
-  ContextMenuItem,
-  ContextMenuSeparator,
-  ContextMenuTrigger,
-  TooltipIconButton,
-} from "@ui/kit";
+import { firstOf, PanelSection, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
+import { TooltipIconButton } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { ShadowEditor } from "./shadow-editor";
+import { StackRow } from "./stack-row";
 
 const NO_SHADOWS: readonly number[] = [];
 
@@ -60,7 +52,7 @@ export function ShadowsSection(props: { selection: ReadonlySet<number> }) {
         }
       >
         <For each={shadows().toReversed()}>
-          {(shadow) => <ShadowRow shadow={shadow} layer={layer} onOpen={() => setOpen(shadow)} />}
+          {(shadow) => <ShadowRow shadow={shadow} onOpen={() => setOpen(shadow)} />}
         </For>
       </PanelSection>
       <Show when={open()} keyed>
@@ -72,38 +64,21 @@ export function ShadowsSection(props: { selection: ReadonlySet<number> }) {
   );
 }
 
-export function ShadowRow(props: { shadow: number; layer: number; onOpen: () => void }) {
+function ShadowRow(props: { shadow: number; onOpen: () => void }) {
   const world = useWorld();
-  const { Computed, Hidden, InnerShadow, Shadow } = world.components;
+  const { Computed, InnerShadow, Shadow } = world.components;
   const color = useLiveField(Computed.color, () => props.shadow, 0);
   const isInner = useDocumentValue(() => hasComponent(world, props.shadow, InnerShadow));
-  const isHidden = useDocumentValue(() => hasComponent(world, props.shadow, Hidden));
-  const move = (by: 1 | -1) => moveInStack(world, props.shadow, Shadow, by, "Reorder shadow");
-  const remove = () => deleteEntity(world, props.shadow);
   return (
-    <ContextMenu>
-      <ContextMenuTrigger
-        as={PickerRow}
-        label={isInner() ? "Inner" : "Shadow"}
-        icon={<Icon name="color-grade" />}
-        value={colorIntToHex(color()).slice(1)}
-        class={isHidden() ? "opacity-50" : undefined}
-        onClick={() => props.onOpen()}
-      >
-        <TooltipIconButton icon="close-remove-small" label="Remove shadow" onClick={remove} />
-      </ContextMenuTrigger>
-      <ContextMenuContent>
-        <ContextMenuItem onSelect={() => move(1)}>Move Up</ContextMenuItem>
-        <ContextMenuItem onSelect={() => move(-1)}>Move Down</ContextMenuItem>
-        <ContextMenuSeparator />
-        <ContextMenuItem
-          onSelect={() => (isHidden() ? detachComponent : attachComponent)(world, props.shadow, Hidden)}
-        >
-          {isHidden() ? "Unhide" : "Hide"}
-        </ContextMenuItem>
-        <ContextMenuSeparator />
-        <ContextMenuItem onSelect={remove}>Remove</ContextMenuItem>
-      </ContextMenuContent>
-    </ContextMenu>
+    <StackRow
+      eid={props.shadow}
+      label={isInner() ? "Inner" : "Shadow"}
+      icon="color-grade"
+      value={colorIntToHex(color()).slice(1)}
+      removeLabel="Remove shadow"
+      onOpen={props.onOpen}
+      onMove={(by) => moveInStack(world, props.shadow, Shadow, by, "Reorder shadow")}
+      onRemove={() => deleteEntity(world, props.shadow)}
+    />
   );
 }
