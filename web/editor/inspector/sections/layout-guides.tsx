@@ -159,14 +159,19 @@ export function LayoutGuidesSection(props: { eid: number }) {
           )}
         </Index>
       </PanelSection>
-      <Show when={open()}>
-        {(guide) => (
-          <GuideSettings
-            guide={guide()}
-            anchor={() => header}
-            onChange={(change) => update(guide().id, change)}
-            onClose={() => setOpenId(null)}
-          />
+      {/* Another guide's settings open without the colour panel of the one before. */}
+      <Show when={open()?.id} keyed>
+        {(id) => (
+          <Show when={open()}>
+            {(guide) => (
+              <GuideSettings
+                guide={guide()}
+                anchor={() => header}
+                onChange={(change) => update(id, change)}
+                onClose={() => setOpenId(null)}
+              />
+            )}
+          </Show>
         )}
       </Show>
     </>
