@@ -88,13 +88,24 @@ const rename = async (field: string, name: string) => {
   await userEvent.keyboard(`${name}{Enter}`);
 };
 
+/** Whether the target let itself be dropped on. */
+function dropOn(target: Element, dataTransfer: DataTransfer): boolean {
+  const isTaken = (type: string) =>
+    !target.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
+  return isTaken("dragenter") && isTaken("dragover") && isTaken("drop");
+}
 function drop(target: Element, data: Record<string, string>, ...files: File[]) {
   const dataTransfer = new DataTransfer();
   for (const [type, value] of Object.entries(data)) dataTransfer.setData(type, value);
   for (const file of files) dataTransfer.items.add(file);
-  for (const type of ["dragenter", "dragover", "drop"]) {
-    target.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
-  }
+  return dropOn(target, dataTransfer);
+}
+function dragTile(from: Element, to: Element) {
+  const dataTransfer = new DataTransfer();
+  from.dispatchEvent(new DragEvent("dragstart", { bubbles: true, dataTransfer }));
+  const isTaken = dropOn(to, dataTransfer);
+  from.dispatchEvent(new DragEvent("dragend", { bubbles: true, dataTransfer }));
+  return isTaken;
 }
 
 describe("files", () => {
@@ -107,6 +118,15 @@ describe("files", () => {
     await vi.waitFor(() => expect(stage.world.assets.size).toBe(2));
     const places = [...stage.world.assets.values()].map((asset) => [asset.name, asset.folderId]);
     expect(Object.fromEntries(places)).toEqual({ "picture.png": folder.id, "photo.jpg": null });
+  });
+
+  test("that are dropped during a search show, whatever they are called", async () => {
+    await picture("harbour.png");
+    await userEvent.click(page.getByRole("textbox", { name: "Search media" }));
+    await userEvent.keyboard("harb");
+    drop(page.getByRole("region").element(), {}, await fixtureFile("photo.jpg", "image/jpeg"));
+    await tile("photo.jpg");
+    await expect.element(page.getByRole("textbox", { name: "Search media" })).toHaveValue("");
   });
 
   test("are renamed in place, without their extension", async () => {
@@ -191,6 +211,25 @@ describe("folders", () => {
     expect(world.folders.get(outer.id)?.parentId).toBeNull();
   });
 
+  test("take a drag only when it would move something, and the space around them takes it to the top", async () => {
+    const { world } = stage;
+    const { id } = await createMediaFolder(world, "Stills", null);
+    const asset = await picture("lake.png", id);
+    const region = page.getByRole("region").element();
+    expect(dragTile(await tile("Stills"), await tile("Stills"))).toBe(false);
+    expect(dragTile(await tile("Stills"), region)).toBe(false);
+    const showAs = async (name: string) => {
+      await userEvent.click(page.getByRole("button", { name: "Filter assets" }));
+      await userEvent.click(page.getByRole("menuitemcheckbox", { name }));
+    };
+    await showAs("List view");
+    await userEvent.click(page.getByRole("button", { name: "Expand" }));
+    expect(dragTile(await tile("lake.png"), panel.querySelector("[data-folder-id]")!)).toBe(false);
+    expect(dragTile(await tile("lake.png"), region)).toBe(true);
+    await vi.waitFor(() => expect(world.assets.get(asset.id)?.folderId).toBeNull());
+    await showAs("Grid view");
+  });
+
   test("are deleted with what is in them, and come back with it", async () => {
     const { world } = stage;
     const outer = await createMediaFolder(world, "Outer", null);
@@ -223,8 +262,10 @@ describe("media in use", () => {
     await userEvent.click(await tile("lake.png"));
     await userEvent.keyboard("{Delete}");
     await expect.element(page.getByText("Used in Canvas | Backdrop")).toBeVisible();
-    await page.getByRole("button", { name: "Cancel" }).click();
+    await userEvent.keyboard("{Escape}");
+    await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
     expect(world.assets.size).toBe(1);
+    expect((await tile("lake.png")).dataset.selected).toBe("");
 
     await choose("lake.png", "Remove from project");
     await page.getByRole("button", { name: "Remove" }).click();
