@@ -4,17 +4,6 @@ import { flushLiveReaders } from "./readers";
 
 provide(frameSystems, { syncDom: flushLiveReaders });
 
-export {
-  createMountCulledCheck,
-  createMountOutsideClipCheck,
-  frameUsesOf,
-  getMountRoots,
-  type MountRootCache,
-  type PaintState,
-  waitForPaintedTime,
-} from "../world/templates/mounts";
-export { templateSourceProbes } from "../world/templates/program-lines";
-export * from "../world/templates/sampling";
 export * from "./ease-segments";
 export { claimEditTicket, type EditTicketKind, watchStyleChoice } from "./edit-tickets";
 export { getLiveEngine, registerLiveEngine, unregisterLiveEngine } from "./live-engine";

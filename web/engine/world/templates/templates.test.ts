@@ -1,3 +1,6 @@
+import { attachComponent, createEntity, setComponent } from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import {
   createMountCulledCheck,
   createMountOutsideClipCheck,
@@ -6,10 +9,7 @@ import {
   sampleGradientColor,
   templateSourceProbes,
   waitForPaintedTime,
-} from "@engine/live";
-import { attachComponent, createEntity, setComponent } from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+} from ".";
 
 test("a template draws while any part of it can be seen", () => {
   const world = createTestWorld();
