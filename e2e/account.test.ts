@@ -1,9 +1,11 @@
 import { readdirSync, readFileSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { type Browser, chromium } from "playwright-core";
-import { afterAll, beforeAll, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { browserArguments, findChromium } from "../scripts/chromium.mjs";
 import { makeDataFolder } from "../services/testing";
+import { Life } from "../src/ground/life";
+import { until } from "../src/ground/testing";
 import { type PageServer, servePages } from "../src/main/serve";
 import { answerBeyondFiles, type KeptService, keepService } from "../src/main/service";
 import { desktopRoad } from "./desktop-driver";
@@ -113,20 +115,43 @@ test("signs up in a browser, comes back, and chooses a new password by the link 
   });
 });
 
+let dataFolder: string;
 desktopRoad(
   "the same in the desktop application, whose links open in the browser",
-  async ({ home }) => {
+  async ({ home, desk }) => {
     const reader = await openBrowser();
+    // Without a window the engine draws other pages than the one in front only now and then.
+    await home.page.bringToFront();
     await haveAnAccount(home, "teo@nordlys.example", reader);
     const { page } = home;
     await page.getByRole("button", { name: "Back to sign in" }).click();
     await page.getByLabel("Password", { exact: true }).fill("second password");
     await page.keyboard.press("Enter");
     await page.getByText("Welcome back, Ines").waitFor();
+
+    // Another service that knows the person is asked in the browser, too, and a link brings the answer home.
+    await page.getByRole("button", { name: "Open account menu" }).click();
+    await page.getByRole("menuitem", { name: "Log out" }).click();
+    await page.getByRole("button", { name: "Sign in" }).click();
+    await page.getByRole("button", { name: "Continue with Google" }).click();
+    await until(() => desk.state().opened.length > 0);
+    await reader.page.goto(desk.state().opened.at(-1)!);
+    await reader.page.getByLabel("Email").fill("gina@nordlys.example");
+    await reader.page.getByLabel("Name").fill("Gina Lopez");
+    await reader.page.keyboard.press("Enter");
+    const link = await reader.page.getByRole("link", { name: "Open the app" }).getAttribute("href");
+    const launchedAgain = new Life(
+      () => dataFolder,
+      async () => {},
+      () => {},
+    );
+    expect(await launchedAgain.claimPlace([link!])).toBe(false);
+    await expect.poll(() => page.getByLabel("Last name").inputValue()).toBe("Lopez");
     forgetRefusals(home);
   },
   undefined,
   (ground) => {
+    dataFolder = ground.facts.dataFolder;
     ground.disk.beyond = answerBeyondFiles(service, resolve("dist/web"));
   },
 );
