@@ -1,5 +1,5 @@
-import { getTransitionWindow, stepToSceneFps } from "@engine/world/animation";
-import { type EditorWorld, sceneOf, TransitionType } from "@engine/world/core";
+import { getTransitionWindow, shownRootFrame } from "@engine/world/animation";
+import { type EditorWorld, TransitionType } from "@engine/world/core";
 import type { DrawEntity } from "./hooks";
 
 /**
@@ -16,7 +16,7 @@ export function drawClipTransition(
   const end = Computed.end[clip];
   const next = Cache.children[parent].find((child) => Computed.start[child] === end);
   if (next === undefined || next === clip) return null;
-  const frame = stepToSceneFps(world, sceneOf(world, parent) ?? parent, Computed.localTime[parent] ?? 0);
+  const frame = shownRootFrame(world, parent);
   const window = getTransitionWindow(world, clip, next);
   if (frame < window.start || frame >= window.end) return null;
   const progress = (frame - window.start) / (window.end - window.start);

@@ -95,6 +95,13 @@ export function playbackClockFrame(world: EditorWorld, eid: number): number {
   return at === null ? 0 : (Computed.localTime[at] ?? 0);
 }
 
+/** The frame that the outermost layer around an entity shows: starts and ends of all layers in it count from there. */
+export function shownRootFrame(world: EditorWorld, eid: number): number {
+  let root = eid;
+  for (let above = parentOf(world, root); above !== null; above = parentOf(world, root)) root = above;
+  return stepToSceneFps(world, root, world.components.Computed.localTime[root] ?? 0);
+}
+
 /** A frame's own, lower frame rate. */
 export function getSceneFps(world: EditorWorld, scene: number): number | null {
   const { SceneFps } = world.components;

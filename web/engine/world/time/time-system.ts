@@ -9,8 +9,8 @@ import {
 import {
   advancePlaybackClock,
   getTransitionWindow,
-  playbackClockFrame,
   removeStrayTransitions,
+  shownRootFrame,
   stepToSceneFps,
 } from "@engine/world/animation";
 import {
@@ -115,7 +115,7 @@ function showTransitions(world: EditorWorld): void {
     );
     if (next === undefined) continue;
     const { start, end } = getTransitionWindow(world, clip, next);
-    const frame = playbackClockFrame(world, clip);
+    const frame = shownRootFrame(world, clip);
     if (frame < start || frame >= end) continue;
     Computed.visibility[clip] = 1;
     Computed.visibility[next] = 1;

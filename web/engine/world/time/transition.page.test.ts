@@ -1,0 +1,46 @@
+import { addBox, createCanvasTest } from "@engine/canvas/testing";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  setComponent,
+  TransitionType,
+} from "@engine/world/core";
+import { expect, test } from "vitest";
+
+function addSequence(world: EditorWorld, parent: number): number {
+  const { Group, Sequential } = world.components;
+  const sequence = createEntity(world);
+  attachComponent(world, sequence, Group);
+  attachComponent(world, sequence, Sequential);
+  appendChild(world, sequence, parent);
+  return sequence;
+}
+
+test.each(["sequence", "scene"])("a dissolve lies on its cut in a %s that begins later", async (kind) => {
+  const { world, frame, dispose } = await createCanvasTest();
+  const { Computed, Delay, Playback, Transition, Trim } = world.components;
+  const scene = addBox(world, [0, 0, 400, 300], { scene: true });
+  setComponent(world, scene, Playback, {});
+  const inner = kind === "scene" ? addBox(world, [0, 0, 400, 300], { scene: true, parent: scene }) : scene;
+  const sequence = addSequence(world, inner);
+  setComponent(world, kind === "scene" ? inner : sequence, Delay, 90);
+  const [first, second] = [0xff0000, 0x0000ff].map((fill, at) => {
+    const clip = addBox(world, [0, 0, 400, 300], { parent: sequence, fill });
+    setComponent(world, clip, Trim, { start: 0, end: 60 });
+    setComponent(world, clip, Delay, at * 60);
+    return clip;
+  });
+  setComponent(world, first!, Transition, { type: TransitionType.DISSOLVE, duration: 20 });
+  frame();
+  expect(Computed.start[second!]).toBe(150);
+  const redAt = (time: number) => {
+    Computed.localTime[scene] = time;
+    Computed.localTimeInSeconds[scene] = time / world.frameRate;
+    frame();
+    return world.ctx!.getImageData(200, 150, 1, 1).data[0];
+  };
+  expect([139, 145, 150, 155, 161].map(redAt)).toEqual([255, 191, 127, 64, 0]);
+  dispose();
+});
