@@ -3,6 +3,7 @@ import { playwright } from "@vitest/browser-playwright";
 import solid from "vite-plugin-solid";
 import { defineConfig } from "vitest/config";
 import { fixtureAddress } from "./e2e/fixtures.mjs";
+import { serviceAddress } from "./e2e/service.mjs";
 import { browserArguments, findChromium } from "./scripts/chromium.mjs";
 import { isolationHeaders, roomAliases } from "./vite.shared.mjs";
 
@@ -48,8 +49,8 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: true,
-            // Gives page tests the address of a small media file, made when first asked for.
-            commands: { fixtureAddress },
+            // Give page tests the address of a small media file and of a service, made when first asked for.
+            commands: { fixtureAddress, serviceAddress },
             provider: playwright({
               launchOptions: { executablePath: findChromium(), args: browserArguments },
             }),
