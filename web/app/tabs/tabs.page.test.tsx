@@ -4,6 +4,7 @@ import { setPrimaryLeaveHandler } from "@engine/page";
 import { HashRouter, Route } from "@solidjs/router";
 import { render } from "solid-js/web";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { AuthProvider } from "../sign-in/auth-provider";
 import { DesktopTabHost } from "./desktop-tab-host";
 import "@ui/theme/theme.css";
 
@@ -60,7 +61,13 @@ beforeAll(async () => {
   );
   unmount = render(
     () => (
-      <HashRouter root={(props) => <DesktopTabHost>{props.children}</DesktopTabHost>}>
+      <HashRouter
+        root={(props) => (
+          <AuthProvider>
+            <DesktopTabHost>{props.children}</DesktopTabHost>
+          </AuthProvider>
+        )}
+      >
         <Route path="*" component={Page} />
       </HashRouter>
     ),

@@ -499,7 +499,10 @@ describe("the layer list", () => {
     await frame();
     expect(rowOf(lowest)).toBeNull();
     selectEntities(world, [lowest]);
-    await vi.waitFor(() => expect(rowOf(lowest)).not.toBeNull());
+    await vi.waitFor(async () => {
+      await frame();
+      expect(rowOf(lowest)).not.toBeNull();
+    });
   });
 
   test("keeps its names beside the clips when the browser scrolls it, and when another scene is opened", async () => {
