@@ -4,6 +4,7 @@ import {
   ancestorsOf,
   type EditorWorld,
   hasComponent,
+  isLayer,
   layersInOrder,
   noneOf,
   parentOf,
@@ -36,7 +37,7 @@ function ownPlace(world: EditorWorld, { projectId, root, records }: CopiedEntiti
   const parent = records.find((record) => record.eid === root)?.ChildOf;
   const isFromHere = projectId === world.projectId;
   if (isFromHere && parent === undefined) return null;
-  if (isFromHere && isLive(world, parent!)) return parent!;
+  if (isFromHere && isLive(world, parent!) && isLayer(world, parent!)) return parent!;
   const { scene } = world.selection;
   return scene !== null && isLive(world, scene) ? scene : null;
 }

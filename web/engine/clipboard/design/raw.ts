@@ -131,6 +131,8 @@ const LINK = z.object({
   maskIsOutline: flag,
   phase: text,
   symbolData: maybe(z.object({ symbolID: maybe(guid), symbolOverrides: maybe(z.array(z.looseObject({}))) })),
+  /** Another component that was chosen for a copy inside a copy. */
+  overriddenSymbolID: maybe(guid),
   derivedSymbolData: maybe(z.array(z.looseObject({}))),
   guidPath: maybe(z.object({ guids: z.array(guid) })),
 });

@@ -83,6 +83,10 @@ const overridesOf = (changes: readonly RawRecord[] | undefined): Overrides =>
     return path?.length ? [{ path, fields }] : [];
   });
 
+const fieldsOf = (overrides: Overrides) =>
+  overrides.filter(({ path }) => path.length === 1).map(({ fields }) => fields);
+const merge = (...records: readonly RawRecord[]): RawRecord => Object.assign(Object.create(null), ...records);
+
 /** Places a layer that turns about its middle. */
 function placeOf(matrix: Affine, w: number, h: number) {
   const middle = applyAffine(matrix, w / 2, h / 2);
@@ -111,36 +115,40 @@ class LayerReader {
   /** A layer as the builder takes it; null for what shows nothing. */
   read(linked: Linked, outer = IDENTITY, overrides: Overrides = [], level = 0): DesignNode | null {
     if (level > MOST_LEVELS || ++this.count > MOST_NODES)
-      throw new CopyRefusal("The copied layers are nested too deeply.");
+      throw new CopyRefusal("The copied layers are too many, or nested too deeply.");
     const own = overrides.filter(({ path }) => path[0] === linked.key);
-    const changes = own.filter(({ path }) => path.length === 1).map(({ fields }) => fields);
-    const raw = Object.assign(Object.create(null), linked.raw, ...changes, { type: linked.link.type });
-    const node = readNode(raw);
+    const changed = merge(linked.raw, ...fieldsOf(own));
+    const { raw, children, inner } =
+      linked.link.type === "INSTANCE"
+        ? this.copyOf(linked, changed, own)
+        : { raw: changed, children: linked.children, inner: overrides };
+    const node = readNode(merge(raw, { type: linked.link.type }));
     const kind = this.kindOf(node);
     if (!kind) return null;
     const { x: w = 0, y: h = 0 } = node.size ?? {};
     const matrix = multiplyAffine(outer, node.transform ? affineOf(node.transform) : IDENTITY);
-    const { children, inner } = this.contentOf(linked, raw, own, overrides);
     const read = (child: Linked) => this.read(child, kind === "group" ? matrix : IDENTITY, inner, level + 1);
     const layer = this.describe(node, kind, matrix, w, h);
     if (kind === "group" || kind === "frame") layer.children = this.masked(children, read);
     return layer;
   }
 
-  /** What lies in a layer. That of a component's copy lies in the component, with the copy's changes. */
-  private contentOf(linked: Linked, raw: RawRecord, own: Overrides, overrides: Overrides) {
-    if (linked.link.type !== "INSTANCE") return { children: linked.children, inner: overrides };
-    const { symbolData, derivedSymbolData } = readLink(raw);
-    const component = symbolData?.symbolID && this.byId.get(idOf(symbolData.symbolID));
+  /** The copy of a component looks like it and holds what lies in it, but for the copy's own changes. */
+  private copyOf(linked: Linked, changed: RawRecord, own: Overrides) {
+    const { symbolData, derivedSymbolData, overriddenSymbolID } = readLink(changed);
+    const id = overriddenSymbolID ?? symbolData?.symbolID;
+    const component = id && this.byId.get(idOf(id));
     if (!component) {
       this.emptied++;
-      return { children: linked.children, inner: [] };
+      return { raw: changed, children: linked.children, inner: [] };
     }
-    const passed = own.flatMap(({ path, fields }) =>
-      path.length > 1 ? [{ path: path.slice(1), fields }] : [],
-    );
-    const inner = [...overridesOf(symbolData.symbolOverrides), ...overridesOf(derivedSymbolData), ...passed];
-    return { children: component.children, inner };
+    const inner = [
+      ...overridesOf(symbolData?.symbolOverrides),
+      ...overridesOf(derivedSymbolData),
+      ...own.flatMap(({ path, fields }) => (path.length > 1 ? [{ path: path.slice(1), fields }] : [])),
+    ];
+    const ofItself = fieldsOf(inner.filter(({ path }) => path[0] === component.key));
+    return { raw: merge(component.raw, changed, ...ofItself), children: component.children, inner };
   }
 
   private kindOf(node: RawNode): string | null {
