@@ -26,6 +26,12 @@ export function desktopRoad(
 ) {
   test(name, { timeout: timeoutMs }, async () => {
     const ground = await startTestGround({}, { appFolder: resolve("dist") });
+    // Pages ask whether there are accounts.
+    ground.disk.beyond = (path, _, response) => {
+      const isAsked = path === "/backend/status";
+      if (isAsked) response.setHeader("Content-Type", "application/json").end('{"configured":false}');
+      return isAsked;
+    };
     prepare(ground);
     // A second way into the engine, for the hands; the application keeps its own.
     ground.engineSwitches.push("--remote-debugging-port=0");

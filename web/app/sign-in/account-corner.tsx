@@ -21,17 +21,19 @@ import { openSignIn } from "./open";
 /** Who is signed in, or the way to it. It is also the one place that says when accounts can't be reached. */
 export function AccountCorner(props: { class?: string }) {
   const auth = useAuth();
+  const trouble = () => {
+    if (serviceTrouble() === "not_configured") return "No accounts here";
+    return serviceTrouble() && auth.user() ? "Account offline" : null;
+  };
   return (
     <div class={cn("flex items-center gap-2", props.class)}>
-      <Show when={serviceTrouble()}>
-        {(trouble) => (
-          <Tooltip>
-            <TooltipTrigger as="span" tabIndex={0} class="rounded-sm text-muted-foreground">
-              {trouble() === "not_configured" ? "No accounts here" : "Account offline"}
-            </TooltipTrigger>
-            <TooltipContent>Everything you make is kept on this device and works there.</TooltipContent>
-          </Tooltip>
-        )}
+      <Show when={trouble()}>
+        <Tooltip>
+          <TooltipTrigger as="span" tabIndex={0} class="rounded-sm text-muted-foreground">
+            {trouble()}
+          </TooltipTrigger>
+          <TooltipContent>Everything you make is kept on this device and works there.</TooltipContent>
+        </Tooltip>
       </Show>
       <Show when={auth.user()} fallback={<SignInButton />}>
         <AccountMenu />
@@ -51,8 +53,7 @@ export const PageAccountCorner = (props: { class?: string }) => (
 const STATUS_DELAY_MS = 3000;
 
 function SignInButton() {
-  // The desktop application brings its service along.
-  const timer = isDesktop() ? undefined : setTimeout(readServiceStatus, STATUS_DELAY_MS);
+  const timer = setTimeout(readServiceStatus, STATUS_DELAY_MS);
   onCleanup(() => clearTimeout(timer));
   return (
     <Show when={serviceTrouble() !== "not_configured"}>

@@ -36,7 +36,7 @@ export function EntryPanel(props: ParentProps<{ label: string; onClose?: () => v
         <Kobalte.Content
           aria-label={props.label}
           data-velk-blocking-panel
-          class="fixed inset-0 top-[var(--window-bar,0px)] z-50 overflow-y-auto bg-background outline-none"
+          class="fixed inset-0 top-[var(--window-bar,0px)] z-50 overflow-hidden bg-background outline-none"
           // Tabs and notices stand beside the panel; using them answers nothing.
           onInteractOutside={keepOpen}
           onEscapeKeyDown={(event) => !props.onClose && event.preventDefault()}
@@ -44,7 +44,10 @@ export function EntryPanel(props: ParentProps<{ label: string; onClose?: () => v
           onOpenAutoFocus={focusPanel}
         >
           <FocusHold />
-          <EntryFrame>{props.children}</EntryFrame>
+          {/* The kit lays marks of its own behind the last element, which must not make the panel scroll. */}
+          <div class="h-full overflow-y-auto">
+            <EntryFrame>{props.children}</EntryFrame>
+          </div>
           <Show when={props.onClose}>
             <CloseButton class="absolute top-5 right-5 size-8" onClick={() => props.onClose?.()} />
           </Show>

@@ -1,8 +1,9 @@
-import { readServiceStatus, type SignInProvider, serviceTrouble } from "@engine/cloud";
+import { knownProviders, readServiceStatus, type SignInProvider, serviceTrouble } from "@engine/cloud";
 import { APP_IDENTITY } from "@engine/settings";
 import { useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
-import { createResource, For, Show } from "solid-js";
+import { Spinner } from "@ui/kit";
+import { createSignal, For, onCleanup, Show } from "solid-js";
 import { EmailAuthForm } from "./email-auth-form";
 import { TextLink } from "./fields";
 import { EntryButton, EntryCard, EntryNote, EntryPanel } from "./frame";
@@ -12,15 +13,8 @@ const PROVIDERS: { id: SignInProvider; name: string; icon: IconName }[] = [
   { id: "apple", name: "Apple", icon: "social.apple" },
 ];
 
-/** An answer that takes longer must not keep the form away. */
-const STATUS_WAIT_MS = 600;
-
-/** Which of the providers can be used; an empty list when nobody says so in time. */
-async function usableProviders() {
-  const late = new Promise<null>((give) => setTimeout(give, STATUS_WAIT_MS, null));
-  const status = await Promise.race([readServiceStatus(), late]);
-  return PROVIDERS.filter(({ id }) => status?.providers.includes(id));
-}
+/** The service may have to start. An answer that takes longer must not keep the form away. */
+const STATUS_WAIT_MS = 2500;
 
 export function SocialSignInButton(props: { icon: IconName; label: string; onClick: () => void }) {
   return (
@@ -34,19 +28,24 @@ export function SocialSignInButton(props: { icon: IconName; label: string; onCli
 /** Stands above the application until somebody is signed in, or goes on without an account. */
 export default function SignInPage(props: { onClose: () => void }) {
   const auth = useAuth();
-  const [providers] = createResource(usableProviders);
+  const providers = () => PROVIDERS.filter(({ id }) => knownProviders()?.includes(id));
+  /** Buttons that came later would push the form away from under the pointer. */
+  const [isReady, setReady] = createSignal(knownProviders() !== null);
+  const timer = setTimeout(setReady, STATUS_WAIT_MS, true);
+  onCleanup(() => clearTimeout(timer));
+  if (!isReady()) void readServiceStatus().then(() => setReady(true));
   return (
     <EntryPanel label="Sign in" onClose={props.onClose}>
       <Show when={auth.headless()}>
         <RemoteControlBadge />
       </Show>
-      <Show when={!providers.loading} fallback={<span role="status" class="sr-only" />}>
+      <Show when={isReady()} fallback={<Waiting />}>
         <Show
           when={serviceTrouble() !== "not_configured"}
           fallback={<NotConfigured onClose={props.onClose} />}
         >
           <EntryCard title="Sign in or sign up" line="Choose your preferred method">
-            <Show when={providers()?.length}>
+            <Show when={providers().length}>
               <div class="grid gap-2">
                 <For each={providers()}>
                   {({ id, name, icon }) => (
@@ -70,6 +69,12 @@ export default function SignInPage(props: { onClose: () => void }) {
     </EntryPanel>
   );
 }
+
+const Waiting = () => (
+  <div class="grid animate-appear place-items-center pt-16 text-muted-foreground [animation-delay:300ms] [animation-fill-mode:backwards]">
+    <Spinner label="Getting ready" />
+  </div>
+);
 
 /** A program drives the application: whoever looks at it should know. */
 const RemoteControlBadge = () => (

@@ -87,9 +87,13 @@ export async function askBackend<T>(
   }
 }
 
-/** Finds out whether there is a service, and by which other accounts it lets people sign in. */
-export async function readServiceStatus(): Promise<{ providers: readonly unknown[] }> {
+const [providers, setProviders] = createSignal<readonly unknown[] | null>(null);
+/** Names of the other accounts by which people can sign in; null until the service has said so. Reactive. */
+export const knownProviders = providers;
+
+/** Finds out whether there is a service, and what it offers. */
+export async function readServiceStatus(): Promise<void> {
   const { data } = await askBackend<{ configured?: boolean; providers?: unknown }>("/status");
   if (data?.configured === false) setTrouble("not_configured");
-  return { providers: Array.isArray(data?.providers) ? data.providers : [] };
+  if (data) setProviders(Array.isArray(data.providers) ? data.providers : []);
 }
