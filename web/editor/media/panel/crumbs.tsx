@@ -97,7 +97,8 @@ function MediaFolderCrumb(props: {
       title={props.label}
       class={cn(
         "h-5 truncate rounded-sm px-1 hover:text-foreground",
-        props.current ? "min-w-0 shrink text-foreground" : "max-w-32 shrink-0",
+        props.folderId === null ? "shrink-0" : "min-w-8",
+        props.current ? "text-foreground" : "max-w-32 shrink-4",
         isOver() && "bg-accent text-foreground outline-1 outline-ring",
       )}
       onClick={() => panel.goTo(props.folderId)}
