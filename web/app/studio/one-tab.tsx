@@ -1,5 +1,5 @@
 import { prepareTabLeave } from "@engine/page";
-import { whenLetGo } from "@engine/store";
+import { projectTabLock, whenLetGo } from "@engine/store";
 import { Button, EmptyState, toast } from "@ui/kit";
 import { createSignal, Match, onCleanup, type ParentProps, Switch } from "solid-js";
 
@@ -65,7 +65,7 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
         release = done;
       });
     };
-    navigator.locks.request(`velk-project-tab:${projectId}`, options, granted).catch(() => {});
+    navigator.locks.request(projectTabLock(projectId), options, granted).catch(() => {});
   }
 
   async function letGo() {

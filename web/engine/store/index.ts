@@ -1,7 +1,7 @@
 export * from "./content";
 export * from "./document";
 export { whenIdle } from "./idle";
-export { whenLetGo } from "./let-go";
+export { projectTabLock, whenLetGo } from "./let-go";
 export * from "./media-listing";
 export * from "./media-metadata";
 export * from "./names";

@@ -14,3 +14,6 @@ export function finishLater<T>(projectId: string, work: Promise<T>): Promise<T> 
 export async function whenLetGo(projectId: string): Promise<void> {
   await lastWork.get(projectId);
 }
+
+/** Held by the tab that has the project open. */
+export const projectTabLock = (projectId: string): string => `velk-project-tab:${projectId}`;

@@ -1,2 +1,3 @@
 export { downloadAssetFile, renameProjectAsset } from "./asset-actions";
 export * from "./entries";
+export * from "./other-projects";
