@@ -1,4 +1,4 @@
-import { getClipMediaDurationFrames } from "@engine/world/animation";
+import { getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 
 /**
@@ -63,4 +63,16 @@ export function clipEdgeBounds(
   const mediaEnd = length === null ? Infinity : Math.round(delay + length / clipRate(world, clip));
   // Media that became shorter must not push the end before the start.
   return { min: start + 1, max: Math.max(start + 1, mediaEnd) };
+}
+
+/**
+ * Lets a mask last as long as what it masks. A shape that was never timed has a length that nobody chose, and the
+ * picture would come back whole in the middle of its clip.
+ */
+export function coverMaskedTime(world: EditorWorld, mask: number): void {
+  const { Cache, Delay, Trim } = world.components;
+  const isTimed = [Cache.keyframeTracks[mask], Cache.animations[mask]].some((list) => list?.length);
+  if (isTimed || hasComponent(world, mask, Trim) || getClipMediaDurationFrames(world, mask) !== null) return;
+  setComponent(world, mask, Delay, 0);
+  setComponent(world, mask, Trim, { start: 0, end: TRIM_TO_END });
 }

@@ -36,6 +36,7 @@ import {
   type Point,
   twoDecimals,
 } from "@engine/world/geometry";
+import { coverMaskedTime } from "./clip-edges";
 import { rippleSequentialChildren } from "./overlaps";
 import { selectInStep } from "./selection";
 import { arrangeLayers } from "./stacking";
@@ -258,6 +259,7 @@ export function useSelectionAsMask(world: EditorWorld): number | null {
     shiftPosition(world, plan.mask, { x: -x, y: -y });
     updateLocalTransform(world, plan.mask);
     attachComponent(world, plan.mask, IsMask);
+    coverMaskedTime(world, plan.mask);
     setComponent(world, plan.mask, MaskMode, MaskModeCode.ALPHA);
     if (Name[plan.mask]) setComponent(world, group, Name, Name[plan.mask]);
     return group;

@@ -2,6 +2,7 @@ export { addAdjustmentLayer } from "./adjustment-layer";
 export {
   clipEdgeBounds,
   clipRate,
+  coverMaskedTime,
   setClipEnd,
   setClipSpan,
   setClipStart,

@@ -1,4 +1,5 @@
 import { entityScreenTransform, isPanMode } from "@engine/canvas/camera";
+import { coverMaskedTime } from "@engine/clips";
 import { layerParts, positionForAnchor, transformOrigin } from "@engine/transforms";
 import {
   ancestorsOf,
@@ -80,6 +81,7 @@ export function addClipPath(world: EditorWorld): void {
       moveToParent(world, shape, target);
       attachComponent(world, shape, IsMask);
       setComponent(world, shape, MaskMode, MASK_MODE_CLIP);
+      coverMaskedTime(world, shape);
       place();
     }
     attachComponent(world, target, Expanded);

@@ -120,6 +120,26 @@ test("a turned shape becomes the clip path of a scaled layer and stays in place"
   expect(parentOf(world, shape)).toBeNull();
 });
 
+test("a shape that was never timed masks for as long as its layer lasts", () => {
+  const { world } = page;
+  const { Computed, Delay, Trim } = world.components;
+  const target = addBox(world, [100, 100, 200, 200]);
+  const [shape, timed] = [addBox(world, [150, 150, 80, 40]), addBox(world, [150, 150, 80, 40])];
+  setComponent(world, target, Delay, 120);
+  setComponent(world, timed, Trim, { start: 0, end: 40 });
+  page.frame();
+  startClipPathPicking(world, target);
+  for (const eid of [shape, timed]) attachComponent(world, eid, world.components.Selected, false);
+  addClipPath(world);
+  const span = (eid: number) => [Computed.start[eid], Computed.end[eid]];
+  expect([span(shape), span(timed)]).toEqual([
+    [120, 270],
+    [0, 40],
+  ]);
+  setComponent(world, target, Trim, { start: 0, end: 400 });
+  expect(span(shape)).toEqual([120, 520]);
+});
+
 test("another tool ends the picking", () => {
   const { world } = page;
   const target = addBox(world, [100, 100, 200, 200]);

@@ -74,21 +74,29 @@ export function computeClipTiming(world: EditorWorld, eid: number): void {
   Computed.duration[eid] = end - start;
 }
 
+/** Works out again what lasts as long as a layer does: adjustments in a container, and masks. */
+function followEnd(world: EditorWorld, parent: number): void {
+  const { Cache } = world.components;
+  for (const list of [Cache.children[parent], Cache.masks[parent]])
+    for (const member of list ?? []) if (lastsToEnd(world, member)) computeClipTiming(world, member);
+}
+
 /** Works out the timing of an entity's layer again, and of the containers around it as far as they change. */
 export function refreshContainerTiming(world: EditorWorld, eid: number): void {
   if (world.suspended.rows) return;
-  const { Computed, Cache, Deleted } = world.components;
+  const { Computed, Deleted } = world.components;
   let at = owningLayerOf(world, eid);
-  if (at !== null) computeClipTiming(world, at);
+  if (at !== null) {
+    computeClipTiming(world, at);
+    followEnd(world, at);
+  }
   // A deleted container is worked out when it comes back.
   while (at !== null && (at = parentOf(world, at)) !== null && !hasComponent(world, at, Deleted)) {
     const { start: starts, end: ends } = Computed;
     const [start, end] = [starts[at], ends[at]];
     computeClipTiming(world, at);
     if (starts[at] === start && ends[at] === end) return;
-    for (const child of Cache.children[at] ?? []) {
-      if (lastsToEnd(world, child)) computeClipTiming(world, child);
-    }
+    followEnd(world, at);
   }
 }
 
