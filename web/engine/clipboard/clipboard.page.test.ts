@@ -230,7 +230,7 @@ test("programs, files and durable names stay outside when layers from elsewhere 
   expect(JSON.stringify(rowsOf(target))).not.toContain("theirs");
   expect([target.assets.size, "wasRun" in globalThis]).toEqual([0, false]);
   expect(target.fonts.map(({ source }) => source)).toEqual(["url(/fonts/Lora.woff2)"]);
-  expect(told.at(-1)).toMatch(
-    /^Couldn’t copy 2 media files\|Reel, run\.js aren’t synced to your library yet/,
-  );
+  expect(told).toEqual([
+    expect.stringMatching(/^Couldn’t copy 1 media file\|Reel isn’t synced to your library yet/),
+  ]);
 });

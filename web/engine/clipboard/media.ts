@@ -54,8 +54,6 @@ export async function resolvePastedAsset(
   const same = [...world.assets.values()].find(({ hash }) => hash === entry.hash);
   if (same) return same.id;
   const { name, mimeType, lastModified, inline, remote } = entry;
-  // Programs are never taken from a clipboard.
-  if (entry.type === "SCRIPT" || mimeType === "text/javascript") return null;
   if (inline) {
     const file = new File([inline.text], name, { type: mimeType, lastModified });
     return (await importMediaAsset(world, file)).id;

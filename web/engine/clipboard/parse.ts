@@ -121,7 +121,7 @@ export function parsePortablePayload(clipboard: string, components: ComponentSto
   if (json.length > MOST_CHARACTERS) throw new Error("The copy is too large");
   const raw = JSON.parse(json) as Record<string, unknown>;
   if (raw.v !== PAYLOAD_VERSION || raw.app !== "velk") return null;
-  const { entries, fonts, ...payload } = envelope.parse(raw);
+  const { entries, fonts, assets, ...payload } = envelope.parse(raw);
   if (entries.reduce((sum, { records }) => sum + records.length, 0) > MOST_ROWS) {
     throw new Error("The copy holds too many layers");
   }
@@ -134,6 +134,8 @@ export function parsePortablePayload(clipboard: string, components: ComponentSto
     app: "velk",
     ...payload,
     entries: layers,
+    // Programs are never taken from a clipboard.
+    assets: assets.filter(({ type, mimeType }) => type !== "SCRIPT" && !mimeType.includes("javascript")),
     fonts: fonts.flatMap((record) => {
       const { data } = font.safeParse(record);
       return data ? [{ ...data, source: "" }] : [];

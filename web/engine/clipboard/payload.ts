@@ -9,7 +9,7 @@ import { nanoid } from "nanoid";
 export const PAYLOAD_VERSION = 1;
 
 /** These are small and lie in no library: the clipboard carries the whole file. */
-const TEXT_ASSETS = new Set<string>(["TRANSCRIPT"]);
+const TEXT_ASSETS = new Set<string>(["SCRIPT", "TRANSCRIPT"]);
 const INLINE_LIMIT_BYTES = 1_000_000;
 
 export interface ClipboardAsset {
@@ -90,7 +90,7 @@ export async function buildPortablePayload(
     }),
   }));
   const copiedAt = Date.now();
-  const assets = [...world.assets.values()].filter(({ id, type }) => used.has(id) && type !== "SCRIPT");
+  const assets = [...world.assets.values()].filter(({ id }) => used.has(id));
   return {
     v: PAYLOAD_VERSION,
     app: "velk",

@@ -405,7 +405,7 @@ export class DesignRecordBuilder {
       ...placed,
       Size: this.size(node),
       ...(!isEllipse && this.radius(node)),
-      ...(isScene && { Scene: {}, Playback: { loop: 1 } }),
+      ...(isScene && { Scene: {}, Playback: {} }),
       ...((isScene || (isFrame && node.clips)) && { ClipsContent: true }),
     });
     this.fills(eid, node);

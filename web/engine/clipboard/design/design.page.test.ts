@@ -193,6 +193,23 @@ const CASES: Record<string, { children: NodeSketch[]; blobs?: Uint8Array[]; draw
       context.fillRect(10, 177, 200, 6);
     },
   },
+  "strokes of frames, over what they hold,": {
+    children: [
+      {
+        ...{ type: "FRAME", x: 50, y: 50, w: 120, h: 80, fillPaints: [solid(0xdddddd)] },
+        ...{ strokePaints: [solid(0x0044cc)], strokeWeight: 12, strokeAlign: "CENTER" },
+        children: [{ type: "RECTANGLE", x: 60, y: 40, w: 200, h: 200, fillPaints: [solid(0xff3300)] }],
+      },
+    ],
+    draw(context) {
+      context.fillStyle = "#04c";
+      context.fillRect(44, 44, 132, 92);
+      context.fillStyle = "#ddd";
+      context.fillRect(56, 56, 108, 68);
+      context.fillStyle = "#f30";
+      context.fillRect(110, 90, 54, 34);
+    },
+  },
   "what a mask lets through": {
     children: [
       { type: "RECTANGLE", x: 0, y: 0, w: 60, h: 60, fillPaints: [solid(0x00cc00)] },

@@ -252,19 +252,16 @@ class LayerReader {
 
   private addVector(layer: DesignNode, node: RawNode): void {
     const { w, h } = layer;
-    const vector = (paths: DesignPath[]) => ({ paths, w, h });
-    const filled = this.paths(() => readGeometry(node.fillGeometry, this.blobs));
-    const drawn = filled.length ? filled : this.paths(() => readNetwork(node, this.blobs));
-    if (drawn.length) {
-      layer.vector = vector(drawn);
-    } else if (node.type === "LINE") {
-      layer.vector = vector([{ d: `M0 0L${w} 0` }]);
-    } else {
+    let paths = this.paths(() => readGeometry(node.fillGeometry, this.blobs));
+    if (!paths.length) paths = this.paths(() => readNetwork(node, this.blobs));
+    if (!paths.length && node.type === "LINE") paths = [{ d: `M0 0L${w} 0` }];
+    if (!paths.length) {
       // Only the shape of the stroke itself is known.
-      layer.vector = vector(this.paths(() => readGeometry(node.strokeGeometry, this.blobs)));
+      paths = this.paths(() => readGeometry(node.strokeGeometry, this.blobs));
       layer.fills = layer.strokes;
       layer.strokes = [];
     }
+    if (paths.length) layer.vector = { paths, w, h };
   }
 }
 
