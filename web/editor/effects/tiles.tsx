@@ -62,7 +62,7 @@ export function PreviewTile(props: {
     >
       <span
         aria-hidden="true"
-        class="aspect-2/1 w-full overflow-hidden rounded-md bg-muted group-hover:ring-1 group-hover:ring-border-input group-aria-pressed:ring-2 group-aria-pressed:ring-ring"
+        class="aspect-2/1 w-full overflow-hidden rounded-md bg-muted light:bg-foreground/85 group-hover:ring-1 group-hover:ring-border-input group-aria-pressed:ring-2 group-aria-pressed:ring-ring"
       >
         {props.children}
       </span>
