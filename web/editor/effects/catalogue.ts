@@ -1,6 +1,6 @@
 import { FILTER_EFFECT_DEFAULTS, type FilterType } from "@engine/edit/filters";
 import { isAudioLayer, isScene } from "@engine/edit/kinds";
-import { type EffectDefinition, findLayerEffect, LAYER_EFFECTS } from "@engine/effects";
+import { type EffectDefinition, findLayerEffect, LAYER_EFFECTS, LOOK_GROUPS } from "@engine/effects";
 import { type EditorWorld, EffectType, hasComponent } from "@engine/world/core";
 
 /** The layer that previews show. */
@@ -59,12 +59,13 @@ const canVisualizePath = (world: EditorWorld, eid: number): boolean =>
 function looks(placed: ReadonlySet<EffectDefinition>): CatalogueGroup[] {
   const found = LAYER_EFFECTS.filter((definition) => !placed.has(definition));
   const repeat = { group: "Repeat", items: shaders("repeat") };
-  const groups = [...new Set(found.map(({ group }) => group))].map((group) => ({
+  const names = new Set<string>([...LOOK_GROUPS, ...found.map(({ group }) => group)]);
+  const groups = [...names].map((group) => ({
     group,
     items: found.filter((definition) => definition.group === group).map(shader),
   }));
-  const redraw = findLayerEffect("dither")?.group;
-  return groups.toSpliced(groups.findIndex(({ group }) => group === redraw) + 1, 0, repeat);
+  const isBefore = ({ group }: CatalogueGroup) => group === findLayerEffect("dither")?.group;
+  return groups.toSpliced(groups.findIndex(isBefore) + 1, 0, repeat);
 }
 
 /** Every effect that a layer can take, under the headings of the picker. */

@@ -310,6 +310,72 @@ test("shadows are edited beside the panel and kept in order", async () => {
   expect(world.history.undoCount).toBe(steps + 1);
 });
 
+test("effects are added, set, keyed and copied beside the panel, each as one step", async () => {
+  const { world } = stage;
+  const { Cache, Computed, Effect, Hidden, Keyframe, Shader } = world.components;
+  const [box, other] = [layer(GeometryKind.RECT, [10, 10, 100, 50]), layer(GeometryKind.RECT, [0, 0, 9, 9])];
+  await select(box);
+  const add = async (name: string) => {
+    await button("Add effect").click();
+    await page.getByRole("dialog", { name: "Effects" }).getByRole("button", { name, exact: true }).click();
+    await expect.element(page.getByRole("dialog", { name, exact: true })).toBeInTheDocument();
+    await frames();
+  };
+  await add("Contrast");
+  const [contrast] = Cache.effects[box];
+  expect([Effect.value[contrast], world.history.undoCount]).toEqual([0.8, 1]);
+  await type("Amount", "30");
+  expect([Effect.value[contrast], world.history.undoCount]).toEqual([0.3, 2]);
+  const slider = middleOf(field("Amount").element().closest("[data-slot=slider-field]")!);
+  await mouse.press(slider.x, slider.y);
+  await mouse.release(slider.x, slider.y);
+  await mouse.press(slider.x, slider.y);
+  await mouse.release(slider.x, slider.y);
+  expect([Effect.value[contrast], world.history.undoCount]).toEqual([0.8, 3]);
+
+  // A changed parameter is the person's own, and an undo brings the preset back.
+  await add("Vignette");
+  const vignette = Cache.effects[box][1];
+  const preset = () => page.getByRole("button", { name: /^Preset / });
+  await expect.element(preset()).toHaveTextContent("Classic");
+  await type("Amount", "0.3");
+  await expect.element(preset()).toHaveTextContent("Custom");
+  world.history.undo();
+  await expect.element(preset()).toHaveTextContent("Classic");
+
+  // With keyframes, a value goes into the one at the playhead, which is made when missing.
+  await page.getByRole("dialog").getByRole("button", { name: "Add keyframe" }).first().click();
+  Computed.localTime[frame] = 20;
+  await frames();
+  await type("Amount", "0.1");
+  const track = findKeyframeTrack(world, vignette, "velk:shader.vignette.amount")!;
+  expect(trackKeyframes(world, track).map((eid) => [Keyframe.time[eid], Keyframe.value[eid]])).toEqual([
+    [0, 0.6],
+    [20, 0.1],
+  ]);
+
+  attachComponent(world, contrast, Hidden);
+  await page.getByText("Effects", { exact: true }).click({ button: "right" });
+  await choose("menuitem", "Copy");
+  await select(other);
+  await page.getByText("Effects", { exact: true }).click({ button: "right" });
+  await choose("menuitem", "Paste");
+  const pasted = Cache.effects[other];
+  expect(pasted.map((eid) => hasComponent(world, eid, Hidden))).toEqual([true, false]);
+  expect(Shader.uniforms[pasted[1]]).toEqual(Shader.uniforms[vignette]);
+  expect(Shader.uniforms[pasted[1]]).not.toBe(Shader.uniforms[vignette]);
+  expect(world.history.undoCount).toBe(1);
+
+  // The editor of an effect that is gone closes, and stays closed when it comes back.
+  await page.getByRole("button", { name: "Vignette", exact: true }).click();
+  await expect.element(page.getByRole("dialog", { name: "Vignette" })).toBeInTheDocument();
+  world.history.undo();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  world.history.redo();
+  await frames();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
 test("guides of a frame are listed, measured within limits, and leave with the last one", async () => {
   const { world } = stage;
   const { LayoutGuides } = world.components;

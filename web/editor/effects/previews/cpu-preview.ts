@@ -50,7 +50,9 @@ export function createCpuPreview(
         target,
       );
       if (!result) return;
+      if (result.over) ctx.drawImage(source, 0, 0);
       ctx.drawImage(result.canvas, result.sx, result.sy, result.sw, result.sh, 0, 0, sw, sh);
+      if (result.over) return;
       // Nothing of it stands beside the layer.
       ctx.globalCompositeOperation = "destination-in";
       ctx.drawImage(source, 0, 0);
