@@ -6,3 +6,4 @@ export { type LassoBox, useLassoSelection } from "./lasso";
 export { LassoOutline } from "./lasso-outline";
 export { MediaTile } from "./media-tile";
 export * from "./tile-selection";
+export { type MediaViewMode, useMediaViewMode } from "./view-mode";
