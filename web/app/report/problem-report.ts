@@ -18,7 +18,7 @@ const MARGIN = 200;
 const PRODUCTS = ["studio", "stock", "orvel", "production"];
 const PICTURE = { width: 720, quality: 0.72, background: "#171717" };
 
-/** Who reports, once people can sign in. */
+/** Who reports. */
 export interface ReportSender {
   userId: string;
   accessToken(): Promise<string | null>;

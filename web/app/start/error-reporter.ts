@@ -1,3 +1,4 @@
+import { currentUser } from "@engine/cloud";
 import { isDesktop } from "@engine/page";
 import { installTickErrorReporter } from "@engine/render/loop/tick-error";
 import { BUILD } from "@engine/settings";
@@ -62,7 +63,7 @@ export function reportClientError(error: unknown, kind: ErrorKind = "manual"): v
     path: pathname + hash.split("?")[0],
     version: BUILD.version,
     platform: isDesktop() ? "desktop" : "web",
-    userId: null,
+    userId: currentUser()?.id ?? null,
   };
   send(`${service}/errors`, JSON.stringify(report));
 }

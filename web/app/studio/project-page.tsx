@@ -23,6 +23,7 @@ import { useEngine } from "@ui/controls";
 import { createSignal, lazy, type ParentProps, Show } from "solid-js";
 import { recordAction } from "../report/action-trail";
 import { isReportOpen } from "../report/report-flag";
+import { reportSender } from "../report/report-sender";
 import { EditorLayout } from "./editor-layout";
 import { InOneTab } from "./one-tab";
 import { OpenProblem } from "./open-problem";
@@ -113,7 +114,7 @@ function OpenProject(props: { projectId: string }) {
         </LayoutProvider>
         <RestoreAccess />
         <Show when={isReportOpen()}>
-          <ProblemReportDialog />
+          <ProblemReportDialog sender={reportSender()} />
         </Show>
       </ExportProvider>
       <OpeningCover projectId={props.projectId} failure={failure()} />
