@@ -1,6 +1,6 @@
 import { fitLabelText } from "@engine/canvas/hud";
 import { CAPTION_PRESETS, captionPresetOf } from "@engine/captions";
-import { TIMELINE_METRICS } from "@engine/clips";
+import { clipRate, TIMELINE_METRICS } from "@engine/clips";
 import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
 import { drawAudioClipWaveform } from "@engine/media/audio";
 import type { AssetRecord, TranscriptWord } from "@engine/media/source";
@@ -186,7 +186,8 @@ function drawCaptionBlocks(surface: TimelineSurface, clip: number, bar: Bar, col
   const top = bar.height < SMALL_ROW ? 2 : labelHeight;
   const height = bar.height - top - 1;
   if (height < 4) return;
-  const frameOf = (seconds: number) => (Computed.delay[clip] ?? 0) + seconds * world.frameRate;
+  const rate = clipRate(world, clip);
+  const frameOf = (seconds: number) => (Computed.delay[clip] ?? 0) + (seconds * world.frameRate) / rate;
   for (const words of groups) {
     if (!words.length) continue;
     const left = x(Math.max(frameOf(words[0].start), Computed.start[clip]));

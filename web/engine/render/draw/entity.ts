@@ -22,7 +22,7 @@ import { drawByPass, drawHooks, type LayerWindow } from "./hooks";
 import { pushLayerRegion } from "./regions";
 import { drawShapeEntity } from "./shape";
 import { siblingsInView } from "./siblings-in-view";
-import { drawClipTransition } from "./transition";
+import { drawClipTransition, runningTransitions } from "./transition";
 
 /**
  * Passes swap the world's context, camera and matrices around a drawing. So each function here reads them from
@@ -167,7 +167,7 @@ function drawCoveredChildren(world: EditorWorld, eid: number, covered: readonly 
 }
 
 function drawChildren(world: EditorWorld, eid: number, covered: readonly number[] | null): void {
-  const { Cache, ClipsContent, Transition } = world.components;
+  const { Cache, ClipsContent } = world.components;
   const children = Cache.children[eid];
   if (!children?.length) return;
   const ctx = world.ctx!;
@@ -179,18 +179,17 @@ function drawChildren(world: EditorWorld, eid: number, covered: readonly number[
   try {
     const sorted = drawHooks.beginDepthSortedGroup(world, eid);
     try {
-      let drawn: Set<number> | null = covered?.length ? new Set(covered) : null;
+      const transitions = runningTransitions(world, eid, children);
+      const drawn = covered?.length || transitions ? new Set(covered) : null;
+      // The second clip comes with the first, also where it lies below it.
+      for (const { next } of transitions?.values() ?? []) drawn!.add(next);
       drawSiblings(world, siblingsInView(world, eid, children), (_world, child) => {
         if (drawn?.has(child)) return true;
-        if (hasComponent(world, child, Transition)) {
-          drawHooks.flushCompositeBatch();
-          const next = drawClipTransition(world, eid, child, drawEntity);
-          if (next !== null) {
-            drawn = new Set(drawn).add(next);
-            return true;
-          }
-        }
-        return false;
+        const transition = transitions?.get(child);
+        if (!transition) return false;
+        drawHooks.flushCompositeBatch();
+        drawClipTransition(world, eid, child, transition, drawEntity);
+        return true;
       });
     } finally {
       if (sorted) drawHooks.endDepthSortedGroup();

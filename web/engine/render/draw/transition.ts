@@ -1,26 +1,43 @@
 import { getTransitionWindow, shownRootFrame } from "@engine/world/animation";
-import { type EditorWorld, TransitionType } from "@engine/world/core";
+import { type EditorWorld, hasComponent, TransitionType } from "@engine/world/core";
 import type { DrawEntity } from "./hooks";
 
-/**
- * Draws a clip and the one that follows it while the first turns into the second. Returns the second; both are
- * then drawn for this frame. Null outside the transition.
- */
+/** Two clips of which the first turns into the second, and how far it has come (0..1). */
+export interface ClipTransition {
+  next: number;
+  progress: number;
+}
+
+/** The transitions that run now among the children of a parent, by their first clip. Null without any. */
+export function runningTransitions(
+  world: EditorWorld,
+  parent: number,
+  children: readonly number[],
+): Map<number, ClipTransition> | null {
+  const { Computed, Transition } = world.components;
+  let running: Map<number, ClipTransition> | null = null;
+  for (const clip of children) {
+    if (!hasComponent(world, clip, Transition)) continue;
+    const next = children.find((child) => child !== clip && Computed.start[child] === Computed.end[clip]);
+    if (next === undefined) continue;
+    const frame = shownRootFrame(world, parent);
+    const { start, end } = getTransitionWindow(world, clip, next);
+    if (frame < start || frame >= end) continue;
+    running ??= new Map();
+    running.set(clip, { next, progress: (frame - start) / (end - start) });
+  }
+  return running;
+}
+
+/** Draws a clip and the one that follows it while the first turns into the second. */
 export function drawClipTransition(
   world: EditorWorld,
   parent: number,
   clip: number,
+  { next, progress }: ClipTransition,
   draw: DrawEntity,
-): number | null {
-  const { Cache, Computed, Transition } = world.components;
-  const end = Computed.end[clip];
-  const next = Cache.children[parent].find((child) => Computed.start[child] === end);
-  if (next === undefined || next === clip) return null;
-  const frame = shownRootFrame(world, parent);
-  const window = getTransitionWindow(world, clip, next);
-  if (frame < window.start || frame >= window.end) return null;
-  const progress = (frame - window.start) / (window.end - window.start);
-
+): void {
+  const { Computed, Transition } = world.components;
   const ctx = world.ctx!;
   const width = Computed.width[parent] ?? 0;
   const height = Computed.height[parent] ?? 0;
@@ -32,7 +49,7 @@ export function drawClipTransition(
     ctx.fillStyle = type === TransitionType.FADE_TO_BLACK ? "#000000" : "#FFFFFF";
     ctx.fillRect(0, 0, width, height);
     ctx.restore();
-    return next;
+    return;
   }
   draw(world, clip);
   ctx.save();
@@ -47,5 +64,4 @@ export function drawClipTransition(
   } finally {
     ctx.restore();
   }
-  return next;
 }

@@ -130,12 +130,16 @@ export function removeStrayTransitions(world: EditorWorld, recorded: boolean): v
   }
 }
 
-/** When a clip's transition into the next one runs, in root frames; it is centred on the cut. */
+/**
+ * When a clip's transition into the next one runs, in root frames; it is centred on the cut. It takes no more than
+ * half of either clip: the other half may belong to another transition.
+ */
 export function getTransitionWindow(world: EditorWorld, clip: number, nextClip: number) {
   const { Computed, Transition } = world.components;
   const end = Computed.end[clip];
   const cut = Math.max(Math.floor((end + Computed.start[nextClip]) / 2), end);
-  const half = (Transition.duration[clip] ?? 1) / 2;
+  const room = Math.min(end - Computed.start[clip], Computed.end[nextClip] - Computed.start[nextClip]);
+  const half = Math.min(Transition.duration[clip] ?? 1, Math.max(1, room)) / 2;
   return { start: cut - half, end: cut + half, midpointFrame: cut };
 }
 

@@ -42,5 +42,27 @@ test.each(["sequence", "scene"])("a dissolve lies on its cut in a %s that begins
     return world.ctx!.getImageData(200, 150, 1, 1).data[0];
   };
   expect([139, 145, 150, 155, 161].map(redAt)).toEqual([255, 191, 127, 64, 0]);
+  // One that is longer than its clips takes half of each.
+  setComponent(world, first!, Transition, { duration: 600 });
+  expect([119, 135, 150, 181].map(redAt)).toEqual([255, 191, 127, 0]);
+  dispose();
+});
+
+test("the clip that comes in shows no earlier where it lies below the other", async () => {
+  const { world, frame, dispose } = await createCanvasTest();
+  const { Computed, Delay, Playback, Transition, Trim } = world.components;
+  const scene = addBox(world, [0, 0, 400, 300], { scene: true, fill: 0 });
+  setComponent(world, scene, Playback, {});
+  const sequence = addSequence(world, scene);
+  const second = addBox(world, [0, 0, 400, 300], { parent: sequence, fill: 0x0000ff });
+  const first = addBox(world, [0, 0, 50, 50], { parent: sequence, fill: 0xff0000 });
+  for (const clip of [first, second]) setComponent(world, clip, Trim, { start: 0, end: 60 });
+  setComponent(world, second, Delay, 60);
+  setComponent(world, first, Transition, { type: TransitionType.DISSOLVE, duration: 20 });
+  Computed.localTime[scene] = 55;
+  Computed.localTimeInSeconds[scene] = 55 / world.frameRate;
+  frame();
+  frame();
+  expect([...world.ctx!.getImageData(200, 150, 1, 1).data]).toEqual([0, 0, 64, 255]);
   dispose();
 });
