@@ -12,6 +12,7 @@ import {
   type EditorWorld,
   GeometryKind,
   hasComponent,
+  type MediaFolder,
   noneOf,
   PaintKind,
   queryEntities,
@@ -21,10 +22,12 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { fixtureFile } from "../testing/fixtures";
 import {
   checkReplacementFile,
+  createFolderTree,
   importMediaAsset,
   importMediaFiles,
   insertAssetIntoScene,
   layoutGridAround,
+  openMediaFolder,
   placeAsset,
   readSvgSize,
   removeMediaAssets,
@@ -233,6 +236,22 @@ test("a dropped file begins at the playhead of its frame", async () => {
   Computed.localTime[scene] = 75;
   const film = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
   expect(Delay[await placeAsset(world, film, { x: 0, y: 0 }, scene)]).toBe(75);
+});
+
+test("folders are listed in their order, and parents in a circle end the way to one", () => {
+  const add = (id: string, parentId: string | null, velkOrder?: number) =>
+    world.folders.set(id, { id, name: id, parentId, velkOrder } as MediaFolder);
+  add("a", null);
+  add("later", null, 2);
+  add("sooner", null, 1);
+  add("one", "other");
+  add("other", "one");
+  const tree = createFolderTree(world);
+  expect(tree.childrenOf(null).map(({ id }) => id)).toEqual(["sooner", "later", "a"]);
+  openMediaFolder(world, "one");
+  expect(tree.path().map(({ id }) => id)).toEqual(["other", "one"]);
+  openMediaFolder(world, "gone");
+  expect([tree.currentId(), tree.path()]).toEqual([null, []]);
 });
 
 test("five pictures spread in rows of three and two that begin at one edge", () => {
