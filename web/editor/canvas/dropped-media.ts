@@ -3,7 +3,7 @@ import { settleEdits } from "@engine/canvas/gestures";
 import { type AssetRecord, fileFromDataTransferItem, importMediaFiles } from "@engine/media/import";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
-import { ASSET_DRAG_TYPE, FOLDER_DRAG_TYPE } from "@library/tiles";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
 
 /** Brings an asset of a library into the project when it is used there for the first time. */
 export const libraryAssets = createSlots<{
@@ -25,8 +25,6 @@ export async function readDroppedMedia(world: EditorWorld, data: DataTransfer): 
   settleEdits(world);
   // The next key is for what was dropped, not for the panel that it was dragged out of.
   world.canvas?.focus({ preventScroll: true });
-  if (data.types.includes(FOLDER_DRAG_TYPE))
-    notices.info("A folder can’t be placed", "Open it and drag the media in it.");
   const ids = data.getData(ASSET_DRAG_TYPE).split(",").filter(Boolean);
   // A dragged tile also carries its picture as a file.
   const items = ids.length ? [] : [...data.items].filter(({ kind }) => kind === "file");
