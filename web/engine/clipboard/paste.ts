@@ -1,5 +1,6 @@
 import { pasteEntities } from "@engine/clips";
 import { notices } from "@engine/page";
+import { getCopiedEntities } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
 import { isDesignClipboard } from "./design/recognise";
 import { loadPastedFonts } from "./fonts";
@@ -59,7 +60,7 @@ function chooseCopy(world: EditorWorld, text: string | null): ParsedPayload | nu
 
 /** Pastes what other projects and design tools put on the system's clipboard. Whether there was such a thing. */
 export async function pasteFromSystemClipboard(world: EditorWorld): Promise<boolean> {
-  const { html, text } = await readSystemClipboard();
+  const { html, text, refused } = await readSystemClipboard();
   if (isDesignClipboard(html)) {
     const { pasteDesignClipboard } = await import("./design");
     await pasteDesignClipboard(world, html);
@@ -73,7 +74,11 @@ export async function pasteFromSystemClipboard(world: EditorWorld): Promise<bool
     notices.error("Couldn’t paste", "The copied layers are damaged. Copy them again.");
     return true;
   }
-  if (!payload) return false;
+  if (!payload) {
+    if (!refused || getCopiedEntities().length) return false;
+    notices.info("Couldn’t read the clipboard", "Allow this page to see it, then paste again.");
+    return true;
+  }
   await applyPortablePayload(world, payload);
   return true;
 }

@@ -38,6 +38,8 @@ export function writeCopies(world: EditorWorld): Promise<void> {
 export interface SystemClipboard {
   text: string | null;
   html: string | null;
+  /** The page may not read there. */
+  refused?: boolean;
 }
 
 /** The texts on the system's clipboard, once a copy that is under way has arrived there. */
@@ -55,8 +57,9 @@ export async function readSystemClipboard(): Promise<SystemClipboard> {
       found.text ??= await take("text/plain");
       found.html ??= await take("text/html");
     }
-  } catch {
-    // Without leave to read there, the page still knows what was copied in it.
+  } catch (error) {
+    // The page still knows what was copied in it.
+    found.refused = error instanceof DOMException && error.name === "NotAllowedError";
   }
   return found;
 }

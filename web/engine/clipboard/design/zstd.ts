@@ -3,8 +3,11 @@ import { CopyRefusal } from "./refusal";
 
 const DICTIONARY_ID_BYTES = [0, 1, 2, 4];
 const SIZE_BYTES = [0, 2, 4, 8];
-/** The decoder wants room for all that comes out: what a frame gets that doesn't tell its size. */
-const ROOM_PER_BYTE = 64;
+/**
+ * The decoder wants room for all that comes out, and keeps it: neither a frame that doesn't tell its size nor one that
+ * boasts gets more than this for a byte.
+ */
+const ROOM_PER_BYTE = 200;
 
 /** The size that the frame's header gives for its content; null where it gives none. */
 function contentSize(bytes: Uint8Array): number | null {
@@ -22,8 +25,9 @@ function contentSize(bytes: Uint8Array): number | null {
 
 export async function decompressZstd(bytes: Uint8Array, limit: number): Promise<Uint8Array> {
   const size = contentSize(bytes);
-  const room = size ?? Math.min(limit, bytes.length * ROOM_PER_BYTE + 1_000_000);
-  if (room > limit) throw new CopyRefusal("The copied layers are too large.");
+  const most = Math.min(limit, bytes.length * ROOM_PER_BYTE + 1_000_000);
+  const room = size ?? most;
+  if (room > most) throw new CopyRefusal("The copied layers are too large.");
   const decoder = new ZSTDDecoder();
   await decoder.init();
   const content = decoder.decode(bytes, room);
