@@ -1,15 +1,14 @@
 import { vi } from "vitest";
 import type { Session } from "./session";
 
-type Reply = { status?: number; json?: unknown; body?: BodyInit };
 // biome-ignore lint/suspicious/noExplicitAny: each route knows its own body
 type Answerer = (request: { path: string; query: URLSearchParams; json: any; init: RequestInit }) => unknown;
 
-export const answer = (status: number, json: unknown): Reply => ({ status, json });
+export const answer = (status: number, json: unknown): Response =>
+  new Response(JSON.stringify(json ?? {}), { status });
 
 /**
- * A made-up service. Each route answers with a record, an `answer` or a whole response, or throws as a broken
- * connection does. Gives the list of what was asked.
+ * A made-up service. Each route answers with a record or a whole response, or throws as a broken connection does. Gives the list of what was asked.
  */
 export function fakeService(routes: Record<string, Answerer>): string[] {
   const asked: string[] = [];
@@ -22,9 +21,7 @@ export function fakeService(routes: Record<string, Answerer>): string[] {
     const route = routes[name];
     if (!route) return new Response('{"error":"no_such_route"}', { status: 400 });
     const told = await route({ path: pathname, query: searchParams, json, init });
-    if (told instanceof Response) return told;
-    const { status = 200, json: record = told } = (told as Reply | undefined) ?? {};
-    return new Response(JSON.stringify(record ?? {}), { status });
+    return told instanceof Response ? told : answer(200, told);
   });
   return asked;
 }

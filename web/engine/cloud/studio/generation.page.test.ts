@@ -5,13 +5,11 @@ import { requestGeneration, restoreGeneratedMedia } from "./generation";
 
 beforeEach(() => signInHere("ada"));
 afterEach(() => {
-  vi.useRealTimers();
   signInHere(null);
   vi.unstubAllGlobals();
 });
 
 it("waits for what is generated, also while the connection is gone", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "Date"] });
   const answers = [
     { status: "pending" },
     null,
@@ -29,17 +27,12 @@ it("waits for what is generated, also while the connection is gone", async () =>
       return next;
     },
   });
-  const asked = requestGeneration({
+  const request = {
     model: "m",
     prompt: `a  lake\n${"x".repeat(60)}`,
     images: [{ object: "uploads/1" }],
-  });
-  for (let seconds = 0; seconds < 20; seconds++) {
-    await vi.advanceTimersByTimeAsync(1000);
-    // Answers are read outside the made-up time.
-    await new Promise(requestAnimationFrame);
-  }
-  expect(await asked).toEqual({
+  };
+  expect(await requestGeneration(request, 5)).toEqual({
     name: `a lake ${"x".repeat(35)}…`,
     results: [{ url: "a" }, { url: "b" }],
     generationId: "g",

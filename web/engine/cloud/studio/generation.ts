@@ -144,7 +144,10 @@ const ASK_EVERY_MS = 3000;
 const GIVE_UP_MS = 15 * 60_000;
 
 /** Has the service make pictures, films or sound, and waits until they are there. */
-export async function requestGeneration(request: GenerationRequest): Promise<GenerationResult> {
+export async function requestGeneration(
+  request: GenerationRequest,
+  askEveryMs = ASK_EVERY_MS,
+): Promise<GenerationResult> {
   const { images, startFrame, endFrame } = request;
   const sent = {
     ...request,
@@ -167,7 +170,7 @@ export async function requestGeneration(request: GenerationRequest): Promise<Gen
     throw failed(`Generation failed to start${typeof error === "string" ? ` (${error})` : ""}.`);
   }
   while (Date.now() < giveUpAt) {
-    await new Promise((go) => setTimeout(go, ASK_EVERY_MS));
+    await new Promise((go) => setTimeout(go, askEveryMs));
     const path = `/v1/generations/${encodeURIComponent(generationId)}`;
     // The connection may be gone for a moment; the generation goes on.
     const { body } = await fetchStudioApi(path).catch(() => ({ body: {} as Answer }));
