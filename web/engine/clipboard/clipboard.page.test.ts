@@ -1,6 +1,7 @@
 import { lendSlots } from "@engine/basics";
 import "@engine/canvas/mask";
 import { copySelection, selectEntities } from "@engine/clips";
+import { copyKeyframes } from "@engine/edit/keyframes";
 import { addShaderEffect, findLayerEffect } from "@engine/effects";
 import "@engine/effects/drawing";
 import { createAssetLayer, importMediaAsset } from "@engine/media/import";
@@ -13,6 +14,7 @@ import { loadFrameSystems } from "@engine/run";
 import { newProjectId, putProjectEntry } from "@engine/store";
 import { addText } from "@engine/text/testing";
 import { ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands";
+import { paste } from "@engine/world/commands/editor";
 import {
   appendChild,
   attachComponent,
@@ -26,6 +28,7 @@ import {
 } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import "./index";
 import { pasteFromSystemClipboard } from "./paste";
 import { writeCopies } from "./system";
 
@@ -142,6 +145,22 @@ test("a frame looks the same in another project, which has its media before one 
   // The file is there now, and is told from others by what it was copied from.
   expect(await pasteFromSystemClipboard(target)).toBe(true);
   expect([told.length, target.assets.size]).toEqual([1, 1]);
+});
+
+test("of keyframes copied here and layers copied elsewhere since, the newer are pasted", async () => {
+  const elsewhere = textOf(await payloadOfGroup());
+  const target = await openProject();
+  const box = addShape(target, { fill: 0 });
+  animate(target, box, "rotation", { 0: 0 });
+  selectEntities(target, queryEntities(target, [target.components.Keyframe]));
+  const groups = () =>
+    queryEntities(target, [target.components.Group, noneOf(target.components.Deleted)]).length;
+  expect(copyKeyframes(target)).toBe(true);
+  await paste(target);
+  expect(groups()).toBe(0);
+  copyText(elsewhere);
+  await paste(target);
+  expect(groups()).toBe(1);
 });
 
 /** A copied group with a picture, as another page could write it, too. */

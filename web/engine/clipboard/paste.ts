@@ -1,6 +1,6 @@
 import { pasteEntities } from "@engine/clips";
 import { notices } from "@engine/page";
-import { getCopiedEntities } from "@engine/world/commands";
+import { ENTITY_CLIPBOARD_MARKER, getCopiedEntities } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
 import { isDesignClipboard } from "./design/recognise";
 import { loadPastedFonts } from "./fonts";
@@ -81,4 +81,15 @@ export async function pasteFromSystemClipboard(world: EditorWorld): Promise<bool
   }
   await applyPortablePayload(world, payload);
   return true;
+}
+
+/**
+ * Pastes what was copied elsewhere after the keyframes or easing of this page, whose copy would have left nothing but
+ * the marker there. Whether there was such a thing.
+ */
+export async function pasteNewerCopy(world: EditorWorld): Promise<boolean> {
+  const { html, text } = await readSystemClipboard();
+  const isNewer =
+    isDesignClipboard(html) || (text !== lastCopy()?.text && text?.startsWith(`${ENTITY_CLIPBOARD_MARKER}{`));
+  return isNewer ? pasteFromSystemClipboard(world) : false;
 }

@@ -8,13 +8,15 @@ import { canvasPointToWorld, worldPointToEntityLocal } from "../placement";
 /** Pastes what it knows from the clipboard; answers whether there was such a thing. */
 type Paster = (world: EditorWorld) => boolean | Promise<boolean>;
 
-const pasters: { after: ClipboardKind | "system"; paste: Paster }[] = [];
+type PasteOccasion = ClipboardKind | "newer" | "system";
+const pasters: { after: PasteOccasion; paste: Paster }[] = [];
 
 /**
- * Offers one more kind of content to Paste. "keyframes" and "ease" are asked when such were copied last,
- * "system" for what other projects and applications put on the system's clipboard.
+ * Offers one more kind of content to Paste. "keyframes" and "ease" are asked when such were copied last in this page,
+ * "newer" before them, for what was copied elsewhere since, and "system" for all that other projects and applications
+ * put on the system's clipboard.
  */
-export function registerPaster(after: ClipboardKind | "system", paste: Paster): void {
+export function registerPaster(after: PasteOccasion, paste: Paster): void {
   pasters.push({ after, paste });
 }
 
@@ -60,7 +62,7 @@ export async function pasteClipboardMedia(world: EditorWorld): Promise<boolean> 
 
 export async function paste(world: EditorWorld): Promise<void> {
   if (await pasteClipboardMedia(world)) return;
-  for (const wanted of [getClipboardKind(), "system"]) {
+  for (const wanted of ["newer", getClipboardKind(), "system"]) {
     for (const paster of pasters) if (paster.after === wanted && (await paster.paste(world))) return;
   }
   pasteEntities(world);
