@@ -379,7 +379,11 @@ test("layers go into the selected group; a text without its font arrives as its 
   expect(pasted.map((eid) => [parentOf(world, eid), Geometry[eid], VectorPath[eid]?.paths[0]?.d])).toEqual(
     Array(2).fill([group, GeometryKind.PATH, "M10 30L20 30L20 10Z"]),
   );
-  expect(pasted.map((eid) => Position.x[eid]! - Position.x[pasted[0]!]!)).toEqual([0, 50]);
+  // In the middle of the group, whose box begins at its first layer.
+  expect(pasted.map((eid) => [Position.x[eid], Position.y[eid]])).toEqual([
+    [165, 120],
+    [215, 120],
+  ]);
   expect(world.history.undoLabels.at(-1)).toBe("Paste from Figma (2 layers)");
   world.history.undo();
   expect(layers().filter((eid) => parentOf(world, eid) === group)).toEqual([box]);

@@ -7,8 +7,9 @@ import {
   selectedContainer,
 } from "@engine/clips";
 import { notices } from "@engine/page";
+import { holdGroups, settleSubtree } from "@engine/transforms";
 import { canvasPointToWorld } from "@engine/world/commands";
-import { type EditorWorld, notifySelectionChanged, setComponent } from "@engine/world/core";
+import { type EditorWorld, layersInOrder, notifySelectionChanged, setComponent } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { buildDesignRoots, type DesignRoot } from "./builder";
 import { listMissingFontFeatures, resolveDesignFonts } from "./fonts";
@@ -78,8 +79,13 @@ function cornerFor(
     : container === null
       ? canvasPointToWorld(world, { x: (canvas?.width ?? 0) / 2, y: (canvas?.height ?? 0) / 2 })
       : {
-          x: (Computed.width[container] ?? Size.width[container] ?? w) / 2,
-          y: (Computed.height[container] ?? Size.height[container] ?? h) / 2,
+          // A group's box begins where its first layer does.
+          x:
+            (Computed.originX[container] ?? 0) +
+            (Computed.width[container] ?? Size.width[container] ?? w) / 2,
+          y:
+            (Computed.originY[container] ?? 0) +
+            (Computed.height[container] ?? Size.height[container] ?? h) / 2,
         };
   return { x: middle.x - w / 2, y: middle.y - h / 2 };
 }
@@ -91,6 +97,7 @@ function insertRoots(world: EditorWorld, roots: readonly DesignRoot[]): number[]
   const container = scenes ? null : selectedContainer(world);
   const corner = cornerFor(world, bounds.w, bounds.h, scenes, container);
   const { Position } = world.components;
+  const settleGroups = container === null ? () => {} : holdGroups(world, layersInOrder(world, container));
   const layers = world.history.transaction(`Paste from Figma (${countOf(roots.length, "layer")})`, () => {
     pushSelectionRestore(world);
     const copier = createCopier(world);
@@ -102,8 +109,10 @@ function insertRoots(world: EditorWorld, roots: readonly DesignRoot[]): number[]
         x: Math.round((Position.x[layer] ?? 0) + corner.x - bounds.x),
         y: Math.round((Position.y[layer] ?? 0) + corner.y - bounds.y),
       });
+      settleSubtree(world, layer);
       return layer;
     });
+    settleGroups();
     selectCopies(world, created);
     return created;
   });
