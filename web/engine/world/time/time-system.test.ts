@@ -15,7 +15,7 @@ import {
   templates,
 } from "@engine/world/templates";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { formatCompactTimecode, formatTimecode, refreshLocalTimes, runTimeSystem } from ".";
+import { formatCompactTimecode, formatTimecode, mediaSync, refreshLocalTimes, runTimeSystem } from ".";
 
 let world: EditorWorld;
 beforeEach(() => {
@@ -83,10 +83,16 @@ test("two clips of a sequence show together while one passes into the other", ()
   const first = clip(sequence, 0, [0, 100]);
   const second = clip(sequence, 100, [0, 100]);
   setComponent(world, first, Transition, { duration: 10 });
+  // As the media behind them find it: a film that comes in must have its picture by then.
+  let found: (number | undefined)[] = [];
+  const syncEntityMedia = () => {
+    found = [Computed.visibility[first], Computed.visibility[second]];
+  };
+  onTestFinished(lendSlots(mediaSync, { sync: { syncEntityMedia } }));
   const shown = (frame: number) => {
     Computed.localTime[root] = frame;
     runTimeSystem(world);
-    return [Computed.visibility[first], Computed.visibility[second]];
+    return found;
   };
   expect([94, 95, 104, 105].map(shown)).toEqual([
     [1, 0],

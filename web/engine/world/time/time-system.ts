@@ -47,11 +47,11 @@ export function runTimeSystem(world: EditorWorld): void {
 
   const { Playback, Deleted } = world.components;
   for (const clock of queryEntities(world, [Playback, noneOf(Deleted)])) advancePlaybackClock(world, clock);
-  for (const root of rootLayers(world)) {
-    updateLocalTimes(world, root, root);
-    mediaSync.sync?.syncEntityMedia(world, root, root);
-  }
+  const roots = rootLayers(world);
+  for (const root of roots) updateLocalTimes(world, root, root);
+  // Before the media: a film that comes in needs its first picture by now.
   showTransitions(world);
+  for (const root of roots) mediaSync.sync?.syncEntityMedia(world, root, root);
   syncAudioBuses(world);
 
   const start = velkPerfEnabled() ? performance.now() : 0;
