@@ -8,18 +8,22 @@ const FRAMES_PER_SECOND = 30;
 
 /** Draws an effect that is worked out on the processor, a few times a second. */
 export function createCpuPreview(
-  { cpu, key }: EffectDefinition,
+  { cpu, key, readsTime }: EffectDefinition,
   params: EffectParams,
   subject: EffectSubject,
 ) {
   const state = new Map<string, unknown>();
   let canvases: { source: HTMLCanvasElement; target: HTMLCanvasElement } | null = null;
   let last = Number.NEGATIVE_INFINITY;
+  let takenAt: number | undefined;
 
   return (ctx: CanvasRenderingContext2D, scale: number, now: number, seconds: number): void => {
     const { clientWidth, clientHeight, height: sh, width: sw } = ctx.canvas;
-    if (now - last < INTERVAL_MS && canvases?.source.width === sw && canvases.source.height === sh) return;
+    const isSized = canvases?.source.width === sw && canvases.source.height === sh;
+    if (isSized && now - last < INTERVAL_MS) return;
     const picture = captureSubjectOnce(subject);
+    if (isSized && picture?.takenAt === takenAt && !readsTime?.(params)) return;
+    takenAt = picture?.takenAt;
     ctx.clearRect(0, 0, sw, sh);
     if (!cpu || !picture) return;
     last = now;

@@ -1,6 +1,6 @@
 import type { CpuEffectContext, CpuRenderer } from "../../registry/cpu-renderer";
 import type { Rgb } from "../kit/colour";
-import { layerGeometry } from "../kit/field";
+import { keptFloats, layerGeometry } from "../kit/field";
 import { computeSignal, type SignalParams, toneCurve } from "../kit/signal";
 import { buildDitherPalette, hasOwnInks, mapsByColor } from "./palettes";
 import type { DitherParams } from "./params";
@@ -20,8 +20,8 @@ function toneInks(count: number, { bias, dStable }: Params, held: Uint8Array | n
   return {
     channels: 1,
     values: Float32Array.from({ length: count }, (_, level) => level / last),
-    choose(dot, [wanted]) {
-      const level = (wanted - bias) * last;
+    choose(dot, wanted) {
+      const level = (wanted[0] - bias) * last;
       if (held && Math.abs(level - held[dot]) < reach) return held[dot];
       return Math.min(last, Math.max(0, Math.floor(level + 0.5)));
     },
@@ -31,10 +31,12 @@ function toneInks(count: number, { bias, dStable }: Params, held: Uint8Array | n
 function colorInks(palette: readonly Rgb[], { dStable }: Params, held: Uint8Array | null): Inks {
   const values = Float32Array.from(palette.flat(), (part) => part / 255);
   const tolerance = 1.5 * dStable ** 2;
-  const distance = (ink: number, [red, green, blue]: Float32Array) =>
-    0.3 * (red - values[3 * ink]) ** 2 +
-    0.59 * (green - values[3 * ink + 1]) ** 2 +
-    0.11 * (blue - values[3 * ink + 2]) ** 2;
+  const distance = (ink: number, wanted: Float32Array) => {
+    const red = wanted[0] - values[3 * ink];
+    const green = wanted[1] - values[3 * ink + 1];
+    const blue = wanted[2] - values[3 * ink + 2];
+    return 0.3 * red * red + 0.59 * green * green + 0.11 * blue * blue;
+  };
   return {
     channels: 3,
     values,
@@ -55,10 +57,9 @@ function colorInks(palette: readonly Rgb[], { dStable }: Params, held: Uint8Arra
 }
 
 /** The colours of all dots, shaped as the signal would be. */
-function colorsOf(rgba: Uint8ClampedArray, signal: SignalParams): Float32Array {
+function colorsOf(rgba: Uint8ClampedArray, signal: SignalParams, colors: Float32Array): Float32Array {
   const tone = toneCurve(signal);
   const shaped = Float32Array.from({ length: 256 }, (_, byte) => tone(byte / 255));
-  const colors = new Float32Array((rgba.length / 4) * 3);
   for (let from = 0, to = 0; from < rgba.length; from += 4) {
     colors[to++] = shaped[rgba[from]];
     colors[to++] = shaped[rgba[from + 1]];
@@ -121,13 +122,13 @@ function chooseInks(
   const held = isHeld ? before.chosen : null;
   const count = width * height;
   const wanted = byColor
-    ? colorsOf(data, params)
+    ? colorsOf(data, params, keptFloats(state, "colors", 3 * count))
     : computeSignal(
         data,
         width,
         params,
-        new Float32Array(count),
-        new Float32Array(params.blur > 0 ? count : 0),
+        keptFloats(state, "signal", count),
+        keptFloats(state, "blurred", params.blur > 0 ? count : 0),
       );
   const inks = byColor ? colorInks(palette, params, held) : toneInks(palette.length, params, held);
   const chosen = ditherDots(wanted, width, height, inks, {

@@ -1,3 +1,4 @@
+import { keptFloats } from "../kit/field";
 import { seededRandom } from "../kit/random";
 import { blueNoise } from "./blue-noise";
 import { hilbertOrder } from "./hilbert";
@@ -39,7 +40,8 @@ export function ditherDots(
 ) {
   const { channels } = inks;
   const stride = (width + 2 * PAD) * channels;
-  const work = new Float32Array(stride * (height + PAD));
+  const work = keptFloats(options.state, "errors", stride * (height + PAD));
+  // What is left of the last frame lies in the padding, which is never read.
   for (let row = 0; row < height; row++) {
     const line = wanted.subarray(row * width * channels, (row + 1) * width * channels);
     work.set(line, row * stride + PAD * channels);

@@ -8,6 +8,7 @@ export const rgbSplit: EffectDefinition = {
   key: "rgb-split",
   label: "RGB split",
   description: "Red pulled one way, cyan the other — a misregistered print, a tired monitor",
+  reshapes: true,
   params: [number("amount", "Split", [0, 2], "u_amount")],
   presets: [
     { name: "Slight", params: { amount: 0.3 } },

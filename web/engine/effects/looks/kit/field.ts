@@ -26,6 +26,13 @@ export function layerGeometry(
   };
 }
 
+/** A list that a look fills anew in each frame: making a large one takes as long as filling it. */
+export function keptFloats(state: Map<string, unknown>, name: string, length: number): Float32Array {
+  let floats = state.get(name) as Float32Array | undefined;
+  if (floats?.length !== length) state.set(name, (floats = new Float32Array(length)));
+  return floats;
+}
+
 /** A small copy of the layer, with the signal of each of its pixels. */
 export interface AnalysisGrid {
   width: number;

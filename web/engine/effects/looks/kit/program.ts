@@ -5,7 +5,7 @@ import { HASH_GLSL } from "./random";
 export const LOOK_SHADER_PRELUDE = `${LAYER_PROGRAM}
 vec2 layerPixels() { return u_resolution * layerSpan(); }
 float pagePx() { return max(layerPixels().x, layerPixels().y) / 1080.0; }
-/** Pixels from the top left corner of the picture. */
+// Pixels from the top left corner of the picture.
 vec2 pixel() { return v_imageUV * u_resolution; }
 vec3 plain(vec4 c) { return c.a > 0.0 ? c.rgb / c.a : vec3(0.0); }
 `;
