@@ -318,7 +318,9 @@ describe("splitting", () => {
     updateEndAnchors(world);
     expect(Keyframe.time[fadeOut]).toBe(90);
 
-    // Once more, within the sequence.
+    // Once more, within the sequence. What leads into the next clip stays at the end.
+    const { Transition } = world.components;
+    setComponent(world, copy, Transition, {}, false);
     Computed.localTime[scene] = 50;
     selectEntities(world, [sequence]);
     oneStep(() => splitAtPlayhead(world));
@@ -327,6 +329,8 @@ describe("splitting", () => {
       [40, 50],
       [50, 60],
     ]);
+    const passOn = layersInOrder(world, sequence).map((eid) => hasComponent(world, eid, Transition));
+    expect(passOn).toEqual([false, false, true]);
   });
 
   test("leaves clips alone that the playhead does not cut", () => {

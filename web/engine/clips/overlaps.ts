@@ -1,6 +1,7 @@
 import {
   ChildOf,
   deleteEntity,
+  detachComponent,
   type EditorWorld,
   hasComponent,
   isLayer,
@@ -140,6 +141,7 @@ export function carveSpanFromClip(
     const copier = createCopier(world);
     const rest = copier.insert([copyEntities(world, clip)], () => parentOf(world, clip)).get(clip);
     cutClipEnd(world, clip, () => setClipEnd(world, clip, spanStart));
+    detachComponent(world, clip, world.components.Transition);
     if (rest !== undefined) setClipStart(world, rest, spanEnd);
     copier.settle();
   }

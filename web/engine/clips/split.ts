@@ -95,6 +95,8 @@ export function splitAtPlayhead(world: EditorWorld): void {
       const copy = copies.get(clip);
       if (copy === undefined) continue;
       cutClipEnd(world, clip, () => setClipEnd(world, clip, frame));
+      // It leads into the next clip, which now follows the other half.
+      detachComponent(world, clip, world.components.Transition);
       setClipStart(world, copy, frame);
       copyClipPeaks(clip, copy);
       copyClipThumbnails(clip, copy);
