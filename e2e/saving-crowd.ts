@@ -56,6 +56,15 @@ export async function saveTogether({ people, saves, kills, copies = 1, seed, por
   };
   for (let copy = 0; copy < copies; copy++) start(copy);
 
+  const end = async () => {
+    isOver = true;
+    agent.destroy();
+    const ended = programs.map((program) => new Promise((ended) => program.on("exit", ended)));
+    for (const program of programs) program.kill("SIGTERM");
+    await Promise.all(ended);
+    rmSync(folder, { recursive: true, force: true });
+  };
+
   /** Null when the connection broke, on its own or because it was cut. */
   const ask = (
     method: string,
@@ -89,91 +98,93 @@ export async function saveTogether({ people, saves, kills, copies = 1, seed, por
     }
   };
 
-  const faults: string[] = [];
-  const counts = { saved: 0, conflicts: 0, broken: 0 };
-  /** What was promised to be kept, by project and version. */
-  const promised = new Map<string, string>();
-  const projects: { id: string; token: string }[] = [];
-  for (let person = 0; person < people; person++) {
-    const json = JSON.stringify({ email: `person${person}@example.com`, password: "long enough" });
-    const { session } = JSON.parse(String((await askSurely("POST", "/backend/auth/sign-up", "", json)).body));
-    projects.push({ id: randomBytes(21).toString("hex").slice(0, 21), token: session.access_token });
-  }
+  async function saveAndCheck() {
+    const faults: string[] = [];
+    const counts = { saved: 0, conflicts: 0, broken: 0 };
+    /** What was promised to be kept, by project and version. */
+    const promised = new Map<string, string>();
+    const projects: { id: string; token: string }[] = [];
+    for (let person = 0; person < people; person++) {
+      const json = JSON.stringify({ email: `person${person}@example.com`, password: "long enough" });
+      const { session } = JSON.parse(
+        String((await askSurely("POST", "/backend/auth/sign-up", "", json)).body),
+      );
+      const project = { id: randomBytes(21).toString("hex").slice(0, 21), token: session.access_token };
+      const first = JSON.stringify({ id: project.id, name: "Film" });
+      await askSurely("POST", "/v1/studio/project", project.token, first);
+      projects.push(project);
+    }
 
-  async function saveFrom(device: number, { id, token }: (typeof projects)[number]) {
-    let version = 0;
-    for (let save = 0; save < saves; save++) {
-      const body = `${id} ${device} ${save} `.padEnd(1000 + random() * 200_000, "film ");
-      const cut = random() < 0.05 ? (random() < 0.5 ? "early" : "late") : "no";
-      const query = `id=${id}&baseVersion=${version}&sha256=${hashOf(body)}&format=3&name=Film`;
-      const answer = await ask("POST", `/v1/studio/save?${query}`, token, body, cut);
-      if (answer?.status === 200) {
-        version = JSON.parse(String(answer.body)).project.version;
-        const name = `${id} ${version}`;
-        if (promised.has(name)) faults.push(`${name} was won twice`);
-        promised.set(name, hashOf(body));
-        counts.saved++;
-      } else if (answer?.status === 409) {
-        version = JSON.parse(String(answer.body)).project.version;
-        counts.conflicts++;
-      } else {
-        if (answer && answer.status !== 503) faults.push(`A save got ${answer.status} ${answer.body}`);
-        counts.broken++;
-        const head = await askSurely("GET", `/v1/studio/project?id=${id}`, token);
-        version = JSON.parse(String(head.body)).project?.version ?? 0;
+    async function saveFrom(device: number, { id, token }: (typeof projects)[number]) {
+      let version = 0;
+      for (let save = 0; save < saves; save++) {
+        const body = `${id} ${device} ${save} `.padEnd(1000 + random() * 200_000, "film ");
+        const cut = random() < 0.05 ? (random() < 0.5 ? "early" : "late") : "no";
+        const query = `id=${id}&baseVersion=${version}&sha256=${hashOf(body)}&format=3&name=Film`;
+        const answer = await ask("POST", `/v1/studio/save?${query}`, token, body, cut);
+        if (answer?.status === 200) {
+          version = JSON.parse(String(answer.body)).project.version;
+          const name = `${id} ${version}`;
+          if (promised.has(name)) faults.push(`${name} was won twice`);
+          promised.set(name, hashOf(body));
+          counts.saved++;
+        } else if (answer?.status === 409) {
+          version = JSON.parse(String(answer.body)).project.version;
+          counts.conflicts++;
+        } else {
+          if (answer && answer.status !== 503) faults.push(`A save got ${answer.status} ${answer.body}`);
+          counts.broken++;
+          const head = await askSurely("GET", `/v1/studio/project?id=${id}`, token);
+          version = JSON.parse(String(head.body)).project?.version ?? 0;
+        }
       }
     }
-  }
-  let isSaving = true;
-  const saving = Promise.all(projects.flatMap((project) => [saveFrom(1, project), saveFrom(2, project)]));
-  saving.finally(() => (isSaving = false));
-  let killed = 0;
-  while (killed < kills && isSaving) {
-    // Each time it gets to work again first.
-    await askSurely("GET", "/v1/studio/projects", projects[0]!.token);
-    await wait(100 + random() * 400);
-    programs[killed % copies]!.kill("SIGKILL");
-    killed++;
-    await wait(50);
-  }
-  await saving;
-
-  let versions = 0;
-  for (const { id, token } of projects) {
-    const head = JSON.parse(
-      String((await askSurely("GET", `/v1/studio/project?id=${id}`, token)).body),
-    ).project;
-    const list = JSON.parse(
-      String((await askSurely("GET", `/v1/studio/versions?id=${id}`, token)).body),
-    ).versions;
-    if (list.length !== head.version)
-      faults.push(`${id} has ${list.length} versions, its head is ${head.version}`);
-    for (let version = 1; version <= head.version; version++) {
-      const { status, body } = await askSurely(
-        "GET",
-        `/v1/studio/version?id=${id}&version=${version}`,
-        token,
-      );
-      const hash = hashOf(body);
-      const wanted = promised.get(`${id} ${version}`) ?? (version === head.version ? head.doc_sha256 : hash);
-      if (status !== 200 || !String(body).startsWith(id) || hash !== wanted)
-        faults.push(`${id} ${version} is damaged`);
-      promised.delete(`${id} ${version}`);
-      versions++;
+    let isSaving = true;
+    const saving = Promise.all(projects.flatMap((project) => [saveFrom(1, project), saveFrom(2, project)]));
+    saving.finally(() => (isSaving = false));
+    let killed = 0;
+    while (killed < kills && isSaving) {
+      // Each time it gets to work again first.
+      await askSurely("GET", "/v1/studio/projects", projects[0]!.token);
+      await wait(100 + random() * 400);
+      programs[killed % copies]!.kill("SIGKILL");
+      killed++;
+      await wait(50);
     }
+    await saving;
+
+    let versions = 0;
+    for (const { id, token } of projects) {
+      const head = JSON.parse(
+        String((await askSurely("GET", `/v1/studio/project?id=${id}`, token)).body),
+      ).project;
+      const list = JSON.parse(
+        String((await askSurely("GET", `/v1/studio/versions?id=${id}`, token)).body),
+      ).versions;
+      if (list.length !== head.version)
+        faults.push(`${id} has ${list.length} versions, its head is ${head.version}`);
+      for (let version = 1; version <= head.version; version++) {
+        const { status, body } = await askSurely(
+          "GET",
+          `/v1/studio/version?id=${id}&version=${version}`,
+          token,
+        );
+        const hash = hashOf(body);
+        const wanted =
+          promised.get(`${id} ${version}`) ?? (version === head.version ? head.doc_sha256 : hash);
+        if (status !== 200 || !String(body).startsWith(id) || hash !== wanted)
+          faults.push(`${id} ${version} is damaged`);
+        promised.delete(`${id} ${version}`);
+        versions++;
+      }
+    }
+    for (const name of promised.keys()) faults.push(`${name} is lost`);
+    return { faults, ...counts, killed, versions };
   }
-  for (const name of promised.keys()) faults.push(`${name} is lost`);
-  isOver = true;
-  agent.destroy();
-  await Promise.all(
-    programs.map(
-      (program) =>
-        new Promise((ended) => {
-          program.on("exit", ended);
-          program.kill("SIGTERM");
-        }),
-    ),
-  );
-  rmSync(folder, { recursive: true, force: true });
-  return { faults, ...counts, killed, versions };
+
+  try {
+    return await saveAndCheck();
+  } finally {
+    await end();
+  }
 }
