@@ -32,7 +32,7 @@ export function AccountCorner(props: { class?: string }) {
           <TooltipTrigger as="span" tabIndex={0} class="rounded-sm text-muted-foreground">
             {trouble()}
           </TooltipTrigger>
-          <TooltipContent>Everything you make is kept on this device and works there.</TooltipContent>
+          <TooltipContent>Everything else works. What you make stays on this device.</TooltipContent>
         </Tooltip>
       </Show>
       <Show when={auth.user()} fallback={<SignInButton />}>

@@ -120,6 +120,8 @@ export function AuthProvider(props: ParentProps) {
     onAuthEvent((event, session, before) => {
       returnToOrvelAfterSignIn(session !== null);
       if (event !== "USER_UPDATED" && (event !== "SIGNED_IN" || before)) handOff();
+      // All open pages hear of it; it happened once.
+      if (document.visibilityState !== "visible") return;
       if (event === "SIGNED_IN") {
         trackEvent("sign_in", { provider: session?.user.app_metadata.provider ?? "unknown" });
       }

@@ -61,11 +61,12 @@ export function EntryPanel(props: ParentProps<{ label: string; onClose?: () => v
 const LARGE_CONTROLS =
   "**:data-[slot=text-field-input]:h-8 **:data-[slot=text-field-input]:text-sm **:data-[slot=select-trigger]:h-8 **:data-[slot=select-trigger]:text-sm";
 
-/** The first field of a card has the focus as soon as the card is there. */
+/** The first field of a card, or its button, has the focus as soon as the card is there. */
 export function EntryCard(props: ParentProps<{ title?: string; line?: JSX.Element; class?: string }>) {
   let card!: HTMLElement;
   onMount(() => {
-    const first = () => card.querySelector<HTMLElement>("input, [data-slot=select-trigger]");
+    const first = () =>
+      card.querySelector<HTMLElement>("input, [data-slot=select-trigger]") ?? card.querySelector("button");
     // The panel around it takes the focus one turn after it opens.
     const timer = setTimeout(() => first()?.focus({ preventScroll: true }), 20);
     onCleanup(() => clearTimeout(timer));

@@ -28,24 +28,26 @@ export function SocialSignInButton(props: { icon: IconName; label: string; onCli
 /** Stands above the application until somebody is signed in, or goes on without an account. */
 export default function SignInPage(props: { onClose: () => void }) {
   const auth = useAuth();
-  const providers = () => PROVIDERS.filter(({ id }) => knownProviders()?.includes(id));
-  /** Buttons that came later would push the form away from under the pointer. */
-  const [isReady, setReady] = createSignal(knownProviders() !== null);
-  const timer = setTimeout(setReady, STATUS_WAIT_MS, true);
+  /** Chosen once: a button that came later would push the form away from under the pointer. */
+  const [providers, setProviders] = createSignal<typeof PROVIDERS | null>(null);
+  const settle = () =>
+    setProviders((chosen) => chosen ?? PROVIDERS.filter(({ id }) => knownProviders()?.includes(id)));
+  const timer = setTimeout(settle, STATUS_WAIT_MS);
   onCleanup(() => clearTimeout(timer));
-  if (!isReady()) void readServiceStatus().then(() => setReady(true));
+  if (knownProviders()) settle();
+  else void readServiceStatus().then(settle);
   return (
     <EntryPanel label="Sign in" onClose={props.onClose}>
       <Show when={auth.headless()}>
         <RemoteControlBadge />
       </Show>
-      <Show when={isReady()} fallback={<Waiting />}>
+      <Show when={providers()} fallback={<Waiting />}>
         <Show
           when={serviceTrouble() !== "not_configured"}
           fallback={<NotConfigured onClose={props.onClose} />}
         >
           <EntryCard title="Sign in or sign up" line="Choose your preferred method">
-            <Show when={providers().length}>
+            <Show when={providers()?.length}>
               <div class="grid gap-2">
                 <For each={providers()}>
                   {({ id, name, icon }) => (
@@ -101,7 +103,7 @@ function NotConfigured(props: { onClose: () => void }) {
   return (
     <EntryCard
       title="Sign-in is not configured"
-      line="Everything you make stays on this device and works there."
+      line="Everything else works. What you make stays on this device."
     >
       <EntryButton onClick={() => props.onClose()}>Back to {APP_IDENTITY.name}</EntryButton>
     </EntryCard>

@@ -8,7 +8,8 @@ export const answer = (status: number, json: unknown): Response =>
   new Response(JSON.stringify(json ?? {}), { status });
 
 /**
- * A made-up service. Each route answers with a record or a whole response, or throws as a broken connection does. Gives the list of what was asked.
+ * A made-up service. Each route answers with a record or a whole response, or throws as a broken connection does.
+ * Gives the list of what was asked.
  */
 export function fakeService(routes: Record<string, Answerer>): string[] {
   const asked: string[] = [];
