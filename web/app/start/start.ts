@@ -6,6 +6,7 @@ import { installConsoleCapture } from "../report/console-tail";
 import { installUserIdentification } from "./analytics";
 import { watchDiskSpace } from "./disk-space";
 import { installErrorReporter } from "./error-reporter";
+import { installDailyPing } from "./install-ping";
 
 type PermissionQuery = (mode?: unknown) => Promise<PermissionState>;
 
@@ -32,6 +33,7 @@ export function startPageServices(): void {
     preferMemoryForCanvases,
     watchDiskSpace,
     installUserIdentification,
+    installDailyPing,
     installConsoleCapture,
     installActionTrail,
     () => installErrorReporter(ANALYTICS_URL),
