@@ -14,7 +14,8 @@ export function sendOwnPage(response: ServerResponse, title: string, content: st
     "Cache-Control": "no-store",
   });
   response.end(`<!doctype html><html lang="en"><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>
-    body { max-width: 36rem; margin: 3rem auto; padding: 0 1rem; font: 15px/1.5 system-ui; color-scheme: light dark }
+    :root { color-scheme: light dark }
+    body { max-width: 36rem; margin: 3rem auto; padding: 0 1rem; font: 15px/1.5 system-ui }
     h1 { font-size: 1.4rem } h2 { margin: 0; font-size: 1rem }
     article { border-top: 1px solid #8884; padding: 1rem 0 } a { overflow-wrap: anywhere }
     label { display: block; margin: 1rem 0 } input { display: block; width: 100%; box-sizing: border-box }
