@@ -7,20 +7,18 @@ interface FilterEffect {
   label: string;
   /** What a new one has, and what a double press gives back. */
   amount: number;
-  /** How the assistant calls it. */
-  name: string;
 }
 
 export const FILTER_EFFECT_DEFAULTS: Readonly<Record<FilterType, FilterEffect>> = {
-  [EffectType.LAYER_BLUR]: { label: "Layer Blur", amount: 8, name: "layer-blur" },
-  [EffectType.BRIGHTNESS]: { label: "Brightness", amount: 0.8, name: "brightness" },
-  [EffectType.CONTRAST]: { label: "Contrast", amount: 0.8, name: "contrast" },
-  [EffectType.GRAYSCALE]: { label: "Grayscale", amount: 0.5, name: "grayscale" },
-  [EffectType.HUE_ROTATION]: { label: "Hue", amount: 100, name: "hue" },
-  [EffectType.INVERT]: { label: "Invert", amount: 1, name: "invert" },
-  [EffectType.SATURATE]: { label: "Saturation", amount: 0.8, name: "saturation" },
-  [EffectType.SEPIA]: { label: "Sepia", amount: 0.5, name: "sepia" },
-  [EffectType.BACKGROUND_BLUR]: { label: "Background Blur", amount: 8, name: "background-blur" },
+  [EffectType.LAYER_BLUR]: { label: "Layer Blur", amount: 8 },
+  [EffectType.BRIGHTNESS]: { label: "Brightness", amount: 0.8 },
+  [EffectType.CONTRAST]: { label: "Contrast", amount: 0.8 },
+  [EffectType.GRAYSCALE]: { label: "Grayscale", amount: 0.5 },
+  [EffectType.HUE_ROTATION]: { label: "Hue", amount: 100 },
+  [EffectType.INVERT]: { label: "Invert", amount: 1 },
+  [EffectType.SATURATE]: { label: "Saturation", amount: 0.8 },
+  [EffectType.SEPIA]: { label: "Sepia", amount: 0.5 },
+  [EffectType.BACKGROUND_BLUR]: { label: "Background Blur", amount: 8 },
 };
 
 /** The filter that an effect's type stands for; null for shaders and for types of newer documents. */

@@ -4,6 +4,8 @@ import { drawCovering } from "./loop";
 import { captureSubjectOnce } from "./subject";
 
 const INTERVAL_MS = 80;
+/** One that takes long is drawn less often: this many times as long as it takes. */
+const REST = 15;
 const FRAMES_PER_SECOND = 30;
 
 /** Draws an effect that is worked out on the processor, a few times a second. */
@@ -14,19 +16,19 @@ export function createCpuPreview(
 ) {
   const state = new Map<string, unknown>();
   let canvases: { source: HTMLCanvasElement; target: HTMLCanvasElement } | null = null;
-  let last = Number.NEGATIVE_INFINITY;
+  let due = Number.NEGATIVE_INFINITY;
   let takenAt: number | undefined;
 
   return (ctx: CanvasRenderingContext2D, scale: number, now: number, seconds: number): void => {
     const { clientWidth, clientHeight, height: sh, width: sw } = ctx.canvas;
     const isSized = canvases?.source.width === sw && canvases.source.height === sh;
-    if (isSized && now - last < INTERVAL_MS) return;
+    if (isSized && now < due) return;
     const picture = captureSubjectOnce(subject);
     if (isSized && picture?.takenAt === takenAt && !readsTime?.(params)) return;
     takenAt = picture?.takenAt;
     ctx.clearRect(0, 0, sw, sh);
     if (!cpu || !picture) return;
-    last = now;
+    const from = performance.now();
     canvases ??= { source: document.createElement("canvas"), target: document.createElement("canvas") };
     const { source, target } = canvases;
     for (const canvas of [source, target]) {
@@ -64,6 +66,7 @@ export function createCpuPreview(
       console.error(`[velk-sieve] ${key} preview:`, error);
     } finally {
       ctx.globalCompositeOperation = "source-over";
+      due = now + Math.max(INTERVAL_MS, REST * (performance.now() - from));
     }
   };
 }

@@ -1,6 +1,8 @@
 import { onCleanup, onMount } from "solid-js";
 
 const MAX_PIXEL_RATIO = 2;
+/** What previews may take of a frame; those that come off badly are the first in the next one. */
+const BUDGET_MS = 8;
 
 export interface Preview {
   canvas: HTMLCanvasElement;
@@ -31,8 +33,15 @@ export function createPreviewLoop<P extends Preview>(draw: (preview: P, now: num
     if (!isRunning) return;
     requestAnimationFrame(run);
     if (now - last < everyMs) return;
+    const from = performance.now();
+    for (const preview of [...previews]) {
+      if (!preview.isVisible) continue;
+      draw(preview, now);
+      previews.delete(preview);
+      previews.add(preview);
+      if (performance.now() - from > BUDGET_MS) return;
+    }
     last = now;
-    for (const preview of previews) if (preview.isVisible) draw(preview, now);
   }
 
   return (describe: () => P): void => {
