@@ -1,8 +1,10 @@
-/** Whether a key belongs to a field that is being typed in, and not to a shortcut. */
+/** Inputs that are pressed, not typed into. Shortcuts work on after a click on one. */
+const WITHOUT_TEXT = new Set(["checkbox", "radio", "range", "button", "submit", "reset", "color", "file"]);
+
+/** Whether a key goes into a text. */
 export function isTypingTarget(event: Event): boolean {
-  const target = event.target;
-  return (
-    target instanceof HTMLElement &&
-    (target.tagName === "INPUT" || target.tagName === "TEXTAREA" || target.isContentEditable)
-  );
+  const { target } = event;
+  if (!(target instanceof HTMLElement)) return false;
+  if (target instanceof HTMLInputElement) return !WITHOUT_TEXT.has(target.type);
+  return target.tagName === "TEXTAREA" || target.isContentEditable;
 }

@@ -193,6 +193,12 @@ test("keys of a field, a menu or a focused button stay theirs", async () => {
   await userEvent.keyboard(" ");
   expect([pressed.mock.calls.length, isPlaying()]).toEqual([3, true]);
   expect(queryEntities(world, [world.components.Selected])).toEqual([eid]);
+
+  // Nobody types into a checkbox: an undo right after a click on it is the editor's.
+  button.outerHTML = '<input type="checkbox">';
+  await userEvent.click(document.querySelector("[type=checkbox]")!);
+  await userEvent.keyboard("{Control>}z{/Control}");
+  expect(steps()).toHaveLength(undoable - 1);
 });
 
 test("keyframes of a second fill land on another layer's only one", () => {
