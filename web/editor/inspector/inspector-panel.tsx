@@ -45,6 +45,14 @@ export function InspectorColumn() {
   });
   const bodyKey = createMemo(() => [...selectedNodes(), ...selectedKeyframes()].join(",") + mode());
   createEffect(on(selectedNodes, () => setInspectedAsset(null), { defer: true }));
+  createEffect(() => {
+    if (inspectedAsset() === null) return;
+    // A press on the layer that is selected already changes no selection, but asks for its properties.
+    const leave = ({ target }: PointerEvent) =>
+      (target as Element).closest?.("canvas, [data-layer-eid]") && setInspectedAsset(null);
+    window.addEventListener("pointerdown", leave, { capture: true });
+    onCleanup(() => window.removeEventListener("pointerdown", leave, { capture: true }));
+  });
 
   return (
     <div class="relative flex h-full flex-col text-xs">
