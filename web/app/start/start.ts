@@ -8,6 +8,8 @@ import { watchDiskSpace } from "./disk-space";
 import { installErrorReporter } from "./error-reporter";
 import { installDailyPing } from "./install-ping";
 
+const UPKEEP_AFTER_MS = 3000;
+
 type PermissionQuery = (mode?: unknown) => Promise<PermissionState>;
 
 /** A desktop application may ask for a file again without a click; a refusal means that a click is needed. */
@@ -27,6 +29,14 @@ function refuseStrayFiles(event: DragEvent) {
   event.dataTransfer.dropEffect = "none";
 }
 
+/** Waits until the page has drawn what the person came for. */
+function startUpkeepLater() {
+  setTimeout(async () => {
+    const { startLocalUpkeep } = await import("@cloud/upkeep");
+    startLocalUpkeep();
+  }, UPKEEP_AFTER_MS);
+}
+
 /** What a page needs before it draws anything. None of it may keep the page from starting. */
 export function startPageServices(): void {
   const steps = [
@@ -36,6 +46,7 @@ export function startPageServices(): void {
     installDailyPing,
     installConsoleCapture,
     installActionTrail,
+    startUpkeepLater,
     () => installErrorReporter(ANALYTICS_URL),
   ];
   for (const step of steps) {

@@ -1,3 +1,4 @@
+import { holdBorrowedMedia } from "@cloud/upkeep";
 import { settleEdits } from "@engine/canvas/gestures";
 import { stopPlayback } from "@engine/clips";
 import { importingCount } from "@engine/media/import";
@@ -28,6 +29,7 @@ export function ProjectSaver() {
   const { projectId, history } = world;
   const { exporting } = useExport();
   const picture = keepProjectPicture();
+  holdBorrowedMedia(world);
   setUpdateToastSuppressor(exporting);
   onCleanup(() => clearUpdateToastSuppressor(exporting));
 

@@ -12,7 +12,8 @@ import { isProjectId, newProjectId, SCRATCH_PROJECT_ID } from "./project-ids";
 import { deleteProjectEntry, getProjectEntry, type ProjectRegistryEntry, putProjectEntry } from "./registry";
 import { claimProjectForAccount, getSyncState, listRemoteMappings, putRemoteMapping } from "./sync-state";
 
-type DeletionListener = (projectId: string) => void;
+/** `gone` settles when nothing of the project is left here. */
+type DeletionListener = (projectId: string, gone: Promise<void>) => void;
 const deletionListeners = new Set<DeletionListener>();
 /** Told when a person deletes a project here, so that its other copies can go as well. */
 export function onProjectDeleted(listener: DeletionListener): () => void {
@@ -24,8 +25,9 @@ export function onProjectDeleted(listener: DeletionListener): () => void {
 export async function deleteProject(id: string): Promise<void> {
   if (!isProjectId(id)) return;
   await deleteProjectEntry(id);
-  for (const listener of deletionListeners) listener(id);
-  await deleteProjectDatabase(id);
+  const gone = deleteProjectDatabase(id);
+  for (const listener of deletionListeners) listener(id, gone);
+  await gone;
 }
 
 /** Clears away what opening a project left behind, if nobody ever made anything of it. */
