@@ -3,11 +3,11 @@ import { GRACE_MS, type SweepResult, sweepLocalMedia } from "./sweep";
 
 export { holdBorrowedMedia } from "./borrowed";
 
-const INTERVAL_MS = 6 * 60 * 60_000;
+const INTERVAL_MS = 60 * 60_000;
 const MARGIN_MS = 5000;
 /** A page that showed the project lets go of it first. */
 const LETTING_GO_MS = 2000;
-const LAST_SWEEP_KEY = "velk:local-sweep:next";
+const NEXT_SWEEP_KEY = "velk:local-sweep:next";
 const LOCK = "velk-local-sweep";
 
 const deleted = new Set<string>();
@@ -21,7 +21,7 @@ function tell({ removed, bytes, waiting }: SweepResult) {
   );
 }
 
-const nextSweep = () => Number(localStorage.getItem(LAST_SWEEP_KEY)) || 0;
+const nextSweep = () => Number(localStorage.getItem(NEXT_SWEEP_KEY)) || 0;
 
 /** Sweeps when it is time again for this device, or at once when a project was deleted here. */
 async function runLocalSweepIfDue(): Promise<void> {
@@ -39,7 +39,7 @@ async function runLocalSweepIfDue(): Promise<void> {
         console.warn("[velk/local-sweep] skipped:", error);
       }
       for (const id of gone) deleted.delete(id);
-      localStorage.setItem(LAST_SWEEP_KEY, String(Date.now() + pause));
+      localStorage.setItem(NEXT_SWEEP_KEY, String(Date.now() + pause));
     });
   }
   schedule(Math.max(nextSweep() - Date.now(), 0) + MARGIN_MS);
