@@ -7,6 +7,8 @@ import { type EditorWorld, EffectType, hasComponent } from "@engine/world/core";
 export interface EffectSubject {
   world: EditorWorld;
   eid: number;
+  /** Left out of the layer's picture: an effect in whose place previews show others. */
+  without?: number;
 }
 
 /** A blur or a change of colour, or an effect of the registry. */

@@ -66,7 +66,7 @@ function Presets(props: { editing: EffectParamsEditing }) {
   const world = useWorld();
   const { definition, effect, presetName } = props.editing;
   const layer = owningLayerOf(world, effect) ?? effect;
-  const subject = { world, eid: representativeLayer(world, layer) };
+  const subject = { world, eid: representativeLayer(world, layer), without: effect };
   const choose = (name: string) => {
     const preset = definition.presets.find((one) => one.name === name);
     if (preset && name !== presetName()) chooseEffectPreset(world, effect, definition, preset);

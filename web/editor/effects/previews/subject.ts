@@ -1,5 +1,6 @@
 import { captureNodeToCanvas } from "@engine/effects";
 import { layersDrawnAt } from "@engine/render/loop";
+import { addTagRaw, entityExists, hasComponent, removeTagRaw } from "@engine/world/core";
 import type { EffectSubject } from "../catalogue";
 
 /** What the largest preview shows on a fine screen. */
@@ -19,15 +20,21 @@ let last: (SubjectPicture & { subject: EffectSubject; isSeen: boolean }) | null 
 /** The picture that all previews share; null while the layer is out of sight. */
 export function captureSubjectOnce(subject: EffectSubject): SubjectPicture | null {
   const takenAt = layersDrawnAt(subject.world);
-  const isKnown = last?.takenAt === takenAt && last.subject.eid === subject.eid;
-  if (!last || !isKnown || last.subject.world !== subject.world) {
+  const isSame = (key: keyof EffectSubject) => last?.subject[key] === subject[key];
+  if (last?.takenAt !== takenAt || !(isSame("world") && isSame("eid") && isSame("without"))) {
     last = { canvas: picture, takenAt, subject, isSeen: take(subject) };
   }
   return last.isSeen ? last : null;
 }
 
-function take({ world, eid }: EffectSubject): boolean {
-  if (!captureNodeToCanvas(world, eid, full)) return false;
+function take({ world, eid, without }: EffectSubject): boolean {
+  const { Hidden } = world.components;
+  const hides =
+    without !== undefined && entityExists(world, without) && !hasComponent(world, without, Hidden);
+  if (hides) addTagRaw(world, without, Hidden);
+  const isTaken = captureNodeToCanvas(world, eid, full);
+  if (hides) removeTagRaw(world, without, Hidden);
+  if (!isTaken) return false;
   const scale = Math.min(1, Math.max(WIDTH / full.width, HEIGHT / full.height));
   picture.width = Math.ceil(full.width * scale);
   picture.height = Math.ceil(full.height * scale);
