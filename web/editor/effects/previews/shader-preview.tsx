@@ -79,7 +79,8 @@ function drawPreview(
   let image: { slot: EffectTextureSlot; source: Picture } | null = null;
   if (definition.image !== null || definition.isImageUniform) {
     const taken = mode === "effect" ? captureSubjectOnce(subject) : null;
-    if (mode === "effect" && !renderer.readsTime(definition) && showsAlready(preview, taken?.takenAt)) return;
+    const moves = definition.readsTime?.(params) ?? renderer.readsTime(definition);
+    if (mode === "effect" && !moves && showsAlready(preview, taken?.takenAt)) return;
     let source: Picture | null = mode === "effect" ? (taken?.canvas ?? null) : mediaOf(preview);
     if (source && definition.image && definition.image !== "raw") {
       const prepared = prepareEffectImage(definition.image, source).bitmap;

@@ -101,7 +101,7 @@ export interface EffectDefinition {
   cpu?: CpuRenderer;
   /** Which way is taken when there are both. */
   engine?: (params: EffectParams) => "cpu" | "gpu";
-  /** Whether what `cpu` draws depends on the time. */
+  /** Whether the result depends on the time. A program that reads none never does, and needs no answer. */
   readsTime?: (params: EffectParams) => boolean;
   /** Further uniforms, computed from the parameters. */
   derive?: (params: EffectParams) => GpuUniforms;
