@@ -56,6 +56,16 @@ interface Tile extends Measure {
   x: number;
   y: number;
   size: number;
+  /** Its place for a layer of 1080 pixels: random choices stay the same at every zoom. */
+  column: number;
+  row: number;
+}
+
+/** A tile as it is drawn in one frame. */
+interface DrawnTile extends Tile {
+  paint: Rgb;
+  /** How far its row is shifted. */
+  shift: number;
 }
 
 /** Sums from the corner to each pixel, from which the mean of any rectangle follows at once. */
@@ -126,7 +136,7 @@ function layTiles(
     const tile = measure(x, y, size);
     const half = size / 2;
     if (splits === 0 || half < smallest || tile.deviation <= params.mDetail) {
-      tiles.push({ ...tile, x, y, size });
+      tiles.push({ ...tile, x, y, size, column: Math.round(x / unit), row: Math.round(y / unit) });
       return;
     }
     for (const [right, down] of [
@@ -168,98 +178,135 @@ function tileColors({ mColor, mLevels, fg, fg2, bg }: Params): (tile: Tile) => R
   };
 }
 
-function textOf({ mNumType, mDigits }: Params, seed: number, tile: Tile, index: number, color: Rgb): string {
+function textOf({ params, scale }: LookStage<Params>, seed: number, tile: DrawnTile, index: number): string {
   const level = Math.round(tile.value * 255);
-  const [x, y] = [Math.round(tile.x), Math.round(tile.y)];
-  if (mNumType === "Signal value") return String(level).padStart(3, "0");
-  if (mNumType === "Hex colour") return hexDigits(color);
-  if (mNumType === "Binary") return level.toString(2).padStart(8, "0");
-  if (mNumType === "Tile index") return String(index);
-  if (mNumType === "Coordinates") return `${x},${y}`;
-  const digits = Math.max(1, Math.round(mDigits));
-  return String(Math.floor(hash2(x + seed, y + 5) * 10 ** digits)).padStart(digits, "0");
+  switch (params.mNumType) {
+    case "Signal value":
+      return String(level).padStart(3, "0");
+    case "Hex colour":
+      return hexDigits(tile.paint);
+    case "Binary":
+      return level.toString(2).padStart(8, "0");
+    case "Tile index":
+      return String(index);
+    case "Coordinates":
+      return `${Math.round(tile.x / scale)},${Math.round(tile.y / scale)}`;
+    default: {
+      const digits = Math.max(1, Math.round(params.mDigits));
+      const share = hash2(tile.column + seed, tile.row + 5);
+      return String(Math.floor(share * 10 ** digits)).padStart(digits, "0");
+    }
+  }
 }
 
-function drawTile(
-  { ctx, params: { mShape: shape }, left, top }: LookStage<Params>,
-  x: number,
-  y: number,
-  size: number,
-) {
-  if (shape === "Square") {
-    // Half covered pixels would show seams between the tiles.
-    const onPixel = (place: number, origin: number) => Math.round(place + origin) - origin;
-    const [fromX, fromY] = [onPixel(x, left), onPixel(y, top)];
-    ctx.fillRect(fromX, fromY, onPixel(x + size, left) - fromX, onPixel(y + size, top) - fromY);
+/** On whole pixels: half covered ones would show seams between tiles, or gaps of all widths. */
+function drawSquare(
+  { ctx, left, top }: LookStage<Params>,
+  { x, y, size, shift }: DrawnTile,
+  gap: number,
+): void {
+  const between = gap > 0 ? Math.max(1, Math.round(gap)) : 0;
+  const before = Math.floor(between / 2);
+  const onPixel = (place: number, origin: number) => Math.round(place + origin) - origin;
+  const [fromX, fromY] = [onPixel(x + shift, left), onPixel(y, top)];
+  const across = onPixel(x + shift + size, left) - fromX - between;
+  const down = onPixel(y + size, top) - fromY - between;
+  ctx.fillRect(fromX + before, fromY + before, Math.max(1, across), Math.max(1, down));
+}
+
+function drawTile(stage: LookStage<Params>, tile: DrawnTile): void {
+  const { ctx, params, unit } = stage;
+  const gap = params.mGap * unit;
+  ctx.fillStyle = formatRgb(tile.paint);
+  if (params.mShape === "Square") {
+    drawSquare(stage, tile, gap);
     return;
   }
+  const [x, y] = [tile.x + gap / 2 + tile.shift, tile.y + gap / 2];
+  const size = Math.max(0.5, tile.size - gap);
   ctx.beginPath();
-  if (shape === "Dot") ctx.arc(x + size / 2, y + size / 2, size / 2, 0, 2 * Math.PI);
+  if (params.mShape === "Dot") ctx.arc(x + size / 2, y + size / 2, size / 2, 0, 2 * Math.PI);
   else ctx.roundRect(x, y, size, size, 0.22 * size);
   ctx.fill();
 }
 
-/** What is drawn on a tile may change in steps of `mShuffle` seconds; nothing else depends on the time. */
-function drawMosaic(stage: LookStage<Params>): void {
-  const { ctx, params, unit, width, seconds, animated, state } = stage;
-  const cell = Math.max(3, params.mCell * unit);
-  const tiles = layTiles(stage, cell);
-  smoothColors(tiles, state, animated ? params.temporal : 0);
-  const epoch = params.mShuffle > 0 ? Math.floor((seconds * 1000) / (params.mShuffle * 1000)) : 0;
-  const seed = params.mSeed * 131 + epoch * 977;
-  const colorOf = tileColors(params);
-  const colors = tiles.map(colorOf);
-  const shifts = tiles.map(({ y }) => {
-    const row = Math.floor(y / cell + 1e-6);
-    return hash2(row + 7, seed + 3) < params.mGlitch ? (hash2(row, seed) - 0.5) * width * 0.18 : 0;
-  });
-
-  const gap = params.mGap * unit;
-  for (const [index, { x, y, size }] of tiles.entries()) {
-    ctx.fillStyle = formatRgb(colors[index]);
-    drawTile(stage, x + gap / 2 + shifts[index], y + gap / 2, Math.max(0.5, size - gap));
-  }
-
+function drawBoxes(
+  { ctx, params, unit }: LookStage<Params>,
+  tiles: readonly DrawnTile[],
+  seed: number,
+): void {
   ctx.strokeStyle = params.fg2;
   ctx.lineWidth = 1.5 * unit;
   ctx.globalAlpha = 0.95;
-  for (const [index, { x, y, size }] of tiles.entries()) {
-    const isBoxed = hash2(Math.round(x) + 3 * seed, Math.round(y) + 91) < params.mBoxes;
-    if (isBoxed) ctx.strokeRect(x + shifts[index], y, size, size);
+  for (const { x, y, size, shift, column, row } of tiles) {
+    if (hash2(column + 3 * seed, row + 91) < params.mBoxes) ctx.strokeRect(x + shift, y, size, size);
   }
+}
 
-  const [ink, paper] = [params.fg, params.bg].map(parseColor);
-  const isInkLight = colorLuma(ink) > colorLuma(paper);
-  const [light, dark] = isInkLight ? [params.fg, params.bg] : [params.bg, params.fg];
+/** How likely a tile has a text. */
+function textChance({ mNumDensity, mNumWhere }: Params, { value, deviation }: Tile): number {
+  if (mNumWhere === "Bright tiles") return mNumDensity * 2 * value;
+  if (mNumWhere === "Dark tiles") return mNumDensity * 2 * (1 - value);
+  return mNumWhere === "Detailed tiles" ? mNumDensity * Math.min(3, 8 * deviation) : mNumDensity;
+}
+
+function textColors({ mNumColor, fg, fg2, bg }: Params): (tile: Rgb) => string {
+  const isInkLight = colorLuma(parseColor(fg)) > colorLuma(parseColor(bg));
+  const [light, dark] = isInkLight ? [fg, bg] : [bg, fg];
+  return (tile) => {
+    if (mNumColor === "Ink") return fg;
+    if (mNumColor === "Accent") return fg2;
+    if (mNumColor === "Inverted tile") return formatRgb([255 - tile[0], 255 - tile[1], 255 - tile[2]]);
+    return colorLuma(tile) > 0.55 ? dark : light;
+  };
+}
+
+function drawTexts(stage: LookStage<Params>, tiles: readonly DrawnTile[], seed: number): void {
+  const { ctx, params, unit } = stage;
   const isCentred = params.mNumAlign === "Centre";
+  const colorOn = textColors(params);
   ctx.globalAlpha = params.mNumAlpha;
-  ctx.globalCompositeOperation = BLENDS[params.mNumBlend] ?? "source-over";
+  ctx.globalCompositeOperation = BLENDS[params.mNumBlend];
   ctx.textAlign = isCentred ? "center" : "left";
   ctx.textBaseline = isCentred ? "middle" : "top";
   for (const [index, tile] of tiles.entries()) {
-    const { size, value, deviation } = tile;
-    const [x, y] = [Math.round(tile.x), Math.round(tile.y)];
-    let chance = params.mNumDensity;
-    if (params.mNumWhere === "Bright tiles") chance *= 2 * value;
-    if (params.mNumWhere === "Dark tiles") chance *= 2 * (1 - value);
-    if (params.mNumWhere === "Detailed tiles") chance *= Math.min(3, 8 * deviation);
-    if (hash2(7 * x + seed, 13 * y + Math.round(size)) >= chance) continue;
-    const color = colors[index];
-    if (params.mNumColor === "Ink") ctx.fillStyle = params.fg;
-    else if (params.mNumColor === "Accent") ctx.fillStyle = params.fg2;
-    else if (params.mNumColor === "Inverted tile") {
-      ctx.fillStyle = formatRgb([255 - color[0], 255 - color[1], 255 - color[2]]);
-    } else ctx.fillStyle = colorLuma(color) > 0.55 ? dark : light;
-    const variety = 1 + params.mNumVar * (2 * hash2(y + seed, x + 11) - 1) * 0.85;
-    ctx.font = monoFont(500, Math.max(4, size * params.mNumSize * variety));
+    const { x, y, size, column, row, shift } = tile;
+    const draw = hash2(7 * column + seed, 13 * row + Math.round(size / unit));
+    if (draw >= textChance(params, tile)) continue;
+    const variety = 1 + params.mNumVar * (2 * hash2(row + seed, column + 11) - 1) * 0.85;
     const scatter = size * params.mNumJitter * 2;
     const anchor = size * (isCentred ? 0.5 : 0.1);
+    ctx.fillStyle = colorOn(tile.paint);
+    ctx.font = monoFont(500, Math.max(4, size * params.mNumSize * variety));
     ctx.fillText(
-      textOf(params, seed, tile, index, color),
-      tile.x + anchor + (hash2(x + 3, y + seed) - 0.5) * scatter + shifts[index],
-      tile.y + anchor + (hash2(y + 17, x + seed) - 0.5) * scatter,
+      textOf(stage, seed, tile, index),
+      x + anchor + (hash2(column + 3, row + seed) - 0.5) * scatter + shift,
+      y + anchor + (hash2(row + 17, column + seed) - 0.5) * scatter,
     );
   }
+}
+
+function drawMosaic(stage: LookStage<Params>): void {
+  const { params, unit, width, seconds, animated, state } = stage;
+  const cell = Math.max(3, params.mCell * unit);
+  const tiles = layTiles(stage, cell);
+  smoothColors(tiles, state, animated ? params.temporal : 0);
+  // Times and places are sums of fractions, which may fall a little short.
+  const epoch = params.mShuffle > 0 ? Math.floor(seconds / params.mShuffle + 1e-6) : 0;
+  const seed = params.mSeed * 131 + epoch * 977;
+  const shiftOf = (line: number) =>
+    hash2(line + 7, seed + 3) < params.mGlitch ? (hash2(line, seed) - 0.5) * width * 0.18 : 0;
+  const paintOf = tileColors(params);
+  const drawn = tiles.map(
+    (tile): DrawnTile => ({
+      ...tile,
+      paint: paintOf(tile),
+      shift: shiftOf(Math.floor(tile.y / cell + 1e-6)),
+    }),
+  );
+  for (const tile of drawn) drawTile(stage, tile);
+  drawBoxes(stage, drawn, seed);
+  drawTexts(stage, drawn, seed);
 }
 
 const isAdaptive = whileIs("mTiling", "Adaptive");

@@ -19,7 +19,9 @@ export const look = (group: (typeof LOOK_GROUPS)[number]) =>
   ({ group, image: "raw", premultiplied: true }) as const;
 
 /** What a look draws with. Places count from the layer's corner, in pixels. */
-export interface LookStage<P> extends LayerBox, Pick<CpuEffectContext, "seconds" | "animated" | "state"> {
+export interface LookStage<P>
+  extends LayerBox,
+    Pick<CpuEffectContext, "scale" | "seconds" | "animated" | "state"> {
   ctx: OffscreenCanvasRenderingContext2D;
   params: P & { temporal: number };
   grid: AnalysisGrid;
@@ -71,7 +73,7 @@ export function drawnLook<P extends EffectParams & { paper?: boolean; bg?: strin
       const values = context.params as unknown as P & SignalParams & { temporal: number };
       const box = layerGeometry(context, target);
       const grid = analyseLayer(context, box, detail(values), values, values.temporal);
-      const { seconds, animated, state } = context;
+      const { scale, seconds, animated, state } = context;
       if (values.paper && values.bg) {
         ctx.fillStyle = values.bg;
         ctx.fillRect(0, 0, target.width, target.height);
@@ -84,7 +86,7 @@ export function drawnLook<P extends EffectParams & { paper?: boolean; bg?: strin
         ctx.clip();
       }
       const field = sampleField(grid, box);
-      draw({ ...box, seconds, animated, state, ctx, params: values, grid, field });
+      draw({ ...box, scale, seconds, animated, state, ctx, params: values, grid, field });
       ctx.restore();
       return { canvas: target, sx: 0, sy: 0, sw: target.width, sh: target.height, over };
     },

@@ -124,7 +124,7 @@ export function createMarker(stage: LookStage<ShapeMarkParams & { mapAlpha?: boo
   return {
     mark(place: MarkPlace): void {
       const { radius, value, index, id } = place;
-      const [column, row] = [Math.round(3 * place.x), Math.round(3 * place.y)];
+      const [column, row] = [Math.round((3 * place.x) / unit), Math.round((3 * place.y) / unit)];
       const [choice, turn] =
         id === undefined
           ? [hash2(column, row), hash2(column + 17, row + 5)]

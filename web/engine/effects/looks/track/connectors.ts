@@ -173,7 +173,7 @@ export function drawConnector(stage: Stage, [a, b]: Pair<ShownTrack>): void {
   ctx.fillStyle = color;
   ctx.globalAlpha = Math.min(1, opacity + 0.2);
   shine(ctx, undefined);
-  const text = params.bLinkLabel === "Distance" ? `${Math.round(distance)}` : `${a.id}–${b.id}`;
+  const text = params.bLinkLabel === "Distance" ? `${Math.round(distance / stage.scale)}` : `${a.id}–${b.id}`;
   ctx.fillText(text, (from[0] + to[0]) / 2 + 4 * unit, (from[1] + to[1]) / 2 - 4 * unit);
 }
 

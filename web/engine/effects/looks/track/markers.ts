@@ -184,13 +184,13 @@ export function drawCentre({ ctx, params, unit }: Stage, { x, y, paint, life }: 
 const PREFIXES: Readonly<Record<string, string>> = { "#": "#", ID: "ID ", T: "T", B: "B", None: "" };
 export const LABEL_PREFIXES = Object.keys(PREFIXES);
 
-/** What a label says after the track's number. */
-const DETAILS: Readonly<Record<string, (track: TrackRecord) => string>> = {
+/** What a label says after the track's number, in units of the layer: they don't change with the zoom. */
+const DETAILS: Readonly<Record<string, (track: TrackRecord, scale: number) => string>> = {
   ID: () => "",
-  "ID and position": ({ x, y }) => ` ${Math.round(x)},${Math.round(y)}`,
-  "ID and size": ({ width, height }) => ` ${Math.round(width)}×${Math.round(height)}`,
+  "ID and position": ({ x, y }, scale) => ` ${Math.round(x / scale)},${Math.round(y / scale)}`,
+  "ID and size": ({ width, height }, scale) => ` ${Math.round(width / scale)}×${Math.round(height / scale)}`,
   "ID and area": ({ share }) => ` ${(share * 100).toFixed(1)}%`,
-  "ID and speed": ({ speedX, speedY }) => ` v${Math.hypot(speedX, speedY).toFixed(1)}`,
+  "ID and speed": ({ speedX, speedY }, scale) => ` v${(Math.hypot(speedX, speedY) / scale).toFixed(1)}`,
   "ID and colour": ({ color }) => ` #${hexDigits(color)}`,
 };
 export const LABELS = [...Object.keys(DETAILS), "None"];
@@ -217,7 +217,7 @@ export function drawLabel(stage: Stage, track: ShownTrack): void {
   const detail = DETAILS[params.bLabel];
   if (!detail) return;
   const { paint, life, id } = track;
-  const text = `${PREFIXES[params.bPrefix]}${id}${detail(track)}`;
+  const text = `${PREFIXES[params.bPrefix]}${id}${detail(track, stage.scale)}`;
   const size = Math.max(7, params.bFont * unit);
   const wide = text.length * 0.6 * size + 0.7 * size;
   const high = 1.5 * size;
