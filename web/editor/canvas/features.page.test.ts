@@ -19,19 +19,6 @@ const WAITING: Record<string, string[]> = {
     "drawing.beginLiftOverlay",
     "drawing.endLiftOverlay",
   ],
-  "layers that tilt in space": [
-    "space.projection",
-    "flat plane.unproject",
-    "projected visibility.isSeen",
-    "text warp.renderer",
-    "text surroundings.eyeOf",
-    "draw passes.layer3d",
-    "drawing.beginDepthSortedGroup",
-    "drawing.endDepthSortedGroup",
-    "drawing.flushCompositeBatch",
-    "gestures.setDragTargetPose",
-    "gestures.mapPointThroughTargetPose",
-  ],
 };
 
 test("every place that the editor leaves open is filled, or waits for something known", () => {

@@ -13,6 +13,7 @@ import "@engine/clipboard";
 import "@engine/clips";
 import "@engine/live";
 import "@engine/render/media/register";
+import "@engine/render/pose/register";
 import "@engine/world/commands/editor";
 import "../host";
 import "./performance";

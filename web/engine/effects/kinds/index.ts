@@ -5,8 +5,10 @@ import { edgeBlur } from "./edge-blur";
 import { glow } from "./glow";
 import { lensDistortion } from "./lens-distortion";
 import { pathVisualizer } from "./path-visualizer";
+import { perspective3d } from "./perspective-3d";
 import { refraction } from "./refraction";
 import { repeat } from "./repeat";
+import { transform3d } from "./transform-3d";
 import { vignette } from "./vignette";
 
 /** The effects that layers take, in the order in which the picker offers them. A new one is its file and a line here. */
@@ -19,5 +21,7 @@ export const LAYER_EFFECTS: readonly EffectDefinition[] = [
   lensDistortion,
   ...LOOK_EFFECTS,
   pathVisualizer,
+  transform3d,
+  perspective3d,
   repeat,
 ];

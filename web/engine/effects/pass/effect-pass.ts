@@ -4,16 +4,15 @@ import { BLEND_OPERATIONS, blendModeOf } from "@engine/render/paint";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import { type Affine, multiplyAffine } from "@engine/world/geometry";
-import { adjustmentOpacity, markInEffectPass, unmarkInEffectPass } from "../document/adjustments";
+import { adjustmentOpacity } from "../document/adjustments";
 import { effectTimeSeconds } from "../registry/codec";
 import type { EffectImage } from "../registry/cpu-renderer";
 import type { EffectDefinition } from "../registry/definition";
 import { Cut, type EffectStep, getEffectRenderer } from "../webgl/renderer";
 import { quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/sizes";
 import { cpuPainterFor } from "./cpu-painters";
+import { drawElsewhere } from "./draw-elsewhere";
 import { layerBoxBounds } from "./layer-box";
-import { moveSubtree } from "./moved-subtree";
-import { dropOwnRegion } from "./own-region";
 import { hasRunningEffects, type RunningEffect, runningEffects } from "./running-effects";
 import { createScratches, type ScratchContext } from "./scratch";
 
@@ -107,35 +106,18 @@ function drawPlain(
   space: Affine,
   { x, y, w, h, across, down }: PassBox,
 ): void {
-  const { Appearance, Computed } = world.components;
   const [byX, byY] = [w / across, h / down];
   const toPass = { a: byX, b: 0, c: 0, d: byY, e: -x * byX, f: -y * byY };
-  const { ctx, hitRegions } = world;
-  const regions = hitRegions.length;
-  const opacity = Computed.opacity[layer];
-  const blendMode = Appearance.blendMode[layer];
-  const moveBack = moveSubtree(world, layer, toPass);
-  Computed.opacity[layer] = 1;
-  Appearance.blendMode[layer] = 0;
   inPass.add(layer);
-  markInEffectPass(layer);
   try {
-    scratch.setTransform(multiplyAffine(toPass, space));
-    world.ctx = scratch as unknown as CanvasRenderingContext2D;
-    draw(world, layer);
+    drawElsewhere(world, layer, draw, scratch, toPass, space);
   } catch (error) {
     // A film must not lose a layer in silence.
     if (world.mode !== "realtime") throw error;
     reportOnce(layer, "[velk-shaders] effect pass failed", error);
   } finally {
-    world.ctx = ctx;
     inPass.delete(layer);
-    unmarkInEffectPass(layer);
-    Computed.opacity[layer] = opacity;
-    Appearance.blendMode[layer] = blendMode;
-    moveBack();
   }
-  dropOwnRegion(world, layer, hitRegions, regions);
 }
 
 /** Each effect reads what the one before it has made, and keeps to its shape. */

@@ -50,6 +50,7 @@ export function drawEntity(world: EditorWorld, eid: number): void {
   if (drawByPass(world, eid, drawEntity)) return;
 
   const ctx = world.ctx!;
+  drawHooks.flushCompositeBatch(ctx);
   const { a, b, c, d, e, f } = world.components.LocalTransform;
   const window = drawHooks.layerWindow(world, eid);
   ctx.save();

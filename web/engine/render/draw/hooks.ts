@@ -41,7 +41,10 @@ export function anyPassApplies(world: EditorWorld, eid: number): boolean {
 export function drawByPass(world: EditorWorld, eid: number, draw: DrawEntity): boolean {
   for (const name of PASS_ORDER) {
     const pass = drawPasses[name];
-    if (pass?.appliesTo(world, eid) && pass.draw(world, eid, draw)) return true;
+    if (!pass?.appliesTo(world, eid)) continue;
+    // Tilted layers wait for each other; all else is drawn over them.
+    if (name !== "layer3d") drawHooks.flushCompositeBatch(world.ctx!);
+    if (pass.draw(world, eid, draw)) return true;
   }
   return false;
 }

@@ -100,6 +100,7 @@ function drawLiftedLayer(world: EditorWorld): void {
     drawHooks.beginLiftOverlay(world);
     try {
       drawEntity(world, eid);
+      drawHooks.flushCompositeBatch(ctx);
     } finally {
       drawHooks.endLiftOverlay(world);
     }

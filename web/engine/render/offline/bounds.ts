@@ -1,4 +1,4 @@
-import { adjustments } from "@engine/render/paint";
+import { paintedReach } from "@engine/render/paint";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import type { OfflineScene } from "./scene";
 
@@ -41,7 +41,7 @@ function extend(world: EditorWorld, eid: number, box: Edges, reach: Edges): void
   const { ClipsContent, Computed, Deleted, Geometry, Group, Hidden, IsMask, WorldBounds } = world.components;
   if (hasComponent(world, eid, Hidden) || hasComponent(world, eid, IsMask)) return;
   if (Computed.visibility[eid] === 0) return;
-  const beyond = reachOf(world, eid);
+  const beyond = paintedReach(world, eid);
   for (const [edges, by] of [
     [box, 0],
     [reach, beyond],
@@ -54,26 +54,6 @@ function extend(world: EditorWorld, eid: number, box: Edges, reach: Edges): void
   if (hasComponent(world, eid, ClipsContent)) return;
   const children = queryEntities(world, [anyOf(Geometry, Group), noneOf(Deleted), ChildOf(eid)]);
   for (const child of children) extend(world, child, box, reach);
-}
-
-/** How far a layer's look may reach beyond its bounds. Rather too much: what is drawn there decides. */
-function reachOf(world: EditorWorld, eid: number): number {
-  const { Cache, Computed, ShadowSpread, StrokeStyle, TextAnimator, WorldTransform } = world.components;
-  const { a, b, c, d } = WorldTransform;
-  const scale = Math.max(Math.hypot(a[eid], b[eid]), Math.hypot(c[eid], d[eid]));
-  const side = Math.max(Computed.width[eid] ?? 0, Computed.height[eid] ?? 0);
-  let reach = 3 * (Computed.blur[eid] ?? 0);
-  if (Cache.strokes[eid]?.length) {
-    reach += scale * (Computed.strokeWidth[eid] ?? 1) * Math.max(1, StrokeStyle.miterLimit[eid] ?? 3);
-  }
-  for (const shadow of Cache.shadows[eid] ?? []) {
-    const offset = Math.hypot(Computed.offsetX[shadow] ?? 0, Computed.offsetY[shadow] ?? 0);
-    const spread = scale * Math.max(0, ShadowSpread[shadow] ?? 0);
-    reach = Math.max(reach, offset + spread + 2 * (Computed.blur[shadow] ?? 0));
-  }
-  const isMoved = queryEntities(world, [TextAnimator, ChildOf(eid)]).length > 0;
-  if (isMoved || adjustments.effectsOf(world, eid).length) reach += (scale * side) / 2;
-  return reach;
 }
 
 const MAX_SIDE = 4096;

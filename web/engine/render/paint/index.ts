@@ -43,6 +43,7 @@ export { FAILED_MEDIA_COLOR, fullFrames, type Picture, shaderSourceRect } from "
 export { type CanvasShadow, drawClippedShadow, drawOffsetShadow, type TracePath } from "./offset-shadow";
 export { type Outline, outlineOf, traceEntityOutline, traceInset } from "./outline";
 export { startOutlineAt } from "./path-start";
+export { paintedReach } from "./reach";
 export {
   type ShaderFillHost,
   type ShaderFills,

@@ -1,0 +1,100 @@
+import { drawDepthSortedLayers } from "@engine/render/warp";
+import type { EditorWorld } from "@engine/world/core";
+import type { Bounds } from "@engine/world/geometry";
+import { copyRegion, type TargetContext } from "./batch";
+import { isPreserve3dContainer } from "./entity-pose";
+import { IDENTITY_PROJECTION, type PoseProjection, type Projection } from "./homography";
+import { registerPreserve3dContainer } from "./posed-points";
+import { backToFront, buildSplitTree, cutNear, type SpacePolygon } from "./split-tree";
+
+/** Layers of one container that hide each other by where they stand in space, also where they cross. */
+
+const MAX_CUTS = 512;
+
+export interface GroupItem {
+  canvas: OffscreenCanvas;
+  w: number;
+  h: number;
+  /** From the picture to where it is seen, and to its points in space. */
+  m: Projection;
+  space: Projection;
+  /** Null for a layer that lies flat. */
+  eye: PoseProjection["eye3d"] | null;
+  alpha: number;
+  flat: Bounds;
+  seen: Bounds;
+}
+
+interface DepthGroup {
+  ctx: TargetContext;
+  container: number;
+  /** How many tilted layers were being drawn when it was opened. */
+  level: number;
+  items: GroupItem[];
+}
+
+const groups: DepthGroup[] = [];
+let itemCount = 0;
+
+export const openDepthGroup = (): DepthGroup | undefined => groups.at(-1);
+
+/** The number of the next picture among all that wait in open groups. */
+export const nextGroupItem = (): number => itemCount;
+
+export function addToDepthGroup(item: GroupItem): void {
+  groups.at(-1)?.items.push(item);
+  itemCount += 1;
+}
+
+export function beginDepthSortedGroup(world: EditorWorld, container: number, level: number): boolean {
+  if (!world.ctx || !isPreserve3dContainer(world, container)) return false;
+  registerPreserve3dContainer(world, container);
+  groups.push({ ctx: world.ctx, container, level, items: [] });
+  return true;
+}
+
+function polygonOf({ space: m, w, h }: GroupItem, item: number): SpacePolygon {
+  const corner = (u: number, v: number) => ({
+    X: m[0] * u + m[1] * v + m[2],
+    Y: m[3] * u + m[4] * v + m[5],
+    Z: m[6] * u + m[7] * v + m[8],
+    u,
+    v,
+  });
+  return { item, pts: [corner(0, 0), corner(w, 0), corner(w, h), corner(0, h)] };
+}
+
+export function endDepthSortedGroup(): void {
+  const group = groups.pop();
+  if (groups.length === 0) itemCount = 0;
+  if (!group?.items.length) return;
+  const { ctx, items } = group;
+  const eye = items.find((item) => item.eye)?.eye ?? IDENTITY_PROJECTION.eye3d;
+  const polygons = items.flatMap((item, at) => cutNear(polygonOf(item, at), eye.z - 1) ?? []);
+  const sorted = backToFront(buildSplitTree(polygons, { left: MAX_CUTS }), eye);
+  const seen = {
+    minX: Math.min(...items.map((item) => item.seen.minX)),
+    minY: Math.min(...items.map((item) => item.seen.minY)),
+    maxX: Math.max(...items.map((item) => item.seen.maxX)),
+    maxY: Math.max(...items.map((item) => item.seen.maxY)),
+  };
+  const warped = drawDepthSortedLayers(
+    items,
+    sorted.map(({ item, pts }) => ({ source: item, m: items[item].m, alpha: items[item].alpha, poly: pts })),
+    ctx.canvas.width,
+    ctx.canvas.height,
+    { x: seen.minX, y: seen.minY, w: seen.maxX - seen.minX, h: seen.maxY - seen.minY },
+  );
+  ctx.save();
+  ctx.resetTransform();
+  ctx.globalAlpha = 1;
+  if (warped) copyRegion(ctx, warped, seen);
+  else {
+    for (const { canvas, w, h, alpha, flat } of items) {
+      ctx.globalAlpha = alpha;
+      const [across, down] = [flat.maxX - flat.minX, flat.maxY - flat.minY];
+      ctx.drawImage(canvas, 0, 0, w, h, flat.minX, flat.minY, across, down);
+    }
+  }
+  ctx.restore();
+}

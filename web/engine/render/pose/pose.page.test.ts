@@ -1,0 +1,125 @@
+import { entityScreenQuad } from "@engine/canvas/camera";
+import { findTopHitRegion } from "@engine/canvas/input";
+import { addShaderEffect, findLayerEffect, formatShaderChannel, writeEffectParams } from "@engine/effects";
+import { addShape, createStage } from "@engine/render/draw/stage";
+import { runFrameSystem } from "@engine/render/loop";
+import { createImageEncoder } from "@engine/render/offline";
+import { addClip, addScene, animate } from "@engine/render/offline/testing";
+import { attachComponent, createEntity, type EditorWorld, setComponent } from "@engine/world/core";
+import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
+import { expect, test } from "vitest";
+import "@engine/effects/drawing";
+import "./register";
+
+type Params = Record<string, number | boolean>;
+
+function stand(world: EditorWorld, layer: number, params: Params, key = "transform-3d"): number {
+  runFrameSystem(world, "transform");
+  const definition = findLayerEffect(key)!;
+  const effect = addShaderEffect(world, layer, definition);
+  const refSize = world.components.Computed.width[layer];
+  writeEffectParams(world, effect, definition, { ...definition.presets[0].params, refSize, ...params });
+  return effect;
+}
+
+const isRed = ([r, g, b]: Iterable<number>) => r > 200 && g < 60 && b < 60;
+
+/** How many pixels of a picture are red where `quad` says they aren't, or the other way round; its edge is left out. */
+function strayPixels(picture: ImageData, quad: Quad | null): number {
+  const { data, width, height } = picture;
+  const near: Point[] = [-2, 2].flatMap((x) => [-2, 2].map((y) => ({ x, y })));
+  let strays = 0;
+  for (let y = 3; y < height; y += 3) {
+    for (let x = 3; x < width; x += 3) {
+      const isIn = (point: Point) => quad !== null && pointInQuad(x + 0.5 + point.x, y + 0.5 + point.y, quad);
+      const within = isIn({ x: 0, y: 0 });
+      if (near.some((point) => isIn(point) !== within)) continue;
+      const at = 4 * (y * width + x);
+      if (isRed(data.subarray(at, at + 3)) !== within) strays++;
+    }
+  }
+  return strays;
+}
+
+test.each([true, false])(
+  "a turning card is drawn, filmed, outlined and picked alike, its back shown: %s",
+  async (backface) => {
+    const { world, canvas, draw } = await createStage(480, 270);
+    const { Computed } = world.components;
+    const scene = addScene(world, { width: 480, height: 270, fill: 0xffffff, length: 420 });
+    const card = addClip(world, scene, { x: 130, y: 60, width: 200, height: 130, fill: 0xff0000 }, 20, 400);
+    setComponent(world, card, world.components.Rotation, 12);
+    const effect = stand(world, card, { perspective: 60, rotateX: 10, backface });
+    animate(world, effect, formatShaderChannel("transform-3d", "rotateY"), { 0: 0, 360: 360 });
+    const frames = Array.from({ length: 37 }, (_, at) => 10 * at);
+    const film = await createImageEncoder(world, {
+      eid: scene,
+      frames: frames.map((frame) => frame + 20),
+      scale: 1,
+      blob: true,
+    });
+    const result = await film.render();
+    if (result.type !== "success") throw new Error(JSON.stringify(result));
+    const shown: number[] = [];
+    for (const [at, frame] of frames.entries()) {
+      Computed.localTime[card] = frame;
+      draw();
+      const onCanvas = world.ctx!.getImageData(0, 0, canvas.width, canvas.height);
+      const bitmap = await createImageBitmap(result.data[at].blob!);
+      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext("2d")!;
+      context.drawImage(bitmap, 0, 0);
+      const filmed = context.getImageData(0, 0, bitmap.width, bitmap.height);
+      const isFacing = Math.cos((frame * Math.PI) / 180) > 0;
+      const quad = backface || isFacing ? entityScreenQuad(world, card) : null;
+      expect([frame, strayPixels(onCanvas, quad), strayPixels(filmed, quad)]).toEqual([frame, 0, 0]);
+      const middle = entityScreenQuad(world, card).reduce(
+        (sum, { x, y }) => ({ x: sum.x + x / 4, y: sum.y + y / 4 }),
+        {
+          x: 0,
+          y: 0,
+        },
+      );
+      const hit = findTopHitRegion(world, { clientX: middle.x, clientY: middle.y })?.target.id;
+      if (hit === card) shown.push(frame);
+    }
+    expect(shown.length).toBeGreaterThan(backface ? 33 : 16);
+    expect(shown.length).toBeLessThan(backface ? 38 : 20);
+  },
+);
+
+test("layers of one space hide each other by their depth, where they cross too, and so do they answer", async () => {
+  const { world, draw, pixel } = await createStage(300, 200);
+  const { Appearance, Group } = world.components;
+  const group = createEntity(world);
+  attachComponent(world, group, Group);
+  const box = { x: 50, y: 50, width: 200, height: 100, parent: group };
+  // Lies lowest, and comes to the front where it is turned towards the viewer.
+  const turned = addShape(world, { ...box, fill: 0xff0000 });
+  const flat = addShape(world, { ...box, fill: 0x0000ff });
+  stand(world, turned, { rotateY: 30, perspective: 0 });
+  stand(world, group, { preserve3d: true, perspective: 10 }, "perspective-3d");
+  const seen = () => {
+    draw();
+    const at = (x: number) =>
+      `${isRed(pixel(x, 100)) ? "red" : "blue"} ${findTopHitRegion(world, { clientX: x, clientY: 100 })?.target.id}`;
+    return [at(110), at(190)];
+  };
+  expect(seen()).toEqual([`red ${turned}`, `blue ${flat}`]);
+  setComponent(world, group, Appearance, { opacity: 0.5 });
+  runFrameSystem(world, "motion");
+  draw();
+  expect(pixel(190, 100)[0]).toBeGreaterThan(110);
+  expect(pixel(190, 100)[0]).toBeLessThan(145);
+});
+
+test("what lies over a tilted layer stays over it, also while tilted layers wait for each other", async () => {
+  const { world, draw, pixel } = await createStage(200, 200);
+  const below = addShape(world, { x: 50, y: 50, fill: 0xff0000 });
+  addShape(world, { x: 80, y: 80, width: 40, height: 40, fill: 0x0000ff });
+  stand(world, below, { rotateX: 30 });
+  draw();
+  expect([pixel(100, 100), pixel(60, 100)]).toEqual([
+    [0, 0, 255, 255],
+    [255, 0, 0, 255],
+  ]);
+});

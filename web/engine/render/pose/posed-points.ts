@@ -1,0 +1,177 @@
+import { maxWarpTextureSize } from "@engine/render/warp";
+import { readMatrix } from "@engine/transforms";
+import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import {
+  type Bounds,
+  multiplyAffine,
+  type Point,
+  transformedRectQuad,
+  translationAffine,
+} from "@engine/world/geometry";
+import {
+  computeEntityPose,
+  type EntityPose,
+  findPerspectiveEye,
+  hasLayerPose,
+  isPreserve3dContainer,
+} from "./entity-pose";
+import {
+  IDENTITY_PROJECTION,
+  invert3x3,
+  type PerspectiveEye,
+  type Projection,
+  projectPoint,
+  projectPointHomogeneous,
+} from "./homography";
+import { boundsOf } from "./seen-part";
+
+/**
+ * Where a point of the canvas lies on a layer that stands in space, and the other way round. Drawing notes which
+ * layers do, so that documents without any pay nothing. Points are in canvas pixels.
+ */
+
+const MAX_ANCESTORS = 256;
+/** Behind the horizon of a tilted plane, where nothing is. */
+const NOWHERE: Point = { x: Number.MAX_SAFE_INTEGER, y: Number.MAX_SAFE_INTEGER };
+const BEHIND = 1e-9;
+const TOO_NEAR = 1e-3;
+const ROOM = 64;
+
+const posedEntities = new WeakMap<EditorWorld, Set<number>>();
+const preserve3dContainers = new WeakMap<EditorWorld, Set<number>>();
+
+function note(sets: WeakMap<EditorWorld, Set<number>>, world: EditorWorld, eid: number): void {
+  const known = sets.get(world);
+  if (known) known.add(eid);
+  else sets.set(world, new Set([eid]));
+}
+
+export const registerPosedEntity = (world: EditorWorld, eid: number): void => note(posedEntities, world, eid);
+export const registerPreserve3dContainer = (world: EditorWorld, eid: number): void =>
+  note(preserve3dContainers, world, eid);
+
+const poseNow = (world: EditorWorld, eid: number): EntityPose | null =>
+  computeEntityPose(world, eid, readMatrix(world.components.WorldTransform, eid));
+
+/** The poses of a layer and of all around it, the innermost first. */
+function posesAround(world: EditorWorld, eid: number): readonly EntityPose[] {
+  const posed = posedEntities.get(world);
+  if (!posed?.size || maxWarpTextureSize() === 0) return [];
+  const found: EntityPose[] = [];
+  let at: number | null = eid;
+  for (let level = 0; at !== null && level < MAX_ANCESTORS; level++) {
+    if (posed.has(at)) {
+      const pose = poseNow(world, at);
+      if (pose) found.push(pose);
+      else posed.delete(at);
+    }
+    at = parentOf(world, at);
+  }
+  return found;
+}
+
+/** Applied in this order they take a point from where it lies to where it is seen. */
+export const collectPoseChain = (world: EditorWorld, eid: number): readonly Projection[] =>
+  posesAround(world, eid).map(({ m }) => m);
+
+/** Where a point that lies on the layer is seen; null behind the viewer. */
+export function mapPointThroughPoseChain(world: EditorWorld, eid: number, point: Point): Point | null {
+  let at = point;
+  for (const m of collectPoseChain(world, eid)) {
+    const { x, y, w } = projectPointHomogeneous(m, at);
+    if (!(w > BEHIND)) return null;
+    at = { x: x / w, y: y / w };
+  }
+  return at;
+}
+
+/** The point of a layer that is seen at a point of the canvas; one far from everything where none is. */
+export function unprojectPointToEntity(world: EditorWorld, eid: number, point: Point): Point {
+  const poses = posesAround(world, eid);
+  let at = point;
+  for (let index = poses.length - 1; index >= 0; index--) {
+    const { m, front, backface } = poses[index];
+    const back = front || backface ? invert3x3(m) : null;
+    const { x, y, w } = back ? projectPointHomogeneous(back, at) : { ...at, w: 0 };
+    if (!(w > BEHIND)) return NOWHERE;
+    at = { x: x / w, y: y / w };
+  }
+  return at;
+}
+
+/** How far from the viewer a layer is at a point of its parent's plane; null where it isn't seen. */
+function depthAtPoint(
+  world: EditorWorld,
+  eid: number,
+  point: Point,
+  eye: PerspectiveEye | null,
+): number | null {
+  const { m, space } = poseNow(world, eid) ?? IDENTITY_PROJECTION;
+  const back = invert3x3(m);
+  const flat = back && projectPointHomogeneous(back, point);
+  if (!flat || !(flat.w > BEHIND)) return null;
+  const at = projectPointHomogeneous(space, { x: flat.x / flat.w, y: flat.y / flat.w });
+  // The third number is the depth here, no divisor.
+  const depth = at.w;
+  if (!eye || !Number.isFinite(eye.distance)) return -depth;
+  return depth >= eye.distance ? null : Math.hypot(eye.x - at.x, eye.y - at.y, eye.distance - depth);
+}
+
+/** Whether a layer that `accept` finds at the point stands before this one, among layers sorted by their depth. */
+export function hasNearerSiblingAtPoint(
+  world: EditorWorld,
+  eid: number,
+  point: Point,
+  accept: (eid: number) => boolean,
+): boolean {
+  const containers = preserve3dContainers.get(world);
+  if (!containers?.size) return false;
+  const { Cache, Computed, Hidden, WorldTransform } = world.components;
+  let child = eid;
+  for (let level = 0; level < MAX_ANCESTORS; level++) {
+    const container = parentOf(world, child);
+    if (container === null) return false;
+    if (containers.has(container) && !isPreserve3dContainer(world, container)) containers.delete(container);
+    if (containers.has(container)) {
+      const at = unprojectPointToEntity(world, container, point);
+      const eye = findPerspectiveEye(world, child, readMatrix(WorldTransform, child));
+      const depth = depthAtPoint(world, child, at, eye);
+      for (const sibling of depth === null ? [] : (Cache.children[container] ?? [])) {
+        if (sibling === child || Computed.visibility[sibling] === 0) continue;
+        if (hasComponent(world, sibling, Hidden)) continue;
+        const other = depthAtPoint(world, sibling, at, eye);
+        if (other !== null && other < depth! - 1e-6 && accept(sibling)) return true;
+      }
+    }
+    child = container;
+  }
+  return false;
+}
+
+/** Where a layer's box is seen in its own pose; null without one, and when it reaches behind the viewer. */
+export function projectedEntityBounds(world: EditorWorld, eid: number): Bounds | null {
+  const { Computed, WorldTransform } = world.components;
+  const [width, height] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
+  if (!(width > 0 && height > 0) || !hasLayerPose(world, eid)) return null;
+  const pose = poseNow(world, eid);
+  if (!pose) return null;
+  const corner = translationAffine(Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0);
+  const place = multiplyAffine(readMatrix(WorldTransform, eid), corner);
+  const corners = transformedRectQuad(place, width, height);
+  if (corners.some((point) => !(projectPointHomogeneous(pose.m, point).w > TOO_NEAR))) return null;
+  const { minX, minY, maxX, maxY } = boundsOf(corners.map((point) => projectPoint(pose.m, point)));
+  return {
+    minX: Math.floor(minX),
+    minY: Math.floor(minY),
+    maxX: Math.ceil(maxX),
+    maxY: Math.ceil(maxY),
+  };
+}
+
+/** Whether a tilted layer reaches into a canvas, or nearly so. */
+export function isProjectedOnScreen(world: EditorWorld, eid: number, width: number, height: number): boolean {
+  const bounds = projectedEntityBounds(world, eid);
+  if (!bounds) return false;
+  const { minX, minY, maxX, maxY } = bounds;
+  return maxX >= -ROOM && minX <= width + ROOM && maxY >= -ROOM && minY <= height + ROOM;
+}

@@ -1,0 +1,23 @@
+import { entityScreenQuad } from "@engine/canvas/camera";
+import { addShaderEffect, findLayerEffect, writeEffectParams } from "@engine/effects";
+import { addShape, createStage } from "@engine/render/draw/stage";
+import { expect, test, vi } from "vitest";
+import "@engine/effects/drawing";
+import "./register";
+
+test("without WebGL2 a tilted layer is drawn flat, and outlined where it is drawn", async () => {
+  vi.spyOn(OffscreenCanvas.prototype, "getContext").mockReturnValue(null);
+  const { world, draw, pixel } = await createStage();
+  const layer = addShape(world, { x: 50, y: 50, fill: 0xff0000 });
+  draw();
+  const flat = entityScreenQuad(world, layer);
+  const definition = findLayerEffect("transform-3d")!;
+  const effect = addShaderEffect(world, layer, definition);
+  writeEffectParams(world, effect, definition, { ...definition.presets[0].params, rotateY: 70 });
+  draw();
+  expect([pixel(52, 52), pixel(148, 148)]).toEqual([
+    [255, 0, 0, 255],
+    [255, 0, 0, 255],
+  ]);
+  expect(entityScreenQuad(world, layer)).toEqual(flat);
+});
