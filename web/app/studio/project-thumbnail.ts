@@ -1,6 +1,6 @@
 import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
 import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
-import { createTurns } from "@engine/page";
+import { createLayerCanvas, createTurns } from "@engine/page";
 import { drawView } from "@engine/render/draw";
 import { type EditorWorld, hasComponent, layersInOrder, queryEntities } from "@engine/world/core";
 
@@ -77,7 +77,7 @@ async function drawAround(
   if (!context) return null;
   const isLarge = queryEntities(world, [Geometry]).length > MANY_LAYERS;
   const { across, down } = isLarge ? PARTS : { across: 1, down: 1 };
-  const part = new OffscreenCanvas(Math.ceil(whole.width / across), Math.ceil(whole.height / down));
+  const part = createLayerCanvas(Math.ceil(whole.width / across), Math.ceil(whole.height / down));
   const partContext = part.getContext("2d");
   if (!partContext) return null;
   const zoom = scale * FINER;

@@ -31,3 +31,26 @@ export function preferMemoryForCanvases(): void {
     Object.assign(prototype, { getContext: inMemory });
   }
 }
+
+/**
+ * A canvas for drawing layers where nobody looks. Chromium smooths the edges of clips only on a page's own kind of
+ * canvas: on the other one, round photos come out jagged. Drawing code treats both kinds alike.
+ */
+export function createLayerCanvas(width: number, height: number): OffscreenCanvas {
+  if (typeof document === "undefined") return new OffscreenCanvas(width, height);
+  const canvas = Object.assign(document.createElement("canvas"), { width, height });
+  return canvas as unknown as OffscreenCanvas;
+}
+
+/** The picture on a canvas of either kind, as a file. */
+export function readCanvas(canvas: OffscreenCanvas, type: string, quality?: number): Promise<Blob> {
+  if (canvas instanceof OffscreenCanvas) return canvas.convertToBlob({ type, quality });
+  const own = canvas as unknown as HTMLCanvasElement;
+  return new Promise((resolve, reject) =>
+    own.toBlob(
+      (blob) => (blob ? resolve(blob) : reject(new Error("The picture can't be written"))),
+      type,
+      quality,
+    ),
+  );
+}

@@ -1,3 +1,5 @@
+import { addShaderEffect, findLayerEffect, setShaderParamKeyAtPlayhead } from "@engine/effects";
+import "@engine/effects/drawing";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import {
   addAsset,
@@ -91,6 +93,23 @@ test("a half-clear layer keeps its colour in a film with a clear ground", async 
   const [, green, , opacity] = copy.getImageData(300, 150, 1, 1).data;
   expect(green).toBeGreaterThan(250);
   expect(Math.abs(opacity! - 128)).toBeLessThan(6);
+});
+
+test("effects are there from the first frame, with their keyframes", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { fill: 0xffffff, length: 11 });
+  const layer = addClip(world, scene, { width: 640, height: 360, fill: 0xffcc00 }, 0, 11);
+  const vignette = findLayerEffect("vignette")!;
+  const effect = addShaderEffect(world, layer, vignette, vignette.presets[1]);
+  for (const [frame, amount] of [
+    [0, 1],
+    [10, 0],
+  ]) {
+    world.components.Computed.localTime[layer] = frame!;
+    setShaderParamKeyAtPlayhead(world, effect, vignette, "amount", amount!);
+  }
+  const seen = await frames(world, { scene, video: { resolution: 360 } }, [[4, 4]]);
+  expect([seen[0], seen[5], seen[10]]).toEqual(["0,0,0", "128,102,0", "255,204,0"]);
 });
 
 test("an export neither changes nor stores anything of the project, and leaves deleted layers out", async () => {

@@ -1,3 +1,4 @@
+import { createLayerCanvas } from "@engine/page";
 import { hasGraphicsCard, OfflineScene, OfflineSound, type SoundBlock } from "@engine/render/offline";
 import type { EditorWorld } from "@engine/world/core";
 import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate } from "@export/settings";
@@ -218,7 +219,7 @@ export async function exportSceneVideo(
   const sound = hasAudio
     ? new OfflineSound(film.duration, audio.sampleRate ?? 48_000, audio.numberOfChannels ?? 2)
     : null;
-  const canvas = new OffscreenCanvas(width, height);
+  const canvas = createLayerCanvas(width, height);
   const scene = await OfflineScene.open(world, {
     entity: options.scene,
     mode: hasVideo ? "offline-video" : "offline-audio",

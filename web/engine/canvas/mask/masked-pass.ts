@@ -1,4 +1,5 @@
 import { provide } from "@engine/basics";
+import { createLayerCanvas } from "@engine/page";
 import { type DrawEntity, drawHooks, drawPasses } from "@engine/render/draw";
 import { BLEND_OPERATIONS } from "@engine/render/paint";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
@@ -31,10 +32,7 @@ function hasPictureMask(world: EditorWorld, eid: number): boolean {
 /** An empty canvas of the given size, in its initial state. */
 function scratchAt(slot: number, width: number, height: number): CanvasRenderingContext2D | null {
   if (scratches[slot] === undefined) {
-    const canvas =
-      typeof OffscreenCanvas === "undefined" ? document.createElement("canvas") : new OffscreenCanvas(1, 1);
-    // Drawing code treats both kinds alike.
-    scratches[slot] = canvas.getContext("2d") as CanvasRenderingContext2D | null;
+    scratches[slot] = createLayerCanvas(1, 1).getContext("2d") as CanvasRenderingContext2D | null;
   }
   const context = scratches[slot];
   if (!context) return null;

@@ -1,5 +1,6 @@
 import type { DrawContext, ShaderFillHost } from "@engine/render/paint";
 import { effectTimeSeconds, type StoredParams } from "../registry/codec";
+import type { EffectImage } from "../registry/cpu-renderer";
 import type { EffectDefinition } from "../registry/definition";
 import { prepareEffectImage } from "../webgl/image-preparation";
 import { getEffectRenderer } from "../webgl/renderer";
@@ -24,8 +25,8 @@ const isSame = (a: Look | null, b: Look) => a?.every((part, at) => part === b[at
 export class EffectShaderPainter implements ShaderHost {
   private readonly slot = new EffectTextureSlot();
   private look: Look | null = null;
-  /** The picture of that look, kept from the second time on that it is wanted. */
-  private kept: OffscreenCanvas | null = null;
+  /** The picture of that look. */
+  private readonly kept = new OffscreenCanvas(1, 1).getContext("2d")!;
 
   constructor(
     readonly code: string,
@@ -75,32 +76,38 @@ export class EffectShaderPainter implements ShaderHost {
     const timeSeconds = effectTimeSeconds(params, seconds);
     const time = renderer.readsTime(definition) ? timeSeconds : 0;
     const look = [uniforms, size.w, size.h, time, picture];
-    const isStill = isSame(this.look, look) && !isLiveSource(picture);
-    if (isStill && this.kept) {
-      ctx.drawImage(this.kept, 0, 0, width, height);
-      return true;
+    if (!isSame(this.look, look) || isLiveSource(picture)) {
+      const image = picture && { slot, source: picture };
+      const drawn = renderer.render({
+        def: definition,
+        uniforms,
+        timeSeconds,
+        width,
+        height,
+        deviceScale,
+        image,
+      });
+      if (!drawn) return false;
+      this.keep(drawn);
+      this.look = look;
     }
-    const image = picture && { slot, source: picture };
-    const drawn = renderer.render({
-      def: definition,
-      uniforms,
-      timeSeconds,
-      width,
-      height,
-      deviceScale,
-      image,
-    });
-    if (!drawn) return false;
-    const { canvas, sx, sy, sw, sh } = drawn;
-    ctx.drawImage(canvas, sx, sy, sw, sh, 0, 0, width, height);
-    this.look = look;
-    this.kept = isStill ? new OffscreenCanvas(sw, sh) : null;
-    this.kept?.getContext("2d")?.drawImage(canvas, sx, sy, sw, sh, 0, 0, sw, sh);
+    ctx.drawImage(this.kept.canvas, 0, 0, width, height);
     return true;
+  }
+
+  private keep({ canvas, sx, sy, sw, sh }: EffectImage): void {
+    const { kept } = this;
+    if (kept.canvas.width !== sw || kept.canvas.height !== sh) {
+      kept.canvas.width = sw;
+      kept.canvas.height = sh;
+    }
+    kept.globalCompositeOperation = "copy";
+    kept.drawImage(canvas, sx, sy, sw, sh, 0, 0, sw, sh);
   }
 
   dispose(): void {
     this.slot.dispose();
-    this.look = this.kept = null;
+    this.look = null;
+    this.kept.canvas.width = this.kept.canvas.height = 0;
   }
 }

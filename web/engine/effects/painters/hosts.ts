@@ -14,11 +14,13 @@ import type { StoredParams } from "../registry/codec";
 import { getEffectForPaintId } from "../registry/registry";
 import { prepareEffectImage } from "../webgl/image-preparation";
 import { EffectShaderPainter, type ShaderHost } from "./effect-painter";
+import { isAdmittedProgram, ShaderProgramHost } from "./program-host";
 
-const createShaderHost = (code: string): ShaderHost | null => {
+function createShaderHost(code: string): ShaderHost | null {
   const definition = getEffectForPaintId(code);
-  return definition && new EffectShaderPainter(code, definition);
-};
+  if (definition) return new EffectShaderPainter(code, definition);
+  return isAdmittedProgram(code) ? new ShaderProgramHost(code) : null;
+}
 
 /** Who draws a shader fill. Null for one that names nothing we know. */
 export function ensureShaderHost(world: EditorWorld, fill: number): ShaderHost | null {

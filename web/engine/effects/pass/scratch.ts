@@ -1,3 +1,5 @@
+import { createLayerCanvas } from "@engine/page";
+
 export type ScratchContext = OffscreenCanvasRenderingContext2D;
 
 /**
@@ -8,7 +10,7 @@ export function createScratches(settings?: CanvasRenderingContext2DSettings) {
   const contexts: (ScratchContext | null)[] = [];
   /** An empty canvas of this size in its first state. */
   return (level: number, width: number, height: number): ScratchContext | null => {
-    const context = (contexts[level] ??= new OffscreenCanvas(1, 1).getContext("2d", settings));
+    const context = (contexts[level] ??= createLayerCanvas(1, 1).getContext("2d", settings));
     if (!context) return null;
     const { canvas } = context;
     if (canvas.width !== width || canvas.height !== height) {

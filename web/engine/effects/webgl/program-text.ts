@@ -17,6 +17,7 @@ const afterVersion = (text: string, added: string) =>
  * Readies a program for drawing into the texture that the next effect reads. Textures begin with the top row, the
  * canvas with the lowest, so `u_velkTurn` turns everything over. With `u_velkCut` at 1, the result keeps to what
  * the picture below, `u_velkBelow`, covers; at 2 it may also fill the layer's box, `u_velkMargin` pixels inwards.
+ * `u_velkPlain` gives colours as they are, not multiplied by their alpha.
  */
 export function adaptProgram({ vertex, fragment }: ShaderProgram): ShaderProgram {
   const output = /\bout\s+(?:\w+p\s+)?vec4\s+(\w+)\s*;/.exec(fragment)?.[1];
@@ -34,18 +35,21 @@ uniform highp float u_velkTurn;
 uniform highp vec2 u_velkSize;
 uniform highp vec2 u_velkMargin;
 uniform int u_velkCut;
+uniform bool u_velkPlain;
 uniform sampler2D u_velkBelow;
 void main() {
   velkFragCoord = gl_FragCoord;
   if (u_velkTurn < 0.0) velkFragCoord.y = u_velkSize.y - gl_FragCoord.y;
   velkDraw();
-  if (u_velkCut == 0) return;
-  highp vec2 place = velkFragCoord.xy;
-  highp float cover = texelFetch(u_velkBelow, ivec2(place.x, u_velkSize.y - place.y), 0).a;
-  highp vec2 inner = clamp(min(place, u_velkSize - place) - u_velkMargin + 0.5, 0.0, 1.0);
-  highp float most = u_velkCut == 2 ? max(cover, inner.x * inner.y) : cover;
-  // Most effects keep the alpha below: it must not count twice.
-  if (${output}.a > most) ${output} *= most / ${output}.a;
+  if (u_velkCut != 0) {
+    highp vec2 place = velkFragCoord.xy;
+    highp float cover = texelFetch(u_velkBelow, ivec2(place.x, u_velkSize.y - place.y), 0).a;
+    highp vec2 inner = clamp(min(place, u_velkSize - place) - u_velkMargin + 0.5, 0.0, 1.0);
+    highp float most = u_velkCut == 2 ? max(cover, inner.x * inner.y) : cover;
+    // Most effects keep the alpha below: it must not count twice.
+    if (${output}.a > most) ${output} *= most / ${output}.a;
+  }
+  if (u_velkPlain && ${output}.a > 0.0) ${output}.rgb /= ${output}.a;
 }
 `,
   };

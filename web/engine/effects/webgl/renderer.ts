@@ -1,4 +1,4 @@
-import { notices } from "@engine/page";
+import { hasGraphicsCard, notices } from "@engine/page";
 import { velkPerfCount } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
 import type { EffectImage } from "../registry/cpu-renderer";
@@ -72,6 +72,11 @@ const BELOW_UNIT = 2;
 /** Draws all effects and shader paints of the page on one canvas, one at a time. */
 export class WebGlEffectRenderer {
   readonly canvas: OffscreenCanvas;
+  /** A processor that imitates a graphics card hands out pixels several times faster than its canvas. */
+  private readonly copy = hasGraphicsCard()
+    ? null
+    : new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
+  private pixels = new Uint8ClampedArray(0);
   private life: Life | null = null;
   private restored: Promise<void> | null = null;
   private restore = () => {};
@@ -131,6 +136,7 @@ export class WebGlEffectRenderer {
 
   /** Fulfils once it is known whether the effect can be drawn. */
   async prepare(def: EffectDefinition): Promise<void> {
+    if (!def.fragment) return;
     if (!this.available) await this.restored;
     if (!this.life) return;
     await Promise.all([this.life.programs.prepare(def), def.noise && loadNoise(this.life)]);
@@ -175,7 +181,7 @@ export class WebGlEffectRenderer {
       below: null,
       target: null,
     });
-    return this.result(size);
+    return this.result(life, size);
   }
 
   /**
@@ -193,11 +199,19 @@ export class WebGlEffectRenderer {
       this.draw(life, definition, { ...size, ...step, image: from, below: from, target });
       [from, to] = [to, from];
     }
-    return this.result(size);
+    return this.result(life, size);
   }
 
-  private result({ w, h }: RenderSize): EffectImage {
-    return { canvas: this.canvas, sx: 0, sy: this.canvas.height - h, sw: w, sh: h };
+  private result({ gl }: Life, { w, h }: RenderSize): EffectImage {
+    if (!this.copy) return { canvas: this.canvas, sx: 0, sy: this.canvas.height - h, sw: w, sh: h };
+    const { canvas } = this.copy;
+    if (canvas.width < w) canvas.width = w;
+    if (canvas.height < h) canvas.height = h;
+    const size = 4 * w * h;
+    if (this.pixels.length < size) this.pixels = new Uint8ClampedArray(size);
+    gl.readPixels(0, 0, w, h, gl.RGBA, gl.UNSIGNED_BYTE, this.pixels);
+    this.copy.putImageData(new ImageData(this.pixels.subarray(0, size), w, h), 0, 0);
+    return { canvas, sx: 0, sy: 0, sw: w, sh: h };
   }
 
   private draw(
@@ -233,7 +247,9 @@ export class WebGlEffectRenderer {
     set("u_resolution", [w, h]);
     set("u_pixelRatio", renderScale);
     set("u_velkInset", inset);
-    set("u_velkTurn", target ? -1 : 1);
+    const isRead = !target && this.copy !== null;
+    set("u_velkTurn", target || isRead ? -1 : 1);
+    set("u_velkPlain", isRead);
     set("u_velkSize", [w, h]);
     set("u_velkMargin", [inset[0] * w, inset[1] * h]);
     gl.uniform1i(locate(gl, program, "u_velkCut"), cut);

@@ -1,3 +1,4 @@
+import { createLayerCanvas, readCanvas } from "@engine/page";
 import { ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import { formatCompactTimecode } from "@engine/world/time";
 import { coveredBox } from "./bounds";
@@ -71,7 +72,7 @@ export async function createImageEncoder(
   const exists = [Geometry, Group].some((kind) => hasComponent(world, eid, kind));
   if (!exists || hasComponent(world, eid, Deleted)) throw new Error(`No such entity: ${eid}`);
 
-  const canvas = new OffscreenCanvas(2, 2);
+  const canvas = createLayerCanvas(2, 2);
   const scene = await OfflineScene.open(world, {
     entity: eid,
     mode: "offline-video",
@@ -101,7 +102,7 @@ export async function createImageEncoder(
     const encode = async (frame: number): Promise<EncodedImage> => {
       if (matte) scene.paintGround(matte);
       const timecode = formatCompactTimecode(frame / rate, rate);
-      const blob = await canvas.convertToBlob({ type: type ?? "image/png", quality });
+      const blob = await readCanvas(canvas, type ?? "image/png", quality);
       if (!type && !wantsBlob) return { base64: await dataTextOf(blob), timecode };
       const size = { width: canvas.width, height: canvas.height };
       if (wantsBlob) return { base64: "", timecode, blob, ...size };
