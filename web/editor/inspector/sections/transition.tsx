@@ -24,7 +24,7 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { createSignal, For, Show } from "solid-js";
+import { createSignal, For, onMount, Show } from "solid-js";
 import { SidePanel } from "../layers";
 
 const through = (color: string): Keyframe[] => [
@@ -50,7 +50,9 @@ const TRANSITIONS: readonly { type: TransitionType; label: string; sample: Keyfr
 
 /** One colour passes into the other as one clip would into the next, over and over. */
 function TransitionSample(props: { frames: Keyframe[] }) {
-  const play = (element: HTMLElement) => {
+  let element!: HTMLElement;
+  const play = () => {
+    if (matchMedia("(prefers-reduced-motion: reduce)").matches) return;
     const [first, last] = [props.frames[0]!, props.frames.at(-1)!];
     const frames = [
       { ...first, offset: 0 },
@@ -62,9 +64,11 @@ function TransitionSample(props: { frames: Keyframe[] }) {
       iterations: Number.POSITIVE_INFINITY,
     });
   };
+  // No time passes for an element before it is in the page.
+  onMount(() => requestAnimationFrame(play));
   return (
     <span aria-hidden="true" class="mr-1 h-4 w-7 shrink-0 overflow-hidden rounded-xs bg-muted-foreground">
-      <i ref={play} class="block size-full bg-primary" />
+      <i ref={element} class="block size-full bg-primary" />
     </span>
   );
 }
