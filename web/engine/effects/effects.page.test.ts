@@ -3,7 +3,14 @@ import { runFrameSystem } from "@engine/render/loop";
 import { animate } from "@engine/render/offline/testing";
 import { attachComponent, createEntity, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
-import { addShaderEffect, findLayerEffect, getEffectRenderer, writeEffectParams } from ".";
+import {
+  addShaderEffect,
+  findLayerEffect,
+  getEffectRenderer,
+  removeShaderEffect,
+  setAdjustmentTargets,
+  writeEffectParams,
+} from ".";
 import "./drawing";
 
 async function layerWithEffect(key: string, params: Record<string, number | string> = {}) {
@@ -22,6 +29,62 @@ test("a vignette darkens the corners of its layer and nothing around it", async 
   expect(pixel(90, 90)).toEqual([0x33, 0x66, 0xcc, 255]);
   expect(pixel(42, 42)[2]).toBeLessThan(60);
   expect(pixel(38, 38)).toEqual([255, 255, 255, 255]);
+});
+
+test("an effect of no strength leaves the picture as it is, soft edges included", async () => {
+  const { world, canvas, draw, effect, layer } = await layerWithEffect("vignette", { amount: 0 });
+  const drawn = () => world.ctx!.getImageData(0, 0, canvas.width, canvas.height).data;
+  setComponent(world, layer, world.components.Rotation, 20);
+  draw();
+  const through = drawn();
+  removeShaderEffect(world, effect);
+  draw();
+  const plain = drawn();
+  expect(plain.filter((value, at) => Math.abs(value - through[at]) > 1)).toHaveLength(0);
+});
+
+test("an adjustment layer lends its effects and its opacity, once", async () => {
+  const { world, draw, pixel } = await createStage(200, 200);
+  const { AdjustmentLayer, Appearance, Computed } = world.components;
+  const target = addShape(world, { x: 40, y: 40, fill: 0xff0000 });
+  setComponent(world, target, Appearance, { opacity: 0.8 });
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  setComponent(world, adjustment, Appearance, { opacity: 0.5 });
+  Computed.visibility[adjustment] = 1;
+  setAdjustmentTargets(world, adjustment, [target, target, adjustment]);
+  world.mode = "offline-video";
+  const alpha = () => {
+    draw();
+    return pixel(90, 90)[3];
+  };
+  expect(Math.abs(alpha() - 102)).toBeLessThan(2);
+  const vignette = findLayerEffect("vignette")!;
+  await getEffectRenderer()!.prepare(vignette);
+  addShaderEffect(world, adjustment, vignette, vignette.presets[1]);
+  expect(Math.abs(alpha() - 102)).toBeLessThan(2);
+  // The corner is dark now.
+  expect(pixel(43, 43)[0]).toBeLessThan(120);
+});
+
+test("effects come back by themselves when the graphics card was lost", async () => {
+  const { draw, pixel, definition } = await layerWithEffect("vignette", { amount: 1, size: 1 });
+  const renderer = getEffectRenderer()!;
+  const context = renderer.canvas.getContext("webgl2")!.getExtension("WEBGL_lose_context")!;
+  const isDark = () => {
+    draw();
+    return pixel(42, 42)[2] < 60;
+  };
+  expect(isDark()).toBe(true);
+  const lost = new Promise((resolve) => renderer.canvas.addEventListener("webglcontextlost", resolve));
+  context.loseContext();
+  await lost;
+  // The browser restores only what it has finished losing.
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(isDark()).toBe(false);
+  context.restoreContext();
+  await renderer.prepare(definition);
+  expect(isDark()).toBe(true);
 });
 
 test("copies stand a step apart, show their own times, and leave the pointer to the layer itself", async () => {

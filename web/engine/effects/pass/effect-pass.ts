@@ -35,6 +35,8 @@ interface PassBox extends RenderSize {
   /** In units of the layer. */
   width: number;
   height: number;
+  /** The margin, as shares of the sides. */
+  inset: readonly [number, number];
 }
 
 /** Null for a layer without extent. */
@@ -45,12 +47,14 @@ function passBoxOf(world: EditorWorld, layer: number, space: Affine): PassBox | 
   const scale = Math.hypot(m.a, m.b) || 1;
   const reach = MARGIN * scale;
   const { minX, minY, maxX, maxY } = layerBoxBounds(world, layer, m);
-  const across = maxX - minX + 2 * reach;
-  const down = maxY - minY + 2 * reach;
+  // On whole pixels, or the way through the effects would soften every picture.
+  const [x, y] = [Math.floor(minX - reach), Math.floor(minY - reach)];
+  const [across, down] = [Math.ceil(maxX + reach) - x, Math.ceil(maxY + reach) - y];
   if (!(across >= 1 && down >= 1)) return null;
   const [width, height] = [across / scale, down / scale];
   const size = renderSizeFor(width, height, quantizeDeviceScale(scale));
-  return { ...size, x: minX - reach, y: minY - reach, across, down, width, height };
+  const inset = [(1 - (maxX - minX) / across) / 2, (1 - (maxY - minY) / down) / 2] as const;
+  return { ...size, x, y, across, down, width, height, inset };
 }
 
 /** Draws a layer through its effects. False when it is to be drawn as usual. */
@@ -128,8 +132,7 @@ function applyEffects(
   scratch: ScratchContext,
   box: PassBox,
 ): EffectImage {
-  const { w, h, width, height } = box;
-  const inset = [MARGIN / width, MARGIN / height] as const;
+  const { w, h, inset } = box;
   const seconds = (world.components.Computed.localTime[layer] ?? 0) / (world.frameRate || 30);
   const unchanged: EffectImage = { canvas: scratch.canvas, sx: 0, sy: 0, sw: w, sh: h };
   let waiting: EffectStep[] = [];
@@ -158,7 +161,7 @@ function applyEffects(
     putOnScratch(runWaiting(), "copy");
     try {
       const painter = cpuPainterFor(world, eid, layer, definition);
-      const image = painter.renderEffect({ ...box, source: scratch, inset, params, seconds });
+      const image = painter.renderEffect({ ...box, source: scratch, params, seconds });
       putOnScratch(image, image?.over ? "source-over" : "source-in");
     } catch (error) {
       if (world.mode !== "realtime") throw error;

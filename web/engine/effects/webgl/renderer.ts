@@ -63,6 +63,8 @@ interface Life {
 
 /** Film frames in 4K: what the textures of several sizes may take together. */
 const MOST_KEPT_PIXELS = 4 * 3840 * 2160;
+/** A film fails in the end when the graphics card doesn't come back. */
+const LONGEST_WAIT_MS = 10_000;
 const CORNERS = new Float32Array([-1, -1, 1, -1, -1, 1, -1, 1, 1, -1, 1, 1]);
 const NO_MARGIN = [0, 0] as const;
 const IMAGE_UNIT = 0;
@@ -78,8 +80,8 @@ export class WebGlEffectRenderer {
     : new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
   private pixels = new Uint8ClampedArray(0);
   private life: Life | null = null;
-  private restored: Promise<void> | null = null;
-  private restore = () => {};
+  /** Who waits for a lost context. */
+  private waiting: (() => void)[] = [];
 
   constructor() {
     this.canvas = new OffscreenCanvas(1, 1);
@@ -89,13 +91,10 @@ export class WebGlEffectRenderer {
       event.preventDefault();
       this.life?.programs.drop();
       this.life = null;
-      this.restored = new Promise((resolve) => {
-        this.restore = resolve;
-      });
     });
     this.canvas.addEventListener("webglcontextrestored", () => {
       this.init();
-      this.restore();
+      for (const goOn of this.waiting.splice(0)) goOn();
       notePictureChange();
     });
   }
@@ -137,8 +136,13 @@ export class WebGlEffectRenderer {
   /** Fulfils once it is known whether the effect can be drawn. */
   async prepare(def: EffectDefinition): Promise<void> {
     if (!def.fragment) return;
-    if (!this.available) await this.restored;
-    if (!this.life) return;
+    if (!this.available) {
+      await new Promise<void>((resolve) => {
+        this.waiting.push(resolve);
+        setTimeout(resolve, LONGEST_WAIT_MS);
+      });
+    }
+    if (!this.life || !this.available) return;
     await Promise.all([this.life.programs.prepare(def), def.noise && loadNoise(this.life)]);
   }
 
