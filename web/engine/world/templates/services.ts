@@ -12,6 +12,8 @@ export interface SlotTrim {
   in?: number;
   out?: number;
   startAt?: number;
+  /** Seconds of the film that are skipped. */
+  from?: number;
   /** The stretches that play, by the seconds of the template's clock at which each begins. */
   segments?: { at: number; in: number; out: number }[];
 }

@@ -1,0 +1,45 @@
+import type { TemplateParams } from "@engine/world/templates";
+
+/** Where the picture of a slot lies in a frame of a template, in the template's own pixels. */
+export interface SlotPlacement {
+  slot: number;
+  /** The centre of the card. */
+  cx: number;
+  cy: number;
+  width: number;
+  height: number;
+  /** Radians, clockwise. */
+  rotation?: number;
+  /** The corners x0, y0 … x3, y3 of a card that is no turned rectangle. */
+  quad?: readonly number[];
+}
+
+/** A placed picture with what it looks like. It shows as much of its picture as fills the card. */
+export interface Card extends SlotPlacement {
+  cornerRadius?: number;
+  /** Strength of the shadow, 0 to 100. */
+  shadow?: number;
+  /** Pixels by which the picture reaches over its card, so that no seam shows between neighbours. */
+  bleed?: number;
+  /** The picture fades into a colour, by an amount from 0 to 1. */
+  fade?: { color: string; amount: number };
+}
+
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
+/** What a frame of a template depends on, and nothing else: films, stills and the canvas draw the same. */
+export interface TemplateFrame {
+  params: TemplateParams;
+  /** The size of each slot's picture; null for an empty slot. */
+  slots: readonly (PictureSize | null)[];
+  /** Seconds since the template began. */
+  time: number;
+  width: number;
+  height: number;
+}
+
+/** The cards of a frame, the lowest first. */
+export type PlaceCards = (frame: TemplateFrame) => Card[];

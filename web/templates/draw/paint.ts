@@ -1,0 +1,79 @@
+import { imageHasTransparency, tintImage } from "@engine/world/templates";
+import type { Card, PictureSize } from "./cards";
+import { type Context2D, contextPixelScale, drawCardShadow } from "./shadow";
+
+export type SlotPicture = Exclude<CanvasImageSource, SVGImageElement>;
+
+/** The size of a picture in its own pixels; null until it has one. */
+export function sizeOfPicture(picture: SlotPicture): PictureSize | null {
+  let { width, height } = "displayWidth" in picture ? sizeOfVideoFrame(picture) : picture;
+  if (picture instanceof HTMLImageElement) [width, height] = [picture.naturalWidth, picture.naturalHeight];
+  else if (picture instanceof HTMLVideoElement) [width, height] = [picture.videoWidth, picture.videoHeight];
+  return width > 0 && height > 0 ? { width, height } : null;
+}
+
+const sizeOfVideoFrame = (frame: VideoFrame) => ({ width: frame.displayWidth, height: frame.displayHeight });
+
+/** The largest part of a picture that has an aspect, from its middle. */
+export function coverCropRect({ width, height }: PictureSize, aspect: number) {
+  const isWider = width / height > aspect;
+  const part = isWider ? { width: height * aspect, height } : { width, height: width / aspect };
+  return { x: (width - part.width) / 2, y: (height - part.height) / 2, ...part };
+}
+
+const MIN_FADE = 0.01;
+
+/** Draws the cards of a frame with their pictures, the first one lowest. */
+export function paintCards(
+  context: Context2D,
+  pictures: readonly (SlotPicture | null)[],
+  cards: readonly Card[],
+): void {
+  for (const card of cards) {
+    const picture = pictures[card.slot];
+    const size = picture && sizeOfPicture(picture);
+    if (!size) continue;
+    context.save();
+    context.translate(card.cx, card.cy);
+    if (card.rotation) context.rotate(card.rotation);
+    paintCard(context, picture, size, card);
+    context.restore();
+  }
+}
+
+function paintCard(context: Context2D, picture: SlotPicture, size: PictureSize, card: Card): void {
+  const { width, height, cornerRadius = 0, shadow = 0, bleed = 0, fade } = card;
+  if (width < 0.5) return;
+  drawCardShadow(context, { x: -width / 2, y: -height / 2, width, height }, cornerRadius, shadow);
+
+  const crop = coverCropRect(size, width / height);
+  const [fullWidth, fullHeight] = [width + bleed, height + bleed];
+  let tinted: HTMLCanvasElement | null = null;
+  if (fade && fade.amount > MIN_FADE) {
+    if (imageHasTransparency(picture)) {
+      const scale = contextPixelScale(context);
+      const { color, amount } = fade;
+      tinted = tintImage(picture, fullWidth * scale, fullHeight * scale, color, amount, crop);
+    }
+    if (!tinted) {
+      traceCard(context, width, height, cornerRadius);
+      context.fillStyle = fade.color;
+      context.fill();
+      context.globalAlpha *= Math.max(0, 1 - fade.amount);
+    }
+  }
+  if (cornerRadius > 0) {
+    traceCard(context, fullWidth, fullHeight, cornerRadius);
+    context.clip();
+  }
+  const [x, y] = [-fullWidth / 2, -fullHeight / 2];
+  if (tinted) context.drawImage(tinted, x, y, fullWidth, fullHeight);
+  else {
+    context.drawImage(picture, crop.x, crop.y, crop.width, crop.height, x, y, fullWidth, fullHeight);
+  }
+}
+
+function traceCard(context: Context2D, width: number, height: number, cornerRadius: number): void {
+  context.beginPath();
+  context.roundRect(-width / 2, -height / 2, width, height, Math.max(0, cornerRadius));
+}

@@ -1,0 +1,65 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { type BezierEasing, EASE_LINEAR } from "./easing";
+
+const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
+
+export interface ParamReader {
+  number(key: string): number;
+  text(key: string): string;
+  easing(key: string): Readonly<BezierEasing>;
+}
+
+/**
+ * Reads stored parameters, which may come from anybody: where one is missing or of another kind, the family's
+ * default stands, and 0 or "" where there is none.
+ */
+export function readParams(params: TemplateParams, defaults: TemplateParams): ParamReader {
+  const pick = <T>(key: string, is: (value: unknown) => value is T, none: T): T => {
+    const value = params[key];
+    if (is(value)) return value;
+    const standard = defaults[key];
+    return is(standard) ? standard : none;
+  };
+  return {
+    number: (key) => pick(key, isNumber, 0),
+    text: (key) => pick(key, (value) => typeof value === "string", ""),
+    easing: (key) => pick(key, isBezierEasing, EASE_LINEAR),
+  };
+}
+
+const POINTS = ["sx", "sy", "h1x", "h1y", "h2x", "h2y", "ex", "ey"] as const;
+
+function isBezierEasing(value: unknown): value is BezierEasing {
+  if (typeof value !== "object" || value === null) return false;
+  const { spring, ...points } = value as BezierEasing;
+  return POINTS.every((point) => isNumber(points[point])) && (!spring || isNumber(spring.bounce));
+}
+
+export const RATIOS: Readonly<Record<string, number>> = {
+  "16:9": 16 / 9,
+  "4:3": 4 / 3,
+  "1:1": 1,
+  "4:5": 4 / 5,
+  "3:4": 3 / 4,
+  "9:16": 9 / 16,
+  "8:5": 8 / 5,
+  "3:2": 3 / 2,
+};
+
+/** The two sides of a template's own ratio. */
+export function customRatioOf({ ratioW, ratioH }: TemplateParams): [width: number, height: number] {
+  const side = (value: unknown, fallback: number) =>
+    isNumber(value) ? clamp(Math.round(value), 1, 9999) : fallback;
+  return [side(ratioW, 4), side(ratioH, 5)];
+}
+
+/** Width by height of every card; null where each keeps that of its picture. */
+export function getAspectRatioParam(params: TemplateParams): number | null {
+  const { ratio } = params;
+  if (ratio === "custom") {
+    const [width, height] = customRatioOf(params);
+    return width / height;
+  }
+  return typeof ratio === "string" && Object.hasOwn(RATIOS, ratio) ? RATIOS[ratio] : null;
+}

@@ -1,0 +1,55 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_SNAP } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  count: 3,
+  planeSize: 600,
+  cornerRadius: 0,
+  gap: 40,
+  offsetX: 0,
+  offsetY: 0,
+  cycles: 1,
+  duration: 1.67,
+  stagger: 2 / 30,
+  delay: 0,
+  centerScale: 1.4,
+  tilt: 0,
+  direction: "up",
+  scaleCenter: "off",
+  scaleFocus: "center",
+  tiltStyle: "off",
+  solo: false,
+  depthFade: 0,
+  bezier: EASE_SNAP,
+  fadeBg: "#000000",
+};
+
+/** Far above what the control offers: a stored number must not be able to stop the page. */
+const MAX_COUNT = 1000;
+
+export const readCarousel = (params: TemplateParams) => {
+  const read = readParams(params, DEFAULTS);
+  return {
+    ...read,
+    count: Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count")))),
+    stagger: Math.max(0, read.number("stagger")),
+    delay: Math.max(0, read.number("delay")),
+  };
+};
+
+/** A belt of cards that moves one card further at a time. */
+export const carousel01: TemplateFamily = {
+  id: "carousel01",
+  label: "Carousel",
+  defaults: DEFAULTS,
+  slugs: numberedSlugs("carousel", 18),
+  // The cards start one after another: the belt looks as it did at first one stagger later for each of them.
+  loopSec(params) {
+    const { number, count, stagger, delay } = readCarousel(params);
+    const cycles = number("cycles") > 0 ? number("cycles") : 1;
+    return (Math.max(0.01, number("duration")) + count * stagger + delay + stagger) * cycles * count;
+  },
+  load: () => import("./contents"),
+};

@@ -1,0 +1,93 @@
+import { clamp } from "@engine/basics";
+import type { PlaceCards } from "../../draw/cards";
+import { type BezierEasing, bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+import { FLICKER_DEFAULTS } from "./family";
+
+/** A rest leaves at least this much of a step to move in. */
+const MAX_REST = 0.95;
+const HALVINGS = 25;
+
+/** The share of the time at which an easing reaches a value. */
+function timeOfProgress(value: number, easing: Readonly<BezierEasing>): number {
+  if (value <= 0) return 0;
+  if (value >= 1) return 1;
+  let [low, high] = [0, 1];
+  for (let round = 0; round < HALVINGS; round++) {
+    const middle = (low + high) / 2;
+    if (evaluateEasing(middle, easing) < value) low = middle;
+    else high = middle;
+  }
+  return (low + high) / 2;
+}
+
+const smoothstep = (t: number) => t * t * (3 - 2 * t);
+
+/** Which step of the cycle is shown, and how far its move has come: 0 at one cut, 1 at the next. */
+function stepAt(
+  phase: number,
+  count: number,
+  rest: number,
+  easing: Readonly<BezierEasing>,
+  isEased: boolean,
+) {
+  if (!isEased) {
+    const step = Math.min(count - 1, Math.floor(phase * count));
+    const peak = bezierPeakSpeedTime(easing);
+    const restFrom = (1 - peak) * (1 - rest);
+    const ease = (t: number) => evaluateEasing(t, easing);
+    const share = clamp(phase * count - step, 0, 1);
+    return { step, moved: peakSplitProgress(share, restFrom, restFrom + rest, peak, ease) };
+  }
+  let step = 0;
+  let [from, to] = [0, timeOfProgress(1 / count, easing)];
+  while (to <= phase && step < count - 1) {
+    step++;
+    [from, to] = [to, timeOfProgress((step + 1) / count, easing)];
+  }
+  const share = clamp((phase - from) / Math.max(0.0001, to - from), 0, 1);
+  const restFrom = (1 - rest) / 2;
+  return { step, moved: peakSplitProgress(share, restFrom, restFrom + rest, 0.5, smoothstep) };
+}
+
+export const placeFlicker: PlaceCards = ({ params, slots, time, width, height }) => {
+  if (!slots.length) return [];
+  const { number, text, easing } = readParams(params, FLICKER_DEFAULTS);
+  const count = clamp(Math.round(number("count")), 1, 30);
+  const cycle = Math.max(0.1, number("duration"));
+  const rest = clamp((number("delay") * count) / cycle, 0, MAX_REST);
+  const cycles = time / cycle;
+  const phase = cycles - Math.floor(cycles);
+  const { step, moved } = stepAt(phase, count, rest, easing("bezier"), text("pacing") === "eased");
+  const slot = step % slots.length;
+  const picture = slots[slot];
+  if (!picture) return [];
+
+  let scale = Math.max(1, number("planeSize")) / 100;
+  const drift = { x: 0, y: 0 };
+  const effect = text("effect");
+  if (effect === "scale") {
+    const growth = (Math.max(0, number("scaleAmount")) / 100) * (moved - 0.5);
+    scale *= 1 + (text("scaleDir") === "reverse" ? -growth : growth);
+  } else if (effect === "drift") {
+    const way = (moved - 0.5) * (Math.max(0, number("driftAmount")) / 100);
+    const direction = text("driftDir");
+    if (direction === "left" || direction === "right") drift.x = (direction === "left" ? -way : way) * width;
+    else drift.y = (direction === "up" ? -way : way) * height;
+  }
+
+  const aspect = picture.width / picture.height;
+  const takesHeight = text("imageFit") === "fit" ? aspect <= width / height : aspect > width / height;
+  const fitted = takesHeight ? { width: height * aspect, height } : { width, height: width / aspect };
+  return [
+    {
+      slot,
+      cx: width / 2 + (number("offsetX") * width) / 100 + drift.x,
+      cy: height / 2 + (number("offsetY") * height) / 100 + drift.y,
+      width: fitted.width * scale,
+      height: fitted.height * scale,
+      cornerRadius: number("cornerRadius"),
+      shadow: number("shadow"),
+    },
+  ];
+};

@@ -1,0 +1,173 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { customRatioOf, RATIOS } from "../draw/params";
+
+/** What the panel of a template shows: controls in sections, in this order. */
+export interface ControlSection {
+  title: string;
+  tab: "animation" | "composition";
+  controls: readonly Control[];
+}
+
+interface ControlBase {
+  key: string;
+  label: string;
+  /** Shown only while this holds; a hidden control keeps its value. */
+  when?: (params: TemplateParams) => boolean;
+}
+
+export interface SliderControl extends ControlBase {
+  kind: "slider";
+  min: number;
+  max: number;
+  step: number;
+  format?: (value: number) => string;
+  /** What it shows while the parameter is missing; else its least value. */
+  fallback?: number;
+  /** Decides whether it can have keyframes, where the rule for all sliders says otherwise. */
+  keyframe?: boolean;
+}
+
+export interface ControlOption {
+  value: string;
+  label: string;
+  icon?: string;
+  /** Turns the icon. */
+  iconClass?: string;
+}
+
+export interface OptionsControl extends ControlBase {
+  kind: "options";
+  options: (params: TemplateParams) => readonly ControlOption[];
+  display?: "select" | "segmented";
+  /** The choice shown, where it is more than the parameter itself. */
+  read?: (params: TemplateParams) => string;
+  /** All that a choice sets, where it is more than the parameter itself. */
+  write?: (value: string) => TemplateParams;
+}
+
+export interface ToggleControl extends ControlBase {
+  kind: "toggle";
+}
+
+export interface CurveControl extends ControlBase {
+  kind: "curve";
+}
+
+/** Two numbers side by side. */
+export interface PairControl extends Omit<ControlBase, "key"> {
+  kind: "pair";
+  keyX: string;
+  keyY: string;
+  prefixX: string;
+  prefixY: string;
+  min: number;
+  max: number;
+  step: number;
+  fallbackX: number;
+  fallbackY: number;
+  /** What the two amount to. */
+  readout?: (params: TemplateParams) => string;
+}
+
+export type Control = SliderControl | OptionsControl | ToggleControl | CurveControl | PairControl;
+
+export const formatSeconds = (seconds: number) => `${seconds.toFixed(2)}s`;
+export const formatPixels = (value: number) => `${Math.round(value)}px`;
+export const formatPercent = (value: number) => `${value}%`;
+/** Templates count 30 frames a second. */
+export const formatFrames = (seconds: number) => `${Math.round(seconds * 30)}f`;
+
+export const slider = (
+  key: string,
+  label: string,
+  min: number,
+  max: number,
+  step: number,
+  format?: SliderControl["format"],
+): SliderControl => ({ kind: "slider", key, label, min, max, step, format });
+
+export const options = (
+  key: string,
+  label: string,
+  choices: readonly (readonly [value: string, label: string])[],
+): OptionsControl => {
+  const list = choices.map(([value, text]) => ({ value, label: text }));
+  return { kind: "options", key, label, options: () => list };
+};
+
+const ARROW_TURNS: Record<string, string | undefined> = {
+  up: "-rotate-90",
+  down: "rotate-90",
+  left: "rotate-180",
+};
+
+/** A choice of directions, each with its arrow. */
+export function directions(...args: Parameters<typeof options>): OptionsControl {
+  const control = options(...args);
+  const list = control
+    .options({})
+    .map((option) => ({ ...option, icon: "arrow-right", iconClass: ARROW_TURNS[option.value] }));
+  return { ...control, options: () => list };
+}
+
+export const toggle = (key: string, label: string): ToggleControl => ({ kind: "toggle", key, label });
+export const curve = (key: string, label: string): CurveControl => ({ kind: "curve", key, label });
+
+/** Shows a control only while another parameter has (or has not) a value. */
+export const shownWhile = <C extends Control>(key: string, value: string, control: C): C => ({
+  ...control,
+  when: (params: TemplateParams) => params[key] === value,
+});
+export const hiddenWhile = <C extends Control>(key: string, value: string, control: C): C => ({
+  ...control,
+  when: (params: TemplateParams) => params[key] !== value,
+});
+
+const ratio = (value: string) => ({ value, label: value });
+const RATIO_CHOICES = [
+  { value: "auto", label: "Auto" },
+  ...["16:9", "4:3", "1:1", "4:5", "3:4", "9:16"].map(ratio),
+  { value: "custom", label: "Custom" },
+];
+
+const ratioOf = (params: TemplateParams) => (typeof params.ratio === "string" ? params.ratio : "auto");
+
+export const ratioOptionsParam: OptionsControl = {
+  kind: "options",
+  key: "ratio",
+  label: "Ratio",
+  display: "select",
+  read: ratioOf,
+  // A ratio that is no longer offered stays in the list for as long as it is chosen.
+  options: (params) => {
+    const current = ratioOf(params);
+    const isOffered = RATIO_CHOICES.some(({ value }) => value === current);
+    return isOffered || !Object.hasOwn(RATIOS, current) ? RATIO_CHOICES : [...RATIO_CHOICES, ratio(current)];
+  },
+};
+
+export const customRatioPairParam: PairControl = {
+  kind: "pair",
+  keyX: "ratioW",
+  keyY: "ratioH",
+  label: "Custom",
+  min: 1,
+  max: 9999,
+  step: 1,
+  prefixX: "W",
+  prefixY: "H",
+  fallbackX: 4,
+  fallbackY: 5,
+  when: (params) => params.ratio === "custom",
+  readout: (params) => {
+    const [width, height] = customRatioOf(params);
+    let [divisor, rest] = [width, height];
+    while (rest) [divisor, rest] = [rest, divisor % rest];
+    return `${width / divisor}:${height / divisor}`;
+  },
+};
+
+export const shadowSliderParam = (format: SliderControl["format"]): SliderControl => ({
+  ...slider("shadow", "Shadow", 0, 100, 1, format),
+  fallback: 0,
+});

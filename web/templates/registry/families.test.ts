@@ -1,0 +1,62 @@
+import { expect, test } from "vitest";
+import { FAMILIES } from "./families";
+
+const families = [...FAMILIES.values()];
+
+test.each(families)("the presets of $id fit its defaults and its controls", async (family) => {
+  const { controls, presets } = await family.load();
+  expect(presets.map(({ slug }) => slug)).toEqual(family.slugs);
+  const sliders = controls
+    .flatMap((section) => section.controls)
+    .flatMap((control) => (control.kind === "slider" ? control : []));
+  for (const { slug, params } of [{ slug: "defaults", params: family.defaults }, ...presets]) {
+    expect(Object.keys(params), slug).toEqual(expect.arrayContaining(Object.keys(family.defaults)));
+    for (const { key, min, max, fallback } of sliders) {
+      const value = Number(params[key] ?? fallback);
+      expect(value >= min && value <= max, `${slug} ${key} ${value}`).toBe(true);
+    }
+  }
+});
+
+test.each([
+  ["carousel01", {}, 5.81],
+  ["carousel01", "carousel-01", 12.4],
+  ["carousel01", "carousel-09", 12],
+  ["carousel01", { count: 1, duration: 1, stagger: 0.5, delay: 0.25, cycles: 0 }, 2.25],
+  ["flicker01", {}, 6],
+  ["flicker01", "flicker-02", 8],
+  ["flicker01", { duration: 0.05, cycles: undefined }, 0.1],
+] as const)("a loop of %s with %o takes %d seconds", async (id, setting, seconds) => {
+  const family = FAMILIES.get(id)!;
+  const { presets } = await family.load();
+  const params = typeof setting === "string" ? presets.find(({ slug }) => slug === setting)!.params : setting;
+  expect(family.loopSec(params)).toBeCloseTo(seconds, 6);
+});
+
+test.each(families)("every preset of $id ends its loop as it began", async (family) => {
+  const { presets, place } = await family.load();
+  const slots = Array.from({ length: 3 }, (_, index) => ({ width: 400 + 50 * index, height: 500 }));
+  for (const { slug, params } of presets) {
+    const cardsAt = (time: number) => {
+      const cards = place({ params, slots, time, width: 1080, height: 1350 });
+      return cards.map(({ slot, cx, cy, width }) => [slot, ...[cx, cy, width].map(Math.round)]);
+    };
+    expect(cardsAt(1.03), slug).not.toEqual([]);
+    expect(cardsAt(1.03 + family.loopSec(params)), slug).toEqual(cardsAt(1.03));
+  }
+});
+
+test("stored parameters of any kind are drawn at once", async () => {
+  const slots = [{ width: 400, height: 500 }, null];
+  for (const family of families) {
+    const { place } = await family.load();
+    for (const value of [1e9, -1e9, Number.NaN, "7", null, {}, []]) {
+      const params = Object.fromEntries(Object.keys(family.defaults).map((key) => [key, value]));
+      const started = performance.now();
+      for (const card of place({ params, slots, time: 3, width: 1080, height: 1350 })) {
+        expect([card.cx, card.cy, card.width, card.height].every(Number.isFinite), `${value}`).toBe(true);
+      }
+      expect(performance.now() - started).toBeLessThan(2000);
+    }
+  }
+});

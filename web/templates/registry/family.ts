@@ -1,0 +1,49 @@
+import type { TemplateParams } from "@engine/world/templates";
+import type { PlaceCards } from "../draw/cards";
+import type { ControlSection } from "./controls";
+
+/** A ready setting of a family. */
+export interface TemplatePreset {
+  /** Part of the key of each template made from it. */
+  slug: string;
+  name: string;
+  /** A film on the media host for templates, and how many seconds it lasts. */
+  thumb: string;
+  thumbDur: number;
+  /** All parameters of the family. */
+  params: TemplateParams;
+}
+
+/** What is known of a family at once; the rest comes with `load`, for the templates that a project shows. */
+export interface TemplateFamily {
+  id: string;
+  label: string;
+  defaults: TemplateParams;
+  /** Of its presets, in their order. */
+  slugs: readonly string[];
+  loopSec(params: TemplateParams): number;
+  load(): Promise<FamilyContents>;
+}
+
+export interface FamilyContents {
+  controls: readonly ControlSection[];
+  presets: readonly TemplatePreset[];
+  place: PlaceCards;
+  /** Sliders that cannot have keyframes in this family, besides those that never can. */
+  lockedSliders?: readonly string[];
+}
+
+/** "carousel-01", "carousel-02" … */
+export const numberedSlugs = (name: string, count: number): string[] =>
+  Array.from({ length: count }, (_, index) => `${name}-${String(index + 1).padStart(2, "0")}`);
+
+/** Makes presets of what each sets differently from the family's defaults. */
+export const presetsOf =
+  ({ label, defaults }: Pick<TemplateFamily, "label" | "defaults">) =>
+  (slug: string, thumbDur: number, overrides: TemplateParams): TemplatePreset => ({
+    slug,
+    name: `${label} ${/\d\d/.exec(slug)?.[0]}`,
+    thumb: `templates/video-thumbnails/${slug}.webm`,
+    thumbDur,
+    params: { ...defaults, ...overrides },
+  });

@@ -1,0 +1,149 @@
+import { clamp } from "@engine/basics";
+import type { SlotTrim, TemplateParams } from "@engine/world/templates";
+
+/**
+ * What a person set for single pictures of a template. Each kind is a list in the template's parameters with one
+ * entry for each slot, hidden ones included; it never ends with an empty entry, and there is no empty list.
+ */
+
+export interface SlotCrop {
+  /** "original", "custom" (cropW by cropH) or a ratio such as "16:9". */
+  aspect: string;
+  /** Above 1 the window shows less of the picture, below 1 more than there is. */
+  scale: number;
+  cropW?: number;
+  cropH?: number;
+  /** Left and top edge of the window, as shares of the picture; else it is centred. */
+  panX?: number;
+  panY?: number;
+}
+
+export interface SlotLook {
+  /** Quarter turns clockwise. */
+  turns?: number;
+  flipH?: true;
+  flipV?: true;
+  opacity?: number;
+  saturation?: number;
+  grain?: number;
+  /** Fills what a crop shows beyond the picture. */
+  gap?: string;
+}
+
+export interface SlotTint {
+  color: string;
+}
+
+const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
+const fieldsOf = (value: unknown) =>
+  typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
+/** Leaves out what is not set; null when nothing is. */
+function compact<T extends object>(record: T): T | null {
+  const entries = Object.entries(record).filter(([, value]) => value !== undefined);
+  return entries.length ? (Object.fromEntries(entries) as T) : null;
+}
+const numbersOf = (fields: Record<string, unknown>, keys: readonly string[]) =>
+  Object.fromEntries(keys.flatMap((key) => (isNumber(fields[key]) ? [[key, fields[key]]] : [])));
+
+export function normalizeSlotCrop(value: unknown): SlotCrop | null {
+  const { aspect, scale, ...rest } = fieldsOf(value);
+  if (typeof aspect !== "string" || typeof scale !== "number") return null;
+  return { aspect, scale, ...numbersOf(rest, ["cropW", "cropH", "panX", "panY"]) };
+}
+
+const MIN_CHANGE = 0.001;
+
+export function normalizeSlotLook(value: unknown): SlotLook | null {
+  const { turns, flipH, flipV, opacity, saturation, grain, gap } = fieldsOf(value);
+  const within = (amount: unknown, most: number, isSet: (amount: number) => boolean) => {
+    const clamped = isNumber(amount) ? clamp(amount, 0, most) : Number.NaN;
+    return isSet(clamped) ? clamped : undefined;
+  };
+  const quarters = isNumber(turns) ? ((Math.round(turns) % 4) + 4) % 4 : 0;
+  const colour = typeof gap === "string" ? gap.toLowerCase() : "";
+  return compact<SlotLook>({
+    turns: quarters || undefined,
+    flipH: flipH === true || undefined,
+    flipV: flipV === true || undefined,
+    opacity: within(opacity, 1, (amount) => amount < 1),
+    saturation: within(saturation, 2, (amount) => Math.abs(amount - 1) > MIN_CHANGE),
+    grain: within(grain, 1, (amount) => amount > MIN_CHANGE),
+    gap: /^#[\da-f]{6}$/.test(colour) ? colour : undefined,
+  });
+}
+
+export function normalizeSlotTint(value: unknown): SlotTint | null {
+  const { color } = fieldsOf(value);
+  const colour = typeof color === "string" ? color.trim().toLowerCase() : "";
+  if (/^#[\da-f]{6}$/.test(colour)) return { color: colour };
+  return /^#[\da-f]{3}$/.test(colour) ? { color: colour.replace(/[\da-f]/g, "$&$&") } : null;
+}
+
+const OVERLAP = 1e-6;
+
+export function normalizeSlotTrim(value: unknown): SlotTrim | null {
+  const fields = fieldsOf(value);
+  const rangeOf = ({ in: from, out: to }: Record<string, unknown>) =>
+    isNumber(from) && isNumber(to) && from >= 0 && to > from ? { in: from, out: to } : null;
+  const later = (time: unknown) => (isNumber(time) && time > 0 ? time : undefined);
+
+  const segments: NonNullable<SlotTrim["segments"]> = [];
+  const stored = (Array.isArray(fields.segments) ? fields.segments : []).map(fieldsOf).flatMap((segment) => {
+    const range = rangeOf(segment);
+    return range && isNumber(segment.at) && segment.at >= 0 ? [{ at: segment.at, ...range }] : [];
+  });
+  let end = 0;
+  for (const segment of stored.sort((a, b) => a.at - b.at)) {
+    if (segment.at < end - OVERLAP) continue;
+    segments.push(segment);
+    end = segment.at + segment.out - segment.in;
+  }
+  return compact<SlotTrim>({
+    ...rangeOf(fields),
+    startAt: later(fields.startAt),
+    from: later(fields.from),
+    segments: segments.length ? segments : undefined,
+  });
+}
+
+/** How a list of a kind is read and written. `empty` is what it stores for a slot without an entry. */
+function slotList<T>(key: string, normalize: (value: unknown) => T | null, empty: unknown = null) {
+  return {
+    key,
+    read(params: TemplateParams, count: number): (T | null)[] {
+      const stored = params[key];
+      const list: readonly unknown[] = Array.isArray(stored) ? stored : [];
+      return Array.from({ length: Math.max(0, count) }, (_, slot) => normalize(list[slot]));
+    },
+    write(params: TemplateParams, entries: readonly unknown[]): TemplateParams {
+      const { [key]: _replaced, ...rest } = params;
+      const list = entries.map(normalize);
+      const length = list.findLastIndex((entry) => entry !== null) + 1;
+      return length ? { ...rest, [key]: list.slice(0, length).map((entry) => entry ?? empty) } : rest;
+    },
+  };
+}
+
+export const slotCrops = slotList("__velkSlotCrops", normalizeSlotCrop);
+export const slotLooks = slotList("__velkSlotLooks", normalizeSlotLook);
+export const slotTints = slotList("__velkSlotTints", normalizeSlotTint);
+export const slotTrims = slotList("__velkSlotTrims", normalizeSlotTrim);
+export const hiddenSlots = slotList(
+  "__velkHiddenImageSlots",
+  (value) => (value === true ? true : null),
+  false,
+);
+
+/** The slots of the first pictures that are shown: hidden ones never reach the drawing. */
+export function visibleImageSlotIndices(params: TemplateParams, count: number): number[] {
+  const hidden = params[hiddenSlots.key];
+  const flags: readonly unknown[] = Array.isArray(hidden) ? hidden : [];
+  const slots: number[] = [];
+  for (let slot = 0; slots.length < count; slot++) if (flags[slot] !== true) slots.push(slot);
+  return slots;
+}
+
+export const visibleSlotImages = <T>(images: readonly T[], params: TemplateParams): T[] => {
+  const hidden = hiddenSlots.read(params, images.length);
+  return images.filter((_image, slot) => !hidden[slot]);
+};

@@ -1,0 +1,42 @@
+import type { SlotTrim, TemplateParams } from "@engine/world/templates";
+import { normalizeSlotTrim, slotTrims, visibleImageSlotIndices } from "./edits";
+
+/** The last picture of a stretch lies just before its end. */
+const LAST_PICTURE_S = 0.001;
+
+/**
+ * The second of a film that a slot shows. `time` is the slot's own; `clock` is the template's, by which the slot
+ * starts and its stretches follow each other.
+ */
+export function trimmedSourceTime(trim: SlotTrim | null, time: number, clock: number): number {
+  if (!trim || !Number.isFinite(time)) return time;
+  const now = Number.isFinite(clock) ? clock : time;
+  if (trim.segments?.length) {
+    const current = trim.segments.findLast(({ at }) => at <= now);
+    if (!current) return trim.segments[0].in;
+    const { at, in: from, out: to } = current;
+    return now < at + to - from ? from + now - at : Math.max(from, to - LAST_PICTURE_S);
+  }
+  const { in: from, out: to, startAt = 0, from: offset = 0 } = trim;
+  if (startAt > 0 && now < startAt) return (from ?? 0) + offset;
+  const source = (startAt > 0 ? Math.min(time, now - startAt) : time) + offset;
+  if (from === undefined || to === undefined) return source;
+  const loop = to - from;
+  return from + (((source % loop) + loop) % loop);
+}
+
+/** Where a slot stands in the order in which a template shows its pictures. */
+function positionOf({ __velkOrder: order }: TemplateParams, slot: number): number {
+  if (!Array.isArray(order) || new Set(order).size !== order.length) return slot;
+  const isOrder = order.every((entry) => Number.isInteger(entry) && entry >= 0 && entry < order.length);
+  const position = isOrder ? order.indexOf(slot) : -1;
+  return position < 0 ? slot : position;
+}
+
+/** The second of its film that a shown picture is at, with what the person cut off. */
+export function videoSourceTime(params: TemplateParams, slot: number, time: number, clock: number): number {
+  const trims = params[slotTrims.key];
+  if (!Array.isArray(trims)) return time;
+  const index = visibleImageSlotIndices(params, positionOf(params, slot) + 1).at(-1)!;
+  return trimmedSourceTime(normalizeSlotTrim(trims[index]), time, clock);
+}
