@@ -1,8 +1,8 @@
 import { choice, color, number, shownWhile, toggle, whileIs } from "../registry/params";
 import { colorLuma, formatRgb, hexDigits, mixColor, parseColor, type Rgb } from "./kit/colour";
 import type { AnalysisGrid, LayerBox } from "./kit/field";
+import { monoFont } from "./kit/font";
 import { drawnLook, type LookStage } from "./kit/look";
-import { monoFont } from "./kit/marks";
 import { hash2 } from "./kit/random";
 
 const BASE = {

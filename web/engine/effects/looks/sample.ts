@@ -58,11 +58,7 @@ const GRIDS: Readonly<Record<string, (box: LayerBox, cell: number, place: Place)
   },
 };
 
-export function sampleGridPoints(
-  box: LayerBox,
-  cell: number,
-  { grid, jitter, sSeed }: Params,
-): [number, number][] {
+function sampleGridPoints(box: LayerBox, cell: number, { grid, jitter, sSeed }: Params): [number, number][] {
   const { width, height } = box;
   const random = seededRandom(sSeed);
   const points: [number, number][] = [];

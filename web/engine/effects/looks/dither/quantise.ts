@@ -12,7 +12,7 @@ export interface Inks {
   choose: (dot: number, wanted: Float32Array) => number;
 }
 
-export interface DitherOptions {
+interface DitherOptions {
   method: string;
   /** How much of an error is passed on. */
   strength: number;

@@ -1,5 +1,5 @@
 import type { CpuEffectContext, EffectCanvas } from "../../registry/cpu-renderer";
-import { blurSignal, computeSignal, hueOf, type SignalParams } from "./signal";
+import { blurSignal, computeSignal, hueOf, LEAST_ALPHA, type SignalParams } from "./signal";
 
 /** Where the layer lies in the picture that is drawn, in pixels. */
 export interface LayerBox {
@@ -151,7 +151,7 @@ export function sampleField(
     between: (x, y) => mixed(signal, x * byX - 0.5, y * byY - 0.5),
     color(x, y) {
       const at = 4 * nearest(x, y);
-      return rgba[at + 3] < 8 ? null : `rgb(${rgba[at]},${rgba[at + 1]},${rgba[at + 2]})`;
+      return rgba[at + 3] < LEAST_ALPHA ? null : `rgb(${rgba[at]},${rgba[at + 1]},${rgba[at + 2]})`;
     },
     hue(x, y) {
       const at = 4 * nearest(x, y);

@@ -1,8 +1,8 @@
 import type { EffectParam, EffectParams } from "../../registry/definition";
 import { choice, color, number, whileIs } from "../../registry/params";
 import { colorRamp } from "./colour";
+import { monoFont } from "./font";
 import type { LookStage } from "./look";
-import { monoFont } from "./marks";
 import { hash2 } from "./random";
 import { GLYPH_RAMP, MARK_SHAPES, shapePath } from "./shapes";
 
@@ -31,7 +31,7 @@ export const SHAPE_MARK_DEFAULTS = {
   fg2: "#7f8cff",
 };
 
-export type ShapeMarkParams = typeof SHAPE_MARK_DEFAULTS;
+type ShapeMarkParams = typeof SHAPE_MARK_DEFAULTS;
 
 const listMarkShapes = ({ shape, shape2, shape3 }: EffectParams | ShapeMarkParams): string[] =>
   [shape, shape2, shape3].filter((name) => MARK_SHAPES.includes(name as string)) as string[];
@@ -56,7 +56,7 @@ export const SHAPE_MARK_PARAMS: readonly EffectParam[] = [
   color("fg2", "Accent", null, whileIs("colorBy", "Ramp to accent")),
 ];
 
-export interface MarkPlace {
+interface MarkPlace {
   x: number;
   y: number;
   radius: number;

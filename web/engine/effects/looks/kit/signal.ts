@@ -99,6 +99,9 @@ export function toneCurve({ lo, hi, contrast, bright, gamma, invert }: SignalPar
 const isPlainTone = ({ lo, hi, contrast, bright, gamma, invert }: SignalParams) =>
   lo === 0 && hi === 1 && contrast === 0 && bright === 0 && gamma === 1 && !invert;
 
+/** Pixels below this have no colour to speak of, only what is left of it after rounding. */
+export const LEAST_ALPHA = 8;
+
 /** How much of the picture there is at each pixel, from 0 to 1. */
 export function computeSignal(
   rgba: Uint8ClampedArray,
@@ -108,15 +111,11 @@ export function computeSignal(
   scratch: Float32Array,
 ): Float32Array {
   const shares = SHARES[signal.channel];
-  if (shares) {
-    const [red, green, blue, alpha] = shares.map((share) => share / 255);
-    for (let i = 0, at = 0; i < out.length; i++, at += 4) {
-      out[i] = red * rgba[at] + green * rgba[at + 1] + blue * rgba[at + 2] + alpha * rgba[at + 3];
-    }
-  } else {
-    for (let i = 0, at = 0; i < out.length; i++, at += 4) {
-      out[i] = colorSignal(rgba[at] / 255, rgba[at + 1] / 255, rgba[at + 2] / 255, signal);
-    }
+  const [red, green, blue, alpha] = (shares ?? []).map((share) => share / 255);
+  for (let i = 0, at = 0; i < out.length; i++, at += 4) {
+    if (rgba[at + 3] < LEAST_ALPHA) out[i] = 0;
+    else if (!shares) out[i] = colorSignal(rgba[at] / 255, rgba[at + 1] / 255, rgba[at + 2] / 255, signal);
+    else out[i] = red * rgba[at] + green * rgba[at + 1] + blue * rgba[at + 2] + alpha * rgba[at + 3];
   }
   if (signal.blur > 0) blurSignal(out, scratch, width, Math.max(1, Math.round((signal.blur * width) / 400)));
   if (!isPlainTone(signal)) {

@@ -2,7 +2,7 @@ import { hash2, type Random, seededRandom } from "../kit/random";
 import type { Pen, Stage } from "./pen";
 
 /** A smooth landscape between 0 and 1. */
-export function valueNoise(x: number, y: number): number {
+function valueNoise(x: number, y: number): number {
   const [column, row] = [Math.floor(x), Math.floor(y)];
   const [u, v] = [x - column, y - row];
   const [easedU, easedV] = [u * u * (3 - 2 * u), v * v * (3 - 2 * v)];

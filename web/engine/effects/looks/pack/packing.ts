@@ -16,7 +16,7 @@ export interface PackedCircle {
   kids: PackedCircle[];
 }
 
-export interface PackSettings {
+interface PackSettings {
   cut: number;
   sizeBy: string;
   depth: number;
@@ -102,7 +102,7 @@ function wantedRadius(
 }
 
 /** Puts circles wherever a random place has room for one: first as large as wanted, later as large as can be. */
-export function packCircles(packing: Packing, level: PackLevel): PackedCircle[] {
+function packCircles(packing: Packing, level: PackLevel): PackedCircle[] {
   const { container, least, gap } = level;
   const { random, settings } = packing;
   const circles: PackedCircle[] = [];

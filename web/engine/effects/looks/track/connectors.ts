@@ -1,5 +1,5 @@
+import { monoFont } from "../kit/font";
 import type { LookStage } from "../kit/look";
-import { monoFont } from "../kit/marks";
 import { closedPath, fillPath, shine, strokePath } from "./brush";
 import { dotRadius, glowOf, markerBox, type ShownTrack, type Stage } from "./markers";
 import type { TrackParams } from "./params";

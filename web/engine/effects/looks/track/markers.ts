@@ -1,6 +1,6 @@
 import { colorLuma, hexDigits, parseColor } from "../kit/colour";
+import { monoFont } from "../kit/font";
 import type { LookStage } from "../kit/look";
-import { monoFont } from "../kit/marks";
 import {
   boxPath,
   closedPath,
@@ -23,7 +23,7 @@ export interface ShownTrack extends TrackRecord {
 }
 
 /** Where a marker stands: around the region's box with its padding. */
-export interface MarkerBox {
+interface MarkerBox {
   left: number;
   top: number;
   halfWidth: number;

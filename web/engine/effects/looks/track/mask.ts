@@ -22,7 +22,7 @@ export function thresholdMask(
 }
 
 /** Grows the regions by a number of pixels, or shrinks them. Beyond the edge nothing eats into them. */
-export function boxMorphology({ width, height, cells }: Mask, radius: number, grows: boolean): Mask {
+function boxMorphology({ width, height, cells }: Mask, radius: number, grows: boolean): Mask {
   const across = slide(cells, radius, grows, width, 1, height, width);
   return { width, height, cells: slide(across, radius, grows, height, width, width, 1) };
 }

@@ -92,7 +92,7 @@ function measureRegions({ width }: Mask, labels: Uint32Array, rgba: Uint8Clamped
 }
 
 /** The corners of the convex outline around some points, clockwise on the screen. */
-export function convexHull(points: readonly Point[]): Point[] {
+function convexHull(points: readonly Point[]): Point[] {
   const sorted = points.toSorted(([x, y], [otherX, otherY]) => x - otherX || y - otherY);
   const halfOf = (along: readonly Point[]): Point[] => {
     const chain: Point[] = [];

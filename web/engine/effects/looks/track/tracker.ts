@@ -20,7 +20,7 @@ export interface TrackRecord extends Omit<TrackBlob, "hull"> {
   trail: Point[];
 }
 
-export interface FollowOptions {
+interface FollowOptions {
   /** How much of the last frame's place stays. */
   bSmooth: number;
   /** Frames for which a lost region is waited for. */
