@@ -1,6 +1,7 @@
 export * from "./content";
 export * from "./document";
 export { whenIdle } from "./idle";
+export * from "./journal";
 export { projectTabLock, whenLetGo } from "./let-go";
 export * from "./media-listing";
 export * from "./media-metadata";

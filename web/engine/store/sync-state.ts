@@ -13,6 +13,10 @@ export interface ProjectSyncState {
   /** The account that owns the project on this device. */
   userId?: string;
   adoptVersion?: number;
+  /** Of a document that was sent and whose arrival nobody has confirmed. */
+  sentHash?: string;
+  /** A document that is about to replace this device's copy, by its hash, and what holds once it has. */
+  installing?: { hash: string; then: Partial<ProjectSyncState> };
   /** A rename that the cloud hasn't heard of yet. */
   pendingName?: string;
   restore?: unknown;
@@ -94,6 +98,17 @@ export async function getSyncState(projectId: string): Promise<ProjectSyncState 
 
 export async function putSyncState(state: ProjectSyncState): Promise<void> {
   await (await openSyncDatabase()).put("sync", state);
+}
+
+/** Changes some fields and leaves the others to whoever else writes them meanwhile; undefined removes one. */
+export async function updateSyncState(projectId: string, change: Partial<ProjectSyncState>): Promise<void> {
+  const transaction = (await openSyncDatabase()).transaction("sync", "readwrite");
+  const state = await transaction.store.get(projectId);
+  const fresh = { syncedVersion: 0, syncedHash: "", syncedAt: new Date().toISOString() };
+  const next = Object.entries({ ...fresh, ...state, ...change, projectId });
+  const fields = next.filter(([, value]) => value !== undefined);
+  await transaction.store.put(Object.fromEntries(fields) as unknown as ProjectSyncState);
+  await transaction.done;
 }
 
 /** Binds the project to an account on this device; refused when it belongs to another one. */

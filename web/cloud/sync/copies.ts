@@ -1,0 +1,160 @@
+import type { CloudProject } from "@engine/cloud/studio";
+import {
+  countDocumentRecords,
+  type DocumentSnapshot,
+  mayReplaceWithEmptyCopy,
+  type ProjectDocument,
+  type ProjectSyncState,
+  projectDocumentMatchesHash,
+  snapshotProjectDocument,
+} from "@engine/store";
+import { mergeProjectDocuments } from "../merge";
+
+/** The two copies of one project: on this device and in the account. */
+export interface ProjectCopies {
+  readLocal(): Promise<DocumentSnapshot>;
+  readState(): Promise<ProjectSyncState | undefined>;
+  updateState(change: Partial<ProjectSyncState>): Promise<void>;
+  /** When the person last changed the project on this device, in milliseconds. */
+  readEditTime(): Promise<number | undefined>;
+  fetchHead(): Promise<CloudProject | null>;
+  fetchVersion(version: number): Promise<ProjectDocument>;
+  /** Rejects with a "conflict" when the account has a newer version than `baseVersion`. */
+  save(snapshot: DocumentSnapshot, baseVersion: number): Promise<CloudProject>;
+  /** Replaces this device's copy, after keeping what would be lost. Only while nobody has the project open. */
+  install(document: ProjectDocument, lost: DocumentSnapshot | null): Promise<void>;
+}
+
+/** `behind` and `apart` mean that the account has changes which this device lacks; only `apart` has both. */
+type Relation = "same" | "ahead" | "behind" | "apart";
+
+interface Comparison {
+  relation: Relation;
+  local: DocumentSnapshot;
+  head: CloudProject | null;
+  syncedVersion: number;
+}
+
+const isEmpty = ({ document }: DocumentSnapshot) =>
+  document.entities.length + document.assets.length + document.folders.length === 0;
+
+const syncedFields = (version: number, snapshot: DocumentSnapshot) => ({
+  syncedVersion: version,
+  syncedHash: snapshot.sha256,
+  syncedContent: countDocumentRecords(snapshot.document),
+  syncedAt: new Date().toISOString(),
+  sentHash: undefined,
+});
+
+/** A save may have arrived although its answer didn't: what was made since then builds on it. */
+async function findLostSave(copies: ProjectCopies, state: ProjectSyncState | undefined, head: CloudProject) {
+  const next = (state?.syncedVersion ?? 0) + 1;
+  if (!state?.sentHash || head.version < next) return state;
+  const sent = await snapshotProjectDocument(await copies.fetchVersion(next));
+  await copies.updateState(
+    sent.sha256 === state.sentHash ? syncedFields(next, sent) : { sentHash: undefined },
+  );
+  return copies.readState();
+}
+
+/**
+ * Notes what was synced when the device's copy was replaced just before the program ended. Comes before anybody edits
+ * the project: afterwards nobody could tell.
+ */
+export async function finishInstall(copies: ProjectCopies): Promise<void> {
+  const installing = (await copies.readState())?.installing;
+  if (!installing) return;
+  const isInstalled = await projectDocumentMatchesHash(await copies.readLocal(), installing.hash);
+  await copies.updateState({ ...(isInstalled && installing.then), installing: undefined });
+}
+
+async function install(
+  copies: ProjectCopies,
+  document: ProjectDocument,
+  lost: DocumentSnapshot | null,
+  then: Partial<ProjectSyncState>,
+) {
+  const { sha256: hash } = await snapshotProjectDocument(document);
+  await copies.updateState({ installing: { hash, then } });
+  await copies.install(document, lost);
+  await copies.updateState({ ...then, installing: undefined });
+}
+
+async function compareCopies(copies: ProjectCopies): Promise<Comparison> {
+  const head = await copies.fetchHead();
+  const stored = await copies.readState();
+  const state = head ? await findLostSave(copies, stored, head) : stored;
+  const syncedVersion = state?.syncedVersion ?? 0;
+  const local = await copies.readLocal();
+  const answer = (relation: Relation) => ({ relation, local, head, syncedVersion });
+  const isChanged = syncedVersion === 0 || !(await projectDocumentMatchesHash(local, state?.syncedHash));
+  if (!head || head.version <= syncedVersion) return answer(isChanged ? "ahead" : "same");
+  if (await projectDocumentMatchesHash(local, head.doc_sha256)) {
+    await copies.updateState(syncedFields(head.version, local));
+    return answer("same");
+  }
+  return answer(isChanged && !isEmpty(local) ? "apart" : "behind");
+}
+
+/** Whose change holds where both made one: the later one. */
+async function choosePreferredSide(copies: ProjectCopies, head: CloudProject) {
+  const editedAt = await copies.readEditTime();
+  if (editedAt === undefined) return "theirs";
+  const savedAt = Date.parse(head.updated_at);
+  return Number.isNaN(savedAt) || editedAt > savedAt ? "ours" : "theirs";
+}
+
+/**
+ * Brings the account's changes to this device, together with those made here. Only while nobody has the project open.
+ * Answers whether the device's copy was replaced.
+ */
+export async function bringHere(copies: ProjectCopies): Promise<boolean> {
+  await finishInstall(copies);
+  const { relation, local, head, syncedVersion } = await compareCopies(copies);
+  if (!head || relation === "same" || relation === "ahead") return false;
+  const theirs = await snapshotProjectDocument(await copies.fetchVersion(head.version));
+  if (relation === "behind") {
+    await install(copies, theirs.document, null, syncedFields(head.version, theirs));
+    return true;
+  }
+  // Two copies that never were one have nothing in common but what both hold.
+  const base = syncedVersion > 0 ? await copies.fetchVersion(syncedVersion) : emptyVersionOf(theirs.document);
+  const side = await choosePreferredSide(copies, head);
+  const merged = await mergeProjectDocuments(base, theirs.document, local.document, side);
+  await install(copies, merged, local, syncedFields(head.version, theirs));
+  return true;
+}
+
+const emptyVersionOf = (document: ProjectDocument): ProjectDocument => ({
+  ...document,
+  entities: [],
+  entityIdentity: { version: 1, bindings: [] },
+  folders: [],
+  fonts: [],
+  assets: [],
+});
+
+export type SaveOutcome =
+  | { kind: "saved"; local: DocumentSnapshot }
+  /** The account has changes that this device must take over first. */
+  | { kind: "behind" }
+  /** Nothing was saved: an empty copy would have replaced a filled one. */
+  | { kind: "empty"; local: DocumentSnapshot };
+
+/** Brings this device's changes to the account. `sawContent` tells that the person emptied the project themselves. */
+export async function saveThere(copies: ProjectCopies, sawContent: boolean): Promise<SaveOutcome> {
+  const { relation, local, syncedVersion } = await compareCopies(copies);
+  if (relation === "same") return { kind: "saved", local };
+  if (relation !== "ahead") return { kind: "behind" };
+  const { document } = local;
+  if (document.entities.length === 0) {
+    const counts = { assets: document.assets.length, folders: document.folders.length };
+    const mayReplace = mayReplaceWithEmptyCopy(await copies.readState(), sawContent, counts);
+    if (isEmpty(local) && syncedVersion === 0) return { kind: "empty", local };
+    if (!mayReplace) return { kind: "empty", local };
+  }
+  await copies.updateState({ sentHash: local.sha256 });
+  const saved = await copies.save(local, syncedVersion);
+  await copies.updateState(syncedFields(saved.version, local));
+  return { kind: "saved", local };
+}

@@ -1,0 +1,155 @@
+import type { EntityRow } from "@engine/world/rows";
+import { compareOrderKeys, orderKeysBetween, spreadOrderKeys } from "./order-keys";
+
+/** An entity as all devices know it: nothing in it counts on this device only. */
+export interface EntityRecord {
+  id: string;
+  placement: { parentId: string | null; orderKey: string };
+  /** Whether the row says its place; keyframes stand in the order of their times. */
+  hasIndex: boolean;
+  /** The stored components. */
+  properties: Readonly<Record<string, unknown>>;
+}
+
+export type EntityRecords = ReadonlyMap<string, EntityRecord>;
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null;
+
+/** Whether two values are the same JSON, in whatever order their fields stand. */
+export function isSameJson(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (!isObject(a) || !isObject(b) || Array.isArray(a) !== Array.isArray(b)) return false;
+  if (Array.isArray(a) && a.length !== b.length) return false;
+  for (const key in a) if (!isSameJson(a[key], Object.hasOwn(b, key) ? b[key] : undefined)) return false;
+  for (const key in b) if (b[key] !== undefined && !Object.hasOwn(a, key)) return false;
+  return true;
+}
+
+const requireId = ({ eid, velkEntityId }: EntityRow): string => {
+  if (!velkEntityId) throw new Error(`Layer ${eid} has no durable id`);
+  return velkEntityId;
+};
+
+/** The entities that an adjustment layer changes, by the ids that `translate` knows them under. */
+function translateTargets(value: unknown, translate: (id: never) => unknown) {
+  const { eids = [] } = value as { eids?: never[] };
+  return { eids: eids.flatMap((id) => translate(id) ?? []) };
+}
+
+/** The longest run of siblings that stand in the same order as before: they need no new keys. */
+function findUnmoved(ids: readonly string[], keyOf: (id: string) => string | undefined): Set<string> {
+  const tops: string[] = [];
+  const before = new Map<string, string | undefined>();
+  for (const id of ids) {
+    const key = keyOf(id);
+    if (key === undefined) continue;
+    let [low, high] = [0, tops.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (compareOrderKeys(keyOf(tops[middle]!)!, key) < 0) low = middle + 1;
+      else high = middle;
+    }
+    before.set(id, tops[low - 1]);
+    tops[low] = id;
+  }
+  const unmoved = new Set<string>();
+  for (let at = tops.at(-1); at !== undefined; at = before.get(at)) unmoved.add(at);
+  return unmoved;
+}
+
+function orderKeysOf(siblings: readonly string[], parentId: string | null, base?: EntityRecords): string[] {
+  if (!base) return spreadOrderKeys(siblings.length);
+  const keyBefore = (id: string) => {
+    const placement = base.get(id)?.placement;
+    return placement?.parentId === parentId ? placement.orderKey : undefined;
+  };
+  const unmoved = findUnmoved(siblings, keyBefore);
+  const keys: string[] = [];
+  for (let start = 0; start < siblings.length; ) {
+    let end = start;
+    while (end < siblings.length && !unmoved.has(siblings[end]!)) end++;
+    const next = end < siblings.length ? keyBefore(siblings[end]!)! : null;
+    keys.push(...orderKeysBetween(keys.at(-1) ?? null, next, siblings.slice(start, end)));
+    if (next !== null) keys.push(next);
+    start = end + 1;
+  }
+  return keys;
+}
+
+/**
+ * Stored rows as records. With those of an earlier version, `base`, entities that haven't moved since keep their order
+ * keys.
+ */
+export function projectEntityRows(rows: readonly EntityRow[], base?: EntityRecords): EntityRecords {
+  const ids = new Map(rows.map((row) => [row.eid, requireId(row)]));
+  const groups = new Map<string | null, EntityRow[]>();
+  for (const row of rows) {
+    const parentId = ids.get(row.ChildOf ?? 0) ?? null;
+    const group = groups.get(parentId);
+    if (group) group.push(row);
+    else groups.set(parentId, [row]);
+  }
+  const records = new Map<string, EntityRecord>();
+  for (const [parentId, group] of groups) {
+    const place = ({ ItemIndex }: EntityRow) => (ItemIndex as number | undefined) ?? 0;
+    group.sort((a, b) => place(a) - place(b) || a.eid - b.eid);
+    const keys = orderKeysOf(group.map(requireId), parentId, base);
+    for (const [i, row] of group.entries()) {
+      const { id: _id, eid: _eid, ChildOf: _parent, ItemIndex, velkEntityId, ...properties } = row;
+      if (properties.AdjustTargets) {
+        properties.AdjustTargets = translateTargets(properties.AdjustTargets, (eid) => ids.get(eid));
+      }
+      records.set(velkEntityId!, {
+        id: velkEntityId!,
+        placement: { parentId, orderKey: keys[i]! },
+        hasIndex: ItemIndex !== undefined,
+        properties,
+      });
+    }
+  }
+  return records;
+}
+
+/** Records as stored rows. Entities that are among the `local` rows keep their entity ids, and groups their numbers. */
+export function materializeEntityRecords(records: EntityRecords, local: readonly EntityRow[]): EntityRow[] {
+  const localRows = new Map(local.map((row) => [row.velkEntityId!, row]));
+  const eids = new Map<string, number>();
+  let next = 1;
+  for (const { eid } of local) next = Math.max(next, eid + 1);
+  const sorted = [...records.values()].sort(
+    (a, b) => compareOrderKeys(a.placement.orderKey, b.placement.orderKey) || (a.id < b.id ? -1 : 1),
+  );
+  const groups = new Map<string | null, EntityRecord[]>();
+  for (const record of sorted) {
+    eids.set(record.id, localRows.get(record.id)?.eid ?? next++);
+    const group = groups.get(record.placement.parentId);
+    if (group) group.push(record);
+    else groups.set(record.placement.parentId, [record]);
+  }
+  const rows: EntityRow[] = [];
+  for (const [parentId, group] of groups) {
+    const parent = parentId === null ? undefined : eids.get(parentId);
+    if (parentId !== null && parent === undefined) throw new Error(`Missing materialized parent ${parentId}`);
+    const before = group.map(({ id }) => localRows.get(id));
+    const place = (at: number) => (before[at]?.ItemIndex as number | undefined) ?? 0;
+    const isInOrder = before.every(
+      (row, at) =>
+        row !== undefined &&
+        row.ChildOf === parent &&
+        (at === 0 ||
+          place(at - 1) < place(at) ||
+          (place(at - 1) === place(at) && before[at - 1]!.eid < row.eid)),
+    );
+    for (const [at, { id, hasIndex, properties }] of group.entries()) {
+      const eid = eids.get(id)!;
+      const row: EntityRow = { id: String(eid), eid, ...properties, velkEntityId: id };
+      if (parent !== undefined) row.ChildOf = parent;
+      const index = isInOrder ? before[at]!.ItemIndex : hasIndex ? at : undefined;
+      if (index !== undefined) row.ItemIndex = index;
+      if (row.AdjustTargets) row.AdjustTargets = translateTargets(row.AdjustTargets, (of) => eids.get(of));
+      rows.push(row);
+    }
+  }
+  return rows.sort((a, b) => a.eid - b.eid);
+}
