@@ -32,7 +32,7 @@ export default function DashboardHome() {
   return (
     <HomePage
       firstName={splitUserName(auth.user()).first || null}
-      ownerId={null}
+      ownerId={auth.user()?.id ?? null}
       onNavigate={navigate}
       onCreateProject={() => navigate(studioRoute(newProjectId()))}
     />

@@ -1,3 +1,4 @@
+import { currentUser } from "@engine/cloud";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { listRecentProjects, newProjectId, type ProjectRegistryEntry } from "@engine/store/projects";
 import { keysLabel, keysOf, normalizeKeys } from "@engine/world/commands/keys";
@@ -55,7 +56,7 @@ const compareItems: Record<SortOrder, (a: GridItem, b: GridItem) => number> = {
 
 async function loadItems(): Promise<Omit<ProjectListing, "projects"> & { projects: GridItem[] }> {
   const [listing, entries] = await Promise.all([
-    dashboardProjectSource.projects(null, new AbortController().signal),
+    dashboardProjectSource.projects(currentUser()?.id ?? null, new AbortController().signal),
     // The listing tells when they can't be read.
     listRecentProjects(LISTED).catch(() => []),
   ]);
@@ -84,7 +85,9 @@ export function ProjectGrid(props: {
   onBack?: () => void;
 }) {
   const navigate = useNavigate();
-  const [listing, { refetch }] = createResource(loadItems, { storage: steadyStorage });
+  const [listing, { refetch }] = createResource(() => currentUser()?.id ?? "nobody", loadItems, {
+    storage: steadyStorage,
+  });
   const actions = createProjectActions();
   onProjectsChanged(() => void refetch());
   const [query, setQuery] = createSignal("");
@@ -177,7 +180,7 @@ export function ProjectGrid(props: {
                   {(item) => (
                     <HomeProjectCard
                       project={item}
-                      ownerId={null}
+                      ownerId={currentUser()?.id ?? null}
                       source={dashboardProjectSource}
                       actions={actions}
                       renameOnBlur="discard"
@@ -258,7 +261,11 @@ function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onO
         >
           <span class="flex min-w-0 items-center gap-3">
             <span class="flex h-8 w-14 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas">
-              <ProjectThumbnail project={props.project} ownerId={null} source={dashboardProjectSource} />
+              <ProjectThumbnail
+                project={props.project}
+                ownerId={currentUser()?.id ?? null}
+                source={dashboardProjectSource}
+              />
             </span>
             <Show when={!isRenaming()}>
               <span class="truncate font-medium">{props.project.name}</span>

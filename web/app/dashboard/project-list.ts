@@ -1,3 +1,4 @@
+import { currentUser } from "@engine/cloud";
 import {
   getProjectEntry,
   getSyncState,
@@ -93,7 +94,8 @@ export async function useProjectList(
   );
   guardOwner(context, ownerId, signal);
   const localById = new Map(local.map((entry) => [entry.id, entry]));
-  const isMine = (state: ProjectSyncState | undefined) => (state?.userId ?? null) === ownerId;
+  /** What nobody's account has yet belongs to whoever uses the device. */
+  const isMine = (state: ProjectSyncState | undefined) => !state?.userId || state.userId === ownerId;
 
   const listed = await Promise.all(
     cloud.rows
@@ -154,10 +156,13 @@ export async function loadProjectThumbnail(
 
 const LISTED_LOCALLY = 200;
 
-/** Everything that this device knows by itself. The cloud joins in once a service is configured. */
 const deviceContext: ListLoadContext = {
-  currentUserId: () => null,
-  cloudProjects: async () => [],
+  currentUserId: () => currentUser()?.id ?? null,
+  async cloudProjects(signal) {
+    const { listCloudProjects } = await import("@engine/cloud/studio");
+    // One that was never saved is on the device that made it, and nowhere else.
+    return (await listCloudProjects(signal)).filter(({ version }) => version > 0);
+  },
   localProjects: () => listRecentProjects(LISTED_LOCALLY),
   syncState: getSyncState,
   deletedHere: isProjectBeingDeleted,

@@ -32,8 +32,12 @@ function refuseStrayFiles(event: DragEvent) {
 /** Waits until the page has drawn what the person came for. */
 function startUpkeepLater() {
   setTimeout(async () => {
-    const { startLocalUpkeep } = await import("@cloud/upkeep");
+    const [{ startLocalUpkeep }, { startAccountSync }] = await Promise.all([
+      import("@cloud/upkeep"),
+      import("@cloud/sync"),
+    ]);
     startLocalUpkeep();
+    startAccountSync();
   }, UPKEEP_AFTER_MS);
 }
 

@@ -3,6 +3,7 @@ import { useEngine } from "@ui/controls";
 import { Input, toast } from "@ui/kit";
 import { StudioMenuBar } from "./menu/studio-menu-bar";
 import { useProjectName } from "./project-name";
+import { SyncStatusIndicator } from "./sync-badge";
 
 /** The menu, with the way home, and the project's name. */
 export function ProjectHeaderBar() {
@@ -10,6 +11,7 @@ export function ProjectHeaderBar() {
     <header class="flex h-12 shrink-0 items-center px-2">
       <StudioMenuBar />
       <ProjectNameField />
+      <SyncStatusIndicator />
     </header>
   );
 }

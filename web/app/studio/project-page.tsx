@@ -24,6 +24,8 @@ import { createSignal, lazy, type ParentProps, Show } from "solid-js";
 import { recordAction } from "../report/action-trail";
 import { isReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
+import { AccountGate } from "./account-gate";
+import { AccountSaver } from "./account-saver";
 import { EditorLayout } from "./editor-layout";
 import { InOneTab } from "./one-tab";
 import { OpenProblem } from "./open-problem";
@@ -50,7 +52,9 @@ export default function ProjectPageRoot() {
         <Show when={projectId !== SCRATCH_PROJECT_ID} fallback={<OpenProject projectId={projectId} />}>
           <OnceLetGo projectId={projectId}>
             <InOneTab projectId={projectId}>
-              <OpenProject projectId={projectId} />
+              <AccountGate projectId={projectId}>
+                {(reopen) => <OpenProject projectId={projectId} onNewer={reopen} />}
+              </AccountGate>
             </InOneTab>
           </OnceLetGo>
         </Show>
@@ -75,7 +79,7 @@ function OnceLetGo(props: ParentProps<{ projectId: string }>) {
   );
 }
 
-function OpenProject(props: { projectId: string }) {
+function OpenProject(props: { projectId: string; onNewer?: () => void }) {
   const isScratch = props.projectId === SCRATCH_PROJECT_ID;
   const [failure, setFailure] = createSignal<unknown>();
   announceProjectClosed(props.projectId);
@@ -103,6 +107,7 @@ function OpenProject(props: { projectId: string }) {
         <ProjectSaver />
         <Show when={!isScratch}>
           <NewProjectRegistrar />
+          <AccountSaver onNewer={() => props.onNewer?.()} />
         </Show>
         <Show when={hasDesktopTabs()}>
           <ProjectTabServices />

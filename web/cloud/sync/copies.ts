@@ -1,4 +1,4 @@
-import type { CloudProject } from "@engine/cloud/studio";
+import { type CloudProject, StudioApiError } from "@engine/cloud/studio";
 import {
   countDocumentRecords,
   type DocumentSnapshot,
@@ -21,6 +21,8 @@ export interface ProjectCopies {
   fetchVersion(version: number): Promise<ProjectDocument>;
   /** Rejects with a "conflict" when the account has a newer version than `baseVersion`. */
   save(snapshot: DocumentSnapshot, baseVersion: number): Promise<CloudProject>;
+  /** Notes where the account has files of a document that is the same here. */
+  learnFiles(document: ProjectDocument): Promise<void>;
   /** Replaces this device's copy, after keeping what would be lost. Only while nobody has the project open. */
   install(document: ProjectDocument, lost: DocumentSnapshot | null): Promise<void>;
 }
@@ -38,10 +40,13 @@ interface Comparison {
 const isEmpty = ({ document }: DocumentSnapshot) =>
   document.entities.length + document.assets.length + document.folders.length === 0;
 
+const countFiles = ({ document }: DocumentSnapshot) => document.assets.filter(({ remote }) => remote).length;
+
 const syncedFields = (version: number, snapshot: DocumentSnapshot) => ({
   syncedVersion: version,
   syncedHash: snapshot.sha256,
   syncedContent: countDocumentRecords(snapshot.document),
+  syncedFiles: countFiles(snapshot),
   syncedAt: new Date().toISOString(),
   sentHash: undefined,
 });
@@ -85,13 +90,22 @@ async function compareCopies(copies: ProjectCopies): Promise<Comparison> {
   const stored = await copies.readState();
   const state = head ? await findLostSave(copies, stored, head) : stored;
   const syncedVersion = state?.syncedVersion ?? 0;
+  if (!head && syncedVersion > 0) {
+    throw new StudioApiError("deleted", "This project was deleted on another device");
+  }
   const local = await copies.readLocal();
   const answer = (relation: Relation) => ({ relation, local, head, syncedVersion });
   const isChanged = syncedVersion === 0 || !(await projectDocumentMatchesHash(local, state?.syncedHash));
-  if (!head || head.version <= syncedVersion) return answer(isChanged ? "ahead" : "same");
+  if (!head || head.version <= syncedVersion) {
+    // Other devices find the files through the document.
+    const hasNewFiles = countFiles(local) > (state?.syncedFiles ?? 0);
+    return answer(isChanged || hasNewFiles ? "ahead" : "same");
+  }
   if (await projectDocumentMatchesHash(local, head.doc_sha256)) {
-    await copies.updateState(syncedFields(head.version, local));
-    return answer("same");
+    const theirs = await snapshotProjectDocument(await copies.fetchVersion(head.version));
+    await copies.learnFiles(theirs.document);
+    await copies.updateState(syncedFields(head.version, theirs));
+    return compareCopies(copies);
   }
   return answer(isChanged && !isEmpty(local) ? "apart" : "behind");
 }
@@ -112,13 +126,15 @@ export async function bringHere(copies: ProjectCopies): Promise<boolean> {
   await finishInstall(copies);
   const { relation, local, head, syncedVersion } = await compareCopies(copies);
   if (!head || relation === "same" || relation === "ahead") return false;
+  // The older version first: the device keeps only the newest one that it has read.
+  const common = relation === "apart" && syncedVersion > 0 ? await copies.fetchVersion(syncedVersion) : null;
   const theirs = await snapshotProjectDocument(await copies.fetchVersion(head.version));
   if (relation === "behind") {
     await install(copies, theirs.document, null, syncedFields(head.version, theirs));
     return true;
   }
   // Two copies that never were one have nothing in common but what both hold.
-  const base = syncedVersion > 0 ? await copies.fetchVersion(syncedVersion) : emptyVersionOf(theirs.document);
+  const base = common ?? emptyVersionOf(theirs.document);
   const side = await choosePreferredSide(copies, head);
   const merged = await mergeProjectDocuments(base, theirs.document, local.document, side);
   await install(copies, merged, local, syncedFields(head.version, theirs));

@@ -82,6 +82,7 @@ function createDevice(name: string, account: Account, random: Random) {
       account.mayFail();
       return account.head()!;
     },
+    learnFiles: async () => {},
     async install(next) {
       account.mayFail();
       document = documentOf(JSON.parse(JSON.stringify(next)));

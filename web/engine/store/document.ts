@@ -56,6 +56,12 @@ const fontKey = (font: FontRecord) => `${font.source}|${font.weight ?? ""}`;
 /** These types are small and mean nothing outside their project: the document carries the whole file. */
 const TEXT_ASSETS = new Set(["SCRIPT", "TRANSCRIPT"]);
 
+/** The canvas colours of the themes. A project that nobody coloured has that of the device's theme. */
+export const THEME_GROUNDS = { dark: 0x1c1c1c, light: 0xe2e2e2 };
+/** Devices of both themes must not take turns at changing it. */
+const travellingGround = (background = 0) =>
+  background === THEME_GROUNDS.light ? THEME_GROUNDS.dark : background;
+
 function travellingForm(asset: AssetRecord): TravellingAsset {
   const { handle: _handle, directoryHandle: _directory, velkGap: _gap, ...record } = asset;
   return record;
@@ -115,7 +121,7 @@ export async function exportProjectDocument({
     idbVersion: PROJECT_DATABASE_VERSION,
     entities,
     entityIdentity: index,
-    world: { camera: world?.camera ?? identityAffine(), background: world?.background ?? 0 },
+    world: { camera: world?.camera ?? identityAffine(), background: travellingGround(world?.background) },
     folders: folders.sort((a, b) => compare(a.id, b.id)),
     fonts: fonts.sort((a, b) => compare(fontKey(a), fontKey(b))),
     assets: await Promise.all(sortedAssets.map((asset) => describeAsset(asset, remotes.get(asset.id)))),
@@ -149,7 +155,12 @@ export async function importProjectDocument(
     canvasSize: current?.canvasSize,
     background: document.world?.background,
   };
-  if (current && "activeScene" in current) worldRow.activeScene = current.activeScene;
+  if (current && "activeScene" in current) {
+    // The same scene may have another entity id in the document.
+    const scene = await database.get("entities", String(current.activeScene));
+    const same = entities.find(({ velkEntityId }) => velkEntityId === scene?.velkEntityId);
+    worldRow.activeScene = scene ? (same?.eid ?? null) : current.activeScene;
+  }
 
   await writeTogether(database, [...PROJECT_STORES], function* (transaction) {
     for (const name of PROJECT_STORES) yield transaction.objectStore(name).clear();

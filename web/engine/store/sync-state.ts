@@ -9,6 +9,8 @@ export interface ProjectSyncState {
   syncedVersion: number;
   syncedHash: string;
   syncedContent?: { entities: number; assets: number; folders: number };
+  /** Files that the account's newest document names. */
+  syncedFiles?: number;
   syncedAt: string;
   /** The account that owns the project on this device. */
   userId?: string;
@@ -169,6 +171,15 @@ export async function clearProjectSyncState(projectId: string): Promise<void> {
     ...ids.map((id) => remotes.delete(id)),
     transaction.done,
   ]);
+}
+
+/** Notes when the person changed the project: of two changes the later one holds. */
+export async function noteProjectEdited(projectId: string, at: number): Promise<void> {
+  await (await openBaseDatabase()).put("edits", { projectId, at });
+}
+
+export async function lastLocalEditTime(projectId: string): Promise<number | undefined> {
+  return (await (await openBaseDatabase()).get("edits", projectId))?.at as number | undefined;
 }
 
 const BACKUPS_KEPT = 5;

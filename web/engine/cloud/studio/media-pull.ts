@@ -114,6 +114,7 @@ export async function pullProjectMedia({
   localAssets,
   mappings,
   stallMs,
+  downloadLater = false,
 }: {
   document: Pick<ProjectDocument, "projectId" | "assets">;
   onProgress?: (progress: PullProgress) => void;
@@ -121,6 +122,8 @@ export async function pullProjectMedia({
   localAssets: ReadonlyMap<string, AssetRecord>;
   mappings: ReadonlyMap<string, RemoteMapping>;
   stallMs?: number;
+  /** Leaves empty files, with the gap "pending", where the content has yet to come from the cloud. */
+  downloadLater?: boolean;
 }): Promise<PulledMedia> {
   const { projectId, assets } = document;
   const stop = new AbortController();
@@ -128,7 +131,7 @@ export async function pullProjectMedia({
   signal?.addEventListener("abort", onAbort, { once: true });
   if (signal?.aborted) onAbort();
   const keys = assets.flatMap(({ remote }) =>
-    remote && !remote.key.startsWith(PUBLIC_KEYS) ? [remote.key] : [],
+    remote && !downloadLater && !remote.key.startsWith(PUBLIC_KEYS) ? [remote.key] : [],
   );
   const progress = { done: 0, total: assets.length, reused: 0 };
   const refusals = new Map<ReuseRefusal, number>();
@@ -159,6 +162,7 @@ export async function pullProjectMedia({
         const { file, refused } = await checkLocalMediaReuse(local, mappings.get(record.id), remote, record);
         if (refused) refusals.set(refused, (refusals.get(refused) ?? 0) + 1);
         if (file) keepLocal(file);
+        else if (downloadLater) gap = { reason: "pending" };
         else {
           try {
             const url = remote.key.startsWith(PUBLIC_KEYS) ? remote.url : urls.get(remote.key);

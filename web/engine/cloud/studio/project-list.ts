@@ -112,6 +112,8 @@ export async function reconcileProjectList(): Promise<ReconciledProjects> {
       await adoptProjectName(project.id, (await flushPendingRename(project.id)) ?? project.name);
       continue;
     }
+    // It was never saved: here it would look empty.
+    if (project.version === 0) continue;
     // The owner is known before the project can be seen: else the next person to sign in would take it for theirs.
     await claimProjectForAccount(project.id, userId);
     const added = await registerCloudProject(project);

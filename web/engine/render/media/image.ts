@@ -35,7 +35,8 @@ class BitmapImageDecoder implements ImageDecoder {
       if (this.disposed) bitmap.close();
       else this.bitmap = bitmap;
     } catch (error) {
-      console.error("Error decoding image", error);
+      // One that is still on its way to this device is no fault.
+      if (!this.asset.velkGap) console.error("Error decoding image", error);
       this.failed = true;
     }
     notePictureChange();
@@ -81,7 +82,8 @@ class SvgImageDecoder implements ImageDecoder {
       element.height = this.asset.height ?? element.naturalHeight;
       this.element = element;
     } catch (error) {
-      console.error("Error decoding image", error);
+      // One that is still on its way to this device is no fault.
+      if (!this.asset.velkGap) console.error("Error decoding image", error);
       this.failed = true;
     }
     notePictureChange();

@@ -1,0 +1,56 @@
+import { mayBeInAccount, prepareProjectOpen } from "@cloud/sync";
+import { whenLetGo } from "@engine/store";
+import { useNavigate } from "@solidjs/router";
+import { Button, EmptyState } from "@ui/kit";
+import { createSignal, type JSX, Match, Switch } from "solid-js";
+import { OpeningProjectScreen } from "./opening-screen";
+
+type Phase = { kind: "checking" } | { kind: "ready" } | { kind: "failed"; message: string };
+
+/**
+ * Brings the project up to date with the account before it is shown, and again when another device has changed it.
+ * `children` gets what opens the project anew.
+ */
+export function AccountGate(props: { projectId: string; children: (reopen: () => void) => JSX.Element }) {
+  const navigate = useNavigate();
+  const { projectId } = props;
+  const [phase, setPhase] = createSignal<Phase>({ kind: mayBeInAccount(projectId) ? "checking" : "ready" });
+
+  async function prepare() {
+    setPhase({ kind: "checking" });
+    // What was open a moment ago is on its way to the disk.
+    await Promise.resolve();
+    await whenLetGo(projectId);
+    try {
+      await prepareProjectOpen(projectId);
+      setPhase({ kind: "ready" });
+    } catch (error) {
+      setPhase({ kind: "failed", message: (error as Error).message });
+    }
+  }
+  if (phase().kind === "checking") void prepare();
+
+  return (
+    <Switch fallback={<OpeningProjectScreen projectId={projectId} />}>
+      <Match when={phase().kind === "ready"}>{props.children(() => void prepare())}</Match>
+      <Match when={phase().kind === "failed"}>
+        <EmptyState
+          page
+          class="absolute inset-0 z-40 bg-background"
+          icon="alert-warning"
+          title="This project can’t be opened"
+          action={
+            <div class="flex gap-2">
+              <Button variant="secondary" onClick={() => navigate("/projects")}>
+                All projects
+              </Button>
+              <Button onClick={() => void prepare()}>Try again</Button>
+            </div>
+          }
+        >
+          {(phase() as Extract<Phase, { kind: "failed" }>).message}
+        </EmptyState>
+      </Match>
+    </Switch>
+  );
+}

@@ -1,0 +1,105 @@
+import {
+  decodeDocumentBody,
+  encodeDocumentBody,
+  fetchCloudHead,
+  fetchVersionBody,
+  pullProjectMedia,
+  saveCloudProject,
+} from "@engine/cloud/studio";
+import {
+  exportProjectDocument,
+  getProjectName,
+  getSyncState,
+  importProjectDocument,
+  keepLocalBackup,
+  lastLocalEditTime,
+  listMediaOfProject,
+  listRemoteMappings,
+  openBaseDatabase,
+  parseProjectDocument,
+  putRemoteMapping,
+  updateSyncState,
+} from "@engine/store";
+import type { ProjectCopies } from "./copies";
+
+/** The last version that both sides had, kept so that merging needs no second download. */
+async function keepVersion(projectId: string, version: number, sha256: string, body: Uint8Array) {
+  await (await openBaseDatabase())
+    .put("bases", { projectId, version, sha256, body })
+    .catch((error) => console.warn("[velk/cloud] could not keep the saved version", error));
+}
+
+/** A project on this device and in the account of the person who is signed in. */
+export function copiesOfProject(projectId: string, userId: string, signal?: AbortSignal): ProjectCopies {
+  return {
+    async readLocal() {
+      const [assets, remotes] = await Promise.all([
+        listMediaOfProject(projectId),
+        listRemoteMappings(projectId),
+      ]);
+      return exportProjectDocument({ projectId, assets: [...assets.values()], remotes });
+    },
+    readState: () => getSyncState(projectId),
+    updateState: (change) => updateSyncState(projectId, { ...change, userId }),
+    readEditTime: () => lastLocalEditTime(projectId),
+    fetchHead: () => fetchCloudHead(projectId, signal),
+    async fetchVersion(version) {
+      const kept = await (await openBaseDatabase()).get("bases", projectId);
+      const isKept = kept?.version === version && typeof kept.body !== "string";
+      const body = isKept ? (kept.body as Uint8Array) : await fetchVersionBody(projectId, version, signal);
+      const document = await parseProjectDocument(await decodeDocumentBody(body));
+      if (document.projectId !== projectId) throw new Error("The saved version belongs to another project.");
+      if (version > (kept?.version ?? 0)) await keepVersion(projectId, version, "", body);
+      return document;
+    },
+    async save({ json, sha256 }, baseVersion) {
+      const [name, body] = await Promise.all([getProjectName(projectId), encodeDocumentBody(json)]);
+      const save = { id: projectId, baseVersion, sha256, name, body, ownerId: userId, signal };
+      const { project } = await saveCloudProject(save);
+      await keepVersion(projectId, project.version, sha256, body);
+      return project;
+    },
+    async learnFiles({ assets }) {
+      const [local, known] = await Promise.all([
+        listMediaOfProject(projectId),
+        listRemoteMappings(projectId),
+      ]);
+      for (const { record, remote } of assets) {
+        const here = local.get(record.id);
+        if (!remote || !here || known.has(record.id) || here.hash !== record.hash) continue;
+        const file = await here.handle?.getFile().catch(() => null);
+        if (!file) continue;
+        await putRemoteMapping({
+          projectId,
+          assetId: record.id,
+          url: remote.url,
+          key: remote.key,
+          sourceHash: record.hash,
+          ...(remote.bytes !== undefined && { cloudBytes: remote.bytes }),
+          bytes: file.size,
+          sourceModified: file.lastModified,
+        });
+      }
+    },
+    async install(document, lost) {
+      if (lost) {
+        await keepLocalBackup({
+          projectId,
+          takenAt: new Date().toISOString(),
+          reason: "merge",
+          body: await encodeDocumentBody(lost.json),
+          sha256: lost.sha256,
+          entities: lost.document.entities.length,
+        });
+      }
+      const [localAssets, mappings] = await Promise.all([
+        listMediaOfProject(projectId),
+        listRemoteMappings(projectId),
+      ]);
+      const media = await pullProjectMedia({ document, localAssets, mappings, signal, downloadLater: true });
+      const assets = document.assets.map((asset) => ({ ...asset, gap: media.gaps.get(asset.record.id) }));
+      await importProjectDocument(projectId, { ...document, assets }, media.handles);
+      for (const mapping of media.remotes) await putRemoteMapping(mapping);
+    },
+  };
+}

@@ -1,0 +1,79 @@
+import { downloadMediaFile, signMediaUrls, uploadProjectAsset } from "@engine/cloud/studio";
+import { saveAssetRecord, writeRestoredMediaFile } from "@engine/media/import";
+import type { AssetRecord } from "@engine/media/source";
+import { type DocumentSnapshot, listRemoteMappings } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+
+/** Files on their way, so many of how many. */
+export type FileProgress = (done: number, total: number) => void;
+
+const UPLOADS_AT_ONCE = 3;
+
+/** Why files aren't in the account, by asset; those that may be tried again at any time are not among them. */
+export type Refusals = Map<string, string>;
+
+/** Puts the files of a saved document into the account. False when some must be tried again later. */
+export async function uploadFiles(
+  assets: ReadonlyMap<string, AssetRecord>,
+  { document }: DocumentSnapshot,
+  refused: Refusals,
+  onProgress: FileProgress,
+  signal: AbortSignal,
+): Promise<{ uploaded: number; isWhole: boolean }> {
+  const waiting = document.assets.flatMap(({ record, remote, inline, gap }) => {
+    const asset = assets.get(record.id);
+    const isHere = asset && !asset.velkGap && gap?.reason === "pending";
+    return isHere && !remote && !inline && !refused.has(asset.id) ? [asset] : [];
+  });
+  let uploaded = 0;
+  let isWhole = true;
+  for (let at = 0; at < waiting.length && isWhole && !signal.aborted; at += UPLOADS_AT_ONCE) {
+    onProgress(at, waiting.length);
+    const batch = waiting.slice(at, at + UPLOADS_AT_ONCE);
+    for (const answer of await Promise.all(
+      batch.map((asset) => uploadProjectAsset(document.projectId, asset, signal)),
+    )) {
+      if (answer.ok) uploaded++;
+      else if (answer.reason === "pending") isWhole = false;
+      else refused.set(answer.assetId, answer.reason);
+    }
+  }
+  return { uploaded, isWhole };
+}
+
+/** Brings the files here that the project lacks on this device and the account has. */
+export async function fillFiles(
+  world: EditorWorld,
+  failed: Refusals,
+  onProgress: FileProgress,
+  signal: AbortSignal,
+): Promise<void> {
+  const lacking = [...world.assets.values()].filter(({ id, velkGap }) => velkGap && !failed.has(id));
+  if (lacking.length === 0) return;
+  const mappings = await listRemoteMappings(world.projectId);
+  const places = lacking.flatMap(({ id }) => mappings.get(id) ?? []);
+  if (places.length === 0) return;
+  const urls = await signMediaUrls(
+    places.map(({ key }) => key),
+    { signal },
+  );
+  for (const [done, { assetId, key, url }] of places.entries()) {
+    onProgress(done, places.length);
+    try {
+      const address = key.startsWith("public/") ? url : urls.get(key);
+      if (!address) throw new Error("The account doesn't give this file out.");
+      const file = await downloadMediaFile(address, signal);
+      const asset = world.assets.get(assetId);
+      if (!asset?.velkGap || signal.aborted) continue;
+      // The record stays the same on every device; only the file is this one's.
+      const { size, lastModified } = asset;
+      await writeRestoredMediaFile(world, asset, file, (to, record) =>
+        saveAssetRecord(to, { ...record, size, lastModified }),
+      );
+    } catch (error) {
+      if (signal.aborted) return;
+      console.warn("[velk/cloud] a file could not be loaded", assetId, error);
+      failed.set(assetId, "download_failed");
+    }
+  }
+}

@@ -1,0 +1,4 @@
+export { startAccountSync } from "./closed";
+export { keepSavedInAccount } from "./keep-saved";
+export { mayBeInAccount, prepareProjectOpen } from "./open";
+export { type SyncStatus, syncStatus } from "./status";

@@ -1,0 +1,187 @@
+import { currentUser } from "@engine/cloud";
+import { fetchCloudHead, StudioApiError } from "@engine/cloud/studio";
+import { createFolderTree } from "@engine/media/import";
+import { assetsRevision } from "@engine/media/source";
+import { getProjectEntry, getSyncState, noteProjectEdited, type ProjectStore } from "@engine/store";
+import { type EditorWorld, hasEntities } from "@engine/world/core";
+import { createEffect, on, onCleanup } from "solid-js";
+import { saveClosedProjectsSoon } from "./closed";
+import { saveThere } from "./copies";
+import { copiesOfProject } from "./device";
+import { fillFiles, type Refusals, uploadFiles } from "./files";
+import { type SyncStatus, setSyncStatus } from "./status";
+
+const AFTER_EDIT_MS = 2000;
+const RETRY_MS = 10_000;
+const LOOK_MS = 30_000;
+/** Files that were refused get another chance. */
+const REFUSALS_LAST_MS = 10 * 60_000;
+
+interface Surroundings {
+  /** The person is in the middle of something that opening the project anew would break off. */
+  isBusy(): boolean;
+  /** Opens the project anew, with what the account has of it. */
+  reopen(): void;
+}
+
+function describeFailure(error: unknown): { status: SyncStatus; mayPass: boolean } {
+  const failed = (message: string, mayPass: boolean) => ({
+    status: { kind: "failed", message } as const,
+    mayPass,
+  });
+  if (!(error instanceof StudioApiError)) {
+    return failed((error instanceof Error && error.message) || "Save failed", true);
+  }
+  const { kind, status = 0, message, detail } = error;
+  if (kind === "offline") return { status: { kind: "offline" }, mayPass: true };
+  if (kind === "deleted") return { status: { kind: "deleted" }, mayPass: false };
+  if (kind === "unauthenticated") return { status: { kind: "local", reason: "signed-out" }, mayPass: false };
+  if (kind === "unavailable") return { status: { kind: "local", reason: "unavailable" }, mayPass: false };
+  if (kind === "too_large") {
+    const limit = Number(detail?.maxBytes);
+    const most = limit ? ` (limit ${Math.round(limit / 2 ** 20)} MB)` : "";
+    return failed(`This project is too large to save to the cloud${most}.`, false);
+  }
+  return failed(message, status < 400 || status >= 500);
+}
+
+/**
+ * Saves the open project to the account of whoever is signed in, a moment after each change, and looks for changes from
+ * other devices. Belongs to the calling owner.
+ */
+export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surroundings): void {
+  const { projectId, history } = world;
+  const { queue, worldState } = world.store as ProjectStore;
+  const folders = createFolderTree(world);
+  const closing = new AbortController();
+  const { signal } = closing;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let revision = 0;
+  let savedRevision = -1;
+  let { background } = world;
+  let isRunning = false;
+  let sawContent = hasEntities(world);
+  let refused: Refusals = new Map();
+  let refusedAt = 0;
+
+  const schedule = (delay: number) => {
+    clearTimeout(timer);
+    if (!signal.aborted) timer = setTimeout(run, delay);
+  };
+
+  function summarize() {
+    const missing = new Map<string, number>();
+    const count = (reason: string) => missing.set(reason, (missing.get(reason) ?? 0) + 1);
+    for (const { id, velkGap } of world.assets.values()) {
+      const reason = refused.get(id) ?? velkGap?.reason;
+      if (reason) count(reason);
+    }
+    setSyncStatus({ kind: "saved", at: Date.now(), missing });
+  }
+
+  /** Answers after how long to look again. */
+  async function save(): Promise<number> {
+    const userId = currentUser()?.id;
+    const stayLocal = (reason: Extract<SyncStatus, { kind: "local" }>["reason"]) => {
+      setSyncStatus({ kind: "local", reason });
+      return LOOK_MS;
+    };
+    if (!userId) return stayLocal("signed-out");
+    if (!(await getProjectEntry(projectId))) return stayLocal("draft");
+    const state = await getSyncState(projectId);
+    if (state?.userId && state.userId !== userId) return stayLocal("other-account");
+    if (world.background !== background) {
+      background = world.background;
+      revision++;
+    }
+    if (revision === savedRevision) {
+      const head = await fetchCloudHead(projectId, signal);
+      if (head && head.version <= (state?.syncedVersion ?? 0)) return LOOK_MS;
+    }
+    sawContent ||= hasEntities(world);
+    const before = revision;
+    if (savedRevision !== before) setSyncStatus({ kind: "saving" });
+    await queue.flush();
+    await worldState.flush();
+    if (queue.writeError) throw queue.writeError;
+
+    const outcome = await saveThere(copiesOfProject(projectId, userId, signal), sawContent);
+    if (signal.aborted) return LOOK_MS;
+    if (outcome.kind === "empty") return stayLocal("empty");
+    if (outcome.kind === "behind") {
+      // Nothing of what the person does just now may get lost on the way.
+      if (isBusy() || revision !== before || history.isTransacting) return AFTER_EDIT_MS;
+      reopen();
+      return LOOK_MS;
+    }
+    if (Date.now() - refusedAt > REFUSALS_LAST_MS) {
+      refused = new Map();
+      refusedAt = Date.now();
+    }
+    const tell = (kind: "uploading" | "loading") => (done: number, total: number) =>
+      setSyncStatus({ kind, done, total });
+    const { uploaded, isWhole } = await uploadFiles(
+      world.assets,
+      outcome.local,
+      refused,
+      tell("uploading"),
+      signal,
+    );
+    if (!isWhole) {
+      setSyncStatus({ kind: "offline" });
+      return RETRY_MS;
+    }
+    // The document has to tell the other devices where they are.
+    if (uploaded > 0) return 0;
+    await fillFiles(world, refused, tell("loading"), signal);
+    if (signal.aborted) return LOOK_MS;
+    savedRevision = before;
+    if (revision === before) summarize();
+    return revision === before ? LOOK_MS : AFTER_EDIT_MS;
+  }
+
+  async function run() {
+    if (isRunning) return;
+    isRunning = true;
+    let delay = LOOK_MS;
+    try {
+      delay = await save();
+    } catch (error) {
+      if (signal.aborted) return;
+      const { status, mayPass } = describeFailure(error);
+      if (status.kind === "failed") console.warn("[velk/cloud] sync failed", error);
+      setSyncStatus(status);
+      if (mayPass) delay = RETRY_MS;
+    } finally {
+      isRunning = false;
+    }
+    schedule(delay);
+  }
+
+  createEffect(() => {
+    void [history.undoCount, history.redoCount, queue.hasSaved(), currentUser()?.id];
+    void [assetsRevision(world), folders.all()];
+    revision++;
+    if (!isRunning) schedule(AFTER_EDIT_MS);
+  });
+  createEffect(
+    on(
+      () => [history.undoCount, history.redoCount],
+      () => void noteProjectEdited(projectId, Date.now()).catch(() => {}),
+      { defer: true },
+    ),
+  );
+  const lookNow = () => document.visibilityState === "visible" && !isRunning && schedule(0);
+  addEventListener("online", lookNow);
+  addEventListener("focus", lookNow);
+  document.addEventListener("visibilitychange", lookNow);
+  onCleanup(() => {
+    closing.abort();
+    clearTimeout(timer);
+    if (revision !== savedRevision) saveClosedProjectsSoon();
+    removeEventListener("online", lookNow);
+    removeEventListener("focus", lookNow);
+    document.removeEventListener("visibilitychange", lookNow);
+    setSyncStatus({ kind: "local", reason: "draft" });
+  });
+}

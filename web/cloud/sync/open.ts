@@ -1,0 +1,50 @@
+import { currentUser } from "@engine/cloud";
+import { fetchCloudHead, registerCloudProject, StudioApiError } from "@engine/cloud/studio";
+import { claimProjectForAccount, getProjectEntry, getSyncState, SCRATCH_PROJECT_ID } from "@engine/store";
+import { bringHere, finishInstall } from "./copies";
+import { copiesOfProject } from "./device";
+
+/** Whoever has a copy here need not wait longer for an account that doesn't answer. */
+const PATIENCE_MS = 6000;
+
+/** Whether a project can have another copy than the one on this device. */
+export const mayBeInAccount = (projectId: string): boolean =>
+  projectId !== SCRATCH_PROJECT_ID && currentUser() !== null;
+
+/**
+ * Brings a project up to date with the account before it is opened. Rejects, with a sentence for the person, only when
+ * there would be nothing to open.
+ */
+export async function prepareProjectOpen(projectId: string): Promise<void> {
+  const userId = currentUser()?.id;
+  if (!userId || projectId === SCRATCH_PROJECT_ID) return;
+  const state = await getSyncState(projectId);
+  if (state?.userId && state.userId !== userId) return;
+  const hasCopy = (state?.syncedVersion ?? 0) > 0;
+  const isListed = (await getProjectEntry(projectId)) !== null;
+  const patience = new AbortController();
+  const timer = setTimeout(() => patience.abort(), PATIENCE_MS);
+  try {
+    if (hasCopy) await finishInstall(copiesOfProject(projectId, userId));
+    const head = await fetchCloudHead(projectId, patience.signal);
+    clearTimeout(timer);
+    if (!head || head.version <= (state?.syncedVersion ?? 0)) return;
+    await claimProjectForAccount(projectId, userId);
+    await registerCloudProject(head);
+    await bringHere(copiesOfProject(projectId, userId));
+  } catch (error) {
+    console.warn("[velk/cloud] the project opens as it is on this device", error);
+    if (hasCopy || !isListed || !state?.userId) return;
+    const { document } = await copiesOfProject(projectId, userId).readLocal();
+    if (document.entities.length + document.assets.length + document.folders.length > 0) return;
+    // Listed from the account and never opened here: it would look empty.
+    const isOffline = error instanceof StudioApiError && error.kind === "offline";
+    const reason =
+      isOffline || patience.signal.aborted
+        ? "Your account could not be reached."
+        : "It could not be loaded from your account.";
+    throw new Error(`${reason} Nothing in it was changed.`);
+  } finally {
+    clearTimeout(timer);
+  }
+}
