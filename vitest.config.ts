@@ -32,8 +32,8 @@ export default defineConfig({
           include: rooms.map((room) => `${room}/**/*.test.ts`),
           exclude: ["**/node_modules/**", "**/*.page.test.*"],
           // Some start a browser, and the whole suite builds beside them.
-          testTimeout: 40_000,
-          hookTimeout: 60_000,
+          testTimeout: 90_000,
+          hookTimeout: 120_000,
         },
       },
       {
