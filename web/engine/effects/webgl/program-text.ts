@@ -43,9 +43,11 @@ void main() {
   velkDraw();
   if (u_velkCut != 0) {
     highp vec2 place = velkFragCoord.xy;
-    highp float cover = texelFetch(u_velkBelow, ivec2(place.x, u_velkSize.y - place.y), 0).a;
-    highp vec2 inner = clamp(min(place, u_velkSize - place) - u_velkMargin + 0.5, 0.0, 1.0);
-    highp float most = u_velkCut == 2 ? max(cover, inner.x * inner.y) : cover;
+    highp float most = texelFetch(u_velkBelow, ivec2(place.x, u_velkSize.y - place.y), 0).a;
+    if (u_velkCut == 2) {
+      highp vec2 inner = clamp(min(place, u_velkSize - place) - u_velkMargin + 0.5, 0.0, 1.0);
+      most = max(most, inner.x * inner.y);
+    }
     // Most effects keep the alpha below: it must not count twice.
     if (${output}.a > most) ${output} *= most / ${output}.a;
   }
