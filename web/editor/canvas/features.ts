@@ -15,6 +15,7 @@ import "@engine/live";
 import "@engine/render/media/register";
 import "@engine/render/pose/register";
 import "@engine/world/commands/editor";
+import "@templates/programs";
 import "../host";
 import "./performance";
 import "./scene-renderer";

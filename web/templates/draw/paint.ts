@@ -1,18 +1,18 @@
+import { isMaybeTransparent } from "@engine/media/decode";
 import { imageHasTransparency, tintImage } from "@engine/world/templates";
+import { isStill } from "../slots/pictures";
+import { drawPlaceholder, type Placeholder } from "../slots/placeholders";
 import type { Card, PictureSize } from "./cards";
+import { type Drawable, sizeOfPicture } from "./picture";
 import { type Context2D, contextPixelScale, drawCardShadow } from "./shadow";
 
-export type SlotPicture = Exclude<CanvasImageSource, SVGImageElement>;
+/** What a slot shows: a picture, or a card that stands for one. */
+export type SlotPicture = Drawable | Placeholder;
 
-/** The size of a picture in its own pixels; null until it has one. */
-export function sizeOfPicture(picture: SlotPicture): PictureSize | null {
-  let { width, height } = "displayWidth" in picture ? sizeOfVideoFrame(picture) : picture;
-  if (picture instanceof HTMLImageElement) [width, height] = [picture.naturalWidth, picture.naturalHeight];
-  else if (picture instanceof HTMLVideoElement) [width, height] = [picture.videoWidth, picture.videoHeight];
-  return width > 0 && height > 0 ? { width, height } : null;
-}
+const isPlaceholder = (picture: SlotPicture): picture is Placeholder => "placeholder" in picture;
 
-const sizeOfVideoFrame = (frame: VideoFrame) => ({ width: frame.displayWidth, height: frame.displayHeight });
+export const sizeOfSlotPicture = (picture: SlotPicture): PictureSize | null =>
+  isPlaceholder(picture) ? picture : sizeOfPicture(picture);
 
 /** The largest part of a picture that has an aspect, from its middle. */
 export function coverCropRect({ width, height }: PictureSize, aspect: number) {
@@ -20,6 +20,10 @@ export function coverCropRect({ width, height }: PictureSize, aspect: number) {
   const part = isWider ? { width: height * aspect, height } : { width, height: width / aspect };
   return { x: (width - part.width) / 2, y: (height - part.height) / 2, ...part };
 }
+
+/** A film's decoder knows; asking its pixels again for every frame would take too long. */
+const canSeeThrough = (picture: Drawable) =>
+  isStill(picture) ? imageHasTransparency(picture) : isMaybeTransparent(picture);
 
 const MIN_FADE = 0.01;
 
@@ -31,7 +35,7 @@ export function paintCards(
 ): void {
   for (const card of cards) {
     const picture = pictures[card.slot];
-    const size = picture && sizeOfPicture(picture);
+    const size = picture && sizeOfSlotPicture(picture);
     if (!size) continue;
     context.save();
     context.translate(card.cx, card.cy);
@@ -50,7 +54,7 @@ function paintCard(context: Context2D, picture: SlotPicture, size: PictureSize, 
   const [fullWidth, fullHeight] = [width + bleed, height + bleed];
   let tinted: HTMLCanvasElement | null = null;
   if (fade && fade.amount > MIN_FADE) {
-    if (imageHasTransparency(picture)) {
+    if (!isPlaceholder(picture) && canSeeThrough(picture)) {
       const scale = contextPixelScale(context);
       const { color, amount } = fade;
       tinted = tintImage(picture, fullWidth * scale, fullHeight * scale, color, amount, crop);
@@ -68,7 +72,9 @@ function paintCard(context: Context2D, picture: SlotPicture, size: PictureSize, 
   }
   const [x, y] = [-fullWidth / 2, -fullHeight / 2];
   if (tinted) context.drawImage(tinted, x, y, fullWidth, fullHeight);
-  else {
+  else if (isPlaceholder(picture)) {
+    drawPlaceholder(context, picture, { x, y, width: fullWidth, height: fullHeight }, fullWidth / crop.width);
+  } else {
     context.drawImage(picture, crop.x, crop.y, crop.width, crop.height, x, y, fullWidth, fullHeight);
   }
 }

@@ -168,7 +168,16 @@ export function getImageDecoder(
   const current = heldDecoder<ImageDecoder>(world, eid, "ImageDecoder");
   if (current?.assetId === asset.id) return { decoder: current, initPromise: null };
   dropDecoder(world, eid, "ImageDecoder");
+  const opened = openPicture(world, asset);
+  holdDecoder(world, eid, "ImageDecoder", opened.decoder);
+  return opened;
+}
 
+/** A picture of the project for whoever draws it without a fill; close it with `dispose`. */
+export function openPicture(
+  world: EditorWorld,
+  asset: AssetRecord,
+): { decoder: ImageDecoder; initPromise: Promise<void> } {
   let table = sharedByWorld.get(world);
   if (!table) {
     table = new Map();
@@ -182,7 +191,5 @@ export function getImageDecoder(
     table.set(asset.id, entry);
   }
   entry.refs += 1;
-  const handle = new SharedImageDecoderHandle(entry, table);
-  holdDecoder(world, eid, "ImageDecoder", handle);
-  return { decoder: handle, initPromise: entry.initPromise };
+  return { decoder: new SharedImageDecoderHandle(entry, table), initPromise: entry.initPromise };
 }

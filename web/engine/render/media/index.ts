@@ -1,6 +1,6 @@
 export { EntityAudioNode, getEntityAudioBus, rootToEntityChain } from "./audio-bus";
 export { type CaptionStyleDecoder, captionStyles, getCaptionDecoder } from "./caption";
-export { getImageDecoder, type ImageDecoder } from "./image";
+export { getImageDecoder, type ImageDecoder, openPicture } from "./image";
 export { decodeImageWithFallback } from "./image-decode";
 export { refreshAssetMedia, refreshMediaBinding, releaseDecoders } from "./release";
 export { FrameSequenceDecoder, getSequenceDecoder } from "./sequence";
@@ -16,4 +16,4 @@ export {
   syncSequenceFill,
   syncVideoFill,
 } from "./sync";
-export { ensureVideoDecoder, type VideoSource } from "./video";
+export { ensureVideoDecoder, openVideo, type VideoSource } from "./video";

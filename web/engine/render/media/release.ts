@@ -22,8 +22,9 @@ const slots = Object.keys(SLOTS) as DecoderSlot[];
 
 /** Closes the decoders of a layer and its fills; they open again when it is shown. */
 export function releaseDecoders(world: EditorWorld, eid: number): void {
-  const { Cache, Deleted } = world.components;
+  const { Cache, Deleted, SurfaceHost } = world.components;
   for (const holder of [eid, ...(Cache.fills[eid] ?? [])]) {
+    (SurfaceHost[holder] as { release?(): void } | undefined)?.release?.();
     for (const slot of slots) {
       // A sound clip is heard wherever the canvas is scrolled to.
       if (slot === "AudioDecoder" && holder === eid && !hasComponent(world, eid, Deleted)) continue;

@@ -28,6 +28,7 @@ const MAX_DRIFT_SECONDS = 0.03;
 
 interface Host {
   whenReady?(seconds?: number): Promise<unknown> | null | undefined;
+  seek?(): Promise<unknown> | null;
 }
 
 /** Notes work under way for offline renderers, which wait for it; the editor goes on without. */
@@ -55,7 +56,8 @@ function isDue(world: EditorWorld, root: number, clip: number): boolean {
 /** Brings the media of an entity and all within it to the playhead. Runs in every frame and waits for nothing. */
 export function syncEntityMedia(world: EditorWorld, root: number, eid: number, allowAudio = true): void {
   if (eid === root) alignSound(world, root);
-  const { Hidden, Culled, Caption, Audio, Computed, Paint, HtmlHost, Deleted } = world.components;
+  const { Hidden, Culled, Caption, Audio, Computed, Paint, HtmlHost, SurfaceHost, Deleted } =
+    world.components;
   const hidden = hasComponent(world, eid, Hidden) || hasComponent(world, eid, Culled);
   const active = !hidden && world.mode !== "offline-audio";
   let videoFill: number | null = null;
@@ -67,7 +69,9 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
       if (kind === PaintKind.VIDEO) syncVideoFill(world, root, eid, fill);
       else if (kind === PaintKind.SEQUENCE) syncSequenceFill(world, root, eid, fill);
       else if (kind === PaintKind.IMAGE) pendImage(world, fill);
-      else if (kind === PaintKind.HTML) {
+      else if (kind === PaintKind.SURFACE) {
+        if (isDue(world, root, eid)) pend(world, (SurfaceHost[fill] as Host | undefined)?.seek?.());
+      } else if (kind === PaintKind.HTML) {
         if (world.mode !== "realtime" && Computed.visibility[eid] === 1) {
           pend(
             world,

@@ -1,10 +1,15 @@
 import { VideoExportSource, VideoPreviewSource } from "@engine/media/decode";
+import type { AssetRecord } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
 
 export type VideoSource = VideoPreviewSource | VideoExportSource;
 
-/** The decoder of a video fill: a light one in the editor, an exact one for films and stills. */
+/** A light decoder in the editor, an exact one for films and stills. */
+export const openVideo = (world: EditorWorld, asset: AssetRecord): VideoSource =>
+  world.mode === "realtime" ? new VideoPreviewSource(asset) : new VideoExportSource(asset);
+
+/** The decoder of a video fill. */
 export function ensureVideoDecoder(world: EditorWorld, eid: number): VideoSource | null {
   const asset = assetOf(world, eid);
   if (asset === undefined) return null;
@@ -15,7 +20,7 @@ export function ensureVideoDecoder(world: EditorWorld, eid: number): VideoSource
   const current = heldDecoder<VideoSource>(world, eid, "VideoDecoder");
   if (current?.asset.id === asset.id) return current;
   dropDecoder(world, eid, "VideoDecoder");
-  const source = world.mode === "realtime" ? new VideoPreviewSource(asset) : new VideoExportSource(asset);
+  const source = openVideo(world, asset);
   holdDecoder(world, eid, "VideoDecoder", source);
   return source;
 }

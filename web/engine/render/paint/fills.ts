@@ -15,6 +15,10 @@ import { drawWaveformFill } from "./waveform-fill";
 /** What stands in a component `HtmlHost` or `SurfaceHost`. */
 export interface PaintHost {
   draw(ctx: DrawContext, width: number, height: number): void;
+  /** Brings its media to the layer's time. Offline renderers wait for what it answers. */
+  seek?(): Promise<unknown> | null;
+  /** Closes its media until it is shown again. */
+  release?(): void;
 }
 
 /** The blend mode of a layer or paint; 0 keeps the operation it is drawn under. */

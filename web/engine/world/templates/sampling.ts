@@ -25,11 +25,9 @@ const tint = createScratch(false);
 
 const transparency = new WeakMap<object, boolean>();
 
-/** Whether parts of a picture can be seen through. Films and bitmaps count as opaque. */
+/** Whether parts of a picture can be seen through. Films count as opaque. */
 export function imageHasTransparency(image: CanvasImageSource): boolean {
-  if (image instanceof ImageBitmap || image instanceof HTMLVideoElement || image instanceof VideoFrame) {
-    return false;
-  }
+  if (image instanceof HTMLVideoElement || image instanceof VideoFrame) return false;
   const known = transparency.get(image);
   if (known !== undefined) return known;
   const answer = probeTransparency(image);

@@ -1,0 +1,82 @@
+import { lendSlots } from "@engine/basics";
+import { saveScriptAsset } from "@engine/media/import";
+import { notices } from "@engine/page";
+import { createImageEncoder } from "@engine/render/offline";
+import { addAsset, createStage } from "@engine/render/offline/testing";
+import { type EditorWorld, setComponent } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
+import { expect, test, vi } from "vitest";
+import { EASE_LINEAR } from "../draw/easing";
+import { FAMILIES } from "../registry/families";
+import { placeTemplate } from ".";
+
+const flicker = FAMILIES.get("flicker01")!;
+
+async function photo(world: EditorWorld, colour: string): Promise<string> {
+  const canvas = new OffscreenCanvas(400, 500);
+  const context = canvas.getContext("2d")!;
+  context.fillStyle = colour;
+  context.fillRect(0, 0, 400, 500);
+  const file = new File([await canvas.convertToBlob()], `${colour}.png`, { type: "image/png" });
+  return addAsset(world, file, { width: 400, height: 500 });
+}
+
+/** The colour in the middle of a frame at some of its frames. */
+async function middles(world: EditorWorld, eid: number, frames: number[]): Promise<string[]> {
+  const encoder = await createImageEncoder(world, { eid, frames, blob: true });
+  const result = await encoder.render();
+  if (result.type !== "success") throw new Error(JSON.stringify(result));
+  return Promise.all(
+    result.data.map(async ({ blob, width = 0, height = 0 }) => {
+      const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+      context.drawImage(await createImageBitmap(blob!), -width / 2, -height / 2);
+      return [...context.getImageData(0, 0, 1, 1).data.subarray(0, 3)].join();
+    }),
+  );
+}
+const [RED, BLUE, BLACK] = ["255,0,0", "0,0,255", "0,0,0"];
+
+async function placed() {
+  const { world } = await createStage();
+  const images = [await photo(world, "red"), "gone", await photo(world, "blue")];
+  const params = { ...flicker.defaults, count: 3, duration: 3, bezier: EASE_LINEAR };
+  const preset = { slug: "flicker-01", name: "Flicker 01", params };
+  const frame = await placeTemplate(world, flicker, preset, { images, size: { width: 320, height: 400 } });
+  return { world, frame, params };
+}
+
+test("a placed template shows its photos in stills, and others once its settings are saved", async () => {
+  const { world, frame, params } = await placed();
+  expect(await middles(world, frame, [0, 40, 70])).toEqual([RED, BLACK, BLUE]);
+  const steps = world.history.undoCount;
+  await templates.persist(world, frame, { ...params, duration: 6, __velkHiddenImageSlots: [true] });
+  expect(await middles(world, frame, [0, 70, 170])).toEqual([BLACK, BLUE, BLACK]);
+  const surface = templates.drawingSurfaceOf(world, frame)!;
+  expect(world.components.Trim.end[surface]).toBe(180);
+  expect(world.history.undoCount).toBe(steps);
+});
+
+test.each([
+  ["a changed text", (text: string) => text.replace('"count":3', '"count":4'), true],
+  ["a template of a newer version", (text: string) => text.replaceAll("flicker01", "flicker99"), false],
+  ["a program without a template", () => "globalThis.ran = true;", false],
+])("%s is not shown, and said to be missing", async (_name, change, isDamaged) => {
+  const { world, frame } = await placed();
+  const { MountScript } = world.components;
+  const asset = world.assets.get(MountScript.scriptAssetId[frame]!)!;
+  const text = change(await (await asset.handle.getFile()).text());
+  const stored = await saveScriptAsset(world, text);
+  const scriptAssetId = isDamaged ? "damaged" : stored.id;
+  world.assets.set("damaged", { ...stored, id: "damaged", hash: asset.hash });
+  const warning = vi.fn();
+  const giveBack = lendSlots(notices, { warning });
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  setComponent(world, frame, MountScript, { scriptAssetId }, false);
+  await vi.waitFor(() => expect(templates.missingIn(world, frame)).toBe(1));
+  await vi.waitFor(() => expect(warning).toHaveBeenCalled(), 5000);
+  giveBack();
+  expect(warning.mock.calls).toEqual([
+    ["1 template couldn't be loaded", "Flicker 01. Replace or delete it."],
+  ]);
+  expect("ran" in globalThis).toBe(false);
+});

@@ -1,0 +1,130 @@
+import { readAssetFile } from "@engine/media/source";
+import { notices } from "@engine/page";
+import type { PaintHost } from "@engine/render/paint";
+import { attachComponent, type EditorWorld, hasComponent, notePictureChange } from "@engine/world/core";
+import type { TemplateParams } from "@engine/world/templates";
+import { FAMILIES } from "../registry/families";
+import { createTemplatePainter } from "./painter";
+import { drawingSurfaceOf, surfaceFillOf, templateMounts, topOf } from "./surfaces";
+import { readTemplateHeader, type StoredTemplate } from "./text";
+
+/** What became of the program of a template: it is shown, or why not. */
+interface Run {
+  program: string;
+  /** The fill that it is drawn into, which an undo may have made anew. */
+  fill: number | null;
+  template: StoredTemplate | null;
+  done: Promise<void>;
+  error: Error | null;
+}
+const runsByWorld = new WeakMap<EditorWorld, Map<number, Run>>();
+
+function runsOf(world: EditorWorld): Map<number, Run> {
+  let runs = runsByWorld.get(world);
+  if (!runs) runsByWorld.set(world, (runs = new Map()));
+  return runs;
+}
+
+const PROGRAM_HASH = /^script:([\da-f]{64})$/;
+
+/** The text of a program as it was saved. One that differs is not read any further. */
+async function readProgram(world: EditorWorld, assetId: string): Promise<string> {
+  const asset = world.assets.get(assetId);
+  if (!asset) throw new Error(`The program ${assetId} is not in the project`);
+  const bytes = await (await readAssetFile(asset)).arrayBuffer();
+  const [, saved] = PROGRAM_HASH.exec(asset.hash) ?? [];
+  if (saved) {
+    const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
+    const found = [...digest].map((byte) => byte.toString(16).padStart(2, "0")).join("");
+    if (found !== saved) throw new Error(`The program ${assetId} does not match its saved text`);
+  }
+  return new TextDecoder().decode(bytes);
+}
+
+/** What is stored of the template that an entity shows. */
+export async function readTemplate(world: EditorWorld, mount: number): Promise<StoredTemplate> {
+  const program = world.components.MountScript.scriptAssetId[mount] ?? "";
+  const template = readTemplateHeader(await readProgram(world, program));
+  if (!template) throw new Error(`The program ${program} says nothing of a template`);
+  return template;
+}
+
+async function show(world: EditorWorld, mount: number, run: Run): Promise<void> {
+  const template = await readTemplate(world, mount);
+  run.template = template;
+  const family = FAMILIES.get(template.template);
+  if (!family) throw new Error(`This version knows no template "${template.template}"`);
+  const contents = await family.load();
+  // Meanwhile it may have been given another program.
+  if (runsOf(world).get(mount) !== run) return;
+  const layer = drawingSurfaceOf(world, mount);
+  const fill = layer === null ? null : surfaceFillOf(world, layer);
+  if (layer === null || fill === null) throw new Error(`The template ${mount} has no surface`);
+  const { SurfaceHost } = world.components;
+  (SurfaceHost[fill] as PaintHost | undefined)?.release?.();
+  attachComponent(world, fill, SurfaceHost, false);
+  SurfaceHost[fill] = createTemplatePainter(world, layer, template, contents);
+  run.fill = fill;
+  notePictureChange();
+}
+
+/** Shows every template of a world that isn't shown yet. One that can't be leaves the others alone. */
+export async function showTemplates(world: EditorWorld): Promise<void> {
+  const runs = runsOf(world);
+  const { MountScript, SurfaceHost } = world.components;
+  const mounts = templateMounts(world);
+  for (const mount of mounts) {
+    const program = MountScript.scriptAssetId[mount] ?? "";
+    const known = runs.get(mount);
+    const isShown = known?.fill == null || hasComponent(world, known.fill, SurfaceHost);
+    if (known?.program === program && !known.error && isShown) continue;
+    const run: Run = { program, fill: null, template: null, done: Promise.resolve(), error: null };
+    runs.set(mount, run);
+    run.done = show(world, mount, run).catch((error: Error) => {
+      run.error = error;
+      console.error("[velk] a template can't be shown", error);
+      notePictureChange();
+      if (world.mode === "realtime") tellOfMissing(world);
+    });
+  }
+  await Promise.all(mounts.map((mount) => runs.get(mount)?.done));
+}
+
+/** How long one loop of a shown template takes with other parameters. */
+export function loopSeconds(world: EditorWorld, mount: number, params: TemplateParams): number {
+  const family = FAMILIES.get(runsOf(world).get(mount)?.template?.template ?? "");
+  // Whoever doesn't know a template leaves its length alone.
+  return family ? family.loopSec(params) : Number(params.duration);
+}
+
+const missingMounts = (world: EditorWorld) =>
+  templateMounts(world).filter((mount) => runsOf(world).get(mount)?.error);
+
+/** How many templates within a top-level entity can't be shown. */
+export const countMissing = (world: EditorWorld, scene: number): number =>
+  missingMounts(world).filter((mount) => topOf(world, mount) === scene).length;
+
+const NOTICE_DELAY_MS = 2500;
+const SHOWN_NAMES = 4;
+let noticeTimer: ReturnType<typeof setTimeout> | undefined;
+const told = new Set<string>();
+
+/** Says it once for all that fail together. */
+function tellOfMissing(world: EditorWorld): void {
+  clearTimeout(noticeTimer);
+  noticeTimer = setTimeout(() => {
+    const mounts = missingMounts(world);
+    const { MountScript, Name } = world.components;
+    const key = `${world.projectId}:${mounts.map((mount) => MountScript.scriptAssetId[mount]).sort()}`;
+    if (!mounts.length || told.has(key)) return;
+    told.add(key);
+    const names = [...new Set(mounts.map((mount) => Name[mount] || "Untitled"))];
+    const more = names.length - SHOWN_NAMES;
+    const listed = `${names.slice(0, SHOWN_NAMES).join(", ")}${more > 0 ? ` and ${more} more` : ""}`;
+    const isOne = mounts.length === 1;
+    notices.warning(
+      `${mounts.length} ${isOne ? "template" : "templates"} couldn't be loaded`,
+      `${listed}. Replace or delete ${isOne ? "it" : "them"}.`,
+    );
+  }, NOTICE_DELAY_MS);
+}

@@ -1,0 +1,65 @@
+import type { AssetRecord } from "@engine/media/source";
+import { openPicture, openVideo } from "@engine/render/media";
+import { fullFrames } from "@engine/render/paint";
+import type { EditorWorld } from "@engine/world/core";
+import type { Drawable } from "../draw/picture";
+
+/** The photo or film in one slot of a template. */
+export interface SlotMedia {
+  /** Brings a film to a second of it. Offline renderers wait for what it answers. */
+  seek(seconds: number): Promise<unknown> | null;
+  /** Null until it is there. `pixels` tells how large it may be shown. */
+  picture(pixels: number): Drawable | null;
+  close(): void;
+}
+
+const DEFAULT_RATE = 30;
+
+function openFilm(world: EditorWorld, asset: AssetRecord): SlotMedia {
+  const film = openVideo(world, asset);
+  const rate = asset.frameRate || DEFAULT_RATE;
+  const frames = Math.max(1, Math.round((asset.duration ?? 0) * rate));
+  return {
+    seek(seconds) {
+      const frame = Math.round(seconds * rate) % frames;
+      return film.seekTo(frame < 0 ? frame + frames : frame, rate) ?? null;
+    },
+    picture(pixels) {
+      if ("hintDisplayPixels" in film) film.hintDisplayPixels(pixels);
+      const frame = film.toBitmap();
+      return frame && world.mode === "realtime" ? fullFrames.finer(world.mode, frame, pixels) : frame;
+    },
+    close: () => film.dispose(),
+  };
+}
+
+function openPhoto(world: EditorWorld, asset: AssetRecord): SlotMedia {
+  const { decoder, initPromise } = openPicture(world, asset);
+  const { width = 1, height = 1 } = asset;
+  return {
+    seek: () => (decoder.ready || decoder.failed ? null : initPromise),
+    picture: () => decoder.getBitmap(width, height),
+    close: () => decoder.dispose(),
+  };
+}
+
+/** Opens the media of an asset when it is first needed, and anew when its file was exchanged. */
+export function slotMediaOf(world: EditorWorld, assetId: string) {
+  let opened: { asset: AssetRecord; media: SlotMedia } | null = null;
+  const close = () => {
+    opened?.media.close();
+    opened = null;
+  };
+  return {
+    close,
+    get current(): SlotMedia | null {
+      const asset = world.assets.get(assetId);
+      if (opened && opened.asset !== asset) close();
+      if (!opened && asset && !asset.velkGap) {
+        if (asset.type === "VIDEO") opened = { asset, media: openFilm(world, asset) };
+        else if (asset.type === "IMAGE") opened = { asset, media: openPhoto(world, asset) };
+      }
+      return opened?.media ?? null;
+    },
+  };
+}

@@ -1,0 +1,104 @@
+import type { TemplateHostKind, TemplateParams } from "@engine/world/templates";
+import { visibleSlotImages } from "../slots/edits";
+
+/**
+ * A placed template is stored as a program's text. It is data: its first line says all that there is to know, and
+ * the application's own drawing shows it. Nothing ever runs the text, wherever it came from.
+ */
+export interface StoredTemplate {
+  /** Id of the family. */
+  template: string;
+  name: string;
+  params: TemplateParams;
+  /** Assets of the project, one for each slot, hidden ones included. */
+  images: readonly string[];
+  width: number;
+  height: number;
+  host: TemplateHostKind;
+}
+
+const PREFIX = "// @velk-params ";
+/** Rises whenever the same template would be written with another text. */
+const VERSION = 46;
+
+/** JSON lets two characters pass that end a line, and with it a comment. */
+const literal = (value: unknown) =>
+  JSON.stringify(value)
+    .replace(/\u2028/g, "\\u2028")
+    .replace(/\u2029/g, "\\u2029");
+
+export function writeTemplateHeader({ host, ...template }: StoredTemplate): string {
+  const { template: family, name, params, images, width, height } = template;
+  const hosted = host === "layer" ? { host } : {};
+  return PREFIX + literal({ template: family, name, params, images, width, height, ...hosted, v: VERSION });
+}
+
+export interface ProgramOptions {
+  /** Key of the entity that shows the template. */
+  key: string;
+  loopSec: number;
+  /** Of a layer: the frame of its parent at which its clip begins. */
+  startFrames?: number;
+}
+
+/** Writes the text that is stored for a template. */
+export function writeTemplateProgram(stored: StoredTemplate, options: ProgramOptions): string {
+  const { template, name, params, images, width, height, host } = stored;
+  const { key, loopSec, startFrames = 0 } = options;
+  const isLayer = host === "layer";
+  const elements = isLayer ? "Rect, SolidPaint, SurfacePaint" : "Rect, Surface";
+  const start = `    start: "${Math.max(0, Math.round(startFrames))}f",`;
+  return [
+    writeTemplateHeader(stored),
+    `import { useTicker, useFile, ${elements} } from "velk-host:@velk/jsx";`,
+    "",
+    `const FAMILY = ${literal(template)};`,
+    `const KEY = ${literal(key)};`,
+    `const NAME = ${literal(name)};`,
+    `const BAKED = ${literal(params)};`,
+    `const IMAGES = ${literal(visibleSlotImages(images, params))};`,
+    `const W = ${width};`,
+    `const H = ${height};`,
+    `const END = "${Math.max(1, Math.round(loopSec * 30))}f";`,
+    "",
+    "export default function VelkTemplate() {",
+    "  return Rect({",
+    isLayer ? "    key: KEY," : "    scene: KEY,",
+    "    name: NAME,",
+    "    width: W,",
+    "    height: H,",
+    ...(isLayer ? [start, "    sourceOut: END,"] : []),
+    "  });",
+    "}",
+    "",
+  ].join("\n");
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+const isSide = (value: unknown): value is number =>
+  typeof value === "number" && Number.isFinite(value) && value > 0;
+
+/** What a stored text says of its template; null for a text that is none. */
+export function readTemplateHeader(program: string): StoredTemplate | null {
+  if (!program.startsWith(PREFIX)) return null;
+  let header: unknown;
+  try {
+    header = JSON.parse(program.slice(PREFIX.length).split("\n", 1)[0]);
+  } catch {
+    return null;
+  }
+  if (!isRecord(header)) return null;
+  const { template, name, params, images, width, height, host } = header;
+  if (typeof template !== "string" || !isRecord(params) || !isSide(width) || !isSide(height)) return null;
+  return {
+    template,
+    name: typeof name === "string" ? name : "",
+    params,
+    // An entry of another kind is an empty slot; those after it keep their places.
+    images: Array.isArray(images) ? images.map((image) => (typeof image === "string" ? image : "")) : [],
+    width,
+    height,
+    host: host === "layer" ? "layer" : "scene",
+  };
+}

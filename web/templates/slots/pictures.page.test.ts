@@ -1,0 +1,43 @@
+import { pixelAt } from "@engine/media/testing/fixtures";
+import { expect, test } from "vitest";
+import { type SlotCrop, type SlotLook, slotCrops, slotLooks, slotTints } from "./edits";
+import { applySlotEdits } from "./pictures";
+
+/** A blue picture whose top left corner is red. */
+async function picture(width: number, height: number): Promise<ImageBitmap> {
+  const context = new OffscreenCanvas(width, height).getContext("2d")!;
+  context.fillStyle = "blue";
+  context.fillRect(0, 0, width, height);
+  context.fillStyle = "red";
+  context.fillRect(0, 0, width / 4, height / 4);
+  return createImageBitmap(context.canvas);
+}
+const [RED, BLUE] = [
+  [255, 0, 0, 255],
+  [0, 0, 255, 255],
+];
+
+test.each<
+  [string, { look?: SlotLook; crop?: SlotCrop; tint?: string }, [number, number], number[], number[]]
+>([
+  ["turned and mirrored", { look: { turns: 3, flipH: true } }, [100, 200], BLUE, RED],
+  ["half seen through", { look: { opacity: 0.5 } }, [200, 100], [255, 0, 0, 128], [0, 0, 255, 128]],
+  ["cropped", { crop: { aspect: "9:16", scale: 1 } }, [56, 100], BLUE, BLUE],
+  [
+    "cropped past its edges",
+    { crop: { aspect: "1:1", scale: 0.5 }, look: { gap: "#00ff00" } },
+    [100, 100],
+    [0, 255, 0, 255],
+    [0, 255, 0, 255],
+  ],
+  ["tinted", { tint: "#ffffff" }, [200, 100], [255, 255, 255, 255], [255, 255, 255, 255]],
+])("a picture is shown %s", async (_name, { look, crop, tint }, size, topLeft, bottomRight) => {
+  const still = await picture(200, 100);
+  let params = slotLooks.write({}, [look]);
+  params = slotCrops.write(params, [crop]);
+  params = slotTints.write(params, [tint && { color: tint }]);
+  const [shown] = applySlotEdits([still], params) as [OffscreenCanvas];
+  expect([shown.width, shown.height]).toEqual(size);
+  expect([pixelAt(shown, 0.05, 0.05), pixelAt(shown, 0.95, 0.95)]).toEqual([topLeft, bottomRight]);
+  expect(applySlotEdits([still], params)[0]).toBe(shown);
+});

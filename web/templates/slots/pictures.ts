@@ -1,0 +1,164 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { type Drawable, sizeOfPicture } from "../draw/picture";
+import { slotCropRect } from "./crop";
+import { type SlotLook, slotCrops, slotLooks, slotTints, visibleImageSlotIndices } from "./edits";
+
+/**
+ * Shows the pictures of a template as the person turned, coloured and cropped them. What is made of a still is
+ * kept for as long as the still; films are drawn anew each time, into the same canvas.
+ */
+
+type Context = OffscreenCanvasRenderingContext2D;
+interface Derived {
+  signature: string;
+  canvas: OffscreenCanvas;
+}
+type Step = WeakMap<Drawable, Derived>;
+const looks: Step = new WeakMap();
+const tints: Step = new WeakMap();
+const crops: Step = new WeakMap();
+
+const stills = new WeakSet<Drawable>();
+export const isStill = (picture: Drawable) =>
+  picture instanceof HTMLImageElement || picture instanceof ImageBitmap || stills.has(picture);
+
+function derive(
+  step: Step,
+  source: Drawable,
+  signature: string,
+  width: number,
+  height: number,
+  draw: (context: Context) => void,
+): Drawable {
+  const known = step.get(source);
+  const isSame = known?.signature === signature;
+  if (isSame && isStill(source)) return known.canvas;
+  const canvas = isSame ? known.canvas : new OffscreenCanvas(width, height);
+  const context = canvas.getContext("2d");
+  if (!context) return source;
+  // Setting a side clears the canvas and all settings of its context.
+  canvas.width = width;
+  canvas.height = height;
+  try {
+    draw(context);
+  } catch {
+    // A picture that isn't ready is shown as it is.
+    return source;
+  }
+  if (isStill(source)) stills.add(canvas);
+  step.set(source, { signature, canvas });
+  return canvas;
+}
+
+export function applySlotEdits<T extends Drawable | null>(
+  pictures: readonly T[],
+  params: TemplateParams,
+): readonly (T | Drawable)[] {
+  if (![slotLooks, slotTints, slotCrops].some(({ key }) => Array.isArray(params[key]))) return pictures;
+  const slots = visibleImageSlotIndices(params, pictures.length);
+  const count = (slots.at(-1) ?? -1) + 1;
+  const [lookOf, tintOf, cropOf] = [
+    slotLooks.read(params, count),
+    slotTints.read(params, count),
+    slotCrops.read(params, count),
+  ];
+  return pictures.map((original, index) => {
+    const slot = slots[index];
+    let picture: T | Drawable = original;
+    const size = () => (picture ? sizeOfPicture(picture) : null);
+
+    const look = lookOf[slot];
+    const whole = size();
+    if (picture && whole && look && changesPixels(look)) picture = showLook(picture, whole, look);
+
+    const tint = tintOf[slot];
+    const shape = size();
+    if (picture && shape && tint) {
+      const source: Drawable = picture;
+      picture = derive(tints, source, tint.color, shape.width, shape.height, (context) => {
+        context.drawImage(source, 0, 0, shape.width, shape.height);
+        context.globalCompositeOperation = "source-in";
+        context.fillStyle = tint.color;
+        context.fillRect(0, 0, shape.width, shape.height);
+      });
+    }
+
+    const full = size();
+    const part = full && slotCropRect(full.width, full.height, cropOf[slot]);
+    return picture && part ? crop(picture, full, part, look?.gap) : picture;
+  });
+}
+
+const changesPixels = ({ gap: _gap, ...look }: SlotLook) => Object.keys(look).length > 0;
+
+const GRAIN_SIDE = 128;
+let grainTexture: OffscreenCanvas | null = null;
+
+function grainOf(): OffscreenCanvas {
+  if (grainTexture) return grainTexture;
+  grainTexture = new OffscreenCanvas(GRAIN_SIDE, GRAIN_SIDE);
+  const context = grainTexture.getContext("2d")!;
+  const image = context.createImageData(GRAIN_SIDE, GRAIN_SIDE);
+  for (let at = 0; at < image.data.length; at += 4) {
+    image.data.fill(Math.round(128 + (Math.random() - 0.5) * 255), at, at + 3);
+    image.data[at + 3] = 255;
+  }
+  context.putImageData(image, 0, 0);
+  return grainTexture;
+}
+
+function showLook(source: Drawable, size: { width: number; height: number }, look: SlotLook): Drawable {
+  const { turns = 0, flipH, flipV, opacity = 1, saturation, grain } = look;
+  const [width, height] = turns % 2 ? [size.height, size.width] : [size.width, size.height];
+  const signature = [turns, !!flipH, !!flipV, opacity, saturation ?? 1, grain ?? 0].join("|");
+  return derive(looks, source, signature, width, height, (context) => {
+    const drawTurned = () => {
+      context.save();
+      context.translate(width / 2, height / 2);
+      context.scale(flipH ? -1 : 1, flipV ? -1 : 1);
+      context.rotate((turns * Math.PI) / 2);
+      context.drawImage(source, -size.width / 2, -size.height / 2, size.width, size.height);
+      context.restore();
+    };
+    if (saturation !== undefined) context.filter = `saturate(${saturation})`;
+    drawTurned();
+    context.filter = "none";
+    if (grain) {
+      const pattern = context.createPattern(grainOf(), "repeat")!;
+      const scale = Math.max(1, Math.round(Math.max(width, height) / 1000));
+      pattern.setTransform(new DOMMatrix().scale(scale));
+      context.globalCompositeOperation = "overlay";
+      context.globalAlpha = grain;
+      context.fillStyle = pattern;
+      context.fillRect(0, 0, width, height);
+    }
+    if (grain || opacity < 1) {
+      // Keeps the grain within the picture's own shape.
+      context.globalCompositeOperation = "destination-in";
+      context.globalAlpha = opacity;
+      drawTurned();
+    }
+  });
+}
+
+const MAX_SIDE = 4096;
+
+function crop(
+  source: Drawable,
+  size: { width: number; height: number },
+  { sx, sy, sw, sh }: NonNullable<ReturnType<typeof slotCropRect>>,
+  gap: string | undefined,
+): Drawable {
+  const aspect = sw / sh;
+  const height = Math.max(1, Math.min(size.height, MAX_SIDE, Math.round(MAX_SIDE / aspect)));
+  const width = Math.max(1, Math.min(MAX_SIDE, Math.round(height * aspect)));
+  const signature = `${[sx, sy, sw, sh].map((value) => value.toFixed(2))}|${gap ?? ""}`;
+  return derive(crops, source, signature, width, height, (context) => {
+    if (gap) {
+      context.fillStyle = gap;
+      context.fillRect(0, 0, width, height);
+    }
+    context.scale(width / sw, height / sh);
+    context.drawImage(source, -sx, -sy, size.width, size.height);
+  });
+}
