@@ -82,7 +82,24 @@ export const releaseWriteGrant = (path: string): Promise<void> =>
     () => {},
   );
 
-/** A file made in memory and downloaded when it is finished. */
+interface Piece {
+  start: number;
+  blob: Blob;
+}
+
+/** The pieces of a file that lie outside a range, cut where they reach into it. */
+const outside = (pieces: Piece[], from: number, to: number): Piece[] =>
+  pieces
+    .flatMap(({ start, blob }) => [
+      { start, blob: blob.slice(0, Math.max(0, from - start)) },
+      { start: Math.max(start, to), blob: blob.slice(Math.max(0, to - start)) },
+    ])
+    .filter(({ blob }) => blob.size > 0);
+
+/**
+ * A file downloaded when it is finished. The browser takes each piece out of the page's memory, and puts them on
+ * disk where they are many.
+ */
 export class DownloadFileTarget implements FileTarget {
   readonly kind = "file";
   file: File | undefined;
@@ -91,28 +108,26 @@ export class DownloadFileTarget implements FileTarget {
 
   async createWritable(): Promise<WritableStream<WriteChunk>> {
     this.file = undefined;
-    let buffer: Uint8Array<ArrayBuffer> | undefined = new Uint8Array(1_048_576);
+    let pieces: Piece[] = [];
     let size = 0;
     return new WritableStream<WriteChunk>({
       write: ({ type, data, position }) => {
-        if (type !== "write" || !buffer) return;
+        if (type !== "write") return;
         const end = position + data.length;
-        if (end > buffer.length) {
-          let capacity = buffer.length;
-          while (capacity < end) capacity *= 2;
-          const grown = new Uint8Array(capacity);
-          grown.set(buffer.subarray(0, size));
-          buffer = grown;
-        }
-        buffer.set(data, position);
+        if (position < size) pieces = outside(pieces, position, end);
+        // Downloads read the file from end to end: holes are filled at once.
+        else if (position > size)
+          pieces.push({ start: size, blob: new Blob([new Uint8Array(position - size)]) });
+        pieces.push({ start: position, blob: new Blob([data]) });
         size = Math.max(size, end);
       },
       close: () => {
-        this.file = new File([buffer!.subarray(0, size)], this.name, { type: mimeForFileName(this.name) });
-        buffer = undefined;
+        const parts = pieces.sort((a, b) => a.start - b.start).map(({ blob }) => blob);
+        this.file = new File(parts, this.name, { type: mimeForFileName(this.name) });
+        pieces = [];
       },
       abort: () => {
-        buffer = undefined;
+        pieces = [];
       },
     });
   }

@@ -11,6 +11,9 @@ import {
 } from "mediabunny";
 import type { FileTarget } from "./file-targets";
 
+/** What is gathered before it is written. Several such pieces wait in memory at a time. */
+const CHUNK_BYTES = 1_048_576;
+
 /**
  * Brings a container's bytes to a file target, or keeps them in memory. The library closes its stream also
  * when it is cancelled or fails, and closing a file would commit it: so only `close` closes the target, after
@@ -43,7 +46,7 @@ export class ExportFileWriter {
         },
         abort: () => this.abort(),
       }),
-      { chunked: true },
+      { chunked: true, chunkSize: CHUNK_BYTES },
     );
     this.fastStart = false;
   }

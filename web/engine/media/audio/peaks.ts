@@ -9,10 +9,14 @@ export const PEAKS_PER_SECOND = 800;
 /** Soft sounds are shown larger than they are. */
 const EXPONENT = 0.8;
 
+// Kept from piece to piece: a long file has tens of thousands.
+let samples = new Float32Array(0);
+
 /** The loudness of a decoded piece, one byte for each 1/800 second. The piece isn't closed. */
 export function samplePeaks(piece: AudioSample): Uint8Array {
   const { numberOfChannels, numberOfFrames } = piece;
-  const samples = new Float32Array(numberOfFrames * numberOfChannels);
+  const size = numberOfFrames * numberOfChannels;
+  if (samples.length < size) samples = new Float32Array(size);
   piece.copyTo(samples, { planeIndex: 0, format: "f32" });
   const peaks = new Uint8Array(Math.ceil(piece.duration * PEAKS_PER_SECOND));
   const step = numberOfFrames / peaks.length;

@@ -15,7 +15,9 @@ export class Resampler {
   private readonly step: number;
   private readonly reach: number;
   private readonly weights: Float32Array[] = [];
+  /** Old samples that still count, of which `held` are filled. Kept from piece to piece. */
   private input: Float32Array[];
+  private held: number;
   /** The old sample at or before the next new one, and the place after it. */
   private at: number;
   private place = 0;
@@ -31,19 +33,22 @@ export class Resampler {
     this.reach = Math.ceil(REACH * Math.max(1, from / to));
     // Silence before the first sample.
     this.at = this.reach - 1;
+    this.held = this.at;
     this.input = Array.from({ length: channels }, () => new Float32Array(this.at));
   }
 
   /** What can be told of the new samples by now. The given ones aren't kept. */
   push(samples: readonly Float32Array[]): Float32Array<ArrayBuffer>[] {
+    const filled = this.held + samples[0]!.length;
     this.input = this.input.map((kept, channel) => {
-      const joined = new Float32Array(kept.length + samples[channel]!.length);
-      joined.set(kept);
-      joined.set(samples[channel]!, kept.length);
-      return joined;
+      const input = filled > kept.length ? new Float32Array(2 * filled) : kept;
+      if (input !== kept) input.set(kept.subarray(0, this.held));
+      input.set(samples[channel]!, this.held);
+      return input;
     });
+    this.held = filled;
     const { places, step, reach } = this;
-    const known = this.input[0]!.length - reach - this.at;
+    const known = filled - reach - this.at;
     const count = Math.max(0, Math.ceil((known * places - this.place) / step));
     const output = this.input.map(() => new Float32Array(count));
     for (let i = 0; i < count; i++) {
@@ -59,8 +64,9 @@ export class Resampler {
       this.at += Math.floor(this.place / places);
       this.place %= places;
     }
-    const done = Math.min(this.at - reach + 1, this.input[0]!.length);
-    this.input = this.input.map((kept) => kept.slice(done));
+    const done = Math.min(this.at - reach + 1, filled);
+    for (const input of this.input) input.copyWithin(0, done, filled);
+    this.held -= done;
     this.at -= done;
     return output;
   }

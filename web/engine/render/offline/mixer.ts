@@ -87,6 +87,7 @@ export class SoundMixer {
   readonly sources = new Set<MixerSource>();
   private readonly gains: MixerGain[] = [];
   private position = 0;
+  private mixed = new Float32Array(0);
 
   constructor(
     readonly sampleRate: number,
@@ -114,9 +115,12 @@ export class SoundMixer {
     return new AudioBuffer({ numberOfChannels, length, sampleRate });
   }
 
-  /** The next samples, each channel whole after the other. */
+  /** The next samples, each channel whole after the other. The next call overwrites them. */
   mix(frames: number): Float32Array<ArrayBuffer> {
-    const mixed = new Float32Array(frames * this.channels);
+    const size = frames * this.channels;
+    if (this.mixed.length === size) this.mixed.fill(0);
+    else this.mixed = new Float32Array(size);
+    const { mixed } = this;
     const from = this.position;
     const to = from + frames;
     for (const source of this.sources) {

@@ -4,7 +4,7 @@ import { SoundMixer } from "./mixer";
 const BLOCK_SECONDS = 0.5;
 
 export interface SoundBlock {
-  /** Each channel whole, one after the other. */
+  /** Each channel whole, one after the other. The next block takes their place. */
   samples: Float32Array<ArrayBuffer>;
   /** Samples per channel. */
   frames: number;
