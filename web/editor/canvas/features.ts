@@ -8,6 +8,7 @@ import "@engine/canvas/gradient";
 import "@engine/canvas/guides";
 import "@engine/canvas/mask";
 import "@engine/canvas/path";
+import "@engine/canvas/rotate-ring";
 import "@engine/canvas/tools/text";
 import "@engine/clipboard";
 import "@engine/clips";

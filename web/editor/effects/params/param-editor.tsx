@@ -1,10 +1,11 @@
+import { setRotationDialShown } from "@engine/canvas/rotate-ring";
 import { chooseEffectPreset } from "@engine/edit/effect-params";
 import { type EffectDefinition, type EffectParam, isSizingParam, representativeLayer } from "@engine/effects";
 import { owningLayerOf } from "@engine/world/animation";
 import { LabelledRow, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, ChoiceSelect } from "@ui/kit";
-import { createSignal, For, Show } from "solid-js";
+import { createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { EffectPanel } from "../effect-panel";
 import { ShaderPreview } from "../previews/shader-preview";
 import { PreviewsGrid, PreviewTile } from "../tiles";
@@ -125,7 +126,10 @@ const ANGLES = ["rotateX", "rotateY", "rotateZ"] as const;
 
 /** Turns a layer in space by hand. */
 function Turning(props: { editing: EffectParamsEditing }) {
-  const { beginDrag, changeNumbers, definition, endDrag, number } = props.editing;
+  const { beginDrag, changeNumbers, definition, effect, endDrag, number } = props.editing;
+  const world = useWorld();
+  onMount(() => setRotationDialShown(world, effect, true));
+  onCleanup(() => setRotationDialShown(world, effect, false));
   const turn = (angles: Record<string, number>) => changeNumbers("Edit 3D transform", angles);
   return (
     <Show when={ANGLES.every((key) => definition.params.some((param) => param.key === key))}>

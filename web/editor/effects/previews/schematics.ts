@@ -4,6 +4,7 @@ import {
   listRepeatTiles,
   previewPathVisualizer,
 } from "@engine/effects";
+import { drawCardsInPerspective, drawTurnedCard } from "./cards";
 
 /** Draws what an effect does where no picture of the layer could show it, in units of the page. */
 type Schematic = (
@@ -14,8 +15,11 @@ type Schematic = (
   seconds: number,
 ) => void;
 
-export function schematicOf({ overlay, repeat }: EffectDefinition): Schematic | null {
+export function schematicOf(definition: EffectDefinition): Schematic | null {
+  const { overlay, perspective3d, repeat, transform3d } = definition;
   if (overlay) return previewPathVisualizer;
+  if (transform3d) return drawTurnedCard;
+  if (perspective3d) return drawCardsInPerspective;
   return repeat ? drawRepeat : null;
 }
 

@@ -1,4 +1,4 @@
-import { ChildOf, type EditorWorld, queryEntities } from "@engine/world/core";
+import { ChildOf, type EditorWorld, GeometryKind, queryEntities } from "@engine/world/core";
 import { adjustments } from "./filter";
 
 /**
@@ -10,14 +10,17 @@ export function paintedReach(
   eid: number,
   spreads: (effect: number) => boolean = () => true,
 ): number {
-  const { Cache, Computed, ShadowSpread, StrokeStyle, TextAnimator, WorldTransform } = world.components;
+  const { Cache, Computed, Geometry, ShadowSpread, StrokeStyle, TextAnimator, WorldTransform } =
+    world.components;
   const { a, b, c, d } = WorldTransform;
   const scale = Math.max(Math.hypot(a[eid], b[eid]), Math.hypot(c[eid], d[eid]));
   const view = Math.hypot(world.camera.a, world.camera.b) * world.resolution;
   const side = Math.max(Computed.width[eid] ?? 0, Computed.height[eid] ?? 0);
   let reach = 3 * view * (Computed.blur[eid] ?? 0);
   if (Cache.strokes[eid]?.length) {
-    reach += scale * (Computed.strokeWidth[eid] ?? 1) * Math.max(1, StrokeStyle.miterLimit[eid] ?? 3);
+    const isSquare = Geometry[eid] === GeometryKind.RECT || Geometry[eid] === GeometryKind.ELLIPSE;
+    const spike = isSquare ? Math.SQRT2 : Math.max(1, StrokeStyle.miterLimit[eid] ?? 3);
+    reach += scale * (Computed.strokeWidth[eid] ?? 1) * spike;
   }
   for (const shadow of Cache.shadows[eid] ?? []) {
     const offset = Math.hypot(Computed.offsetX[shadow] ?? 0, Computed.offsetY[shadow] ?? 0);

@@ -9,7 +9,7 @@ import { multiply3x3, type Projection } from "./homography";
 
 export type TargetContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-const SIDE = 4096;
+const SIDE = 2048;
 /** Smaller pictures of the atlas must not run into each other. */
 const GAP = 8;
 
@@ -54,7 +54,7 @@ function allocate(width: number, height: number): { x: number; y: number } | nul
 
 /** An empty place for a picture that will be put on `ctx`; null when it has to go there by itself. */
 export function takeBatchSlot(ctx: TargetContext, width: number, height: number): Slot | null {
-  if (batch.ctx !== ctx) flushCompositeBatch();
+  if (batch.ctx && batch.ctx !== ctx) flushCompositeBatch();
   let place = allocate(width, height);
   if (!place && batch.items.length > 0) {
     flushCompositeBatch();
@@ -62,10 +62,10 @@ export function takeBatchSlot(ctx: TargetContext, width: number, height: number)
   }
   atlas ??= new OffscreenCanvas(SIDE, SIDE).getContext("2d");
   if (!place || !atlas) return null;
+  // Emptied as a whole, the canvas needn't keep what the graphics card was given.
+  if (!batch.ctx) atlas.reset();
   batch.ctx = ctx;
   atlas.save();
-  atlas.resetTransform();
-  atlas.clearRect(place.x, place.y, width + GAP, height + GAP);
   atlas.beginPath();
   atlas.rect(place.x, place.y, width, height);
   atlas.clip();

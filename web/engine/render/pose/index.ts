@@ -1,2 +1,7 @@
 export { computeShaderPose, findTransform3dEffect } from "./entity-pose";
-export { computeLayerPoseHomography, projectPoint } from "./homography";
+export {
+  computeLayerPoseHomography,
+  type LayerPose,
+  type PerspectiveEye,
+  projectPoint,
+} from "./homography";

@@ -28,6 +28,8 @@ import { boundsOf, type SeenPart, seenPartOf } from "./seen-part";
 const PADDING = 2;
 const MAX_PIXELS = 8_294_400;
 const MAX_ENLARGED = 2;
+/** A picture may be seen this much larger than it is drawn before it looks soft. */
+const UNSEEN = 1.25;
 /** Pictures take canvases of whole steps, so that a turning layer doesn't need a new one in every frame. */
 const SIZE_STEP = 128;
 
@@ -125,7 +127,7 @@ function pictureOf({ flat, enlarged }: SeenPart) {
   const [across, down] = [Math.ceil(flat.maxX) - minX, Math.ceil(flat.maxY) - minY];
   const limit = maxWarpTextureSize();
   const scale = Math.min(
-    Math.max(1, Math.min(MAX_ENLARGED, enlarged)),
+    Math.max(1, Math.min(MAX_ENLARGED, enlarged / UNSEEN)),
     limit / across,
     limit / down,
     Math.sqrt(MAX_PIXELS / (across * down)),

@@ -176,8 +176,27 @@ function prepareTarget({ canvas, gl, size }: WarpRenderer, width: number, height
   gl.clear(gl.COLOR_BUFFER_BIT);
 }
 
+/** Shown smaller than this in both directions, a picture flickers when it is read at full size only. */
+const SMALL = 0.7;
+
+/** Whether some corner of a polygon is seen so small. A side that is seen slantwise alone needs no smaller pictures. */
+const isSeenSmall = ({ m, poly }: WarpPolygon): boolean =>
+  poly.some(({ u, v }) => {
+    const w = m[6] * u + m[7] * v + m[8];
+    const x = (m[0] * u + m[1] * v + m[2]) / w;
+    const y = (m[3] * u + m[4] * v + m[5]) / w;
+    const across = Math.hypot(m[0] - x * m[6], m[3] - y * m[6]);
+    const down = Math.hypot(m[1] - x * m[7], m[4] - y * m[7]);
+    return !(Math.max(across, down) / w > SMALL);
+  });
+
 /** Binds the texture of this number with the picture on it; gives the size that it took. */
-function upload({ gl, textures, anisotropy }: WarpRenderer, at: number, { canvas, w, h }: WarpSource) {
+function upload(
+  { gl, textures, anisotropy }: WarpRenderer,
+  at: number,
+  { canvas, w, h }: WarpSource,
+  isSmall: boolean,
+) {
   let texture = textures[at];
   if (!texture) {
     texture = gl.createTexture();
@@ -193,7 +212,9 @@ function upload({ gl, textures, anisotropy }: WarpRenderer, at: number, { canvas
   const width = Math.min(canvas.width, Math.max(1, Math.ceil(w)));
   const height = Math.min(canvas.height, Math.max(1, Math.ceil(h)));
   gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, canvas);
-  gl.generateMipmap(gl.TEXTURE_2D);
+  const hasLevels = isSmall || !anisotropy;
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAX_LEVEL, hasLevels ? 1000 : 0);
+  if (hasLevels) gl.generateMipmap(gl.TEXTURE_2D);
   return { width, height };
 }
 
@@ -215,7 +236,8 @@ export function drawDepthSortedLayers(
   const { canvas, gl, textures } = renderer;
   try {
     prepareTarget(renderer, width, height, region);
-    const sizes = sources.map((source, at) => upload(renderer, at, source));
+    const small = new Set(drawn.filter(isSeenSmall).map(({ source }) => source));
+    const sizes = sources.map((source, at) => upload(renderer, at, source, small.has(at)));
     const corners = drawn.reduce((sum, { poly }) => sum + 3 * (poly.length - 2), 0);
     const data = new Float32Array(corners * FLOATS_PER_VERTEX);
     const runs: { source: number; first: number; count: number }[] = [];
