@@ -36,6 +36,7 @@ import { ProjectSaver } from "./project-saver";
 import { ProjectTabServices } from "./project-tab-services";
 import { RestoreAccess } from "./restore-access";
 import { watchSaveProblems } from "./save-problem-notice";
+import { VersionHistoryDialog } from "./version-history";
 
 const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
 
@@ -108,6 +109,7 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
         <Show when={!isScratch}>
           <NewProjectRegistrar />
           <AccountSaver onNewer={() => props.onNewer?.()} />
+          <VersionHistoryDialog />
         </Show>
         <Show when={hasDesktopTabs()}>
           <ProjectTabServices />

@@ -3,23 +3,32 @@ import { type EntityRecord, type EntityRecords, isSameJson } from "@engine/store
 const isSamePlace = (a: EntityRecord | undefined, b: EntityRecord | undefined) =>
   a?.placement.parentId === b?.placement.parentId && a?.placement.orderKey === b?.placement.orderKey;
 
+type Properties = EntityRecord["properties"];
+
 /** What only the other side changed is taken from there; all else is as the preferred side has it. */
+function mergeProperties(base: Properties | undefined, preferred: Properties, other: Properties): Properties {
+  if (!base || isSameJson(base, other)) return preferred;
+  if (isSameJson(base, preferred)) return other;
+  const fieldOf = (properties: Properties, name: string) =>
+    Object.hasOwn(properties, name) ? properties[name] : undefined;
+  const names = new Set([...Object.keys(preferred), ...Object.keys(other)]);
+  const merged: [string, unknown][] = [];
+  for (const name of names) {
+    const here = fieldOf(preferred, name);
+    const value = isSameJson(fieldOf(base, name), here) ? fieldOf(other, name) : here;
+    if (value !== undefined) merged.push([name, value]);
+  }
+  return Object.fromEntries(merged);
+}
+
 function mergeRecord(
   base: EntityRecord | undefined,
   preferred: EntityRecord,
   other: EntityRecord,
 ): EntityRecord {
-  const names = new Set([...Object.keys(preferred.properties), ...Object.keys(other.properties)]);
-  const properties: [string, unknown][] = [];
-  for (const name of names) {
-    const [before, here, there] = [base, preferred, other].map((record) =>
-      record && Object.hasOwn(record.properties, name) ? record.properties[name] : undefined,
-    );
-    const value = base && isSameJson(before, here) ? there : here;
-    if (value !== undefined) properties.push([name, value]);
-  }
   const { placement, hasIndex } = base && isSamePlace(base, preferred) ? other : preferred;
-  return { id: preferred.id, placement, hasIndex, properties: Object.fromEntries(properties) };
+  const properties = mergeProperties(base?.properties, preferred.properties, other.properties);
+  return { id: preferred.id, placement, hasIndex, properties };
 }
 
 const isUntouched = (before: EntityRecord | undefined, now: EntityRecord) =>

@@ -141,6 +141,20 @@ export async function bringHere(copies: ProjectCopies): Promise<boolean> {
   return true;
 }
 
+/**
+ * Puts an older document in the place of the device's copy. It counts as a change made here, so that it becomes the
+ * account's newest version. Only while nobody has the project open.
+ */
+export async function putBack(copies: ProjectCopies, document: ProjectDocument): Promise<void> {
+  await finishInstall(copies);
+  const head = await copies.fetchHead();
+  const theirs = head?.version
+    ? await snapshotProjectDocument(await copies.fetchVersion(head.version))
+    : null;
+  const then = head && theirs ? syncedFields(head.version, theirs) : {};
+  await install(copies, document, null, { ...then, restore: undefined });
+}
+
 const emptyVersionOf = (document: ProjectDocument): ProjectDocument => ({
   ...document,
   entities: [],

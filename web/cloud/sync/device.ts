@@ -7,6 +7,7 @@ import {
   saveCloudProject,
 } from "@engine/cloud/studio";
 import {
+  type DocumentSnapshot,
   exportProjectDocument,
   getProjectName,
   getSyncState,
@@ -27,6 +28,18 @@ async function keepVersion(projectId: string, version: number, sha256: string, b
   await (await openBaseDatabase())
     .put("bases", { projectId, version, sha256, body })
     .catch((error) => console.warn("[velk/cloud] could not keep the saved version", error));
+}
+
+/** Keeps a copy that is about to be replaced; false when it could not be kept. */
+export async function backUp({ document, json, sha256 }: DocumentSnapshot, reason: "merge" | "restore") {
+  return keepLocalBackup({
+    projectId: document.projectId,
+    takenAt: new Date().toISOString(),
+    reason,
+    body: await encodeDocumentBody(json),
+    sha256,
+    entities: document.entities.length,
+  });
 }
 
 /** A project on this device and in the account of the person who is signed in. */
@@ -82,16 +95,8 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
       }
     },
     async install(document, lost) {
-      if (lost) {
-        await keepLocalBackup({
-          projectId,
-          takenAt: new Date().toISOString(),
-          reason: "merge",
-          body: await encodeDocumentBody(lost.json),
-          sha256: lost.sha256,
-          entities: lost.document.entities.length,
-        });
-      }
+      // What is merged lives on in the result.
+      if (lost) await backUp(lost, "merge");
       const [localAssets, mappings] = await Promise.all([
         listMediaOfProject(projectId),
         listRemoteMappings(projectId),

@@ -1,8 +1,16 @@
 import { currentUser } from "@engine/cloud";
 import { fetchCloudHead, registerCloudProject, StudioApiError } from "@engine/cloud/studio";
-import { claimProjectForAccount, getProjectEntry, getSyncState, SCRATCH_PROJECT_ID } from "@engine/store";
+import { notices } from "@engine/page";
+import {
+  claimProjectForAccount,
+  getProjectEntry,
+  getSyncState,
+  noteProjectEdited,
+  SCRATCH_PROJECT_ID,
+} from "@engine/store";
 import { bringHere, finishInstall } from "./copies";
 import { copiesOfProject } from "./device";
+import { restoreVersion } from "./restore";
 
 /** Whoever has a copy here need not wait longer for an account that doesn't answer. */
 const PATIENCE_MS = 6000;
@@ -20,6 +28,15 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
   if (!userId || projectId === SCRATCH_PROJECT_ID) return;
   const state = await getSyncState(projectId);
   if (state?.userId && state.userId !== userId) return;
+  if (state?.restore) {
+    try {
+      await restoreVersion(projectId, userId, state.restore);
+      await noteProjectEdited(projectId, Date.now());
+      return;
+    } catch (error) {
+      notices.error("Couldn’t restore that version", notices.explain(error));
+    }
+  }
   const hasCopy = (state?.syncedVersion ?? 0) > 0;
   const isListed = (await getProjectEntry(projectId)) !== null;
   const patience = new AbortController();

@@ -21,8 +21,12 @@ export interface ProjectSyncState {
   installing?: { hash: string; then: Partial<ProjectSyncState> };
   /** A rename that the cloud hasn't heard of yet. */
   pendingName?: string;
-  restore?: unknown;
+  /** An older copy that the person wants back; it comes at the next opening. */
+  restore?: RestoreRequest;
 }
+
+export type RestoreRequest =
+  { kind: "cloud-version"; version: number } | { kind: "local-backup"; backupId: string };
 
 /** Which object in the cloud holds an asset's file. */
 export interface RemoteMapping {
@@ -184,8 +188,14 @@ export async function lastLocalEditTime(projectId: string): Promise<number | und
 
 const BACKUPS_KEPT = 5;
 
-/** Keeps a copy of a document that is about to be replaced. A failure is logged and stops nothing. */
-export async function keepLocalBackup(backup: Omit<LocalBackup, "id">): Promise<void> {
+/** The newest first. */
+export async function listLocalBackups(projectId: string): Promise<LocalBackup[]> {
+  const backups = await (await openBaseDatabase()).getAllFromIndex("backups", "by-project", projectId);
+  return backups.sort((a, b) => (a.takenAt < b.takenAt ? 1 : -1));
+}
+
+/** Keeps a copy of a document that is about to be replaced. A failure is logged; false tells that it wasn't kept. */
+export async function keepLocalBackup(backup: Omit<LocalBackup, "id">): Promise<boolean> {
   try {
     const transaction = (await openBaseDatabase()).transaction("backups", "readwrite");
     const known = await transaction.store.index("by-project").getAll(backup.projectId);
@@ -195,7 +205,9 @@ export async function keepLocalBackup(backup: Omit<LocalBackup, "id">): Promise<
       await Promise.all(known.slice(BACKUPS_KEPT - 1).map(({ id }) => transaction.store.delete(id)));
     }
     await transaction.done;
+    return true;
   } catch (error) {
     console.warn("[velk/cloud] could not keep a local backup", error);
+    return false;
   }
 }

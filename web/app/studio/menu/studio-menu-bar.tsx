@@ -1,6 +1,7 @@
 import { isPerformanceShown, togglePerformance } from "@editor/canvas/performance";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
 import { toggleAudioMixer } from "@editor/timeline";
+import { currentUser } from "@engine/cloud";
 import { duplicateProject, newProjectId, SCRATCH_PROJECT_ID, saveProjectNow } from "@engine/store";
 import { isCommandEnabled } from "@engine/world/commands";
 import { useNavigate } from "@solidjs/router";
@@ -20,11 +21,12 @@ import {
   DropdownMenuTrigger,
   toast,
 } from "@ui/kit";
-import { For, type JSX } from "solid-js";
+import { For, type JSX, Show } from "solid-js";
 import { HelpMenuItems } from "../../report/help-menu";
 import { DesktopDownloadLink } from "../../root/desktop-download";
 import { studioRoute } from "../../root/routes";
 import { deleteOpenProject } from "../project-deletion";
+import { openVersionHistory } from "../version-history";
 import { StudioAssetMenu } from "./asset-menu";
 import { CommandItem } from "./command-item";
 import { StudioExportMenu } from "./export-menu";
@@ -130,6 +132,9 @@ function StudioFileMenu() {
       <DropdownMenuItem disabled={isScratch} onSelect={duplicate}>
         Duplicate project
       </DropdownMenuItem>
+      <Show when={currentUser() && !isScratch}>
+        <DropdownMenuItem onSelect={openVersionHistory}>Version history</DropdownMenuItem>
+      </Show>
       <DropdownMenuSeparator />
       <CommandItem name="import" label="Import from computer..." />
       <Submenu label="Asset" class="min-w-49">

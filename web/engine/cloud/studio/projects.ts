@@ -91,6 +91,18 @@ export async function renameCloudProject(id: string, name: string, ownerId?: str
   await postStudioJson("/v1/studio/rename", { id, name }, { ownerId });
 }
 
+export interface CloudVersion {
+  version: number;
+  created_at: string;
+  bytes: number;
+}
+
+/** The newest first. */
+export async function listCloudVersions(id: string, signal?: AbortSignal): Promise<CloudVersion[]> {
+  const path = `/v1/studio/versions?${new URLSearchParams({ id })}`;
+  return (await readStudioJson<{ versions: CloudVersion[] }>(path, { signal })).versions;
+}
+
 /** The stored bytes of one version. */
 export async function fetchVersionBody(
   id: string,

@@ -64,6 +64,11 @@ function orderKeysOf(siblings: readonly string[], parentId: string | null, base?
     const placement = base.get(id)?.placement;
     return placement?.parentId === parentId ? placement.orderKey : undefined;
   };
+  const known = siblings.map(keyBefore);
+  // Most groups are as they were.
+  if (known.every((key, at) => key !== undefined && (at === 0 || known[at - 1]! < key))) {
+    return known as string[];
+  }
   const unmoved = findUnmoved(siblings, keyBefore);
   const keys: string[] = [];
   for (let start = 0; start < siblings.length; ) {

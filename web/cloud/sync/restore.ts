@@ -1,0 +1,44 @@
+import { decodeDocumentBody } from "@engine/cloud/studio";
+import {
+  listLocalBackups,
+  parseProjectDocument,
+  type RestoreRequest,
+  saveProjectNow,
+  updateSyncState,
+} from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { putBack } from "./copies";
+import { backUp, copiesOfProject } from "./device";
+
+/** Opens the project anew, with an older copy in place of what it holds now. */
+export async function requestRestore(world: EditorWorld, restore: RestoreRequest): Promise<void> {
+  await saveProjectNow(world);
+  await updateSyncState(world.projectId, { restore });
+  location.reload();
+}
+
+async function readBackup(projectId: string, backupId: string) {
+  const backup = (await listLocalBackups(projectId)).find(({ id }) => id === backupId);
+  if (!backup) throw new Error("That copy is no longer on this device");
+  const { body } = backup;
+  return parseProjectDocument(typeof body === "string" ? body : await decodeDocumentBody(body));
+}
+
+/** Carries a request out. A failure leaves the project as it is, and the request is forgotten. */
+export async function restoreVersion(
+  projectId: string,
+  userId: string,
+  request: RestoreRequest,
+): Promise<void> {
+  const copies = copiesOfProject(projectId, userId);
+  await updateSyncState(projectId, { restore: undefined });
+  const document =
+    request.kind === "cloud-version"
+      ? await copies.fetchVersion(request.version)
+      : await readBackup(projectId, request.backupId);
+  const present = await copies.readLocal();
+  if (!(await backUp(present, "restore"))) {
+    throw new Error("There is no room to keep the present version.");
+  }
+  await putBack(copies, document);
+}
