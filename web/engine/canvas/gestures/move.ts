@@ -1,3 +1,4 @@
+import { entityScreenQuad, isTilted } from "@engine/canvas/camera";
 import type { GestureEvent } from "@engine/canvas/input";
 import {
   collectSnapTargets,
@@ -29,8 +30,8 @@ import {
   applyAffine,
   multiplyAffine,
   type Point,
+  type Quad,
   transformedRectQuad,
-  translationAffine,
 } from "@engine/world/geometry";
 import { doubleClickLayer } from "./double-click";
 import { createDragWriter, type DragWriter } from "./drag-writer";
@@ -61,6 +62,8 @@ interface Move {
   /** Something inside the layer was dragged instead. */
   inside: boolean;
   box: SelectionBox | null;
+  /** The selection's corners as they are seen, which line up with other layers; null where moving distorts them. */
+  outline: Quad | null;
   layers: MovedLayer[];
   settleGroups: () => void;
 }
@@ -69,9 +72,19 @@ let move: Move | null = null;
 
 const withoutTranslation = (matrix: Affine): Affine => ({ ...matrix, e: 0, f: 0 });
 
+function seenOutline(world: EditorWorld, { mat, width, height }: SelectionBox): Quad | null {
+  const [layer, ...others] = selectedLayers(world);
+  const parent = parentOf(world, layer);
+  if (parent !== null && isTilted(world, parent)) return null;
+  return others.length === 0 && isTilted(world, layer)
+    ? entityScreenQuad(world, layer)
+    : transformedRectQuad(mat, width, height);
+}
+
 function captureSelection(current: Move): void {
   const { world } = current;
   current.box = measureSelectionBox(world);
+  current.outline = current.box && seenOutline(world, current.box);
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);
   current.settleGroups = holdGroups(world, draggedLayers(world), current.writer.set);
@@ -110,6 +123,7 @@ function start(world: EditorWorld, event: GestureEvent): void {
     moved: false,
     inside: false,
     box: null,
+    outline: null,
     layers: [],
     settleGroups: () => {},
   };
@@ -129,9 +143,9 @@ function pointerTravel(world: EditorWorld, event: GestureEvent): Point {
 }
 
 /** Pulls the moved box into line with its neighbours and notes the guides. */
-function snapTravel(world: EditorWorld, box: SelectionBox, travel: Point): Point {
-  const moved = multiplyAffine(translationAffine(travel.x, travel.y), box.mat);
-  const sources = quadSnapCandidates(transformedRectQuad(moved, box.width, box.height));
+function snapTravel(world: EditorWorld, outline: Quad, travel: Point): Point {
+  const moved = outline.map(({ x, y }) => ({ x: x + travel.x, y: y + travel.y }));
+  const sources = quadSnapCandidates(moved as Quad);
   const limit = SNAP_DISTANCE * world.resolution;
   const x = findNearestSnap(sources.x, snapTargets.x, limit, "x");
   const y = findNearestSnap(sources.y, snapTargets.y, limit, "y");
@@ -162,7 +176,7 @@ function step(current: Move, event: GestureEvent): void {
   if (!current.box) return;
   world.snapLines = [];
   let travel = pointerTravel(world, event);
-  if (!world.keys.has("mod")) travel = snapTravel(world, current.box, travel);
+  if (current.outline && !world.keys.has("mod")) travel = snapTravel(world, current.outline, travel);
 
   const scenes = scenesUnderPointer(world, { x: event.clientX, y: event.clientY });
   const shifts = new Map<Affine, Point>();

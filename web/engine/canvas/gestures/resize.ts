@@ -1,3 +1,4 @@
+import { isTilted } from "@engine/canvas/camera";
 import type { GestureEvent } from "@engine/canvas/input";
 import {
   collectSnapTargets,
@@ -170,7 +171,9 @@ function measureChange(current: Resize, event: GestureEvent): BoxChange {
   const resized = multiplyAffine(box.mat, boxScaling(box, change));
   const quad = transformedRectQuad(resized, width, height);
   const sources = pointSnapCandidates(MOVING_CORNERS[handle].map((corner) => quad[corner]));
-  const limit = SNAP_DISTANCE * world.resolution;
+  // Corners of a tilted layer lie elsewhere than they are seen: nothing lines up with them.
+  const isFlat = !current.layers.some((eid) => isTilted(world, eid));
+  const limit = isFlat ? SNAP_DISTANCE * world.resolution : -1;
   if (proportional) {
     const anchor = applyAffine(box.mat, width * fixed.x, height * fixed.y);
     const factor = snapRatio(world, sources, anchor, limit);

@@ -5,7 +5,17 @@ import { addShape, createStage } from "@engine/render/draw/stage";
 import { runFrameSystem } from "@engine/render/loop";
 import { createImageEncoder } from "@engine/render/offline";
 import { addClip, addScene, animate } from "@engine/render/offline/testing";
-import { attachComponent, createEntity, type EditorWorld, setComponent } from "@engine/world/core";
+import { loadFontWithTimeout } from "@engine/text";
+import { addText } from "@engine/text/testing";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  setComponent,
+  TextAnimatorBasis,
+  TextMotion,
+} from "@engine/world/core";
 import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { expect, test } from "vitest";
 import "@engine/effects/drawing";
@@ -122,4 +132,41 @@ test("what lies over a tilted layer stays over it, also while tilted layers wait
     [0, 0, 255, 255],
     [255, 0, 0, 255],
   ]);
+});
+
+test("a word that an animation turns is seen in perspective, in the space that it lies in", async () => {
+  const { world, canvas, draw } = await createStage(400, 120);
+  await loadFontWithTimeout(world, "Inter", "400", false);
+  const { Group, TextAnimator } = world.components;
+  const group = createEntity(world);
+  attachComponent(world, group, Group);
+  const text = addText(world, "HHHHHH", { x: 60, y: 30 });
+  setComponent(world, text, world.components.TextStyle, { fontSize: 48 });
+  appendChild(world, text, group);
+  const animator = createEntity(world);
+  const channels = { rotationY: -50, perspective: 100 };
+  const fields = { motion: TextMotion.MOVE, basis: TextAnimatorBasis.LAYER, channels };
+  setComponent(world, animator, TextAnimator, fields as never);
+  appendChild(world, animator, text);
+  animate(world, animator, "textAnimator.progress", { 0: 0, 30: 1 });
+  /** How tall the first and the last letter are. */
+  const heights = () => {
+    draw();
+    const { data, width, height } = world.ctx!.getImageData(0, 0, canvas.width, canvas.height);
+    const columns = Array.from({ length: width }, (_, x) => {
+      let ink = 0;
+      for (let y = 0; y < height; y++) if (data[4 * (y * width + x)] < 128) ink++;
+      return ink;
+    }).filter((ink) => ink > 15);
+    return [Math.max(...columns.slice(0, 4)), Math.max(...columns.slice(-4)), columns.length];
+  };
+  TextAnimator.progress[animator] = 1;
+  const [left, right] = heights();
+  expect(left).toBe(right);
+  TextAnimator.progress[animator] = 0;
+  const [far, near] = heights();
+  expect(near - far).toBeGreaterThan(5);
+  stand(world, group, { perspective: 0 }, "perspective-3d");
+  const [first, last] = heights();
+  expect(Math.abs(first - last)).toBeLessThan(2);
 });
