@@ -1,6 +1,12 @@
 import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf } from "@engine/media/source";
 import { attachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
-import { AudioBufferSink, type InputAudioTrack, type WrappedAudioBuffer } from "mediabunny";
+import {
+  AudioBufferSink,
+  type AudioSample,
+  AudioSampleSink,
+  type InputAudioTrack,
+  type WrappedAudioBuffer,
+} from "mediabunny";
 import { Resampler } from "./resampler";
 import { TimeStretcher } from "./stretcher";
 
@@ -18,6 +24,12 @@ const GAP_SECONDS = 0.01;
 export interface AudioBus {
   readonly context: BaseAudioContext;
   readonly input: AudioNode;
+}
+
+/** When a decoded piece of the stream plays, in seconds of the clip. */
+interface DecodedPiece {
+  timestamp: number;
+  duration: number;
 }
 
 /** What to play, in seconds. `relativeFrom`, `relativeTo` and the trims count the file's own time. */
@@ -40,11 +52,11 @@ export class AudioClipDecoder {
   readonly assetId: string;
   ready = false;
   audioTrack: InputAudioTrack | null = null;
-  sink: AudioBufferSink | null = null;
+  sink: AudioSampleSink | null = null;
   readonly audioNodes = new Set<AudioBufferSourceNode>();
-  iterator: AsyncGenerator<WrappedAudioBuffer, void, unknown> | null = null;
-  firstBuffer: WrappedAudioBuffer | null = null;
-  lastBuffer: WrappedAudioBuffer | null = null;
+  iterator: AsyncGenerator<AudioSample, void, unknown> | null = null;
+  firstBuffer: DecodedPiece | null = null;
+  lastBuffer: DecodedPiece | null = null;
   stretcher: TimeStretcher | null = null;
   resampler: Resampler | null = null;
   whole: AudioBuffer | null = null;
@@ -68,6 +80,8 @@ export class AudioClipDecoder {
    */
   private samplesIn = 0;
   private samplesOut = 0;
+  /** A decoded piece's samples, kept from piece to piece: the browser takes audio buffers back late. */
+  private decoded: Float32Array<ArrayBuffer>[] = [];
 
   constructor(readonly asset: AssetRecord) {
     this.assetId = asset.id;
@@ -80,7 +94,7 @@ export class AudioClipDecoder {
     asset.channels ||= await this.audioTrack.getNumberOfChannels();
     asset.sampleRate ||= await this.audioTrack.getSampleRate();
     this.mediaStart = await mediaStartOf(asset);
-    this.sink = new AudioBufferSink(this.audioTrack);
+    this.sink = new AudioSampleSink(this.audioTrack);
     this.ready = true;
   }
 
@@ -148,45 +162,70 @@ export class AudioClipDecoder {
     ) {
       this.stopNodes();
       this.closeStream();
-      this.iterator = this.sink!.buffers(relativeFrom + this.mediaStart);
+      this.iterator = this.sink!.samples(relativeFrom + this.mediaStart);
       this.streamFrom = relativeFrom;
       this.streamRate = playbackRate;
       this.streamAnchor = relativeDelay;
     }
     const { iterator } = this;
     while (iterator && !this.streamEnded && (this.lastBuffer?.timestamp ?? -1) < relativeTo) {
-      const { value } = await iterator.next();
-      if (generation !== this.generation) return;
-      if (!value) {
+      const { value: piece } = await iterator.next();
+      if (generation !== this.generation) {
+        piece?.close();
+        return;
+      }
+      if (!piece) {
         this.streamEnded = true;
         this.renderData(bus, window, this.stretcher?.finalize() ?? null);
         this.scheduleStream(bus, window, this.resampler?.flush() ?? []);
         return;
       }
-      const { buffer } = value;
-      const read = { ...value, timestamp: value.timestamp - this.mediaStart };
-      const { numberOfChannels, sampleRate } = buffer;
-      this.stretcher ??= new TimeStretcher(numberOfChannels, sampleRate, 1 / playbackRate);
-      if (sampleRate !== bus.context.sampleRate) {
-        this.resampler ??= new Resampler(numberOfChannels, sampleRate, bus.context.sampleRate);
+      try {
+        this.playPiece(bus, window, piece);
+      } finally {
+        piece.close();
       }
-      this.firstBuffer ??= read;
-      this.fillGap(bus, window, read);
-      this.lastBuffer = read;
-      const channels = channelsOf(buffer);
-      this.samplesIn += buffer.length;
-      this.renderData(bus, window, this.stretcher.append(channels));
     }
   }
 
+  private playPiece(bus: AudioBus, window: PlaybackWindow, piece: AudioSample) {
+    const { numberOfChannels, numberOfFrames, sampleRate, duration } = piece;
+    const read = { timestamp: piece.timestamp - this.mediaStart, duration };
+    this.stretcher ??= new TimeStretcher(numberOfChannels, sampleRate, 1 / window.playbackRate);
+    if (sampleRate !== bus.context.sampleRate) {
+      this.resampler ??= new Resampler(numberOfChannels, sampleRate, bus.context.sampleRate);
+    }
+    this.firstBuffer ??= read;
+    this.fillGap(bus, window, read, piece);
+    this.lastBuffer = read;
+    this.samplesIn += numberOfFrames;
+    this.renderData(bus, window, this.stretcher.append(this.samplesOf(piece)));
+  }
+
+  private samplesOf(piece: AudioSample): Float32Array<ArrayBuffer>[] {
+    const { numberOfChannels, numberOfFrames } = piece;
+    if (this.decoded.length !== numberOfChannels || this.decoded[0]?.length !== numberOfFrames) {
+      this.decoded = Array.from({ length: numberOfChannels }, () => new Float32Array(numberOfFrames));
+    }
+    for (const [planeIndex, samples] of this.decoded.entries()) {
+      piece.copyTo(samples, { planeIndex, format: "f32-planar" });
+    }
+    return this.decoded;
+  }
+
   /** Where the file has no sound for a while, silence keeps what follows at its time. */
-  private fillGap(bus: AudioBus, window: PlaybackWindow, { buffer, timestamp }: WrappedAudioBuffer) {
-    const due = Math.round((timestamp - this.firstBuffer!.timestamp) * buffer.sampleRate);
+  private fillGap(
+    bus: AudioBus,
+    window: PlaybackWindow,
+    { timestamp }: DecodedPiece,
+    { sampleRate, numberOfChannels }: AudioSample,
+  ) {
+    const due = Math.round((timestamp - this.firstBuffer!.timestamp) * sampleRate);
     const missing = due - this.samplesIn;
-    if (missing < GAP_SECONDS * buffer.sampleRate) return;
+    if (missing < GAP_SECONDS * sampleRate) return;
     const silence = new Float32Array(missing);
     this.samplesIn += missing;
-    const channels = Array.from({ length: buffer.numberOfChannels }, () => silence);
+    const channels = Array.from({ length: numberOfChannels }, () => silence);
     this.renderData(bus, window, this.stretcher!.append(channels));
   }
 

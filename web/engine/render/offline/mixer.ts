@@ -29,9 +29,33 @@ class MixerGain {
   }
 }
 
+/**
+ * Stands in for an `AudioBuffer`. The browser takes those back from memory late, and a film plays a hundred of them
+ * a second.
+ */
+class MixerBuffer {
+  private readonly channels: Float32Array[];
+
+  constructor(
+    readonly numberOfChannels: number,
+    readonly length: number,
+    readonly sampleRate: number,
+  ) {
+    this.channels = Array.from({ length: numberOfChannels }, () => new Float32Array(length));
+  }
+
+  getChannelData(channel: number): Float32Array {
+    return this.channels[channel]!;
+  }
+
+  copyToChannel(samples: Float32Array, channel: number): void {
+    this.channels[channel]!.set(samples);
+  }
+}
+
 /** Stands in for an `AudioBufferSourceNode`. */
 class MixerSource {
-  buffer: AudioBuffer | null = null;
+  buffer: MixerBuffer | null = null;
   onended: (() => void) | null = null;
   output: MixerGain | null = null;
   from = 0;
@@ -111,8 +135,8 @@ export class SoundMixer {
     return new MixerSource(this);
   }
 
-  createBuffer(numberOfChannels: number, length: number, sampleRate: number): AudioBuffer {
-    return new AudioBuffer({ numberOfChannels, length, sampleRate });
+  createBuffer(numberOfChannels: number, length: number, sampleRate: number): MixerBuffer {
+    return new MixerBuffer(numberOfChannels, length, sampleRate);
   }
 
   /** The next samples, each channel whole after the other. The next call overwrites them. */
