@@ -19,7 +19,6 @@ const WAITING: Record<string, string[]> = {
     "templates.backgroundOf",
     "templates.takesBackgrounds",
     "templates.keyChanged",
-    "templates.copied",
     "templates.split",
     "templates.canSplitScreen",
     "templates.framesUsedByMounts",

@@ -1,5 +1,6 @@
 import { getActiveSegment } from "@engine/live";
 import { inspectedAsset, selectedAssets, setInspectedAsset } from "@engine/media/source";
+import { parentOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { DocumentContext, useDocumentValue, useEditorSelection, useEngine, useWorld } from "@ui/controls";
 import { createEffect, createMemo, For, on, onCleanup, Show, untrack } from "solid-js";
@@ -32,10 +33,18 @@ export function InspectorColumn() {
   let cover!: HTMLDivElement;
   const scroll = createScrollKeeping(() => cover, isUpdating);
 
+  /** The layer that a template draws into stands for the template. */
+  const nodes = createMemo(() => {
+    const hostOf = (eid: number) => {
+      const parent = parentOf(world, eid);
+      return parent !== null && templates.drawingSurfaceOf(world, parent) === eid ? parent : eid;
+    };
+    return new Set([...selectedNodes()].map(hostOf));
+  });
   const mode = createMemo(() => {
     templates.surfaceVersion();
     return inspectorMode(world, {
-      nodes: selectedNodes(),
+      nodes: nodes(),
       keyframes: selectedKeyframes(),
       tool: selectedTool(),
       hasPickedSegment: getActiveSegment() !== null,
@@ -43,7 +52,7 @@ export function InspectorColumn() {
       selectedAssets: selectedAssets(world),
     });
   });
-  const bodyKey = createMemo(() => [...selectedNodes(), ...selectedKeyframes()].join(",") + mode());
+  const bodyKey = createMemo(() => [...nodes(), ...selectedKeyframes()].join(",") + mode());
   createEffect(on(selectedNodes, () => setInspectedAsset(null), { defer: true }));
   createEffect(() => {
     if (inspectedAsset() === null) return;
@@ -59,7 +68,7 @@ export function InspectorColumn() {
       <Show when={!isUpdating() && bodyKey()} keyed>
         {(_) => {
           // Read once: sections must not see the next selection in the moment before they go.
-          const inspected = untrack(() => ({ mode: mode(), nodes: selectedNodes() }));
+          const inspected = untrack(() => ({ mode: mode(), nodes: nodes() }));
           return <InspectorBody inspected={inspected} scroll={scroll} />;
         }}
       </Show>

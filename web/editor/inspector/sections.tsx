@@ -11,6 +11,7 @@ import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { firstOf } from "@ui/controls";
 import type { JSX } from "solid-js";
+import { TemplateSections } from "../templates/template-sections";
 import type { InspectorMode } from "./modes";
 import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./sections/adjustment";
 import { AlignSection } from "./sections/align";
@@ -107,6 +108,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     when: isFreeTemplateLayer,
     show: ({ nodes }) => <ShadowsSection selection={nodes} />,
   },
+  { modes: ["template"], show: ({ nodes }) => <TemplateSections host={firstOf(nodes)} /> },
   { modes: ["stage"], when: ({ nodes }) => !nodes.size, show: () => <BackgroundSection /> },
   {
     modes: ["shape", "text", "caption", "group", "mask"],

@@ -2,7 +2,10 @@ import { cn } from "@ui/kit";
 import { createSignal, For } from "solid-js";
 
 /** What the left panel can show, in the order of its tabs. */
-const SIDE_PANEL_TABS = [{ id: "media", label: "Media" }] as const;
+const SIDE_PANEL_TABS = [
+  { id: "media", label: "Media" },
+  { id: "templates", label: "Templates" },
+] as const;
 export type SidePanelTab = (typeof SIDE_PANEL_TABS)[number]["id"];
 
 export const [sidePanelTab, openSidePanelTab] = createSignal<SidePanelTab>("media");

@@ -1,4 +1,5 @@
 import { createScene, findFreeSpot } from "@engine/canvas/tools";
+import { selectInStep } from "@engine/clips";
 import { saveScriptAsset } from "@engine/media/import";
 import { parseColorValue } from "@engine/world/colour";
 import {
@@ -7,23 +8,18 @@ import {
   createEntity,
   type EditorWorld,
   GeometryKind,
-  hasComponent,
   PaintKind,
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import type { TemplateParams } from "@engine/world/templates";
 import { nanoid } from "nanoid";
-import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
-import { readTemplate, showTemplates } from "./run";
-import { drawingSurfaceOf, hostKind } from "./surfaces";
+import { showTemplates } from "./run";
+import { lengthOf } from "./save";
 import { writeTemplateProgram } from "./text";
 
 const DEFAULT_SIZE = { width: 1080, height: 1350 };
 const FRAME_GAP = 100;
-/** Templates count 30 frames a second. */
-const lengthOf = (seconds: number) => Math.max(1, Math.round(seconds * 30));
 
 export interface PlaceOptions {
   /** Assets of the project for its slots. */
@@ -71,42 +67,10 @@ export async function placeTemplate(
     setComponent(world, host, Key, key);
     setComponent(world, host, MountPath, { mountId, path: "0" });
     setComponent(world, host, MountScript, { mountId, scriptAssetId });
+    selectInStep(world, [host]);
     return host;
   });
   activateScene(world, frame);
   await showTemplates(world);
   return frame;
-}
-
-/** Makes a template's clip as long as its loop, outside the history. */
-export function setTemplateLength(world: EditorWorld, host: number, seconds: number): void {
-  const clip = drawingSurfaceOf(world, host);
-  if (clip !== null)
-    setComponent(world, clip, world.components.Trim, { start: 0, end: lengthOf(seconds) }, false);
-}
-
-/** Saves other parameters with a template and shows them, outside the history. */
-export async function saveTemplateParams(
-  world: EditorWorld,
-  host: number,
-  params: TemplateParams,
-): Promise<void> {
-  const template = await readTemplate(world, host);
-  const family = FAMILIES.get(template.template);
-  // A newer version's template stays as it is.
-  if (!family) return;
-  const { __velkOrder: _live, ...kept } = params;
-  const { Delay, Deleted, Key, MountScript } = world.components;
-  const loopSec = family.loopSec(kept);
-  const program = writeTemplateProgram(
-    { ...template, params: kept },
-    { key: Key[host] ?? "", loopSec, startFrames: Delay[host] },
-  );
-  const { id: scriptAssetId } = await saveScriptAsset(world, program);
-  if (hostKind(world, host) === null || hasComponent(world, host, Deleted)) return;
-  setComponent(world, host, MountScript, { scriptAssetId }, false);
-  if (lengthOf(loopSec) !== lengthOf(family.loopSec(template.params))) {
-    setTemplateLength(world, host, loopSec);
-  }
-  await showTemplates(world);
 }

@@ -1,13 +1,17 @@
 import { provide } from "@engine/basics";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
+import { nanoid } from "nanoid";
 import { slotTrims } from "../slots/edits";
 import { videoSourceTime } from "../slots/timing";
-import { saveTemplateParams, setTemplateLength } from "./create";
 import { countMissing, loopSeconds, readTemplate, showTemplates } from "./run";
+import { saveTemplateParams, setTemplateLength } from "./save";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
 
 export { type PlaceOptions, placeTemplate } from "./create";
+export { drawTemplateFrame } from "./painter";
+export { previewTemplate, shownTemplate } from "./run";
+export { keepTemplate, replaceTemplate } from "./save";
 
 const due = new WeakSet<EditorWorld>();
 
@@ -25,6 +29,15 @@ provide(templates, {
   },
   videoSourceTime,
   realizeMounts: showTemplates,
+  copied(world, { copies, onSettled }) {
+    const { Key, MountScript } = world.components;
+    for (const { copyEid } of copies) {
+      // Each is a template of its own from now on.
+      setComponent(world, copyEid, Key, (Key[copyEid] ?? "").slice(0, -6) + nanoid(6), false);
+      setComponent(world, copyEid, MountScript, { mountId: nanoid() }, false);
+    }
+    onSettled(world);
+  },
   scriptInUse(world) {
     // An undo or another device brings it together with the layers that it needs.
     if (world.suspended.rows || world.mode !== "realtime" || due.has(world)) return;

@@ -51,28 +51,47 @@ const isSampleCard = (image: string) => image.includes("/velk/cards/");
 export function createTemplatePainter(
   world: EditorWorld,
   layer: number,
-  { params, images }: StoredTemplate,
+  current: () => StoredTemplate | null,
   family: FamilyContents,
 ): PaintHost {
-  const visible = visibleSlotImages(images, params);
-  const slots = visible.every(isSampleCard) ? [] : visible.map((image) => slotMediaOf(world, image));
+  type SlotMediaHolder = ReturnType<typeof slotMediaOf>;
+  let slots: { image: string; media: SlotMediaHolder }[] = [];
+  let read: StoredTemplate | null = null;
+  /** What is shown now, with its slots: those that keep their picture keep it open. */
+  const shown = () => {
+    const template = current();
+    if (!template || template === read) return template;
+    read = template;
+    const visible = visibleSlotImages(template.images, template.params);
+    const left = [...slots];
+    slots = (visible.every(isSampleCard) ? [] : visible).map((image) => {
+      const at = left.findIndex((slot) => slot.image === image);
+      return at < 0 ? { image, media: slotMediaOf(world, image) } : left.splice(at, 1)[0];
+    });
+    for (const { media } of left) media.close();
+    return template;
+  };
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
   return {
     seek() {
+      const params = shown()?.params;
+      if (!params) return null;
       const time = snapToFrame(secondsNow(), params);
       const waits = slots.flatMap(
-        ({ current }, slot) => current?.seek(videoSourceTime(params, slot, time, time)) ?? [],
+        ({ media }, slot) => media.current?.seek(videoSourceTime(params, slot, time, time)) ?? [],
       );
       return waits.length ? Promise.all(waits) : null;
     },
     draw(context, width, height) {
+      const params = shown()?.params;
+      if (!params) return;
       const pixels = width * height * contextPixelScale(context) ** 2;
-      const pictures = slots.map(({ current }) => current?.picture(pixels) ?? null);
+      const pictures = slots.map(({ media }) => media.current?.picture(pixels) ?? null);
       const edited = applySlotEdits(pictures, params);
       drawTemplateFrame(context, family, edited, params, secondsNow(), width, height);
     },
     release() {
-      for (const slot of slots) slot.close();
+      for (const { media } of slots) media.close();
     },
   };
 }

@@ -8,12 +8,14 @@ import { createTemplatePainter } from "./painter";
 import { drawingSurfaceOf, surfaceFillOf, templateMounts, topOf } from "./surfaces";
 import { readTemplateHeader, type StoredTemplate } from "./text";
 
-/** What became of the program of a template: it is shown, or why not. */
+/** A template of a world, as it is shown now. */
 interface Run {
+  /** The asset that it was last read from. */
   program: string;
-  /** The fill that it is drawn into, which an undo may have made anew. */
-  fill: number | null;
+  /** Null while it can't be shown. */
   template: StoredTemplate | null;
+  /** Where its painter is, and for which family. */
+  painted: { fill: number; family: string } | null;
   done: Promise<void>;
   error: Error | null;
 }
@@ -49,45 +51,80 @@ export async function readTemplate(world: EditorWorld, mount: number): Promise<S
   return template;
 }
 
-async function show(world: EditorWorld, mount: number, run: Run): Promise<void> {
+async function show(world: EditorWorld, mount: number, run: Run, program: string): Promise<void> {
   const template = await readTemplate(world, mount);
-  run.template = template;
   const family = FAMILIES.get(template.template);
   if (!family) throw new Error(`This version knows no template "${template.template}"`);
   const contents = await family.load();
   // Meanwhile it may have been given another program.
-  if (runsOf(world).get(mount) !== run) return;
+  if (run.program !== program) return;
   const layer = drawingSurfaceOf(world, mount);
   const fill = layer === null ? null : surfaceFillOf(world, layer);
   if (layer === null || fill === null) throw new Error(`The template ${mount} has no surface`);
+  run.template = template;
   const { SurfaceHost } = world.components;
-  (SurfaceHost[fill] as PaintHost | undefined)?.release?.();
-  attachComponent(world, fill, SurfaceHost, false);
-  SurfaceHost[fill] = createTemplatePainter(world, layer, template, contents);
-  run.fill = fill;
+  const isPainted = run.painted?.fill === fill && run.painted.family === family.id;
+  if (!isPainted || !hasComponent(world, fill, SurfaceHost)) {
+    (SurfaceHost[fill] as PaintHost | undefined)?.release?.();
+    attachComponent(world, fill, SurfaceHost, false);
+    SurfaceHost[fill] = createTemplatePainter(world, layer, () => run.template, contents);
+    run.painted = { fill, family: family.id };
+  }
   notePictureChange();
 }
 
-/** Shows every template of a world that isn't shown yet. One that can't be leaves the others alone. */
+/** Shows every template of a world as it is stored. One that can't be shown leaves the others alone. */
 export async function showTemplates(world: EditorWorld): Promise<void> {
   const runs = runsOf(world);
   const { MountScript, SurfaceHost } = world.components;
   const mounts = templateMounts(world);
   for (const mount of mounts) {
     const program = MountScript.scriptAssetId[mount] ?? "";
-    const known = runs.get(mount);
-    const isShown = known?.fill == null || hasComponent(world, known.fill, SurfaceHost);
-    if (known?.program === program && !known.error && isShown) continue;
-    const run: Run = { program, fill: null, template: null, done: Promise.resolve(), error: null };
-    runs.set(mount, run);
-    run.done = show(world, mount, run).catch((error: Error) => {
-      run.error = error;
+    let run = runs.get(mount);
+    if (!run) {
+      run = { program: "", template: null, painted: null, done: Promise.resolve(), error: null };
+      runs.set(mount, run);
+    }
+    const isShown = !run.painted || hasComponent(world, run.painted.fill, SurfaceHost);
+    if (run.program === program && !run.error && isShown) continue;
+    const current = run;
+    Object.assign(current, { program, error: null });
+    current.done = show(world, mount, current, program).catch((error: Error) => {
+      if (current.program !== program) return;
+      Object.assign(current, { error, template: null });
       console.error("[velk] a template can't be shown", error);
       notePictureChange();
       if (world.mode === "realtime") tellOfMissing(world);
     });
   }
   await Promise.all(mounts.map((mount) => runs.get(mount)?.done));
+}
+
+/** What a template shows now, with settings that aren't saved yet. Each change makes it another record. */
+export const shownTemplate = (world: EditorWorld, mount: number): StoredTemplate | null =>
+  runsOf(world).get(mount)?.template ?? null;
+
+/** Shows a template with other settings, without saving them. */
+export function previewTemplate(
+  world: EditorWorld,
+  mount: number,
+  change: Partial<Pick<StoredTemplate, "params" | "images">>,
+): void {
+  const run = runsOf(world).get(mount);
+  if (!run?.template) return;
+  run.template = { ...run.template, ...change };
+  notePictureChange();
+}
+
+/** Notes that what is shown was saved as this program, which needn't be read again then. */
+export function noteSaved(
+  world: EditorWorld,
+  mount: number,
+  template: StoredTemplate,
+  program: string,
+): void {
+  const run = runsOf(world).get(mount);
+  if (run?.template === template) run.program = program;
 }
 
 /** How long one loop of a shown template takes with other parameters. */

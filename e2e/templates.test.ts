@@ -1,0 +1,72 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect } from "vitest";
+import { type Person, road } from "./driver";
+
+const folder = mkdtempSync(join(tmpdir(), "velk-templates-"));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** A picture of one colour. */
+function picture(colour: string): string {
+  const path = join(folder, `${colour}.svg`);
+  const area = 'width="400" height="500"';
+  writeFileSync(
+    path,
+    `<svg xmlns="http://www.w3.org/2000/svg" ${area}><rect ${area} fill="${colour}"/></svg>`,
+  );
+  return path;
+}
+
+/** The middle of the placed frame, and a place in its card beneath. */
+const [MIDDLE, BELOW] = [
+  { x: 640, y: 250 },
+  { x: 640, y: 380 },
+];
+const [GREY, RED, BLUE, GOLD] = ["214,214,214", "255,0,0", "0,0,255", "255,215,0"];
+
+async function shows(person: Person, place: { x: number; y: number }, colour: string) {
+  const read = async () => (await person.pixel(place.x, place.y)).slice(0, 3).join();
+  await expect.poll(read, { timeout: 8000 }).toBe(colour);
+}
+
+road(
+  "someone fills a template with pictures, changes it, takes that back and finds it again",
+  async (person) => {
+    const { page } = person;
+    // The browser's own dialog can't be answered from here.
+    await page.addInitScript(() => void Reflect.deleteProperty(window, "showOpenFilePicker"));
+    await person.open("/");
+    await person.press(page.getByRole("button", { name: "Create a project" }));
+    await page.getByRole("tab", { name: "Templates" }).click();
+    await page.getByRole("button", { name: "Carousel 01" }).click();
+    await shows(person, { x: 600, y: 200 }, GREY);
+
+    const properties = page.getByRole("complementary", { name: "Properties" });
+    const choice = page.waitForEvent("filechooser");
+    await properties.getByRole("button", { name: "Add assets" }).click();
+    await (await choice).setFiles(["red", "blue", "gold"].map(picture));
+    await shows(person, MIDDLE, BLUE);
+    await shows(person, BELOW, GOLD);
+
+    // Pressing its pictures leads to the same settings.
+    await person.press(MIDDLE);
+    const size = properties.getByRole("textbox", { name: "Plane size" }).first();
+    await size.fill("1300");
+    await size.press("Enter");
+    await shows(person, BELOW, RED);
+    await page.getByRole("button", { name: "Carousel 02" }).click();
+    await page.getByRole("region", { name: "Layers" }).getByText("Carousel 02").waitFor();
+    await person.press({ x: 900, y: 60 });
+    await person.keys("Control+z");
+    await shows(person, BELOW, RED);
+    await person.keys("Control+z");
+    await shows(person, BELOW, GOLD);
+
+    await page.getByRole("tab", { name: "Media" }).click();
+    await page.waitForTimeout(1000);
+    await page.reload();
+    await shows(person, BELOW, GOLD);
+  },
+  90_000,
+);

@@ -1,0 +1,2 @@
+export { TemplatesPanel } from "./insert-panel";
+export { TemplateSections } from "./template-sections";
