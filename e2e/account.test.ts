@@ -94,9 +94,9 @@ async function haveAnAccount({ page }: Person, email: string, mailReader: Person
   await reader.getByText("Welcome back, Ines").waitFor();
 }
 
-/** A wrong password is an answer of the service, which the browser reports as an error. */
+/** A wrong password, or a save that came second, is an answer of the service, which the browser reports as an error. */
 const forgetRefusals = (person: Person) => {
-  const rest = person.errors.filter((text) => !text.includes("status of 400"));
+  const rest = person.errors.filter((text) => !/status of 4(00|09)/.test(text));
   person.errors.splice(0, Infinity, ...rest);
 };
 
@@ -114,6 +114,59 @@ test("signs up in a browser, comes back, and chooses a new password by the link 
     forgetRefusals(person);
   });
 });
+
+async function signIn({ page }: Person) {
+  await page.getByRole("button", { name: "Sign in" }).click();
+  await page.getByLabel("Email").fill("ines@nordlys.example");
+  await page.getByLabel("Password", { exact: true }).fill("second password");
+  await page.keyboard.press("Enter");
+  await page.getByText("Welcome back, Ines").waitFor();
+}
+
+test("opens her project in another browser, and finds there and here what she draws in both", async () => {
+  const [here, there] = [await openBrowser(), await openBrowser()];
+  const draw = async (person: Person, x: number) => {
+    await person.page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
+    await person.keys("r");
+    await person.drag([
+      { x, y: 150 },
+      { x: x + 100, y: 250 },
+    ]);
+    await person.keys("Escape");
+  };
+  /** Looks at the page again, as after using another one, until the rectangle is there. */
+  const sees = (person: Person, x: number) =>
+    expect
+      .poll(
+        async () => {
+          await person.page.evaluate(() => dispatchEvent(new Event("focus")));
+          return (await person.pixel(x + 50, 200).catch(() => [0]))[0];
+        },
+        { timeout: 60_000, interval: 1000 },
+      )
+      .toBeGreaterThan(100);
+  await lookAround([here, there], async () => {
+    for (const person of [here, there]) {
+      await person.open();
+      await signIn(person);
+    }
+    await here.press(here.page.getByRole("button", { name: "Create a project" }));
+    await here.page.getByLabel("Canvas").waitFor();
+    await draw(here, 350);
+    const name = await here.page.getByLabel("Project name").inputValue();
+    const card = there.page.getByRole("button", { name: `Open ${name}` });
+    await expect
+      .poll(() => there.open().then(() => card.waitFor({ timeout: 2000 })), { timeout: 60_000 })
+      .toBe(undefined);
+    await there.press(card);
+    await there.page.getByLabel("Canvas").waitFor();
+    await sees(there, 350);
+    await draw(there, 500);
+    await draw(here, 650);
+    for (const person of [here, there]) for (const x of [350, 500, 650]) await sees(person, x);
+    for (const person of [here, there]) forgetRefusals(person);
+  });
+}, 240_000);
 
 let dataFolder: string;
 desktopRoad(

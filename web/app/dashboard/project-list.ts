@@ -8,6 +8,7 @@ import {
   type ProjectRegistryEntry,
   type ProjectSyncState,
   projectRegistryRevision,
+  setProjectThumbnail,
 } from "@engine/store/projects";
 import { createEffect, on, onCleanup, onMount, type Signal } from "solid-js";
 import { createStore, reconcile, unwrap } from "solid-js/store";
@@ -19,6 +20,8 @@ export interface CloudProjectRow {
   updated_at: string;
   provisional_since: string | null;
   team_id?: string | null;
+  /** When the account got its picture. */
+  thumb_at?: string | null;
 }
 
 export interface DashboardProject {
@@ -148,10 +151,15 @@ export async function loadProjectThumbnail(
   guardOwner(context, ownerId, signal);
   const belongsHere = (state?.userId ?? null) === ownerId;
   if (!belongsHere && (state?.userId || !project.cloud)) return undefined;
-  if (entry?.thumbnail || !project.cloud || ownerId === null) return entry?.thumbnail;
-  const remote = await context.cloudThumbnail?.(ownerId, project.id);
+  const cloudTime = project.cloud?.thumb_at;
+  const isKnown =
+    entry?.thumbnail &&
+    (entry.velkThumbnailCloudAt === cloudTime || (entry.velkThumbnailAt ?? "") > (cloudTime ?? ""));
+  if (isKnown || !cloudTime || ownerId === null) return entry?.thumbnail;
+  const remote = await context.cloudThumbnail?.(ownerId, project.id).catch(() => undefined);
   guardOwner(context, ownerId, signal);
-  return remote?.blob;
+  if (remote) await setProjectThumbnail(project.id, remote.blob, cloudTime);
+  return remote?.blob ?? entry?.thumbnail;
 }
 
 const LISTED_LOCALLY = 200;
@@ -168,9 +176,18 @@ const deviceContext: ListLoadContext = {
   deletedHere: isProjectBeingDeleted,
 };
 
+/** Pictures come after the list, which doesn't wait for them. */
+const pictureContext: ListLoadContext = {
+  ...deviceContext,
+  async cloudThumbnail(_ownerId, projectId) {
+    const { fetchCloudThumbnail } = await import("@engine/cloud/studio");
+    return { blob: await fetchCloudThumbnail(projectId) };
+  },
+};
+
 export const dashboardProjectSource: DashboardProjectSource = {
   projects: (ownerId, signal) => useProjectList(deviceContext, ownerId, signal),
-  thumbnail: (ownerId, project, signal) => loadProjectThumbnail(deviceContext, ownerId, project, signal),
+  thumbnail: (ownerId, project, signal) => loadProjectThumbnail(pictureContext, ownerId, project, signal),
 };
 
 /**

@@ -13,11 +13,12 @@ import {
   listRecentProjects,
   onProjectDeleted,
   onProjectRenamed,
+  projectDatabaseName,
   projectTabLock,
   whenLetGo,
 } from "@engine/store";
 import { bringHere, saveThere } from "./copies";
-import { copiesOfProject } from "./device";
+import { copiesOfProject, savePicture } from "./device";
 import { uploadFiles } from "./files";
 
 /** The page that showed a project needs a moment to let go of it. */
@@ -28,8 +29,13 @@ const LOCK = "velk-closed-projects";
 async function isUnsaved(projectId: string, userId: string): Promise<boolean> {
   const state = await getSyncState(projectId);
   if (state?.userId !== userId) return false;
+  if (state.syncedVersion === 0) {
+    // What is only listed here comes when it is opened.
+    const name = projectDatabaseName(projectId);
+    return (await indexedDB.databases()).some((database) => database.name === name);
+  }
   const editedAt = await lastLocalEditTime(projectId);
-  return state.syncedVersion === 0 || (editedAt !== undefined && editedAt > Date.parse(state.syncedAt));
+  return editedAt !== undefined && editedAt > Date.parse(state.syncedAt);
 }
 
 async function saveClosedProject(projectId: string, userId: string) {
@@ -60,6 +66,8 @@ async function saveClosedProjects(): Promise<void> {
     if (currentUser()?.id !== userId) return;
     try {
       if (await isUnsaved(id, userId)) await saveClosedProject(id, userId);
+      const state = await getSyncState(id);
+      if (state?.userId === userId && state.syncedVersion > 0) await savePicture(id, userId);
     } catch (error) {
       console.warn("[velk/cloud] a closed project could not be saved", id, error);
       // The others would fail as well.

@@ -184,7 +184,13 @@ export async function saveThere(copies: ProjectCopies, sawContent: boolean): Pro
     if (!mayReplace) return { kind: "empty", local };
   }
   await copies.updateState({ sentHash: local.sha256 });
-  const saved = await copies.save(local, syncedVersion);
-  await copies.updateState(syncedFields(saved.version, local));
-  return { kind: "saved", local };
+  try {
+    const saved = await copies.save(local, syncedVersion);
+    await copies.updateState(syncedFields(saved.version, local));
+    return { kind: "saved", local };
+  } catch (error) {
+    // Another device was faster.
+    if (error instanceof StudioApiError && error.kind === "conflict") return { kind: "behind" };
+    throw error;
+  }
 }

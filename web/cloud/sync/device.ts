@@ -5,10 +5,12 @@ import {
   fetchVersionBody,
   pullProjectMedia,
   saveCloudProject,
+  saveCloudThumbnail,
 } from "@engine/cloud/studio";
 import {
   type DocumentSnapshot,
   exportProjectDocument,
+  getProjectEntry,
   getProjectName,
   getSyncState,
   importProjectDocument,
@@ -16,6 +18,7 @@ import {
   lastLocalEditTime,
   listMediaOfProject,
   listRemoteMappings,
+  markThumbnailInCloud,
   openBaseDatabase,
   parseProjectDocument,
   putRemoteMapping,
@@ -28,6 +31,14 @@ async function keepVersion(projectId: string, version: number, sha256: string, b
   await (await openBaseDatabase())
     .put("bases", { projectId, version, sha256, body })
     .catch((error) => console.warn("[velk/cloud] could not keep the saved version", error));
+}
+
+/** Gives the account the picture by which other devices show the project, when it is a new one. */
+export async function savePicture(projectId: string, userId: string): Promise<void> {
+  const entry = await getProjectEntry(projectId);
+  if (!entry?.thumbnail || !entry.velkThumbnailAt || entry.velkThumbnailCloudAt) return;
+  const cloudTime = await saveCloudThumbnail(projectId, entry.thumbnail, userId);
+  await markThumbnailInCloud(projectId, entry.velkThumbnailAt, cloudTime);
 }
 
 /** Keeps a copy that is about to be replaced; false when it could not be kept. */

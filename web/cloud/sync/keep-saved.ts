@@ -7,8 +7,9 @@ import { type EditorWorld, hasEntities } from "@engine/world/core";
 import { createEffect, on, onCleanup } from "solid-js";
 import { saveClosedProjectsSoon } from "./closed";
 import { saveThere } from "./copies";
-import { copiesOfProject } from "./device";
+import { copiesOfProject, savePicture } from "./device";
 import { fillFiles, type Refusals, uploadFiles } from "./files";
+import { hasJustFailedToOpen } from "./open";
 import { type SyncStatus, setSyncStatus } from "./status";
 
 const AFTER_EDIT_MS = 2000;
@@ -96,7 +97,10 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     }
     if (revision === savedRevision) {
       const head = await fetchCloudHead(projectId, signal);
-      if (head && head.version <= (state?.syncedVersion ?? 0)) return LOOK_MS;
+      if (head && head.version <= (state?.syncedVersion ?? 0)) {
+        await savePicture(projectId, userId);
+        return LOOK_MS;
+      }
     }
     sawContent ||= hasEntities(world);
     const before = revision;
@@ -109,6 +113,9 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     if (signal.aborted) return LOOK_MS;
     if (outcome.kind === "empty") return stayLocal("empty");
     if (outcome.kind === "behind") {
+      if (hasJustFailedToOpen(projectId)) {
+        throw new Error("Changes from another device could not be loaded. Your work is safe on this device.");
+      }
       // Nothing of what the person does just now may get lost on the way.
       if (isBusy() || revision !== before || history.isTransacting) return AFTER_EDIT_MS;
       reopen();
@@ -178,7 +185,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   onCleanup(() => {
     closing.abort();
     clearTimeout(timer);
-    if (revision !== savedRevision) saveClosedProjectsSoon();
+    saveClosedProjectsSoon();
     removeEventListener("online", lookNow);
     removeEventListener("focus", lookNow);
     document.removeEventListener("visibilitychange", lookNow);

@@ -15,6 +15,12 @@ import { restoreVersion } from "./restore";
 /** Whoever has a copy here need not wait longer for an account that doesn't answer. */
 const PATIENCE_MS = 6000;
 
+const TRY_AGAIN_MS = 5 * 60_000;
+const failures = new Map<string, number>();
+/** Whether the account's changes could not be taken over a short while ago: opening anew would only fail again. */
+export const hasJustFailedToOpen = (projectId: string): boolean =>
+  Date.now() - (failures.get(projectId) ?? 0) < TRY_AGAIN_MS;
+
 /** Whether a project can have another copy than the one on this device. */
 export const mayBeInAccount = (projectId: string): boolean =>
   projectId !== SCRATCH_PROJECT_ID && currentUser() !== null;
@@ -42,24 +48,26 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
   const patience = new AbortController();
   const timer = setTimeout(() => patience.abort(), PATIENCE_MS);
   try {
-    if (hasCopy) await finishInstall(copiesOfProject(projectId, userId));
+    if (state?.installing) await finishInstall(copiesOfProject(projectId, userId));
     const head = await fetchCloudHead(projectId, patience.signal);
     clearTimeout(timer);
     if (!head || head.version <= (state?.syncedVersion ?? 0)) return;
     await claimProjectForAccount(projectId, userId);
     await registerCloudProject(head);
     await bringHere(copiesOfProject(projectId, userId));
+    failures.delete(projectId);
   } catch (error) {
+    const isOffline =
+      patience.signal.aborted || (error instanceof StudioApiError && error.kind === "offline");
+    if (!isOffline) failures.set(projectId, Date.now());
     console.warn("[velk/cloud] the project opens as it is on this device", error);
     if (hasCopy || !isListed || !state?.userId) return;
     const { document } = await copiesOfProject(projectId, userId).readLocal();
     if (document.entities.length + document.assets.length + document.folders.length > 0) return;
     // Listed from the account and never opened here: it would look empty.
-    const isOffline = error instanceof StudioApiError && error.kind === "offline";
-    const reason =
-      isOffline || patience.signal.aborted
-        ? "Your account could not be reached."
-        : "It could not be loaded from your account.";
+    const reason = isOffline
+      ? "Your account could not be reached."
+      : "It could not be loaded from your account.";
     throw new Error(`${reason} Nothing in it was changed.`);
   } finally {
     clearTimeout(timer);

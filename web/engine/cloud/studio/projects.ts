@@ -113,3 +113,14 @@ export async function fetchVersionBody(
   const response = await studioApiRequest(`/v1/studio/version?${query}`, { signal });
   return new Uint8Array(await response.arrayBuffer());
 }
+
+const thumbnailPath = (id: string) => `/v1/studio/thumb?${new URLSearchParams({ id })}`;
+
+export const fetchCloudThumbnail = async (id: string): Promise<Blob> =>
+  (await studioApiRequest(thumbnailPath(id))).blob();
+
+/** Answers the time by which the picture is told from others. */
+export async function saveCloudThumbnail(id: string, picture: Blob, ownerId?: string): Promise<string> {
+  const request = { method: "PUT", contentType: picture.type || "image/jpeg", body: picture, ownerId };
+  return (await readStudioJson<{ thumb_at: string }>(thumbnailPath(id), request)).thumb_at;
+}
