@@ -65,10 +65,10 @@ function editClip(world: EditorWorld, eid: number, label: string, edit: () => vo
   });
 }
 
-/** The frame at which the entity begins; a scene that is not trimmed begins at 0, whatever is in it. */
+/** The frame at which the entity begins; a scene that is not trimmed begins with its own clock, whatever is in it. */
 function startFrame(world: EditorWorld, eid: number): number {
   const { Scene, Trim, Computed } = world.components;
-  if (hasComponent(world, eid, Scene) && !hasComponent(world, eid, Trim)) return 0;
+  if (hasComponent(world, eid, Scene) && !hasComponent(world, eid, Trim)) return Computed.delay[eid] ?? 0;
   return Computed.start[eid] ?? 0;
 }
 

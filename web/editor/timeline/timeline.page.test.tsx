@@ -13,8 +13,10 @@ import {
   appendChild,
   attachComponent,
   createEntity,
+  detachComponent,
   type EditorWorld,
   GeometryKind,
+  moveToParent,
   PaintKind,
   queryEntities,
   removeChild,
@@ -353,6 +355,18 @@ describe("the time section", () => {
     show(trimmed);
     await type("Speed", "200");
     expect(span(trimmed)[0]).toBe(45);
+  });
+
+  test("shortens a scene inside another where it begins", async () => {
+    const inner = layer(30, 120);
+    attachComponent(world, inner, world.components.Scene);
+    detachComponent(world, inner, world.components.Trim);
+    moveToParent(world, layer(30, 120), inner);
+    await frame();
+    await frame();
+    show(inner);
+    await type("Length", "1");
+    expect(span(inner)).toEqual([30, 60]);
   });
 });
 

@@ -66,11 +66,8 @@ export function renderEffectPass(world: EditorWorld, layer: number, draw: DrawEn
   const space = target.getTransform();
   const box = passBoxOf(world, layer, space);
   if (!box) return false;
-  const left = Math.max(0, Math.floor(box.x));
-  const top = Math.max(0, Math.floor(box.y));
-  const across = Math.min(width, Math.ceil(box.x + box.across)) - left;
-  const down = Math.min(height, Math.ceil(box.y + box.down)) - top;
-  if (across < 1 || down < 1) return true;
+  const isInView = box.x < width && box.y < height && box.x + box.across > 0 && box.y + box.down > 0;
+  if (!isInView) return true;
 
   const effects = runningEffects(world, layer);
   const pool = effects.some(({ engine }) => engine === "cpu") ? scratchFor.processor : scratchFor.card;
@@ -79,24 +76,14 @@ export function renderEffectPass(world: EditorWorld, layer: number, draw: DrawEn
   const opacity = (world.components.Computed.opacity[layer] ?? 1) * adjustmentOpacity(world, layer);
   const blendMode = blendModeOf(world, layer);
   drawPlain(world, layer, draw, scratch, space, box);
-  const { canvas, sx, sy } = applyEffects(world, layer, effects, scratch, box);
+  const { canvas, sx, sy, sw, sh } = applyEffects(world, layer, effects, scratch, box);
 
-  const [byX, byY] = [box.w / box.across, box.h / box.down];
   target.save();
   target.resetTransform();
   target.globalAlpha *= opacity;
   if (blendMode) target.globalCompositeOperation = BLEND_OPERATIONS[blendMode];
-  target.drawImage(
-    canvas,
-    sx + (left - box.x) * byX,
-    sy + (top - box.y) * byY,
-    across * byX,
-    down * byY,
-    left,
-    top,
-    across,
-    down,
-  );
+  // Exactly its own part: beside it, the renderer's canvas holds pictures of other layers.
+  target.drawImage(canvas, sx, sy, sw, sh, box.x, box.y, box.across, box.down);
   target.restore();
   return true;
 }

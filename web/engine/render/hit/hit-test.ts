@@ -1,15 +1,7 @@
 import { createSlots } from "@engine/basics";
 import { outlineOf } from "@engine/render/paint";
 import { hasTextPath, isNearTextPath, textPathHitSlack } from "@engine/text";
-import {
-  ChildOf,
-  type EditorWorld,
-  GeometryKind,
-  hasComponent,
-  noneOf,
-  parentOf,
-  queryEntities,
-} from "@engine/world/core";
+import { type EditorWorld, GeometryKind, hasComponent, layersInOrder, parentOf } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 
 /** Canvas pixels across which the line of a path can be picked. */
@@ -147,10 +139,15 @@ function isInsideClippingAncestors(world: EditorWorld, eid: number, point: Point
 
 /** The top-level frame under a point in world units. */
 export function findRootShapeAt(world: EditorWorld, x: number, y: number): number | null {
-  const { Computed, Culled, Deleted, Hidden, LocalTransform: m, Scene } = world.components;
-  const scenes = queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))]);
-  for (const scene of scenes) {
-    if (hasComponent(world, scene, Culled) || hasComponent(world, scene, Hidden)) continue;
+  const { Computed, Culled, Hidden, LocalTransform: m, Scene } = world.components;
+  // Where scenes overlap, the one that is seen.
+  for (const scene of layersInOrder(world, null).toReversed()) {
+    if (
+      !hasComponent(world, scene, Scene) ||
+      hasComponent(world, scene, Culled) ||
+      hasComponent(world, scene, Hidden)
+    )
+      continue;
     const acrossX = (m.a[scene] ?? 1) * (Computed.width[scene] ?? 0);
     const acrossY = (m.b[scene] ?? 0) * (Computed.width[scene] ?? 0);
     const downX = (m.c[scene] ?? 0) * (Computed.height[scene] ?? 0);

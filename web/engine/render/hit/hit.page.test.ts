@@ -46,6 +46,11 @@ it("finds the top-level frame under a point of the world", () => {
   stage.draw();
   expect(findRootShapeAt(world, 200, 200)).toBe(frame);
   expect(findRootShapeAt(world, 20, 20)).toBeNull();
+  const over = addShape(world, { x: 150, y: 150 });
+  attachComponent(world, over, world.components.Scene);
+  stage.draw();
+  expect(findRootShapeAt(world, 200, 200)).toBe(over);
+  attachComponent(world, over, world.components.Hidden);
   attachComponent(world, frame, world.components.Hidden);
   expect(findRootShapeAt(world, 150, 150)).toBeNull();
 });
