@@ -215,6 +215,8 @@ export class WebGlEffectRenderer {
     if (this.pixels.length < size) this.pixels = new Uint8ClampedArray(size);
     gl.readPixels(0, 0, w, h, gl.RGBA, gl.UNSIGNED_BYTE, this.pixels);
     this.copy.putImageData(new ImageData(this.pixels.subarray(0, size), w, h), 0, 0);
+    this.copy.clearRect(w, 0, 1, h + 1);
+    this.copy.clearRect(0, h, w, 1);
     return { canvas, sx: 0, sy: 0, sw: w, sh: h };
   }
 
@@ -260,8 +262,9 @@ export class WebGlEffectRenderer {
     for (const name in uniforms) set(name, uniforms[name]);
     gl.viewport(0, 0, w, h);
     if (!target) {
+      // And what lies next to it: drawn between pixels, its edges are smoothed with that.
       gl.enable(gl.SCISSOR_TEST);
-      gl.scissor(0, 0, w, h);
+      gl.scissor(0, 0, w + 1, h + 1);
       gl.clear(gl.COLOR_BUFFER_BIT);
       gl.disable(gl.SCISSOR_TEST);
     }
