@@ -65,10 +65,11 @@ function editClip(world: EditorWorld, eid: number, label: string, edit: () => vo
   });
 }
 
-/** The frame at which the entity begins; a scene that is not trimmed begins with its own clock, whatever is in it. */
+/** The frame at which the entity begins; a film that is not trimmed begins at 0, whatever is in it. */
 function startFrame(world: EditorWorld, eid: number): number {
   const { Scene, Trim, Computed } = world.components;
-  if (hasComponent(world, eid, Scene) && !hasComponent(world, eid, Trim)) return Computed.delay[eid] ?? 0;
+  const isFilm = hasComponent(world, eid, Scene) && parentOf(world, eid) === null;
+  if (isFilm && !hasComponent(world, eid, Trim)) return 0;
   return Computed.start[eid] ?? 0;
 }
 
