@@ -51,7 +51,7 @@ export default {
   peer: () =>
     timeOf(({ canvas, pictures, places }, frame) => {
       for (const { slot, cx, cy, width, height } of places[frame]) {
-        canvas.drawImage(pictures[slot], cx - width / 2, cy - height / 2, width, height);
+        if (slot !== null) canvas.drawImage(pictures[slot], cx - width / 2, cy - height / 2, width, height);
       }
     }),
 } satisfies Comparison;

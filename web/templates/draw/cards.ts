@@ -15,7 +15,9 @@ export interface SlotPlacement {
 }
 
 /** A placed picture with what it looks like. It shows as much of its picture as fills the card. */
-export interface Card extends SlotPlacement {
+export interface Card extends Omit<SlotPlacement, "slot"> {
+  /** Null for a plain shade without a picture. */
+  slot: number | null;
   cornerRadius?: number;
   /** Strength of the shadow, 0 to 100. */
   shadow?: number;
@@ -23,6 +25,8 @@ export interface Card extends SlotPlacement {
   bleed?: number;
   /** The picture fades into a colour, by an amount from 0 to 1. */
   fade?: { color: string; amount: number };
+  /** Opacity of the black that lies over it. */
+  shade?: number;
 }
 
 export interface PictureSize {

@@ -34,13 +34,22 @@ export function paintCards(
   cards: readonly Card[],
 ): void {
   for (const card of cards) {
-    const picture = pictures[card.slot];
-    const size = picture && sizeOfSlotPicture(picture);
-    if (!size) continue;
+    const picture = card.slot === null ? null : pictures[card.slot];
+    const size = picture ? sizeOfSlotPicture(picture) : null;
+    if (!size && card.slot !== null) continue;
     context.save();
     context.translate(card.cx, card.cy);
     if (card.rotation) context.rotate(card.rotation);
-    paintCard(context, picture, size, card);
+    if (picture && size) {
+      context.save();
+      paintCard(context, picture, size, card);
+      context.restore();
+    }
+    if (card.shade) {
+      context.fillStyle = `rgba(0, 0, 0, ${card.shade})`;
+      traceCard(context, card.width, card.height, card.cornerRadius ?? 0);
+      context.fill();
+    }
     context.restore();
   }
 }

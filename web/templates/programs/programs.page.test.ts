@@ -1,14 +1,15 @@
 import { lendSlots } from "@engine/basics";
+import { duplicateSelection, selectEntities } from "@engine/clips";
 import { saveScriptAsset } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { createImageEncoder } from "@engine/render/offline";
 import { addAsset, createStage } from "@engine/render/offline/testing";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+import { type EditorWorld, selectedLayers, setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { expect, test, vi } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";
 import { FAMILIES } from "../registry/families";
-import { placeTemplate } from ".";
+import { keepTemplate, placeTemplate, previewTemplate, shownTemplate } from ".";
 
 const flicker = FAMILIES.get("flicker01")!;
 
@@ -54,6 +55,28 @@ test("a placed template shows its photos in stills, and others once its settings
   const surface = templates.drawingSurfaceOf(world, frame)!;
   expect(world.components.Trim.end[surface]).toBe(180);
   expect(world.history.undoCount).toBe(steps);
+});
+
+test("a copy is a template of its own, and an edit is one step that can be taken back", async () => {
+  const { world, frame, params } = await placed();
+  const { Key, Trim } = world.components;
+  selectEntities(world, [frame]);
+  duplicateSelection(world);
+  const [copy] = selectedLayers(world);
+  expect(copy).not.toBe(frame);
+  await vi.waitFor(() => expect(shownTemplate(world, copy)).not.toBeNull());
+  expect(Key[copy]).not.toBe(Key[frame]);
+
+  const steps = world.history.undoCount;
+  previewTemplate(world, copy, { params: { ...params, duration: 6 } });
+  await keepTemplate(world, copy, "Edit template");
+  expect(world.history.undoCount).toBe(steps + 1);
+  expect(await middles(world, copy, [0, 30])).toEqual([RED, RED]);
+  expect(await middles(world, frame, [0, 40])).toEqual([RED, BLACK]);
+  world.history.undo();
+  await vi.waitFor(() => expect(shownTemplate(world, copy)?.params.duration).toBe(3));
+  expect(Trim.end[templates.drawingSurfaceOf(world, copy)!]).toBe(90);
+  expect(await middles(world, copy, [0, 40])).toEqual([RED, BLACK]);
 });
 
 test.each([

@@ -73,6 +73,7 @@ export type Control = SliderControl | OptionsControl | ToggleControl | CurveCont
 
 export const formatSeconds = (seconds: number) => `${seconds.toFixed(2)}s`;
 export const formatPixels = (value: number) => `${Math.round(value)}px`;
+export const formatDegrees = (value: number) => `${Math.round(value)}°`;
 export const formatPercent = (value: number) => `${value}%`;
 /** Templates count 30 frames a second. */
 export const formatFrames = (seconds: number) => `${Math.round(seconds * 30)}f`;

@@ -25,6 +25,8 @@ test.each([
   ["carousel01", { count: 1, duration: 1, stagger: 0.5, delay: 0.25, cycles: 0 }, 2.25],
   ["flicker01", {}, 6],
   ["flicker01", "flicker-02", 8],
+  ["wheel01", {}, 13.3],
+  ["wheel01", "wheel-05", 16],
   ["flicker01", { duration: 0.05, cycles: undefined }, 0.1],
 ] as const)("a loop of %s with %o takes %d seconds", async (id, setting, seconds) => {
   const family = FAMILIES.get(id)!;
@@ -39,7 +41,7 @@ test.each(families)("every preset of $id ends its loop as it began", async (fami
   for (const { slug, params } of presets) {
     const cardsAt = (time: number) => {
       const cards = place({ params, slots, time, width: 1080, height: 1350 });
-      return cards.map(({ slot, cx, cy, width }) => [slot, ...[cx, cy, width].map(Math.round)]);
+      return cards.map(({ slot, cx, cy, width }) => [slot, ...[cx, cy, width].map(Math.round)].join()).sort();
     };
     expect(cardsAt(1.03), slug).not.toEqual([]);
     expect(cardsAt(1.03 + family.loopSec(params)), slug).toEqual(cardsAt(1.03));

@@ -1,0 +1,38 @@
+import { EASE_IN_OUT_STRONG } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+export const WHEEL_DEFAULTS = {
+  count: 10,
+  ringRadius: 990,
+  thumbSize: 184,
+  cornerRadius: 0,
+  offsetX: 0,
+  offsetY: 0,
+  cycles: 1,
+  duration: 13.3,
+  cycleDeg: 180,
+  delay: 0,
+  direction: "forward",
+  spinThumbs: "on",
+  bigImage: "on",
+  bigScale: 115,
+  bigSettle: 7,
+  dimAmount: 10,
+  repeatImages: "on",
+  bezier: EASE_IN_OUT_STRONG,
+  fadeBg: "#000000",
+};
+
+/** A ring of small pictures that turns step by step, the foremost one large behind it. */
+export const wheel01: TemplateFamily = {
+  id: "wheel01",
+  label: "Wheel",
+  defaults: WHEEL_DEFAULTS,
+  slugs: numberedSlugs("wheel", 6),
+  loopSec(params) {
+    const { number } = readParams(params, WHEEL_DEFAULTS);
+    return Math.max(0.5, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
+  },
+  load: () => import("./contents"),
+};

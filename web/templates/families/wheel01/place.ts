@@ -1,0 +1,99 @@
+import { clamp } from "@engine/basics";
+import type { Card, PlaceCards } from "../../draw/cards";
+import { bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";
+import { getAspectRatioParam, readParams } from "../../draw/params";
+import { WHEEL_DEFAULTS } from "./family";
+
+const MAX_REST = 0.95;
+const ANCHORS: Record<string, number> = { top: -90, right: 0, bottom: 90, left: 180 };
+
+const modulo = (value: number, by: number) => ((value % by) + by) % by;
+const radians = (degrees: number) => (degrees * Math.PI) / 180;
+
+export const placeWheel: PlaceCards = ({ params, slots, time, width, height }) => {
+  if (!slots.length) return [];
+  const { number, text, easing } = readParams(params, WHEEL_DEFAULTS);
+  const ease = easing("bezier");
+  const count = clamp(Math.round(number("count")), 3, 20);
+  const repeats = text("repeatImages") !== "off";
+  const positions = repeats ? 2 * count : count;
+  const spacing = 360 / positions;
+  const heading = ["forward", "cw"].includes(text("direction")) ? 1 : -1;
+  const stepTurn = heading * (repeats ? clamp(number("cycleDeg"), 30, 720) / count : 360 / count);
+
+  const cycle = Math.max(0.5, number("duration"));
+  const stepLength = cycle / count;
+  const rest = clamp(number("delay"), 0, MAX_REST * stepLength);
+  const moving = stepLength - rest;
+  const now = modulo(time, cycle);
+  const step = Math.min(count - 1, Math.floor(now / stepLength));
+  const since = now - step * stepLength;
+  const turn = (step + (since >= moving ? 1 : evaluateEasing(since / moving, ease))) * stepTurn;
+
+  const slotAt = (position: number) => modulo(heading > 0 ? -position : position, count) % slots.length;
+  const cards: Card[] = [];
+
+  if (text("bigImage") === "on") {
+    // It changes while the ring moves fastest.
+    const peak = bezierPeakSpeedTime(ease);
+    const isNext = since >= peak * moving;
+    const slot = slotAt(modulo(Math.round((-(step + (isNext ? 1 : 0)) * stepTurn) / spacing), positions));
+    const picture = slots[slot];
+    if (picture) {
+      const shown = since - peak * moving + (isNext ? 0 : stepLength);
+      const restFrom = ((1 - peak) * moving) / stepLength;
+      const settled = peakSplitProgress(
+        clamp(shown / stepLength, 0, 1),
+        restFrom,
+        restFrom + rest / stepLength,
+        peak,
+        (t) => evaluateEasing(t, ease),
+      );
+      const settle = Math.max(0, number("bigSettle")) / 100;
+      const zoom = (Math.max(10, number("bigScale")) / 100) * (1 + settle + (settle / 8 - settle) * settled);
+      const scale = Math.max(width / picture.width, height / picture.height) * zoom;
+      const size = { width: picture.width * scale, height: picture.height * scale };
+      cards.push({ slot, cx: width / 2, cy: height / 2, ...size });
+    }
+  }
+
+  const dim = clamp(number("dimAmount"), 0, 100) / 100;
+  if (dim > 0) cards.push({ slot: null, cx: width / 2, cy: height / 2, width, height, shade: dim });
+
+  const radius = Math.max(50, number("ringRadius"));
+  const squash = clamp(number("ringSquash") || 100, 20, 100) / 100;
+  const anchor = ANCHORS[text("anchor")] ?? ANCHORS.top;
+  const growth = clamp(number("focusScale"), 100, 250) / 100 - 1;
+  const focusDim = clamp(number("focusDim"), 0, 100) / 100;
+  const ratio = getAspectRatioParam(params);
+  const thumbs: { card: Card; focus: number }[] = [];
+  for (let position = 0; position < positions; position++) {
+    const slot = slotAt(position);
+    const picture = slots[slot];
+    if (!picture) continue;
+    const angle = position * spacing + anchor + turn;
+    const away = modulo(angle - anchor + 180, 360) - 180;
+    const isNear = (growth > 0 || focusDim > 0) && Math.abs(away) < spacing;
+    const focus = isNear ? 0.5 * (1 + Math.cos((Math.PI * away) / spacing)) : 0;
+    const thumbWidth = Math.max(0, number("thumbSize")) * (1 + growth * focus);
+    const thumbHeight = thumbWidth / (ratio ?? picture.width / picture.height);
+    const cx = width / 2 + (number("offsetX") * width) / 100 + radius * Math.cos(radians(angle));
+    const cy = height / 2 + (number("offsetY") * height) / 100 + radius * squash * Math.sin(radians(angle));
+    const reach = Math.hypot(thumbWidth, thumbHeight) / 2;
+    if (cx + reach < 0 || cx - reach > width || cy + reach < 0 || cy - reach > height) continue;
+    const card: Card = {
+      slot,
+      cx,
+      cy,
+      width: thumbWidth,
+      height: thumbHeight,
+      rotation: text("spinThumbs") === "on" ? radians(angle + 90) : 0,
+      cornerRadius: number("cornerRadius"),
+      shadow: number("shadow"),
+      shade: focusDim * (1 - focus),
+    };
+    thumbs.push({ card, focus });
+  }
+  // The one at the anchor lies on top.
+  return [...cards, ...thumbs.sort((a, b) => a.focus - b.focus).map(({ card }) => card)];
+};
