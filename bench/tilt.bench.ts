@@ -1,4 +1,5 @@
 import { addShaderEffect, findLayerEffect, writeEffectParams } from "@engine/effects";
+import { preferMemoryForCanvases } from "@engine/page";
 import { addShape, createStage } from "@engine/render/draw/stage";
 import type { Comparison } from "./comparison";
 import { SCREEN, seededRandom, settle } from "./shapes";
@@ -6,6 +7,9 @@ import { SCREEN, seededRandom, settle } from "./shapes";
 const COUNT = 200;
 const FRAMES = 60;
 const SIZE = { width: 300, height: 200 };
+
+// As the application has it for all canvases, those of libraries too.
+if (typeof document !== "undefined") preferMemoryForCanvases();
 
 /** The same planes for both sides, each turned a little further in every frame. */
 function listPlanes() {

@@ -1,3 +1,4 @@
+import { createLayerCanvas } from "@engine/page";
 import { drawWarpedLayer, type WarpQuad } from "@engine/render/warp";
 import type { Affine, Bounds } from "@engine/world/geometry";
 import { multiply3x3, type Projection } from "./homography";
@@ -60,7 +61,7 @@ export function takeBatchSlot(ctx: TargetContext, width: number, height: number)
     flushCompositeBatch();
     place = allocate(width, height);
   }
-  atlas ??= new OffscreenCanvas(SIDE, SIDE).getContext("2d");
+  atlas ??= createLayerCanvas(SIDE, SIDE).getContext("2d");
   if (!place || !atlas) return null;
   // Emptied as a whole, the canvas needn't keep what the graphics card was given.
   if (!batch.ctx) atlas.reset();

@@ -51,6 +51,20 @@ function strayPixels(picture: ImageData, quad: Quad | null): number {
   return strays;
 }
 
+async function filmFrames(world: EditorWorld, eid: number, frames: number[]): Promise<ImageData[]> {
+  const film = await createImageEncoder(world, { eid, frames, scale: 1, blob: true });
+  const result = await film.render();
+  if (result.type !== "success") throw new Error(JSON.stringify(result));
+  return Promise.all(
+    result.data.map(async ({ blob }) => {
+      const bitmap = await createImageBitmap(blob!);
+      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext("2d")!;
+      context.drawImage(bitmap, 0, 0);
+      return context.getImageData(0, 0, bitmap.width, bitmap.height);
+    }),
+  );
+}
+
 test.each([true, false])(
   "a turning card is drawn, filmed, outlined and picked alike, its back shown: %s",
   async (backface) => {
@@ -62,26 +76,19 @@ test.each([true, false])(
     const effect = stand(world, card, { perspective: 60, rotateX: 10, backface });
     animate(world, effect, formatShaderChannel("transform-3d", "rotateY"), { 0: 0, 360: 360 });
     const frames = Array.from({ length: 37 }, (_, at) => 10 * at);
-    const film = await createImageEncoder(world, {
-      eid: scene,
-      frames: frames.map((frame) => frame + 20),
-      scale: 1,
-      blob: true,
-    });
-    const result = await film.render();
-    if (result.type !== "success") throw new Error(JSON.stringify(result));
+    const film = await filmFrames(
+      world,
+      scene,
+      frames.map((frame) => frame + 20),
+    );
     const shown: number[] = [];
     for (const [at, frame] of frames.entries()) {
       Computed.localTime[card] = frame;
       draw();
       const onCanvas = world.ctx!.getImageData(0, 0, canvas.width, canvas.height);
-      const bitmap = await createImageBitmap(result.data[at].blob!);
-      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext("2d")!;
-      context.drawImage(bitmap, 0, 0);
-      const filmed = context.getImageData(0, 0, bitmap.width, bitmap.height);
       const isFacing = Math.cos((frame * Math.PI) / 180) > 0;
       const quad = backface || isFacing ? entityScreenQuad(world, card) : null;
-      expect([frame, strayPixels(onCanvas, quad), strayPixels(filmed, quad)]).toEqual([frame, 0, 0]);
+      expect([frame, strayPixels(onCanvas, quad), strayPixels(film[at], quad)]).toEqual([frame, 0, 0]);
       const middle = entityScreenQuad(world, card).reduce(
         (sum, { x, y }) => ({ x: sum.x + x / 4, y: sum.y + y / 4 }),
         {
@@ -99,27 +106,29 @@ test.each([true, false])(
 
 test("layers of one space hide each other by their depth, where they cross too, and so do they answer", async () => {
   const { world, draw, pixel } = await createStage(300, 200);
-  const { Appearance, Group } = world.components;
-  const group = createEntity(world);
-  attachComponent(world, group, Group);
-  const box = { x: 50, y: 50, width: 200, height: 100, parent: group };
+  const scene = addScene(world, { width: 300, height: 200, fill: 0xffffff, length: 10 });
+  const box = { x: 50, y: 50, width: 200, height: 100 };
   // Lies lowest, and comes to the front where it is turned towards the viewer.
-  const turned = addShape(world, { ...box, fill: 0xff0000 });
-  const flat = addShape(world, { ...box, fill: 0x0000ff });
+  const turned = addClip(world, scene, { ...box, fill: 0xff0000 }, 0, 10);
+  const flat = addClip(world, scene, { ...box, fill: 0x0000ff }, 0, 10);
   stand(world, turned, { rotateY: 30, perspective: 0 });
-  stand(world, group, { preserve3d: true, perspective: 10 }, "perspective-3d");
-  const seen = () => {
-    draw();
-    const at = (x: number) =>
-      `${isRed(pixel(x, 100)) ? "red" : "blue"} ${findTopHitRegion(world, { clientX: x, clientY: 100 })?.target.id}`;
-    return [at(110), at(190)];
+  stand(world, scene, { preserve3d: true, perspective: 10 }, "perspective-3d");
+  draw();
+  const at = (x: number) => {
+    const colour = isRed(pixel(x, 100)) ? "red" : "blue";
+    return `${colour} ${findTopHitRegion(world, { clientX: x, clientY: 100 })?.target.id}`;
   };
-  expect(seen()).toEqual([`red ${turned}`, `blue ${flat}`]);
-  setComponent(world, group, Appearance, { opacity: 0.5 });
+  expect([at(110), at(190)]).toEqual([`red ${turned}`, `blue ${flat}`]);
+  const [filmed] = await filmFrames(world, scene, [0]);
+  const inFilm = (x: number) => filmed.data.subarray(4 * (100 * 300 + x), 4 * (100 * 300 + x) + 3);
+  expect([isRed(inFilm(110)), isRed(inFilm(190))]).toEqual([true, false]);
+
+  setComponent(world, flat, world.components.Appearance, { opacity: 0.5 });
   runFrameSystem(world, "motion");
   draw();
-  expect(pixel(190, 100)[0]).toBeGreaterThan(110);
-  expect(pixel(190, 100)[0]).toBeLessThan(145);
+  // What stands behind it shows through.
+  const [red, green, blue] = pixel(190, 100);
+  expect([Math.round(red / 32), green, Math.round(blue / 32)]).toEqual([4, 0, 4]);
 });
 
 test("what lies over a tilted layer stays over it, also while tilted layers wait for each other", async () => {
