@@ -9,6 +9,7 @@ import {
   GeometryKind,
   hasComponent,
   layersInOrder,
+  moveToParent,
   noneOf,
   PaintKind,
   parentOf,
@@ -409,6 +410,18 @@ describe("copies", () => {
     selectEntities(world, [other]);
     pasteEntities(world);
     expect([parentOf(world, selected()[0]), at(selected()[0])]).toEqual([other, [10, 0]]);
+  });
+
+  test("begin at once when they are scenes that began late in another one", () => {
+    const { Delay } = world.components;
+    const inner = frame(0);
+    moveToParent(world, inner, scene);
+    setComponent(world, inner, Delay, 30);
+    selectEntities(world, [inner]);
+    copySelection(world);
+    pasteEntities(world);
+    const [copy] = selected();
+    expect([parentOf(world, copy), Delay[copy], Delay[inner]]).toEqual([null, 0, 30]);
   });
 
   test("in a group are brought into sight in a lower frame", () => {

@@ -104,6 +104,8 @@ export function pasteEntities(
       const from = entry.records.find(({ eid }) => eid === entry.root)?.ChildOf;
       if (target === null) {
         if (!isScene(entry)) continue;
+        // A scene that began late in another one is a film of its own now.
+        if (from !== undefined) setComponent(world, copy, world.components.Delay, 0);
         if (entry.projectId === world.projectId) frames.set(entry.root, copy);
         else framesFromElsewhere.push(copy);
       } else if (from !== target && hasComponent(world, target, world.components.Scene)) {
