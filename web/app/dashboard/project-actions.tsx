@@ -1,3 +1,4 @@
+import { currentUser } from "@engine/cloud";
 import { deleteProject, duplicateProject, getProjectEntry, renameProject } from "@engine/store/projects";
 import { ConfirmDialog, toast } from "@ui/kit";
 import { createMemo, createSignal } from "solid-js";
@@ -48,7 +49,7 @@ export function createProjectActions() {
           open={doomed() !== null}
           onClose={() => setDoomed(null)}
           title={`Delete “${name()}”?`}
-          description="The project and its layers are deleted from this device. This can’t be undone."
+          description={`The project and its layers are deleted from ${currentUser() ? "your account and this device" : "this device"}. This can’t be undone.`}
           confirmLabel="Delete"
           destructive
           onConfirm={async () => {

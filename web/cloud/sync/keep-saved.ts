@@ -117,7 +117,8 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
         throw new Error("Changes from another device could not be loaded. Your work is safe on this device.");
       }
       // Nothing of what the person does just now may get lost on the way.
-      if (isBusy() || revision !== before || history.isTransacting) return AFTER_EDIT_MS;
+      if (revision !== before) return AFTER_EDIT_MS;
+      if (isBusy() || history.isTransacting) return RETRY_MS;
       reopen();
       return LOOK_MS;
     }
