@@ -1,6 +1,7 @@
 import { lendSlots } from "@engine/basics";
 import { duplicateSelection, selectEntities } from "@engine/clips";
 import { saveScriptAsset } from "@engine/media/import";
+import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { notices } from "@engine/page";
 import { createImageEncoder } from "@engine/render/offline";
 import { addAsset, createStage } from "@engine/render/offline/testing";
@@ -55,6 +56,21 @@ test("a placed template shows its photos in stills, and others once its settings
   const surface = templates.drawingSurfaceOf(world, frame)!;
   expect(world.components.Trim.end[surface]).toBe(180);
   expect(world.history.undoCount).toBe(steps);
+});
+
+test("films play in their slots by the template's time, from where they were cut", async () => {
+  const { world } = await createStage();
+  const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+  world.assets.set(film.id, film);
+  const params = { ...flicker.defaults, count: 2, duration: 4, __velkSlotTrims: [null, { from: 2 }] };
+  const preset = { slug: "flicker-01", name: "Flicker 01", params };
+  const [images, size] = [[film.id, film.id], { width: 320, height: 180 }];
+  const frame = await placeTemplate(world, flicker, preset, { images, size });
+  const encoder = await createImageEncoder(world, { eid: frame, frames: [0, 45, 75], blob: true });
+  const result = await encoder.render();
+  if (result.type !== "success") throw new Error(JSON.stringify(result));
+  const shown = result.data.map(async ({ blob }) => paintedNumber(await createImageBitmap(blob!)));
+  expect(await Promise.all(shown)).toEqual([0, 45, 75 + 60]);
 });
 
 test("a copy is a template of its own, and an edit is one step that can be taken back", async () => {
