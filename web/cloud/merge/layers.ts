@@ -120,17 +120,21 @@ function joinTracks(merged: Map<string, EntityRecord>, preferred: EntityRecords)
     const track = record.properties.KeyframeTrack as { property?: string } | undefined;
     if (track) keepOne(`${record.placement.parentId}/${track.property}`, record);
   }
-  const finalTrack = (id: string): string => (replaced.has(id) ? finalTrack(replaced.get(id)!) : id);
-  for (const record of [...merged.values()]) {
-    const { parentId, orderKey } = record.placement;
-    if (parentId === null || !replaced.has(parentId)) continue;
-    merged.set(record.id, { ...record, placement: { parentId: finalTrack(parentId), orderKey } });
-  }
+  const heirOf = (id: string): string => (replaced.has(id) ? heirOf(replaced.get(id)!) : id);
+  const moveChildren = () => {
+    for (const record of [...merged.values()]) {
+      const { parentId, orderKey } = record.placement;
+      if (parentId === null || !replaced.has(parentId)) continue;
+      merged.set(record.id, { ...record, placement: { parentId: heirOf(parentId), orderKey } });
+    }
+  };
+  moveChildren();
   first.clear();
   for (const record of [...merged.values()]) {
     const keyframe = record.properties.Keyframe as { time?: number } | undefined;
     if (keyframe) keepOne(`${record.placement.parentId}/${keyframe.time}`, record);
   }
+  moveChildren();
 }
 
 /**

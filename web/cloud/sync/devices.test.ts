@@ -232,9 +232,11 @@ async function liveThrough(seed: number, operations: number) {
     for (const [id, value] of own) expect([id, kept.get(id)]).toEqual([id, value]);
 }
 
-const SEEDS = Number(process.env.SYNC_SEEDS ?? 6);
+/** The later ones once failed. `SYNC_SEEDS=100-200` tries others. */
+const [first, last] = (process.env.SYNC_SEEDS ?? "").split("-").map(Number);
+const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 3, 4, 180];
 it("ends with equal projects on all devices, and loses nobody's work", async () => {
-  for (let seed = 1; seed <= SEEDS; seed++) {
+  for (const seed of SEEDS) {
     await liveThrough(seed, 100).catch((error) => {
       throw new Error(`Seed ${seed}: ${error.message}`, { cause: error });
     });
