@@ -25,6 +25,7 @@ test.each([
   ["carousel01", { count: 1, duration: 1, stagger: 0.5, delay: 0.25, cycles: 0 }, 2.25],
   ["flicker01", {}, 6],
   ["flicker01", "flicker-02", 8],
+  ["stack01", "stack-03", 6],
   ["wheel01", {}, 13.3],
   ["wheel01", "wheel-05", 16],
   ["flicker01", { duration: 0.05, cycles: undefined }, 0.1],

@@ -1,0 +1,46 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_IN_OUT } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  count: 6,
+  planeSize: 38,
+  cornerRadius: 0,
+  visible: 3,
+  perspective: 50,
+  zoom: 100,
+  offsetX: 0,
+  offsetY: 0,
+  cycles: 1,
+  duration: 1.33,
+  stagger: 1 / 30,
+  delay: 0.67,
+  direction: "down",
+  solo: false,
+  depthFade: 0,
+  bezier: EASE_IN_OUT,
+  fadeBg: "#000000",
+};
+
+/** Far above what the control offers: a stored number must not be able to stop the page. */
+const MAX_COUNT = 1000;
+
+export const readStack = (params: TemplateParams) => {
+  const read = readParams(params, DEFAULTS);
+  return { ...read, count: Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count") || 3))) };
+};
+
+/** Cards behind each other that come forward one place at a time. */
+export const stack01: TemplateFamily = {
+  id: "stack01",
+  label: "Stack",
+  defaults: DEFAULTS,
+  slugs: numberedSlugs("stack", 4),
+  loopSec(params) {
+    const { number, count } = readStack(params);
+    const step = Math.max(0.01, number("duration")) + Math.max(0, number("delay"));
+    return step * count * (number("cycles") > 0 ? number("cycles") : 1);
+  },
+  load: () => import("./contents"),
+};

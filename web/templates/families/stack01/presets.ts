@@ -1,0 +1,52 @@
+import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { stack01 } from "./family";
+
+const preset = presetsOf(stack01);
+const SHARED = { delay: 0 };
+
+export const presets: readonly TemplatePreset[] = [
+  preset("stack-01", 46 / 30, {
+    ...SHARED,
+    planeSize: 38,
+    visible: 3,
+    perspective: 73,
+    zoom: 150,
+    offsetY: -2.5,
+    duration: 1.4,
+    stagger: 2 / 30,
+    direction: "down",
+  }),
+  preset("stack-02", 46 / 30, {
+    ...SHARED,
+    planeSize: 38,
+    visible: 3,
+    perspective: 73,
+    zoom: 150,
+    offsetY: 2.5,
+    duration: 1.4,
+    stagger: 2 / 30,
+    direction: "up",
+  }),
+  preset("stack-03", 1, {
+    ...SHARED,
+    planeSize: 24,
+    visible: 6,
+    perspective: 123,
+    zoom: 267,
+    offsetY: -7.5,
+    duration: 1,
+    stagger: 0,
+    direction: "down",
+  }),
+  preset("stack-04", 1, {
+    ...SHARED,
+    planeSize: 24,
+    visible: 6,
+    perspective: 123,
+    zoom: 267,
+    offsetY: 7.5,
+    duration: 1,
+    stagger: 0,
+    direction: "up",
+  }),
+];
