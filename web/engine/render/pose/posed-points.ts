@@ -53,10 +53,12 @@ export const registerPreserve3dContainer = (world: EditorWorld, eid: number): vo
 const poseNow = (world: EditorWorld, eid: number): EntityPose | null =>
   computeEntityPose(world, eid, readMatrix(world.components.WorldTransform, eid));
 
+const NONE: readonly EntityPose[] = [];
+
 /** The poses of a layer and of all around it, the innermost first. */
 function posesAround(world: EditorWorld, eid: number): readonly EntityPose[] {
   const posed = posedEntities.get(world);
-  if (!posed?.size || maxWarpTextureSize() === 0) return [];
+  if (!posed?.size || maxWarpTextureSize() === 0) return NONE;
   const found: EntityPose[] = [];
   let at: number | null = eid;
   for (let level = 0; at !== null && level < MAX_ANCESTORS; level++) {
