@@ -82,10 +82,12 @@ test.each([true, false])(
       frames.map((frame) => frame + 20),
     );
     const shown: number[] = [];
+    let first: ImageData | null = null;
     for (const [at, frame] of frames.entries()) {
       Computed.localTime[card] = frame;
       draw();
       const onCanvas = world.ctx!.getImageData(0, 0, canvas.width, canvas.height);
+      first ??= onCanvas;
       const isFacing = Math.cos((frame * Math.PI) / 180) > 0;
       const quad = backface || isFacing ? entityScreenQuad(world, card) : null;
       expect([frame, strayPixels(onCanvas, quad), strayPixels(film[at], quad)]).toEqual([frame, 0, 0]);
@@ -99,6 +101,10 @@ test.each([true, false])(
       const hit = findTopHitRegion(world, { clientX: middle.x, clientY: middle.y })?.target.id;
       if (hit === card) shown.push(frame);
     }
+    Computed.localTime[card] = 0;
+    draw();
+    const again = world.ctx!.getImageData(0, 0, canvas.width, canvas.height).data;
+    expect(again.every((value, at) => value === first!.data[at])).toBe(true);
     expect(shown.length).toBeGreaterThan(backface ? 33 : 16);
     expect(shown.length).toBeLessThan(backface ? 38 : 20);
   },
