@@ -7,10 +7,10 @@ import {
   type EditorWorld,
   hasComponent,
   sceneOf,
+  selectEntities,
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import { selectEntities } from "./selection";
 
 /** Adds a layer over the open scene whose effects change the layers selected now, or all below it. */
 export function addAdjustmentLayer(world: EditorWorld): number | null {

@@ -10,11 +10,11 @@ import {
   outermost,
   parentOf,
   queryEntities,
+  selectInStep,
   setComponent,
 } from "@engine/world/core";
 import { copyEntities, createCopier, isLive, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
-import { selectInStep } from "./selection";
 
 /** Lets undo bring back what was selected, and the frame that was open, before the open step. */
 export function pushSelectionRestore(world: EditorWorld): void {

@@ -444,3 +444,14 @@ describe("copies", () => {
     expect([parentOf(world, selected()[0]), at(selected()[0])]).toEqual([scene, [910, 490]]);
   });
 });
+
+test("what was deleted is selected again once it is back", () => {
+  const gone = layer({});
+  selectEntities(world, [gone]);
+  deleteSelection(world);
+  expect(selected()).toEqual([]);
+  world.history.undo();
+  expect(selected()).toEqual([gone]);
+  world.history.redo();
+  expect(selected()).toEqual([]);
+});

@@ -25,6 +25,7 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  selectInStep,
   setComponent,
 } from "@engine/world/core";
 import {
@@ -38,7 +39,6 @@ import {
 } from "@engine/world/geometry";
 import { coverMaskedTime } from "./clip-edges";
 import { rippleSequentialChildren } from "./overlaps";
-import { selectInStep } from "./selection";
 import { arrangeLayers } from "./stacking";
 
 export const positionOf = (world: EditorWorld, eid: number): Point => {

@@ -1,3 +1,4 @@
+export { selectEntities, selectInStep } from "@engine/world/core";
 export { addAdjustmentLayer } from "./adjustment-layer";
 export {
   clipEdgeBounds,
@@ -36,7 +37,6 @@ export {
 } from "./overlaps";
 export { pasteEntities, selectedContainer } from "./paste";
 export { createRecolorFunction } from "./recolor";
-export { selectEntities, selectInStep } from "./selection";
 export { collectSnapPoints, type SnapPoint, snapMoveOffset, snapTrimFrame } from "./snapping";
 export { splitAtPlayhead } from "./split";
 export { arrangeLayers, keepStackingOrder, stepSelectionOrder } from "./stacking";

@@ -10,6 +10,7 @@ import {
   layersInOrder,
   PaintKind,
   parentOf,
+  selectInStep,
   setComponent,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
@@ -17,7 +18,6 @@ import { setClipEnd, setClipStart } from "./clip-edges";
 import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
 import { cutClipEnd } from "./end-anchors";
 import { createGroup } from "./grouping";
-import { selectInStep } from "./selection";
 import { arrangeLayers } from "./stacking";
 
 /** The clips to cut at a frame. A sequence stands for its clips. */

@@ -5,7 +5,6 @@ import {
   ChildOf,
   childrenInOrder,
   deleteEntity,
-  detachEverywhere,
   type EditorWorld,
   entityExists,
   hasComponent,
@@ -14,6 +13,7 @@ import {
   notifySelectionChanged,
   parentOf,
   queryEntities,
+  selectInStep,
 } from "../core";
 
 /** Selected keyframes that are not meant themselves. */
@@ -37,6 +37,7 @@ export function deleteSelection(world: EditorWorld): void {
   const settleGroups = keyframes.length ? () => {} : holdGroups(world, targets);
 
   world.history.transaction("Delete", () => {
+    if (!keyframes.length) selectInStep(world, []);
     for (const eid of targets) if (isLive(world, eid)) deleteEntity(world, eid);
     for (const parent of parents) {
       if (hasComponent(world, parent, KeyframeTrack)) {
@@ -57,7 +58,6 @@ export function deleteSelection(world: EditorWorld): void {
     settleGroups();
   });
 
-  if (!keyframes.length) detachEverywhere(world, Selected, false);
   const { scene } = world.selection;
   if (scene !== null && !isLive(world, scene)) {
     const next = queryEntities(world, [Scene, Geometry, noneOf(Deleted, Hidden, ChildOf("*"))])[0];

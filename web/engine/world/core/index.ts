@@ -16,7 +16,7 @@ export { registerWorldHooks } from "./hooks";
 export * from "./identity";
 export * from "./parenting";
 export { notePictureChange, pictureChanges } from "./picture-changes";
-export { selectedLayers } from "./selected";
+export { selectEntities, selectedLayers, selectInStep } from "./selected";
 export { createInertStore, onWorldCreated, services, type WorldServices } from "./services";
 export { setComponent } from "./set-component";
 export { getRequestedSize, refreshComputedSize } from "./sizes";

@@ -1,8 +1,31 @@
-import { queryEntities } from "./entities";
+import { attachComponent, detachEverywhere, queryEntities } from "./entities";
+import { notifySelectionChanged } from "./parenting";
 import { anyOf, noneOf } from "./store";
 import type { EditorWorld } from "./world";
 
 export function selectedLayers(world: EditorWorld): readonly number[] {
   const { Selected, Geometry, Group, Deleted } = world.components;
   return queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]);
+}
+
+/** Selects these and nothing else. Never recorded. */
+export function selectEntities(world: EditorWorld, eids: Iterable<number>): void {
+  const { Selected } = world.components;
+  detachEverywhere(world, Selected, false);
+  for (const eid of eids) attachComponent(world, eid, Selected, false);
+  notifySelectionChanged(world);
+}
+
+/**
+ * Selects what came of an open undo step, as part of it: undo selects again what was selected before, redo selects
+ * this.
+ */
+export function selectInStep(world: EditorWorld, eids: Iterable<number>): void {
+  const before = [...queryEntities(world, [world.components.Selected])];
+  const after = [...eids];
+  world.history.push({
+    label: "Selection",
+    execute: () => selectEntities(world, after),
+    reverse: () => selectEntities(world, before),
+  });
 }
