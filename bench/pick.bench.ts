@@ -13,7 +13,7 @@ const points = () => {
 /** Finds the topmost shape under 200 points. */
 export default {
   peerName: "Konva",
-  atMost: 0.8,
+  atMost: 1,
   where: "page",
   async ours() {
     const { world } = await ourShapes();

@@ -1,4 +1,4 @@
-import { hitTestAt } from "@engine/render/hit";
+import { flatPlane, hitTestEntity } from "@engine/render/hit";
 import { type EditorWorld, entityExists, type HitRegion, hasComponent } from "@engine/world/core";
 import { type Point, pointInQuad } from "@engine/world/geometry";
 
@@ -12,18 +12,14 @@ export function registerPassThrough(test: PassThroughTest): () => void {
   return () => passThroughTests.delete(test);
 }
 
-/** The test of regions for one point. */
-function regionsAt(world: EditorWorld, point: Point): (region: HitRegion) => boolean {
-  const isHit = hitTestAt(world, point);
-  return ({ target }) => {
-    if (target.kind === "hud") return pointInQuad(point.x, point.y, target.quad);
-    // The picture is a frame old, so the layer may be gone; most regions are ruled out by the point alone.
-    return (
-      isHit(target.id) &&
-      entityExists(world, target.id) &&
-      !hasComponent(world, target.id, world.components.Deleted)
-    );
-  };
+function contains(world: EditorWorld, { target }: HitRegion, point: Point, mayTilt: boolean): boolean {
+  if (target.kind === "hud") return pointInQuad(point.x, point.y, target.quad);
+  // The picture is a frame old, so the layer may be gone; most regions are ruled out by the point alone.
+  return (
+    hitTestEntity(world, target.id, point, mayTilt) &&
+    entityExists(world, target.id) &&
+    !hasComponent(world, target.id, world.components.Deleted)
+  );
 }
 
 /** The region drawn last among those that contain the point (device pixels). */
@@ -32,10 +28,10 @@ export function findTopHitRegion(
   event: { clientX: number; clientY: number },
 ): HitRegion | null {
   const point = { x: event.clientX, y: event.clientY };
-  const contains = regionsAt(world, point);
+  const mayTilt = flatPlane.isNeeded(world);
   for (let index = world.hitRegions.length - 1; index >= 0; index -= 1) {
     const region = world.hitRegions[index];
-    if (!contains(region)) continue;
+    if (!contains(world, region, point, mayTilt)) continue;
     let passes = false;
     for (const test of passThroughTests) passes ||= test(world, region, index, point);
     if (!passes) return region;

@@ -10,30 +10,40 @@ const MAX_ANCESTORS = 64;
 
 type Unproject = (world: EditorWorld, eid: number, point: Point) => Point;
 /** For whoever tilts layers in space: brings a point of the canvas into the flat space of a layer. */
-export const flatPlane = createSlots<{ unproject: Unproject | null }>("flat plane", { unproject: null });
+export const flatPlane = createSlots<{
+  unproject: Unproject | null;
+  /** Whether any layer of the world is tilted. Asked once a point, not for each layer under it. */
+  isNeeded(world: EditorWorld): boolean;
+}>("flat plane", { unproject: null, isNeeded: () => false });
 
 /** A point of the canvas where it lies on the layer's flat plane. */
 export const toFlatPlane = (world: EditorWorld, eid: number, point: Point): Point =>
   flatPlane.unproject ? flatPlane.unproject(world, eid, point) : point;
 
-/** Whether a point in canvas pixels lies on the layer. */
-export const hitTestEntity = (world: EditorWorld, eid: number, point: Point): boolean =>
-  hitTestAt(world, point)(eid);
-
-/** The test of many layers for one point. Nearly all of them are ruled out by their bounds alone. */
-export function hitTestAt(world: EditorWorld, point: Point): (eid: number) => boolean {
-  const { Geometry, TextPath, WorldBounds } = world.components;
-  const { minX, minY, maxX, maxY } = WorldBounds;
-  const { path } = TextPath;
-  const { unproject } = flatPlane;
-  return (eid) => {
-    const flat = unproject ? unproject(world, eid, point) : point;
-    const { x, y } = flat;
-    const isBeside = x < minX[eid] || x > maxX[eid] || y < minY[eid] || y > maxY[eid];
+/**
+ * Whether a point in canvas pixels lies on the layer. Nearly all layers are ruled out by their bounds alone. Whoever
+ * asks for many layers tells once whether any is tilted.
+ */
+export function hitTestEntity(
+  world: EditorWorld,
+  eid: number,
+  point: Point,
+  mayTilt = flatPlane.isNeeded(world),
+): boolean {
+  const { Geometry, TextPath, WorldBounds: bounds } = world.components;
+  const flat = mayTilt ? toFlatPlane(world, eid, point) : point;
+  if (
+    (flat.x < bounds.minX[eid] ||
+      flat.x > bounds.maxX[eid] ||
+      flat.y < bounds.minY[eid] ||
+      flat.y > bounds.maxY[eid]) &&
     // Only lines, and texts along them, can be picked from beside their bounds.
-    if (isBeside && Geometry[eid] !== GeometryKind.PATH && path[eid] === undefined) return false;
-    return hitTestNearEntity(world, eid, point, flat);
-  };
+    Geometry[eid] !== GeometryKind.PATH &&
+    TextPath.path[eid] === undefined
+  ) {
+    return false;
+  }
+  return hitTestNearEntity(world, eid, point, flat);
 }
 
 /** Apart from the test of the bounds, which runs for every layer under each move of the pointer. */

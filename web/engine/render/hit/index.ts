@@ -1,7 +1,6 @@
 export {
   findRootShapeAt,
   flatPlane,
-  hitTestAt,
   hitTestEntity,
   isPointInEntityBox,
   toFlatPlane,

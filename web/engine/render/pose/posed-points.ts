@@ -50,6 +50,8 @@ export const registerPosedEntity = (world: EditorWorld, eid: number): void => no
 export const registerPreserve3dContainer = (world: EditorWorld, eid: number): void =>
   note(preserve3dContainers, world, eid);
 
+export const hasPosedEntities = (world: EditorWorld): boolean => Boolean(posedEntities.get(world)?.size);
+
 const poseNow = (world: EditorWorld, eid: number): EntityPose | null =>
   computeEntityPose(world, eid, readMatrix(world.components.WorldTransform, eid));
 

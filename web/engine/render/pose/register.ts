@@ -18,6 +18,7 @@ import { isDrawnInSpace, passLevel, renderLayer3dPass } from "./layer-pass";
 import {
   collectPoseChain,
   hasNearerSiblingAtPoint,
+  hasPosedEntities,
   isProjectedOnScreen,
   mapPointThroughPoseChain,
   unprojectPointToEntity,
@@ -44,7 +45,7 @@ provide(textWarp, {
 provide(textSurroundings, { eyeOf: perspectiveEyeInLocalSpace });
 provide(projectedVisibility, { isSeen: isProjectedOnScreen });
 
-provide(flatPlane, { unproject: unprojectPointToEntity });
+provide(flatPlane, { unproject: unprojectPointToEntity, isNeeded: hasPosedEntities });
 provide(spaceProjection, {
   projection: {
     isTilted: (world, eid) => collectPoseChain(world, eid).length > 0,

@@ -14,6 +14,9 @@ function dropBadNumbers(data: unknown): void {
   }
 }
 
+/** Counts the changes that no undo step holds: somebody else may have made them. */
+let unrecordedWrites = 0;
+
 /**
  * Gives an entity a component with data, as one undoable change. The component's set hooks take the data:
  * fields that it leaves out keep their value, or get their default when they have none.
@@ -30,6 +33,7 @@ export function setComponent<C extends Component>(
       `setComponent: no 'set' observer registered for component '${componentName(world, component)}' — data passed to setComponent will be dropped.`,
     );
   }
+  if (!recorded || world.history.replaying) unrecordedWrites++;
   const had = hasComponent(world, eid, component);
   const before = readSnapshot(component, eid);
   // The caller may go on using its record; a redo sets what was meant now.
@@ -38,9 +42,11 @@ export function setComponent<C extends Component>(
 
   /** Only these are taken back: somebody else may have set the others meanwhile. */
   let changed: string[] | null = null;
+  const writesSeen = unrecordedWrites;
   const reverse = () => {
     if (had) {
-      const data = changed ? readWithFields(component, eid, before, changed) : before;
+      const data =
+        changed && unrecordedWrites !== writesSeen ? readWithFields(component, eid, before, changed) : before;
       restoreData(world, eid, component, data);
       return;
     }
