@@ -82,8 +82,15 @@ test("the line height stays as typed, also where it counts from the font's own",
   const { TextStyle } = t.c;
   setComponent(t.world, texts[0]!, TextStyle, { lineHeightUnit: 0 });
   setComponent(t.world, texts[1]!, TextStyle, { lineHeightUnit: 2 });
-  await t.type("Line height", "150{Enter}");
-  await vi.waitFor(() => expect(field("Line height").value).toBe("150%"));
+  // What a font counts from is known once it has loaded.
+  await vi.waitFor(
+    async () => {
+      await t.type("Line height", "150{Enter}");
+      await t.frames();
+      expect(field("Line height").value).toBe("150%");
+    },
+    { timeout: 15_000, interval: 300 },
+  );
   const [ofFont, ofSize] = texts.map((text) => TextStyle.leading[text]!);
   expect(ofSize).toBe(1.5);
   expect(ofFont).toBeLessThan(1.5);
