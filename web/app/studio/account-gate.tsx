@@ -1,8 +1,7 @@
 import { mayBeInAccount, prepareProjectOpen } from "@cloud/sync";
 import { whenLetGo } from "@engine/store";
-import { useNavigate } from "@solidjs/router";
-import { Button, EmptyState } from "@ui/kit";
 import { createSignal, type JSX, Match, Switch } from "solid-js";
+import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
 
 type Phase = { kind: "checking" } | { kind: "ready" } | { kind: "failed"; message: string };
@@ -12,7 +11,6 @@ type Phase = { kind: "checking" } | { kind: "ready" } | { kind: "failed"; messag
  * `children` gets what opens the project anew.
  */
 export function AccountGate(props: { projectId: string; children: (reopen: () => void) => JSX.Element }) {
-  const navigate = useNavigate();
   const { projectId } = props;
   const [phase, setPhase] = createSignal<Phase>({ kind: mayBeInAccount(projectId) ? "checking" : "ready" });
 
@@ -34,22 +32,10 @@ export function AccountGate(props: { projectId: string; children: (reopen: () =>
     <Switch fallback={<OpeningProjectScreen projectId={projectId} />}>
       <Match when={phase().kind === "ready"}>{props.children(() => void prepare())}</Match>
       <Match when={phase().kind === "failed"}>
-        <EmptyState
-          page
-          class="absolute inset-0 z-40 bg-background"
-          icon="alert-warning"
-          title="This project can’t be opened"
-          action={
-            <div class="flex gap-2">
-              <Button variant="secondary" onClick={() => navigate("/projects")}>
-                All projects
-              </Button>
-              <Button onClick={() => void prepare()}>Try again</Button>
-            </div>
-          }
-        >
-          {(phase() as Extract<Phase, { kind: "failed" }>).message}
-        </EmptyState>
+        <OpenProblem
+          message={(phase() as Extract<Phase, { kind: "failed" }>).message}
+          onRetry={() => void prepare()}
+        />
       </Match>
     </Switch>
   );

@@ -3,9 +3,10 @@ import { useNavigate } from "@solidjs/router";
 import { Button, EmptyState } from "@ui/kit";
 
 /** Stands in place of a project that can't be opened just now, and says what to do. */
-export function OpenProblem(props: { error: unknown }) {
+export function OpenProblem(props: { error?: unknown; message?: string; onRetry?: () => void }) {
   const navigate = useNavigate();
   const text = () => {
+    if (props.message !== undefined) return props.message;
     const { problem, message } = toStorageError(props.error);
     return problem === "failed" ? "It could not be read. Nothing in it was changed." : message;
   };
@@ -20,7 +21,7 @@ export function OpenProblem(props: { error: unknown }) {
           <Button variant="secondary" onClick={() => navigate("/projects")}>
             All projects
           </Button>
-          <Button onClick={() => location.reload()}>Try again</Button>
+          <Button onClick={() => (props.onRetry ? props.onRetry() : location.reload())}>Try again</Button>
         </div>
       }
     >
