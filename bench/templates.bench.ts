@@ -10,9 +10,10 @@ const context = (width: number, height: number) =>
 
 async function prepare() {
   const { FAMILIES } = await import("@templates/registry/families");
-  const { drawTemplateFrame } = await import("@templates/programs/painter");
+  const { drawTemplateFrame, openFamily } = await import("@templates/programs/painter");
   const family = FAMILIES.get("carousel01")!;
   const contents = await family.load();
+  const opened = { family: contents, painter: openFamily(contents, { mode: "realtime", repaint() {} }) };
   const pictures = await Promise.all(
     [0, 120, 240].map((hue) => {
       const picture = context(SIDE, SIDE);
@@ -24,7 +25,7 @@ async function prepare() {
   const params = { ...family.defaults, planeSize: SIDE, gap: 20 };
   const canvas = context(WIDTH, HEIGHT);
   const draw = (seconds: number) =>
-    drawTemplateFrame(canvas, contents, pictures, params, seconds, WIDTH, HEIGHT);
+    drawTemplateFrame(canvas, opened, pictures, params, seconds, WIDTH, HEIGHT);
   const places = Array.from({ length: FRAMES }, (_, frame) => draw(frame / 30));
   return { canvas, draw, pictures, places };
 }

@@ -1,4 +1,4 @@
-import { drawTemplateFrame } from "@templates/programs";
+import { drawTemplateFrame, openFamily } from "@templates/programs";
 import type { FamilyContents, TemplatePreset } from "@templates/registry/family";
 import { cn, Spinner } from "@ui/kit";
 import { createEffect, createSignal, onCleanup, Show } from "solid-js";
@@ -18,6 +18,10 @@ export function PresetCard(props: {
   const [canvas, setCanvas] = createSignal<HTMLCanvasElement>();
   const [isMoving, setMoving] = createSignal(false);
 
+  const [isStale, setStale] = createSignal({}, { equals: false });
+  const { contents: family } = props;
+  const painter = openFamily(family, { mode: "realtime", repaint: () => setStale({}) });
+  onCleanup(() => painter.release?.());
   const draw = (seconds: number) => {
     const element = canvas();
     const context = element?.getContext("2d");
@@ -25,9 +29,11 @@ export function PresetCard(props: {
     const scale = element.width / FRAME.width;
     context.setTransform(scale, 0, 0, scale, 0, 0);
     context.clearRect(0, 0, FRAME.width, FRAME.height);
-    drawTemplateFrame(context, props.contents, [], props.preset.params, seconds, FRAME.width, FRAME.height);
+    const { params } = props.preset;
+    drawTemplateFrame(context, { family, painter }, [], params, seconds, FRAME.width, FRAME.height);
   };
   createEffect(() => {
+    isStale();
     draw(STILL_SECOND);
     if (!isMoving()) return;
     const started = performance.now();

@@ -9,7 +9,7 @@ import { saveTemplateParams, setTemplateLength } from "./save";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
 
 export { type PlaceOptions, placeTemplate } from "./create";
-export { drawTemplateFrame } from "./painter";
+export { drawTemplateFrame, openFamily } from "./painter";
 export { previewTemplate, shownTemplate } from "./run";
 export { keepTemplate, replaceTemplate } from "./save";
 

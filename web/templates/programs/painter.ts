@@ -1,9 +1,9 @@
 import type { PaintHost } from "@engine/render/paint";
 import { layerLocalFrame } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
-import type { Card } from "../draw/cards";
-import { paintCards, type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
+import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
+import { cardPainter, type FamilyPainter, type PainterHost } from "../draw/painter";
 import { type Context2D, contextPixelScale } from "../draw/shadow";
 import { paramsAt } from "../draw/tracks";
 import type { FamilyContents } from "../registry/family";
@@ -25,23 +25,24 @@ function snapToFrame(seconds: number, { previewFps }: TemplateParams): number {
   return Math.floor(seconds * fps + TOLERANCE) / fps;
 }
 
-/** Draws one frame of a template and answers where its cards lie. Without pictures numbered cards stand in. */
+export const openFamily = (family: FamilyContents, host: PainterHost): FamilyPainter =>
+  "open" in family ? family.open(host) : cardPainter(family.place);
+
+/** Draws one frame of a template and answers where its pictures lie. Without any, numbered cards stand in. */
 export function drawTemplateFrame(
   context: Context2D,
-  family: FamilyContents,
+  { family, painter }: { family: FamilyContents; painter: FamilyPainter },
   pictures: readonly (SlotPicture | null)[],
   params: TemplateParams,
   seconds: number,
   width: number,
   height: number,
-): Card[] {
+): ReturnType<FamilyPainter["draw"]> {
   const time = snapToFrame(seconds, params);
   const now = paramsAt(params, time, family.controls);
-  const shown = pictures.length ? pictures : placeholdersOf(now);
+  const shown = pictures.length ? pictures : placeholdersOf(now, family.placeholders);
   const slots = shown.map((picture) => picture && sizeOfSlotPicture(picture));
-  const cards = family.place({ params: now, slots, time, width, height });
-  paintCards(context, shown, cards);
-  return cards;
+  return painter.draw(context, { params: now, slots, time, width, height }, shown);
 }
 
 /** The pictures that once came with the application: numbered cards took their place. */
@@ -72,15 +73,21 @@ export function createTemplatePainter(
     return template;
   };
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
+  const painter = openFamily(family, {
+    mode: world.mode === "realtime" ? "realtime" : "offline",
+    repaint: notePictureChange,
+  });
   return {
     seek() {
       const params = shown()?.params;
       if (!params) return null;
       const time = snapToFrame(secondsNow(), params);
-      const waits = slots.flatMap(
-        ({ media }, slot) => media.current?.seek(videoSourceTime(params, slot, time, time)) ?? [],
+      const timeIn = (slot: number) => family.slotTime?.(params, slot, time, slots.length) ?? time;
+      const waits = slots.map(
+        ({ media }, slot) => media.current?.seek(videoSourceTime(params, slot, timeIn(slot), time)) ?? null,
       );
-      return waits.length ? Promise.all(waits) : null;
+      waits.push(painter.prepare?.(params, time) ?? null);
+      return waits.some(Boolean) ? Promise.all(waits) : null;
     },
     draw(context, width, height) {
       const params = shown()?.params;
@@ -88,10 +95,11 @@ export function createTemplatePainter(
       const pixels = width * height * contextPixelScale(context) ** 2;
       const pictures = slots.map(({ media }) => media.current?.picture(pixels) ?? null);
       const edited = applySlotEdits(pictures, params);
-      drawTemplateFrame(context, family, edited, params, secondsNow(), width, height);
+      drawTemplateFrame(context, { family, painter }, edited, params, secondsNow(), width, height);
     },
     release() {
       for (const { media } of slots) media.close();
+      painter.release?.();
     },
   };
 }

@@ -2,6 +2,15 @@ import { expect, test } from "vitest";
 import { FAMILIES } from "./families";
 
 const families = [...FAMILIES.values()];
+/** Families that draw their frames themselves need a page: their own tests look at them. */
+const placing = (
+  await Promise.all(
+    families.map(async (family) => {
+      const contents = await family.load();
+      return "place" in contents ? { ...family, ...contents } : [];
+    }),
+  )
+).flat();
 
 test.each(families)("the presets of $id fit its defaults and its controls", async (family) => {
   const { controls, presets } = await family.load();
@@ -36,8 +45,7 @@ test.each([
   expect(family.loopSec(params)).toBeCloseTo(seconds, 6);
 });
 
-test.each(families)("every preset of $id ends its loop as it began", async (family) => {
-  const { presets, place } = await family.load();
+test.each(placing)("every preset of $id ends its loop as it began", ({ presets, place, loopSec }) => {
   const slots = Array.from({ length: 3 }, (_, index) => ({ width: 400 + 50 * index, height: 500 }));
   for (const { slug, params } of presets) {
     const cardsAt = (time: number) => {
@@ -45,16 +53,15 @@ test.each(families)("every preset of $id ends its loop as it began", async (fami
       return cards.map(({ slot, cx, cy, width }) => [slot, ...[cx, cy, width].map(Math.round)].join()).sort();
     };
     expect(cardsAt(1.03), slug).not.toEqual([]);
-    expect(cardsAt(1.03 + family.loopSec(params)), slug).toEqual(cardsAt(1.03));
+    expect(cardsAt(1.03 + loopSec(params)), slug).toEqual(cardsAt(1.03));
   }
 });
 
-test("stored parameters of any kind are drawn at once", async () => {
+test("stored parameters of any kind are drawn at once", () => {
   const slots = [{ width: 400, height: 500 }, null];
-  for (const family of families) {
-    const { place } = await family.load();
+  for (const { defaults, place } of placing) {
     for (const value of [1e9, -1e9, Number.NaN, "7", null, {}, []]) {
-      const params = Object.fromEntries(Object.keys(family.defaults).map((key) => [key, value]));
+      const params = Object.fromEntries(Object.keys(defaults).map((key) => [key, value]));
       const started = performance.now();
       for (const card of place({ params, slots, time: 3, width: 1080, height: 1350 })) {
         expect([card.cx, card.cy, card.width, card.height].every(Number.isFinite), `${value}`).toBe(true);

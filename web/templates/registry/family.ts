@@ -1,5 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import type { PlaceCards } from "../draw/cards";
+import type { OpenPainter } from "../draw/painter";
 import type { ControlSection } from "./controls";
 
 /** A ready setting of a family. */
@@ -23,15 +24,23 @@ export interface TemplateFamily {
   slugs: readonly string[];
   loopSec(params: TemplateParams): number;
   load(): Promise<FamilyContents>;
+  /** How many slots it has; without it as many as it has pictures. */
+  slots?(params: TemplateParams): number;
 }
 
-export interface FamilyContents {
+interface SharedContents {
   controls: readonly ControlSection[];
   presets: readonly TemplatePreset[];
-  place: PlaceCards;
   /** Sliders that cannot have keyframes in this family, besides those that never can. */
   lockedSliders?: readonly string[];
+  /** How many numbered cards stand in where there are no pictures; without it `count` says so. */
+  placeholders?(params: TemplateParams): number;
+  /** The second of the film in a slot at a second of the template, where each slot has a clock of its own. */
+  slotTime?(params: TemplateParams, slot: number, time: number, count: number): number;
 }
+
+/** Most families only say where their cards are; others draw their frames themselves. */
+export type FamilyContents = SharedContents & ({ place: PlaceCards } | { open: OpenPainter });
 
 /** "carousel-01", "carousel-02" … */
 export const numberedSlugs = (name: string, count: number): string[] =>

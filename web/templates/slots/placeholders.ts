@@ -15,7 +15,11 @@ const DEFAULT_COUNT = 9;
 const MAX_COUNT = 500;
 
 /** The cards of a template without pictures. */
-export function placeholdersOf({ count }: TemplateParams): Placeholder[] {
+export function placeholdersOf(
+  params: TemplateParams,
+  countOf: (params: TemplateParams) => unknown = ({ count }) => count,
+): Placeholder[] {
+  const count = countOf(params);
   const wanted = typeof count === "number" && count >= 1 ? Math.floor(count) : DEFAULT_COUNT;
   return Array.from({ length: clamp(wanted, 1, MAX_COUNT) }, (_, index) => ({
     placeholder: index + 1,
