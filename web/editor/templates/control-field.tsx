@@ -41,7 +41,7 @@ export function ControlField(props: { control: Control; edited: EditedTemplate }
               <ToggleSwitch
                 label={toggle().label}
                 hideLabel
-                checked={edited.params()[toggle().key] === true}
+                checked={toggle().read?.(edited.params()) ?? edited.params()[toggle().key] === true}
                 onChange={(checked) => edited.set({ [toggle().key]: checked })}
               />
             </LabelledRow>

@@ -47,6 +47,18 @@ export interface OptionsControl extends ControlBase {
 
 export interface ToggleControl extends ControlBase {
   kind: "toggle";
+  /** Whether it shows as on, where that is more than the parameter being true. */
+  read?: (params: TemplateParams) => boolean;
+}
+
+/** Holds a text such as "#e9e7e3"; while there is none, the family's default shows. */
+export interface ColorControl extends ControlBase {
+  kind: "color";
+}
+
+/** The path of a camera over a 7 by 7 grid: a list of stops, as `Waypoint` describes them. */
+export interface WaypointsControl extends ControlBase {
+  kind: "waypoints";
 }
 
 export interface CurveControl extends ControlBase {
@@ -69,12 +81,26 @@ export interface PairControl extends Omit<ControlBase, "key"> {
   readout?: (params: TemplateParams) => string;
 }
 
-export type Control = SliderControl | OptionsControl | ToggleControl | CurveControl | PairControl;
+export type Control =
+  | SliderControl
+  | OptionsControl
+  | ToggleControl
+  | ColorControl
+  | CurveControl
+  | PairControl
+  | WaypointsControl;
 
 export const formatSeconds = (seconds: number) => `${seconds.toFixed(2)}s`;
 export const formatPixels = (value: number) => `${Math.round(value)}px`;
 export const formatDegrees = (value: number) => `${Math.round(value)}°`;
 export const formatPercent = (value: number) => `${value}%`;
+export const formatPercentRounded = (value: number) => `${Math.round(value)}%`;
+/** For shares from 0 to 1. */
+export const formatFractionAsPercent = (value: number) => `${Math.round(value * 100)}%`;
+const tenths = (value: number) => Math.round(value * 10) / 10;
+export const formatPixelsTenths = (value: number) => `${tenths(value)}px`;
+export const formatPercentTenths = (value: number) => `${tenths(value)}%`;
+export const formatDegreesTenths = (value: number) => `${tenths(value)}°`;
 /** Templates count 30 frames a second. */
 export const formatFrames = (seconds: number) => `${Math.round(seconds * 30)}f`;
 
@@ -85,15 +111,19 @@ export const slider = (
   max: number,
   step: number,
   format?: SliderControl["format"],
-): SliderControl => ({ kind: "slider", key, label, min, max, step, format });
+  fallback?: number,
+): SliderControl => ({ kind: "slider", key, label, min, max, step, format, fallback });
 
+/** `absent` is the choice that shows while the parameter is missing. */
 export const options = (
   key: string,
   label: string,
   choices: readonly (readonly [value: string, label: string])[],
+  absent?: string,
 ): OptionsControl => {
   const list = choices.map(([value, text]) => ({ value, label: text }));
-  return { kind: "options", key, label, options: () => list };
+  const read = absent === undefined ? undefined : (params: TemplateParams) => String(params[key] ?? absent);
+  return { kind: "options", key, label, options: () => list, read };
 };
 
 const ARROW_TURNS: Record<string, string | undefined> = {
@@ -112,6 +142,13 @@ export function directions(...args: Parameters<typeof options>): OptionsControl 
 }
 
 export const toggle = (key: string, label: string): ToggleControl => ({ kind: "toggle", key, label });
+/** On for as long as nobody switched it off. */
+export const toggleOn = (key: string, label: string): ToggleControl => ({
+  ...toggle(key, label),
+  read: (params) => params[key] !== false,
+});
+export const color = (key: string, label: string): ColorControl => ({ kind: "color", key, label });
+export const cameraPath: WaypointsControl = { kind: "waypoints", key: "waypoints", label: "Camera path" };
 export const curve = (key: string, label: string): CurveControl => ({ kind: "curve", key, label });
 
 /** Shows a control only while another parameter has (or has not) a value. */
