@@ -14,6 +14,10 @@ import {
   ContextMenuSubContent,
   ContextMenuSubTrigger,
   ContextMenuTrigger,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
   isFocusHeld,
   TextMenu,
 } from ".";
@@ -102,6 +106,29 @@ test("opening and closing a context menu twice quickly holds the focus no longer
   }
   await closed();
   await vi.waitFor(() => expect(isFocusHeld()).toBe(false), soon);
+});
+
+test("who types in a field while a menu still fades keeps typing there", async () => {
+  shown = show(() => (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger>Add</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem>Position</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <input />
+    </>
+  ));
+  await userEvent.click(shown.querySelector("button")!);
+  await vi.waitFor(() => expect(menus()[0]?.contains(document.activeElement)).toBe(true));
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  const field = shown.querySelector("input")!;
+  field.focus();
+  expect(menus()).toHaveLength(1);
+  await closed();
+  await new Promise((done) => setTimeout(done, 20));
+  expect(document.activeElement).toBe(field);
 });
 
 test("a question starts on its harmless answer and gives the focus back", async () => {

@@ -145,12 +145,28 @@ export function DropdownMenu(props: Dropdown.DropdownMenuRootProps) {
 export const DropdownMenuTrigger = part(Dropdown.Trigger, "dropdown-menu-trigger", "");
 export const DropdownMenuPortal = Dropdown.Portal;
 
+/**
+ * A menu gives the focus back to its button once it has faded. Who has gone on to a field by then, which the event
+ * tells by being cancelled already, keeps typing there.
+ */
+function keepFocusGone(event: Event): void {
+  if (!event.defaultPrevented || !(event.target instanceof HTMLElement)) return;
+  const trigger = document.getElementById(event.target.getAttribute("aria-labelledby") ?? "");
+  if (!trigger || trigger.inert) return;
+  trigger.inert = true;
+  queueMicrotask(() => (trigger.inert = false));
+}
+
 export function DropdownMenuContent(props: ComponentProps<typeof Dropdown.Content<"div">>) {
   return (
     <Dropdown.Portal>
       <Dropdown.Content
         data-slot="dropdown-menu-content"
         {...props}
+        onCloseAutoFocus={(event) => {
+          keepFocusGone(event);
+          props.onCloseAutoFocus?.(event);
+        }}
         class={cn(menuLook.content, props.class)}
       />
     </Dropdown.Portal>
