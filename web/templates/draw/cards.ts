@@ -21,6 +21,7 @@ export interface Card extends Omit<SlotPlacement, "slot"> {
   cornerRadius?: number;
   /** Strength of the shadow, 0 to 100. */
   shadow?: number;
+  opacity?: number;
   /** Pixels by which the picture reaches over its card, so that no seam shows between neighbours. */
   bleed?: number;
   /** The picture fades into a colour, by an amount from 0 to 1. */

@@ -14,14 +14,17 @@ export interface BezierEasing {
   spring?: { bounce: number; duration: number };
 }
 
-const curve = (h1x: number, h1y: number, h2x: number, h2y: number): Readonly<BezierEasing> =>
+export const easeThrough = (h1x: number, h1y: number, h2x: number, h2y: number): Readonly<BezierEasing> =>
   Object.freeze({ sx: 0, sy: 0, h1x, h1y, h2x, h2y, ex: 1, ey: 1 });
 
-export const EASE_LINEAR = curve(0.25, 0.25, 0.75, 0.75);
-export const EASE_SNAP = curve(0.33, 0, 0, 1);
-export const EASE_IN_OUT = curve(0.76, 0, 0.24, 1);
-export const EASE_IN_OUT_STRONG = curve(0.86, 0.14, 0.14, 0.86);
-export const EASE_SWING = curve(0.7, 0.101, 0.3, 0.899);
+export const EASE_LINEAR = easeThrough(0.25, 0.25, 0.75, 0.75);
+export const EASE_LINEAR_SIXTHS = easeThrough(0.167, 0.167, 0.833, 0.833);
+export const EASE_SNAP = easeThrough(0.33, 0, 0, 1);
+export const EASE_IN_OUT = easeThrough(0.76, 0, 0.24, 1);
+export const EASE_IN_OUT_STRONG = easeThrough(0.86, 0.14, 0.14, 0.86);
+export const EASE_IN_OUT_STEEP = easeThrough(0.87, 0, 0.13, 1);
+export const EASE_DRIFT = easeThrough(0.8, 0.27, 0.2, 0.75);
+export const EASE_SWING = easeThrough(0.7, 0.101, 0.3, 0.899);
 
 /** The shape of a spring depends on its bounce alone. */
 const springs = new Map<number, Easing>();

@@ -40,6 +40,7 @@ export function paintCards(
     context.save();
     context.translate(card.cx, card.cy);
     if (card.rotation) context.rotate(card.rotation);
+    if (card.opacity !== undefined) context.globalAlpha *= card.opacity;
     if (picture && size) {
       context.save();
       paintCard(context, picture, size, card);

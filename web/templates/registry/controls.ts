@@ -23,6 +23,8 @@ export interface SliderControl extends ControlBase {
   format?: (value: number) => string;
   /** What it shows while the parameter is missing; else its least value. */
   fallback?: number;
+  /** All that a new value sets, where it is more than the parameter itself. */
+  write?: (value: number, params: TemplateParams) => TemplateParams;
   /** Decides whether it can have keyframes, where the rule for all sliders says otherwise. */
   keyframe?: boolean;
 }
@@ -51,9 +53,12 @@ export interface ToggleControl extends ControlBase {
   read?: (params: TemplateParams) => boolean;
 }
 
-/** Holds a text such as "#e9e7e3"; while there is none, the family's default shows. */
+/** Holds a text such as "#e9e7e3"; while there is none, `fallback` or the family's default shows. */
 export interface ColorControl extends ControlBase {
   kind: "color";
+  fallback?: string;
+  /** Where its opacity is kept, 0 to 100; 100 while there is none. */
+  opacityKey?: string;
 }
 
 /** The path of a camera over a 7 by 7 grid: a list of stops, as `Waypoint` describes them. */
