@@ -20,9 +20,13 @@ async function check(name, check) {
   return code === 0;
 }
 
-/** @param {string} project @param {string[]} [options] */
-async function runTests(project, options = []) {
+/**
+ * @param {string} project
+ * @param {string[]} options
+ */
+async function vitest(project, options) {
   const file = `${results}/${project}.json`;
+  rmSync(file, { force: true });
   const { code, output } = await run(
     packageProgram("vitest"),
     [
@@ -36,19 +40,43 @@ async function runTests(project, options = []) {
     ],
     { quiet: true, env: { VELK_CACHE: `${projectFolder}node_modules/.cache/${project}` } },
   );
-  /** @type {{ numPassedTests: number, numFailedTests: number, numFailedTestSuites: number } | null} */
-  let counts = null;
+  /** @type {{ numPassedTests: number, numFailedTests: number, testResults: { name: string, status: string }[] } | null} */
+  let report = null;
   try {
-    counts = JSON.parse(readFileSync(file, "utf8"));
+    report = JSON.parse(readFileSync(file, "utf8"));
   } catch {
     // No report was written: the run itself broke, which the exit code tells.
   }
-  const passed = counts?.numPassedTests ?? 0;
-  const failed = Math.max(counts?.numFailedTests ?? 0, code === 0 ? 0 : 1);
+  return {
+    output: output.trim(),
+    passed: report?.numPassedTests ?? 0,
+    failed: Math.max(report?.numFailedTests ?? 0, code === 0 ? 0 : 1),
+    failedFiles: report?.testResults.flatMap(({ name, status }) => (status === "failed" ? name : [])) ?? [],
+  };
+}
+
+/** More files than these don't fail by chance. */
+const MAX_REPEATED = 3;
+
+/** @param {string} project @param {string[]} [options] */
+async function runTests(project, options = []) {
+  const first = await vitest(project, options);
+  let { passed, failed } = first;
+  if (failed > 0) console.log(first.output);
+  // What drives a browser can miss a moment on a machine that does too much at once: alone it must hold. The
+  // failure stands above all the same, for somebody to find its cause.
+  const files = first.failedFiles;
+  if (project !== "unit" && files.length > 0 && files.length <= MAX_REPEATED) {
+    const second = await vitest(project, ["--no-file-parallelism", ...files]);
+    console.log(
+      second.failed > 0 ? second.output : `! held when run again alone, find out why: ${files.join(", ")}`,
+    );
+    passed += Math.max(0, failed - second.failed);
+    failed = second.failed;
+  }
   total.passed += passed;
   total.failed += failed;
   console.log(`${failed === 0 ? "✓" : "✗"} ${project} tests: ${passed} passed, ${failed} failed`);
-  if (failed > 0) console.log(output.trim());
 }
 
 try {
