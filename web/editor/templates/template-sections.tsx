@@ -1,11 +1,8 @@
-import { openFilePicker } from "@engine/desktop";
-import { importMediaFiles } from "@engine/media/import";
-import { ASSET_DRAG_TYPE, MediaTile } from "@library/tiles";
-import { PanelSection, useWorld } from "@ui/controls";
-import { Button, TooltipIconButton } from "@ui/kit";
+import { PanelSection } from "@ui/controls";
 import { For, Show } from "solid-js";
+import { AssetsSection } from "./assets-section";
 import { ControlField } from "./control-field";
-import { type EditedTemplate, useEditedTemplate } from "./edited-template";
+import { useEditedTemplate } from "./edited-template";
 
 /** The pictures of a template and the settings of its family. */
 export function TemplateSections(props: { host: number }) {
@@ -23,68 +20,5 @@ export function TemplateSections(props: { host: number }) {
         )}
       </For>
     </Show>
-  );
-}
-
-const THUMB = { width: 28, height: 28 };
-
-function AssetsSection(props: { edited: EditedTemplate }) {
-  const world = useWorld();
-  const images = () => props.edited.template()?.images ?? [];
-  const add = (ids: readonly string[]) => {
-    const shown = ids.filter((id) => ["IMAGE", "VIDEO"].includes(world.assets.get(id)?.type ?? ""));
-    if (shown.length) props.edited.setImages([...images(), ...shown]);
-  };
-  const choose = async () => {
-    const assets = await importMediaFiles(world, await openFilePicker());
-    add(assets.map(({ id }) => id));
-  };
-  return (
-    <PanelSection title="Assets">
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the button in it does the same on the keyboard */}
-      <div
-        class="flex flex-col gap-1"
-        onDragOver={(event) => {
-          if (event.dataTransfer?.types.includes(ASSET_DRAG_TYPE)) event.preventDefault();
-        }}
-        onDrop={(event) => {
-          const ids = event.dataTransfer?.getData(ASSET_DRAG_TYPE);
-          if (!ids) return;
-          event.preventDefault();
-          add(ids.split(","));
-        }}
-      >
-        <Button variant="secondary" onClick={() => void choose()}>
-          Add assets
-        </Button>
-        <ol class="flex max-h-56 flex-col overflow-y-auto">
-          <For each={images()}>
-            {(image, index) => (
-              <li class="flex h-8 shrink-0 items-center gap-2">
-                <span class="w-4 text-right text-muted-foreground text-xs">{index() + 1}</span>
-                <Show
-                  when={world.assets.get(image)}
-                  fallback={<span class="flex-1 text-muted-foreground">Missing</span>}
-                >
-                  {(asset) => (
-                    <>
-                      <div class="size-7 shrink-0 overflow-hidden rounded-sm">
-                        <MediaTile asset={asset()} size={THUMB} />
-                      </div>
-                      <span class="min-w-0 flex-1 truncate">{asset().name}</span>
-                    </>
-                  )}
-                </Show>
-                <TooltipIconButton
-                  icon="close-remove-small"
-                  label="Remove"
-                  onClick={() => props.edited.setImages(images().toSpliced(index(), 1))}
-                />
-              </li>
-            )}
-          </For>
-        </ol>
-      </div>
-    </PanelSection>
   );
 }
