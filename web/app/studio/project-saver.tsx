@@ -11,6 +11,7 @@ import {
   saveLeftProject,
   saveProjectNow,
 } from "@engine/store";
+import { templates } from "@engine/world/templates";
 import { useExport } from "@export/controller";
 import { useBeforeLeave } from "@solidjs/router";
 import { useEngine } from "@ui/controls";
@@ -65,6 +66,7 @@ export function ProjectSaver() {
         return refuse("This is a temporary project. Save it as a project before closing this tab.");
       }
       if (!engine.initialized) return { ok: true };
+      await templates.finishSaving(world);
       await commitOpenProject(world);
       stopPlayback(world);
       await saveProjectNow(world);

@@ -14,7 +14,7 @@ export function AssetsSection(props: { edited: EditedTemplate }) {
   const images = () => props.edited.template()?.images ?? [];
   const add = (ids: readonly string[]) => {
     const shown = ids.filter((id) => ["IMAGE", "VIDEO"].includes(world.assets.get(id)?.type ?? ""));
-    if (shown.length) props.edited.setImages([...images(), ...shown]);
+    if (shown.length) props.edited.change("Change template images", { images: [...images(), ...shown] });
   };
   const choose = async () => {
     const assets = await importMediaFiles(world, await openFilePicker());
@@ -59,7 +59,9 @@ export function AssetsSection(props: { edited: EditedTemplate }) {
                 <TooltipIconButton
                   icon="close-remove-small"
                   label="Remove"
-                  onClick={() => props.edited.setImages(images().toSpliced(index(), 1))}
+                  onClick={() =>
+                    props.edited.change("Change template images", { images: images().toSpliced(index(), 1) })
+                  }
                 />
               </li>
             )}

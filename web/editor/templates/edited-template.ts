@@ -1,11 +1,10 @@
 import type { TemplateParams } from "@engine/world/templates";
-import { keepTemplate, previewTemplate, shownTemplate } from "@templates/programs";
+import { editTemplate, shownTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
-import { useDocumentValue, useWorld } from "@ui/controls";
-import { createMemo, createResource, onCleanup } from "solid-js";
+import { useDocumentValue, useSliderTransaction, useWorld } from "@ui/controls";
+import { createMemo, createResource } from "solid-js";
 
-/** Changes that follow each other this fast, such as those of a curve that is dragged, are one undo step. */
-const SETTLE_MS = 400;
+const LABEL = "Edit template setting";
 
 /** The template of an entity, and how a panel changes it. */
 export function useEditedTemplate(host: number) {
@@ -14,40 +13,21 @@ export function useEditedTemplate(host: number) {
   const family = createMemo(() => FAMILIES.get(template()?.template ?? ""));
   const [contents] = createResource(family, (found) => found.load());
   const params = (): TemplateParams => ({ ...family()?.defaults, ...template()?.params });
-
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let isDragging = false;
-  const keep = () => {
-    if (timer === undefined) return;
-    clearTimeout(timer);
-    timer = undefined;
-    void keepTemplate(world, host, "Edit template");
-  };
-  const change = (next: Parameters<typeof previewTemplate>[2]) => {
-    previewTemplate(world, host, next);
-    clearTimeout(timer);
-    timer = setTimeout(() => !isDragging && keep(), SETTLE_MS);
-  };
-  onCleanup(keep);
+  const drag = useSliderTransaction(LABEL);
 
   return {
     template,
     contents,
     params,
-    /** Shows other values at once and saves them when the person rests. */
-    set: (values: TemplateParams) =>
-      change({ params: { ...(shownTemplate(world, host)?.params ?? {}), ...values } }),
-    setImages: (images: readonly string[]) => {
-      change({ images });
-      keep();
-    },
-    dragStart() {
-      isDragging = true;
-    },
-    dragEnd() {
-      isDragging = false;
-      keep();
-    },
+    /** Sets some parameters; an undefined value takes one away. */
+    set: (values: TemplateParams, label = LABEL) =>
+      editTemplate(world, host, label, (shown) => ({ params: { ...shown.params, ...values } })),
+    /** Changes the pictures, and the parameters with them: `params` are all there are. */
+    change: (label: string, next: { params?: TemplateParams; images?: readonly string[] }) =>
+      editTemplate(world, host, label, () => next),
+    /** All changes until its end are one undo step. */
+    dragStart: () => drag.begin(),
+    dragEnd: () => drag.end(),
   };
 }
 

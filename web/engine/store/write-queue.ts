@@ -81,6 +81,11 @@ export class WriteQueue {
     return this.openDatabase();
   }
 
+  /** The page has left the project. */
+  get isClosed(): boolean {
+    return this.#isClosed;
+  }
+
   get isEmpty(): boolean {
     return this.#isWritten && this.#changed.size === 0 && this.#changedMedia.size === 0;
   }

@@ -4,14 +4,22 @@ import { templates } from "@engine/world/templates";
 import { nanoid } from "nanoid";
 import { slotTrims } from "../slots/edits";
 import { videoSourceTime } from "../slots/timing";
-import { countMissing, loopSeconds, readTemplate, showTemplates } from "./run";
-import { saveTemplateParams, setTemplateLength } from "./save";
+import {
+  countMissing,
+  currentTemplate,
+  loopSeconds,
+  readTemplate,
+  showTemplates,
+  showUnsaved,
+  unsavedTemplate,
+} from "./run";
+import { finishSaving, resumeSaving, saveSoon, saveTemplateParams, setTemplateLength } from "./save";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
 
 export { type PlaceOptions, placeTemplate } from "./create";
 export { drawTemplateFrame, openFamily } from "./painter";
-export { previewTemplate, shownTemplate } from "./run";
-export { keepTemplate, replaceTemplate } from "./save";
+export { shownTemplate } from "./run";
+export { editTemplate, finishSaving, replaceTemplate } from "./save";
 
 const due = new WeakSet<EditorWorld>();
 
@@ -19,22 +27,31 @@ provide(templates, {
   drawingSurfaceOf,
   hostKind,
   missingIn: countMissing,
-  readParams: async (world, host) => (await readTemplate(world, host)).params,
+  readParams: async (world, host) =>
+    (currentTemplate(world, host) ?? (await readTemplate(world, host))).params,
   loopSeconds,
   setLength: setTemplateLength,
   persist: saveTemplateParams,
+  finishSaving,
   slotTrims: (params) => {
     const stored = params[slotTrims.key];
     return slotTrims.read(params, Array.isArray(stored) ? stored.length : 0);
   },
   videoSourceTime,
-  realizeMounts: showTemplates,
+  async realizeMounts(world) {
+    await showTemplates(world);
+    resumeSaving(world);
+  },
   copied(world, { copies, onSettled }) {
     const { Key, MountScript } = world.components;
-    for (const { copyEid } of copies) {
+    for (const { sourceEid, copyEid } of copies) {
       // Each is a template of its own from now on.
       setComponent(world, copyEid, Key, (Key[copyEid] ?? "").slice(0, -6) + nanoid(6), false);
       setComponent(world, copyEid, MountScript, { mountId: nanoid() }, false);
+      const changed = sourceEid === null ? null : unsavedTemplate(world, sourceEid);
+      if (!changed) continue;
+      showUnsaved(world, copyEid, changed);
+      saveSoon(world, copyEid);
     }
     onSettled(world);
   },

@@ -10,7 +10,7 @@ import { templates } from "@engine/world/templates";
 import { expect, test, vi } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";
 import { FAMILIES } from "../registry/families";
-import { keepTemplate, placeTemplate, previewTemplate, shownTemplate } from ".";
+import { editTemplate, finishSaving, placeTemplate, replaceTemplate, shownTemplate } from ".";
 
 const flicker = FAMILIES.get("flicker01")!;
 
@@ -84,8 +84,7 @@ test("a copy is a template of its own, and an edit is one step that can be taken
   expect(Key[copy]).not.toBe(Key[frame]);
 
   const steps = world.history.undoCount;
-  previewTemplate(world, copy, { params: { ...params, duration: 6 } });
-  await keepTemplate(world, copy, "Edit template");
+  editTemplate(world, copy, "Edit", () => ({ params: { ...params, duration: 6 } }));
   expect(world.history.undoCount).toBe(steps + 1);
   expect(await middles(world, copy, [0, 30])).toEqual([RED, RED]);
   expect(await middles(world, frame, [0, 40])).toEqual([RED, BLACK]);
@@ -93,6 +92,34 @@ test("a copy is a template of its own, and an edit is one step that can be taken
   await vi.waitFor(() => expect(shownTemplate(world, copy)?.params.duration).toBe(3));
   expect(Trim.end[templates.drawingSurfaceOf(world, copy)!]).toBe(90);
   expect(await middles(world, copy, [0, 40])).toEqual([RED, BLACK]);
+});
+
+test("what a drag changed is stored once, and an undo finds the template that it belongs to", async () => {
+  const { world, frame, params } = await placed();
+  const { history, components } = world;
+  const programs = () => [...world.assets.values()].filter(({ type }) => type === "SCRIPT").length;
+  const duration = () => shownTemplate(world, frame)?.params.duration;
+  history.startTransaction("Drag");
+  for (const value of [4, 5, 6]) {
+    editTemplate(world, frame, "Edit", (shown) => ({ params: { ...shown.params, duration: value } }));
+  }
+  const saved = finishSaving(world);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([duration(), programs()]).toEqual([6, 1]);
+  history.commitTransaction();
+  await saved;
+  expect(programs()).toBe(2);
+
+  const preset = { name: "Wheel 01", params: FAMILIES.get("wheel01")!.defaults };
+  await replaceTemplate(world, frame, FAMILIES.get("wheel01")!, preset);
+  expect([shownTemplate(world, frame)?.template, components.Name[frame]]).toEqual(["wheel01", "Wheel 01"]);
+  history.undo();
+  history.undo();
+  await vi.waitFor(() => expect(duration()).toBe(params.duration));
+  history.redo();
+  await finishSaving(world);
+  expect((await templates.readParams(world, frame)).duration).toBe(6);
+  expect(shownTemplate(world, frame)?.template).toBe("flicker01");
 });
 
 test.each([

@@ -43,25 +43,76 @@ async function readProgram(world: EditorWorld, assetId: string): Promise<string>
   return new TextDecoder().decode(bytes);
 }
 
+/** What programs say, by their assets, which never change. */
+const stored = new Map<string, StoredTemplate>();
+
 /** What is stored of the template that an entity shows. */
 export async function readTemplate(world: EditorWorld, mount: number): Promise<StoredTemplate> {
   const program = world.components.MountScript.scriptAssetId[mount] ?? "";
-  const template = readTemplateHeader(await readProgram(world, program));
+  const known = world.assets.has(program) ? stored.get(program) : undefined;
+  const template = known ?? readTemplateHeader(await readProgram(world, program));
   if (!template) throw new Error(`The program ${program} says nothing of a template`);
+  stored.set(program, template);
   return template;
 }
 
+/**
+ * What was changed of templates and isn't saved yet, by their keys: whoever draws them elsewhere, or opens the project
+ * again, gets it too. It changes the program that it names, and means nothing to another one.
+ */
+const unsaved = new Map<string, { program: string; template: StoredTemplate }>();
+
+/** What was changed of a template and isn't saved yet. */
+export function unsavedTemplate(world: EditorWorld, mount: number): StoredTemplate | null {
+  const { Key, MountScript } = world.components;
+  const changed = unsaved.get(Key[mount] ?? "");
+  return changed && changed.program === MountScript.scriptAssetId[mount] ? changed.template : null;
+}
+
+/** What a template shows, or is about to: an undo may have brought back a program that is still being read. */
+export const currentTemplate = (world: EditorWorld, mount: number): StoredTemplate | null =>
+  unsavedTemplate(world, mount) ??
+  stored.get(world.components.MountScript.scriptAssetId[mount] ?? "") ??
+  null;
+
+/** Shows a template with other settings, which remain to be saved. */
+export function showUnsaved(world: EditorWorld, mount: number, template: StoredTemplate): void {
+  const { Key, MountScript } = world.components;
+  const program = MountScript.scriptAssetId[mount] ?? "";
+  unsaved.set(Key[mount] ?? "", { program, template });
+  const run = runsOf(world).get(mount);
+  // Else its program is still being read, and it shows with that.
+  if (run?.template && run.painted?.family === template.template) run.template = template;
+  notePictureChange();
+}
+
+/** Notes that a template was saved as a program, which needn't be read then. What changed meanwhile stays to be saved. */
+export function noteSaved(
+  world: EditorWorld,
+  mount: number,
+  template: StoredTemplate,
+  program: string,
+): void {
+  stored.set(program, template);
+  const key = world.components.Key[mount] ?? "";
+  const changed = unsaved.get(key);
+  if (changed?.template === template) unsaved.delete(key);
+  else if (changed) changed.program = program;
+  const run = runsOf(world).get(mount);
+  if (run?.template) run.program = program;
+}
+
 async function show(world: EditorWorld, mount: number, run: Run, program: string): Promise<void> {
-  const template = await readTemplate(world, mount);
-  const family = FAMILIES.get(template.template);
-  if (!family) throw new Error(`This version knows no template "${template.template}"`);
+  const { template: id } = await readTemplate(world, mount);
+  const family = FAMILIES.get(id);
+  if (!family) throw new Error(`This version knows no template "${id}"`);
   const contents = await family.load();
   // Meanwhile it may have been given another program.
   if (run.program !== program) return;
   const layer = drawingSurfaceOf(world, mount);
   const fill = layer === null ? null : surfaceFillOf(world, layer);
   if (layer === null || fill === null) throw new Error(`The template ${mount} has no surface`);
-  run.template = template;
+  run.template = currentTemplate(world, mount);
   const { SurfaceHost } = world.components;
   const isPainted = run.painted?.fill === fill && run.painted.family === family.id;
   if (!isPainted || !hasComponent(world, fill, SurfaceHost)) {
@@ -103,29 +154,6 @@ export async function showTemplates(world: EditorWorld): Promise<void> {
 /** What a template shows now, with settings that aren't saved yet. Each change makes it another record. */
 export const shownTemplate = (world: EditorWorld, mount: number): StoredTemplate | null =>
   runsOf(world).get(mount)?.template ?? null;
-
-/** Shows a template with other settings, without saving them. */
-export function previewTemplate(
-  world: EditorWorld,
-  mount: number,
-  change: Partial<Pick<StoredTemplate, "params" | "images">>,
-): void {
-  const run = runsOf(world).get(mount);
-  if (!run?.template) return;
-  run.template = { ...run.template, ...change };
-  notePictureChange();
-}
-
-/** Notes that what is shown was saved as this program, which needn't be read again then. */
-export function noteSaved(
-  world: EditorWorld,
-  mount: number,
-  template: StoredTemplate,
-  program: string,
-): void {
-  const run = runsOf(world).get(mount);
-  if (run?.template === template) run.program = program;
-}
 
 /** How long one loop of a shown template takes with other parameters. */
 export function loopSeconds(world: EditorWorld, mount: number, params: TemplateParams): number {

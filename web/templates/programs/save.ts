@@ -1,11 +1,12 @@
 import { saveScriptAsset } from "@engine/media/import";
+import { notices } from "@engine/page";
 import { type EditorWorld, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { hiddenSlots } from "../slots/edits";
-import { noteSaved, previewTemplate, readTemplate, shownTemplate, showTemplates } from "./run";
-import { drawingSurfaceOf, hostKind } from "./surfaces";
+import { currentTemplate, noteSaved, readTemplate, showTemplates, showUnsaved, unsavedTemplate } from "./run";
+import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
 import { type StoredTemplate, writeTemplateProgram } from "./text";
 
 /** Templates count 30 frames a second. */
@@ -23,31 +24,15 @@ export function setTemplateLength(
   setComponent(world, clip, world.components.Trim, { start: 0, end: lengthOf(seconds) }, isRecorded);
 }
 
-/** Stores a template anew. With a label it is an undo step of its own. */
-async function store(world: EditorWorld, host: number, next: StoredTemplate, label?: string): Promise<void> {
-  const before = await readTemplate(world, host);
+/** Writes the program of a template; null when it can't be, or needn't. */
+async function writeProgram(world: EditorWorld, host: number, next: StoredTemplate): Promise<string | null> {
   const family = FAMILIES.get(next.template);
   // A newer version's template stays as it is.
-  if (!family) return;
-  const { Delay, Key, MountScript, Name } = world.components;
-  const loopSec = family.loopSec(next.params);
-  const options = { key: Key[host] ?? "", loopSec, startFrames: Delay[host] };
-  const { id: scriptAssetId } = await saveScriptAsset(world, writeTemplateProgram(next, options));
-  if (label) await world.history.whenFree();
-  if (hostKind(world, host) === null || MountScript.scriptAssetId[host] === scriptAssetId) return;
-  noteSaved(world, host, next, scriptAssetId);
-  const write = () => {
-    setComponent(world, host, MountScript, { scriptAssetId }, !!label);
-    // A name of the person's own stays.
-    const named = [host, drawingSurfaceOf(world, host) ?? host].filter((eid) => Name[eid] === before.name);
-    if (next.name !== before.name)
-      for (const eid of named) setComponent(world, eid, Name, next.name, !!label);
-    const hasOtherLength = lengthOf(loopSec) !== lengthOf(family.loopSec(before.params));
-    if (hasOtherLength) setTemplateLength(world, host, loopSec, !!label);
-  };
-  if (label) world.history.transaction(label, write);
-  else write();
-  await showTemplates(world);
+  if (!family) return null;
+  const { Delay, Key, MountScript } = world.components;
+  const options = { key: Key[host] ?? "", loopSec: family.loopSec(next.params), startFrames: Delay[host] };
+  const { id } = await saveScriptAsset(world, writeTemplateProgram(next, options));
+  return MountScript.scriptAssetId[host] === id ? null : id;
 }
 
 /** One after another: each is compared with what the one before it stored. */
@@ -62,6 +47,122 @@ function inTurn(world: EditorWorld, work: () => Promise<void>): Promise<void> {
   return done;
 }
 
+/** Brings what is stored of a template up to what it shows. That is no step to undo: the change was one. */
+async function saveShown(world: EditorWorld, host: number): Promise<void> {
+  const shown = unsavedTemplate(world, host);
+  // Whoever opens the project next saves it.
+  if (!shown || world.store.queue.isClosed) return;
+  const { MountScript } = world.components;
+  const before = MountScript.scriptAssetId[host];
+  const scriptAssetId = (await writeProgram(world, host, shown)) ?? before;
+  // Another template may have taken its place meanwhile.
+  if (MountScript.scriptAssetId[host] !== before) return;
+  noteSaved(world, host, shown, scriptAssetId);
+  if (scriptAssetId !== before) setComponent(world, host, MountScript, { scriptAssetId }, false);
+}
+
+/** A person who moves a slider, or tries one value after another, has it saved when they rest. */
+const REST_MS = 800;
+/** The templates of each world that wait for it. */
+const waiting = new Map<EditorWorld, Map<number, ReturnType<typeof setTimeout>>>();
+
+export function saveSoon(world: EditorWorld, host: number): void {
+  let timers = waiting.get(world);
+  if (!timers) waiting.set(world, (timers = new Map()));
+  clearTimeout(timers.get(host));
+  timers.set(
+    host,
+    setTimeout(() => void saveNow(world, host), REST_MS),
+  );
+}
+
+async function saveNow(world: EditorWorld, host: number): Promise<void> {
+  const timers = waiting.get(world);
+  clearTimeout(timers?.get(host));
+  timers?.delete(host);
+  if (!timers?.size) waiting.delete(world);
+  // Nothing is written while a slider is held.
+  await world.history.whenFree();
+  try {
+    await inTurn(world, () => saveShown(world, host));
+  } catch (error) {
+    console.error("[velk] a template could not be saved", error);
+    notices.error("Couldn’t save the template", notices.explain(error));
+  }
+}
+
+/** Saves what still waits. */
+export async function finishSaving(world: EditorWorld): Promise<void> {
+  await Promise.all([...(waiting.get(world)?.keys() ?? [])].map((host) => saveNow(world, host)));
+}
+
+/** Takes up again what was not saved when the page left the project. */
+export function resumeSaving(world: EditorWorld): void {
+  if (world.mode !== "realtime") return;
+  for (const mount of templateMounts(world)) if (unsavedTemplate(world, mount)) saveSoon(world, mount);
+}
+
+if (typeof document !== "undefined") {
+  // A hidden page may end without another word.
+  document.addEventListener("visibilitychange", () => {
+    if (document.visibilityState === "hidden") for (const world of waiting.keys()) void finishSaving(world);
+  });
+}
+
+type TemplateChange = Partial<Pick<StoredTemplate, "params" | "images">>;
+
+/** The entries of `next` that differ from those of `before`; a missing one is undefined. */
+function difference(before: TemplateParams, next: TemplateParams): TemplateParams {
+  const keys = new Set([...Object.keys(before), ...Object.keys(next)]);
+  const isOther = (key: string) => JSON.stringify(before[key]) !== JSON.stringify(next[key]);
+  return Object.fromEntries([...keys].filter(isOther).map((key) => [key, next[key]]));
+}
+
+/** Shows a change of a template's settings and leaves the others as they are now. */
+function apply(world: EditorWorld, host: number, { params = {}, images }: TemplateChange): void {
+  const current = currentTemplate(world, host);
+  if (!current) return;
+  const all = Object.entries({ ...current.params, ...params }).filter(([, value]) => value !== undefined);
+  const next = { ...current, params: Object.fromEntries(all), images: images ?? current.images };
+  showUnsaved(world, host, next);
+  saveSoon(world, host);
+}
+
+/**
+ * Changes what a template shows. It belongs to the undo step that is open, or is one. What is stored follows when the
+ * person rests. Answers whether anything is different now.
+ */
+export function editTemplate(
+  world: EditorWorld,
+  host: number,
+  label: string,
+  edit: (shown: StoredTemplate) => TemplateChange | null,
+): boolean {
+  const shown = currentTemplate(world, host);
+  const family = FAMILIES.get(shown?.template ?? "");
+  const change = shown && family && edit(shown);
+  if (!change) return false;
+  const { params = shown.params, images = shown.images } = change;
+  const after: TemplateChange = { params: difference(shown.params, params) };
+  const before: TemplateChange = { params: difference(params, shown.params) };
+  if (JSON.stringify(images) !== JSON.stringify(shown.images)) {
+    after.images = images;
+    before.images = shown.images;
+  }
+  if (!after.images && !Object.keys(after.params!).length) return false;
+  world.history.transaction(label, () => {
+    world.history.push({
+      label,
+      execute: () => apply(world, host, after),
+      reverse: () => apply(world, host, before),
+    });
+    const seconds = family.loopSec(params);
+    if (lengthOf(seconds) !== lengthOf(family.loopSec(shown.params)))
+      setTemplateLength(world, host, seconds, true);
+  });
+  return true;
+}
+
 /** Makes another template of one, which keeps its photos and films. It is one undo step. */
 export function replaceTemplate(
   world: EditorWorld,
@@ -70,25 +171,37 @@ export function replaceTemplate(
   { name, params }: Pick<TemplatePreset, "name" | "params">,
 ): Promise<void> {
   return inTurn(world, async () => {
+    await world.history.whenFree();
+    // What an undo of this comes back to.
+    await saveShown(world, host);
     const before = await readTemplate(world, host);
     const hidden = hiddenSlots.read(before.params, before.images.length);
     const next = { ...before, template: family.id, name, params: hiddenSlots.write(params, hidden) };
-    await store(world, host, next, "Change template");
+    const scriptAssetId = await writeProgram(world, host, next);
+    await world.history.whenFree();
+    if (hostKind(world, host) === null || scriptAssetId === null) return;
+    const { MountScript, Name } = world.components;
+    world.history.transaction("Change template", () => {
+      setComponent(world, host, MountScript, { scriptAssetId });
+      // A name of the person's own stays.
+      const named = [host, drawingSurfaceOf(world, host) ?? host].filter((eid) => Name[eid] === before.name);
+      if (next.name !== before.name) for (const eid of named) setComponent(world, eid, Name, next.name);
+      const seconds = family.loopSec(next.params);
+      const former = FAMILIES.get(before.template)?.loopSec(before.params);
+      if (former === undefined || lengthOf(seconds) !== lengthOf(former))
+        setTemplateLength(world, host, seconds, true);
+    });
+    await showTemplates(world);
   });
 }
 
-/** Saves what a template shows, as one undo step. */
-export function keepTemplate(world: EditorWorld, host: number, label: string): Promise<void> {
-  const shown = shownTemplate(world, host);
-  return shown ? inTurn(world, () => store(world, host, shown, label)) : Promise.resolve();
-}
-
-/** Saves other parameters with a template and shows them, outside the history. */
-export function saveTemplateParams(world: EditorWorld, host: number, params: TemplateParams): Promise<void> {
+/** Gives a template other parameters, outside the history. */
+export async function saveTemplateParams(
+  world: EditorWorld,
+  host: number,
+  params: TemplateParams,
+): Promise<void> {
   const { __velkOrder: _live, ...kept } = params;
-  return inTurn(world, async () => {
-    previewTemplate(world, host, { params: kept });
-    const template = shownTemplate(world, host);
-    if (template) await store(world, host, template);
-  });
+  world.history.untrack(() => editTemplate(world, host, "Edit template setting", () => ({ params: kept })));
+  await saveNow(world, host);
 }

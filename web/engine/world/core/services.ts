@@ -65,6 +65,7 @@ export function createInertStore(): ProjectStore {
       scheduleMedia: nothing,
       flush: async () => {},
       drain: async () => {},
+      isClosed: false,
     },
     worldState: { schedule: nothing, flush: async () => {} },
   };

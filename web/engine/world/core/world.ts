@@ -38,6 +38,8 @@ export interface ProjectStore {
     scheduleMedia(world: EditorWorld, store: "assets" | "folders" | "fonts", key: string): void;
     flush(): Promise<void>;
     drain(): Promise<void>;
+    /** The page has left the project: nothing more is written. */
+    readonly isClosed: boolean;
   };
   readonly worldState: {
     schedule(world: EditorWorld): void;

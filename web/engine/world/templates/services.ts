@@ -55,6 +55,8 @@ export interface TemplateServices {
   setLength(world: EditorWorld, host: number, seconds: number): void;
   /** Shows the parameters at once and saves them with the template. */
   persist(world: EditorWorld, host: number, params: TemplateParams): Promise<void>;
+  /** Settles when what was changed of the templates is stored with them. */
+  finishSaving(world: EditorWorld): Promise<void>;
   /** How a channel of a device's pose is shown in the timeline; null for other channels. */
   poseChannel(channel: string): { partner?: string; hidden?: boolean } | null;
   /** What the parameters say of the template's background; null for none. */
@@ -123,6 +125,7 @@ export const templates = createSlots<TemplateServices>("templates", {
   loopSeconds: () => 0,
   setLength: nothing,
   persist: async () => {},
+  finishSaving: async () => {},
   poseChannel: () => null,
   backgroundOf: () => null,
   takesBackgrounds: async () => false,
