@@ -37,6 +37,9 @@ test.each([
   ["stack01", "stack-03", 6],
   ["wheel01", {}, 13.3],
   ["wheel01", "wheel-05", 16],
+  ["globe01", "globe-02", 6],
+  ["globe01", "globe-11", 15],
+  ["globe01", { motion: "stepped", stops: 8, cycles: 0.25, delay: 2 }, 11],
   ["flicker01", { duration: 0.05, cycles: undefined }, 0.1],
 ] as const)("a loop of %s with %o takes %d seconds", async (id, setting, seconds) => {
   const family = FAMILIES.get(id)!;
