@@ -10,6 +10,7 @@ import type { FamilyContents } from "../registry/family";
 import { visibleSlotImages } from "../slots/edits";
 import { applySlotEdits } from "../slots/pictures";
 import { placeholdersOf } from "../slots/placeholders";
+import { isSampleCard } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
 import { slotMediaOf } from "./slot-media";
 import type { StoredTemplate } from "./text";
@@ -44,9 +45,6 @@ export function drawTemplateFrame(
   const slots = shown.map((picture) => picture && sizeOfSlotPicture(picture));
   return painter.draw(context, { params: now, slots, time, width, height }, shown);
 }
-
-/** The pictures that once came with the application: numbered cards took their place. */
-const isSampleCard = (image: string) => image.includes("/velk/cards/");
 
 /** Shows a stored template in the surface of a layer, at the layer's time. */
 export function createTemplatePainter(

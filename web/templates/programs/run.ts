@@ -47,8 +47,10 @@ async function readProgram(world: EditorWorld, assetId: string): Promise<string>
 const stored = new Map<string, StoredTemplate>();
 
 /** What is stored of the template that an entity shows. */
-export async function readTemplate(world: EditorWorld, mount: number): Promise<StoredTemplate> {
-  const program = world.components.MountScript.scriptAssetId[mount] ?? "";
+export const readTemplate = (world: EditorWorld, mount: number): Promise<StoredTemplate> =>
+  readProgramTemplate(world, world.components.MountScript.scriptAssetId[mount] ?? "");
+
+export async function readProgramTemplate(world: EditorWorld, program: string): Promise<StoredTemplate> {
   const known = world.assets.has(program) ? stored.get(program) : undefined;
   const template = known ?? readTemplateHeader(await readProgram(world, program));
   if (!template) throw new Error(`The program ${program} says nothing of a template`);
@@ -62,11 +64,16 @@ export async function readTemplate(world: EditorWorld, mount: number): Promise<S
  */
 const unsaved = new Map<string, { program: string; template: StoredTemplate }>();
 
+/** What was changed of a program by the template with a key, and isn't saved yet. */
+export function unsavedChange(key: string, program: string): StoredTemplate | null {
+  const changed = unsaved.get(key);
+  return changed?.program === program ? changed.template : null;
+}
+
 /** What was changed of a template and isn't saved yet. */
 export function unsavedTemplate(world: EditorWorld, mount: number): StoredTemplate | null {
   const { Key, MountScript } = world.components;
-  const changed = unsaved.get(Key[mount] ?? "");
-  return changed && changed.program === MountScript.scriptAssetId[mount] ? changed.template : null;
+  return unsavedChange(Key[mount] ?? "", MountScript.scriptAssetId[mount] ?? "");
 }
 
 /** What a template shows, or is about to: an undo may have brought back a program that is still being read. */

@@ -35,8 +35,18 @@ test.each([
   ["flicker01", {}, 6],
   ["flicker01", "flicker-02", 8],
   ["stack01", "stack-03", 6],
+  ["grid01", {}, 17.6],
+  ["runway01", { duration: 0, cycles: 2 }, 30],
+  ["frames01", "frames-03", 15],
+  ["frames01", { sweep: 0.7 }, 8.2],
+  ["frames01", { sweep: 0.5 }, 16.4],
+  ["frames01", { sweep: 0.25, duration: 20 }, 60],
+  ["marquee01", "marquee-07", 11],
   ["wheel01", {}, 13.3],
   ["wheel01", "wheel-05", 16],
+  ["globe01", "globe-02", 6],
+  ["globe01", "globe-11", 15],
+  ["globe01", { motion: "stepped", stops: 8, cycles: 0.25, delay: 2 }, 11],
   ["flicker01", { duration: 0.05, cycles: undefined }, 0.1],
 ] as const)("a loop of %s with %o takes %d seconds", async (id, setting, seconds) => {
   const family = FAMILIES.get(id)!;
