@@ -97,6 +97,9 @@ function drawPart(context: Context2D, picture: SlotPicture, part: Box, box: Box)
   if (isPlaceholder(picture)) drawPlaceholder(context, picture, box, box.width / part.width);
   else {
     const { x, y, width, height } = box;
+    // A large photo on a small card would sparkle as it moves.
+    const scale = (width * contextPixelScale(context)) / part.width;
+    context.imageSmoothingQuality = scale < 0.5 ? "medium" : "low";
     context.drawImage(picture, part.x, part.y, part.width, part.height, x, y, width, height);
   }
 }

@@ -4,8 +4,10 @@ import { frames01 } from "../families/frames01/family";
 import { globe01 } from "../families/globe01/family";
 import { grid01 } from "../families/grid01/family";
 import { marquee01 } from "../families/marquee01/family";
+import { mosaic01 } from "../families/mosaic01/family";
 import { pile01 } from "../families/pile01/family";
 import { runway01 } from "../families/runway01/family";
+import { scaleup01 } from "../families/scaleup01/family";
 import { scrapbook01 } from "../families/scrapbook01/family";
 import { stack01 } from "../families/stack01/family";
 import { wheel01 } from "../families/wheel01/family";
@@ -23,6 +25,8 @@ const LISTED: readonly TemplateFamily[] = [
   marquee01,
   stack01,
   globe01,
+  scaleup01,
+  mosaic01,
 ];
 
 /** All families of templates, in the order in which they are listed. */

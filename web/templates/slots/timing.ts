@@ -70,3 +70,9 @@ export function buildSlotTrim(
     ...(isLate ? { startAt: Math.min(Math.max(LEAST_PLAYING_S, loopSec - LEAST_PLAYING_S), startAt) } : {}),
   };
 }
+
+/** Seconds since the last of the moments at which a film begins anew, in a template that repeats every `period`. */
+export function timeSinceLastStart(time: number, period: number, starts: readonly number[]): number {
+  if (!(period > 0) || !starts.length || !Number.isFinite(time)) return time;
+  return Math.min(...starts.map((start) => (((time - start) % period) + period) % period));
+}
