@@ -1,5 +1,3 @@
 export { alignmentGuide, panFromSourceRect, scaleFromHandleDrag, snapCropOffset } from "./crop-drag";
-export { CropGestures } from "./crop-gestures";
-export { useFileAddress } from "./file-address";
 export { MediaFillView, type MediaFillViewProps } from "./media-fill-view";
 export { filmGrainTile, imageMaskStyle } from "./picture-look";

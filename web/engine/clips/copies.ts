@@ -1,4 +1,4 @@
-import { type CopiedEntities, isFrameKey, newCopyKey, newFrameKey } from "@engine/world/commands";
+import { type CopiedEntities, isFrameKey, newFrameKey } from "@engine/world/commands";
 import {
   deleteEntity,
   type EditorWorld,
@@ -10,9 +10,8 @@ import {
   notifySelectionChanged,
   parentOf,
 } from "@engine/world/core";
-import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
-import { templates } from "@engine/world/templates";
-import { nanoid } from "nanoid";
+import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
+import { type TemplateCopies, templates } from "@engine/world/templates";
 import { keepStackingOrder } from "./stacking";
 
 export const isLive = (world: EditorWorld, eid: number): boolean =>
@@ -25,40 +24,14 @@ export function copyEntities(world: EditorWorld, root: number): CopiedEntities {
   return { projectId: world.projectId, root, records };
 }
 
-const isTemplate = ({ Key, MountScript }: EntityRow) =>
-  MountScript !== undefined && typeof Key === "string" && Key.startsWith("velk:");
-
-/**
- * Gives copies keys of their own, in the rows that they are made from: two frames or templates with one key could not
- * be told apart by those that refer to it.
- */
-function createRekeying() {
-  const keys = new Map<string, string>();
-  const mounts = new Map<string, string>();
-  const remount = (mount: object) => {
-    const { mountId } = mount as { mountId: string };
-    if (!mounts.has(mountId)) mounts.set(mountId, nanoid());
-    return { ...mount, mountId: mounts.get(mountId) };
-  };
-  return {
-    /** The new key for each old one. */
-    keys,
-    apply(row: EntityRow): void {
-      const newKey = isFrameKey(row.Key) ? newFrameKey() : isTemplate(row) ? newCopyKey() : null;
-      if (newKey) {
-        keys.set(row.Key as string, newKey);
-        row.Key = newKey;
-      }
-      for (const name of ["MountScript", "MountPath"] as const)
-        if (row[name]) row[name] = remount(row[name] as object);
-    },
-  };
-}
-
 /** Makes copies within one undo step, and completes them after it. */
-export function createCopier(world: EditorWorld) {
-  const rekeying = createRekeying();
-  const templateCopies: number[] = [];
+export function createCopier(world: EditorWorld, shapeByPlacement = false) {
+  const copied: TemplateCopies = {
+    copies: [],
+    keyedCopies: [],
+    shapeByPlacement,
+    onSettled: notifySelectionChanged,
+  };
   return {
     /**
      * Copies layers, each under the parent that `parentFor` names, in front of what is there. Answers every
@@ -82,7 +55,8 @@ export function createCopier(world: EditorWorld) {
       const rows = originals.flatMap((original) =>
         original.records.map((record) => {
           const row = { ...record };
-          rekeying.apply(row);
+          // Two frames with one key could not be told apart by those that refer to it.
+          if (isFrameKey(row.Key)) row.Key = newFrameKey();
           if (row.eid === original.root) {
             const parent = parentFor(original);
             delete row.ChildOf;
@@ -93,7 +67,7 @@ export function createCopier(world: EditorWorld) {
         }),
       );
       const copies = instantiateEntityRows(world, rows, parents);
-      for (const { root, records } of originals) {
+      for (const { projectId, root, records } of originals) {
         const copy = copies.get(root)!;
         if (!isLive(world, copy) || !isLayer(world, copy)) {
           for (const { eid } of records) {
@@ -103,14 +77,21 @@ export function createCopier(world: EditorWorld) {
           }
           continue;
         }
-        for (const row of records) if (isTemplate(row)) templateCopies.push(copies.get(row.eid)!);
+        for (const { eid, Key: sourceKey, MountScript } of records) {
+          const copyEid = copies.get(eid)!;
+          if (typeof sourceKey !== "string" || !sourceKey) continue;
+          copied.keyedCopies.push({ sourceKey, copyEid });
+          if (!MountScript || !sourceKey.startsWith("velk:")) continue;
+          const isHere = projectId === world.projectId && isLive(world, eid);
+          copied.copies.push({ sourceEid: isHere ? eid : null, copyEid });
+        }
       }
       return copies;
     },
-    /** After the step: brings copied templates to life and tells of the new selection. */
+    /** After the step: starts the programs of copied templates and tells of the new selection. */
     settle(): void {
-      if (templateCopies.length) templates.copied(world, templateCopies, rekeying.keys);
-      notifySelectionChanged(world);
+      if (copied.copies.length) templates.copied(world, copied);
+      else notifySelectionChanged(world);
     },
   };
 }

@@ -19,8 +19,6 @@ export type ColorFieldProps = {
   fallback?: string;
   opacity?: number;
   label?: string;
-  /** Stands in place of the colour's text, where no colour is set. */
-  name?: string;
   /** Without a row of its own. */
   inline?: boolean;
   onChange: (color: string) => void;
@@ -55,7 +53,6 @@ export function ColorField(props: ColorFieldProps) {
       <PaintField
         color={color()}
         opacity={props.opacity}
-        name={props.name}
         label={props.inline ? props.label : undefined}
         keyframe={props.opacityKeyframe}
         onChangeColor={change}

@@ -1,5 +1,4 @@
 export {
-  addSolidFill,
   addToFrame,
   boxEnd,
   type DrawingTool,
