@@ -45,6 +45,7 @@ road(
     const properties = page.getByRole("complementary", { name: "Properties" });
     const choice = page.waitForEvent("filechooser");
     await properties.getByRole("button", { name: "Add assets" }).click();
+    await page.getByRole("button", { name: "Import from computer" }).click();
     await (await choice).setFiles(["red", "blue", "gold"].map(picture));
     await shows(person, MIDDLE, BLUE);
     await shows(person, BELOW, GOLD);

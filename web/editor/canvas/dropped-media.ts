@@ -16,15 +16,20 @@ export const carriesMedia = ({ dataTransfer }: DragEvent): boolean =>
 export const reportImportFailure = (error: unknown): void =>
   notices.error("Couldn’t import media", notices.explain(error));
 
-/**
- * The media of a drop, imported into the project. What can't be imported is told to the person. Call it while the
- * drop event is handled, and wait afterwards: the browser empties the transfer once the event is over.
- */
-export async function readDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
+/** The media of a drop on the canvas, as `importDroppedMedia` gives them. */
+export function readDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
   // As a press does: what is dropped waits for a text or name under edit, and would not be seen.
   settleEdits(world);
   // The next key is for what was dropped, not for the panel that it was dragged out of.
   world.canvas?.focus({ preventScroll: true });
+  return importDroppedMedia(world, data);
+}
+
+/**
+ * The media of a drop, imported into the project. What can't be imported is told to the person. Call it while the
+ * drop event is handled, and wait afterwards: the browser empties the transfer once the event is over.
+ */
+export async function importDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
   const ids = data.getData(ASSET_DRAG_TYPE).split(",").filter(Boolean);
   // A dragged tile also carries its picture as a file.
   const items = ids.length ? [] : [...data.items].filter(({ kind }) => kind === "file");

@@ -18,5 +18,6 @@ import "@engine/render/pose/register";
 import "@engine/world/commands/editor";
 import "@templates/programs";
 import "../host";
+import "../templates/canvas";
 import "./performance";
 import "./scene-renderer";

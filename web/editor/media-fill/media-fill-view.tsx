@@ -1,21 +1,11 @@
 import { clamp } from "@engine/basics";
-import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/source";
+import type { AssetRecord } from "@engine/media/source";
 import { CROP_SCALE_MAX, CROP_SCALE_MIN, type SlotCrop, slotCropRect } from "@engine/render/paint";
-import { PreviewPlaybackBar, useDocument, usePointerFollower } from "@ui/controls";
+import { PreviewPlaybackBar, usePointerFollower } from "@ui/controls";
 import { cn } from "@ui/kit";
-import {
-  createEffect,
-  createMemo,
-  createSignal,
-  For,
-  type JSX,
-  on,
-  onCleanup,
-  onMount,
-  Show,
-  untrack,
-} from "solid-js";
+import { createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
 import { type Box, type Guide, panFromSourceRect, scaleFromHandleDrag, snapCropOffset } from "./crop-drag";
+import { useFileAddress } from "./file-address";
 import { type CropLayout, layoutCrop } from "./layout";
 import { filmGrainTile, imageMaskStyle } from "./picture-look";
 import { type PlaybackTrim, useClip } from "./use-clip";
@@ -64,38 +54,6 @@ export interface MediaFillViewProps {
   trim?: PlaybackTrim;
   /** A new record shows its time. */
   previewSeek?: { seq: number; at: number };
-}
-
-/** The file as an address, which is released when it is no longer shown. */
-function useFileAddress(asset: () => AssetRecord) {
-  const document = useDocument();
-  const [address, setAddress] = createSignal<string>();
-  const source = createMemo(() => {
-    const world = document();
-    return `${asset().id}:${world ? mediaRevision(world) : 0}`;
-  });
-  createEffect(
-    on(source, () => {
-      let url: string | undefined;
-      let isGone = false;
-      readAssetFile(untrack(asset)).then(
-        (file) => {
-          if (isGone) return;
-          url = URL.createObjectURL(file);
-          setAddress(url);
-        },
-        () => {
-          // The view stays empty.
-        },
-      );
-      onCleanup(() => {
-        isGone = true;
-        setAddress(undefined);
-        if (url) URL.revokeObjectURL(url);
-      });
-    }),
-  );
-  return address;
 }
 
 /**
@@ -254,18 +212,26 @@ export function MediaFillView(props: MediaFillViewProps) {
       "pointer-events": "none",
     };
   };
-  const covering = (): JSX.CSSProperties => ({
-    position: "absolute",
-    inset: 0,
-    width: "100%",
-    height: "100%",
-    "object-fit": "cover",
-    transform: `scale(${props.look?.flipH ? -1 : 1}, ${props.look?.flipV ? -1 : 1})`,
-  });
+  /** Fills the view with the whole picture. */
+  const covering = ({ iw, ih }: CropLayout): JSX.CSSProperties => {
+    const sides = [width(), (width() * ih) / iw];
+    const [w, h] = turns() % 2 ? sides.toReversed() : sides;
+    const flip = `scale(${props.look?.flipH ? -1 : 1}, ${props.look?.flipV ? -1 : 1})`;
+    return {
+      position: "absolute",
+      left: "50%",
+      top: "50%",
+      width: `${w}px`,
+      height: `${h}px`,
+      "max-width": "none",
+      "object-fit": "cover",
+      transform: `translate(-50%, -50%) ${flip} rotate(${turns() * 90}deg)`,
+    };
+  };
   const pictureStyle = (now: CropLayout): JSX.CSSProperties => {
     const { saturation = 1, opacity = 1 } = props.look ?? {};
     return {
-      ...(editable() ? placement(now) : covering()),
+      ...(editable() ? placement(now) : covering(now)),
       ...(saturation === 1 ? {} : { filter: `saturate(${saturation})` }),
       ...(opacity < 1 ? { opacity } : {}),
     };
@@ -273,7 +239,7 @@ export function MediaFillView(props: MediaFillViewProps) {
   const grainStyle = (now: CropLayout): JSX.CSSProperties => {
     const tile = GRAIN_TILE * Math.max(1, Math.round(Math.max(now.iw, now.ih) / 1000));
     return {
-      ...(editable() ? placement(now) : covering()),
+      ...(editable() ? placement(now) : covering(now)),
       background: `url(${filmGrainTile()}) 0 0 / ${tile}px ${tile}px`,
       "image-rendering": "pixelated",
       "mix-blend-mode": "overlay",

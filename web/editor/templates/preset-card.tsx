@@ -2,6 +2,7 @@ import { drawTemplateFrame, openFamily } from "@templates/programs";
 import type { FamilyContents, TemplatePreset } from "@templates/registry/family";
 import { cn, Spinner } from "@ui/kit";
 import { createEffect, createSignal, onCleanup, Show } from "solid-js";
+import { TEMPLATE_DRAG_TYPE } from "./drag-type";
 
 const FRAME = { width: 1080, height: 1350 };
 /** A moment at which most templates show their cards between two places. */
@@ -56,6 +57,11 @@ export function PresetCard(props: {
       onPointerEnter={() => setMoving(true)}
       onPointerLeave={() => setMoving(false)}
       onClick={() => props.onPlace()}
+      draggable={true}
+      onDragStart={({ dataTransfer }) => {
+        dataTransfer?.setData(TEMPLATE_DRAG_TYPE, props.preset.slug);
+        setMoving(false);
+      }}
     >
       <span class="relative block w-full overflow-hidden rounded-md bg-canvas">
         <canvas ref={setCanvas} width={240} height={300} class="block w-full" />

@@ -2,6 +2,7 @@ import { checkRowFields, isEntityId } from "@engine/store";
 import { ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands";
 import type { ComponentStores } from "@engine/world/core";
 import { type EntityRow, STORED_COMPONENTS } from "@engine/world/rows";
+import { templates } from "@engine/world/templates";
 import * as z from "zod/mini";
 import { PAYLOAD_VERSION, type PortablePayload } from "./payload";
 
@@ -54,13 +55,22 @@ const ASSET_ID = /^[\w-]{1,64}$/;
 /** Effects are known by a key; the programs behind them are the application's own. */
 const EFFECT_KEY = /^[\w:./-]{1,100}$/;
 
+/** What the payload says of templates that this version can show: their programs are written anew from it. */
+function knownTemplates(headers: PortablePayload["headers"]): PortablePayload["headers"] {
+  const known = Object.entries(headers).filter(([, header]) => {
+    checkValue(header);
+    return templates.writeProgram(header, "") !== null;
+  });
+  return Object.fromEntries(known);
+}
+
 /** A row without what could run a program, open a file or be taken for something that is already here. */
-function cleanRow(row: Record<string, unknown>): EntityRow {
+function cleanRow(row: Record<string, unknown>, headers: PortablePayload["headers"]): EntityRow {
   const clean = Object.fromEntries(Object.entries(row).filter(([name]) => KNOWN_FIELDS.has(name)));
   const { AssetId, MountScript, Shader } = clean;
   for (const name of ["MountScript", "MountPath"]) delete clean[name];
   // The key names the template that stood here.
-  if (MountScript !== undefined) delete clean.Key;
+  if (MountScript !== undefined && !headers[String(row.eid)]) delete clean.Key;
   if (!isEntityId(clean.ChildOf)) delete clean.ChildOf;
   if (AssetId !== undefined && !ASSET_ID.test(String(AssetId))) delete clean.AssetId;
   if (Shader && !EFFECT_KEY.test(String((Shader as { code?: unknown }).code))) delete clean.Shader;
@@ -71,6 +81,7 @@ function readEntry(
   { root, records }: { root: number; records: Record<string, unknown>[] },
   taken: Set<number>,
   components: ComponentStores,
+  headers: PortablePayload["headers"],
 ): PortablePayload["entries"][number] {
   const rows = new Map<number, EntityRow>();
   for (const record of records) {
@@ -78,7 +89,7 @@ function readEntry(
     if (!isEntityId(eid) || taken.has(eid)) throw new Error("A row has no id of its own");
     taken.add(eid);
     checkValue(record);
-    const row = cleanRow(record);
+    const row = cleanRow(record, headers);
     checkRowFields(components, row);
     rows.set(eid, row);
   }
@@ -122,17 +133,21 @@ export function parsePortablePayload(clipboard: string, components: ComponentSto
   const raw = JSON.parse(json) as Record<string, unknown>;
   if (raw.v !== PAYLOAD_VERSION || raw.app !== "velk") return null;
   const { entries, fonts, assets, ...payload } = envelope.parse(raw);
+  const headers = knownTemplates(payload.headers);
   if (entries.reduce((sum, { records }) => sum + records.length, 0) > MOST_ROWS) {
     throw new Error("The copy holds too many layers");
   }
-  const templates = entries.flatMap(({ records }) => records.filter((row) => row.MountScript !== undefined));
+  const lost = entries.flatMap(({ records }) =>
+    records.filter(({ eid, MountScript }) => MountScript !== undefined && !headers[String(eid)]),
+  );
   const taken = new Set<number>();
-  const layers = entries.map((entry) => readEntry(entry, taken, components)).filter(isLayer);
+  const layers = entries.map((entry) => readEntry(entry, taken, components, headers)).filter(isLayer);
   if (!layers.length) throw new Error("There is no layer");
   return {
     v: PAYLOAD_VERSION,
     app: "velk",
     ...payload,
+    headers,
     entries: layers,
     // Programs are never taken from a clipboard.
     assets: assets.filter(({ type, mimeType }) => type !== "SCRIPT" && !mimeType.includes("javascript")),
@@ -140,6 +155,6 @@ export function parsePortablePayload(clipboard: string, components: ComponentSto
       const { data } = font.safeParse(record);
       return data ? [{ ...data, source: "" }] : [];
     }),
-    lostTemplates: templates.map(({ Name }) => (typeof Name === "string" && Name ? Name : "A template")),
+    lostTemplates: lost.map(({ Name }) => (typeof Name === "string" && Name ? Name : "A template")),
   };
 }

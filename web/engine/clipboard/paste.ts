@@ -1,7 +1,11 @@
 import { pasteEntities } from "@engine/clips";
+import { saveScriptAsset } from "@engine/media/import";
 import { notices } from "@engine/page";
-import { ENTITY_CLIPBOARD_MARKER, getCopiedEntities } from "@engine/world/commands";
+import { type CopiedEntities, ENTITY_CLIPBOARD_MARKER, getCopiedEntities } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
+import type { EntityRow } from "@engine/world/rows";
+import { templates } from "@engine/world/templates";
+import { nanoid } from "nanoid";
 import { isDesignClipboard } from "./design/recognise";
 import { loadPastedFonts } from "./fonts";
 import { createPasteContext, resolvePastedAsset } from "./media";
@@ -18,6 +22,14 @@ function tellOfLostMedia(names: readonly string[]): void {
     isOne ? "Couldn’t copy 1 media file" : `Couldn’t copy ${names.length} media files`,
     `${shown} ${isOne ? "isn’t" : "aren’t"} synced to your library yet. Open the original project online, then paste again.`,
   );
+}
+
+/** Gives a template's row a program of this project, where the copy says what it shows. */
+async function mountTemplate(world: EditorWorld, row: EntityRow, header: unknown): Promise<EntityRow> {
+  const program = typeof row.Key === "string" ? templates.writeProgram(header, row.Key) : null;
+  if (program === null) return row;
+  const { id: scriptAssetId } = await saveScriptAsset(world, program);
+  return { ...row, MountScript: { mountId: nanoid(), scriptAssetId } };
 }
 
 /** Brings over what the layers need, and then pastes them as one undo step. */
@@ -37,15 +49,16 @@ export async function applyPortablePayload(world: EditorWorld, payload: ParsedPa
     else ids.set(entry.id, id);
   };
   await Promise.all([loadPastedFonts(world, payload), ...assets.map(resolve)]);
+  const toOwn = <T>(value: T) => mapTexts(value, (text) => ids.get(text) ?? text);
+  const copied: CopiedEntities[] = [];
+  for (const { root, records } of entries) {
+    const rows = await Promise.all(
+      toOwn(records).map((row) => mountTemplate(world, row, toOwn(payload.headers[row.eid]))),
+    );
+    copied.push({ projectId: sourceProjectId, root, records: rows });
+  }
   await world.history.whenFree();
-  pasteEntities(
-    world,
-    entries.map(({ root, records }) => ({
-      projectId: sourceProjectId,
-      root,
-      records: mapTexts(records, (text) => ids.get(text) ?? text),
-    })),
-  );
+  pasteEntities(world, copied);
   if (lost.length) tellOfLostMedia(lost);
 }
 

@@ -3,6 +3,7 @@ import { getRemoteMapping, remoteMappingMatches } from "@engine/store";
 import { type CopiedEntities, ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands";
 import type { EditorWorld, FontRecord } from "@engine/world/core";
 import type { EntityRow } from "@engine/world/rows";
+import { templates } from "@engine/world/templates";
 import { nanoid } from "nanoid";
 
 /** Other versions of the editor read this text too: its fields stay as they are. */
@@ -76,19 +77,36 @@ export async function buildClipboardAssetEntry(
   }
 }
 
+/** What the templates among copied layers are, by entity id. One that can't be read is left out. */
+async function describeTemplates(
+  world: EditorWorld,
+  entries: PortablePayload["entries"],
+): Promise<Record<string, unknown>> {
+  const headers: Record<string, unknown> = {};
+  for (const { eid, Key, MountScript } of entries.flatMap(({ records }) => records)) {
+    if (!MountScript) continue;
+    const { scriptAssetId } = MountScript as { scriptAssetId: string };
+    const description = await templates.describe(world, String(Key), scriptAssetId).catch(() => null);
+    if (description) headers[eid] = description;
+  }
+  return headers;
+}
+
 /** Everything that another project needs to show the copied layers. */
 export async function buildPortablePayload(
   world: EditorWorld,
   copied: readonly Pick<CopiedEntities, "root" | "records">[],
 ): Promise<PortablePayload> {
   const used = new Set<string>();
+  const note = (text: string) => {
+    used.add(text);
+    return text;
+  };
   const entries = copied.map(({ root, records }) => ({
     root,
-    records: mapTexts([...records], (text) => {
-      used.add(text);
-      return text;
-    }),
+    records: mapTexts([...records], note),
   }));
+  const headers = mapTexts(await describeTemplates(world, entries), note);
   const copiedAt = Date.now();
   const assets = [...world.assets.values()].filter(({ id }) => used.has(id));
   return {
@@ -98,7 +116,7 @@ export async function buildPortablePayload(
     nonce: nanoid(10),
     copiedAt,
     entries,
-    headers: {},
+    headers,
     fonts: world.fonts.filter(({ family }) => used.has(family)).map((font) => ({ ...font })),
     assets: await Promise.all(assets.map((asset) => buildClipboardAssetEntry(world, asset))),
   };

@@ -1,4 +1,4 @@
-import { type CopiedEntities, isFrameKey, newFrameKey } from "@engine/world/commands";
+import { type CopiedEntities, isFrameKey, newCopyKey, newFrameKey } from "@engine/world/commands";
 import {
   deleteEntity,
   type EditorWorld,
@@ -10,8 +10,9 @@ import {
   notifySelectionChanged,
   parentOf,
 } from "@engine/world/core";
-import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
-import { type TemplateCopies, templates } from "@engine/world/templates";
+import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
+import { templates } from "@engine/world/templates";
+import { nanoid } from "nanoid";
 import { keepStackingOrder } from "./stacking";
 
 export const isLive = (world: EditorWorld, eid: number): boolean =>
@@ -24,14 +25,40 @@ export function copyEntities(world: EditorWorld, root: number): CopiedEntities {
   return { projectId: world.projectId, root, records };
 }
 
-/** Makes copies within one undo step, and completes them after it. */
-export function createCopier(world: EditorWorld, shapeByPlacement = false) {
-  const copied: TemplateCopies = {
-    copies: [],
-    keyedCopies: [],
-    shapeByPlacement,
-    onSettled: notifySelectionChanged,
+const isTemplate = ({ Key, MountScript }: EntityRow) =>
+  MountScript !== undefined && typeof Key === "string" && Key.startsWith("velk:");
+
+/**
+ * Gives copies keys of their own, in the rows that they are made from: two frames or templates with one key could not
+ * be told apart by those that refer to it.
+ */
+function createRekeying() {
+  const keys = new Map<string, string>();
+  const mounts = new Map<string, string>();
+  const remount = (mount: object) => {
+    const { mountId } = mount as { mountId: string };
+    if (!mounts.has(mountId)) mounts.set(mountId, nanoid());
+    return { ...mount, mountId: mounts.get(mountId) };
   };
+  return {
+    /** The new key for each old one. */
+    keys,
+    apply(row: EntityRow): void {
+      const newKey = isFrameKey(row.Key) ? newFrameKey() : isTemplate(row) ? newCopyKey() : null;
+      if (newKey) {
+        keys.set(row.Key as string, newKey);
+        row.Key = newKey;
+      }
+      for (const name of ["MountScript", "MountPath"] as const)
+        if (row[name]) row[name] = remount(row[name] as object);
+    },
+  };
+}
+
+/** Makes copies within one undo step, and completes them after it. */
+export function createCopier(world: EditorWorld) {
+  const rekeying = createRekeying();
+  const templateCopies: number[] = [];
   return {
     /**
      * Copies layers, each under the parent that `parentFor` names, in front of what is there. Answers every
@@ -55,8 +82,7 @@ export function createCopier(world: EditorWorld, shapeByPlacement = false) {
       const rows = originals.flatMap((original) =>
         original.records.map((record) => {
           const row = { ...record };
-          // Two frames with one key could not be told apart by those that refer to it.
-          if (isFrameKey(row.Key)) row.Key = newFrameKey();
+          rekeying.apply(row);
           if (row.eid === original.root) {
             const parent = parentFor(original);
             delete row.ChildOf;
@@ -67,7 +93,7 @@ export function createCopier(world: EditorWorld, shapeByPlacement = false) {
         }),
       );
       const copies = instantiateEntityRows(world, rows, parents);
-      for (const { projectId, root, records } of originals) {
+      for (const { root, records } of originals) {
         const copy = copies.get(root)!;
         if (!isLive(world, copy) || !isLayer(world, copy)) {
           for (const { eid } of records) {
@@ -77,21 +103,14 @@ export function createCopier(world: EditorWorld, shapeByPlacement = false) {
           }
           continue;
         }
-        for (const { eid, Key: sourceKey, MountScript } of records) {
-          const copyEid = copies.get(eid)!;
-          if (typeof sourceKey !== "string" || !sourceKey) continue;
-          copied.keyedCopies.push({ sourceKey, copyEid });
-          if (!MountScript || !sourceKey.startsWith("velk:")) continue;
-          const isHere = projectId === world.projectId && isLive(world, eid);
-          copied.copies.push({ sourceEid: isHere ? eid : null, copyEid });
-        }
+        for (const row of records) if (isTemplate(row)) templateCopies.push(copies.get(row.eid)!);
       }
       return copies;
     },
-    /** After the step: starts the programs of copied templates and tells of the new selection. */
+    /** After the step: brings copied templates to life and tells of the new selection. */
     settle(): void {
-      if (copied.copies.length) templates.copied(world, copied);
-      else notifySelectionChanged(world);
+      if (templateCopies.length) templates.copied(world, templateCopies, rekeying.keys);
+      notifySelectionChanged(world);
     },
   };
 }

@@ -85,7 +85,7 @@ export function pasteEntities(
 ): boolean {
   if (!copied.length) return false;
   const container = selectedContainer(world, copied);
-  const copier = createCopier(world, true);
+  const copier = createCopier(world);
   const settleGroups = container === null ? () => {} : holdGroups(world, layersInOrder(world, container));
   world.history.transaction("Paste", () => {
     pushSelectionRestore(world);

@@ -80,16 +80,39 @@ function paintCard(context: Context2D, picture: SlotPicture, size: PictureSize, 
     traceCard(context, fullWidth, fullHeight, cornerRadius);
     context.clip();
   }
-  const [x, y] = [-fullWidth / 2, -fullHeight / 2];
-  if (tinted) context.drawImage(tinted, x, y, fullWidth, fullHeight);
-  else if (isPlaceholder(picture)) {
-    drawPlaceholder(context, picture, { x, y, width: fullWidth, height: fullHeight }, fullWidth / crop.width);
-  } else {
-    context.drawImage(picture, crop.x, crop.y, crop.width, crop.height, x, y, fullWidth, fullHeight);
+  const box = { x: -fullWidth / 2, y: -fullHeight / 2, width: fullWidth, height: fullHeight };
+  if (tinted) context.drawImage(tinted, box.x, box.y, fullWidth, fullHeight);
+  else drawPart(context, picture, crop, box);
+}
+
+interface Box {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Draws a part of a picture into a box. */
+function drawPart(context: Context2D, picture: SlotPicture, part: Box, box: Box): void {
+  if (isPlaceholder(picture)) drawPlaceholder(context, picture, box, box.width / part.width);
+  else {
+    const { x, y, width, height } = box;
+    // A large photo on a small card would sparkle as it moves.
+    const scale = (width * contextPixelScale(context)) / part.width;
+    context.imageSmoothingQuality = scale < 0.5 ? "medium" : "low";
+    context.drawImage(picture, part.x, part.y, part.width, part.height, x, y, width, height);
   }
 }
 
-function traceCard(context: Context2D, width: number, height: number, cornerRadius: number): void {
+/** Draws as much of a picture as fills a box, from its middle. One without a size yet draws nothing. */
+export function drawCovering(context: Context2D, picture: SlotPicture | null, box: Box): boolean {
+  const size = picture && sizeOfSlotPicture(picture);
+  if (!size || !(box.width > 0 && box.height > 0)) return false;
+  drawPart(context, picture, coverCropRect(size, box.width / box.height), box);
+  return true;
+}
+
+export function traceCard(context: Context2D, width: number, height: number, cornerRadius: number): void {
   context.beginPath();
   context.roundRect(-width / 2, -height / 2, width, height, Math.max(0, cornerRadius));
 }

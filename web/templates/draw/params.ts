@@ -28,6 +28,9 @@ export function readParams(params: TemplateParams, defaults: TemplateParams): Pa
   };
 }
 
+/** How often a motion repeats within one loop of its template. */
+export const cyclesOf = ({ number }: ParamReader): number => (number("cycles") > 0 ? number("cycles") : 1);
+
 const POINTS = ["sx", "sy", "h1x", "h1y", "h2x", "h2y", "ex", "ey"] as const;
 
 function isBezierEasing(value: unknown): value is BezierEasing {

@@ -1,76 +1,159 @@
-import { createScene, findFreeSpot } from "@engine/canvas/tools";
+import { addSolidFill, createScene, findFreeSpot } from "@engine/canvas/tools";
 import { selectInStep } from "@engine/clips";
 import { saveScriptAsset } from "@engine/media/import";
+import { playbackClockFrame } from "@engine/world/animation";
 import { parseColorValue } from "@engine/world/colour";
+import { getEntityPixelSize, placeAboveHostLayer } from "@engine/world/commands";
 import {
   activateScene,
   appendChild,
+  ConstraintMode,
   createEntity,
   type EditorWorld,
   GeometryKind,
+  hasComponent,
   PaintKind,
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import type { TemplateHostKind } from "@engine/world/templates";
 import { nanoid } from "nanoid";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { showTemplates } from "./run";
 import { lengthOf } from "./save";
 import { writeTemplateProgram } from "./text";
 
-const DEFAULT_SIZE = { width: 1080, height: 1350 };
+/** The size of templates that bring none of their own. */
+export const DEFAULT_TEMPLATE_SIZE = { width: 1080, height: 1350 };
 const FRAME_GAP = 100;
+/** A template fills its frame, also once that is resized. */
+const STRETCHED = { horizontal: ConstraintMode.STRETCH, vertical: ConstraintMode.STRETCH };
+
+interface Size {
+  width: number;
+  height: number;
+}
 
 export interface PlaceOptions {
   /** Assets of the project for its slots. */
   images?: readonly string[];
-  size?: { width: number; height: number };
+  size?: Size;
   /** Its top left corner; else it finds a free place. */
   position?: { x: number; y: number };
 }
+
+export interface LayerOptions extends PlaceOptions {
+  /** The frame of its parent at which its time begins. Without it, it is seen at the playhead. */
+  startFrames?: number;
+  /** The part of its own time that plays; else one loop. */
+  trim?: { start: number; end: number };
+}
+
+type Preset = Pick<TemplatePreset, "slug" | "name" | "params">;
+
+/** Stores the program of a new template; answers what gives it to the entity that it belongs to. */
+async function writeNew(
+  world: EditorWorld,
+  family: TemplateFamily,
+  { slug, name, params }: Preset,
+  { images = [], host, startFrames, ...size }: Size & LayerOptions & { host: TemplateHostKind },
+) {
+  const key = `velk:${slug}-${nanoid(6)}`;
+  const loopSec = family.loopSec(params);
+  const { width, height } = size;
+  const stored = { template: family.id, name, params, images, width, height, host };
+  const { id: scriptAssetId } = await saveScriptAsset(
+    world,
+    writeTemplateProgram(stored, { key, loopSec, startFrames }),
+  );
+  const { Key, MountPath, MountScript } = world.components;
+  return (entity: number) => {
+    const mountId = nanoid();
+    setComponent(world, entity, Key, key);
+    setComponent(world, entity, MountPath, { mountId, path: "0" });
+    setComponent(world, entity, MountScript, { mountId, scriptAssetId });
+    return mountId;
+  };
+}
+
+/** Makes a rectangle that a template draws into. */
+function createSurface(world: EditorWorld, size: Size, name: string, backdrop: number | null) {
+  const { Geometry, Name, Paint } = world.components;
+  const surface = createEntity(world);
+  setComponent(world, surface, Geometry, GeometryKind.RECT);
+  setComponent(world, surface, Name, name);
+  if (backdrop !== null) addSolidFill(world, surface, backdrop);
+  const fill = createEntity(world);
+  setComponent(world, fill, Paint, PaintKind.SURFACE);
+  appendChild(world, fill, surface);
+  resizeEntity(world, surface, size);
+  return surface;
+}
+
+const backdropOf = ({ fadeBg }: Preset["params"]) =>
+  typeof fadeBg === "string" && fadeBg ? parseColorValue(fadeBg) : null;
 
 /** Places a template in a frame of its own, which becomes the active one. */
 export async function placeTemplate(
   world: EditorWorld,
   family: TemplateFamily,
-  { slug, name, params }: Pick<TemplatePreset, "slug" | "name" | "params">,
-  { images = [], size = DEFAULT_SIZE, position }: PlaceOptions = {},
+  preset: Preset,
+  { images, size = DEFAULT_TEMPLATE_SIZE, position }: PlaceOptions = {},
 ): Promise<number> {
-  const key = `velk:${slug}-${nanoid(6)}`;
-  const loopSec = family.loopSec(params);
-  const program = writeTemplateProgram(
-    { template: family.id, name, params, images, ...size, host: "scene" },
-    { key, loopSec },
-  );
-  const { id: scriptAssetId } = await saveScriptAsset(world, program);
-  const { Color, Geometry, Key, MountPath, MountScript, Name, Paint, Trim } = world.components;
+  const mount = await writeNew(world, family, preset, { ...size, images, host: "scene" });
+  const { Color, Constraint, MountPath, Trim } = world.components;
   const frame = world.history.transaction("Place template", () => {
     const middle = position ? null : findFreeSpot(world, size.width, size.height, FRAME_GAP);
     const corner = position ?? { x: middle!.x - size.width / 2, y: middle!.y - size.height / 2 };
-    const host = createScene(world, { ...corner, ...size, name });
-    const mountId = nanoid();
-    const [backdrop] = world.components.Cache.fills[host] ?? [];
-    const colour = typeof params.fadeBg === "string" ? parseColorValue(params.fadeBg) : null;
-    if (backdrop !== undefined && colour !== null) setComponent(world, backdrop, Color, colour);
-
-    const surface = createEntity(world);
-    setComponent(world, surface, Geometry, GeometryKind.RECT);
-    setComponent(world, surface, Name, name);
-    const fill = createEntity(world);
-    setComponent(world, fill, Paint, PaintKind.SURFACE);
-    appendChild(world, fill, surface);
+    const host = createScene(world, { ...corner, ...size, name: preset.name });
+    const [fill] = world.components.Cache.fills[host] ?? [];
+    const backdrop = backdropOf(preset.params);
+    if (fill !== undefined && backdrop !== null) setComponent(world, fill, Color, backdrop);
+    const surface = createSurface(world, size, preset.name, null);
     appendChild(world, surface, host);
-    resizeEntity(world, surface, size);
-    setComponent(world, surface, Trim, { start: 0, end: lengthOf(loopSec) });
+    setComponent(world, surface, Constraint, STRETCHED);
+    setComponent(world, surface, Trim, { start: 0, end: lengthOf(family.loopSec(preset.params)) });
+    const mountId = mount(host);
     setComponent(world, surface, MountPath, { mountId, path: "1" });
-
-    setComponent(world, host, Key, key);
-    setComponent(world, host, MountPath, { mountId, path: "0" });
-    setComponent(world, host, MountScript, { mountId, scriptAssetId });
     selectInStep(world, [host]);
     return host;
   });
   activateScene(world, frame);
   await showTemplates(world);
   return frame;
+}
+
+/** Places a template as a layer of a frame: above the templates that are there, below all else. */
+export async function addTemplateLayer(
+  world: EditorWorld,
+  frame: number,
+  family: TemplateFamily,
+  preset: Preset,
+  options: LayerOptions = {},
+): Promise<number | null> {
+  const size = options.size ?? getEntityPixelSize(world, frame);
+  const length = lengthOf(family.loopSec(preset.params));
+  // Where the playhead is past its end, nobody would see what they placed.
+  const now = playbackClockFrame(world, frame);
+  const startFrames = options.startFrames ?? (now < length ? 0 : now);
+  const mount = await writeNew(world, family, preset, { ...options, ...size, startFrames, host: "layer" });
+  await world.history.whenFree();
+  const { Deleted, Delay, Position, Trim } = world.components;
+  if (hasComponent(world, frame, Deleted)) return null;
+  const layer = world.history.transaction("Add template layer", () => {
+    const added = createSurface(world, size, preset.name, backdropOf(preset.params));
+    appendChild(world, added, frame);
+    const { x, y } = options.position ?? { x: 0, y: 0 };
+    setComponent(world, added, Position, { x: Math.round(x), y: Math.round(y) });
+    setComponent(world, added, Delay, Math.max(0, Math.round(startFrames)));
+    const { start, end } = options.trim ?? { start: 0, end: length };
+    const from = Math.max(0, Math.round(start));
+    setComponent(world, added, Trim, { start: from, end: Math.max(from + 1, Math.round(end)) });
+    mount(added);
+    placeAboveHostLayer(world, frame, added);
+    selectInStep(world, [added]);
+    return added;
+  });
+  await showTemplates(world);
+  return layer;
 }

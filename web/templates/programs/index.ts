@@ -1,25 +1,24 @@
 import { provide } from "@engine/basics";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+import type { EditorWorld } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
-import { nanoid } from "nanoid";
 import { slotTrims } from "../slots/edits";
 import { videoSourceTime } from "../slots/timing";
+import { showCopies, writeDescribed } from "./copies";
 import {
   countMissing,
   currentTemplate,
   loopSeconds,
+  readProgramTemplate,
   readTemplate,
   showTemplates,
-  showUnsaved,
-  unsavedTemplate,
+  unsavedChange,
 } from "./run";
-import { finishSaving, resumeSaving, saveSoon, saveTemplateParams, setTemplateLength } from "./save";
+import { finishSaving, resumeSaving, saveTemplateParams, setTemplateLength } from "./save";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
 
-export { type PlaceOptions, placeTemplate } from "./create";
-export { paramChannel } from "./keyed-params";
+export { addTemplateLayer, DEFAULT_TEMPLATE_SIZE, type PlaceOptions, placeTemplate } from "./create";
+export { addMediaToTemplate, isSlotMedia, isTemplateFull } from "./media";
 export { drawTemplateFrame, openFamily } from "./painter";
-export { shownParams } from "./param-keyframes";
 export { shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
 
@@ -44,19 +43,10 @@ provide(templates, {
     await showTemplates(world);
     resumeSaving(world);
   },
-  copied(world, { copies, onSettled }) {
-    const { Key, MountScript } = world.components;
-    for (const { sourceEid, copyEid } of copies) {
-      // Each is a template of its own from now on.
-      setComponent(world, copyEid, Key, (Key[copyEid] ?? "").slice(0, -6) + nanoid(6), false);
-      setComponent(world, copyEid, MountScript, { mountId: nanoid() }, false);
-      const changed = sourceEid === null ? null : unsavedTemplate(world, sourceEid);
-      if (!changed) continue;
-      showUnsaved(world, copyEid, changed);
-      saveSoon(world, copyEid);
-    }
-    onSettled(world);
-  },
+  copied: (world, copies, keys) => void showCopies(world, copies, keys),
+  writeProgram: writeDescribed,
+  describe: async (world, key, program) =>
+    unsavedChange(key, program) ?? (await readProgramTemplate(world, program)),
   scriptInUse(world) {
     // An undo or another device brings it together with the layers that it needs.
     if (world.suspended.rows || world.mode !== "realtime" || due.has(world)) return;

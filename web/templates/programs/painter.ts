@@ -10,8 +10,8 @@ import type { FamilyContents } from "../registry/family";
 import { visibleSlotImages } from "../slots/edits";
 import { applySlotEdits } from "../slots/pictures";
 import { placeholdersOf } from "../slots/placeholders";
+import { isSampleCard } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
-import { withKeyframes } from "./keyed-params";
 import { slotMediaOf } from "./slot-media";
 import type { StoredTemplate } from "./text";
 
@@ -46,9 +46,6 @@ export function drawTemplateFrame(
   return painter.draw(context, { params: now, slots, time, width, height }, shown);
 }
 
-/** The pictures that once came with the application: numbered cards took their place. */
-const isSampleCard = (image: string) => image.includes("/velk/cards/");
-
 /** Shows a stored template in the surface of a layer, at the layer's time. */
 export function createTemplatePainter(
   world: EditorWorld,
@@ -73,10 +70,6 @@ export function createTemplatePainter(
     for (const { media } of left) media.close();
     return template;
   };
-  const paramsNow = () => {
-    const template = shown();
-    return template && withKeyframes(world, layer, template);
-  };
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
   const painter = openFamily(family, {
     mode: world.mode === "realtime" ? "realtime" : "offline",
@@ -84,7 +77,7 @@ export function createTemplatePainter(
   });
   return {
     seek() {
-      const params = paramsNow();
+      const params = shown()?.params;
       if (!params) return null;
       const time = snapToFrame(secondsNow(), params);
       const timeIn = (slot: number) => family.slotTime?.(params, slot, time, slots.length) ?? time;
@@ -95,7 +88,7 @@ export function createTemplatePainter(
       return waits.some(Boolean) ? Promise.all(waits) : null;
     },
     draw(context, width, height) {
-      const params = paramsNow();
+      const params = shown()?.params;
       if (!params) return;
       const pixels = width * height * contextPixelScale(context) ** 2;
       const pictures = slots.map(({ media }) => media.current?.picture(pixels) ?? null);

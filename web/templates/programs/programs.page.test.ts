@@ -1,16 +1,27 @@
 import { lendSlots } from "@engine/basics";
+import { parsePortablePayload } from "@engine/clipboard/parse";
+import { applyPortablePayload } from "@engine/clipboard/paste";
+import { buildPortablePayload, payloadText } from "@engine/clipboard/payload";
 import { duplicateSelection, selectEntities } from "@engine/clips";
+import { copyEntities } from "@engine/clips/copies";
 import { saveScriptAsset } from "@engine/media/import";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { notices } from "@engine/page";
 import { createImageEncoder } from "@engine/render/offline";
-import { addAsset, createStage } from "@engine/render/offline/testing";
-import { type EditorWorld, selectedLayers, setComponent } from "@engine/world/core";
+import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
+import { type EditorWorld, queryEntities, selectedLayers, setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { expect, test, vi } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";
 import { FAMILIES } from "../registry/families";
-import { editTemplate, finishSaving, placeTemplate, replaceTemplate, shownTemplate } from ".";
+import {
+  addTemplateLayer,
+  editTemplate,
+  finishSaving,
+  placeTemplate,
+  replaceTemplate,
+  shownTemplate,
+} from ".";
 
 const flicker = FAMILIES.get("flicker01")!;
 
@@ -120,6 +131,34 @@ test("what a drag changed is stored once, and an undo finds the template that it
   await finishSaving(world);
   expect((await templates.readParams(world, frame)).duration).toBe(6);
   expect(shownTemplate(world, frame)?.template).toBe("flicker01");
+});
+
+test("a template layer plays in its frame by its own clip, and comes along into other projects", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 320, height: 400, fill: 0, length: 120 });
+  const images = [await photo(world, "red"), await photo(world, "blue")];
+  const params = { ...flicker.defaults, fadeBg: "", count: 2, duration: 2, bezier: EASE_LINEAR };
+  const preset = { slug: "flicker-01", name: "Flicker 01", params };
+  const placed = { images, startFrames: 10, trim: { start: 20, end: 80 } };
+  const layer = (await addTemplateLayer(world, scene, flicker, preset, placed))!;
+  // It is seen from frame 30 on; its own clock began at 10.
+  const seen = [BLACK, RED, BLUE, RED, BLACK];
+  expect(await middles(world, scene, [29, 30, 45, 75, 90])).toEqual(seen);
+  world.history.undo();
+  expect(await middles(world, scene, [45])).toEqual([BLACK]);
+  world.history.redo();
+  expect(await middles(world, scene, [45])).toEqual([BLUE]);
+
+  const payload = await buildPortablePayload(world, [copyEntities(world, scene)]);
+  const { world: other } = await createStage();
+  for (const id of images) other.assets.set(id, world.assets.get(id)!);
+  await applyPortablePayload(other, parsePortablePayload(payloadText(payload), other.components)!);
+  const [copy] = selectedLayers(other);
+  expect(await middles(other, copy, [29, 30, 45, 75, 90])).toEqual(seen);
+  const { Key } = world.components;
+  const keys = queryEntities(other, [other.components.MountScript]).map((eid) => other.components.Key[eid]);
+  expect(keys).toEqual([expect.stringMatching(/^velk:copy-/)]);
+  expect(keys).not.toContain(Key[layer]);
 });
 
 test.each([

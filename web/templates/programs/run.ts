@@ -4,8 +4,6 @@ import type { PaintHost } from "@engine/render/paint";
 import { attachComponent, type EditorWorld, hasComponent, notePictureChange } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
-import type { FamilyContents } from "../registry/family";
-import { placeKeyframes } from "./keyed-params";
 import { createTemplatePainter } from "./painter";
 import { drawingSurfaceOf, surfaceFillOf, templateMounts, topOf } from "./surfaces";
 import { readTemplateHeader, type StoredTemplate } from "./text";
@@ -49,8 +47,10 @@ async function readProgram(world: EditorWorld, assetId: string): Promise<string>
 const stored = new Map<string, StoredTemplate>();
 
 /** What is stored of the template that an entity shows. */
-export async function readTemplate(world: EditorWorld, mount: number): Promise<StoredTemplate> {
-  const program = world.components.MountScript.scriptAssetId[mount] ?? "";
+export const readTemplate = (world: EditorWorld, mount: number): Promise<StoredTemplate> =>
+  readProgramTemplate(world, world.components.MountScript.scriptAssetId[mount] ?? "");
+
+export async function readProgramTemplate(world: EditorWorld, program: string): Promise<StoredTemplate> {
   const known = world.assets.has(program) ? stored.get(program) : undefined;
   const template = known ?? readTemplateHeader(await readProgram(world, program));
   if (!template) throw new Error(`The program ${program} says nothing of a template`);
@@ -64,11 +64,16 @@ export async function readTemplate(world: EditorWorld, mount: number): Promise<S
  */
 const unsaved = new Map<string, { program: string; template: StoredTemplate }>();
 
+/** What was changed of a program by the template with a key, and isn't saved yet. */
+export function unsavedChange(key: string, program: string): StoredTemplate | null {
+  const changed = unsaved.get(key);
+  return changed?.program === program ? changed.template : null;
+}
+
 /** What was changed of a template and isn't saved yet. */
 export function unsavedTemplate(world: EditorWorld, mount: number): StoredTemplate | null {
   const { Key, MountScript } = world.components;
-  const changed = unsaved.get(Key[mount] ?? "");
-  return changed && changed.program === MountScript.scriptAssetId[mount] ? changed.template : null;
+  return unsavedChange(Key[mount] ?? "", MountScript.scriptAssetId[mount] ?? "");
 }
 
 /** What a template shows, or is about to: an undo may have brought back a program that is still being read. */
@@ -104,24 +109,17 @@ export function noteSaved(
   if (run?.template) run.program = program;
 }
 
-const loaded = new Map<string, FamilyContents>();
-
-/** The contents of a family of which a template is shown, or was. */
-export const loadedFamily = (id: string): FamilyContents | undefined => loaded.get(id);
-
 async function show(world: EditorWorld, mount: number, run: Run, program: string): Promise<void> {
   const { template: id } = await readTemplate(world, mount);
   const family = FAMILIES.get(id);
   if (!family) throw new Error(`This version knows no template "${id}"`);
   const contents = await family.load();
-  loaded.set(id, contents);
   // Meanwhile it may have been given another program.
   if (run.program !== program) return;
   const layer = drawingSurfaceOf(world, mount);
   const fill = layer === null ? null : surfaceFillOf(world, layer);
   if (layer === null || fill === null) throw new Error(`The template ${mount} has no surface`);
   run.template = currentTemplate(world, mount);
-  if (run.template) placeKeyframes(world, layer, run.template);
   const { SurfaceHost } = world.components;
   const isPainted = run.painted?.fill === fill && run.painted.family === family.id;
   if (!isPainted || !hasComponent(world, fill, SurfaceHost)) {

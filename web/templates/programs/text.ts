@@ -82,12 +82,15 @@ const isSide = (value: unknown): value is number =>
 /** What a stored text says of its template; null for a text that is none. */
 export function readTemplateHeader(program: string): StoredTemplate | null {
   if (!program.startsWith(PREFIX)) return null;
-  let header: unknown;
   try {
-    header = JSON.parse(program.slice(PREFIX.length).split("\n", 1)[0]);
+    return readStored(JSON.parse(program.slice(PREFIX.length).split("\n", 1)[0]));
   } catch {
     return null;
   }
+}
+
+/** A template as a program or another project describes it; null for anything else. */
+export function readStored(header: unknown): StoredTemplate | null {
   if (!isRecord(header)) return null;
   const { template, name, params, images, width, height, host } = header;
   if (typeof template !== "string" || !isRecord(params) || !isSide(width) || !isSide(height)) return null;

@@ -214,3 +214,19 @@ export const shadowSliderParam = (format: SliderControl["format"]): SliderContro
   ...slider("shadow", "Shadow", 0, 100, 1, format),
   fallback: 0,
 });
+
+const numberIn = (params: TemplateParams, key: string) =>
+  Number.isFinite(params[key]) ? Number(params[key]) : 0;
+export const clampPathSeconds = (seconds: number) => Math.min(60, Math.max(1, seconds));
+
+/** The rest of a camera at each of its stops: a longer one makes the whole path longer, not the moves faster. */
+export const restAtStops = (
+  control: SliderControl,
+  movesOf: (params: TemplateParams) => number,
+): SliderControl => ({
+  ...control,
+  write(rest, params) {
+    const added = movesOf(params) * (rest - numberIn(params, control.key));
+    return { [control.key]: rest, duration: clampPathSeconds(numberIn(params, "duration") + added) };
+  },
+});

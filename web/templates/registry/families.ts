@@ -1,10 +1,35 @@
 import { carousel01 } from "../families/carousel01/family";
 import { flicker01 } from "../families/flicker01/family";
+import { frames01 } from "../families/frames01/family";
+import { globe01 } from "../families/globe01/family";
+import { grid01 } from "../families/grid01/family";
+import { marquee01 } from "../families/marquee01/family";
+import { mosaic01 } from "../families/mosaic01/family";
+import { pile01 } from "../families/pile01/family";
+import { runway01 } from "../families/runway01/family";
+import { scaleup01 } from "../families/scaleup01/family";
+import { scrapbook01 } from "../families/scrapbook01/family";
 import { stack01 } from "../families/stack01/family";
 import { wheel01 } from "../families/wheel01/family";
 import type { TemplateFamily } from "./family";
 
+const LISTED: readonly TemplateFamily[] = [
+  carousel01,
+  flicker01,
+  wheel01,
+  grid01,
+  runway01,
+  pile01,
+  scrapbook01,
+  frames01,
+  marquee01,
+  stack01,
+  globe01,
+  scaleup01,
+  mosaic01,
+];
+
 /** All families of templates, in the order in which they are listed. */
 export const FAMILIES: ReadonlyMap<string, TemplateFamily> = new Map(
-  [carousel01, flicker01, wheel01, stack01].map((family) => [family.id, family]),
+  LISTED.map((family) => [family.id, family]),
 );

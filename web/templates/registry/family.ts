@@ -8,7 +8,7 @@ export interface TemplatePreset {
   /** Part of the key of each template made from it. */
   slug: string;
   name: string;
-  /** A film on the media host for templates, and how many seconds it lasts. */
+  /** A film on the media host for templates, and how many seconds it lasts; "" and 0 where there is none. */
   thumb: string;
   thumbDur: number;
   /** All parameters of the family. */
@@ -52,7 +52,7 @@ export const presetsOf =
   (slug: string, thumbDur: number, overrides: TemplateParams): TemplatePreset => ({
     slug,
     name: `${label} ${/\d\d/.exec(slug)?.[0]}`,
-    thumb: `templates/video-thumbnails/${slug}.webm`,
+    thumb: thumbDur ? `templates/video-thumbnails/${slug}.webm` : "",
     thumbDur,
     params: { ...defaults, ...overrides },
   });

@@ -1,22 +1,11 @@
 import { clamp } from "@engine/basics";
+import type { SlotCrop } from "@engine/render/paint";
 import type { SlotTrim, TemplateParams } from "@engine/world/templates";
 
 /**
  * What a person set for single pictures of a template. Each kind is a list in the template's parameters with one
  * entry for each slot, hidden ones included; it never ends with an empty entry, and there is no empty list.
  */
-
-export interface SlotCrop {
-  /** "original", "custom" (cropW by cropH) or a ratio such as "16:9". */
-  aspect: string;
-  /** Above 1 the window shows less of the picture, below 1 more than there is. */
-  scale: number;
-  cropW?: number;
-  cropH?: number;
-  /** Left and top edge of the window, as shares of the picture; else it is centred. */
-  panX?: number;
-  panY?: number;
-}
 
 export interface SlotLook {
   /** Quarter turns clockwise. */

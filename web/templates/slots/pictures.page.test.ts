@@ -1,6 +1,7 @@
 import { pixelAt } from "@engine/media/testing/fixtures";
+import type { SlotCrop } from "@engine/render/paint";
 import { expect, test } from "vitest";
-import { type SlotCrop, type SlotLook, slotCrops, slotLooks, slotTints } from "./edits";
+import { type SlotLook, slotCrops, slotLooks, slotTints } from "./edits";
 import { applySlotEdits } from "./pictures";
 
 /** A blue picture whose top left corner is red. */

@@ -1,6 +1,6 @@
+import { type SourceRect, slotCropRect } from "@engine/render/paint";
 import type { TemplateParams } from "@engine/world/templates";
 import { type Drawable, sizeOfPicture } from "../draw/picture";
-import { slotCropRect } from "./crop";
 import { type SlotLook, slotCrops, slotLooks, slotTints, visibleImageSlotIndices } from "./edits";
 
 /**
@@ -146,7 +146,7 @@ const MAX_SIDE = 4096;
 function crop(
   source: Drawable,
   size: { width: number; height: number },
-  { sx, sy, sw, sh }: NonNullable<ReturnType<typeof slotCropRect>>,
+  { sx, sy, sw, sh }: SourceRect,
   gap: string | undefined,
 ): Drawable {
   const aspect = sw / sh;

@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import type { SlotTrim, TemplateParams } from "@engine/world/templates";
 import { normalizeSlotTrim, slotTrims, visibleImageSlotIndices } from "./edits";
 
@@ -39,4 +40,39 @@ export function videoSourceTime(params: TemplateParams, slot: number, time: numb
   if (!Array.isArray(trims)) return time;
   const index = visibleImageSlotIndices(params, positionOf(params, slot) + 1).at(-1)!;
   return trimmedSourceTime(normalizeSlotTrim(trims[index]), time, clock);
+}
+
+/** Whether a film would begin only when the template is over, and so never plays. */
+export const leavesFrozen = (trim: SlotTrim | null, loopSec: number): boolean =>
+  trim?.startAt !== undefined && loopSec > 0 && trim.startAt >= loopSec - 0.05;
+
+/** What is shorter than this is not worth cutting off. */
+const LEAST_CUT_S = 0.005;
+const LEAST_PART_S = 0.01;
+const LEAST_START_S = 0.05;
+const LEAST_PLAYING_S = 0.1;
+
+/** The trim that a person asks for: which part of a film loops, and when it starts. Null for the whole film at once. */
+export function buildSlotTrim(
+  from: number,
+  to: number,
+  startAt: number,
+  filmSec: number,
+  loopSec: number,
+): SlotTrim | null {
+  const first = clamp(Number.isFinite(from) ? from : 0, 0, filmSec - LEAST_PART_S);
+  const last = clamp(Number.isFinite(to) ? to : filmSec, first + LEAST_PART_S, filmSec);
+  const isWhole = first <= LEAST_CUT_S && last >= filmSec - LEAST_CUT_S;
+  const isLate = startAt >= LEAST_START_S && loopSec > 0;
+  if (isWhole && !isLate) return null;
+  return {
+    ...(isWhole ? {} : { in: first, out: last }),
+    ...(isLate ? { startAt: Math.min(Math.max(LEAST_PLAYING_S, loopSec - LEAST_PLAYING_S), startAt) } : {}),
+  };
+}
+
+/** Seconds since the last of the moments at which a film begins anew, in a template that repeats every `period`. */
+export function timeSinceLastStart(time: number, period: number, starts: readonly number[]): number {
+  if (!(period > 0) || !starts.length || !Number.isFinite(time)) return time;
+  return Math.min(...starts.map((start) => (((time - start) % period) + period) % period));
 }

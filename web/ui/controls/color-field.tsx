@@ -19,6 +19,8 @@ export type ColorFieldProps = {
   fallback?: string;
   opacity?: number;
   label?: string;
+  /** Stands in place of the colour's text, where no colour is set. */
+  name?: string;
   /** Without a row of its own. */
   inline?: boolean;
   onChange: (color: string) => void;
@@ -53,6 +55,7 @@ export function ColorField(props: ColorFieldProps) {
       <PaintField
         color={color()}
         opacity={props.opacity}
+        name={props.name}
         label={props.inline ? props.label : undefined}
         keyframe={props.opacityKeyframe}
         onChangeColor={change}

@@ -1,4 +1,4 @@
-import { MediaFillView } from "@editor/media-fill";
+import { CropGestures, MediaFillView } from "@editor/media-fill";
 import { useLiveField } from "@engine/live";
 import { assetsRevision } from "@engine/media/source";
 import { cropBoxOf } from "@engine/paints";
@@ -13,10 +13,7 @@ import { setComponent } from "@engine/world/core";
 import { useDocumentValue, useSliderTransaction, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
-import { createMemo, onCleanup, Show } from "solid-js";
-
-/** The wheel has no release: a zoom ends when it has been still for so long. */
-const WHEEL_PAUSE_MS = 400;
+import { createMemo, Show } from "solid-js";
 
 /** Moves, scales and turns the picture of a fill inside its layer. */
 export function FillCropEditor(props: { nodeEid: number; fillEid: number }) {
@@ -41,30 +38,6 @@ export function FillCropEditor(props: { nodeEid: number; fillEid: number }) {
   });
 
   const gesture = useSliderTransaction("Crop");
-  let wheelTimer: ReturnType<typeof setTimeout> | undefined;
-  let release: AbortController | undefined;
-  const endGesture = () => {
-    clearTimeout(wheelTimer);
-    wheelTimer = undefined;
-    release?.abort();
-    release = undefined;
-    gesture.end();
-  };
-  onCleanup(endGesture);
-  const beginDrag = () => {
-    endGesture();
-    gesture.begin();
-    release = new AbortController();
-    // After the view has written the last place.
-    const end = () => queueMicrotask(endGesture);
-    window.addEventListener("pointerup", end, { signal: release.signal });
-    window.addEventListener("pointercancel", end, { signal: release.signal });
-  };
-  const continueWheel = () => {
-    gesture.begin();
-    clearTimeout(wheelTimer);
-    wheelTimer = setTimeout(endGesture, WHEEL_PAUSE_MS);
-  };
   const write = (next: number[]) =>
     world.history.transaction("Crop", () => setComponent(world, props.fillEid, ImageCrop, next));
 
@@ -72,15 +45,7 @@ export function FillCropEditor(props: { nodeEid: number; fillEid: number }) {
     <Show when={shown()}>
       {(now) => (
         <>
-          <div
-            class="shrink-0"
-            on:pointerdown={{ capture: true, handleEvent: beginDrag }}
-            on:wheel={{
-              capture: true,
-              passive: true,
-              handleEvent: (event: WheelEvent) => event.ctrlKey && continueWheel(),
-            }}
-          >
+          <CropGestures onBegin={gesture.begin} onEnd={gesture.end}>
             <MediaFillView
               asset={now().media}
               crop={now().view.crop}
@@ -90,7 +55,7 @@ export function FillCropEditor(props: { nodeEid: number; fillEid: number }) {
                 write(viewCropToFill({ crop: next, turns: now().view.turns }, ...now().sides))
               }
             />
-          </div>
+          </CropGestures>
           <div class="flex shrink-0 gap-2">
             <Button
               variant="secondary"

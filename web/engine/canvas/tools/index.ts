@@ -1,4 +1,5 @@
 export {
+  addSolidFill,
   addToFrame,
   boxEnd,
   type DrawingTool,

@@ -47,7 +47,7 @@ export function updateDraftPlayback(world: EditorWorld): void {
 
 export const isScenePlaying = (): boolean => playing;
 
-export const isDraftPlaybackActive = (world: EditorWorld | null | undefined): boolean =>
+export const isDraftPlaybackActive = (world: Pick<EditorWorld, "mode"> | null | undefined): boolean =>
   world?.mode === "realtime" && playing && !isSwitchedOff();
 
 /** Every how many frames a source is sampled anew: 2 while playback stutters, else 1. */

@@ -4,7 +4,7 @@ export { getImageDecoder, type ImageDecoder, openPicture } from "./image";
 export { decodeImageWithFallback } from "./image-decode";
 export { refreshAssetMedia, refreshMediaBinding, releaseDecoders } from "./release";
 export { FrameSequenceDecoder, getSequenceDecoder } from "./sequence";
-export { detectSvgTint, type SvgTint } from "./svg-tint";
+export { detectSvgTint, type SvgTint, svgTintOf } from "./svg-tint";
 export {
   countVideosWithoutFrame,
   listPendingImageDecodes,

@@ -15,8 +15,10 @@ const finished = new Map<string, SvgTint>();
 const underWay = new Map<string, Promise<SvgTint>>();
 
 /** Whether the picture of a fill is a drawing of one colour, and which. Never rejects. */
-export function detectSvgTint(world: EditorWorld, eid: number): Promise<SvgTint> {
-  const asset = assetOf(world, eid);
+export const detectSvgTint = (world: EditorWorld, eid: number): Promise<SvgTint> =>
+  svgTintOf(assetOf(world, eid));
+
+export function svgTintOf(asset: AssetRecord | null | undefined): Promise<SvgTint> {
   if (asset?.mimeType !== "image/svg+xml") return Promise.resolve(NOT_TINTABLE);
   const known = finished.get(asset.id);
   if (known) return Promise.resolve(known);

@@ -18,16 +18,6 @@ export interface SlotTrim {
   segments?: { at: number; in: number; out: number }[];
 }
 
-/** Copied templates have no running program yet. */
-export interface TemplateCopies {
-  copies: { sourceEid: number | null; copyEid: number }[];
-  /** Every copied entity whose original is known by a key. */
-  keyedCopies: { sourceKey: string; copyEid: number }[];
-  /** Whether a copy is a layer or a frame goes by where it stands now, not by what its original was. */
-  shapeByPlacement: boolean;
-  onSettled(world: EditorWorld): void;
-}
-
 /**
  * All that the document, its drawing and the panels need of the templates' room, which provides it. The stand-ins
  * show layers as they are stored.
@@ -71,8 +61,12 @@ export interface TemplateServices {
   scriptInUse(world: EditorWorld, scriptAssetId: string): void;
   /** An entity with a watched template key, or something inside it, changed. */
   keyChanged(world: EditorWorld, key: string): void;
-  /** Starts the programs of copied templates; `onSettled` follows. */
-  copied(world: EditorWorld, copies: TemplateCopies): void;
+  /** Templates were copied. `keys` tells for each copied frame and template the copy's key by its original's. */
+  copied(world: EditorWorld, copies: readonly number[], keys: ReadonlyMap<string, string>): void;
+  /** The program of a template that another project describes; null for one that this version can't show. */
+  writeProgram(description: unknown, key: string): string | null;
+  /** What describes the template with a key and a program to other projects; rejects when it can't be read. */
+  describe(world: EditorWorld, key: string, scriptAssetId: string): Promise<object>;
   /** Cuts a frame that a template fills, in the template's own way. */
   split(world: EditorWorld, scene: number): void;
   /** Whether the template of a frame shows a recorded screen that can be cut. */
@@ -133,7 +127,9 @@ export const templates = createSlots<TemplateServices>("templates", {
   videoSourceTime: (_params, _slot, time) => time,
   scriptInUse: nothing,
   keyChanged: nothing,
-  copied: (world, { onSettled }) => onSettled(world),
+  copied: nothing,
+  writeProgram: () => null,
+  describe: async () => ({}),
   split: nothing,
   canSplitScreen: () => false,
   realizeMounts: async () => {},

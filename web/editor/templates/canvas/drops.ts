@@ -1,0 +1,102 @@
+import { readDroppedMedia, reportImportFailure } from "@editor/canvas/dropped-media";
+import { type DropPlace, registerDropTaker } from "@editor/canvas/drops";
+import { parentToLocalPoint, zoomToFitFrame } from "@engine/canvas/camera";
+import { settleEdits } from "@engine/canvas/gestures";
+import { placeAssetsAsLayers } from "@engine/media/import";
+import { notices } from "@engine/page";
+import { hitTestEntity } from "@engine/render/hit";
+import { centredBox } from "@engine/world/commands";
+import { type EditorWorld, hasComponent, hasEntities, layersInOrder } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
+import {
+  addMediaToTemplate,
+  addTemplateLayer,
+  DEFAULT_TEMPLATE_SIZE,
+  isSlotMedia,
+  isTemplateFull,
+  placeTemplate,
+} from "@templates/programs";
+import { FAMILIES } from "@templates/registry/families";
+import { TEMPLATE_DRAG_TYPE } from "../drag-type";
+
+async function findPreset(slug: string) {
+  for (const family of FAMILIES.values()) {
+    if (!family.slugs.includes(slug)) continue;
+    const preset = (await family.load()).presets.find((candidate) => candidate.slug === slug);
+    if (preset) return { family, preset };
+  }
+  return null;
+}
+
+/** Places a template where it was let go: as a layer of the frame there, else as a frame of its own. */
+async function dropTemplate(world: EditorWorld, slug: string, { point, scene }: DropPlace): Promise<void> {
+  const found = await findPreset(slug);
+  if (!found) return;
+  const { family, preset } = found;
+  if (scene === null) {
+    const isFirst = !hasEntities(world);
+    const { size, position } = centredBox(DEFAULT_TEMPLATE_SIZE, point);
+    const frame = await placeTemplate(world, family, preset, { size, position });
+    if (isFirst) zoomToFitFrame(world, frame);
+    return;
+  }
+  const inFrame = parentToLocalPoint(world, scene, point.x, point.y);
+  await addTemplateLayer(world, scene, family, preset, centredBox(DEFAULT_TEMPLATE_SIZE, inFrame));
+}
+
+/** The template under the pointer: a layer of the frame there, or the frame itself. */
+function templateAt(world: EditorWorld, { onCanvas, scene }: DropPlace): number | null {
+  if (scene === null) return null;
+  const { Computed, Hidden } = world.components;
+  const point = { x: onCanvas.x * world.resolution, y: onCanvas.y * world.resolution };
+  const layers = layersInOrder(world, scene).toReversed();
+  const layer = layers.find(
+    (eid) =>
+      templates.hostKind(world, eid) === "layer" &&
+      Computed.visibility[eid] !== 0 &&
+      !hasComponent(world, eid, Hidden) &&
+      hitTestEntity(world, eid, point),
+  );
+  return layer ?? (templates.hostKind(world, scene) === "scene" ? scene : null);
+}
+
+const explain = (error: unknown) => notices.error("Couldn’t place the template", notices.explain(error));
+
+registerDropTaker({
+  type: TEMPLATE_DRAG_TYPE,
+  drop(world, data, place) {
+    const slug = data.getData(TEMPLATE_DRAG_TYPE);
+    if (!slug) return false;
+    settleEdits(world);
+    world.canvas?.focus({ preventScroll: true });
+    void dropTemplate(world, slug, place).catch(explain);
+    return true;
+  },
+});
+
+/** Photos and films that are let go over a template go into its slots, anything else into its frame. */
+async function dropMedia(world: EditorWorld, data: DataTransfer, host: number, { scene, point }: DropPlace) {
+  const assets = await readDroppedMedia(world, data);
+  const isShown = ({ id }: { id: string }) => isSlotMedia(world, id);
+  const ids = assets.filter(isShown).map(({ id }) => id);
+  if (ids.length) addMediaToTemplate(world, host, ids);
+  const others = assets.filter((asset) => !isShown(asset));
+  if (scene === null || !others.length) return;
+  const at = parentToLocalPoint(world, scene, point.x, point.y);
+  await placeAssetsAsLayers(world, others, at, scene);
+}
+
+registerDropTaker({
+  targetAt(world, data, place) {
+    const layer = data.types.includes(TEMPLATE_DRAG_TYPE) ? null : templateAt(world, place);
+    if (layer === null) return null;
+    const name = world.components.Name[layer]?.trim() || "template";
+    return { layer, label: isTemplateFull(world, layer) ? "Replace screen" : `Add to ${name}` };
+  },
+  drop(world, data, place) {
+    const host = templateAt(world, place);
+    if (host === null) return false;
+    void dropMedia(world, data, host, place).catch(reportImportFailure);
+    return true;
+  },
+});

@@ -1,0 +1,271 @@
+import { importDroppedMedia } from "@editor/canvas/dropped-media";
+import { ProjectAssetPickerPanel } from "@editor/paints";
+import type { AssetRecord } from "@engine/media/import";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
+import { PanelSection, useWorld } from "@ui/controls";
+import {
+  Button,
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuSeparator,
+  ContextMenuTrigger,
+  cn,
+  TooltipIconButton,
+  useMenuActionAfterClose,
+} from "@ui/kit";
+import { createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
+import type { EditedTemplate } from "../edited-template";
+import { isPictureOrFilm, MoreWaysToAdd } from "./more-ways-to-add";
+import {
+  clearAllTemplateSlotSelections,
+  clearTemplateSlotSelection,
+  getAdjustedSlot,
+  getSlotNumbersEnabled,
+  toggleSlotNumbers,
+} from "./picked-slots";
+import { type SlotList, useSlotList } from "./slot-list";
+import { useSlotReorder } from "./slot-reorder";
+import { SlotRow } from "./slot-row";
+
+/** The photos and films of a template, in the order in which it shows them. */
+export function TemplateImagesSection(props: { host: number; edited: EditedTemplate }) {
+  const list = useSlotList(props.host, props.edited);
+  const [isAdding, setAdding] = createSignal(false);
+  let addButton!: HTMLButtonElement;
+  const add = (assets: readonly AssetRecord[]) => {
+    setAdding(false);
+    list.add(assets.filter(isPictureOrFilm).map(({ id }) => id));
+  };
+  return (
+    <PanelSection
+      title={list.isSingle() ? "Screen" : "Assets"}
+      actions={
+        <>
+          <Show when={!list.isSingle()}>
+            <TooltipIconButton
+              icon="list-ordered"
+              label={getSlotNumbersEnabled() ? "Hide slot numbers" : "Show slot numbers"}
+              pressed={getSlotNumbersEnabled()}
+              onClick={toggleSlotNumbers}
+            />
+            <TooltipIconButton
+              icon="trash"
+              label="Clear all"
+              disabled={!list.slots().length}
+              onClick={list.clear}
+            />
+          </Show>
+          <MoreWaysToAdd host={props.host} list={list} />
+        </>
+      }
+    >
+      <MediaDrop onDrop={add}>
+        <Button ref={addButton} variant="secondary" onClick={() => setAdding((is) => !is)}>
+          {list.isSingle() && list.slots().length ? "Replace" : "Add assets"}
+        </Button>
+        <SlotRows list={list} />
+      </MediaDrop>
+      <ProjectAssetPickerPanel
+        anchorRef={() => addButton}
+        open={isAdding()}
+        onClose={() => setAdding(false)}
+        multi={!list.isSingle()}
+        acceptsAsset={isPictureOrFilm}
+        onSelect={(asset) => add([asset])}
+        onCommit={add}
+        onImported={add}
+      />
+    </PanelSection>
+  );
+}
+
+/** Takes files and media of the project. */
+function MediaDrop(props: { onDrop: (assets: AssetRecord[]) => void; children: JSX.Element }) {
+  const world = useWorld();
+  const [isOver, setOver] = createSignal(false);
+  const carriesMedia = ({ dataTransfer }: DragEvent) =>
+    [ASSET_DRAG_TYPE, "Files"].some((type) => dataTransfer?.types.includes(type));
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the buttons around do the same on the keyboard
+    <div
+      class={cn(
+        "relative flex flex-col gap-2 rounded-md",
+        isOver() && "outline-2 outline-ring outline-offset-4",
+      )}
+      onDragOver={(event) => {
+        if (!carriesMedia(event)) return;
+        event.preventDefault();
+        setOver(true);
+      }}
+      onDragLeave={(event) => {
+        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false);
+      }}
+      onDrop={(event) => {
+        if (!event.dataTransfer || !carriesMedia(event)) return;
+        event.preventDefault();
+        event.stopPropagation();
+        setOver(false);
+        void importDroppedMedia(world, event.dataTransfer).then(props.onDrop);
+      }}
+    >
+      {props.children}
+      <Show when={isOver()}>
+        <span class="pointer-events-none absolute inset-x-0 top-0 grid h-7 place-items-center rounded-md bg-primary text-primary-foreground text-xs">
+          Drop media here
+        </span>
+      </Show>
+    </div>
+  );
+}
+
+/** A press outside these means no slot any more. */
+const KEEPS_SELECTION =
+  "canvas, [data-slot-row], button, input, select, textarea, label, summary, [role=dialog], [role=menu], [role=menuitem], [role=slider], [contenteditable]";
+
+function SlotRows(props: { list: SlotList }) {
+  const { list } = props;
+  let rows!: HTMLElement;
+  onMount(() => {
+    const onPress = ({ button, target }: PointerEvent) => {
+      if (button === 0 && !(target as Element).closest?.(KEEPS_SELECTION)) clearAllTemplateSlotSelections();
+    };
+    window.addEventListener("pointerdown", onPress);
+    onCleanup(() => {
+      window.removeEventListener("pointerdown", onPress);
+      // Whoever opens a slot comes back to the same selection.
+      if (getAdjustedSlot()?.key !== list.key) clearTemplateSlotSelection(list.key);
+    });
+  });
+  const reorder = useSlotReorder({ list: () => rows, rowsWith: list.rowsWith, onMove: list.move });
+
+  /** Rows keep their pictures while they change places: each is known by its file, and by which of its kind it is. */
+  const rowKeys = createMemo(() => {
+    const counts = new Map<string, number>();
+    return list.slots().map(({ image }) => {
+      const count = (counts.get(image) ?? 0) + 1;
+      counts.set(image, count);
+      return `${image} ${count}`;
+    });
+  });
+  const numberOf = (at: number) => {
+    if (list.isSingle()) return undefined;
+    const shown = list.slots().slice(0, at + 1);
+    return shown[at]?.hidden ? "–" : shown.filter(({ hidden }) => !hidden).length;
+  };
+
+  const [menuRow, setMenuRow] = createSignal(0);
+  const menuSlot = () => list.slots()[menuRow()];
+  const menuRows = () => list.rowsWith(menuRow());
+  const assets = () => (menuRows().length > 1 ? `${menuRows().length} assets` : "asset");
+  const afterMenu = useMenuActionAfterClose();
+  const [isReplacing, setReplacing] = createSignal(false);
+
+  return (
+    <>
+      <ContextMenu>
+        <ContextMenuTrigger
+          as="div"
+          ref={(element: HTMLElement) => {
+            rows = element;
+          }}
+          role="list"
+          aria-label="Assets"
+          tabIndex={-1}
+          class="-mr-2 -ml-3 flex max-h-[234px] flex-col overflow-y-auto overflow-x-hidden outline-none [scrollbar-width:none] empty:hidden"
+          on:contextmenu={{
+            capture: true,
+            handleEvent(event: MouseEvent) {
+              const row = (event.target as Element).closest<HTMLElement>("[data-slot-row]");
+              const at = Number(row?.dataset.slotRow);
+              if (!list.selected().has(at)) list.select([at], at);
+              setMenuRow(at);
+            },
+          }}
+          onKeyDown={(event: KeyboardEvent) => {
+            if (!["Backspace", "Delete"].includes(event.key) || !list.selected().size) return;
+            event.preventDefault();
+            event.stopPropagation();
+            list.remove([...list.selected()]);
+          }}
+        >
+          <For each={rowKeys()}>
+            {(_, at) => (
+              <SlotRow
+                templateKey={list.key}
+                index={at()}
+                slot={list.slots()[at()]}
+                number={numberOf(at())}
+                selected={list.selected().has(at())}
+                raised={reorder.isMoved(at())}
+                style={reorder.styleOf(at())}
+                loopSec={list.loopSec()}
+                onPress={(event) => reorder.press(at(), event)}
+                onPick={(event) => {
+                  if (reorder.isBusy()) return;
+                  list.pick(at(), event);
+                  // The next Backspace is for the picked slots, not for the whole template.
+                  rows.focus({ preventScroll: true });
+                }}
+                onOpen={() => !reorder.isBusy() && list.open(at())}
+                onRemove={() => list.remove(list.rowsWith(at()))}
+              />
+            )}
+          </For>
+        </ContextMenuTrigger>
+        <ContextMenuContent onCloseAutoFocus={afterMenu.onCloseAutoFocus}>
+          <ContextMenuItem onSelect={() => afterMenu.arm(() => list.open(menuRow()))}>
+            Edit media…
+          </ContextMenuItem>
+          <ContextMenuItem onSelect={() => afterMenu.arm(() => setReplacing(true))}>
+            Replace media…
+          </ContextMenuItem>
+          <ContextMenuItem onSelect={() => list.hide(menuRows(), !menuSlot()?.hidden)}>
+            {menuSlot()?.hidden ? "Show" : "Hide"} {assets()}
+          </ContextMenuItem>
+          <ContextMenuSeparator />
+          <ContextMenuItem danger onSelect={() => list.remove(menuRows())}>
+            Remove {assets()}
+          </ContextMenuItem>
+          <Show when={!list.isSingle()}>
+            <ContextMenuSeparator />
+            <ContextMenuItem onSelect={() => list.select(list.slots().keys(), 0)}>Select all</ContextMenuItem>
+            <ContextMenuItem onSelect={list.clear}>Clear all</ContextMenuItem>
+          </Show>
+        </ContextMenuContent>
+      </ContextMenu>
+      <ReplaceMediaPicker
+        anchor={() => rows.querySelector<HTMLElement>(`[data-slot-row="${menuRow()}"]`) ?? undefined}
+        open={isReplacing() && menuSlot() !== undefined}
+        image={menuSlot()?.image}
+        onClose={() => setReplacing(false)}
+        onPick={(image) => list.replace(menuRow(), image)}
+      />
+    </>
+  );
+}
+
+/** Offers the project's pictures and films for one slot. */
+export function ReplaceMediaPicker(props: {
+  anchor: () => HTMLElement | undefined;
+  open: boolean;
+  image: string | undefined;
+  onClose: () => void;
+  onPick: (image: string) => void;
+}) {
+  return (
+    <ProjectAssetPickerPanel
+      title="Replace asset"
+      anchorRef={props.anchor}
+      open={props.open}
+      onClose={props.onClose}
+      selectedAssetId={props.image}
+      showActions={false}
+      acceptsAsset={isPictureOrFilm}
+      onSelect={({ id }) => {
+        props.onClose();
+        props.onPick(id);
+      }}
+    />
+  );
+}

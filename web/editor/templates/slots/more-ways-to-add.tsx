@@ -1,0 +1,112 @@
+import { type AssetRecord, createFolderTree, folderWithDescendants } from "@engine/media/import";
+import {
+  ensureEntityKey,
+  entityDisplayName,
+  frameReference,
+  importFolderMedia,
+  isTopLevelItem,
+} from "@engine/world/commands";
+import { hasComponent, layersInOrder } from "@engine/world/core";
+import { useWorld } from "@ui/controls";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+  TooltipIconButton,
+  toast,
+  userFacingErrorMessage,
+} from "@ui/kit";
+import { For, Show } from "solid-js";
+import type { SlotList } from "./slot-list";
+
+/** What a template can show. */
+export const isPictureOrFilm = ({ type }: AssetRecord): boolean => type === "IMAGE" || type === "VIDEO";
+
+/** Fills a template with a folder of the project, or lets it show another scene. */
+export function MoreWaysToAdd(props: { host: number; list: SlotList }) {
+  return (
+    <DropdownMenu placement="bottom-end">
+      <DropdownMenuTrigger as={TooltipIconButton} icon="more-three-dots" label="More ways to add" />
+      <DropdownMenuContent>
+        <Show when={!props.list.isSingle()}>
+          <DropdownMenuSub>
+            <DropdownMenuSubTrigger>Project folder</DropdownMenuSubTrigger>
+            <DropdownMenuSubContent>
+              <FolderItems list={props.list} />
+            </DropdownMenuSubContent>
+          </DropdownMenuSub>
+        </Show>
+        <DropdownMenuSub>
+          <DropdownMenuSubTrigger>Use a scene</DropdownMenuSubTrigger>
+          <DropdownMenuSubContent>
+            <SceneItems host={props.host} list={props.list} />
+          </DropdownMenuSubContent>
+        </DropdownMenuSub>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+function FolderItems(props: { list: SlotList }) {
+  const world = useWorld();
+  const tree = createFolderTree(world);
+  const pathOf = (id: string): string => {
+    const folder = tree.get(id);
+    const parent = folder?.parentId ? pathOf(folder.parentId) : "";
+    return parent ? `${parent} / ${folder!.name}` : (folder?.name ?? "");
+  };
+  const folders = () =>
+    tree
+      .all()
+      .map(({ id, name }) => ({ id, name, path: pathOf(id) }))
+      .sort((a, b) => a.path.localeCompare(b.path));
+  const fillWith = async (id: string, name: string) => {
+    const folders = folderWithDescendants(world, id);
+    const media = [...world.assets.values()].filter(
+      (asset) => isPictureOrFilm(asset) && asset.folderId && folders.has(asset.folderId),
+    );
+    try {
+      props.list.fill(await importFolderMedia(media, async (asset) => asset.id));
+    } catch (error) {
+      toast.error(userFacingErrorMessage(error), { description: name });
+    }
+  };
+  return (
+    <For each={folders()} fallback={<DropdownMenuItem disabled>No folders in this project</DropdownMenuItem>}>
+      {({ id, name, path }) => (
+        <DropdownMenuItem onSelect={() => void fillWith(id, name)}>{path}</DropdownMenuItem>
+      )}
+    </For>
+  );
+}
+
+function SceneItems(props: { host: number; list: SlotList }) {
+  const world = useWorld();
+  const { Scene } = world.components;
+  const isLoose = (eid: number) => Number(!hasComponent(world, eid, Scene));
+  const others = layersInOrder(world, null)
+    .filter((eid) => eid !== props.host && isTopLevelItem(world, eid))
+    .sort((a, b) => isLoose(a) - isLoose(b));
+  return (
+    <For
+      each={others}
+      fallback={<DropdownMenuItem disabled>No other scenes or loose layers in this project</DropdownMenuItem>}
+    >
+      {(eid) => (
+        <DropdownMenuItem
+          onSelect={() =>
+            world.history.transaction("Change template images", () =>
+              props.list.add([frameReference(ensureEntityKey(world, eid))]),
+            )
+          }
+        >
+          {entityDisplayName(world, eid)}
+        </DropdownMenuItem>
+      )}
+    </For>
+  );
+}

@@ -1,0 +1,91 @@
+import { createSignal } from "solid-js";
+
+/** Which slots of which template are pointed at, picked and opened. The canvas and the panel show the same ones. */
+
+export interface SlotPlace {
+  /** Key of the template. */
+  key: string;
+  slot: number;
+}
+
+const NONE: ReadonlySet<number> = new Set();
+const isSameSet = (a: ReadonlySet<number>, b: ReadonlySet<number>) =>
+  a.size === b.size && [...a].every((slot) => b.has(slot));
+const isSamePlace = (a: SlotPlace | null, b: SlotPlace | null) => a?.key === b?.key && a?.slot === b?.slot;
+
+const [selection, setSelection] = createSignal<ReadonlyMap<string, ReadonlySet<number>>>(new Map());
+
+export const getSelectedTemplateSlots = (key: string): ReadonlySet<number> => selection().get(key) ?? NONE;
+
+export function setSelectedTemplateSlots(key: string, slots: ReadonlySet<number>): void {
+  if (!key || isSameSet(getSelectedTemplateSlots(key), slots)) return;
+  const others = [...selection()].filter(([other]) => other !== key);
+  setSelection(new Map(slots.size ? [...others, [key, new Set(slots)]] : others));
+}
+
+/** What a press on a slot makes of a selection; between the slots it leaves nothing. */
+export function toggleSlotInSelection(
+  current: ReadonlySet<number>,
+  slot: number | null,
+  additive: boolean,
+): ReadonlySet<number> {
+  if (slot === null) return NONE;
+  if (!additive) return new Set([slot]);
+  const next = new Set(current);
+  if (!next.delete(slot)) next.add(slot);
+  return next;
+}
+
+export function clearAllTemplateSlotSelections(): void {
+  if (selection().size) setSelection(new Map());
+}
+
+const [hoveredOnCanvas, setHoveredOnCanvas] = createSignal<SlotPlace | null>(null, { equals: isSamePlace });
+const [hoveredInList, setHoveredInList] = createSignal<SlotPlace | null>(null, { equals: isSamePlace });
+
+export {
+  hoveredInList as getListHoveredSlot,
+  hoveredOnCanvas as getCanvasHoveredSlot,
+  setHoveredInList as setListHoveredSlot,
+  setHoveredOnCanvas as setCanvasHoveredSlot,
+};
+
+export function clearTemplateSlotSelection(key: string): void {
+  setSelectedTemplateSlots(key, NONE);
+  if (hoveredOnCanvas()?.key === key) setHoveredOnCanvas(null);
+}
+
+const [adjusted, setAdjusted] = createSignal<SlotPlace | null>(null, { equals: isSamePlace });
+
+/** The slot whose editor is open. */
+export { adjusted as getAdjustedSlot };
+
+export const openSlotAdjust = (key: string, slot: number): void => void (key && setAdjusted({ key, slot }));
+export const closeSlotAdjustFor = (key: string): void => void (adjusted()?.key === key && setAdjusted(null));
+
+const NUMBERS = "velk.slotNumbers";
+
+function readNumbers(): boolean {
+  try {
+    return localStorage.getItem(NUMBERS) === "1";
+  } catch {
+    return false;
+  }
+}
+
+const [numbersShown, setNumbersShown] = createSignal(readNumbers());
+globalThis.addEventListener?.("storage", ({ key }) => {
+  if (key === NUMBERS) setNumbersShown(readNumbers());
+});
+
+/** Whether cards on the canvas show the numbers of their slots. */
+export { numbersShown as getSlotNumbersEnabled };
+
+export function toggleSlotNumbers(): void {
+  const isShown = setNumbersShown((before) => !before);
+  try {
+    localStorage.setItem(NUMBERS, isShown ? "1" : "0");
+  } catch {
+    // Then it lasts as long as the page.
+  }
+}

@@ -1,0 +1,96 @@
+import { FAMILIES } from "@templates/registry/families";
+import { addImages, moveSlotEntries, type Slot, slotsOf, withImage, withSlots } from "@templates/slots/slots";
+import { useWorld } from "@ui/controls";
+import { createMemo } from "solid-js";
+import type { EditedTemplate } from "../edited-template";
+import {
+  getSelectedTemplateSlots,
+  openSlotAdjust,
+  setSelectedTemplateSlots,
+  toggleSlotInSelection,
+} from "./picked-slots";
+
+/** The slots of a template as a list shows them, with what a person does to them. Each edit is one undo step. */
+export function useSlotList(host: number, edited: EditedTemplate) {
+  const world = useWorld();
+  const key = world.components.Key[host] ?? "";
+  const slots = createMemo(() => {
+    const template = edited.template();
+    return template ? slotsOf(template) : [];
+  });
+  const family = () => FAMILIES.get(edited.template()?.template ?? "");
+  /** How many slots there are; undefined where there is always room for one more. */
+  const room = () => family()?.slots?.(edited.params());
+  const selected = () => getSelectedTemplateSlots(key);
+
+  const commit = (next: readonly Slot[], label = "Change template images") => {
+    const template = edited.template();
+    if (template) edited.change(label, withSlots(template, next));
+  };
+
+  /** Where a range begins that is picked with Shift. */
+  let anchor: number | null = null;
+  const select = (rows: Iterable<number>, from: number | null = null) => {
+    anchor = from;
+    setSelectedTemplateSlots(key, new Set(rows));
+  };
+
+  return {
+    key,
+    slots,
+    selected,
+    select,
+    isSingle: () => room() === 1,
+    loopSec: () => family()?.loopSec(edited.params()) ?? 0,
+    /** The rows that an action on this one is about: the selection where it belongs to it. */
+    rowsWith: (at: number): readonly number[] =>
+      selected().has(at) ? [...selected()].sort((a, b) => a - b) : [at],
+    pick(at: number, event: MouseEvent) {
+      if (event.shiftKey && anchor !== null) {
+        const first = Math.min(anchor, at);
+        const count = Math.abs(anchor - at) + 1;
+        select(
+          Array.from({ length: count }, (_, row) => first + row),
+          anchor,
+        );
+      } else select(toggleSlotInSelection(selected(), at, event.metaKey || event.ctrlKey), at);
+    },
+    open(at: number) {
+      if (!selected().has(at)) select([at], at);
+      openSlotAdjust(key, at);
+    },
+
+    /** Changes what is set for one slot. */
+    change(at: number, change: Partial<Slot>) {
+      const slot = slots()[at];
+      if (slot) commit(slots().with(at, { ...slot, ...change }), "Edit template setting");
+    },
+    add: (images: readonly string[]) => commit(addImages(slots(), images, room(), selected())),
+    /** Shows these pictures and no others. */
+    fill: (images: readonly string[]) => commit(addImages([], images, room())),
+    replace(at: number, image: string) {
+      const slot = slots()[at];
+      if (slot) commit(slots().with(at, withImage(slot, image)));
+    },
+    hide: (rows: readonly number[], hidden: boolean) =>
+      commit(slots().map((slot, at) => (rows.includes(at) ? { ...slot, hidden } : slot))),
+    remove(rows: readonly number[]) {
+      commit(slots().filter((_slot, at) => !rows.includes(at)));
+      select([]);
+    },
+    clear() {
+      commit([]);
+      select([]);
+    },
+    move(rows: readonly number[], boundary: number) {
+      const before = slots();
+      const next = moveSlotEntries(before, rows, boundary);
+      if (!next) return;
+      commit(next, "Reorder template images");
+      const places = rows.map((row) => next.indexOf(before[row]));
+      select(places, places[0]);
+    },
+  };
+}
+
+export type SlotList = ReturnType<typeof useSlotList>;

@@ -1,0 +1,116 @@
+import { assetsRevision } from "@engine/media/source";
+import { entityDisplayName, findEntityByKey, referencedFrameKey } from "@engine/world/commands";
+import type { Slot } from "@templates/slots/slots";
+import { leavesFrozen } from "@templates/slots/timing";
+import { useWorld } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import { cn, TooltipIconButton } from "@ui/kit";
+import { type JSX, Show } from "solid-js";
+import { getCanvasHoveredSlot, getListHoveredSlot, setListHoveredSlot } from "./picked-slots";
+import { SlotThumbnail } from "./slot-thumbnail";
+
+/** One slot in the list of a template's pictures. */
+export function SlotRow(props: {
+  templateKey: string;
+  index: number;
+  slot: Slot;
+  /** Its number on the canvas; undefined where there is only one slot. */
+  number: JSX.Element;
+  selected: boolean;
+  /** It is being dragged. */
+  raised: boolean;
+  style: JSX.CSSProperties;
+  /** How long the template takes. */
+  loopSec: number;
+  onPress: (event: PointerEvent) => void;
+  onPick: (event: MouseEvent) => void;
+  onOpen: () => void;
+  onRemove: () => void;
+}) {
+  const world = useWorld();
+  const name = () => {
+    assetsRevision(world);
+    const frameKey = referencedFrameKey(props.slot.image);
+    if (frameKey === null) return world.assets.get(props.slot.image)?.name ?? "Missing";
+    const frame = findEntityByKey(world, frameKey);
+    return frame === null ? "Missing scene" : entityDisplayName(world, frame);
+  };
+  const isPointedAt = () =>
+    [getCanvasHoveredSlot(), getListHoveredSlot()].some(
+      (place) => place?.key === props.templateKey && place.slot === props.index,
+    );
+  const keepsRow = (event: Event) => event.stopPropagation();
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the buttons inside answer the keyboard
+    // biome-ignore lint/a11y/useSemanticElements: lists of the browser lay their rows out in their own way
+    <div
+      role="listitem"
+      data-slot-row={props.index}
+      aria-current={props.selected}
+      class={cn(
+        "group/slot relative flex h-9 shrink-0 select-none items-center gap-2 pr-2 pl-1",
+        props.number === undefined && "pl-3",
+        isPointedAt() && "bg-accent/70",
+        props.selected && "bg-accent",
+        props.raised && "rounded-md bg-accent shadow-lift",
+      )}
+      style={props.style}
+      onPointerDown={(event) => props.onPress(event)}
+      onClick={(event) => props.onPick(event)}
+      onPointerEnter={() => setListHoveredSlot({ key: props.templateKey, slot: props.index })}
+      onPointerLeave={() => setListHoveredSlot(null)}
+    >
+      <Show when={props.number !== undefined}>
+        <span class="-mr-2 grid w-6 shrink-0 cursor-grab place-items-center text-muted-foreground">
+          <span class="group-hover/slot:hidden">{props.number}</span>
+          <Icon name="more-three-dots-small-horizontal" class="hidden group-hover/slot:block" />
+        </span>
+      </Show>
+      <button
+        type="button"
+        aria-label="Adjust this asset"
+        data-slot-thumbnail=""
+        class={cn(
+          "group/picture relative size-7 shrink-0 overflow-hidden rounded-sm bg-input",
+          props.slot.hidden && "opacity-50",
+        )}
+        onPointerDown={keepsRow}
+        onClick={(event) => {
+          keepsRow(event);
+          props.onOpen();
+        }}
+      >
+        <SlotThumbnail slot={props.slot} />
+        <span class="absolute inset-0 hidden place-items-center bg-black/45 text-white group-hover/picture:grid group-focus-visible/picture:grid">
+          <Icon name="sliders-vertical" />
+        </span>
+      </button>
+      <span class={cn("min-w-0 flex-1 truncate", props.slot.hidden && "opacity-50")}>{name()}</span>
+      <Show when={leavesFrozen(props.slot.trim, props.loopSec)}>
+        <TooltipIconButton
+          icon="alert-warning"
+          label="Start at reaches the animation’s end: this clip stays frozen. Click to adjust."
+          class="-ml-2 text-warning"
+          onPointerDown={keepsRow}
+          onClick={(event) => {
+            keepsRow(event);
+            props.onOpen();
+          }}
+        />
+      </Show>
+      <TooltipIconButton
+        icon="close-remove-small"
+        label="Remove asset"
+        class={cn(
+          "-ml-2 opacity-0 focus-visible:opacity-100 group-hover/slot:opacity-100",
+          props.selected && "opacity-100",
+        )}
+        onPointerDown={keepsRow}
+        onClick={(event) => {
+          keepsRow(event);
+          props.onRemove();
+        }}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,57 @@
+import { imageMaskStyle, useFileAddress } from "@editor/media-fill";
+import { type AssetRecord, assetsRevision } from "@engine/media/source";
+import { referencedFrameKey } from "@engine/world/commands";
+import { MediaTile } from "@library/tiles";
+import type { Slot } from "@templates/slots/slots";
+import { useWorld } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import { Show } from "solid-js";
+
+const SIZE = { width: 28, height: 28 };
+
+/** The small picture of what a slot shows. It fills its container. */
+export function SlotThumbnail(props: { slot: Slot }) {
+  const world = useWorld();
+  const asset = () => {
+    assetsRevision(world);
+    return world.assets.get(props.slot.image);
+  };
+  const silhouette = () => (asset()?.mimeType === "image/svg+xml" ? props.slot.tint?.color : undefined);
+  return (
+    <Show
+      when={asset()}
+      fallback={
+        <Icon
+          name={referencedFrameKey(props.slot.image) === null ? "media-image" : "frame"}
+          class="absolute inset-0 m-auto text-muted-foreground"
+        />
+      }
+    >
+      {(found) => (
+        <>
+          <MediaTile asset={found()} size={SIZE} />
+          <Show when={silhouette()}>{(colour) => <Silhouette asset={found()} colour={colour()} />}</Show>
+          <Show when={found().type === "VIDEO"}>
+            <span class="absolute inset-0 grid place-items-center bg-black/35 text-white">
+              <Icon name="play" />
+            </span>
+          </Show>
+        </>
+      )}
+    </Show>
+  );
+}
+
+/** A drawing in one colour. Until it has been read, the drawing below shows as it is. */
+function Silhouette(props: { asset: AssetRecord; colour: string }) {
+  const address = useFileAddress(() => props.asset);
+  return (
+    <Show when={address()}>
+      {(url) => (
+        <span class="absolute inset-0 bg-border-input">
+          <span class="absolute inset-0" style={imageMaskStyle(url(), props.colour, "cover")} />
+        </span>
+      )}
+    </Show>
+  );
+}

@@ -1,0 +1,123 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { createMulberry32 } from "./random";
+import type { Context2D } from "./shadow";
+
+/** What makes a picture look printed: paler, warmer, between a floor and a ceiling, with the grain of paper. */
+export interface PrintLook {
+  /** 0 to 1. */
+  saturation: number;
+  /** Levels of a colour from 0 to 255: red gains them and blue loses them. */
+  warmth: number;
+  blackLift: number;
+  whiteCeiling: number;
+  /** Opacity of the grain, 0 to 1. */
+  grain: number;
+}
+
+export function readPrintLook(params: TemplateParams, standard: TemplateParams): PrintLook {
+  const read = (key: string, low: number, high: number) => {
+    const value = params[key];
+    return clamp(
+      typeof value === "number" && Number.isFinite(value) ? value : Number(standard[key]),
+      low,
+      high,
+    );
+  };
+  return {
+    saturation: read("saturation", 0, 100) / 100,
+    warmth: read("warmth", -20, 20),
+    blackLift: Math.round(read("blackLift", 0, 255)),
+    whiteCeiling: Math.round(read("whiteCeiling", 0, 255)),
+    grain: read("grain", 0, 100) / 100,
+  };
+}
+
+const TILE_SIDE = 256;
+const TILE_COUNT = 12;
+const TILE_SEED = 1592653589;
+let tiles: OffscreenCanvas[] | null = null;
+
+/** Grey noise, made once for the whole page. */
+function grainTiles(): readonly OffscreenCanvas[] {
+  if (tiles) return tiles;
+  const random = createMulberry32(TILE_SEED);
+  return (tiles = Array.from({ length: TILE_COUNT }, () => {
+    const tile = new OffscreenCanvas(TILE_SIDE, TILE_SIDE);
+    const noise = new ImageData(TILE_SIDE, TILE_SIDE);
+    for (let at = 0; at < noise.data.length; at += 4) {
+      noise.data.fill(Math.floor(random() * 255), at, at + 3);
+      noise.data[at + 3] = 255;
+    }
+    tile.getContext("2d")?.putImageData(noise, 0, 0);
+    return tile;
+  }));
+}
+
+/** When grain changes: with each step of the motion, thirty times a second, or never. */
+export type GrainMode = "per-step" | "continuous" | "static";
+export const grainModeOf = ({ grainMode }: TemplateParams): GrainMode =>
+  grainMode === "continuous" || grainMode === "static" ? grainMode : "per-step";
+
+/** Counts the pictures of grain that changes all the time. */
+export const grainFrameAt = (time: number) => Math.floor(time * 30 + 1e-6);
+
+/** One of the tiles of grain from a share from 0 to 1. */
+export const grainTileAt = (share: number) => Math.floor(share * TILE_COUNT);
+
+interface Area {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Lays one of the tiles of grain over an area, a grain as large as `scale` pixels. */
+export function drawGrain(
+  context: Context2D,
+  tile: number,
+  opacity: number,
+  scale: number,
+  { x, y, width, height }: Area,
+): void {
+  if (opacity <= 0) return;
+  const all = grainTiles();
+  const pattern = context.createPattern(all[((tile % all.length) + all.length) % all.length], "repeat");
+  if (!pattern) return;
+  pattern.setTransform(new DOMMatrix().scale(scale));
+  context.save();
+  context.globalAlpha *= opacity;
+  context.fillStyle = pattern;
+  context.fillRect(x, y, width, height);
+  context.restore();
+}
+
+/** Colours all that an area shows. Blending does it: a filter would take forty times as long. */
+export function gradeColours(
+  context: Context2D,
+  { saturation, warmth, blackLift, whiteCeiling }: PrintLook,
+  { x, y, width, height }: Area,
+): void {
+  const fill = (operation: GlobalCompositeOperation, red: number, green: number, blue: number) => {
+    context.globalCompositeOperation = operation;
+    context.fillStyle = `rgb(${red}, ${green}, ${blue})`;
+    context.fillRect(x, y, width, height);
+  };
+  context.save();
+  const { globalAlpha } = context;
+  if (saturation < 1) {
+    context.globalAlpha = globalAlpha * (1 - saturation);
+    fill("saturation", 128, 128, 128);
+    context.globalAlpha = globalAlpha;
+  }
+  if (warmth > 0) {
+    fill("lighter", warmth, 0, 0);
+    fill("difference", 0, 0, warmth);
+  } else if (warmth < 0) {
+    fill("difference", -warmth, 0, 0);
+    fill("lighter", 0, 0, -warmth);
+  }
+  if (blackLift > 0) fill("lighten", blackLift, blackLift, blackLift);
+  if (whiteCeiling < 255) fill("darken", whiteCeiling, whiteCeiling, whiteCeiling);
+  context.restore();
+}

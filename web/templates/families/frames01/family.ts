@@ -1,0 +1,61 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { easeThrough } from "../../draw/easing";
+import { cyclesOf, readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  planeSize: 100,
+  gap: 0,
+  cornerRadius: 0,
+  offsetX: 0,
+  offsetY: 0,
+  duration: 8.2,
+  rowsSkipped: 1,
+  sweep: 0.4,
+  hold: 0,
+  tilt: 0,
+  cycles: 1,
+  direction: 1,
+  bezier: easeThrough(0.7, 0, 0.3, 1),
+  fadeBg: "#000000",
+};
+
+/** So many pictures, in the order of the wall, before it repeats. */
+export const PATTERN = 68;
+/** Neighbouring columns are so many pictures apart. */
+export const COLUMN_STEP = 17;
+
+const SWEEPS = [1 / 4, 1 / 3, 1 / 2, 2 / 3, 3 / 4, 1];
+const FULL_SWEEP = 12;
+
+export const readFrames = (params: TemplateParams) => {
+  const read = readParams(params, DEFAULTS);
+  const wanted = clamp(read.number("sweep"), 0.25, 1);
+  const away = (sweep: number) => Math.abs(sweep - wanted);
+  const sweep = SWEEPS.reduce((best, next) => (away(next) < away(best) ? next : best));
+  return {
+    ...read,
+    /** Seconds of one cycle. */
+    duration: clamp(read.number("duration"), 0.1, 15),
+    /** Columns that a row goes sideways in one cycle. */
+    columns: Math.round(FULL_SWEEP * sweep),
+  };
+};
+
+const greatestDivisor = (a: number, b: number): number => (b ? greatestDivisor(b, a % b) : a);
+
+/** Rows of frames, like contact sheets, that scroll in moves and slide sideways in opposite directions. */
+export const frames01: TemplateFamily = {
+  id: "frames01",
+  label: "Frames",
+  defaults: DEFAULTS,
+  slugs: numberedSlugs("frames", 7),
+  // After one cycle the rows lie as they did, but show the pictures of so many columns further on.
+  loopSec(params) {
+    const read = readFrames(params);
+    const shift = (COLUMN_STEP * read.columns) % PATTERN;
+    return read.duration * cyclesOf(read) * (PATTERN / greatestDivisor(PATTERN, shift));
+  },
+  load: () => import("./contents"),
+};

@@ -1,0 +1,69 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { expect, test } from "vitest";
+import { EASE_LINEAR } from "../../draw/easing";
+import { frames01 } from "./family";
+import { placeFrames, scrollKeys } from "./place";
+
+test("the wall scrolls by whole rows and rests between the moves", () => {
+  expect(scrollKeys(0, 6).map(({ frame, row }) => [frame, row])).toEqual([
+    [0, 0],
+    [57, 1],
+    [63, 1],
+    [120, 2],
+    [126, 2],
+    [183, 3],
+    [189, 3],
+    [246, 4],
+  ]);
+});
+
+const place = (count: number, params: TemplateParams, time: number) =>
+  placeFrames({
+    params: { bezier: EASE_LINEAR, gap: 20, planeSize: 50, hold: 5, ...params },
+    slots: Array(count).fill({ width: 400, height: 300 }),
+    time,
+    width: 1080,
+    height: 1080,
+  });
+
+test.each([
+  { direction: 1, rowsSkipped: 0 },
+  { direction: -1, rowsSkipped: 1 },
+  { direction: 1, rowsSkipped: 2 },
+])("with %o a picture stands in the middle at every rest", (params) => {
+  const moves = params.rowsSkipped === 1 ? 3 : 4;
+  const length = (246 - 5 * (moves - 1)) / moves;
+  for (let rest = 0; rest < moves; rest++) {
+    const frame = rest * (length + 5) - 1;
+    const middle = place(9, params, (Math.max(0, frame) / 246) * 8.2).filter(
+      ({ cx, cy }) => Math.abs(cx - 540) < 0.01 && Math.abs(cy - 540) < 0.01,
+    );
+    expect(middle, `rest ${rest}`).toHaveLength(1);
+  }
+});
+
+test.each([
+  { sweep: 0.25, direction: 1 },
+  { sweep: 0.75, direction: -1 },
+  { sweep: 1, direction: -1 },
+])("with %o a cycle begins with the pictures that the last one ended with", (params) => {
+  const shown = (time: number) =>
+    place(17, { planeSize: 60, ...params }, time).map(({ slot, cx, cy }) => [
+      slot,
+      Math.round(cx),
+      Math.round(cy),
+    ]);
+  for (let cycle = 1; cycle <= frames01.loopSec(params) / 8.2; cycle++) {
+    expect(shown(cycle * 8.2 + 1e-6)).toEqual(shown(cycle * 8.2 - 1e-6));
+  }
+});
+
+test("neighbours differ however many pictures there are", () => {
+  for (const count of [2, 4, 17, 34]) {
+    const cards = place(count, {}, 1);
+    for (const { slot, cx, cy } of cards) {
+      const next = cards.find((card) => card.cy === cy && Math.round(card.cx - cx) === 401);
+      expect(next?.slot, `${count}`).not.toBe(slot);
+    }
+  }
+});

@@ -1,0 +1,113 @@
+import { clamp } from "@engine/basics";
+import type { Card, PlaceCards } from "../../draw/cards";
+import { type BezierEasing, evaluateEasing } from "../../draw/easing";
+import { getAspectRatioParam } from "../../draw/params";
+import { cardsInView, turnWall, viewOfTurned } from "../../draw/wall";
+import { COLUMN_STEP, PATTERN, readFrames } from "./family";
+
+/** A cycle counts so many frames. */
+const CYCLE = 246;
+/** Of the frame's width. */
+const CARD_SHARE = 762 / 1080;
+/** How far each row that never stops in the middle lies to the side, in columns. */
+const REST_SHIFTS = [0, 150, 500, -951, 696, -280, 1155, -393, 727, 0, 371, -716].map((x) => x / 811.88);
+const ROW_STEP = 73;
+const MAX_TILT = 15;
+
+const modulo = (value: number, by: number) => ((value % by) + by) % by;
+
+interface ScrollKey {
+  frame: number;
+  row: number;
+}
+
+/** When the wall has scrolled to which row: a few moves with rests between them, then as it was. */
+export function scrollKeys(rowsSkipped: number, rest: number): ScrollKey[] {
+  const moves = rowsSkipped === 1 ? 3 : 4;
+  const length = (CYCLE - rest * (moves - 1)) / moves;
+  const keys = [{ frame: 0, row: 0 }];
+  for (let move = 1; move <= moves; move++) {
+    const row = move * (rowsSkipped + 1);
+    const frame = move * length + (move - 1) * rest;
+    keys.push({ frame, row });
+    if (rest > 0 && move < moves) keys.push({ frame: frame + rest, row });
+  }
+  return keys;
+}
+
+function rowAt(keys: readonly ScrollKey[], frame: number, easing: Readonly<BezierEasing>): number {
+  const next = keys.findIndex((key) => key.frame > frame);
+  if (next <= 0) return keys[next ? keys.length - 1 : 0].row;
+  const [from, to] = [keys[next - 1], keys[next]];
+  const share = (frame - from.frame) / (to.frame - from.frame);
+  return from.row + (to.row - from.row) * evaluateEasing(share, easing);
+}
+
+/** With 17 pictures, say, every column would show the same one. */
+const pictureAt = (place: number, count: number) =>
+  (count % COLUMN_STEP ? place : place + Math.floor(place / COLUMN_STEP)) % count;
+
+export const placeFrames: PlaceCards = ({ params, slots, time, width, height }) => {
+  const { number, easing, duration, columns } = readFrames(params);
+  const sized = slots.find((slot) => slot);
+  if (!sized) return [];
+  const heading = number("direction") === -1 ? 1 : -1;
+  const rest = clamp(number("hold"), 0, 10);
+  const keys = scrollKeys(clamp(Math.round(number("rowsSkipped")), 0, 2), rest);
+  const rows = keys[keys.length - 1].row;
+
+  const bezier = easing("bezier");
+  // Without a rest the wall never quite stands still.
+  const flowing = { ...bezier, h1y: Math.max(0.18, bezier.h1y), h2y: Math.min(0.82, bezier.h2y) };
+  const cycle = Math.floor(time / duration);
+  const frame = (time / duration - cycle) * CYCLE;
+  const scrolled = heading * rowAt(keys, frame, rest ? bezier : flowing);
+
+  const ratio = getAspectRatioParam(params) ?? sized.width / sized.height;
+  const cardWidth = CARD_SHARE * width * Math.max(0.05, number("planeSize") / 100);
+  const cardHeight = cardWidth / ratio;
+  const gap = clamp(number("gap"), 0, 500);
+  const [pitchX, pitchY] = [cardWidth + gap, cardHeight + gap];
+  // Cards without a gap overlap, so that no seam shows.
+  const bleed = gap < 0.5 ? 2 : 0;
+
+  const angle = (clamp(number("tilt"), -MAX_TILT, MAX_TILT) * Math.PI) / 180;
+  const view = viewOfTurned(width, height, angle);
+  const [middleX, middleY] = [
+    width / 2 + (number("offsetX") * width) / 100,
+    height / 2 + (number("offsetY") * height) / 100,
+  ];
+
+  const lines = Array.from({ length: rows }, (_, row) => {
+    const origin = middleY + (row + scrolled) * pitchY;
+    return cardsInView(view.down, { origin, pitch: rows * pitchY, size: cardHeight + bleed }).map(
+      (repeat) => ({ row, cy: origin + repeat * rows * pitchY }),
+    );
+  }).flat();
+  lines.sort((a, b) => a.cy - b.cy);
+
+  const cards: Card[] = [];
+  for (const { row, cy } of lines) {
+    const side = row % 2 ? -1 : 1;
+    // A row that stops in the middle of the frame has a card in the middle then.
+    const stop = keys.find((key) => modulo(heading * key.row + row, rows) === 0);
+    const slid = (side * columns * (scrolled - (stop ? heading * stop.row : 0))) / -rows;
+    const origin = middleX + (slid + (stop ? 0 : REST_SHIFTS[row])) * pitchX;
+    // The next cycle starts with the pictures where this one ends.
+    const shift = modulo(cycle * heading * side * COLUMN_STEP * columns, PATTERN);
+    for (const column of cardsInView(view.across, { origin, pitch: pitchX, size: cardWidth + bleed })) {
+      const slot = pictureAt(modulo(ROW_STEP * row + COLUMN_STEP * column + shift, PATTERN), slots.length);
+      if (!slots[slot]) continue;
+      cards.push({
+        slot,
+        cx: origin + column * pitchX,
+        cy,
+        width: cardWidth + bleed,
+        height: cardHeight + bleed,
+        cornerRadius: number("cornerRadius"),
+        shadow: number("shadow"),
+      });
+    }
+  }
+  return turnWall(cards, width, height, angle);
+};

@@ -1,0 +1,61 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_LINEAR } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  count: 40,
+  direction: "forward",
+  radius: 355,
+  axis: "y",
+  minScale: 10,
+  motion: "continuous",
+  maxScale: 20,
+  autoFaceCamera: "on",
+  distance: 1000,
+  backface: "show",
+  perspective: 100,
+  flipImage: "off",
+  fade: 0,
+  solo: "off",
+  cornerRadius: 0,
+  cycles: 1,
+  offsetX: 0,
+  duration: 7,
+  offsetY: 0,
+  delay: 0,
+  rotationX: 0,
+  cycleDeg: 360,
+  rotationY: 0,
+  stops: 8,
+  rotationZ: 0,
+  bezier: EASE_LINEAR,
+  fadeBg: "#000000",
+};
+
+export function readGlobe(params: TemplateParams) {
+  const read = readParams(params, DEFAULTS);
+  const count = clamp(Math.round(read.number("count")), 2, 100);
+  // Where the number of stops is missing, it stops at each card.
+  const stops = typeof params.stops === "number" ? Math.round(read.number("stops")) : count;
+  const isStepped = read.text("motion") === "stepped";
+  const steps = Math.max(1, Math.round(read.number("cycles") * clamp(stops, 1, count)));
+  return { ...read, count, stops: clamp(stops, 1, count), steps, isStepped };
+}
+
+/** Cards all over a globe that turns, or brings one after the other to the front. */
+export const globe01: TemplateFamily = {
+  id: "globe01",
+  label: "Globe",
+  defaults: DEFAULTS,
+  slugs: numberedSlugs("globe", 16),
+  loopSec(params) {
+    const { number, isStepped, steps } = readGlobe(params);
+    const duration = Math.max(0.5, number("duration"));
+    const delay = Math.max(0, number("delay"));
+    if (isStepped) return duration + delay * steps;
+    return (duration + delay) * (number("cycles") > 0 ? number("cycles") : 1);
+  },
+  load: () => import("./contents"),
+};

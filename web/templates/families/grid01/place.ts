@@ -1,0 +1,65 @@
+import { clamp } from "@engine/basics";
+import type { Card, PlaceCards } from "../../draw/cards";
+import { getAspectRatioParam } from "../../draw/params";
+import { assignTileImages, tilesInOrder } from "../../draw/tiles";
+import { cardsInView } from "../../draw/wall";
+import { followWaypoints } from "../../draw/waypoints";
+import { readGrid } from "./family";
+
+/** The wall repeats a square of so many tiles a side; a camera at its middle tile looks at the frame's middle. */
+const SIDE = 7;
+const MIDDLE = 3;
+const DEFAULT_ASPECT = 16 / 10;
+/** Cards without a gap overlap, so that no seam shows. */
+const OVERLAP = 2;
+
+const modulo = (value: number, by: number) => ((value % by) + by) % by;
+
+export const placeGrid: PlaceCards = ({ params, slots, time, width, height }) => {
+  if (!slots.length) return [];
+  const { number, text, easing, duration, delay, path } = readGrid(params);
+  const stops = path.map(({ c, r }) => {
+    const [column, row] = [Math.round(c), Math.round(r)];
+    return Math.min(column, row) < 0 || Math.max(column, row) >= SIDE ? null : row * SIDE + column;
+  });
+  const tiles = assignTileImages(SIDE, SIDE, slots.length, tilesInOrder(stops, slots.length));
+
+  const camera = followWaypoints(path, { time, duration, delay }, easing("bezier"));
+  // Greatest halfway between two stops.
+  const swell = (1 - Math.cos(2 * Math.PI * camera.share)) / 2;
+  const zoom = text("zoom") === "on" ? 1 - (clamp(number("zoomAmount"), 0, 100) / 100) * swell : 1;
+  const breath = text("breath") === "on" ? 1 + (clamp(number("breathAmount"), 0, 500) / 100) * swell : 1;
+
+  const [first] = slots;
+  const ratio = getAspectRatioParam(params);
+  const aspect = ratio ?? (first ? first.width / first.height : DEFAULT_ASPECT);
+  const tileWidth = Math.max(20, number("planeSize") || 700) * zoom;
+  const tileHeight = tileWidth / aspect;
+  const gap = (number("gap") < 0.5 ? -OVERLAP : number("gap")) * zoom * breath;
+  const [pitchX, pitchY] = [tileWidth + gap, tileHeight + gap];
+  const origin = {
+    x: width / 2 - (camera.c - MIDDLE) * pitchX,
+    y: height / 2 - (camera.r - MIDDLE) * pitchY,
+  };
+
+  const cards: Card[] = [];
+  const columns = cardsInView([0, width], { origin: origin.x, pitch: pitchX, size: tileWidth });
+  for (const row of cardsInView([0, height], { origin: origin.y, pitch: pitchY, size: tileHeight })) {
+    for (const column of columns) {
+      const slot = tiles[modulo(row + MIDDLE, SIDE) * SIDE + modulo(column + MIDDLE, SIDE)];
+      const picture = slots[slot];
+      if (!picture) continue;
+      const shape = ratio ?? picture.width / picture.height;
+      cards.push({
+        slot,
+        cx: origin.x + column * pitchX,
+        cy: origin.y + row * pitchY,
+        width: Math.min(tileWidth, tileHeight * shape),
+        height: Math.min(tileHeight, tileWidth / shape),
+        cornerRadius: number("cornerRadius"),
+        shadow: number("shadow"),
+      });
+    }
+  }
+  return cards;
+};

@@ -1,0 +1,53 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_LINEAR_SIXTHS } from "../../draw/easing";
+import { cyclesOf, readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  lanes: 3,
+  count: 0,
+  planeSize: 100,
+  cornerRadius: 0,
+  gap: 15,
+  angle: 0,
+  offset1: 0,
+  offset2: 0,
+  offset3: 0,
+  offset4: 0,
+  offset5: 0,
+  offset6: 0,
+  cycles: 1,
+  duration: 14.03,
+  hold: 35,
+  stagger: 0,
+  motion: "continuous",
+  axis: "vertical",
+  direction: "forward",
+  alternate: "on",
+  bezier: EASE_LINEAR_SIXTHS,
+  fadeBg: "#000000",
+};
+
+export const readMarquee = (params: TemplateParams) => {
+  const read = readParams(params, DEFAULTS);
+  return {
+    ...read,
+    /** Seconds of one cycle. */
+    duration: Math.max(0.5, read.number("duration")),
+    lanes: clamp(Math.round(read.number("lanes")), 1, 6),
+  };
+};
+
+/** Lanes of cards that run through the frame without end. */
+export const marquee01: TemplateFamily = {
+  id: "marquee01",
+  label: "Marquee",
+  defaults: DEFAULTS,
+  slugs: numberedSlugs("marquee", 22),
+  loopSec(params) {
+    const read = readMarquee(params);
+    return read.duration * cyclesOf(read);
+  },
+  load: () => import("./contents"),
+};

@@ -1,0 +1,132 @@
+import { clamp } from "@engine/basics";
+import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
+import { evaluateEasing } from "../../draw/easing";
+import { getAspectRatioParam } from "../../draw/params";
+import { cardsInView, turnWall, viewOfTurned } from "../../draw/wall";
+import { readMarquee } from "./family";
+
+/** Far above what the control offers: a stored number must not be able to stop the page. */
+const MAX_COUNT = 1000;
+const MAX_IN_LANE = 400;
+/** Cards without a gap overlap, so that no seam shows. */
+const OVERLAP = 2;
+
+const modulo = (value: number, by: number) => ((value % by) + by) % by;
+const smootherstep = (u: number) => u * u * u * (u * (u * 6 - 15) + 10);
+
+interface LaneCard {
+  slot: number;
+  /** Its middle along the lane. */
+  at: number;
+  length: number;
+}
+
+/** The only lane: each card is as long as its picture makes it. The first one starts in the middle. */
+function placeSingleLane(
+  [from, to]: readonly [number, number],
+  lengths: readonly number[],
+  { count, gap, offset, moved }: { count: number; gap: number; offset: number; moved: number },
+): LaneCard[] {
+  const pitches = Array.from({ length: count }, (_, card) =>
+    Math.max(1, lengths[card % lengths.length] + gap),
+  );
+  const whole = pitches.reduce((sum, pitch) => sum + pitch, 0);
+  const origin = (from + to) / 2 - pitches[0] / 2 - (offset * whole) / count + moved * whole;
+  const placed: LaneCard[] = [];
+  let start = origin + Math.floor((from - origin) / whole) * whole;
+  for (let card = 0; start < to && placed.length < MAX_IN_LANE; card = (card + 1) % count) {
+    const pitch = pitches[card];
+    const slot = card % lengths.length;
+    if (start + pitch > from) placed.push({ slot, at: start + pitch / 2, length: lengths[slot] });
+    start += pitch;
+  }
+  return placed;
+}
+
+/** The pictures of a lane in their order. Neighbouring lanes show others, as far as there are enough. */
+function picturesOfLane(lane: number, lanes: number, count: number, pictures: number): number[] {
+  const groups = clamp(Math.floor(pictures / 2), 1, lanes);
+  const used = Math.min(pictures, groups * count);
+  const group = lane % groups;
+  const first = Math.floor((group * used) / groups);
+  const size = Math.floor(((group + 1) * used) / groups) - first;
+  const turned = Math.floor(lane / groups) % size;
+  return Array.from({ length: count }, (_, card) => {
+    // Else the last card of a cycle would show what the first one of the next shows beside it.
+    const repeats = size > 2 && count % size === 1 && card === count - 1;
+    return first + ((turned + (repeats ? Math.floor(size / 2) : card)) % size);
+  });
+}
+
+export const placeMarquee: PlaceCards = ({ params, slots, time, width, height }) => {
+  if (!slots.length) return [];
+  const { number, text, easing, duration, lanes } = readMarquee(params);
+  const wanted = Math.round(number("count"));
+  const count = wanted > 0 ? Math.min(wanted, MAX_COUNT) : slots.length;
+  const isHorizontal = text("axis") === "horizontal";
+  const heading = text("direction") === "reverse" ? -1 : 1;
+  const isAlternating = text("alternate") === "on" || text("direction") === "alternating";
+  // A spring would throw whole lanes back and forth.
+  const curve = { ...easing("bezier"), spring: undefined };
+  const ease = (share: number) => evaluateEasing(share, curve);
+
+  const ratio = getAspectRatioParam(params);
+  const aspectOf = (picture: PictureSize | null) => ratio ?? (picture ? picture.width / picture.height : 1);
+  const cardWidth = Math.max(1, (number("planeSize") / 100) * width * 0.3);
+  const cardHeight = cardWidth / aspectOf(slots[0]);
+  const gap = number("gap") < 0.5 ? -OVERLAP : (number("gap") / 100) * width * 0.2;
+
+  const angle = (number("angle") * Math.PI) / 180;
+  const view = viewOfTurned(width, height, angle);
+  const stretch = isHorizontal ? view.across : view.down;
+  const [along, across] = isHorizontal ? [width, height] : [height, width];
+  const cards: Card[] = [];
+  const add = ({ slot, at, length }: LaneCard, laneMiddle: number, breadth: number) => {
+    if (!slots[slot]) return;
+    const [cx, cy] = isHorizontal ? [at, laneMiddle] : [laneMiddle, at];
+    const size = isHorizontal ? { width: length, height: breadth } : { width: breadth, height: length };
+    const [cornerRadius, shadow] = [number("cornerRadius"), number("shadow")];
+    cards.push({ slot, cx, cy, ...size, cornerRadius, shadow });
+  };
+  const progress = modulo(time / duration, 1);
+
+  if (lanes === 1) {
+    const lengths = slots.map((picture) =>
+      isHorizontal ? cardWidth * aspectOf(picture) : cardWidth / aspectOf(picture),
+    );
+    const moved = heading * ease(progress);
+    const offset = number("offset1") / 100;
+    for (const card of placeSingleLane(stretch, lengths, { count, gap, offset, moved })) {
+      add(card, across / 2, cardWidth);
+    }
+    return turnWall(cards, width, height, angle);
+  }
+
+  const [length, breadth] = isHorizontal ? [cardWidth, cardHeight] : [cardHeight, cardWidth];
+  const [pitch, lanePitch] = [Math.max(1, length + gap), breadth + gap];
+  const isStepped = text("motion") === "stepped";
+  const rest = clamp(number("hold") / 100, 0, 0.9);
+  const stepsAt = (share: number) => {
+    if (!isStepped) return count * ease(share);
+    const step = Math.floor(share * count);
+    const since = share * count - step;
+    return step + ease(rest ? smootherstep(Math.min(1, since / (1 - rest))) : since);
+  };
+  for (let lane = 0; lane < lanes; lane++) {
+    const direction = isAlternating && lane % 2 ? -heading : heading;
+    const phase = modulo(progress - (lane * Math.max(0, number("stagger"))) / 300, 1);
+    const offset = number(`offset${lane + 1}`) / 100;
+    const middleCard = Math.round(along / (2 * pitch) - 0.5);
+    const origin = along / 2 + (direction * stepsAt(phase) - offset) * pitch;
+    const pictures = picturesOfLane(lane, lanes, count, slots.length);
+    for (const card of cardsInView(stretch, { origin, pitch, size: length })) {
+      const slot = pictures[modulo(card + middleCard, count)];
+      add(
+        { slot, at: origin + card * pitch, length },
+        across / 2 + (lane - (lanes - 1) / 2) * lanePitch,
+        breadth,
+      );
+    }
+  }
+  return turnWall(cards, width, height, angle);
+};

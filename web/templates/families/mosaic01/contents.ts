@@ -1,0 +1,52 @@
+import { EASE_IN_OUT_STEEP } from "../../draw/easing";
+import {
+  type ControlSection,
+  curve,
+  formatPercent,
+  formatPixels,
+  formatSeconds,
+  slider,
+} from "../../registry/controls";
+import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { mosaic01 } from "./family";
+
+export { placeMosaic as place } from "./place";
+
+const preset = (slug: string, name: string, hold: number): TemplatePreset => ({
+  ...presetsOf(mosaic01)(slug, 8, {
+    cols: 4,
+    gap: 41,
+    cornerRadius: 19,
+    scatter: 100,
+    hold,
+    bezier: EASE_IN_OUT_STEEP,
+  }),
+  name,
+});
+
+export const presets: readonly TemplatePreset[] = [
+  preset("mosaic-01-reveal", "Mosaic 01 — reveal", 30),
+  preset("mosaic-01-reveal-02", "Mosaic 01 — reveal 02", 35),
+];
+
+export const controls: readonly ControlSection[] = [
+  {
+    title: "Scene",
+    tab: "animation",
+    controls: [
+      slider("cols", "Cols", 2, 12, 1),
+      slider("gap", "Gap", 0, 60, 1, formatPixels),
+      slider("cornerRadius", "Corners", 0, 200, 1, formatPixels),
+      slider("scatter", "Scatter", 0, 100, 1, formatPercent),
+    ],
+  },
+  {
+    title: "Timing",
+    tab: "animation",
+    controls: [
+      slider("duration", "Duration", 2, 30, 0.1, formatSeconds),
+      slider("hold", "Hold", 0, 80, 5, formatPercent),
+    ],
+  },
+  { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
+];

@@ -1,0 +1,30 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_IN_OUT_STRONG } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+import type { TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  cols: 6,
+  gap: 6,
+  cornerRadius: 0,
+  scatter: 60,
+  duration: 8,
+  hold: 30,
+  bezier: EASE_IN_OUT_STRONG,
+  fadeBg: "#000000",
+};
+
+export const readMosaic = (params: TemplateParams) => {
+  const read = readParams(params, DEFAULTS);
+  return { ...read, duration: Math.max(0.1, read.number("duration")) };
+};
+
+/** Tiles that fly in from everywhere, rest as a grid and scatter again. */
+export const mosaic01: TemplateFamily = {
+  id: "mosaic01",
+  label: "Mosaic",
+  defaults: DEFAULTS,
+  slugs: ["mosaic-01-reveal", "mosaic-01-reveal-02"],
+  loopSec: (params) => readMosaic(params).duration,
+  load: () => import("./contents"),
+};

@@ -1,0 +1,56 @@
+import { clamp } from "@engine/basics";
+import type { Card, PlaceCards } from "../../draw/cards";
+import { evaluateEasing } from "../../draw/easing";
+import { readMosaic } from "./family";
+
+/** Far above what the control offers: a stored number must not be able to stop the page. */
+const MAX_COLUMNS = 100;
+const MAX_ROWS = 200;
+const MAX_TURN = 0.8;
+
+/** From -1 to 1, the same on every device and in every loop. */
+function noise(key: number): number {
+  const value = Math.sin((key + 1) * 12.9898) * 43758.5453;
+  return (value - Math.floor(value)) * 2 - 1;
+}
+
+export const placeMosaic: PlaceCards = ({ params, slots, time, width, height }) => {
+  if (!slots.length) return [];
+  const { number, easing, duration } = readMosaic(params);
+  const gap = Math.max(0, number("gap"));
+  const columns = clamp(Math.round(number("cols")), 1, MAX_COLUMNS);
+  const tileWidth = (width - (columns + 1) * gap) / columns;
+  const rows = clamp(Math.round((height - gap) / Math.max(1, tileWidth + gap)), 1, MAX_ROWS);
+  const tileHeight = (height - (rows + 1) * gap) / rows;
+  if (!(tileWidth > 0 && tileHeight > 0)) return [];
+
+  const hold = clamp(number("hold") / 100, 0, 0.8);
+  const move = (1 - hold) / 2;
+  const progress = (((time / duration) % 1) + 1) % 1;
+  // Away again is the way in, backwards.
+  const way = progress < move ? progress / move : 1 - Math.max(0, progress - move - hold) / move;
+  const assembled = evaluateEasing(way, easing("bezier"));
+  const opacity = clamp(1.5 * assembled, 0, 1);
+  if (opacity < 0.01) return [];
+
+  const scatter = clamp(number("scatter") / 100, 0, 1) * (1 - assembled);
+  const distance = Math.max(width, height) * 0.6 * scatter;
+  const scale = 0.3 + 0.7 * assembled;
+  const cards: Card[] = [];
+  for (let tile = 0; tile < rows * columns; tile++) {
+    const slot = tile % slots.length;
+    if (!slots[slot]) continue;
+    const [row, column] = [Math.floor(tile / columns), tile % columns];
+    cards.push({
+      slot,
+      cx: gap + column * (tileWidth + gap) + tileWidth / 2 + noise(3 * tile) * distance,
+      cy: gap + row * (tileHeight + gap) + tileHeight / 2 + noise(3 * tile + 1) * distance,
+      width: tileWidth * scale,
+      height: tileHeight * scale,
+      rotation: noise(3 * tile + 2) * MAX_TURN * scatter,
+      cornerRadius: number("cornerRadius"),
+      opacity,
+    });
+  }
+  return cards;
+};

@@ -1,0 +1,33 @@
+import type { BezierEasing } from "../../draw/easing";
+import type { TemplateFamily } from "../../registry/family";
+import { readPile, TICKS_PER_SECOND } from "./timeline";
+
+const bezier: BezierEasing = { sx: 0, sy: 0, h1x: 0, h1y: 0, h2x: 0.3, h2y: 1, ex: 1, ey: 1 };
+
+export const PILE_DEFAULTS = {
+  count: 9,
+  planeSize: 60,
+  ratio: "auto",
+  sizeVariance: 0,
+  cornerRadius: 0,
+  layout: "circle",
+  cycles: 1,
+  duration: 0.5,
+  hold: 0,
+  exit: true,
+  exitLength: 0.5,
+  exitFrom: "top",
+  startEmpty: false,
+  bezier,
+  fadeBg: "#000000",
+};
+
+/** Cards that drop onto a pile one by one and leave it again. */
+export const pile01: TemplateFamily = {
+  id: "pile01",
+  label: "Pile",
+  defaults: PILE_DEFAULTS,
+  slugs: ["pile-01", "pile-02", "pile-03", "pile-06", "pile-07"],
+  loopSec: (params) => readPile(params, PILE_DEFAULTS).total / TICKS_PER_SECOND,
+  load: () => import("./contents"),
+};

@@ -1,0 +1,38 @@
+import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { pile01 } from "./family";
+
+const preset = presetsOf(pile01);
+/** One card after the other at an even pace. */
+const bezier = { sx: 0, sy: 0, h1x: 0, h1y: 0, h2x: 1, h2y: 1, ex: 1, ey: 1 };
+
+export const presets: readonly TemplatePreset[] = [
+  preset("pile-01", 0, {}),
+  preset("pile-02", 0, { layout: "scattered", bezier }),
+  preset("pile-03", 0, { planeSize: 100, layout: "centered", cycles: 2, duration: 0.4, exit: false, bezier }),
+  preset("pile-06", 5.5, {
+    count: 17,
+    planeSize: 52,
+    layout: "loose",
+    sizeVariance: 0.35,
+    duration: 1 / 6,
+    hold: 1 / 6,
+    exitLength: 2.5,
+    border: 3,
+    shadow: 25,
+    printLook: true,
+    bezier,
+  }),
+  preset("pile-07", 2, {
+    count: 10,
+    planeSize: 62,
+    layout: "collage",
+    endless: true,
+    duration: 0.2,
+    exit: false,
+    border: 3,
+    tape: 40,
+    shadow: 4,
+    printLook: true,
+    bezier,
+  }),
+];

@@ -1,0 +1,90 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { type BezierEasing, evaluateEasing } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+
+export const TICKS_PER_SECOND = 60;
+const MAX_COUNT = 64;
+
+const ticks = (seconds: number, least: number) => Math.max(least, Math.round(seconds * TICKS_PER_SECOND));
+
+/** How long the pile takes to grow, to rest and to go. All lengths are in ticks. */
+export function readPile(params: TemplateParams, defaults: TemplateParams) {
+  const read = readParams({ ...defaults, ...params }, defaults);
+  const { number, text } = read;
+  const isEndless = params.endless === true;
+  const count = clamp(Math.round(number("count")), 1, MAX_COUNT);
+  const cycles = isEndless ? 1 : clamp(Math.round(number("cycles")), 1, 4);
+  const cards = count * cycles;
+  /** From one card to the next. */
+  const pause = ticks(number("duration"), 1);
+  const isEmptyFirst = !isEndless && params.startEmpty === true;
+  const lead = isEmptyFirst ? pause : 0;
+  const forward = lead + cards * pause + (isEndless ? 0 : ticks(number("hold"), 0));
+  const leaving = isEmptyFirst ? cards : cards - 1;
+  const exitLength = clamp(number("exitLength"), 0, 5);
+  const isLeaving = !isEndless && params.exit !== false && leaving > 0 && exitLength > 0;
+  const reverse = isLeaving ? Math.max(leaving, ticks(exitLength, 0)) : 0;
+  return {
+    ...read,
+    isEndless,
+    count,
+    cycles,
+    cards,
+    pause,
+    lead,
+    forward,
+    leaving,
+    reverse,
+    total: forward + reverse,
+    leavesFromBottom: text("exitFrom") === "bottom",
+  };
+}
+
+export type Pile = ReturnType<typeof readPile>;
+
+const STRIDE = 1 / 256;
+
+/** The first progress from a start on at which an easing reaches a target. */
+function inverseEasingFrom(target: number, easing: Readonly<BezierEasing>, start: number): number {
+  let [low, high] = [start, start];
+  while (high < 1 && evaluateEasing(high, easing) < target) {
+    low = high;
+    high = Math.min(1, high + STRIDE);
+  }
+  for (let round = 0; round < 32; round++) {
+    const middle = (low + high) / 2;
+    if (evaluateEasing(middle, easing) < target) low = middle;
+    else high = middle;
+  }
+  return high;
+}
+
+/** The tick at which each card drops: never two at once, and soon enough for those after it. */
+export function entryTicks({ cards, pause, lead, easing }: Pile): number[] {
+  const span = cards * pause;
+  const bezier = easing("bezier");
+  const entries = [lead];
+  let progress = 0;
+  for (let card = 1; card < cards; card++) {
+    progress = inverseEasingFrom(card / cards, bezier, progress);
+    const wanted = Math.max(entries[card - 1] + 1, lead + Math.round(progress * span));
+    entries.push(Math.min(lead + span - (cards - card), wanted));
+  }
+  return entries;
+}
+
+const range = (from: number, to: number) =>
+  Array.from({ length: Math.max(0, to - from) }, (_, at) => from + at);
+
+/** The cards that lie on the pile at a tick of its loop, the lowest first. */
+export function cardsOnPile(pile: Pile, entries: readonly number[], tick: number): number[] {
+  const { isEndless, count, cards, pause, forward, leaving, reverse, leavesFromBottom } = pile;
+  if (isEndless) {
+    const newest = Math.floor(tick / pause);
+    return range(0, count).map((place) => (newest + 1 + place) % count);
+  }
+  if (tick < forward) return range(0, entries.filter((entry) => entry <= tick).length);
+  const gone = Math.min(leaving, 1 + Math.floor(((tick - forward) * leaving) / reverse));
+  return leavesFromBottom ? range(gone, cards) : range(0, cards - gone);
+}

@@ -1,0 +1,83 @@
+import { clamp } from "@engine/basics";
+import type { Card, PlaceCards } from "../../draw/cards";
+import { getAspectRatioParam } from "../../draw/params";
+import { assignTileImages, tilesInOrder } from "../../draw/tiles";
+import { cardsInView, turnWall, viewOfTurned } from "../../draw/wall";
+import { readRunway } from "./family";
+import { tourAt } from "./tour";
+
+/** The wall repeats so many tiles in both directions. */
+const COLUMNS = 9;
+const ROWS = 4;
+const DEFAULT_ASPECT = 16 / 10;
+/** Of every four lanes one is faster and one slower than the camera. */
+const SPEEDS = [0, 1, 0, -1];
+
+const modulo = (value: number, by: number) => ((value % by) + by) % by;
+
+export const placeRunway: PlaceCards = ({ params, slots, time, width, height }) => {
+  if (!slots.length) return [];
+  const { number, text, isHorizontal } = readRunway(params);
+  const { camera, pullback, path } = tourAt(params, time);
+  const parallax = clamp(number("parallax"), 0, 1000) / 100;
+  const speedOf = (lane: number) => 1 + SPEEDS[modulo(lane, 4)] * parallax;
+  const shiftOf = (lane: number) => (text("brick") === "on" && modulo(lane, 2) ? 0.5 : 0);
+
+  /** The tile that lies in a lane at a place along it. */
+  const tileAt = (lane: number, place: number) =>
+    isHorizontal
+      ? modulo(lane, ROWS) * COLUMNS + modulo(place, COLUMNS)
+      : modulo(place, ROWS) * COLUMNS + modulo(lane, COLUMNS);
+  const stops = path.map(({ c, r }) => {
+    const [lane, along] = isHorizontal ? [r, c] : [c, r];
+    return tileAt(lane, Math.round(along * speedOf(lane) - shiftOf(lane)));
+  });
+  const tiles = assignTileImages(ROWS, COLUMNS, slots.length, tilesInOrder(stops, slots.length));
+
+  const [first] = slots;
+  const aspect = getAspectRatioParam(params) ?? (first ? first.width / first.height : DEFAULT_ASPECT);
+  const zoom = text("zoom") === "on" ? 1 - (clamp(number("zoomAmount"), 0, 100) / 100) * pullback : 1;
+  const whole = Math.min(0.96875 * width, 0.9 * height * aspect);
+  const cardWidth = Math.max(4, whole * Math.max(0.05, number("planeSize") / 100) * zoom);
+  const cardHeight = cardWidth / aspect;
+  const gap = Math.max(0, number("gap")) * zoom;
+
+  const angle = (number("rotate") * Math.PI) / 180;
+  const view = viewOfTurned(width, height, angle);
+  const [acrossLanes, alongLanes] = isHorizontal
+    ? [
+        { view: view.down, middle: height / 2, size: cardHeight, camera: camera.r },
+        { view: view.across, middle: width / 2, size: cardWidth, camera: camera.c },
+      ]
+    : [
+        { view: view.across, middle: width / 2, size: cardWidth, camera: camera.c },
+        { view: view.down, middle: height / 2, size: cardHeight, camera: camera.r },
+      ];
+  const [lanePitch, pitch] = [acrossLanes.size + gap, alongLanes.size + gap];
+  const laneOrigin = acrossLanes.middle - acrossLanes.camera * lanePitch;
+
+  const cards: Card[] = [];
+  for (const lane of cardsInView(acrossLanes.view, {
+    origin: laneOrigin,
+    pitch: lanePitch,
+    size: acrossLanes.size,
+  })) {
+    const across = laneOrigin + lane * lanePitch;
+    const origin = alongLanes.middle - (alongLanes.camera * speedOf(lane) - shiftOf(lane)) * pitch;
+    for (const place of cardsInView(alongLanes.view, { origin, pitch, size: alongLanes.size })) {
+      const slot = tiles[tileAt(lane, place)];
+      if (!slots[slot]) continue;
+      const along = origin + place * pitch;
+      cards.push({
+        slot,
+        cx: isHorizontal ? along : across,
+        cy: isHorizontal ? across : along,
+        width: cardWidth,
+        height: cardHeight,
+        cornerRadius: number("cornerRadius") * zoom,
+        shadow: number("shadow"),
+      });
+    }
+  }
+  return turnWall(cards, width, height, angle);
+};

@@ -1,0 +1,194 @@
+import { clamp } from "@engine/basics";
+import { createFrameLayer, keyOfPictures } from "../../draw/layer";
+import { drawCovering, traceCard } from "../../draw/paint";
+import type { OpenPainter } from "../../draw/painter";
+import {
+  drawGrain,
+  gradeColours,
+  grainFrameAt,
+  grainModeOf,
+  grainTileAt,
+  readPrintLook,
+} from "../../draw/print";
+import { keyedRandom } from "../../draw/random";
+import type { Context2D } from "../../draw/shadow";
+import { readScrapbook, SCRAPBOOK_DEFAULTS } from "./family";
+import { type Box, layOut, scaleOf, type TornEdges, type TornPoint, tornEdges } from "./layout";
+import { piecesAt } from "./steps";
+
+export const openScrapbook: OpenPainter = () => {
+  const layer = createFrameLayer();
+  return {
+    draw(context, frame, pictures) {
+      const { params, time, width, height } = frame;
+      const book = readScrapbook(params);
+      const { number, text, steps, stepFps, isBoard } = book;
+      const step = ((Math.floor(time * stepFps + 1e-6) % steps) + steps) % steps;
+      const scale = scaleOf(width, height);
+      const { inner, boxes } = layOut(book, params, width, height);
+      const length = (key: string) => Math.max(0, number(key)) * scale;
+      const [nudgeX, nudgeY] = [length("jitterX"), length("jitterY")];
+      const cards = piecesAt(book, step).map(({ piece, card, x, y, tilt }) => {
+        const box = boxes[piece];
+        return {
+          piece,
+          box,
+          slot: pictures.length ? card % pictures.length : null,
+          cx: box.x + box.width / 2 + x * nudgeX,
+          cy: box.y + box.height / 2 + y * nudgeY,
+          width: box.width,
+          height: box.height,
+          rotation: (tilt * Math.PI) / 180,
+        };
+      });
+
+      const look = params.printLook === false ? null : readPrintLook(params, SCRAPBOOK_DEFAULTS);
+      const grain = grainModeOf(params);
+      const tileStep = grain === "static" ? 0 : step;
+      const tile =
+        grainTileAt(keyedRandom(number("seed"), tileStep, "grain")()) +
+        (grain === "continuous" ? grainFrameAt(time) : 0);
+      const paper = text("paper") || SCRAPBOOK_DEFAULTS.paper;
+      const shown = keyOfPictures(pictures);
+      const key = shown && [params, width, height, step, look ? tile : 0, ...shown];
+      layer.draw(context, frame, key, (canvas) => {
+        // Reaches over the frame, whose edge stays smooth that way.
+        const whole = grown({ x: 0, y: 0, width, height }, 2);
+        fill(canvas, whole, paper);
+        for (const { piece, box, slot, cx, cy, rotation } of cards) {
+          if (!(box.width > 0 && box.height > 0)) continue;
+          const edges = tornEdges(book, piece, box, scale);
+          const middle = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+          canvas.save();
+          canvas.translate(cx, cy);
+          canvas.rotate(rotation);
+          const corner = Math.min(length("corner"), box.width / 2, box.height / 2);
+          if (corner > 0) {
+            traceCard(canvas, box.width, box.height, corner);
+            canvas.clip();
+          }
+          canvas.translate(-middle.x, -middle.y);
+          traceTorn(canvas, box, edges);
+          canvas.clip();
+          fill(canvas, grown(box, length("torn") + 1), paper);
+          if (slot !== null) drawCovering(canvas, pictures[slot], isBoard ? box : inner);
+          drawSeams(canvas, box, edges, {
+            thickness: length("seamThickness"),
+            shadow: clamp(number("seamShadow"), 0, 100) / 100,
+            highlight: clamp(number("seamHighlight"), 0, 100) / 100,
+          });
+          if (isBoard && params.pin === true) {
+            const size = (clamp(number("pinSize"), 0, 100) / 100) * Math.min(box.width, box.height);
+            const down = (clamp(number("pinGap"), 0, 100) / 100) * box.height + size / 2;
+            drawPin(canvas, middle.x, box.y + down, size, text("pinColor"));
+          }
+          canvas.restore();
+        }
+        if (!look) return;
+        drawGrain(canvas, tile, look.grain, scale, whole);
+        gradeColours(canvas, look, whole);
+      });
+      return cards;
+    },
+    release: layer.release,
+  };
+};
+
+const grown = ({ x, y, width, height }: Box, by: number): Box => ({
+  x: x - by,
+  y: y - by,
+  width: width + 2 * by,
+  height: height + 2 * by,
+});
+
+function fill(context: Context2D, { x, y, width, height }: Box, colour: string): void {
+  context.fillStyle = colour;
+  context.fillRect(x, y, width, height);
+}
+
+function traceTorn(context: Context2D, { x, y, width, height }: Box, edges: TornEdges): void {
+  const [right, bottom] = [x + width, y + height];
+  const straight = (from: number, to: number) => [
+    { along: from, off: 0 },
+    { along: to, off: 0 },
+  ];
+  context.beginPath();
+  for (const { along, off } of edges.top ?? straight(x, right)) context.lineTo(along, y + off);
+  for (const { along, off } of edges.right ?? straight(y, bottom)) context.lineTo(right + off, along);
+  for (const { along, off } of (edges.bottom ?? straight(x, right)).toReversed()) {
+    context.lineTo(along, bottom + off);
+  }
+  for (const { along, off } of (edges.left ?? straight(y, bottom)).toReversed())
+    context.lineTo(x + off, along);
+  context.closePath();
+}
+
+interface SeamLook {
+  thickness: number;
+  /** Opacities. */
+  shadow: number;
+  highlight: number;
+}
+
+/** Light falls on the pieces from the top left. */
+function drawSeams(
+  context: Context2D,
+  { x, y, width, height }: Box,
+  { top, right, bottom, left }: TornEdges,
+  { thickness, shadow, highlight }: SeamLook,
+): void {
+  if (!(thickness > 0)) return;
+  const band = (
+    points: TornPoint[] | null,
+    base: number,
+    isLying: boolean,
+    inwards: number,
+    grey: number,
+    opacity: number,
+  ) => {
+    if (!points || opacity <= 0) return;
+    const depth = inwards * thickness;
+    const gradient = isLying
+      ? context.createLinearGradient(0, base, 0, base + depth)
+      : context.createLinearGradient(base, 0, base + depth, 0);
+    gradient.addColorStop(0, `rgba(${grey}, ${grey}, ${grey}, ${opacity})`);
+    gradient.addColorStop(1, `rgba(${grey}, ${grey}, ${grey}, 0)`);
+    context.beginPath();
+    const to = (along: number, across: number) =>
+      isLying ? context.lineTo(along, across) : context.lineTo(across, along);
+    for (const { along, off } of points) to(along, base + off);
+    for (const { along, off } of points.toReversed()) to(along, base + off + depth);
+    context.closePath();
+    context.fillStyle = gradient;
+    context.fill();
+  };
+  band(bottom, y + height, true, -1, 0, shadow);
+  band(right, x + width, false, -1, 0, shadow);
+  band(top, y, true, 1, 255, highlight);
+  band(left, x, false, 1, 255, highlight);
+}
+
+/** A colour on its way to white (255) or black (0). */
+function mixed(colour: string, to: number, amount: number): string {
+  const digits = /^#?([\da-f]{6})$/i.exec(colour.trim())?.[1] ?? SCRAPBOOK_DEFAULTS.pinColor.slice(1);
+  const channels = [0, 2, 4].map((at) => {
+    const channel = Number.parseInt(digits.slice(at, at + 2), 16);
+    return Math.round(channel + (to - channel) * amount);
+  });
+  return `rgb(${channels})`;
+}
+
+function drawPin(context: Context2D, x: number, y: number, size: number, colour: string): void {
+  if (!(size > 0)) return;
+  const disc = (cx: number, cy: number, style: string | CanvasGradient) => {
+    context.beginPath();
+    context.arc(cx, cy, 0.42 * size, 0, 2 * Math.PI);
+    context.fillStyle = style;
+    context.fill();
+  };
+  disc(x + 0.06 * size, y + 0.1 * size, "rgba(0, 0, 0, 0.25)");
+  const head = context.createRadialGradient(x - 0.15 * size, y - 0.15 * size, 0.05 * size, x, y, 0.45 * size);
+  head.addColorStop(0, mixed(colour, 255, 0.45));
+  head.addColorStop(1, mixed(colour, 0, 0.4));
+  disc(x, y, head);
+}

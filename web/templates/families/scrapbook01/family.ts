@@ -1,0 +1,109 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+export const SCRAPBOOK_DEFAULTS = {
+  mode: "flip",
+  kind: "bands",
+  count: 4,
+  bands: 2,
+  cols: 3,
+  rows: 4,
+  seam: 50,
+  marginLeft: 4000 / 1080,
+  marginRight: 4000 / 1080,
+  marginTop: 4000 / 1920,
+  marginBottom: 4000 / 1920,
+  gap: 8,
+  torn: 1,
+  corner: 5,
+  paper: "#E9E7E3",
+  pin: false,
+  pinSize: 11,
+  pinGap: 3.5,
+  pinColor: "#E9E1CF",
+  exitOrder: "last-first",
+  order: "reverse",
+  period: 2,
+  lead: 1,
+  holdPattern: "uniform",
+  hold: 8,
+  stepFps: 5,
+  seed: 1,
+  jitterMode: "per-step",
+  jitterX: 3,
+  jitterY: 3,
+  jitterRot: 0.4,
+  jitterSpread: "uniform",
+  seamThickness: 5,
+  seamShadow: 50,
+  seamHighlight: 100,
+  grain: 10,
+  grainMode: "per-step",
+  blackLift: 15,
+  whiteCeiling: 245,
+  saturation: 70,
+  warmth: 1.5,
+  fadeBg: "#000000",
+};
+
+export interface Grid {
+  cols: number;
+  rows: number;
+}
+
+/** How the frame is cut, and how many steps the motion takes. */
+export function readScrapbook(params: TemplateParams) {
+  const read = readParams(params, SCRAPBOOK_DEFAULTS);
+  const whole = (key: string, low: number, high: number) => clamp(Math.round(read.number(key)), low, high);
+  const kind = read.text("kind");
+  const strips = whole("bands", 1, 12);
+  const grid: Grid =
+    kind === "grid"
+      ? { cols: whole("cols", 1, 12), rows: whole("rows", 1, 12) }
+      : { cols: kind === "columns" ? strips : 1, rows: kind === "columns" ? 1 : strips };
+  const pieces = grid.cols * grid.rows;
+  const count = whole("count", 1, 64);
+  const period = whole("period", 1, 240);
+  const isBoard = read.text("mode") === "reveal";
+  /** How many steps each card of a deck stays. */
+  const pattern = read.text("holdPattern") === "uniform" ? [period] : [period + 1, 1];
+  const leavesFirst = read.text("exitOrder") === "first-first";
+  const hold = whole("hold", 0, 600);
+  /** The step at which the first card of a full board leaves. */
+  const full = pieces * period + hold;
+  const steps = isBoard
+    ? full + (leavesFirst ? pieces - 1 : pieces) * period
+    : count * pattern.reduce((sum, length) => sum + length, 0);
+  return {
+    ...read,
+    whole,
+    kind,
+    grid,
+    pieces,
+    count,
+    period,
+    isBoard,
+    pattern,
+    leavesFirst,
+    full,
+    steps,
+    stepFps: clamp(read.number("stepFps"), 1, 60),
+  };
+}
+
+export type Scrapbook = ReturnType<typeof readScrapbook>;
+
+/** Torn paper that moves in steps: a deck cut into strips, or a board of pinned cards. */
+export const scrapbook01: TemplateFamily = {
+  id: "scrapbook01",
+  label: "Scrapbook",
+  defaults: SCRAPBOOK_DEFAULTS,
+  slugs: numberedSlugs("scrapbook", 11),
+  loopSec(params) {
+    const { steps, stepFps } = readScrapbook(params);
+    return steps / stepFps;
+  },
+  load: () => import("./contents"),
+};

@@ -1,0 +1,48 @@
+import { remapTemplateImages, templateImageKeys, trackTemplateClone } from "@engine/world/commands";
+import type { EditorWorld } from "@engine/world/core";
+import { FAMILIES } from "../registry/families";
+import { showTemplates, showUnsaved, unsavedChange } from "./run";
+import { editTemplate, saveSoon } from "./save";
+import { readStored, writeTemplateProgram } from "./text";
+
+/**
+ * Shows copied templates. Where frames that they show were copied with them, they show those copies, as part of the
+ * step that copied them.
+ */
+export function showCopies(
+  world: EditorWorld,
+  copies: readonly number[],
+  keys: ReadonlyMap<string, string>,
+): Promise<void> {
+  const { history } = world;
+  const follow = async () => {
+    await history.whenFree();
+    const step = history.newestSerial;
+    const { Key, MountScript } = world.components;
+    const originals = new Map([...keys].map(([original, copy]) => [copy, original]));
+    for (const copy of copies) {
+      const original = originals.get(Key[copy] ?? "") ?? "";
+      const changed = unsavedChange(original, MountScript.scriptAssetId[copy] ?? "");
+      if (!changed) continue;
+      showUnsaved(world, copy, changed);
+      saveSoon(world, copy);
+    }
+    await showTemplates(world);
+    for (const copy of copies) {
+      const isDone = editTemplate(world, copy, "Show copied frames", (shown) =>
+        templateImageKeys(shown).some((key) => keys.has(key)) ? remapTemplateImages(shown, keys) : null,
+      );
+      // What someone did meanwhile stays a step of its own.
+      if (isDone && history.velkUndoTop(2)[0]?.serial === step) history.velkFoldInto(step);
+    }
+  };
+  return trackTemplateClone(follow());
+}
+
+/** The program for a template that another project describes; null for one that this version can't show. */
+export function writeDescribed(description: unknown, key: string): string | null {
+  const template = readStored(description);
+  const family = FAMILIES.get(template?.template ?? "");
+  if (!template || !family) return null;
+  return writeTemplateProgram(template, { key, loopSec: family.loopSec(template.params) });
+}

@@ -1,0 +1,47 @@
+import { MathUtils, type PerspectiveCamera, Quaternion, Vector3 } from "three";
+import type { PictureSize } from "../../draw/cards";
+import type { ParamReader } from "../../draw/params";
+
+/** The distance at which one unit of the scene covers one pixel of the frame. */
+export const focalDistance = ({ number }: ParamReader, usual = 1000): number =>
+  usual / Math.max(0.001, number("perspective") / 100);
+
+/** Shows the scene's middle from a place, with the picture moved by the offsets of the parameters. */
+export function aimCamera(
+  camera: PerspectiveCamera,
+  { width, height }: PictureSize,
+  { number }: ParamReader,
+  focal: number,
+  from: { position: Vector3; up?: Vector3 },
+): void {
+  camera.fov = MathUtils.radToDeg(2 * Math.atan(height / 2 / focal));
+  camera.aspect = width / height;
+  camera.up.copy(from.up ?? UP);
+  camera.position.copy(from.position);
+  camera.lookAt(0, 0, 0);
+  const [x, y] = [(number("offsetX") * width) / 100, (number("offsetY") * height) / 100];
+  if (x || y) camera.setViewOffset(width, height, -x, -y, width, height);
+  else camera.clearViewOffset();
+  camera.updateMatrixWorld();
+}
+
+const UP = new Vector3(0, 1, 0);
+
+/** The turn of a whole scene. */
+export function tiltOf({ number }: ParamReader, order: "XYZ" | "ZYX" = "XYZ"): Quaternion {
+  const about = (axis: "X" | "Y" | "Z") =>
+    new Quaternion().setFromAxisAngle(AXES[axis], MathUtils.degToRad(number(`rotation${axis}`)));
+  const [first, second, third] = [...order].map((axis) => about(axis as "X"));
+  return first.multiply(second).multiply(third);
+}
+
+export const AXES = { X: new Vector3(1, 0, 0), Y: UP, Z: new Vector3(0, 0, 1) } as const;
+
+export const turnAbout = (axis: keyof typeof AXES, radians: number): Quaternion =>
+  new Quaternion().setFromAxisAngle(AXES[axis], radians);
+
+/** How far a point lies before the camera; negative behind it. */
+export function depthOf(camera: PerspectiveCamera, point: Vector3): number {
+  const { elements: m } = camera.matrixWorldInverse;
+  return -(m[2] * point.x + m[6] * point.y + m[10] * point.z + m[14]);
+}

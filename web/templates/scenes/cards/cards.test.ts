@@ -1,0 +1,43 @@
+import { PerspectiveCamera } from "three";
+import { expect, test } from "vitest";
+import { arrangeGlobe } from "../../families/globe01/arrange";
+import { FAMILIES } from "../../registry/families";
+import { placementsOf } from "./placements";
+import type { ArrangeCards } from "./space";
+
+const SIZE = { width: 1080, height: 1350 };
+const slots = Array.from({ length: 5 }, (_, index) => ({ width: 400 + 50 * index, height: 500 }));
+
+const scenes = [["globe01", arrangeGlobe]] satisfies [string, ArrangeCards][];
+
+test.each(scenes)("every preset of %s ends its loop as it began", async (id, arrange) => {
+  const family = FAMILIES.get(id)!;
+  const { presets } = await family.load();
+  for (const { slug, params } of presets) {
+    const camera = new PerspectiveCamera();
+    const seenAt = (time: number) => {
+      const cards = arrange({ params, slots, time, ...SIZE }, camera);
+      return placementsOf(cards, camera, SIZE)
+        .map(({ slot, quad }) => [slot, ...quad!.map(Math.round)].join())
+        .sort();
+    };
+    expect(seenAt(1.03), slug).not.toEqual([]);
+    expect(seenAt(1.03 + family.loopSec(params)), slug).toEqual(seenAt(1.03));
+  }
+});
+
+test.each(scenes)("stored parameters of any kind leave %s whole", (id, arrange) => {
+  const { defaults } = FAMILIES.get(id)!;
+  for (const value of [0, 1e9, -1e9, Number.NaN, "7", null, {}, []]) {
+    const params = Object.fromEntries(Object.keys(defaults).map((key) => [key, value]));
+    const started = performance.now();
+    for (const pictures of [[], [null], [...slots, null]]) {
+      const cards = arrange({ params, slots: pictures, time: 3, ...SIZE }, new PerspectiveCamera());
+      for (const { position, turn, width, height } of cards) {
+        const numbers = [...position.toArray(), ...turn.toArray(), width, height];
+        expect(numbers.every(Number.isFinite), `${value}: ${numbers}`).toBe(true);
+      }
+    }
+    expect(performance.now() - started).toBeLessThan(2000);
+  }
+});

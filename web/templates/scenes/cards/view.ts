@@ -1,0 +1,135 @@
+import { fillColorAt } from "@engine/world/templates";
+import {
+  type BufferGeometry,
+  LinearSRGBColorSpace,
+  Mesh,
+  PerspectiveCamera,
+  PlaneGeometry,
+  Scene,
+  type Texture,
+} from "three";
+import type { SlotPlacement, TemplateFrame } from "../../draw/cards";
+import type { SlotPicture } from "../../draw/paint";
+import type { Context2D } from "../../draw/shadow";
+import { rendererLife, renderInto } from "../renderer";
+import { bentCard } from "./bend";
+import { depthOf } from "./camera";
+import { type CardMaterial, createCardMaterial } from "./material";
+import { placementsOf, project } from "./placements";
+import type { ArrangeCards, SpaceCard } from "./space";
+import { SlotTextures } from "./textures";
+
+type CardMesh = Mesh<BufferGeometry, CardMaterial>;
+
+/** Depths are told apart the better the closer these two lie together. */
+function fitDepths(camera: PerspectiveCamera, cards: readonly SpaceCard[]): void {
+  let [near, far] = [Infinity, 0];
+  for (const { position, width, height } of cards) {
+    const depth = depthOf(camera, position);
+    const reach = Math.hypot(width, height) / 2;
+    if (depth + reach <= 0) continue;
+    near = Math.min(near, depth - reach);
+    far = Math.max(far, depth + reach);
+  }
+  camera.far = Math.max(2, far * 1.01);
+  camera.near = Math.min(Math.max(camera.far / 10_000, near * 0.99), camera.far / 2);
+  camera.updateProjectionMatrix();
+}
+
+/** The shares of a picture's sides that are seen where it fills a card. */
+function coveringPart({ slots }: TemplateFrame, slot: number, aspect: number): [number, number] {
+  const { width, height } = slots[slot]!;
+  const share = width / height / aspect;
+  return share > 1 ? [1 / share, 1] : [1, share];
+}
+
+/** One scene of cards. It holds textures and the like until its release. */
+export function createCardView(arrange: ArrangeCards) {
+  const scene = new Scene();
+  const camera = new PerspectiveCamera();
+  const plane = new PlaneGeometry();
+  const bent = new Map<string, BufferGeometry>();
+  const meshes: CardMesh[] = [];
+  const textures = new SlotTextures();
+  let life = rendererLife();
+
+  const shapeOf = ({ bend, width, height }: SpaceCard): BufferGeometry => {
+    if (!bend) return plane;
+    const key = [bend.axis, bend.radius, width, height].join();
+    let shape = bent.get(key);
+    if (!shape) bent.set(key, (shape = bentCard(bend, width, height)));
+    return shape;
+  };
+
+  const meshAt = (at: number): CardMesh => {
+    if (!meshes[at]) {
+      meshes[at] = new Mesh<BufferGeometry, CardMaterial>(plane, createCardMaterial());
+      scene.add(meshes[at]);
+    }
+    return meshes[at];
+  };
+
+  const show = (card: SpaceCard, mesh: CardMesh, frame: TemplateFrame, held: readonly (Texture | null)[]) => {
+    const { slot, width, height, fade = 0, order } = card;
+    mesh.visible = true;
+    mesh.geometry = shapeOf(card);
+    mesh.position.copy(card.position);
+    mesh.quaternion.copy(card.turn);
+    mesh.scale.set(width, height, 1);
+    mesh.renderOrder = order ?? 0;
+    mesh.material.depthTest = mesh.material.depthWrite = order === undefined;
+    const back = card.back === undefined ? null : held[card.back];
+    const { uniforms } = mesh.material;
+    uniforms.front.value = held[slot];
+    uniforms.back.value = back ?? held[slot];
+    uniforms.hasBack.value = back ? 1 : 0;
+    uniforms.mirror.value = [card.isMirrored ? 1 : 0, card.isUpsideDown ? 1 : 0];
+    uniforms.cornerRadius.value = card.cornerRadius ?? 0;
+    uniforms.aspect.value = height / width;
+    uniforms.part.value = card.isFilled ? coveringPart(frame, slot, width / height) : [1, 1];
+    uniforms.fade.value = fade;
+    uniforms.opacity.value = card.opacity ?? 1;
+    if (fade > 0) {
+      const { fadeGradient, fadeBg } = frame.params;
+      const { x, y } = project(camera, card.position, frame);
+      const plain = typeof fadeBg === "string" ? fadeBg : "#000000";
+      const color = fillColorAt(fadeGradient, plain, x, y, frame.width, frame.height);
+      // Kept as it is written: the material mixes colours as they are stored.
+      uniforms.fadeColor.value.setStyle(color, LinearSRGBColorSpace);
+    }
+  };
+
+  return {
+    draw(
+      context: Context2D,
+      frame: TemplateFrame,
+      pictures: readonly (SlotPicture | null)[],
+      scale: number,
+    ): SlotPlacement[] {
+      const cards = arrange(frame, camera);
+      fitDepths(camera, cards);
+      renderInto(context, frame, scale, (renderer) => {
+        if (life !== rendererLife()) textures.release();
+        life = rendererLife();
+        const held = textures.sync(pictures, renderer);
+        for (const mesh of meshes) mesh.visible = false;
+        for (const [at, card] of cards.entries()) show(card, meshAt(at), frame, held);
+        renderer.render(scene, camera);
+      });
+      // Settings that change from frame to frame would else leave a shape behind with each.
+      const shown = new Set(meshes.flatMap((mesh) => (mesh.visible ? mesh.geometry : [])));
+      for (const [key, shape] of bent) {
+        if (shown.has(shape)) continue;
+        shape.dispose();
+        bent.delete(key);
+      }
+      return placementsOf(cards, camera, frame);
+    },
+
+    release(): void {
+      for (const { material } of meshes) material.dispose();
+      for (const shape of [plane, ...bent.values()]) shape.dispose();
+      textures.release();
+    },
+  };
+}

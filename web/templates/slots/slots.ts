@@ -1,0 +1,103 @@
+import type { SlotCrop } from "@engine/render/paint";
+import type { SlotTrim, TemplateParams } from "@engine/world/templates";
+import {
+  hiddenSlots,
+  type SlotLook,
+  type SlotTint,
+  slotCrops,
+  slotLooks,
+  slotTints,
+  slotTrims,
+} from "./edits";
+
+/** One slot of a template with all that is set for it, which goes along when the slots change their order. */
+export interface Slot {
+  /** An asset of the project, or a frame that it mirrors. */
+  image: string;
+  hidden: boolean;
+  crop: SlotCrop | null;
+  trim: SlotTrim | null;
+  tint: SlotTint | null;
+  look: SlotLook | null;
+}
+
+interface Filled {
+  images: readonly string[];
+  params: TemplateParams;
+}
+
+export const newSlot = (image: string): Slot => ({
+  image,
+  hidden: false,
+  crop: null,
+  trim: null,
+  tint: null,
+  look: null,
+});
+
+/** Where each setting of a slot is stored. */
+const LISTS = { hidden: hiddenSlots, crop: slotCrops, trim: slotTrims, tint: slotTints, look: slotLooks };
+type Setting = keyof typeof LISTS;
+const SETTINGS = Object.keys(LISTS) as Setting[];
+
+export function slotsOf({ images, params }: Filled): Slot[] {
+  const stored = SETTINGS.map((setting) => [setting, LISTS[setting].read(params, images.length)] as const);
+  return images.map((image, slot) => {
+    const settings = stored.flatMap(([setting, list]) => (list[slot] ? [[setting, list[slot]]] : []));
+    return { ...newSlot(image), ...Object.fromEntries(settings) };
+  });
+}
+
+export function withSlots({ params }: Pick<Filled, "params">, slots: readonly Slot[]): Filled {
+  let next = params;
+  for (const setting of SETTINGS) {
+    next = LISTS[setting].write(
+      next,
+      slots.map((slot) => slot[setting]),
+    );
+  }
+  return { params: next, images: slots.map(({ image }) => image) };
+}
+
+/** The place among the entries that stay at which a moved block goes in. */
+export const insertionIndex = (moved: readonly number[], boundary: number): number =>
+  boundary - moved.filter((index) => index < boundary).length;
+
+/**
+ * Moves entries together to a boundary between two others, counted from 0 before the first to the list's length.
+ * Null when that changes nothing.
+ */
+export function moveSlotEntries<T>(
+  list: readonly T[],
+  indices: readonly number[],
+  boundary: number,
+): T[] | null {
+  const moved = [...new Set(indices)].sort((a, b) => a - b);
+  const isInside = (index: number) => Number.isInteger(index) && index >= 0 && index < list.length;
+  if (!Number.isInteger(boundary) || boundary < 0 || boundary > list.length) return null;
+  if (!moved.length || !moved.every(isInside)) return null;
+  const staying = list.filter((_entry, index) => !moved.includes(index));
+  const next = staying.toSpliced(insertionIndex(moved, boundary), 0, ...moved.map((index) => list[index]));
+  return next.every((entry, index) => Object.is(entry, list[index])) ? null : next;
+}
+
+/** Another picture in a slot: what was cut off the old one means nothing for it. */
+export const withImage = (slot: Slot, image: string): Slot => ({ ...slot, image, crop: null, trim: null });
+
+/**
+ * Adds pictures, as many as there is room for. Where all slots are taken, the first of them goes into the slot that
+ * is picked alone, else into the first one.
+ */
+export function addImages(
+  slots: readonly Slot[],
+  images: readonly string[],
+  room = Number.POSITIVE_INFINITY,
+  picked: ReadonlySet<number> = new Set(),
+): readonly Slot[] {
+  if (!images.length) return slots;
+  const free = Math.max(1, Math.floor(room)) - slots.length;
+  if (free > 0) return [...slots, ...images.slice(0, free).map(newSlot)];
+  const [only = 0, ...others] = picked;
+  const at = others.length || only >= slots.length ? 0 : only;
+  return slots.with(at, withImage(slots[at], images[0]));
+}
