@@ -5,7 +5,9 @@ import { globe01 } from "../families/globe01/family";
 import { grid01 } from "../families/grid01/family";
 import { marquee01 } from "../families/marquee01/family";
 import { mosaic01 } from "../families/mosaic01/family";
+import { orbit01 } from "../families/orbit01/family";
 import { pile01 } from "../families/pile01/family";
+import { ring3d01 } from "../families/ring3d01/family";
 import { runway01 } from "../families/runway01/family";
 import { scaleup01 } from "../families/scaleup01/family";
 import { scrapbook01 } from "../families/scrapbook01/family";
@@ -15,6 +17,7 @@ import type { TemplateFamily } from "./family";
 
 const LISTED: readonly TemplateFamily[] = [
   carousel01,
+  orbit01,
   flicker01,
   wheel01,
   grid01,
@@ -25,6 +28,7 @@ const LISTED: readonly TemplateFamily[] = [
   marquee01,
   stack01,
   globe01,
+  ring3d01,
   scaleup01,
   mosaic01,
 ];

@@ -3,6 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { EASE_LINEAR } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { cardCount, turnLoopSeconds } from "../../scenes/cards/loops";
 
 const DEFAULTS = {
   count: 40,
@@ -36,7 +37,7 @@ const DEFAULTS = {
 
 export function readGlobe(params: TemplateParams) {
   const read = readParams(params, DEFAULTS);
-  const count = clamp(Math.round(read.number("count")), 2, 100);
+  const count = cardCount(read.number("count"));
   // Where the number of stops is missing, it stops at each card.
   const stops = typeof params.stops === "number" ? Math.round(read.number("stops")) : count;
   const isStepped = read.text("motion") === "stepped";
@@ -51,11 +52,9 @@ export const globe01: TemplateFamily = {
   defaults: DEFAULTS,
   slugs: numberedSlugs("globe", 16),
   loopSec(params) {
-    const { number, isStepped, steps } = readGlobe(params);
-    const duration = Math.max(0.5, number("duration"));
-    const delay = Math.max(0, number("delay"));
-    if (isStepped) return duration + delay * steps;
-    return (duration + delay) * (number("cycles") > 0 ? number("cycles") : 1);
+    const globe = readGlobe(params);
+    if (!globe.isStepped) return turnLoopSeconds(globe);
+    return Math.max(0.5, globe.number("duration")) + Math.max(0, globe.number("delay")) * globe.steps;
   },
   load: () => import("./contents"),
 };

@@ -1,6 +1,8 @@
 import { PerspectiveCamera } from "three";
 import { expect, test } from "vitest";
 import { arrangeGlobe } from "../../families/globe01/arrange";
+import { arrangeOrbit } from "../../families/orbit01/arrange";
+import { arrangeRing3d } from "../../families/ring3d01/arrange";
 import { FAMILIES } from "../../registry/families";
 import { placementsOf } from "./placements";
 import type { ArrangeCards } from "./space";
@@ -8,7 +10,11 @@ import type { ArrangeCards } from "./space";
 const SIZE = { width: 1080, height: 1350 };
 const slots = Array.from({ length: 5 }, (_, index) => ({ width: 400 + 50 * index, height: 500 }));
 
-const scenes = [["globe01", arrangeGlobe]] satisfies [string, ArrangeCards][];
+const scenes: [id: string, ArrangeCards][] = [
+  ["globe01", arrangeGlobe],
+  ["orbit01", arrangeOrbit],
+  ["ring3d01", arrangeRing3d],
+];
 
 test.each(scenes)("every preset of %s ends its loop as it began", async (id, arrange) => {
   const family = FAMILIES.get(id)!;
@@ -41,3 +47,21 @@ test.each(scenes)("stored parameters of any kind leave %s whole", (id, arrange) 
     expect(performance.now() - started).toBeLessThan(2000);
   }
 });
+
+test.each(["horizontal", "vertical"])(
+  "a %s ring shows its pictures in their order, whichever way it turns",
+  (axis) => {
+    for (const direction of ["forward", "reverse"]) {
+      for (const solo of ["off", "on"]) {
+        const params = { axis, direction, solo, count: 6, cycles: 2, duration: 12, delay: 0.5 };
+        const fronts = [0.1, 1.6, 3.1, 4.6, 6.1, 7.6].map((time) => {
+          const camera = new PerspectiveCamera();
+          const cards = arrangeRing3d({ params, slots, time: time + 0.95, ...SIZE }, camera);
+          expect(cards.length).toBe(solo === "on" ? 1 : 6);
+          return cards.reduce((front, card) => (card.position.z > front.position.z ? card : front)).slot;
+        });
+        expect(fronts).toEqual([1, 2, 3, 4, 0, 0]);
+      }
+    }
+  },
+);

@@ -5,9 +5,6 @@ import type { ParamReader } from "../../draw/params";
 import { depthOf } from "./camera";
 import type { SpaceCard } from "./space";
 
-/** The number of cards in a scene, whatever is stored. */
-export const cardCount = (count: number): number => clamp(Math.round(count), 2, 100);
-
 export const modulo = (value: number, by: number): number => ((value % by) + by) % by;
 
 /** Which way a setting turns a scene. */

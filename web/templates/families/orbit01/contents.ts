@@ -1,0 +1,40 @@
+import { formatDegrees, formatPixels, shownWhile, slider } from "../../registry/controls";
+import { cardsInSpace } from "../../scenes/cards";
+import {
+  backface,
+  fade,
+  inSpace,
+  offOn,
+  onOff,
+  perspective,
+  pictureOffsets,
+  ringAxis,
+  segmented,
+  stepTiming,
+  turnDirection,
+} from "../../scenes/cards/controls";
+
+export { presets } from "./presets";
+export const open = cardsInSpace(async () => (await import("./arrange")).arrangeOrbit);
+
+export const controls = inSpace(
+  [
+    segmented(turnDirection),
+    ringAxis,
+    onOff("autoFaceCamera", "Face camera"),
+    shownWhile("autoFaceCamera", "off", backface),
+    slider("count", "Count", 2, 20, 1),
+    slider("planeSize", "Plane size", 50, 3000, 1, formatPixels),
+    slider("cornerRadius", "Corners", 0, 500, 1, formatPixels),
+    slider("orbitRadius", "Orbit radius", 20, 1000, 1, formatPixels),
+    slider("rotationX", "Rotation X", 0, 360, 1, formatDegrees),
+    slider("rotationY", "Rotation Y", 0, 360, 1, formatDegrees),
+    slider("rotationZ", "Rotation Z", 0, 360, 1, formatDegrees),
+    slider("distance", "Distance", 200, 5000, 10, formatPixels, 1200),
+    perspective,
+    ...pictureOffsets,
+    fade,
+    segmented(offOn("solo", "Solo")),
+  ],
+  stepTiming,
+);

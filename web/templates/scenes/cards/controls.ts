@@ -1,0 +1,89 @@
+import {
+  type Control,
+  type ControlSection,
+  curve,
+  formatPercent,
+  formatSeconds,
+  type OptionsControl,
+  options,
+  type SliderControl,
+  slider,
+} from "../../registry/controls";
+
+/** What the panels of scenes in space have in common. */
+
+export const turnDirection = options("direction", "Direction", [
+  ["forward", "Forward"],
+  ["reverse", "Reverse"],
+]);
+
+export const ringAxis = options(
+  "axis",
+  "Axis",
+  [
+    ["horizontal", "Horizontal"],
+    ["vertical", "Vertical"],
+  ],
+  "horizontal",
+);
+
+export const onOff = (key: string, label: string): OptionsControl =>
+  options(
+    key,
+    label,
+    [
+      ["on", "On"],
+      ["off", "Off"],
+    ],
+    "on",
+  );
+
+export const offOn = (key: string, label: string): OptionsControl =>
+  options(
+    key,
+    label,
+    [
+      ["off", "Off"],
+      ["on", "On"],
+    ],
+    "off",
+  );
+
+export const backface = options(
+  "backface",
+  "Backface",
+  [
+    ["show", "Show"],
+    ["hide", "Hide"],
+  ],
+  "show",
+);
+
+export const segmented = (control: OptionsControl): OptionsControl => ({ ...control, display: "segmented" });
+
+export const perspective = slider("perspective", "Perspective", 10, 300, 5, formatPercent);
+export const fade = slider("fade", "Fade", 0, 100, 1, formatPercent);
+export const pictureOffsets: readonly SliderControl[] = [
+  slider("offsetX", "Offset X", -100, 100, 0.5, formatPercent, 0),
+  slider("offsetY", "Offset Y", -100, 100, 0.5, formatPercent, 0),
+];
+
+export const inSpace = (scene: readonly Control[], timing: readonly Control[]): readonly ControlSection[] => [
+  { title: "Scene", tab: "animation", controls: scene },
+  { title: "Timing", tab: "animation", controls: timing },
+  { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
+];
+
+/** Of scenes that turn by an angle again and again. */
+export const longTiming = {
+  cycles: slider("cycles", "Cycles", 0.25, 12, 0.25),
+  duration: slider("duration", "Duration", 0.5, 60, 0.1, formatSeconds),
+  delay: slider("delay", "Delay", 0, 5, 0.05, formatSeconds),
+} as const;
+
+/** Of scenes that go from card to card. */
+export const stepTiming: readonly SliderControl[] = [
+  slider("cycles", "Cycles", 0.25, 4, 0.25),
+  slider("duration", "Duration", 2, 30, 1, formatSeconds),
+  slider("delay", "Delay", 0, 5, 0.05, formatSeconds),
+];

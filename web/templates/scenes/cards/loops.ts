@@ -1,0 +1,19 @@
+import { clamp } from "@engine/basics";
+import type { ParamReader } from "../../draw/params";
+
+/** Numbers that families need at once, without anything in 3D. */
+
+/** The number of cards in a scene, whatever is stored. */
+export const cardCount = (count: number): number => clamp(Math.round(count), 2, 100);
+
+const cyclesOf = ({ number }: ParamReader) => (number("cycles") > 0 ? number("cycles") : 1);
+
+/** The loop of a scene that goes from card to card and rests at each. */
+export function stepLoopSeconds(read: ParamReader): number {
+  const steps = Math.max(1, cyclesOf(read) * cardCount(read.number("count")));
+  return Math.max(0.5, read.number("duration")) + Math.max(0, read.number("delay")) * steps;
+}
+
+/** The loop of a scene that turns by an angle, rests, and does so again. */
+export const turnLoopSeconds = (read: ParamReader): number =>
+  (Math.max(0.5, read.number("duration")) + Math.max(0, read.number("delay"))) * cyclesOf(read);

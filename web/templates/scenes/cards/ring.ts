@@ -1,0 +1,51 @@
+import { clamp } from "@engine/basics";
+import { type PerspectiveCamera, type Quaternion, Vector3 } from "three";
+import type { TemplateFrame } from "../../draw/cards";
+import type { ParamReader } from "../../draw/params";
+import { turnAbout } from "./camera";
+import { cardCount } from "./loops";
+import { facesCamera, fadeByDistance, modulo, signOf, stepsMade } from "./motion";
+import type { SpaceCard } from "./space";
+
+/** Cards around an axis, which bring one after the other to the front. */
+export function arrangeRing(
+  { slots, time }: TemplateFrame,
+  camera: PerspectiveCamera,
+  ring: ParamReader,
+  { tilt, isFacing = false }: { tilt: Quaternion; isFacing?: boolean },
+): SpaceCard[] {
+  const { number, text } = ring;
+  const count = cardCount(number("count"));
+  const axis = text("axis") === "vertical" ? "vertical" : "horizontal";
+  const isUpright = axis === "horizontal";
+  const spacing = (2 * Math.PI) / count;
+  const steps = stepsMade(ring, time, number("duration"), number("cycles") * count) * signOf(ring);
+  const turned = isUpright ? steps : -steps;
+  const front = modulo(Math.round(-turned), count);
+  const radius = number("orbitRadius");
+  const width = Math.max(1, number("planeSize"));
+
+  const cards = Array.from({ length: count }, (_, index): SpaceCard | [] => {
+    // Pictures come to the front in their order, whichever way the ring turns.
+    const isReversed = isUpright !== (text("direction") === "reverse");
+    const slot = (isReversed ? (count - index) % count : index) % slots.length;
+    const picture = slots[slot];
+    if (!picture || (text("solo") === "on" && index !== front)) return [];
+    const turn = tilt.clone().multiply(turnAbout(isUpright ? "Y" : "X", (index + turned) * spacing));
+    const height = (width * picture.height) / picture.width;
+    const card: SpaceCard = {
+      slot,
+      position: new Vector3(0, 0, radius).applyQuaternion(turn),
+      turn: isFacing ? camera.quaternion : turn,
+      width,
+      height,
+      cornerRadius: clamp(number("cornerRadius") / width, 0, 0.5),
+      isMirrored: text("flipImage") === "on",
+      bend: text("surface") === "cylinder" ? { axis, radius: Math.max(1, radius) } : undefined,
+    };
+    const isHidden = text("backface") === "hide" && !isFacing && !facesCamera(camera, card);
+    return isHidden ? [] : card;
+  }).flat();
+  fadeByDistance(cards, camera, ring);
+  return cards;
+}
