@@ -1,22 +1,31 @@
-import type { BezierEasing } from "@templates/draw/easing";
+import { animatedValue } from "@engine/edit/animated-value";
+import { pausePlaybackOf } from "@engine/edit/keyframes";
+import { isKeyframableParam } from "@templates/draw/tracks";
+import { paramChannel } from "@templates/programs";
 import type {
+  ColorControl,
   Control,
-  CurveControl,
   OptionsControl,
   PairControl,
   SliderControl,
+  ToggleControl,
 } from "@templates/registry/controls";
-import { JoinedFields, LabelledRow, NumberField, SegmentedToggle, SliderField } from "@ui/controls";
+import {
+  ColorField,
+  formatToStep,
+  JoinedFields,
+  KeyframeToggle,
+  LabelledRow,
+  NumberField,
+  SegmentedToggle,
+  SliderField,
+  useDocumentValue,
+  useWorld,
+} from "@ui/controls";
 import type { IconName } from "@ui/icons";
 import { ChoiceSelect, ToggleSwitch } from "@ui/kit";
-import { Match, Show, Switch } from "solid-js";
-import {
-  BezierHandlesEditor,
-  EasingPicker,
-  nameOfCurve,
-  nameOfSpring,
-  SpringCurveEditor,
-} from "../animation";
+import { createMemo, Match, Show, Switch } from "solid-js";
+import { CurveRows } from "./curve-rows";
 import type { EditedTemplate } from "./edited-template";
 
 const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
@@ -36,16 +45,10 @@ export function ControlField(props: { control: Control; edited: EditedTemplate }
           {(choice) => <OptionsRow control={choice()} edited={edited} />}
         </Match>
         <Match when={control.kind === "toggle" && control}>
-          {(toggle) => (
-            <LabelledRow label={toggle().label}>
-              <ToggleSwitch
-                label={toggle().label}
-                hideLabel
-                checked={toggle().read?.(edited.params()) ?? edited.params()[toggle().key] === true}
-                onChange={(checked) => edited.set({ [toggle().key]: checked })}
-              />
-            </LabelledRow>
-          )}
+          {(toggle) => <ToggleRow control={toggle()} edited={edited} />}
+        </Match>
+        <Match when={control.kind === "color" && control}>
+          {(color) => <ColorRow control={color()} edited={edited} />}
         </Match>
         <Match when={control.kind === "pair" && control}>
           {(pair) => <PairRow control={pair()} edited={edited} />}
@@ -59,23 +62,55 @@ export function ControlField(props: { control: Control; edited: EditedTemplate }
 }
 
 function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
-  const { key, label, min, max, step, format, fallback } = props.control;
-  const value = () => {
-    const stored = props.edited.params()[key];
+  const world = useWorld();
+  const { control, edited } = props;
+  const { key, label, min, max, step, format, fallback, write } = control;
+  /** Where the keyframes of the value stand; null for one that can't have any. */
+  const keyed = createMemo(() => {
+    const [contents, layer, family] = [edited.contents(), edited.layer(), edited.family()];
+    const isKeyable = contents && family && layer !== null && isKeyframableParam(contents, control);
+    return isKeyable ? { layer, channel: paramChannel(family.id, key) } : null;
+  });
+  const animated = () => {
+    const place = keyed();
+    const value = place && animatedValue(world, place.layer, place.channel);
+    return value && value.keyState() !== "free" ? value : null;
+  };
+  const shown = useDocumentValue(() => animated()?.read() ?? null);
+  const plain = () => {
+    const stored = edited.params()[key];
     return isNumber(stored) ? stored : (fallback ?? min);
+  };
+  const set = (value: number) => {
+    const track = animated();
+    if (track) track.write(value);
+    else edited.set(write?.(value, edited.params()) ?? { [key]: value });
+  };
+  const base = () => {
+    const value = edited.base()[key];
+    return isNumber(value) ? value : fallback;
   };
   return (
     <LabelledRow label={label}>
       <SliderField
         label={label}
-        value={value()}
+        value={Number(formatToStep(shown() ?? plain(), step))}
         min={min}
         max={max}
         step={step}
         format={format}
-        onChange={(next) => props.edited.set({ [key]: next })}
-        onDragStart={props.edited.dragStart}
-        onDragEnd={props.edited.dragEnd}
+        resetTo={base()}
+        onChange={set}
+        onDragStart={() => {
+          if (animated()) pausePlaybackOf(world, edited.host);
+          edited.dragStart();
+        }}
+        onDragEnd={edited.dragEnd}
+        keyframe={
+          <Show when={keyed()}>
+            {(place) => <KeyframeToggle target={place().layer} property={place().channel} />}
+          </Show>
+        }
       />
     </LabelledRow>
   );
@@ -88,7 +123,9 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
   const { key, label, display, read, write } = props.control;
   const choices = () => props.control.options(props.edited.params());
   const value = () => read?.(props.edited.params()) ?? String(props.edited.params()[key] ?? "");
-  const choose = (next: string) => props.edited.set(write?.(next) ?? { [key]: next });
+  const choose = (next: string) => {
+    if (next !== value()) props.edited.set(write?.(next) ?? { [key]: next });
+  };
   const isList = () => {
     if (display) return display === "select";
     const letters = choices().reduce((sum, choice) => sum + choice.label.length, 0);
@@ -118,6 +155,45 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
   );
 }
 
+function ToggleRow(props: { control: ToggleControl; edited: EditedTemplate }) {
+  const { key, label, read } = props.control;
+  return (
+    <LabelledRow label={label}>
+      <ToggleSwitch
+        label={label}
+        hideLabel
+        checked={read?.(props.edited.params()) ?? !!props.edited.params()[key]}
+        onChange={(checked) => props.edited.set({ [key]: checked })}
+      />
+    </LabelledRow>
+  );
+}
+
+function ColorRow(props: { control: ColorControl; edited: EditedTemplate }) {
+  const { key, label, fallback, opacityKey } = props.control;
+  const color = () => {
+    const stored = props.edited.params()[key];
+    return typeof stored === "string" && stored ? stored : (fallback ?? "#000000");
+  };
+  const opacity = () => {
+    const stored = props.edited.params()[opacityKey ?? ""];
+    return isNumber(stored) ? Math.min(1, Math.max(0, stored / 100)) : 1;
+  };
+  return (
+    <ColorField
+      label={label}
+      value={color()}
+      onChange={(next) => props.edited.set({ [key]: next })}
+      onDragStart={props.edited.dragStart}
+      onDragEnd={props.edited.dragEnd}
+      {...(opacityKey && {
+        opacity: opacity(),
+        onOpacityChange: (next: number) => props.edited.set({ [opacityKey]: Math.round(next * 100) }),
+      })}
+    />
+  );
+}
+
 function PairRow(props: { control: PairControl; edited: EditedTemplate }) {
   const { label, keyX, keyY, prefixX, prefixY, fallbackX, fallbackY, min, max, step } = props.control;
   const field = (key: string, prefix: string, fallback: number) => (
@@ -127,6 +203,9 @@ function PairRow(props: { control: PairControl; edited: EditedTemplate }) {
       min={min}
       max={max}
       step={step}
+      sliderEnabled
+      autoSelect
+      skipEmpty
       value={Number(props.edited.params()[key] ?? fallback)}
       onNumber={(next) => props.edited.set({ [key]: next })}
     />
@@ -140,64 +219,8 @@ function PairRow(props: { control: PairControl; edited: EditedTemplate }) {
         </JoinedFields>
       </LabelledRow>
       <Show when={props.control.readout}>
-        {(readout) => <p class="pl-18 text-muted-foreground text-xs">= {readout()(props.edited.params())}</p>}
+        {(readout) => <p class="text-right text-muted-foreground">= {readout()(props.edited.params())}</p>}
       </Show>
-    </>
-  );
-}
-
-const KINDS = [
-  { value: "ease", label: "Ease" },
-  { value: "spring", label: "Spring" },
-] as const;
-const FIRST_SPRING = { bounce: 0, duration: 500 };
-
-function CurveRows(props: { control: CurveControl; edited: EditedTemplate }) {
-  const { key } = props.control;
-  const easing = () => props.edited.params()[key] as BezierEasing;
-  const set = (change: Partial<BezierEasing>) => props.edited.set({ [key]: { ...easing(), ...change } });
-  const setSpring = (change: Partial<typeof FIRST_SPRING>) =>
-    set({ spring: { ...FIRST_SPRING, ...easing().spring, ...change } });
-  const kind = () => (easing().spring ? "spring" : "ease");
-  return (
-    <>
-      <SegmentedToggle
-        label={props.control.label}
-        items={KINDS}
-        value={kind}
-        onChange={(next) => (next === "spring" ? setSpring({}) : set({ spring: undefined }))}
-      />
-      <Show
-        when={easing().spring}
-        fallback={
-          <BezierHandlesEditor
-            handles={easing()}
-            onChange={({ h1x, h1y, h2x, h2y }) => set({ h1x, h1y, h2x, h2y })}
-          />
-        }
-      >
-        {(spring) => (
-          <SpringCurveEditor
-            bounce={spring().bounce}
-            duration={spring().duration}
-            onBounceChange={(bounce) => setSpring({ bounce })}
-            onDurationChange={(duration) => setSpring({ duration })}
-          />
-        )}
-      </Show>
-      <LabelledRow label={props.control.label}>
-        <EasingPicker
-          mode={kind() === "spring" ? "spring" : "curve"}
-          activeName={() => {
-            const { spring } = easing();
-            return spring ? nameOfSpring(spring) : nameOfCurve(easing());
-          }}
-          current={easing}
-          springCurrent={() => easing().spring}
-          onSelect={({ h1x, h1y, h2x, h2y }) => set({ h1x, h1y, h2x, h2y })}
-          onSelectSpring={({ bounce, duration }) => setSpring({ bounce, duration })}
-        />
-      </LabelledRow>
     </>
   );
 }

@@ -1,10 +1,11 @@
-import type { TemplateParams } from "@engine/world/templates";
-import { editTemplate, shownTemplate } from "@templates/programs";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { type TemplateParams, templates } from "@engine/world/templates";
+import { editTemplate, shownParams, shownTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
-import { useDocumentValue, useSliderTransaction, useWorld } from "@ui/controls";
-import { createMemo, createResource } from "solid-js";
+import { useDocumentValue, useWorld } from "@ui/controls";
+import { createMemo, createResource, onCleanup } from "solid-js";
 
-const LABEL = "Edit template setting";
+export const EDIT_LABEL = "Edit template setting";
 
 /** The template of an entity, and how a panel changes it. */
 export function useEditedTemplate(host: number) {
@@ -12,23 +13,61 @@ export function useEditedTemplate(host: number) {
   const template = useDocumentValue(() => shownTemplate(world, host));
   const family = createMemo(() => FAMILIES.get(template()?.template ?? ""));
   const [contents] = createResource(family, (found) => found.load());
-  const params = (): TemplateParams => ({ ...family()?.defaults, ...template()?.params });
-  const drag = useSliderTransaction(LABEL);
+  const params = createMemo((): TemplateParams => ({ ...family()?.defaults, ...template()?.params }));
+  /** The settings that it came with. */
+  const base = createMemo((): TemplateParams => {
+    const key = (world.components.Key[host] ?? "").replace(/^velk:/, "");
+    const { presets = [] } = contents() ?? {};
+    const fromKey = presets.filter(({ slug }) => key === slug || key.startsWith(`${slug}-`));
+    // A template that took the place of another one kept its key.
+    const preset =
+      fromKey.sort((a, b) => b.slug.length - a.slug.length)[0] ??
+      presets.find(({ name }) => name === template()?.name);
+    return { ...family()?.defaults, ...preset?.params };
+  });
+  /** The layer that the template draws into: keyframes of its settings stand there. */
+  const layer = useDocumentValue(() => templates.drawingSurfaceOf(world, host));
+  const drag = createDrag(world, host);
+  onCleanup(drag.end);
 
   return {
+    host,
     template,
+    family,
     contents,
     params,
+    base,
+    layer,
     /** Sets some parameters; an undefined value takes one away. */
-    set: (values: TemplateParams, label = LABEL) =>
+    set: (values: TemplateParams, label = EDIT_LABEL) =>
       editTemplate(world, host, label, (shown) => ({ params: { ...shown.params, ...values } })),
     /** Changes the pictures, and the parameters with them: `params` are all there are. */
     change: (label: string, next: { params?: TemplateParams; images?: readonly string[] }) =>
       editTemplate(world, host, label, () => next),
     /** All changes until its end are one undo step. */
-    dragStart: () => drag.begin(),
-    dragEnd: () => drag.end(),
+    dragStart: drag.begin,
+    dragEnd: drag.end,
   };
 }
 
 export type EditedTemplate = ReturnType<typeof useEditedTemplate>;
+
+function createDrag(world: EditorWorld, host: number) {
+  const { history, components } = world;
+  let before: string | undefined;
+  const state = () => JSON.stringify(shownParams(world, host));
+  return {
+    begin() {
+      if (before !== undefined || hasComponent(world, host, components.Deleted)) return;
+      before = state();
+      history.startTransaction(EDIT_LABEL);
+    },
+    end() {
+      if (before === undefined) return;
+      // Back where it began, it is no step, and what could be redone still can.
+      if (state() === before) history.rollbackTransaction();
+      else history.commitTransaction();
+      before = undefined;
+    },
+  };
+}

@@ -1,27 +1,64 @@
+import type { ControlSection } from "@templates/registry/controls";
 import { PanelSection } from "@ui/controls";
+import { Button } from "@ui/kit";
 import { For, Show } from "solid-js";
+import { EffectsSection } from "../inspector/sections/effects";
+import { FillsSection } from "../inspector/sections/fills/fills";
+import { LayoutGuidesHost } from "../inspector/sections/layout-guides";
 import { ControlField } from "./control-field";
-import { useEditedTemplate } from "./edited-template";
+import { type EditedTemplate, useEditedTemplate } from "./edited-template";
+import { SizeSection } from "./size-section";
 import { TemplateImagesSection } from "./slots/images-section";
 import { SlotOrSettings } from "./slots/slot-or-settings";
 
-/** The pictures of a template and the settings of its family. */
+/** All that can be set of a template. */
 export function TemplateSections(props: { host: number }) {
   const edited = useEditedTemplate(props.host);
+  const selection = new Set([props.host]);
   return (
     <Show when={edited.template()}>
       <SlotOrSettings host={props.host} edited={edited}>
+        <SizeSection edited={edited} />
+        <FamilySections edited={edited} tab="composition" />
+        <FillsSection selection={selection} title="Background" hideSurface />
+        <EffectsSection selection={selection} />
         <TemplateImagesSection host={props.host} edited={edited} />
-        <For each={edited.contents()?.controls}>
-          {(section) => (
-            <PanelSection title={section.title}>
-              <For each={section.controls}>
-                {(control) => <ControlField control={control} edited={edited} />}
-              </For>
-            </PanelSection>
-          )}
-        </For>
+        <FamilySections edited={edited} tab="animation" />
+        <LayoutGuidesHost selection={selection} />
+        <ResetRow edited={edited} />
       </SlotOrSettings>
     </Show>
+  );
+}
+
+const FamilySections = (props: { edited: EditedTemplate; tab: ControlSection["tab"] }) => (
+  <For each={props.edited.contents()?.controls.filter(({ tab }) => tab === props.tab)}>
+    {(section) => (
+      <PanelSection title={section.title}>
+        <For each={section.controls}>
+          {(control) => <ControlField control={control} edited={props.edited} />}
+        </For>
+      </PanelSection>
+    )}
+  </For>
+);
+
+function ResetRow(props: { edited: EditedTemplate }) {
+  const isChanged = () => {
+    const { base, params } = props.edited;
+    const now = params();
+    return Object.entries(base()).some(([key, value]) => JSON.stringify(now[key]) !== JSON.stringify(value));
+  };
+  return (
+    <div class="border-t p-3">
+      <Button
+        variant="secondary"
+        class="w-full"
+        disabled={!isChanged()}
+        onClick={() => props.edited.set(props.edited.base(), "Reset all values")}
+      >
+        Reset all values
+      </Button>
+    </div>
   );
 }

@@ -128,8 +128,10 @@ export function toggleKeys(
   const wasActive = before === "active";
   world.history.transaction(wasActive ? "Remove keyframe" : "Add keyframe", () => {
     for (const name of names) {
-      if ((keyStateOf(world, target, name) === "active") === wasActive)
-        toggleChannelKeyframe(world, target, name);
+      if ((keyStateOf(world, target, name) === "active") !== wasActive) continue;
+      const toggle = familyOf(name)?.(world, target, name)?.toggleKey;
+      if (toggle) toggle();
+      else toggleChannelKeyframe(world, target, name);
     }
   });
 }
@@ -146,7 +148,7 @@ export function animatedValue(world: EditorWorld, target: number, name: string):
     read: () => readValue(world, target, name),
     write: (value) => world.history.transaction(`Edit ${name}`, () => writeValue(world, target, name, value)),
     keyState: () => plainKeyState(world, target, name),
-    toggleKey: () => toggleKeys(world, target, [name]),
     ...family?.(world, target, name),
+    toggleKey: () => toggleKeys(world, target, [name]),
   };
 }

@@ -2,6 +2,7 @@ import { clamp } from "@engine/basics";
 import { parseKeyframeEasing } from "@engine/world/animation";
 import type { TemplateParams } from "@engine/world/templates";
 import type { ControlSection, SliderControl } from "../registry/controls";
+import type { FamilyContents } from "../registry/family";
 
 /** A keyframe of a parameter. `easing` leads to the next one. */
 export interface ParamKey {
@@ -16,6 +17,16 @@ const isParamKey = (value: unknown): value is ParamKey => {
   return Number.isFinite(time) && Number.isFinite(amount);
 };
 
+/** The keyframes among stored parameters, which may come from anybody. */
+export function readParamTracks({ paramTracks }: TemplateParams): Record<string, ParamKey[]> {
+  if (typeof paramTracks !== "object" || !paramTracks) return {};
+  const tracks = Object.entries(paramTracks).map(([key, stored]) => {
+    const track: ParamKey[] = Array.isArray(stored) ? stored.filter(isParamKey) : [];
+    return [key, track] as const;
+  });
+  return Object.fromEntries(tracks.filter(([, track]) => track.length));
+}
+
 /** The value at a time; before the first keyframe and after the last one theirs. */
 export function sampleParamTrack(track: readonly ParamKey[], time: number): number {
   const next = track.findIndex((key) => key.time >= time);
@@ -26,6 +37,20 @@ export function sampleParamTrack(track: readonly ParamKey[], time: number): numb
   return from.value + (to.value - from.value) * (ease ? ease(share) : share);
 }
 
+/** These decide how long a loop takes, or which picture it shows: in the middle of a loop they can't change. */
+const NEVER_KEYED = new Set(
+  (
+    "count duration stagger delay cycles motion stops speed flipDuration coverPause hold sweep seed " +
+    "ratioW ratioH"
+  ).split(" "),
+);
+
+/** Whether a slider of a family can have keyframes. */
+export const isKeyframableParam = (
+  { lockedSliders = [] }: Pick<FamilyContents, "lockedSliders">,
+  { key, keyframe }: SliderControl,
+): boolean => keyframe !== false && !NEVER_KEYED.has(key) && !lockedSliders.includes(key);
+
 /** Keeps a value where the slider could have put it. */
 export function clampToControl(value: number, { min, max, step, format }: SliderControl): number {
   const within = clamp(value, min, max);
@@ -33,7 +58,7 @@ export function clampToControl(value: number, { min, max, step, format }: Slider
   return isWhole ? clamp(min + Math.round((within - min) / step) * step, min, max) : within;
 }
 
-const slidersOf = (controls: readonly ControlSection[]) =>
+export const slidersOf = (controls: readonly ControlSection[]) =>
   controls.flatMap((section) => section.controls).filter((control) => control.kind === "slider");
 
 /** The parameters with the values that their keyframes give them at a time. */
@@ -42,12 +67,10 @@ export function paramsAt(
   time: number,
   controls: readonly ControlSection[],
 ): TemplateParams {
-  const { paramTracks } = params;
-  if (typeof paramTracks !== "object" || !paramTracks) return params;
+  const tracks = Object.entries(readParamTracks(params));
+  if (!tracks.length) return params;
   const now: Record<string, unknown> = { ...params };
-  for (const [key, stored] of Object.entries(paramTracks)) {
-    const track = Array.isArray(stored) ? stored.filter(isParamKey) : [];
-    if (!track.length) continue;
+  for (const [key, track] of tracks) {
     const value = sampleParamTrack(track, time);
     const slider = slidersOf(controls).find((control) => control.key === key);
     now[key] = slider ? clampToControl(value, slider) : value;

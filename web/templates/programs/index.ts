@@ -17,8 +17,10 @@ import { finishSaving, resumeSaving, saveTemplateParams, setTemplateLength } fro
 import { drawingSurfaceOf, hostKind } from "./surfaces";
 
 export { addTemplateLayer, DEFAULT_TEMPLATE_SIZE, type PlaceOptions, placeTemplate } from "./create";
+export { paramChannel } from "./keyed-params";
 export { addMediaToTemplate, isSlotMedia, isTemplateFull } from "./media";
 export { drawTemplateFrame, openFamily } from "./painter";
+export { shownParams } from "./param-keyframes";
 export { shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
 

@@ -12,6 +12,7 @@ import { applySlotEdits } from "../slots/pictures";
 import { placeholdersOf } from "../slots/placeholders";
 import { isSampleCard } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
+import { withKeyframes } from "./keyed-params";
 import { slotMediaOf } from "./slot-media";
 import type { StoredTemplate } from "./text";
 
@@ -70,6 +71,10 @@ export function createTemplatePainter(
     for (const { media } of left) media.close();
     return template;
   };
+  const paramsNow = () => {
+    const template = shown();
+    return template && withKeyframes(world, layer, template);
+  };
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
   const painter = openFamily(family, {
     mode: world.mode === "realtime" ? "realtime" : "offline",
@@ -77,7 +82,7 @@ export function createTemplatePainter(
   });
   return {
     seek() {
-      const params = shown()?.params;
+      const params = paramsNow();
       if (!params) return null;
       const time = snapToFrame(secondsNow(), params);
       const timeIn = (slot: number) => family.slotTime?.(params, slot, time, slots.length) ?? time;
@@ -88,7 +93,7 @@ export function createTemplatePainter(
       return waits.some(Boolean) ? Promise.all(waits) : null;
     },
     draw(context, width, height) {
-      const params = shown()?.params;
+      const params = paramsNow();
       if (!params) return;
       const pixels = width * height * contextPixelScale(context) ** 2;
       const pictures = slots.map(({ media }) => media.current?.picture(pixels) ?? null);

@@ -4,6 +4,8 @@ import type { PaintHost } from "@engine/render/paint";
 import { attachComponent, type EditorWorld, hasComponent, notePictureChange } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
+import type { FamilyContents } from "../registry/family";
+import { placeKeyframes } from "./keyed-params";
 import { createTemplatePainter } from "./painter";
 import { drawingSurfaceOf, surfaceFillOf, templateMounts, topOf } from "./surfaces";
 import { readTemplateHeader, type StoredTemplate } from "./text";
@@ -109,17 +111,24 @@ export function noteSaved(
   if (run?.template) run.program = program;
 }
 
+const loaded = new Map<string, FamilyContents>();
+
+/** The contents of a family of which a template is shown, or was. */
+export const loadedFamily = (id: string): FamilyContents | undefined => loaded.get(id);
+
 async function show(world: EditorWorld, mount: number, run: Run, program: string): Promise<void> {
   const { template: id } = await readTemplate(world, mount);
   const family = FAMILIES.get(id);
   if (!family) throw new Error(`This version knows no template "${id}"`);
   const contents = await family.load();
+  loaded.set(id, contents);
   // Meanwhile it may have been given another program.
   if (run.program !== program) return;
   const layer = drawingSurfaceOf(world, mount);
   const fill = layer === null ? null : surfaceFillOf(world, layer);
   if (layer === null || fill === null) throw new Error(`The template ${mount} has no surface`);
   run.template = currentTemplate(world, mount);
+  if (run.template) placeKeyframes(world, layer, run.template);
   const { SurfaceHost } = world.components;
   const isPainted = run.painted?.fill === fill && run.painted.family === family.id;
   if (!isPainted || !hasComponent(world, fill, SurfaceHost)) {

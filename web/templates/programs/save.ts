@@ -5,6 +5,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { hiddenSlots } from "../slots/edits";
+import { removeKeyframes } from "./keyed-params";
 import { currentTemplate, noteSaved, readTemplate, showTemplates, showUnsaved, unsavedTemplate } from "./run";
 import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
 import { type StoredTemplate, writeTemplateProgram } from "./text";
@@ -183,8 +184,10 @@ export function replaceTemplate(
     const { MountScript, Name } = world.components;
     world.history.transaction("Change template", () => {
       setComponent(world, host, MountScript, { scriptAssetId });
+      const layer = drawingSurfaceOf(world, host);
+      if (layer !== null) removeKeyframes(world, layer);
       // A name of the person's own stays.
-      const named = [host, drawingSurfaceOf(world, host) ?? host].filter((eid) => Name[eid] === before.name);
+      const named = [host, layer ?? host].filter((eid) => Name[eid] === before.name);
       if (next.name !== before.name) for (const eid of named) setComponent(world, eid, Name, next.name);
       const seconds = family.loopSec(next.params);
       const former = FAMILIES.get(before.template)?.loopSec(before.params);

@@ -39,8 +39,10 @@ export function FrameSizeSection(props: {
   selection: ReadonlySet<number>;
   sceneFrameRate?: boolean;
   hideClipContent?: boolean;
-  /** Stands in place of the buttons for shapes. */
-  aspectActions?: JSX.Element;
+  /** Takes over the sizes that are chosen from the list and from the buttons for shapes. */
+  onChoose?: (size: { width: number; height: number }) => void;
+  /** More rows. */
+  children?: JSX.Element;
 }) {
   const world = useWorld();
   const { ClipsContent, Computed, KeepAspectRatio } = world.components;
@@ -50,29 +52,28 @@ export function FrameSizeSection(props: {
   const height = useLiveField(Computed.height, eid, 0);
   const isLocked = useDocumentValue(() => hasComponent(world, eid, KeepAspectRatio));
   const clips = useDocumentValue(() => hasComponent(world, eid, ClipsContent));
-  const resize = (size: SceneSize | (typeof FRAME_SIZE_PRESETS)[number]) => applyFrameSize(world, eid, size);
+  const resize = (size: SceneSize | (typeof FRAME_SIZE_PRESETS)[number]) =>
+    props.onChoose ? props.onChoose(size) : applyFrameSize(world, eid, size);
 
   return (
     <PanelSection
       title={isFrame ? <SizeMenu onChoose={resize} /> : "Layout"}
       actions={
         <>
-          {props.aspectActions ?? (
-            <Show when={isFrame}>
-              <div class="flex">
-                <For each={FRAME_SIZE_PRESETS}>
-                  {(preset) => (
-                    <TooltipIconButton
-                      icon={preset.icon}
-                      label={preset.value}
-                      variant={matchesFramePreset(preset, width(), height()) ? "on" : undefined}
-                      onClick={() => resize(preset)}
-                    />
-                  )}
-                </For>
-              </div>
-            </Show>
-          )}
+          <Show when={isFrame}>
+            <div class="flex">
+              <For each={FRAME_SIZE_PRESETS}>
+                {(preset) => (
+                  <TooltipIconButton
+                    icon={preset.icon}
+                    label={preset.value}
+                    variant={matchesFramePreset(preset, width(), height()) ? "on" : undefined}
+                    onClick={() => resize(preset)}
+                  />
+                )}
+              </For>
+            </div>
+          </Show>
           <TooltipIconButton
             icon={isLocked() ? "lock-closed" : "lock-open"}
             label={isLocked() ? "Unlock aspect ratio" : "Lock aspect ratio"}
@@ -114,6 +115,7 @@ export function FrameSizeSection(props: {
           onChange={(on) => (on ? attachComponent : detachComponent)(world, eid, ClipsContent)}
         />
       </Show>
+      {props.children}
     </PanelSection>
   );
 }

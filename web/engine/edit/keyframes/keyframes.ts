@@ -65,6 +65,56 @@ export function setKeyframe(world: EditorWorld, eid: number, channel: string, sp
   return keyframe;
 }
 
+/** The easing of the curve that a new keyframe at `frame` comes to stand on. */
+function easingBefore(world: EditorWorld, track: number | null, frame: number): string {
+  const { Keyframe } = world.components;
+  const keyframes = track === null ? [] : trackKeyframes(world, track);
+  const before = keyframes.findLast((keyframe) => Keyframe.time[keyframe] < frame);
+  return before === undefined ? "" : (Keyframe.easing[before] ?? "");
+}
+
+/** Keys a value at the playhead of its layer. A new keyframe goes on with the easing before it. */
+export function keyAtPlayhead(world: EditorWorld, eid: number, channel: string, value: number): void {
+  const layer = owningLayerOf(world, eid);
+  if (layer === null) return;
+  const frame = Math.round(layerLocalFrame(world, layer));
+  const track = findKeyframeTrack(world, eid, channel);
+  const isNew = track === null || keyframeAt(world, track, frame) === undefined;
+  setKeyframe(world, eid, channel, {
+    time: frame,
+    value,
+    ...(isNew && { easing: easingBefore(world, track, frame) }),
+  });
+}
+
+/**
+ * The keyframe button of a value that is stored with others in a record: removes the keyframe at the playhead, or adds
+ * one with what is shown. `keep` stores the value of the last one, with which the track goes.
+ */
+export function toggleKeyAtPlayhead(
+  world: EditorWorld,
+  eid: number,
+  channel: string,
+  shown: number,
+  keep: (value: number) => void,
+): void {
+  const layer = owningLayerOf(world, eid);
+  if (layer === null) return;
+  const track = findKeyframeTrack(world, eid, channel);
+  const existing =
+    track === null ? undefined : keyframeAt(world, track, Math.round(layerLocalFrame(world, layer)));
+  if (track === null || existing === undefined) {
+    world.history.transaction("Add keyframe", () => keyAtPlayhead(world, eid, channel, shown));
+    return;
+  }
+  world.history.transaction("Remove keyframe", () => {
+    const value = world.components.Keyframe.value[existing];
+    const isLast = trackKeyframes(world, track).length === 1;
+    deleteEntity(world, isLast ? track : existing);
+    if (isLast) keep(value);
+  });
+}
+
 const selectedKeyframes = (world: EditorWorld): readonly number[] => {
   const { Deleted, Keyframe, Selected } = world.components;
   return queryEntities(world, [Keyframe, Selected, noneOf(Deleted)]);

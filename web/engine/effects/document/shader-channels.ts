@@ -1,14 +1,13 @@
-import { setKeyframe } from "@engine/edit/keyframes";
+import { keyAtPlayhead, toggleKeyAtPlayhead } from "@engine/edit/keyframes";
 import {
   ensureRowExpanded,
   evaluateChannelKeyframes,
   findKeyframeTrack,
-  keyframeAt,
   layerLocalFrame,
   owningLayerOf,
   trackKeyframes,
 } from "@engine/world/animation";
-import { deleteEntity, type EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@engine/world/core";
 import type { StoredParams } from "../registry/codec";
 import type { EffectDefinition, EffectParam } from "../registry/definition";
 import { effectKeyFromPaintId, getEffectByKey } from "../registry/registry";
@@ -103,14 +102,6 @@ export function setShaderUniformValue(
   writeEffectParams(world, eid, definition, { ...params, [paramKey]: value });
 }
 
-/** The easing of the curve that a new keyframe at `frame` comes to stand on. */
-function easingBefore(world: EditorWorld, track: number | null, frame: number): string {
-  const { Keyframe } = world.components;
-  const keyframes = track === null ? [] : trackKeyframes(world, track);
-  const before = keyframes.findLast((keyframe) => Keyframe.time[keyframe] < frame);
-  return before === undefined ? "" : (Keyframe.easing[before] ?? "");
-}
-
 /** The keyframe button of a parameter: removes the keyframe at the playhead, or adds one. */
 export function toggleShaderParamKeyframe(
   world: EditorWorld,
@@ -120,27 +111,15 @@ export function toggleShaderParamKeyframe(
 ): void {
   const layer = owningLayerOf(world, eid);
   if (layer === null) return;
-  const { Keyframe } = world.components;
-  const frame = Math.round(layerLocalFrame(world, layer));
-  const channel = formatShaderChannel(definition.key, paramKey);
-  const track = findKeyframeTrack(world, eid, channel);
-  const existing = track === null ? undefined : keyframeAt(world, track, frame);
-  if (track !== null && existing !== undefined) {
-    world.history.transaction("Remove keyframe", () => {
-      const isLast = trackKeyframes(world, track).length === 1;
-      const shown = Keyframe.value[existing];
-      deleteEntity(world, isLast ? track : existing);
-      if (isLast) setShaderUniformValue(world, eid, definition, paramKey, shown);
-    });
-    return;
-  }
+  const track = findShaderParamTrack(world, eid, definition, paramKey);
   const current = readEffectParams(world, eid, definition)[paramKey];
-  const keyed = track === null ? null : shaderTrackValue(world, track, frame);
+  const keyed =
+    track === null ? null : shaderTrackValue(world, track, Math.round(layerLocalFrame(world, layer)));
   const value = keyed ?? (typeof current === "number" ? current : 0);
-  world.history.transaction("Add keyframe", () =>
-    setKeyframe(world, eid, channel, { time: frame, value, easing: easingBefore(world, track, frame) }),
+  toggleKeyAtPlayhead(world, eid, formatShaderChannel(definition.key, paramKey), value, (last) =>
+    setShaderUniformValue(world, eid, definition, paramKey, last),
   );
-  ensureRowExpanded(world, eid);
+  if (track === null) ensureRowExpanded(world, eid);
 }
 
 /** Sets a keyed parameter at the playhead. It joins the caller's transaction. */
@@ -151,16 +130,6 @@ export function setShaderParamKeyAtPlayhead(
   paramKey: string,
   value: number,
 ): void {
-  const layer = owningLayerOf(world, eid);
-  if (layer === null) return;
-  const frame = Math.round(layerLocalFrame(world, layer));
-  const channel = formatShaderChannel(definition.key, paramKey);
-  const track = findKeyframeTrack(world, eid, channel);
-  const isNew = track === null || keyframeAt(world, track, frame) === undefined;
-  setKeyframe(world, eid, channel, {
-    time: frame,
-    value,
-    ...(isNew && { easing: easingBefore(world, track, frame) }),
-  });
+  keyAtPlayhead(world, eid, formatShaderChannel(definition.key, paramKey), value);
   setShaderUniformValue(world, eid, definition, paramKey, value);
 }

@@ -1,0 +1,101 @@
+import { registerPropertyFamily } from "@engine/edit/animated-value";
+import { keyAtPlayhead, toggleKeyAtPlayhead } from "@engine/edit/keyframes";
+import {
+  evaluateChannelKeyframes,
+  findKeyframeTrack,
+  layerLocalFrame,
+  trackKeyframes,
+} from "@engine/world/animation";
+import { type EditorWorld, onWorldCreated, parentOf } from "@engine/world/core";
+import type { TemplateParams } from "@engine/world/templates";
+import { isKeyframableParam, readParamTracks, slidersOf } from "../draw/tracks";
+import { CHANNEL_PREFIX, tracksOf, withKeyframes } from "./keyed-params";
+import { currentTemplate, loadedFamily, showUnsaved } from "./run";
+import { editTemplate, saveSoon } from "./save";
+import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
+
+/** The entity whose template draws into a layer. */
+function hostOf(world: EditorWorld, layer: number): number | null {
+  if (hostKind(world, layer) !== null) return layer;
+  const parent = parentOf(world, layer);
+  return parent !== null && hostKind(world, parent) !== null ? parent : null;
+}
+
+const UNIT = /^[\d.]+/;
+
+registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
+  const [family, key = ""] = channel.slice(CHANNEL_PREFIX.length).split(".");
+  const host = hostOf(world, layer);
+  const contents = loadedFamily(family);
+  const slider = contents && slidersOf(contents.controls).find((control) => control.key === key);
+  if (host === null || !slider || !isKeyframableParam(contents, slider)) return null;
+  const { label, min, max, step, fallback = min, format } = slider;
+  const keyed = () => {
+    const track = findKeyframeTrack(world, layer, channel);
+    const frame = Math.round(layerLocalFrame(world, layer));
+    return track === null
+      ? null
+      : evaluateChannelKeyframes(world, trackKeyframes(world, track), frame, channel);
+  };
+  const read = () => {
+    const plain = currentTemplate(world, host)?.params[key];
+    return keyed() ?? (typeof plain === "number" && Number.isFinite(plain) ? plain : fallback);
+  };
+  const set = (value: number) =>
+    editTemplate(world, host, "Edit template setting", ({ params }) => ({
+      params: { ...params, [key]: value },
+    }));
+  return {
+    label,
+    display: {
+      min,
+      max,
+      step,
+      decimals: step >= 1 ? 0 : Math.ceil(-Math.log10(step)),
+      unit: format?.(1).replace(UNIT, ""),
+    },
+    read,
+    write(value) {
+      if (keyed() === null) set(value);
+      else
+        world.history.transaction("Edit template setting", () => keyAtPlayhead(world, layer, channel, value));
+    },
+    toggleKey: () => toggleKeyAtPlayhead(world, layer, channel, read(), set),
+  };
+});
+
+/**
+ * Stores the keyframes of a template's settings with it whenever they changed, wherever that was done. A setting whose
+ * last keyframe went keeps the value of the first one, in the same undo step.
+ */
+function followKeyframes(world: EditorWorld, isStep: boolean): void {
+  for (const host of templateMounts(world)) {
+    const template = currentTemplate(world, host);
+    const layer = drawingSurfaceOf(world, host);
+    if (!template || layer === null) continue;
+    const before = readParamTracks(template.params);
+    const now = tracksOf(world, layer, template.template);
+    if (JSON.stringify(before) === JSON.stringify(now)) continue;
+    const lost = Object.entries(before).filter(([key]) => !now[key]);
+    const kept = Object.fromEntries(lost.map(([key, [first]]) => [key, first.value]));
+    if (isStep)
+      editTemplate(world, host, "Remove keyframe", ({ params }) => ({ params: { ...params, ...kept } }));
+    const current = currentTemplate(world, host) ?? template;
+    showUnsaved(world, host, { ...current, params: withKeyframes(world, layer, current) });
+    saveSoon(world, host);
+  }
+}
+
+onWorldCreated((world) => {
+  if (world.mode !== "realtime") return;
+  world.history.velkOnStepEnd(() => followKeyframes(world, true));
+  world.history.velkOnReplayed(() => followKeyframes(world, false));
+});
+
+/** The parameters of a template with all changes and keyframes that it has now. */
+export function shownParams(world: EditorWorld, host: number): TemplateParams {
+  const template = currentTemplate(world, host);
+  const layer = drawingSurfaceOf(world, host);
+  if (!template) return {};
+  return layer === null ? template.params : withKeyframes(world, layer, template);
+}
