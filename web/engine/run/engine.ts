@@ -211,7 +211,6 @@ export function createEngine(projectId: string): EditorEngine {
     disposed = true;
     releaseCanvasInput(world);
     removeOverlay?.();
-    world.liveMounts.disposeAll();
     commands.dispose();
     camera.dispose();
     // Browsers allow few audio contexts at a time.

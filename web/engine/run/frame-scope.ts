@@ -88,8 +88,7 @@ export function createFrameScope(world: EditorWorld) {
     /** Asked once a frame, when its input has been handled. */
     next(now: number, resting: boolean): FrameScope {
       const state = surroundings(world);
-      // A running template may draw something else in every frame.
-      if (world.liveMounts.size > 0 || !same(state, known)) rounds = ROUNDS;
+      if (!same(state, known)) rounds = ROUNDS;
       known = state;
       collectChanged();
       const patienceMs = tookMs / (resting ? RESTING_SHARE : ACTIVE_SHARE);

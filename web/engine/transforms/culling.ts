@@ -14,28 +14,10 @@ export const copiedLayers = createSlots<{ isCopied: (world: EditorWorld, eid: nu
   { isCopied: () => false },
 );
 
-const heldKeys = new WeakMap<EditorWorld, Map<string, number>>();
-
-/** Keeps top-level layers with this key awake while they are out of view; returns the release. */
-export function holdKeyVisible(world: EditorWorld, key: string): () => void {
-  const held = heldKeys.get(world) ?? new Map<string, number>();
-  heldKeys.set(world, held);
-  held.set(key, (held.get(key) ?? 0) + 1);
-  let released = false;
-  return () => {
-    if (released) return;
-    released = true;
-    const count = (held.get(key) ?? 0) - 1;
-    if (count > 0) held.set(key, count);
-    else held.delete(key);
-  };
-}
-
 function isTopLevelVisible(world: EditorWorld, eid: number): boolean {
-  const { Key, WorldBounds } = world.components;
+  const { WorldBounds } = world.components;
   const { canvas } = world;
   if (!canvas) return true;
-  if (heldKeys.get(world)?.has(Key[eid] ?? "")) return true;
   const touchesCanvas =
     WorldBounds.maxX[eid] >= 0 &&
     WorldBounds.minX[eid] <= canvas.width &&

@@ -14,6 +14,7 @@ import {
   unsavedChange,
 } from "./run";
 import { finishSaving, resumeSaving, saveTemplateParams, setTemplateLength } from "./save";
+import { noteFrameChange, shareFrames } from "./shown-frames";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
 
 export { addTemplateLayer, DEFAULT_TEMPLATE_SIZE, type PlaceOptions, placeTemplate } from "./create";
@@ -46,6 +47,8 @@ provide(templates, {
     resumeSaving(world);
   },
   copied: (world, copies, keys) => void showCopies(world, copies, keys),
+  shareFrames,
+  keyChanged: noteFrameChange,
   writeProgram: writeDescribed,
   describe: async (world, key, program) =>
     unsavedChange(key, program) ?? (await readProgramTemplate(world, program)),

@@ -1,8 +1,10 @@
 import type { AssetRecord } from "@engine/media/source";
 import { openPicture, openVideo } from "@engine/render/media";
 import { fullFrames } from "@engine/render/paint";
+import { referencedFrameKey } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
 import type { Drawable } from "../draw/picture";
+import { openFrame } from "./frame-media";
 
 /** The photo or film in one slot of a template. */
 export interface SlotMedia {
@@ -43,8 +45,30 @@ function openPhoto(world: EditorWorld, asset: AssetRecord): SlotMedia {
   };
 }
 
-/** Opens the media of an asset when it is first needed, and anew when its file was exchanged. */
-export function slotMediaOf(world: EditorWorld, assetId: string) {
+/** Opens the media of a slot when it is first needed, and anew when its file was exchanged. */
+export function slotMediaOf(
+  world: EditorWorld,
+  image: string,
+): { readonly current: SlotMedia | null; close(): void } {
+  const key = referencedFrameKey(image);
+  return key === null ? assetMedia(world, image) : frameMedia(world, key);
+}
+
+function frameMedia(world: EditorWorld, key: string) {
+  let opened: SlotMedia | null = null;
+  return {
+    get current(): SlotMedia {
+      opened ??= openFrame(world, key);
+      return opened;
+    },
+    close() {
+      opened?.close();
+      opened = null;
+    },
+  };
+}
+
+function assetMedia(world: EditorWorld, assetId: string) {
   let opened: { asset: AssetRecord; media: SlotMedia } | null = null;
   const close = () => {
     opened?.media.close();

@@ -1,10 +1,8 @@
 import { colorStyle } from "@engine/render/paint";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
-import { isCulled } from "./culled";
 import { drawEntity, drawSiblings } from "./entity";
 import { drawHooks } from "./hooks";
-import { pushCanvasRegion, pushLayerRegion } from "./regions";
+import { pushCanvasRegion } from "./regions";
 
 /** Draws the whole frame on the world's context and leaves the regions that the next pointer events go to. */
 export function renderWorld(world: EditorWorld): void {
@@ -26,7 +24,7 @@ export function renderWorld(world: EditorWorld): void {
     camera.e * resolution,
     camera.f * resolution,
   );
-  drawSiblings(world, topLevelLayers(world), drawFrozen);
+  drawSiblings(world, topLevelLayers(world));
   drawHooks.flushCompositeBatch();
   if (world.mode === "realtime" && world.hudMode === "moving") drawLiftedLayer(world);
 }
@@ -53,27 +51,6 @@ function topLevelLayers(world: EditorWorld): readonly number[] {
 
 function isInOrder(eids: readonly number[], compare: (a: number, b: number) => number): boolean {
   for (let i = 1; i < eids.length; i++) if (compare(eids[i - 1], eids[i]) > 0) return false;
-  return true;
-}
-
-/** A frame whose time a template drives shows a still picture meanwhile. */
-function drawFrozen(world: EditorWorld, eid: number): boolean {
-  const image = templates.frozenImage(world, eid);
-  if (!image) return false;
-  const { Computed, Hidden, Interactive, LocalTransform: local } = world.components;
-  if (Computed.visibility[eid] === 0 || hasComponent(world, eid, Hidden)) return false;
-  if (isCulled(world, eid)) return false;
-  const ctx = world.ctx!;
-  drawHooks.flushCompositeBatch();
-  if (hasComponent(world, eid, Interactive)) pushLayerRegion(world, eid);
-  ctx.save();
-  try {
-    ctx.transform(local.a[eid], local.b[eid], local.c[eid], local.d[eid], local.e[eid], local.f[eid]);
-    ctx.drawImage(image, 0, 0, Computed.width[eid], Computed.height[eid]);
-  } finally {
-    ctx.restore();
-  }
-  templates.frozenImageDrawn(world, eid, drawHooks.onLayerPointer);
   return true;
 }
 

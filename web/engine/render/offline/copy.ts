@@ -34,6 +34,19 @@ export function copyableRows(world: EditorWorld, entities: readonly number[]): E
   });
 }
 
+/** A subtree as it was at one moment. */
+export interface SubtreeCopy {
+  /** The root comes first. */
+  rows: readonly EntityRow[];
+  /** What its times are counted in. */
+  frameRate: number;
+}
+
+export const copySubtree = (world: EditorWorld, root: number, omit?: ReadonlySet<number>): SubtreeCopy => ({
+  rows: copyableRows(world, liveSubtree(world, root, omit)),
+  frameRate: world.frameRate,
+});
+
 /** A world beside the open project: it shares its media and fonts, and stores nothing. */
 export function createOfflineWorld(
   source: EditorWorld,

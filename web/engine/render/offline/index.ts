@@ -1,8 +1,11 @@
 export { hasGraphicsCard } from "@engine/page";
+export { type Box, coveredBox } from "./bounds";
 export {
+  copySubtree,
   createOfflineWorld,
   liveSubtree,
   rescaleFrameTimestamps,
+  type SubtreeCopy,
 } from "./copy";
 export {
   createImageEncoder,

@@ -1,6 +1,5 @@
 import type { AssetRecord } from "@engine/media/source/asset";
 import { type Affine, identityAffine, type Point, type Quad } from "../geometry/matrix";
-import { createLiveMountRegistry, type LiveMountRegistry } from "../time/live-mounts";
 import { createTimelineIndex, type TimelineIndex } from "../time/timeline-index";
 import type { EditorTool } from "./codes";
 import { type ComponentStores, createComponentStores } from "./components";
@@ -73,7 +72,6 @@ export interface EditorWorld {
   readonly projectId: string;
   readonly components: ComponentStores;
   readonly history: EditHistory;
-  readonly liveMounts: LiveMountRegistry;
   /** `scene` is the active frame; set it with `activateScene`. */
   readonly selection: { scene: number | null; tool: EditorTool };
   /** The active frame as stored; the engine takes it once after the project is read in. */
@@ -159,7 +157,6 @@ export function createEditorWorld(
     projectId,
     components,
     history: createHistory(),
-    liveMounts: createLiveMountRegistry(),
     selection: { scene: null, tool: 0 },
     restoredActiveScene: null,
     mode: "realtime",

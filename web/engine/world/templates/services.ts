@@ -1,6 +1,6 @@
 import { createSlots } from "@engine/basics";
 import type { BackgroundSpec } from "@engine/paints";
-import type { EditorWorld, GestureEvent } from "../core";
+import type { EditorWorld } from "../core";
 
 export type TemplateParams = Readonly<Record<string, unknown>>;
 
@@ -72,16 +72,10 @@ export interface TemplateServices {
   /** Whether the template of a frame shows a recorded screen that can be cut. */
   canSplitScreen(world: EditorWorld, scene: number): boolean;
 
-  /** Starts the programs of a world. They end with `world.liveMounts.disposeAll`. */
+  /** Shows the templates of a world. */
   realizeMounts(world: EditorWorld): Promise<unknown>;
-  /** The frames that the programs of these entities show, with those that those show in turn. */
-  framesUsedByMounts(world: EditorWorld, entities: readonly number[]): readonly number[];
-  /** Notes which programs show which of the frames, so that none sleeps while one of them is seen. */
-  mountsReferencingFrames(world: EditorWorld, frames: readonly number[]): unknown;
-  /** What programs call to bring an offline world up to date after they changed it. */
-  setRefreshStep(world: EditorWorld, refresh: () => void): void;
-  /** Whether a shown frame can be drawn for the time it is set to. */
-  isFrameSettled(world: EditorWorld, frame: number): boolean;
+  /** Takes along the frames that templates among the entities show, for a world into which those are copied. */
+  shareFrames(source: EditorWorld, copy: EditorWorld, entities: readonly number[]): void;
 
   /** Picked but not drawn: its template paints it. */
   isDrawnByTemplate(world: EditorWorld, eid: number): boolean;
@@ -94,14 +88,6 @@ export interface TemplateServices {
     height: number,
     world: EditorWorld,
     eid: number,
-  ): void;
-  /** A still picture that stands for a top-level frame while a template drives its time. */
-  frozenImage(world: EditorWorld, eid: number): CanvasImageSource | null;
-  /** The still picture was drawn: time to say where it can be pressed. */
-  frozenImageDrawn(
-    world: EditorWorld,
-    eid: number,
-    onPointer: (world: EditorWorld, event: GestureEvent) => void,
   ): void;
 }
 
@@ -133,13 +119,8 @@ export const templates = createSlots<TemplateServices>("templates", {
   split: nothing,
   canSplitScreen: () => false,
   realizeMounts: async () => {},
-  framesUsedByMounts: () => [],
-  mountsReferencingFrames: nothing,
-  setRefreshStep: nothing,
-  isFrameSettled: () => true,
+  shareFrames: nothing,
   isDrawnByTemplate: () => false,
   childrenUnderSurface: () => null,
   drawOverSurface: nothing,
-  frozenImage: () => null,
-  frozenImageDrawn: nothing,
 });

@@ -1,4 +1,3 @@
-export * from "./live-mounts";
 export { type MediaSync, mediaSync, refreshLocalTimes, runTimeSystem, updateLocalTimes } from "./time-system";
 export { formatCompactTimecode, formatTimecode } from "./timecode";
 export * from "./timeline-index";

@@ -4,7 +4,6 @@ import {
   updateDraftPlayback,
   velkPerfDraft,
   velkPerfEnabled,
-  velkPerfNested,
 } from "@engine/render/loop";
 import {
   advancePlaybackClock,
@@ -53,10 +52,6 @@ export function runTimeSystem(world: EditorWorld): void {
   showTransitions(world);
   for (const root of roots) mediaSync.sync?.syncEntityMedia(world, root, root);
   syncAudioBuses(world);
-
-  const start = velkPerfEnabled() ? performance.now() : 0;
-  world.liveMounts.advance();
-  if (velkPerfEnabled()) velkPerfNested("templates", performance.now() - start);
 }
 
 /** Times and visibility alone, for renderers that drive the media themselves. */

@@ -1,9 +1,8 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { ensureKeyframeTrack } from "../animation";
 import { activateScene } from "../core";
 import { createTestWorld } from "../core/testing";
 import { instantiateEntityRows } from "../rows";
-import { createLiveMountRegistry, type LiveMount } from "./live-mounts";
 import type { TimelineRow } from "./timeline-index";
 
 test("lists the layers of the active frame from the front, with their animated parts", () => {
@@ -32,32 +31,4 @@ test("lists the layers of the active frame from the front, with their animated p
   expect(world.timelineIndex().layers.map(shape)[0]).toEqual([3, [added]]);
   while (world.history.canUndo) world.history.undo();
   expect(world.timelineIndex().layers.map(shape)[0]).toEqual([3]);
-});
-
-test("runs live templates while they are seen, and ends those that are gone or replaced", () => {
-  const registry = createLiveMountRegistry();
-  const state = { culled: false, dead: false };
-  const mount = (mountId: string, extra: Partial<LiveMount> = {}) => ({
-    mountId,
-    rootKeys: () => [`key-${mountId}`],
-    advance: vi.fn(),
-    dispose: vi.fn(),
-    ...extra,
-  });
-  const shown = vi.fn();
-  const first = mount("a", { culled: () => state.culled, dead: () => state.dead, visible: shown });
-  const second = mount("b");
-  registry.register(first);
-  registry.register(second);
-  registry.advance();
-  state.culled = true;
-  registry.advance();
-  registry.advance();
-  expect(first.advance).toHaveBeenCalledTimes(1);
-  expect(shown.mock.calls).toEqual([[true], [false]]);
-  registry.supersede(["key-b"]);
-  state.dead = true;
-  registry.advance();
-  for (const { dispose } of [first, second]) expect(dispose).toHaveBeenCalledTimes(1);
-  expect([registry.hasMount("a"), registry.hasMount("b")]).toEqual([false, false]);
 });

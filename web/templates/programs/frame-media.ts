@@ -1,0 +1,137 @@
+import { coveredBox, OfflineScene } from "@engine/render/offline";
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import { type FrameSource, readFrame, watchFrames } from "./shown-frames";
+import type { SlotMedia } from "./slot-media";
+
+const LONGEST_SIDE = 2048;
+
+/** Pixels to a unit of a frame. In films small frames are drawn larger than they are: their slot may be, too. */
+function scaleOf({ mode }: EditorWorld, width: number, height: number, pixels: number): number {
+  const area = width * height;
+  const finest = Math.max(
+    1,
+    Math.min(LONGEST_SIDE / Math.max(width, height), LONGEST_SIDE / Math.sqrt(area)),
+  );
+  if (mode !== "realtime") return finest;
+  // In steps, so that zooming doesn't draw it anew all the time.
+  return Math.min(finest, 2 ** (Math.ceil(Math.log2(Math.sqrt(pixels / area)) * 2) / 2));
+}
+
+/** The keys of the frames that a world is shown in: shown within itself, a frame would never come to an end. */
+const showing = new WeakMap<EditorWorld, readonly string[]>();
+
+/** A frame in a world of its own, where it is stepped to any time while it keeps its own on the canvas. */
+async function openView(world: EditorWorld, key: string, { entity }: FrameSource) {
+  const canvas = new OffscreenCanvas(1, 1);
+  const scene = await OfflineScene.open(world, {
+    entity,
+    mode: "offline-video",
+    silent: true,
+    audio: new OfflineAudioContext(2, 1, 48_000),
+    canvas,
+  });
+  showing.set(scene.world, [...(showing.get(world) ?? []), key]);
+  const box = coveredBox(scene, [0]) ?? { x: 0, y: 0, width: 1, height: 1 };
+  const length = Math.max(1, Math.round(scene.world.components.Computed.end[scene.root] ?? 1));
+  let shown = { frame: Number.NaN, scale: 0 };
+  return {
+    canvas,
+    /** Answers false when it showed that already. */
+    async show(seconds: number, pixels: number): Promise<boolean> {
+      const at = Math.floor(seconds * world.frameRate + 1e-3) % length;
+      const frame = at < 0 ? at + length : at;
+      const scale = scaleOf(world, box.width, box.height, pixels);
+      if (shown.frame === frame && shown.scale === scale) return false;
+      await scene.step(frame / world.frameRate);
+      if (shown.scale !== scale) {
+        scene.frame(box.x, box.y, scale);
+        canvas.width = Math.max(1, Math.round(box.width * scale));
+        canvas.height = Math.max(1, Math.round(box.height * scale));
+      }
+      scene.draw(false);
+      shown = { frame, scale };
+      return true;
+    },
+    dispose: () => scene.dispose(),
+  };
+}
+
+/** While a frame is edited, the slots that show it follow this often. */
+const REFRESH_MS = 150;
+
+/** Shows another frame in a slot, at the slot's time. */
+export function openFrame(world: EditorWorld, key: string): SlotMedia {
+  let view: Awaited<ReturnType<typeof openView>> | null = null;
+  let content: string | undefined;
+  let isStale = true;
+  let isClosed = false;
+  let isAtWork = false;
+  let work = Promise.resolve();
+  let [seconds, pixels] = [0, 1];
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let unwatch = () => {};
+
+  const changed = () => {
+    timer ??= setTimeout(() => {
+      timer = undefined;
+      isStale = true;
+      void update();
+    }, REFRESH_MS);
+  };
+
+  /** Copies the frame anew when it looks different now. What was shown stays until the copy can be. */
+  async function renew(): Promise<void> {
+    isStale = false;
+    const source = showing.get(world)?.includes(key) ? null : readFrame(world, key);
+    if (source?.content === content) return;
+    content = source?.content;
+    unwatch();
+    unwatch = watchFrames(world, source?.keys ?? [key], changed);
+    const next = source && (await openView(world, key, source));
+    await next?.show(seconds, pixels);
+    view?.dispose();
+    view = next;
+    notePictureChange();
+  }
+
+  async function bringUpToDate(): Promise<void> {
+    try {
+      while (!isClosed) {
+        if (isStale) await renew();
+        else if (await view?.show(seconds, pixels)) notePictureChange();
+        else break;
+      }
+    } catch (error) {
+      if (world.mode !== "realtime") throw error;
+      console.error("[velk] a frame can't be shown in a template", error);
+    } finally {
+      isAtWork = false;
+      if (isClosed) view?.dispose();
+    }
+  }
+
+  function update(): Promise<void> {
+    if (isAtWork || isClosed) return work;
+    isAtWork = true;
+    work = bringUpToDate();
+    return work;
+  }
+
+  return {
+    seek(to) {
+      seconds = to;
+      const done = update();
+      return world.mode === "realtime" ? null : done;
+    },
+    picture(wanted) {
+      pixels = wanted;
+      return view?.canvas ?? null;
+    },
+    close() {
+      isClosed = true;
+      clearTimeout(timer);
+      unwatch();
+      if (!isAtWork) view?.dispose();
+    },
+  };
+}

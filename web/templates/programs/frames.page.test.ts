@@ -1,0 +1,59 @@
+import { createImageEncoder } from "@engine/render/offline";
+import { addClip, addScene, createStage } from "@engine/render/offline/testing";
+import { ensureEntityKey, frameReference } from "@engine/world/commands";
+import type { EditorWorld } from "@engine/world/core";
+import { expect, test } from "vitest";
+import { EASE_LINEAR } from "../draw/easing";
+import { FAMILIES } from "../registry/families";
+import { placeTemplate } from ".";
+
+const flicker = FAMILIES.get("flicker01")!;
+const [RED, GREEN, BLUE] = ["255,0,0", "0,255,0", "0,0,255"];
+
+/** The colour in the middle of a frame at some of its frames. */
+async function middles(world: EditorWorld, eid: number, frames: number[]): Promise<string[]> {
+  const encoder = await createImageEncoder(world, { eid, frames, blob: true });
+  const result = await encoder.render();
+  if (result.type !== "success") throw result;
+  return Promise.all(
+    result.data.map(async ({ blob, width = 0, height = 0 }) => {
+      const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+      context.drawImage(await createImageBitmap(blob!), -width / 2, -height / 2);
+      return [...context.getImageData(0, 0, 1, 1).data.subarray(0, 3)].join();
+    }),
+  );
+}
+
+const box = { width: 320, height: 400 };
+
+/** A frame that is red, then green, then blue, for ten frames each. */
+function threeColours(world: EditorWorld): number {
+  const scene = addScene(world, { ...box, x: 500, fill: 0, length: 30 });
+  for (const [at, fill] of [0xff0000, 0x00ff00, 0x0000ff].entries())
+    addClip(world, scene, { ...box, fill }, at * 10, at * 10 + 10);
+  return scene;
+}
+
+async function showing(world: EditorWorld, source: number, duration = 4) {
+  const params = { ...flicker.defaults, count: 1, duration, bezier: EASE_LINEAR, imageFit: "fill" };
+  const preset = { slug: "flicker-01", name: "Flicker 01", params };
+  const images = [frameReference(ensureEntityKey(world, source))];
+  return placeTemplate(world, flicker, preset, { images, size: box, position: { x: 0, y: 0 } });
+}
+
+test("a slot shows another frame at the slot's own time, and again from its start", async () => {
+  const { world } = await createStage();
+  const source = threeColours(world);
+  const template = await showing(world, source);
+  world.components.Computed.localTime[source] = 25;
+  expect(await middles(world, template, [5, 15, 25, 35])).toEqual([RED, GREEN, BLUE, RED]);
+  expect(world.components.Computed.localTime[source]).toBe(25);
+});
+
+test("frames that show each other come to an end", async () => {
+  const { world } = await createStage();
+  const source = threeColours(world);
+  const first = await showing(world, source);
+  const second = await showing(world, first);
+  expect(await middles(world, second, [5, 15])).toEqual([RED, GREEN]);
+});
