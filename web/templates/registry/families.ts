@@ -1,4 +1,5 @@
 import { carousel01 } from "../families/carousel01/family";
+import { dynamic01 } from "../families/dynamic01/family";
 import { flicker01 } from "../families/flicker01/family";
 import { frames01 } from "../families/frames01/family";
 import { globe01 } from "../families/globe01/family";
@@ -6,6 +7,7 @@ import { grid01 } from "../families/grid01/family";
 import { marquee01 } from "../families/marquee01/family";
 import { mosaic01 } from "../families/mosaic01/family";
 import { orbit01 } from "../families/orbit01/family";
+import { parallax01 } from "../families/parallax01/family";
 import { pile01 } from "../families/pile01/family";
 import { ring3d01 } from "../families/ring3d01/family";
 import { runway01 } from "../families/runway01/family";
@@ -31,6 +33,8 @@ const LISTED: readonly TemplateFamily[] = [
   ring3d01,
   scaleup01,
   mosaic01,
+  parallax01,
+  dynamic01,
 ];
 
 /** All families of templates, in the order in which they are listed. */

@@ -1,0 +1,14 @@
+import { EASE_IN_OUT_STRONG } from "../../draw/easing";
+import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { dynamic01 } from "./family";
+
+export const presets: readonly TemplatePreset[] = [
+  presetsOf(dynamic01)("dynamic-01", 6, {
+    planeSize: 212,
+    scale: 147,
+    minScale: 27,
+    maxScale: 123,
+    duration: 6,
+    bezier: EASE_IN_OUT_STRONG,
+  }),
+];

@@ -1,0 +1,52 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import {
+  type ControlSection,
+  cameraPath,
+  curve,
+  customRatioPairParam,
+  formatPercent,
+  formatPixels,
+  formatSeconds,
+  ratioOptionsParam,
+  shadowSliderParam,
+  slider,
+} from "../../registry/controls";
+
+export { placeParallax as place } from "./place";
+export { presets } from "./presets";
+
+/** They decide where the cards are. */
+export const lockedSliders = ["density", "minSize", "maxSize", "travel", "depth"];
+export const placeholders = ({ density }: TemplateParams) =>
+  clamp(2 * (typeof density === "number" && Number.isFinite(density) ? Math.round(density) : 8), 6, 40);
+
+export const controls: readonly ControlSection[] = [
+  {
+    title: "Scene",
+    tab: "animation",
+    controls: [
+      slider("density", "Density", 1, 30, 1),
+      slider("minSize", "Min size", 10, 1500, 5, formatPixels),
+      slider("maxSize", "Max size", 10, 1500, 5, formatPixels),
+      ratioOptionsParam,
+      customRatioPairParam,
+      slider("cornerRadius", "Corners", 0, 200, 1, formatPixels),
+      shadowSliderParam(formatPercent),
+      slider("travel", "Travel", 50, 400, 10, formatPercent),
+      slider("depth", "Depth", 0, 100, 1, formatPercent),
+      slider("fade", "Fade", 0, 100, 1, formatPercent),
+      slider("seed", "Seed", 1, 999, 1),
+    ],
+  },
+  {
+    title: "Timing",
+    tab: "animation",
+    controls: [
+      slider("duration", "Duration", 1, 60, 0.1, formatSeconds),
+      slider("delay", "Delay", 0, 2, 0.1, formatSeconds),
+    ],
+  },
+  { title: "Camera path", tab: "animation", controls: [cameraPath] },
+  { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
+];

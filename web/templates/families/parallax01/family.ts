@@ -1,0 +1,47 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_IN_OUT_STRONG } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+import { waypoints } from "../../draw/waypoints";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+export const PARALLAX_DEFAULTS = {
+  density: 8,
+  count: 100,
+  minSize: 238,
+  maxSize: 442,
+  cornerRadius: 0,
+  spread: 130,
+  travel: 150,
+  depth: 60,
+  fade: 0,
+  seed: 1,
+  duration: 14,
+  delay: 0,
+  waypoints: waypoints(
+    [3, 3, 0],
+    [3, 3, 9 / 510],
+    [4, 2, 91 / 510],
+    [5, 3, 154 / 510],
+    [1, 2, 263 / 510],
+    [5, 4, 350 / 510],
+    [4, 2, 430 / 510],
+    [3, 3, 1],
+  ),
+  bezier: EASE_IN_OUT_STRONG,
+  fadeBg: "#000000",
+};
+
+export const readParallax = (params: TemplateParams) => {
+  const read = readParams(params, PARALLAX_DEFAULTS);
+  return { ...read, seconds: Math.max(0.1, read.number("duration")) };
+};
+
+/** Cards near and far, past which a camera flies. */
+export const parallax01: TemplateFamily = {
+  id: "parallax01",
+  label: "Parallax",
+  defaults: PARALLAX_DEFAULTS,
+  slugs: numberedSlugs("parallax", 3),
+  loopSec: (params) => readParallax(params).seconds,
+  load: () => import("./contents"),
+};
