@@ -43,6 +43,7 @@ test.each([
   ["frames01", { sweep: 0.25, duration: 20 }, 60],
   ["marquee01", "marquee-07", 11],
   ["scaleup01", "scale-04", 6],
+  ["wipe01", "wipe-03", 13.35],
   ["wheel01", {}, 13.3],
   ["wheel01", "wheel-05", 16],
   ["globe01", "globe-02", 6],

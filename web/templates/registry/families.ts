@@ -15,6 +15,7 @@ import { scaleup01 } from "../families/scaleup01/family";
 import { scrapbook01 } from "../families/scrapbook01/family";
 import { stack01 } from "../families/stack01/family";
 import { wheel01 } from "../families/wheel01/family";
+import { wipe01 } from "../families/wipe01/family";
 import type { TemplateFamily } from "./family";
 
 const LISTED: readonly TemplateFamily[] = [
@@ -27,6 +28,7 @@ const LISTED: readonly TemplateFamily[] = [
   pile01,
   scrapbook01,
   frames01,
+  wipe01,
   marquee01,
   stack01,
   globe01,
