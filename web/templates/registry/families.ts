@@ -1,5 +1,8 @@
+import { cardflip01 } from "../families/cardflip01/family";
+import { carousel3d01 } from "../families/carousel3d01/family";
 import { carousel01 } from "../families/carousel01/family";
 import { dynamic01 } from "../families/dynamic01/family";
+import { field01 } from "../families/field01/family";
 import { flicker01 } from "../families/flicker01/family";
 import { frames01 } from "../families/frames01/family";
 import { globe01 } from "../families/globe01/family";
@@ -13,6 +16,7 @@ import { ring3d01 } from "../families/ring3d01/family";
 import { runway01 } from "../families/runway01/family";
 import { scaleup01 } from "../families/scaleup01/family";
 import { scrapbook01 } from "../families/scrapbook01/family";
+import { spiral01 } from "../families/spiral01/family";
 import { stack01 } from "../families/stack01/family";
 import { wheel01 } from "../families/wheel01/family";
 import { wipe01 } from "../families/wipe01/family";
@@ -21,6 +25,10 @@ import type { TemplateFamily } from "./family";
 const LISTED: readonly TemplateFamily[] = [
   carousel01,
   orbit01,
+  field01,
+  spiral01,
+  carousel3d01,
+  cardflip01,
   flicker01,
   wheel01,
   grid01,

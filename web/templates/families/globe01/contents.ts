@@ -57,5 +57,5 @@ export const controls = inSpace(
     slider("rotationY", "Rotation Y", -180, 180, 1, formatDegrees),
     slider("rotationZ", "Rotation Z", -90, 90, 1, formatDegrees),
   ],
-  [longTiming.cycles, longTiming.duration, longTiming.delay],
+  longTiming.filter(({ key }) => key !== "cycleDeg"),
 );

@@ -1,8 +1,12 @@
 import { PerspectiveCamera } from "three";
 import { expect, test } from "vitest";
+import { arrangeDeck } from "../../families/cardflip01/arrange";
+import { arrangeCarousel3d } from "../../families/carousel3d01/arrange";
+import { arrangeField } from "../../families/field01/arrange";
 import { arrangeGlobe } from "../../families/globe01/arrange";
 import { arrangeOrbit } from "../../families/orbit01/arrange";
 import { arrangeRing3d } from "../../families/ring3d01/arrange";
+import { arrangeSpiral } from "../../families/spiral01/arrange";
 import { FAMILIES } from "../../registry/families";
 import { placementsOf } from "./placements";
 import type { ArrangeCards } from "./space";
@@ -11,8 +15,12 @@ const SIZE = { width: 1080, height: 1350 };
 const slots = Array.from({ length: 5 }, (_, index) => ({ width: 400 + 50 * index, height: 500 }));
 
 const scenes: [id: string, ArrangeCards][] = [
-  ["globe01", arrangeGlobe],
   ["orbit01", arrangeOrbit],
+  ["field01", arrangeField],
+  ["spiral01", arrangeSpiral],
+  ["carousel3d01", arrangeCarousel3d],
+  ["cardflip01", arrangeDeck],
+  ["globe01", arrangeGlobe],
   ["ring3d01", arrangeRing3d],
 ];
 

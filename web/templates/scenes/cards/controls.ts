@@ -2,6 +2,7 @@ import {
   type Control,
   type ControlSection,
   curve,
+  formatDegrees,
   formatPercent,
   formatSeconds,
   type OptionsControl,
@@ -75,11 +76,12 @@ export const inSpace = (scene: readonly Control[], timing: readonly Control[]): 
 ];
 
 /** Of scenes that turn by an angle again and again. */
-export const longTiming = {
-  cycles: slider("cycles", "Cycles", 0.25, 12, 0.25),
-  duration: slider("duration", "Duration", 0.5, 60, 0.1, formatSeconds),
-  delay: slider("delay", "Delay", 0, 5, 0.05, formatSeconds),
-} as const;
+export const longTiming: readonly SliderControl[] = [
+  slider("cycles", "Cycles", 0.25, 12, 0.25),
+  slider("duration", "Duration", 0.5, 60, 0.1, formatSeconds),
+  slider("cycleDeg", "Cycle deg", 30, 720, 1, formatDegrees),
+  slider("delay", "Delay", 0, 5, 0.05, formatSeconds),
+];
 
 /** Of scenes that go from card to card. */
 export const stepTiming: readonly SliderControl[] = [

@@ -14,6 +14,7 @@ const fragmentShader = `
   uniform sampler2D back;
   uniform float hasBack;
   uniform vec2 mirror;
+  uniform vec2 turnedOver;
   uniform float cornerRadius;
   uniform float aspect;
   uniform vec2 part;
@@ -33,7 +34,7 @@ const fragmentShader = `
 
   void main() {
     bool isBack = !gl_FrontFacing && hasBack > 0.5;
-    vec2 at = isBack ? vec2(1.0 - place.x, place.y) : mix(place, 1.0 - place, mirror);
+    vec2 at = mix(place, 1.0 - place, isBack ? turnedOver : mirror);
     at = (vec2(at.x, 1.0 - at.y) - 0.5) * part + 0.5;
     vec4 color = isBack ? texture2D(back, at) : texture2D(front, at);
     float alpha = color.a * coverage();
@@ -54,6 +55,7 @@ export const createCardMaterial = () =>
       back: { value: null as Texture | null },
       hasBack: { value: 0 },
       mirror: { value: [0, 0] },
+      turnedOver: { value: [1, 0] },
       cornerRadius: { value: 0 },
       aspect: { value: 1 },
       part: { value: [1, 1] },

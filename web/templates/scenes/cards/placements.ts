@@ -1,6 +1,7 @@
 import { type PerspectiveCamera, Vector3 } from "three";
 import type { PictureSize, SlotPlacement } from "../../draw/cards";
 import { depthOf } from "./camera";
+import { facesCamera } from "./motion";
 import type { SpaceCard } from "./space";
 
 const CORNERS = [
@@ -23,7 +24,8 @@ export function placementsOf(
   frame: PictureSize,
 ): SlotPlacement[] {
   const placed = cards.flatMap((card) => {
-    const { slot, position, turn } = card;
+    const { position, turn, back } = card;
+    const slot = back && !facesCamera(camera, card) ? back.slot : card.slot;
     const corners = CORNERS.map(([x, y]) =>
       new Vector3(x * card.width, y * card.height, 0).applyQuaternion(turn).add(position),
     );

@@ -4,8 +4,8 @@ import type { TemplateFrame } from "../../draw/cards";
 /** A picture that stands in space. */
 export interface SpaceCard {
   slot: number;
-  /** The slot of another picture on its back; else the same one is seen through it. */
-  back?: number;
+  /** What its back shows to whom turns it over that way; else its picture is seen through it. */
+  back?: { slot: number; over: "side" | "top" };
   /** Its middle. Lengths are pixels of the frame at the camera's focal distance. */
   position: Vector3;
   turn: Quaternion;

@@ -78,11 +78,12 @@ export function createCardView(arrange: ArrangeCards) {
     mesh.scale.set(width, height, 1);
     mesh.renderOrder = order ?? 0;
     mesh.material.depthTest = mesh.material.depthWrite = order === undefined;
-    const back = card.back === undefined ? null : held[card.back];
+    const { back } = card;
     const { uniforms } = mesh.material;
     uniforms.front.value = held[slot];
-    uniforms.back.value = back ?? held[slot];
+    uniforms.back.value = held[back?.slot ?? slot];
     uniforms.hasBack.value = back ? 1 : 0;
+    uniforms.turnedOver.value = back?.over === "top" ? [0, 1] : [1, 0];
     uniforms.mirror.value = [card.isMirrored ? 1 : 0, card.isUpsideDown ? 1 : 0];
     uniforms.cornerRadius.value = card.cornerRadius ?? 0;
     uniforms.aspect.value = height / width;

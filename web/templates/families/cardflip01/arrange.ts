@@ -1,0 +1,73 @@
+import { clamp } from "@engine/basics";
+import { MathUtils, Vector3 } from "three";
+import { aimCamera, focalDistance, tiltOf, turnAbout } from "../../scenes/cards/camera";
+import { cardCount } from "../../scenes/cards/loops";
+import { modulo, stepsMade } from "../../scenes/cards/motion";
+import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
+import { readDeck } from "./family";
+
+/** Degrees by which a card is flipped that is 0, 1, 2 … places away from the front. */
+const FLIPS = [0, 110, 187, 280, 360];
+/** Cards farther away are not shown. */
+const REACH = 3.2;
+/** A deck of fewer cards is laid out more than once. */
+const FEWEST = 7;
+
+function flipAt(places: number): number {
+  const before = Math.min(FLIPS.length - 2, Math.floor(places));
+  return MathUtils.degToRad(MathUtils.lerp(FLIPS[before], FLIPS[before + 1], places - before));
+}
+
+export const arrangeDeck: ArrangeCards = (frame, camera) => {
+  const deck = readDeck(frame.params);
+  const { number, text } = deck;
+  const distance = number("distance");
+  aimCamera(camera, frame, deck, focalDistance(deck), { position: new Vector3(0, 0, distance) });
+
+  const different = cardCount(number("count"));
+  const count = different * Math.ceil(FEWEST / different);
+  const direction = text("direction");
+  const steps = stepsMade(
+    deck,
+    frame.time,
+    Math.max(0.5, number("duration")),
+    Math.max(0.25, number("cycles")) * different,
+  );
+  const at = modulo(direction === "down" || direction === "right" ? -steps : steps, count);
+  const isAcross = direction === "left" || direction === "right";
+  const spacing = number("gap") * (isAcross ? frame.width : frame.height);
+  // Over the top like a calendar, or sideways like a door.
+  const over = text("flipAxis") === "horizontal" ? "side" : "top";
+  const whole = tiltOf(deck);
+  const strength = clamp(number("fade") / 100, 0, 1);
+
+  return Array.from({ length: count }, (_, index): SpaceCard | [] => {
+    const away = modulo(index - at + count / 2, count) - count / 2;
+    const places = Math.abs(away);
+    if (places > REACH || (text("solo") === "on" && index !== Math.round(at) % count)) return [];
+    const card = index % different;
+    const isTwoSided = text("twoSided") !== "off";
+    const slot = (isTwoSided ? 2 * card : card) % frame.slots.length;
+    const behind = (isTwoSided ? 2 * card + 1 : card) % frame.slots.length;
+    const picture = frame.slots[slot];
+    if (!picture) return [];
+
+    const nearness = Math.max(0, 1 - places);
+    const width = Math.max(1, number("planeSize")) * MathUtils.lerp(1, number("maxScale"), nearness);
+    const flip = flipAt(places) * Math.sign(away) * (text("turn") === "reverse" ? -1 : 1);
+    const position = new Vector3(isAcross ? away * spacing : 0, isAcross ? 0 : -away * spacing, -3 * places);
+    return {
+      slot,
+      back: { slot: frame.slots[behind] ? behind : slot, over },
+      position: position.applyQuaternion(whole),
+      turn: whole
+        .clone()
+        .multiply(turnAbout("Z", MathUtils.degToRad(number("tilt") * nearness)))
+        .multiply(turnAbout(over === "side" ? "Y" : "X", flip)),
+      width,
+      height: (width * picture.height) / picture.width,
+      cornerRadius: clamp(number("cornerRadius") / Math.max(1, number("planeSize")), 0, 0.5),
+      fade: Math.min(Math.min(1, places / REACH) * (1 + 20 * strength ** 2), 1) * strength,
+    };
+  }).flat();
+};

@@ -1,0 +1,38 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_IN_OUT_STRONG } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { stepLoopSeconds } from "../../scenes/cards/loops";
+
+const DEFAULTS = {
+  count: 12,
+  planeSize: 300,
+  cornerRadius: 16,
+  distance: 1000,
+  perspective: 100,
+  gap: 0.24,
+  maxScale: 1.15,
+  tilt: 0,
+  fade: 0,
+  direction: "up",
+  flipAxis: "vertical",
+  twoSided: "on",
+  solo: "off",
+  cycles: 1,
+  duration: 8,
+  delay: 0.15,
+  bezier: EASE_IN_OUT_STRONG,
+  fadeBg: "#000000",
+};
+
+export const readDeck = (params: TemplateParams) => readParams(params, DEFAULTS);
+
+/** A deck whose cards flip forward one after the other. */
+export const cardflip01: TemplateFamily = {
+  id: "cardflip01",
+  label: "Deck",
+  defaults: DEFAULTS,
+  slugs: numberedSlugs("deck", 12),
+  loopSec: (params) => stepLoopSeconds(readDeck(params)),
+  load: () => import("./contents"),
+};

@@ -1,0 +1,42 @@
+import { clamp } from "@engine/basics";
+import { MathUtils, Vector3 } from "three";
+import { aimCamera, tiltOf, turnAbout } from "../../scenes/cards/camera";
+import { cardCount } from "../../scenes/cards/loops";
+import { facesCamera, fadeByDistance, modulo, signOf, turnedDegrees } from "../../scenes/cards/motion";
+import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
+import { readCarousel3d } from "./family";
+
+export const arrangeCarousel3d: ArrangeCards = (frame, camera) => {
+  const carousel = readCarousel3d(frame.params);
+  const { number, text } = carousel;
+  const focal = (600 * frame.height * Math.max(0.001, number("perspective") / 100)) / 1350;
+  // The camera stands behind the carousel and on its head.
+  const from = { position: new Vector3(0, 0, -number("distance")), up: new Vector3(0, -1, 0) };
+  aimCamera(camera, frame, carousel, focal, from);
+
+  const turned = MathUtils.degToRad(turnedDegrees(carousel, frame.time)) * signOf(carousel);
+  const whole = tiltOf(carousel, "ZYX").multiply(turnAbout("Y", turned));
+  const count = cardCount(number("count"));
+  const width = Math.max(1, number("planeSize"));
+  const cards = Array.from({ length: count }, (_, index): SpaceCard | [] => {
+    const isReversed = text("direction") === "reverse";
+    const slot = (isReversed ? (count - index) % count : index) % frame.slots.length;
+    const picture = frame.slots[slot];
+    if (!picture) return [];
+    const around = (index / count) * 2 * Math.PI;
+    const position = new Vector3(Math.cos(around), 0, Math.sin(around)).multiplyScalar(number("orbitRadius"));
+    const card: SpaceCard = {
+      slot,
+      position: position.applyQuaternion(whole),
+      turn: whole.clone().multiply(turnAbout("Y", modulo(Math.PI - around, Math.PI))),
+      width,
+      height: (width * picture.height) / picture.width,
+      cornerRadius: clamp(number("cornerRadius") / width, 0, 0.5),
+      isUpsideDown: true,
+    };
+    // Pictures read the right way round from both sides.
+    return { ...card, isMirrored: facesCamera(camera, card) };
+  }).flat();
+  fadeByDistance(cards, camera, carousel);
+  return cards;
+};
