@@ -1,26 +1,33 @@
 import { useEngine } from "@ui/controls";
 import { Show } from "solid-js";
-import { dropTarget } from "./drops";
+import { type DropTarget, dropTarget } from "./drops";
 
 /** Frames what would take the drag that is over the canvas, and says what happens then. */
 export function DropTargetOverlay() {
   const { world } = useEngine();
-  const boxOf = (layer: number) => {
-    const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  const boxOf = ({ layer, part }: DropTarget) => {
+    const { WorldBounds: bounds } = world.components;
+    const [xs, ys] = part
+      ? [part.map(({ x }) => x), part.map(({ y }) => y)]
+      : [
+          [bounds.minX[layer], bounds.maxX[layer]],
+          [bounds.minY[layer], bounds.maxY[layer]],
+        ];
+    const [left, top] = [Math.min(...xs), Math.min(...ys)];
     const px = (devicePixels: number) => `${devicePixels / (world.resolution || 1)}px`;
     return {
-      left: px(minX[layer]),
-      top: px(minY[layer]),
-      width: px(maxX[layer] - minX[layer]),
-      height: px(maxY[layer] - minY[layer]),
+      left: px(left),
+      top: px(top),
+      width: px(Math.max(...xs) - left),
+      height: px(Math.max(...ys) - top),
     };
   };
   return (
     <Show when={dropTarget()} keyed>
-      {({ layer, label }) => (
-        <div class="pointer-events-none absolute z-10 outline-2 outline-ring" style={boxOf(layer)}>
-          <span class="absolute top-2 left-2 rounded-md bg-primary px-2 py-1 text-primary-foreground text-xs">
-            {label}
+      {(target) => (
+        <div class="pointer-events-none absolute z-10 outline-2 outline-ring" style={boxOf(target)}>
+          <span class="absolute top-2 left-2 whitespace-nowrap rounded-md bg-primary px-2 py-1 text-primary-foreground text-xs">
+            {target.label}
           </span>
         </div>
       )}

@@ -3,7 +3,7 @@ import { selectEntities } from "@engine/clips";
 import { placeAssetsAsLayers } from "@engine/media/import";
 import { findRootShapeAt } from "@engine/render/hit";
 import type { EditorWorld } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
+import type { Point, Quad } from "@engine/world/geometry";
 import { createSignal } from "solid-js";
 import { carriesMedia, readDroppedMedia } from "./dropped-media";
 
@@ -18,6 +18,8 @@ export interface DropPlace {
 export interface DropTarget {
   layer: number;
   label: string;
+  /** What of the layer takes it, in device pixels; else the whole layer. */
+  part?: Quad;
 }
 
 /** Takes other drags than files and media, or takes those in a way of its own. */

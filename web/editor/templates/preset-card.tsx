@@ -1,7 +1,7 @@
 import { drawTemplateFrame, openFamily } from "@templates/programs";
 import type { FamilyContents, TemplatePreset } from "@templates/registry/family";
 import { cn, Spinner } from "@ui/kit";
-import { createEffect, createSignal, onCleanup, Show } from "solid-js";
+import { createEffect, createSignal, onCleanup, onMount, Show } from "solid-js";
 import { TEMPLATE_DRAG_TYPE } from "./drag-type";
 
 const FRAME = { width: 1080, height: 1350 };
@@ -18,31 +18,38 @@ export function PresetCard(props: {
 }) {
   const [canvas, setCanvas] = createSignal<HTMLCanvasElement>();
   const [isMoving, setMoving] = createSignal(false);
+  const [isSeen, setSeen] = createSignal(false);
+  onMount(() => {
+    const observer = new IntersectionObserver((entries) => setSeen(entries.at(-1)!.isIntersecting));
+    observer.observe(canvas()!);
+    onCleanup(() => observer.disconnect());
+  });
 
   const [isStale, setStale] = createSignal({}, { equals: false });
-  const { contents: family } = props;
-  const painter = openFamily(family, { mode: "realtime", repaint: () => setStale({}) });
-  onCleanup(() => painter.release?.());
-  const draw = (seconds: number) => {
-    const element = canvas();
-    const context = element?.getContext("2d");
-    if (!element || !context) return;
-    const scale = element.width / FRAME.width;
-    context.setTransform(scale, 0, 0, scale, 0, 0);
-    context.clearRect(0, 0, FRAME.width, FRAME.height);
-    const { params } = props.preset;
-    drawTemplateFrame(context, { family, painter }, [], params, seconds, FRAME.width, FRAME.height);
-  };
+  // Hundreds of cards stand in the list: only those in view are drawn, and hold what they draw with.
   createEffect(() => {
-    isStale();
-    draw(STILL_SECOND);
-    if (!isMoving()) return;
-    const started = performance.now();
-    let frame = requestAnimationFrame(function next(now) {
-      draw(STILL_SECOND + (now - started) / 1000);
-      frame = requestAnimationFrame(next);
+    const context = isSeen() && canvas()?.getContext("2d");
+    if (!context) return;
+    const { contents: family, preset } = props;
+    const painter = openFamily(family, { mode: "realtime", repaint: () => setStale({}) });
+    onCleanup(() => painter.release?.());
+    const draw = (seconds: number) => {
+      const scale = context.canvas.width / FRAME.width;
+      context.setTransform(scale, 0, 0, scale, 0, 0);
+      context.clearRect(0, 0, FRAME.width, FRAME.height);
+      drawTemplateFrame(context, { family, painter }, [], preset.params, seconds, FRAME.width, FRAME.height);
+    };
+    createEffect(() => {
+      isStale();
+      draw(STILL_SECOND);
+      if (!isMoving()) return;
+      const started = performance.now();
+      let frame = requestAnimationFrame(function next(now) {
+        draw(STILL_SECOND + (now - started) / 1000);
+        frame = requestAnimationFrame(next);
+      });
+      onCleanup(() => cancelAnimationFrame(frame));
     });
-    onCleanup(() => cancelAnimationFrame(frame));
   });
 
   return (

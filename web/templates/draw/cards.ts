@@ -10,7 +10,7 @@ export interface SlotPlacement {
   height: number;
   /** Radians, clockwise. */
   rotation?: number;
-  /** The corners x0, y0 … x3, y3 of a card that is no turned rectangle. */
+  /** The corners x0, y0 … x3, y3 of a card that is no turned rectangle, from its top left one to its top right one. */
   quad?: readonly number[];
 }
 

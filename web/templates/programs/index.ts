@@ -19,11 +19,12 @@ import { drawingSurfaceOf, hostKind } from "./surfaces";
 
 export { addTemplateLayer, DEFAULT_TEMPLATE_SIZE, type PlaceOptions, placeTemplate } from "./create";
 export { paramChannel } from "./keyed-params";
-export { addMediaToTemplate, isSlotMedia, isTemplateFull } from "./media";
+export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
 export { drawTemplateFrame, openFamily } from "./painter";
 export { shownParams } from "./param-keyframes";
 export { shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
+export { type ShownCard, shownCards } from "./shown-cards";
 
 const due = new WeakSet<EditorWorld>();
 

@@ -1,7 +1,7 @@
 import type { EditorWorld } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
-import { hiddenSlots, slotCrops, slotLooks, slotTints, slotTrims } from "../slots/edits";
 import { isSampleCard } from "../slots/sample-cards";
+import { addImages, newSlot, slotsOf, withImage, withSlots } from "../slots/slots";
 import { shownTemplate } from "./run";
 import { editTemplate } from "./save";
 import type { StoredTemplate } from "./text";
@@ -23,18 +23,27 @@ export function isTemplateFull(world: EditorWorld, host: number): boolean {
   return shown !== null && ownImages(shown).length >= slotCount(shown);
 }
 
-/** Puts media into a template behind those that it has; in a full one they take the places of the last. */
+/** Puts media into a template behind those that it has; in a full one the first takes the place of another. */
 export function addMediaToTemplate(world: EditorWorld, host: number, assetIds: readonly string[]): boolean {
   const added = assetIds.filter((id) => isSlotMedia(world, id));
   return editTemplate(world, host, "Add media to template", (shown) => {
-    if (!added.length) return null;
-    const present = ownImages(shown).length ? shown.images : [];
-    const room = slotCount(shown);
-    const first = Math.max(0, Math.min(present.length, room - added.length));
-    const images = [...present.slice(0, first), ...added].slice(0, room);
-    let params = shown.params;
-    for (const edits of [hiddenSlots, slotCrops, slotTrims, slotTints, slotLooks])
-      params = edits.write(params, edits.read(params, first));
-    return { images, params };
+    const present = ownImages(shown).length ? slotsOf(shown) : [];
+    return withSlots(shown, addImages(present, added, slotCount(shown)));
+  });
+}
+
+/** Puts media in the place of one picture; those after the first follow it. */
+export function replaceTemplateMedia(
+  world: EditorWorld,
+  host: number,
+  image: number,
+  assetIds: readonly string[],
+): boolean {
+  const [first, ...others] = assetIds.filter((id) => isSlotMedia(world, id));
+  return editTemplate(world, host, "Replace media", (shown) => {
+    const slots = slotsOf(shown);
+    if (first === undefined || !slots[image]) return null;
+    const next = slots.toSpliced(image, 1, withImage(slots[image], first), ...others.map(newSlot));
+    return withSlots(shown, next.slice(0, slotCount(shown)));
   });
 }

@@ -13,6 +13,7 @@ import { placeholdersOf } from "../slots/placeholders";
 import { isSampleCard } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
 import { withKeyframes } from "./keyed-params";
+import { forgetShownCards, noteShownCards } from "./shown-cards";
 import { slotMediaOf } from "./slot-media";
 import type { StoredTemplate } from "./text";
 
@@ -94,13 +95,19 @@ export function createTemplatePainter(
     },
     draw(context, width, height) {
       const params = paramsNow();
-      if (!params) return;
+      const template = shown();
+      if (!params || !template) return;
       const pixels = width * height * contextPixelScale(context) ** 2;
       const pictures = slots.map(({ media }) => media.current?.picture(pixels) ?? null);
       const edited = applySlotEdits(pictures, params);
-      drawTemplateFrame(context, { family, painter }, edited, params, secondsNow(), width, height);
+      const drawn = { family, painter };
+      const placed = drawTemplateFrame(context, drawn, edited, params, secondsNow(), width, height);
+      // Numbered cards stand for no picture.
+      if (world.mode === "realtime")
+        noteShownCards(world, layer, template, slots.length ? placed : [], { width, height });
     },
     release() {
+      forgetShownCards(world, layer);
       for (const { media } of slots) media.close();
       painter.release?.();
     },

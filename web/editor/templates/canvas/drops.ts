@@ -15,9 +15,11 @@ import {
   isSlotMedia,
   isTemplateFull,
   placeTemplate,
+  replaceTemplateMedia,
 } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { TEMPLATE_DRAG_TYPE } from "../drag-type";
+import { cardUnder } from "./cards";
 
 async function findPreset(slug: string) {
   for (const family of FAMILIES.values()) {
@@ -44,11 +46,16 @@ async function dropTemplate(world: EditorWorld, slug: string, { point, scene }: 
   await addTemplateLayer(world, scene, family, preset, centredBox(DEFAULT_TEMPLATE_SIZE, inFrame));
 }
 
+const onScreen = ({ resolution }: EditorWorld, { x, y }: DropPlace["onCanvas"]) => ({
+  x: x * resolution,
+  y: y * resolution,
+});
+
 /** The template under the pointer: a layer of the frame there, or the frame itself. */
 function templateAt(world: EditorWorld, { onCanvas, scene }: DropPlace): number | null {
   if (scene === null) return null;
   const { Computed, Hidden } = world.components;
-  const point = { x: onCanvas.x * world.resolution, y: onCanvas.y * world.resolution };
+  const point = onScreen(world, onCanvas);
   const layers = layersInOrder(world, scene).toReversed();
   const layer = layers.find(
     (eid) =>
@@ -75,11 +82,15 @@ registerDropTaker({
 });
 
 /** Photos and films that are let go over a template go into its slots, anything else into its frame. */
-async function dropMedia(world: EditorWorld, data: DataTransfer, host: number, { scene, point }: DropPlace) {
+async function dropMedia(world: EditorWorld, data: DataTransfer, host: number, place: DropPlace) {
+  const { scene, point, onCanvas } = place;
+  // Where it was let go: until it is imported, the template may have moved on.
+  const card = cardUnder(world, host, onScreen(world, onCanvas));
   const assets = await readDroppedMedia(world, data);
   const isShown = ({ id }: { id: string }) => isSlotMedia(world, id);
   const ids = assets.filter(isShown).map(({ id }) => id);
-  if (ids.length) addMediaToTemplate(world, host, ids);
+  if (ids.length && card) replaceTemplateMedia(world, host, card.image, ids);
+  else if (ids.length) addMediaToTemplate(world, host, ids);
   const others = assets.filter((asset) => !isShown(asset));
   if (scene === null || !others.length) return;
   const at = parentToLocalPoint(world, scene, point.x, point.y);
@@ -90,6 +101,8 @@ registerDropTaker({
   targetAt(world, data, place) {
     const layer = data.types.includes(TEMPLATE_DRAG_TYPE) ? null : templateAt(world, place);
     if (layer === null) return null;
+    const card = cardUnder(world, layer, onScreen(world, place.onCanvas));
+    if (card) return { layer, label: `Replace picture ${card.slot + 1}`, part: card.corners };
     const name = world.components.Name[layer]?.trim() || "template";
     return { layer, label: isTemplateFull(world, layer) ? "Replace screen" : `Add to ${name}` };
   },

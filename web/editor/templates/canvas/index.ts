@@ -1,1 +1,2 @@
+import "./card-picks";
 import "./drops";

@@ -38,6 +38,7 @@ export {
   registerDoubleClick,
   registerDrop,
   registerInnerDrag,
+  registerInnerPick,
   registerLift,
   registerPickAsParent,
   registerPin,

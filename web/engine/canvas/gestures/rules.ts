@@ -67,6 +67,11 @@ export function dragsInside(world: EditorWorld, event: GestureEvent): boolean {
   return false;
 }
 
+const innerPicks = registry<Taker<[eid: number, event: GestureEvent]>>();
+/** A press with Shift was for something inside a layer, which then stays selected. */
+export const registerInnerPick = innerPicks.register;
+export const isPickInside = holds(innerPicks.members);
+
 const drops = registry<(world: EditorWorld, scenes: readonly number[]) => void>();
 /** Called after layers were dropped, with the scenes under the pointer. */
 export const registerDrop = drops.register;

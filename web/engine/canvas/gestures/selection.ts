@@ -19,7 +19,7 @@ import {
   selectedLayers,
   selectOnly,
 } from "@engine/world/core";
-import { isPickedAsParent } from "./rules";
+import { isPickedAsParent, isPickInside } from "./rules";
 import { isBeyondSlop } from "./transaction";
 
 export const SECONDARY_BUTTON = 2;
@@ -77,7 +77,7 @@ export function clickToSelectOne(world: EditorWorld, eid: number, event: Gesture
   const { Selected } = world.components;
   if (!hasComponent(world, eid, Selected)) return;
   if (holdsShift(world, event)) {
-    if (event.type !== "click" || foundSelected.get(world) !== eid) return;
+    if (event.type !== "click" || foundSelected.get(world) !== eid || isPickInside(world, eid, event)) return;
     detachComponent(world, eid, Selected, false);
     notifySelectionChanged(world);
   } else if (selectedLayers(world).length > 1) selectOnly(world, eid);

@@ -1,0 +1,119 @@
+import { entityScreenQuad } from "@engine/canvas/camera";
+import {
+  registerDeselect,
+  registerDoubleClick,
+  registerInnerDrag,
+  registerInnerPick,
+} from "@engine/canvas/gestures";
+import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@engine/canvas/hud";
+import type { GestureEvent } from "@engine/canvas/input";
+import type { EditorWorld } from "@engine/world/core";
+import { pointInQuad, type Quad } from "@engine/world/geometry";
+import {
+  clearAllTemplateSlotSelections,
+  getListHoveredSlot,
+  getSelectedTemplateSlots,
+  getSlotNumbersEnabled,
+  openSlotAdjust,
+  setCanvasHoveredSlot,
+  setSelectedTemplateSlots,
+  toggleSlotInSelection,
+} from "../slots/picked-slots";
+import { badgesOf, drawBadge } from "./card-badges";
+import { cardAt, type SeenTemplate, seenTemplates } from "./cards";
+
+/** The pictures of a selected template are picked and opened where they are seen. */
+
+const templateUnder = (
+  world: EditorWorld,
+  { clientX: x, clientY: y }: { clientX: number; clientY: number },
+) => {
+  const found = seenTemplates(world).findLast(
+    ({ isSelected, layer }) => isSelected && pointInQuad(x, y, entityScreenQuad(world, layer)),
+  );
+  return found && { ...found, card: cardAt(found, { x, y }) };
+};
+
+const isAdditive = ({ shiftKey, metaKey, ctrlKey }: GestureEvent) => Boolean(shiftKey || metaKey || ctrlKey);
+
+registerInnerDrag({
+  press(world, event) {
+    const template = event.button === 0 ? templateUnder(world, event) : undefined;
+    if (!template) return;
+    const { key, card } = template;
+    const picked = getSelectedTemplateSlots(key);
+    setSelectedTemplateSlots(key, toggleSlotInSelection(picked, card?.image ?? null, isAdditive(event)));
+  },
+  drag: () => false,
+});
+
+// With Shift one more picture is picked, and the template stays selected.
+registerInnerPick((world, eid, event) => {
+  const template = templateUnder(world, event);
+  return template?.card !== undefined && [template.host, template.layer].includes(eid);
+});
+
+registerDoubleClick((world, _eid, event) => {
+  const template = templateUnder(world, event);
+  if (!template?.card) return false;
+  const { key, card } = template;
+  setSelectedTemplateSlots(key, new Set([card.image]));
+  openSlotAdjust(key, card.image);
+  return true;
+});
+
+registerDeselect(clearAllTemplateSlotSelections);
+
+/** Draws over a template, and nowhere beside it. */
+function withinSurface({ world, context }: HudFrame, { layer }: SeenTemplate, draw: () => void): void {
+  context.save();
+  context.beginPath();
+  addQuad(context, entityScreenQuad(world, layer));
+  context.clip();
+  draw();
+  context.restore();
+}
+
+registerHudPass("slotOutlines", (frame) => {
+  const { world, context, resolution } = frame;
+  const isPointing = world.hudMode === "idle" && world.canvas?.matches(":hover");
+  const pointed = isPointing ? templateUnder(world, world.pointer) : undefined;
+  setCanvasHoveredSlot(pointed?.card ? { key: pointed.key, slot: pointed.card.image } : null);
+  const listed = getListHoveredSlot();
+  const stroke = (quads: readonly Quad[], width: number) => {
+    context.beginPath();
+    for (const quad of quads) addQuad(context, quad);
+    // Half of the line lies outside of a card, where another one may cover it.
+    context.lineWidth = roundPixels(width, resolution);
+    context.stroke();
+  };
+  for (const template of seenTemplates(world)) {
+    const { key, cards } = template;
+    const picked = getSelectedTemplateSlots(key);
+    const isListed = (image: number) => listed?.key === key && listed.slot === image;
+    const corners = (wanted: (image: number) => boolean) =>
+      cards.filter(({ image }) => wanted(image)).map((card) => card.corners);
+    withinSurface(frame, template, () => {
+      context.strokeStyle = ACCENT;
+      stroke(
+        [...corners(isListed), ...(pointed?.key === key && pointed.card ? [pointed.card.corners] : [])],
+        1,
+      );
+      stroke(
+        corners((image) => picked.has(image)),
+        2,
+      );
+    });
+  }
+});
+
+registerHudPass("slotBadges", (frame) => {
+  if (!getSlotNumbersEnabled()) return;
+  for (const template of seenTemplates(frame.world)) {
+    if (!template.isSelected) continue;
+    const badges = badgesOf(template.cards, entityScreenQuad(frame.world, template.layer), frame.resolution);
+    withinSurface(frame, template, () => {
+      for (const badge of badges) drawBadge(frame.context, badge);
+    });
+  }
+});

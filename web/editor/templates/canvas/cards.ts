@@ -1,0 +1,59 @@
+import { cardToScreenQuad, entityScreenTransform, isTilted, projectPoint } from "@engine/canvas/camera";
+import { ancestorsOf, type EditorWorld, hasComponent } from "@engine/world/core";
+import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
+import { type ShownCard, shownCards } from "@templates/programs";
+
+/** A picture of a template as it is seen, in device pixels. */
+export interface SeenCard extends ShownCard {
+  corners: Quad;
+}
+
+/** A template in view that shows pictures. */
+export interface SeenTemplate {
+  key: string;
+  host: number;
+  layer: number;
+  isSelected: boolean;
+  /** The lowest first. */
+  cards: SeenCard[];
+}
+
+export function seenTemplates(world: EditorWorld): SeenTemplate[] {
+  const { Computed, Culled, Hidden, Key, Selected } = world.components;
+  return shownCards(world).flatMap(({ host, layer, cards, width, height }) => {
+    const holders = [host, ...ancestorsOf(world, host)];
+    const isSeen =
+      ![host, layer].some((eid) => hasComponent(world, eid, Culled) || hasComponent(world, eid, Hidden)) &&
+      [layer, ...holders].every((eid) => Computed.visibility[eid] !== 0);
+    if (!isSeen || !Key[host]) return [];
+    const fit = {
+      originX: Computed.originX[layer] ?? 0,
+      originY: Computed.originY[layer] ?? 0,
+      width: Computed.width[layer] ?? 0,
+      height: Computed.height[layer] ?? 0,
+      canvasW: width,
+      canvasH: height,
+    };
+    const matrix = entityScreenTransform(world, layer);
+    const seen = cards.flatMap((card) => {
+      const flat = cardToScreenQuad(card, fit, matrix);
+      if (!flat) return [];
+      const corners = isTilted(world, layer)
+        ? (flat.map((corner) => projectPoint(world, layer, corner) ?? corner) as Quad)
+        : flat;
+      return [{ ...card, corners }];
+    });
+    const isSelected = [layer, ...holders].some((eid) => hasComponent(world, eid, Selected));
+    return [{ key: Key[host], host, layer, isSelected, cards: seen }];
+  });
+}
+
+/** The topmost picture of a template at a point of the screen. */
+export const cardAt = ({ cards }: SeenTemplate, { x, y }: Point): SeenCard | undefined =>
+  cards.findLast(({ corners }) => pointInQuad(x, y, corners));
+
+/** The picture of one template under a point of the screen. */
+export function cardUnder(world: EditorWorld, host: number, point: Point): SeenCard | undefined {
+  const template = seenTemplates(world).find((seen) => seen.host === host);
+  return template && cardAt(template, point);
+}

@@ -1,0 +1,53 @@
+import type { EditorWorld } from "@engine/world/core";
+import type { SlotPlacement } from "../draw/cards";
+import type { FamilyPainter } from "../draw/painter";
+import { visibleImageSlotIndices } from "../slots/edits";
+import { drawingSurfaceOf, templateMounts } from "./surfaces";
+import type { StoredTemplate } from "./text";
+
+/** A picture of a template where it lies now. */
+export interface ShownCard extends SlotPlacement {
+  /** Which of the stored pictures it is, hidden ones counted; `slot` counts those that are shown. */
+  image: number;
+}
+
+export interface ShownCards {
+  /** The lowest first. */
+  cards: readonly ShownCard[];
+  /** The size in whose pixels they lie. */
+  width: number;
+  height: number;
+}
+
+const shown = new WeakMap<EditorWorld, Map<number, ShownCards>>();
+
+/** Notes where a template has just drawn its pictures, for whoever points at them. */
+export function noteShownCards(
+  world: EditorWorld,
+  layer: number,
+  { params, images }: StoredTemplate,
+  placements: ReturnType<FamilyPainter["draw"]>,
+  size: { width: number; height: number },
+): void {
+  let layers = shown.get(world);
+  if (!layers) shown.set(world, (layers = new Map()));
+  const imageOf = visibleImageSlotIndices(params, images.length);
+  const cards = placements.flatMap(({ slot, ...place }) =>
+    slot === null ? [] : [{ ...place, slot, image: imageOf[slot] }],
+  );
+  layers.set(layer, { cards, ...size });
+}
+
+export const forgetShownCards = (world: EditorWorld, layer: number): void =>
+  void shown.get(world)?.delete(layer);
+
+/** The templates of a world that show pictures, each with the layer that it draws into. */
+export function shownCards(world: EditorWorld): (ShownCards & { host: number; layer: number })[] {
+  const layers = shown.get(world);
+  if (!layers) return [];
+  return templateMounts(world).flatMap((host) => {
+    const layer = drawingSurfaceOf(world, host);
+    const found = layer === null ? undefined : layers.get(layer);
+    return layer !== null && found?.cards.length ? [{ ...found, host, layer }] : [];
+  });
+}
