@@ -18,6 +18,7 @@ import { scaleup01 } from "../families/scaleup01/family";
 import { scrapbook01 } from "../families/scrapbook01/family";
 import { spiral01 } from "../families/spiral01/family";
 import { stack01 } from "../families/stack01/family";
+import { stories01 } from "../families/stories01/family";
 import { wheel01 } from "../families/wheel01/family";
 import { wipe01 } from "../families/wipe01/family";
 import type { TemplateFamily } from "./family";
@@ -38,6 +39,7 @@ const LISTED: readonly TemplateFamily[] = [
   frames01,
   wipe01,
   marquee01,
+  stories01,
   stack01,
   globe01,
   ring3d01,

@@ -1,0 +1,50 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_IN_OUT } from "../../draw/easing";
+import { cyclesOf, readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  count: 8,
+  bigScale: 115,
+  bigDrift: 40,
+  cornerRadius: 6,
+  thumbSize: 85,
+  containerOpacity: 40,
+  containerBlur: 60,
+  selectorPad: 5,
+  selectorStroke: 2,
+  dimAmount: 20,
+  offsetX: 0,
+  offsetY: 0,
+  cycles: 1,
+  duration: 13.3,
+  delay: 0.33,
+  direction: "right",
+  thumbAspect: "1:1",
+  bezier: EASE_IN_OUT,
+  fadeBg: "#000000",
+};
+
+export const readStories = (params: TemplateParams) => {
+  const read = readParams(params, DEFAULTS);
+  return {
+    ...read,
+    count: clamp(Math.round(read.number("count")) || DEFAULTS.count, 3, 12),
+    /** Seconds in which every story has its turn. */
+    duration: Math.max(0.5, read.number("duration") || DEFAULTS.duration),
+  };
+};
+
+/** One large picture at a time, behind a strip of small ones on which a frame moves from each to the next. */
+export const stories01: TemplateFamily = {
+  id: "stories01",
+  label: "Stories",
+  defaults: DEFAULTS,
+  slugs: numberedSlugs("stories", 4),
+  loopSec(params) {
+    const read = readStories(params);
+    return read.duration * cyclesOf(read);
+  },
+  load: () => import("./contents"),
+};
