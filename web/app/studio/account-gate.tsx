@@ -1,5 +1,5 @@
 import { mayBeInAccount, prepareProjectOpen } from "@cloud/sync";
-import { whenLetGo } from "@engine/store";
+import { beginOpenTiming, timeOpenStep, whenLetGo } from "@engine/store";
 import { createSignal, type JSX, Match, Switch } from "solid-js";
 import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
@@ -20,7 +20,8 @@ export function AccountGate(props: { projectId: string; children: (reopen: () =>
     await Promise.resolve();
     await whenLetGo(projectId);
     try {
-      await prepareProjectOpen(projectId);
+      beginOpenTiming(projectId);
+      await timeOpenStep("cloud check", () => prepareProjectOpen(projectId));
       setPhase({ kind: "ready" });
     } catch (error) {
       setPhase({ kind: "failed", message: (error as Error).message });

@@ -7,6 +7,7 @@ import {
   type ProjectSyncState,
   projectDocumentMatchesHash,
   snapshotProjectDocument,
+  timeOpenStep,
 } from "@engine/store";
 import { mergeProjectDocuments } from "../merge";
 
@@ -75,18 +76,17 @@ export async function finishInstall(copies: ProjectCopies): Promise<void> {
 
 async function install(
   copies: ProjectCopies,
-  document: ProjectDocument,
+  { document, sha256: hash }: DocumentSnapshot,
   lost: DocumentSnapshot | null,
   then: Partial<ProjectSyncState>,
 ) {
-  const { sha256: hash } = await snapshotProjectDocument(document);
   await copies.updateState({ installing: { hash, then } });
-  await copies.install(document, lost);
+  await timeOpenStep("take over saved version", () => copies.install(document, lost));
   await copies.updateState({ ...then, installing: undefined });
 }
 
-async function compareCopies(copies: ProjectCopies): Promise<Comparison> {
-  const head = await copies.fetchHead();
+async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promise<Comparison> {
+  const head = known ?? (await copies.fetchHead());
   const stored = await copies.readState();
   const state = head ? await findLostSave(copies, stored, head) : stored;
   const syncedVersion = state?.syncedVersion ?? 0;
@@ -120,24 +120,26 @@ async function choosePreferredSide(copies: ProjectCopies, head: CloudProject) {
 
 /**
  * Brings the account's changes to this device, together with those made here. Only while nobody has the project open.
- * Answers whether the device's copy was replaced.
+ * Answers whether the device's copy was replaced. `known` is the account's newest version, when it was just asked for.
  */
-export async function bringHere(copies: ProjectCopies): Promise<boolean> {
+export async function bringHere(copies: ProjectCopies, known?: CloudProject): Promise<boolean> {
   await finishInstall(copies);
-  const { relation, local, head, syncedVersion } = await compareCopies(copies);
+  const { relation, local, head, syncedVersion } = await compareCopies(copies, known);
   if (!head || relation === "same" || relation === "ahead") return false;
   // The older version first: the device keeps only the newest one that it has read.
   const common = relation === "apart" && syncedVersion > 0 ? await copies.fetchVersion(syncedVersion) : null;
-  const theirs = await snapshotProjectDocument(await copies.fetchVersion(head.version));
+  const theirs = await timeOpenStep("read saved version", async () =>
+    snapshotProjectDocument(await copies.fetchVersion(head.version)),
+  );
   if (relation === "behind") {
-    await install(copies, theirs.document, null, syncedFields(head.version, theirs));
+    await install(copies, theirs, null, syncedFields(head.version, theirs));
     return true;
   }
   // Two copies that never were one have nothing in common but what both hold.
   const base = common ?? emptyVersionOf(theirs.document);
   const side = await choosePreferredSide(copies, head);
   const merged = await mergeProjectDocuments(base, theirs.document, local.document, side);
-  await install(copies, merged, local, syncedFields(head.version, theirs));
+  await install(copies, await snapshotProjectDocument(merged), local, syncedFields(head.version, theirs));
   return true;
 }
 
@@ -152,7 +154,7 @@ export async function putBack(copies: ProjectCopies, document: ProjectDocument):
     ? await snapshotProjectDocument(await copies.fetchVersion(head.version))
     : null;
   const then = head && theirs ? syncedFields(head.version, theirs) : {};
-  await install(copies, document, null, { ...then, restore: undefined });
+  await install(copies, await snapshotProjectDocument(document), null, { ...then, restore: undefined });
 }
 
 const emptyVersionOf = (document: ProjectDocument): ProjectDocument => ({

@@ -7,6 +7,7 @@ import {
   getSyncState,
   noteProjectEdited,
   SCRATCH_PROJECT_ID,
+  timeOpenStep,
 } from "@engine/store";
 import { bringHere, finishInstall } from "./copies";
 import { copiesOfProject } from "./device";
@@ -49,12 +50,12 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
   const timer = setTimeout(() => patience.abort(), PATIENCE_MS);
   try {
     if (state?.installing) await finishInstall(copiesOfProject(projectId, userId));
-    const head = await fetchCloudHead(projectId, patience.signal);
+    const head = await timeOpenStep("fetch cloud record", () => fetchCloudHead(projectId, patience.signal));
     clearTimeout(timer);
     if (!head || head.version <= (state?.syncedVersion ?? 0)) return;
     await claimProjectForAccount(projectId, userId);
     await registerCloudProject(head);
-    await bringHere(copiesOfProject(projectId, userId));
+    await bringHere(copiesOfProject(projectId, userId), head);
     failures.delete(projectId);
   } catch (error) {
     const isOffline =

@@ -1,4 +1,5 @@
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { createTurns } from "@engine/page";
 import {
   bindDurableEntityIds,
   type EntityIdentityIndex,
@@ -209,20 +210,21 @@ function canonicalText(value: unknown): string {
 const sortedTexts = (items: readonly unknown[] = []) => items.map(canonicalText).sort();
 
 /** What makes two copies the same project: not the view, nor where on the web a file lies just now. */
-function identityText({ projectId, entities, world, folders, fonts, assets }: ProjectDocument): string {
+async function identityText({ projectId, entities, world, folders, fonts, assets }: ProjectDocument) {
   const files = assets?.map(({ record, inline }) => ({ record, inline }));
-  return canonicalText([
-    projectId,
-    entities,
-    world?.background ?? 0,
-    sortedTexts(folders),
-    sortedTexts(fonts),
-    sortedTexts(files),
-  ]);
+  // A save reads thousands of layers while the person goes on working.
+  const giveTurn = createTurns();
+  const layers: string[] = [];
+  for (const row of entities) {
+    layers.push(canonicalText(row));
+    if (layers.length % 100 === 0) await giveTurn();
+  }
+  const rest = [world?.background ?? 0, sortedTexts(folders), sortedTexts(fonts), sortedTexts(files)];
+  return `[${canonicalText(projectId)},[${layers.join(",")}],${rest.map(canonicalText).join(",")}]`;
 }
 
 export async function snapshotProjectDocument(document: ProjectDocument): Promise<DocumentSnapshot> {
-  return { document, json: JSON.stringify(document), sha256: await digest(identityText(document)) };
+  return { document, json: JSON.stringify(document), sha256: await digest(await identityText(document)) };
 }
 
 /** Also recognises hashes that earlier versions took of the whole text, and of rows without durable ids. */

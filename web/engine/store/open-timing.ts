@@ -41,7 +41,9 @@ const runningSteps = (record: OpenTimingRecord) =>
     .map(({ name }) => name)
     .join(" › ");
 
+/** Does nothing while the same project is opening already. */
 export function beginOpenTiming(projectId: string): void {
+  if (running?.record.projectId === projectId) return;
   const last = readStored().at(-1);
   if (last && last.totalMs === null) {
     const steps = runningSteps(last);
