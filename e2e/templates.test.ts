@@ -39,6 +39,7 @@ road(
     await person.open("/");
     await person.press(page.getByRole("button", { name: "Create a project" }));
     await page.getByRole("tab", { name: "Templates" }).click();
+    await page.getByRole("button", { name: "Cards" }).click();
     await page.getByRole("button", { name: "Carousel 01" }).click();
     await shows(person, { x: 600, y: 200 }, GREY);
 

@@ -1,2 +1,2 @@
-export { TemplatesPanel } from "./insert-panel";
+export { TemplatesPanel } from "./insert/panel";
 export { TemplateSections } from "./template-sections";

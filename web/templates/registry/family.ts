@@ -46,12 +46,14 @@ export type FamilyContents = SharedContents & ({ place: PlaceCards } | { open: O
 export const numberedSlugs = (name: string, count: number): string[] =>
   Array.from({ length: count }, (_, index) => `${name}-${String(index + 1).padStart(2, "0")}`);
 
+export const presetName = (label: string, slug: string): string => `${label} ${/\d\d/.exec(slug)?.[0]}`;
+
 /** Makes presets of what each sets differently from the family's defaults. */
 export const presetsOf =
   ({ label, defaults }: Pick<TemplateFamily, "label" | "defaults">) =>
   (slug: string, thumbDur: number, overrides: TemplateParams): TemplatePreset => ({
     slug,
-    name: `${label} ${/\d\d/.exec(slug)?.[0]}`,
+    name: presetName(label, slug),
     thumb: thumbDur ? `templates/video-thumbnails/${slug}.webm` : "",
     thumbDur,
     params: { ...defaults, ...overrides },

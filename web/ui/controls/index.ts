@@ -28,6 +28,7 @@ export * from "./floating-panel";
 export * from "./forms";
 export { FRAME_RATE_PRESETS, FrameRateSelect } from "./frame-rate-select";
 export { KeyButton, KeyframeToggle, KeyMark } from "./keyframe-toggle";
+export { useNearViewport } from "./near-view";
 export { NumberField, type NumberFieldProps } from "./number-field";
 export * from "./pace";
 export { CommittedText, PaintField, type PaintFieldProps } from "./paint-field";

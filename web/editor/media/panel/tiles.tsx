@@ -1,8 +1,9 @@
 import type { AssetRecord } from "@engine/media/source";
 import { formatMediaDuration } from "@engine/media/source";
 import { FileName, FolderPicture, InlineRenameField, MediaTile } from "@library/tiles";
+import { useNearViewport } from "@ui/controls";
 import { cn } from "@ui/kit";
-import { createMemo, createSignal, onCleanup, onMount, Show } from "solid-js";
+import { createMemo, Show } from "solid-js";
 import { startAssetDrag, startFolderDrag, useFolderDrop } from "./folder-drop";
 import { folderSelectionKey, useMediaPanel } from "./state";
 
@@ -14,17 +15,9 @@ const tileRatio = ({ width, height }: AssetRecord): number =>
 
 /** The preview of a file, made once it is in view or close to it. */
 export function LazyMediaTile(props: { asset: AssetRecord; size: { width: number; height: number } }) {
-  const [isNear, setNear] = createSignal(false);
-  let place!: HTMLDivElement;
-  onMount(() => {
-    const observer = new IntersectionObserver((entries) => setNear(entries.at(-1)!.isIntersecting), {
-      rootMargin: "100px",
-    });
-    observer.observe(place);
-    onCleanup(() => observer.disconnect());
-  });
+  const { ref, isNear } = useNearViewport("100px");
   return (
-    <div ref={place} class="size-full">
+    <div ref={ref} class="size-full">
       <Show when={isNear()}>
         <MediaTile asset={props.asset} size={props.size} />
       </Show>

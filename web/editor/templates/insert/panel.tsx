@@ -1,0 +1,177 @@
+import { zoomToFitFrame } from "@engine/canvas/camera";
+import { settleEdits } from "@engine/canvas/gestures";
+import { isTemplateMount } from "@engine/edit/kinds";
+import { notices } from "@engine/page";
+import { keysLabel } from "@engine/world/commands";
+import { ancestorsOf, selectedLayers } from "@engine/world/core";
+import { type CatalogueEntry, loadPreset, searchCatalogue } from "@templates/catalogue";
+import { placeTemplate, replaceTemplate } from "@templates/programs";
+import { SearchField, useEngine } from "@ui/controls";
+import { isFocusHeld, TooltipIconButton } from "@ui/kit";
+import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
+import { SidePanelTabs } from "../../side-panel/tabs";
+import { TemplateCard } from "./card";
+import { FOLDERS, FolderRow, openFolder, setOpenFolderId } from "./folders";
+
+/** All templates. A press places one, or makes it of the selected one, which keeps its pictures. */
+export function TemplatesPanel() {
+  const engine = useEngine();
+  const [query, setQuery] = createSignal("");
+  const [busy, setBusy] = createSignal<string | null>(null);
+  let panel!: HTMLElement;
+  let search!: HTMLInputElement;
+
+  const words = () => query().trim();
+  const found = createMemo(() => (words() ? searchCatalogue(words()) : []));
+  const canGoBack = () => words() !== "" || openFolder() !== null;
+  const open = (id: string | null) => {
+    setQuery("");
+    setOpenFolderId(id);
+    panel.focus({ preventScroll: true });
+  };
+  const goBack = () => open(words() ? (openFolder()?.id ?? null) : null);
+
+  async function place(entry: CatalogueEntry) {
+    if (busy() !== null) return;
+    const { world } = engine;
+    settleEdits(world);
+    const selected = selectedLayers(world);
+    const host =
+      selected.length === 1
+        ? [selected[0], ...ancestorsOf(world, selected[0])].find((eid) => isTemplateMount(world, eid))
+        : undefined;
+    setBusy(entry.slug);
+    try {
+      const preset = await loadPreset(entry);
+      if (host !== undefined) await replaceTemplate(world, host, entry.family, preset);
+      else zoomToFitFrame(world, await placeTemplate(world, entry.family, preset));
+    } catch (error) {
+      notices.error("Couldn’t place the template", notices.explain(error));
+    } finally {
+      setBusy(null);
+    }
+  }
+
+  onMount(() => {
+    const find = (event: KeyboardEvent) => {
+      const isFind = (event.metaKey || event.ctrlKey) && !event.shiftKey && !event.altKey;
+      if (!isFind || event.key.toLowerCase() !== "k" || isFocusHeld()) return;
+      event.preventDefault();
+      search.select();
+    };
+    window.addEventListener("keydown", find);
+    onCleanup(() => window.removeEventListener("keydown", find));
+  });
+
+  const Cards = (props: { entries: readonly CatalogueEntry[] }) => (
+    <div class="grid grid-cols-2 gap-2 px-3 pb-3">
+      <For each={props.entries}>
+        {(entry) => (
+          <TemplateCard
+            entry={entry}
+            busy={busy() === entry.slug}
+            disabled={busy() !== null}
+            onPlace={() => void place(entry)}
+          />
+        )}
+      </For>
+    </div>
+  );
+
+  return (
+    <section
+      ref={panel}
+      aria-label="Templates"
+      tabIndex={-1}
+      class="flex min-h-0 flex-1 flex-col outline-none"
+      on:keydown={(event) => {
+        const isBack = event.key === "Backspace" || event.key === "Delete";
+        if (!isBack || event.target instanceof HTMLInputElement || !canGoBack()) return;
+        // The canvas would delete what is selected.
+        event.preventDefault();
+        event.stopPropagation();
+        goBack();
+      }}
+    >
+      <header class="mt-1 flex h-7 shrink-0 items-center pr-2 pl-3">
+        <SidePanelTabs />
+      </header>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the field in it takes the keys */}
+      <div
+        class="flex shrink-0 flex-col gap-1 px-3 pt-1 pb-2"
+        onKeyDown={(event) => {
+          if (event.key !== "Escape") return;
+          event.stopPropagation();
+          setQuery("");
+          panel.focus({ preventScroll: true });
+        }}
+      >
+        <SearchField
+          ref={(input) => (search = input)}
+          value={query()}
+          onValue={setQuery}
+          placeholder="Search"
+          label="Search templates"
+          shortcut={keysLabel("Mod+K")}
+        />
+        <Show when={canGoBack()}>
+          <nav aria-label="Folder" class="-ml-1 flex h-6 min-w-0 items-center text-muted-foreground">
+            <button
+              type="button"
+              class="h-5 shrink-0 rounded-sm px-1 hover:text-foreground"
+              onClick={() => open(null)}
+            >
+              All templates
+            </button>
+            <span class="px-0.5">/</span>
+            <span aria-current="location" class="truncate px-1 text-foreground">
+              {words() ? `Results (${found().length})` : openFolder()?.name}
+            </span>
+            <Show when={words()}>
+              <TooltipIconButton
+                icon="close-remove-small"
+                label="Clear search"
+                class="-mr-1 ml-auto h-6"
+                onClick={goBack}
+              />
+            </Show>
+          </nav>
+        </Show>
+      </div>
+      <div class="min-h-0 flex-1 overflow-y-auto">
+        <Show
+          when={!words()}
+          fallback={
+            <Show
+              when={found().length}
+              fallback={<p class="px-3 text-muted-foreground">No templates match “{words()}”</p>}
+            >
+              <Cards entries={found()} />
+            </Show>
+          }
+        >
+          <Show
+            when={openFolder()}
+            keyed
+            fallback={
+              <div class="flex flex-col">
+                <For each={FOLDERS}>
+                  {(folder) => <FolderRow folder={folder} onOpen={() => open(folder.id)} />}
+                </For>
+              </div>
+            }
+          >
+            {(folder) => (
+              <Show
+                when={folder.entries().length}
+                fallback={<p class="px-3 text-muted-foreground">{folder.empty}</p>}
+              >
+                <Cards entries={folder.entries()} />
+              </Show>
+            )}
+          </Show>
+        </Show>
+      </div>
+    </section>
+  );
+}

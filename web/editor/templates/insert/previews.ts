@@ -1,0 +1,112 @@
+import { type CatalogueEntry, loadPreset } from "@templates/catalogue";
+import { drawTemplateFrame, openFamily } from "@templates/programs";
+
+/** Photos by which one sees what a template does. Whoever places it gets numbered cards until they add their own. */
+const sampleUrls = Object.values(
+  import.meta.glob<string>("./samples/*.webp", { eager: true, query: "?url", import: "default" }),
+);
+
+let samples: Promise<ImageBitmap[]> | undefined;
+const loadSamples = () =>
+  (samples ??= Promise.all(
+    sampleUrls.map(async (url) => createImageBitmap(await (await fetch(url)).blob())),
+  ));
+
+/** The frame that a card shows, in the template's own pixels. */
+export const PREVIEW_FRAME = { width: 1080, height: 1440 };
+const DEFAULT_COUNT = 9;
+
+export interface TemplatePreview {
+  /** A moment that shows what the template is like. */
+  still: number;
+  prepare(seconds: number): Promise<unknown> | null;
+  /** Fills the whole canvas. */
+  draw(context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, seconds: number): void;
+  release(): void;
+}
+
+/** Opens a template with sample photos in its slots. */
+export async function openPreview(
+  entry: CatalogueEntry,
+  mode: "realtime" | "offline",
+): Promise<TemplatePreview> {
+  const [{ params }, family, photos] = await Promise.all([
+    loadPreset(entry),
+    entry.family.load(),
+    loadSamples(),
+  ]);
+  const painter = openFamily(family, { mode, repaint: () => {} });
+  const count = Math.min(
+    photos.length * 4,
+    Number(family.placeholders?.(params) ?? params.count) || DEFAULT_COUNT,
+  );
+  // Templates beside each other begin with different ones.
+  const first = entry.family.slugs.indexOf(entry.slug) * 5;
+  const pictures = Array.from({ length: count }, (_, slot) => photos[(first + slot) % photos.length]);
+  const { width, height } = PREVIEW_FRAME;
+  return {
+    still: entry.family.loopSec(params) * 0.45,
+    prepare: (seconds) => painter.prepare?.(params, seconds) ?? null,
+    draw(context, seconds) {
+      const scale = context.canvas.width / width;
+      context.setTransform(scale, 0, 0, scale, 0, 0);
+      context.fillStyle = typeof params.fadeBg === "string" ? params.fadeBg : "#000000";
+      context.fillRect(0, 0, width, height);
+      drawTemplateFrame(context, { family, painter }, pictures, params, seconds, width, height);
+    },
+    release: () => painter.release?.(),
+  };
+}
+
+const STILL_SIZE = { width: 264, height: 352 };
+
+async function drawStill(entry: CatalogueEntry): Promise<string> {
+  const preview = await openPreview(entry, "offline");
+  try {
+    await preview.prepare(preview.still);
+    const canvas = new OffscreenCanvas(STILL_SIZE.width, STILL_SIZE.height);
+    preview.draw(canvas.getContext("2d")!, preview.still);
+    return URL.createObjectURL(await canvas.convertToBlob({ type: "image/webp", quality: 0.85 }));
+  } finally {
+    preview.release();
+  }
+}
+
+interface Request {
+  entry: CatalogueEntry;
+  show: (url: string) => void;
+}
+const stills = new Map<string, string>();
+const wanted = new Set<Request>();
+let isDrawing = false;
+
+/** One after another, between whatever else the page has to do. */
+async function drawWanted(): Promise<void> {
+  isDrawing = true;
+  for (const request of wanted) {
+    const { entry, show } = request;
+    await new Promise((ready) => requestIdleCallback(ready, { timeout: 250 }));
+    if (!wanted.delete(request)) continue;
+    try {
+      const url = stills.get(entry.slug) ?? (await drawStill(entry));
+      stills.set(entry.slug, url);
+      show(url);
+    } catch (error) {
+      console.error(`[velk] the picture of the template ${entry.slug} could not be drawn`, error);
+    }
+  }
+  isDrawing = false;
+}
+
+/** Draws the picture of a template, unless it is no longer wanted when its turn comes. Returns what takes it back. */
+export function requestStill(entry: CatalogueEntry, show: (url: string) => void): () => void {
+  const known = stills.get(entry.slug);
+  if (known) {
+    show(known);
+    return () => {};
+  }
+  const request = { entry, show };
+  wanted.add(request);
+  if (!isDrawing) void drawWanted();
+  return () => void wanted.delete(request);
+}

@@ -1,0 +1,18 @@
+import { expect, test } from "vitest";
+import { FAMILIES } from "../registry/families";
+import { CATALOGUE, COLLECTIONS, searchCatalogue } from ".";
+
+test("every family is in one collection, and no two templates share a slug", () => {
+  const listed = COLLECTIONS.flatMap(({ families }) => families);
+  for (const id of FAMILIES.keys()) expect(listed.filter((other) => other === id)).toEqual([id]);
+  expect(new Set(CATALOGUE.map(({ slug }) => slug)).size).toBe(CATALOGUE.length);
+});
+
+test.each([
+  ["carousel 2", ["Carousel 02"]],
+  ["CAR 02", ["Carousel 02"]],
+  ["nothing like it", []],
+])("a search for %s finds %o", (text, names) => {
+  const found = searchCatalogue(text).map(({ name }) => name);
+  expect(found.slice(0, names.length || undefined)).toEqual(names);
+});

@@ -1,0 +1,64 @@
+export interface Collection {
+  id: string;
+  name: string;
+  /** Families, by their ids. */
+  families: readonly string[];
+  /** The template whose picture stands for it. */
+  poster: string;
+}
+
+/** Where people look for a template. Each family is in one of them. */
+export const COLLECTIONS: readonly Collection[] = [
+  {
+    id: "cards",
+    name: "Cards",
+    families: [
+      "carousel01",
+      "wheel01",
+      "stack01",
+      "stack3d01",
+      "flip01",
+      "cardflip01",
+      "dynamic01",
+      "stories01",
+    ],
+    poster: "carousel-04",
+  },
+  {
+    id: "walls",
+    name: "Picture walls",
+    families: [
+      "grid01",
+      "grid07",
+      "runway01",
+      "frames01",
+      "marquee01",
+      "mosaic01",
+      "proximity01",
+      "parallax01",
+      "field01",
+      "tour01",
+      "bento01",
+      "bento03",
+    ],
+    poster: "marquee-01",
+  },
+  {
+    id: "orbits",
+    name: "Orbits",
+    families: ["orbit01", "spiral01", "carousel3d01", "globe01", "ring3d01"],
+    poster: "globe-01",
+  },
+  {
+    id: "slides",
+    name: "Slideshows",
+    families: ["flicker01", "wipe01", "scaleup01", "spin01"],
+    poster: "wipe-01",
+  },
+  {
+    id: "paper",
+    name: "Paper",
+    families: ["pile01", "scrapbook01", "magazine01", "magazine03", "drop01"],
+    poster: "scrapbook-01",
+  },
+];

@@ -1,0 +1,43 @@
+import { FAMILIES } from "../registry/families";
+import { presetName, type TemplateFamily, type TemplatePreset } from "../registry/family";
+import { COLLECTIONS, type Collection } from "./collections";
+
+export { COLLECTIONS, type Collection } from "./collections";
+export { favouriteTemplates, isFavouriteTemplate, toggleFavouriteTemplate } from "./favourites";
+
+/** One template that can be placed. What is drawn and set with it comes with `loadPreset`. */
+export interface CatalogueEntry {
+  slug: string;
+  name: string;
+  family: TemplateFamily;
+}
+
+/** All templates, in the order in which they are listed everywhere. */
+export const CATALOGUE: readonly CatalogueEntry[] = [...FAMILIES.values()].flatMap((family) =>
+  family.slugs.map((slug) => ({ slug, name: presetName(family.label, slug), family })),
+);
+
+const bySlug = new Map(CATALOGUE.map((entry) => [entry.slug, entry]));
+
+export const catalogueEntry = (slug: string): CatalogueEntry | undefined => bySlug.get(slug);
+
+export const entriesOf = ({ families }: Collection): CatalogueEntry[] =>
+  CATALOGUE.filter(({ family }) => families.includes(family.id));
+
+/** Finds templates by the beginnings of words in their names and those of their collections. */
+export function searchCatalogue(text: string): CatalogueEntry[] {
+  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+  const collectionOf = ({ id }: TemplateFamily) =>
+    COLLECTIONS.find(({ families }) => families.includes(id))?.name ?? "";
+  return CATALOGUE.filter(({ name, slug, family }) => {
+    const parts = `${name} ${slug} ${collectionOf(family)}`.toLowerCase().split(/[\s-]+/);
+    // "2" finds "02" too.
+    return words.every((word) => parts.some((part) => part.startsWith(word) || part === `0${word}`));
+  });
+}
+
+export async function loadPreset({ slug, family }: CatalogueEntry): Promise<TemplatePreset> {
+  const preset = (await family.load()).presets.find((candidate) => candidate.slug === slug);
+  if (!preset) throw new Error(`The family ${family.id} has no template ${slug}`);
+  return preset;
+}
