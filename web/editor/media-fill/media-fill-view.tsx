@@ -261,7 +261,11 @@ export function MediaFillView(props: MediaFillViewProps) {
       <div
         ref={view}
         data-slot="media-fill-view"
-        class="relative w-full touch-none overflow-hidden bg-canvas"
+        class={cn(
+          "relative w-full touch-none overflow-hidden bg-canvas",
+          // Middle grey shows a white logo and a black one alike.
+          props.asset.mimeType === "image/svg+xml" && "bg-border-input",
+        )}
         style={
           editable()
             ? { height: `${height()}px` }

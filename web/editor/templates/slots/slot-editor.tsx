@@ -524,6 +524,10 @@ function LargeView(props: { editing: SlotEditing; onClose: () => void }) {
       style={{ height: `${height()}px` }}
       showCloseButton={false}
       onKeyDown={nudge}
+      onEscapeKeyDown={(event) => {
+        // It was for the field or the panel that it was pressed in.
+        if ((event.target as Element).closest("input, [data-slot=floating-inspector]")) event.preventDefault();
+      }}
     >
       <div class="min-w-0 flex-1">
         <Picture

@@ -5,7 +5,7 @@ import { leavesFrozen } from "@templates/slots/timing";
 import { useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";
-import { type JSX, Show } from "solid-js";
+import { type JSX, onCleanup, Show } from "solid-js";
 import { getCanvasHoveredSlot, getListHoveredSlot, setListHoveredSlot } from "./picked-slots";
 import { SlotThumbnail } from "./slot-thumbnail";
 
@@ -39,6 +39,8 @@ export function SlotRow(props: {
     [getCanvasHoveredSlot(), getListHoveredSlot()].some(
       (place) => place?.key === props.templateKey && place.slot === props.index,
     );
+  // A row that goes hears of no pointer that leaves it.
+  onCleanup(() => setListHoveredSlot(null));
   const keepsRow = (event: Event) => event.stopPropagation();
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the buttons inside answer the keyboard
