@@ -36,9 +36,9 @@ function derive(
   const canvas = isSame ? known.canvas : new OffscreenCanvas(width, height);
   const context = canvas.getContext("2d");
   if (!context) return source;
-  // Setting a side clears the canvas and all settings of its context.
-  canvas.width = width;
-  canvas.height = height;
+  // Setting a side clears the canvas too, but takes as long as drawing a whole frame.
+  if (canvas.width === width && canvas.height === height) context.reset();
+  else Object.assign(canvas, { width, height });
   try {
     draw(context);
   } catch {
@@ -121,9 +121,10 @@ function showLook(source: Drawable, size: { width: number; height: number }, loo
       context.restore();
     };
     if (saturation !== undefined) context.filter = `saturate(${saturation})`;
+    if (!grain) context.globalAlpha = opacity;
     drawTurned();
-    context.filter = "none";
     if (grain) {
+      context.filter = "none";
       const pattern = context.createPattern(grainOf(), "repeat")!;
       const scale = Math.max(1, Math.round(Math.max(width, height) / 1000));
       pattern.setTransform(new DOMMatrix().scale(scale));
@@ -131,8 +132,6 @@ function showLook(source: Drawable, size: { width: number; height: number }, loo
       context.globalAlpha = grain;
       context.fillStyle = pattern;
       context.fillRect(0, 0, width, height);
-    }
-    if (grain || opacity < 1) {
       // Keeps the grain within the picture's own shape.
       context.globalCompositeOperation = "destination-in";
       context.globalAlpha = opacity;

@@ -526,7 +526,8 @@ function LargeView(props: { editing: SlotEditing; onClose: () => void }) {
       onKeyDown={nudge}
       onEscapeKeyDown={(event) => {
         // It was for the field or the panel that it was pressed in.
-        if ((event.target as Element).closest("input, [data-slot=floating-inspector]")) event.preventDefault();
+        if ((event.target as Element).closest("input, [data-slot=floating-inspector]"))
+          event.preventDefault();
       }}
     >
       <div class="min-w-0 flex-1">
