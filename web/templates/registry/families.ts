@@ -7,6 +7,7 @@ import { flicker01 } from "../families/flicker01/family";
 import { frames01 } from "../families/frames01/family";
 import { globe01 } from "../families/globe01/family";
 import { grid01 } from "../families/grid01/family";
+import { magazine03 } from "../families/magazine03/family";
 import { marquee01 } from "../families/marquee01/family";
 import { mosaic01 } from "../families/mosaic01/family";
 import { orbit01 } from "../families/orbit01/family";
@@ -19,6 +20,7 @@ import { scrapbook01 } from "../families/scrapbook01/family";
 import { spiral01 } from "../families/spiral01/family";
 import { stack01 } from "../families/stack01/family";
 import { stories01 } from "../families/stories01/family";
+import { tour01 } from "../families/tour01/family";
 import { wheel01 } from "../families/wheel01/family";
 import { wipe01 } from "../families/wipe01/family";
 import type { TemplateFamily } from "./family";
@@ -30,6 +32,8 @@ const LISTED: readonly TemplateFamily[] = [
   spiral01,
   carousel3d01,
   cardflip01,
+  tour01,
+  magazine03,
   flicker01,
   wheel01,
   grid01,

@@ -8,16 +8,15 @@ import {
   Scene,
   type Texture,
 } from "three";
-import type { SlotPlacement, TemplateFrame } from "../../draw/cards";
-import type { SlotPicture } from "../../draw/paint";
-import type { Context2D } from "../../draw/shadow";
+import type { TemplateFrame } from "../../draw/cards";
+import type { SceneView } from "../painter";
 import { rendererLife, renderInto } from "../renderer";
+import { SlotTextures } from "../textures";
 import { bentCard } from "./bend";
 import { depthOf } from "./camera";
 import { type CardMaterial, createCardMaterial } from "./material";
 import { placementsOf, project } from "./placements";
 import type { ArrangeCards, SpaceCard } from "./space";
-import { SlotTextures } from "./textures";
 
 type CardMesh = Mesh<BufferGeometry, CardMaterial>;
 
@@ -43,8 +42,8 @@ function coveringPart({ slots }: TemplateFrame, slot: number, aspect: number): [
   return share > 1 ? [1 / share, 1] : [1, share];
 }
 
-/** One scene of cards. It holds textures and the like until its release. */
-export function createCardView(arrange: ArrangeCards) {
+/** A scene of cards. */
+export function createCardView(arrange: ArrangeCards): SceneView {
   const scene = new Scene();
   const camera = new PerspectiveCamera();
   const plane = new PlaneGeometry();
@@ -101,12 +100,7 @@ export function createCardView(arrange: ArrangeCards) {
   };
 
   return {
-    draw(
-      context: Context2D,
-      frame: TemplateFrame,
-      pictures: readonly (SlotPicture | null)[],
-      scale: number,
-    ): SlotPlacement[] {
+    draw(context, frame, pictures, scale) {
       const cards = arrange(frame, camera);
       fitDepths(camera, cards);
       renderInto(context, frame, scale, (renderer) => {
@@ -127,7 +121,7 @@ export function createCardView(arrange: ArrangeCards) {
       return placementsOf(cards, camera, frame);
     },
 
-    release(): void {
+    release() {
       for (const { material } of meshes) material.dispose();
       for (const shape of [plane, ...bent.values()]) shape.dispose();
       textures.release();

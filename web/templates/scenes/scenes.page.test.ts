@@ -1,10 +1,10 @@
 import { pixelAt } from "@engine/media/testing/fixtures";
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
-import { drawTemplateFrame, openFamily } from "../../programs/painter";
-import { FAMILIES } from "../../registry/families";
-import { slotCrops } from "../../slots/edits";
-import { applySlotEdits } from "../../slots/pictures";
+import { drawTemplateFrame, openFamily } from "../programs/painter";
+import { FAMILIES } from "../registry/families";
+import { slotCrops } from "../slots/edits";
+import { applySlotEdits } from "../slots/pictures";
 
 const SIDE = 400;
 /** A globe whose nearest card lies flat in the middle. */
@@ -61,10 +61,20 @@ test("a changed crop shows at once", async () => {
 });
 
 test("closed scenes leave nothing on the graphics card", async () => {
-  const { heldByRenderer } = await import("../renderer");
+  const { heldByRenderer } = await import("./renderer");
   const before = heldByRenderer();
   const photos = [await picture("red"), await picture("blue"), null];
-  const scenes = await Promise.all(Array.from({ length: 10 }, () => openScene("globe01")));
+  const ids = [
+    "orbit01",
+    "field01",
+    "spiral01",
+    "carousel3d01",
+    "cardflip01",
+    "tour01",
+    "magazine03",
+    "globe01",
+  ];
+  const scenes = await Promise.all([...ids, "ring3d01"].map((id) => openScene(id)));
   for (const { draw } of scenes) await draw(photos);
   expect(heldByRenderer().textures).toBeGreaterThan(before.textures);
   for (const { painter } of scenes) painter.release?.();

@@ -1,16 +1,18 @@
 import { hasGraphicsCard } from "@engine/page";
 import {
   CanvasTexture,
+  type ColorSpace,
   LinearFilter,
   LinearMipmapLinearFilter,
+  NoColorSpace,
   type Texture,
   type WebGLRenderer,
 } from "three";
-import type { PictureSize } from "../../draw/cards";
-import { type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
-import type { Drawable } from "../../draw/picture";
-import { isStill } from "../../slots/pictures";
-import { drawPlaceholder, type Placeholder } from "../../slots/placeholders";
+import type { PictureSize } from "../draw/cards";
+import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
+import type { Drawable } from "../draw/picture";
+import { isStill } from "../slots/pictures";
+import { drawPlaceholder, type Placeholder } from "../slots/placeholders";
 
 /** What the pictures of one scene may take together; each gets its share. */
 const MAX_PIXELS = 64 * 1024 * 1024;
@@ -55,21 +57,12 @@ function shrink(picture: SlotPicture, size: PictureSize, most: number): Drawable
   return drawInto(box, (context) => context.drawImage(picture, 0, 0, box.width, box.height));
 }
 
-function textureOf(image: Drawable, isMoving: boolean, renderer: WebGLRenderer): Texture {
-  const texture = new CanvasTexture(image as HTMLCanvasElement);
-  // As browsers keep their pictures: the first row on top, colours multiplied with their opacity.
-  texture.flipY = false;
-  texture.premultiplyAlpha = true;
-  texture.generateMipmaps = !isMoving;
-  texture.minFilter = isMoving ? LinearFilter : LinearMipmapLinearFilter;
-  const most = renderer.capabilities.getMaxAnisotropy();
-  texture.anisotropy = isMoving ? 1 : hasGraphicsCard() ? most : Math.min(SLOW_ANISOTROPY, most);
-  return texture;
-}
-
 /** The pictures of a scene's slots on the graphics card. Stills go there once, films with each frame. */
 export class SlotTextures {
   private held: (Held | null)[] = [];
+
+  /** Lit pictures must say how their colours are stored. */
+  constructor(private readonly colorSpace: ColorSpace = NoColorSpace) {}
 
   /** Brings each slot up to what it shows now. */
   sync(pictures: readonly (SlotPicture | null)[], renderer: WebGLRenderer): readonly (Texture | null)[] {
@@ -87,7 +80,7 @@ export class SlotTextures {
         if (known?.source === source) return known.texture;
         known?.texture.dispose();
         const image = shrink(picture, size, MAX_PIXELS / pictures.length);
-        const texture = textureOf(image, false, renderer);
+        const texture = this.create(image, false, renderer);
         this.held[slot] = { source, texture };
         return texture;
       }
@@ -110,8 +103,21 @@ export class SlotTextures {
       return known.texture;
     }
     known?.texture.dispose();
-    const texture = textureOf(frame, true, renderer);
+    const texture = this.create(frame, true, renderer);
     this.held[slot] = { source: kind, texture };
+    return texture;
+  }
+
+  private create(image: Drawable, isMoving: boolean, renderer: WebGLRenderer): Texture {
+    const texture = new CanvasTexture(image as HTMLCanvasElement);
+    texture.colorSpace = this.colorSpace;
+    // As browsers keep their pictures: the first row on top, colours multiplied with their opacity.
+    texture.flipY = false;
+    texture.premultiplyAlpha = true;
+    texture.generateMipmaps = !isMoving;
+    texture.minFilter = isMoving ? LinearFilter : LinearMipmapLinearFilter;
+    const most = renderer.capabilities.getMaxAnisotropy();
+    texture.anisotropy = isMoving ? 1 : hasGraphicsCard() ? most : Math.min(SLOW_ANISOTROPY, most);
     return texture;
   }
 

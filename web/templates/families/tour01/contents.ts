@@ -1,0 +1,28 @@
+import {
+  formatPercent,
+  formatPixels,
+  formatSeconds,
+  hiddenWhile,
+  shownWhile,
+  slider,
+} from "../../registry/controls";
+import { cardsInSpace } from "../../scenes/cards";
+import { fade, inSpace, turnDirection } from "../../scenes/cards/controls";
+
+export { presets } from "./presets";
+export const open = cardsInSpace(async () => (await import("./arrange")).arrangeTour);
+
+export const controls = inSpace(
+  [
+    shownWhile("variant", "wip3d02", turnDirection),
+    slider("planeSize", "Plane size", 10, 500, 5, formatPercent),
+    slider("cornerRadius", "Corners", 0, 200, 1, formatPixels),
+    fade,
+  ],
+  [
+    slider("cycles", "Cycles", 0.25, 8, 0.25),
+    hiddenWhile("variant", "wip3d02", slider("duration", "Duration", 5, 60, 0.1, formatSeconds)),
+    shownWhile("variant", "wip3d02", slider("duration", "Duration", 3, 30, 0.1, formatSeconds)),
+    slider("delay", "Delay", 0, 3, 0.05, formatSeconds),
+  ],
+);

@@ -1,0 +1,32 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { easeThrough } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+import type { TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  variant: "wip3d01",
+  planeSize: 100,
+  cornerRadius: 0,
+  fade: 0,
+  direction: "forward",
+  cycles: 1,
+  duration: 22.7,
+  delay: 0,
+  bezier: easeThrough(0.8, 0, 0.2, 1),
+  fadeBg: "#000000",
+};
+
+export const readTour = (params: TemplateParams) => readParams(params, DEFAULTS);
+
+/** A camera that travels from picture to picture, or looks around among them. */
+export const tour01: TemplateFamily = {
+  id: "tour01",
+  label: "Tour",
+  defaults: DEFAULTS,
+  slugs: ["3d-01-fly-through", "3d-02-orbit-spin"],
+  loopSec(params) {
+    const { number } = readTour(params);
+    return Math.max(0.5, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
+  },
+  load: () => import("./contents"),
+};
