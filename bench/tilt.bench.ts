@@ -5,7 +5,8 @@ import type { Comparison } from "./comparison";
 import { SCREEN, seededRandom, settle } from "./shapes";
 
 const COUNT = 200;
-const FRAMES = 60;
+const ROUNDS = 10;
+const FRAMES_PER_ROUND = 6;
 const SIZE = { width: 300, height: 200 };
 
 // As the application has it for all canvases, those of libraries too.
@@ -98,17 +99,19 @@ async function buildScene() {
 let ours: ReturnType<typeof layOut> | undefined;
 let theirs: ReturnType<typeof buildScene> | undefined;
 
-/** Two hundred tilted layers, drawn anew and turned in each of sixty frames. */
+let [ourFrame, theirFrame] = [0, 0];
+
+/** Two hundred tilted layers, drawn anew and turned in each of sixty frames; an imitated graphics card is slow. */
 export default {
   peerName: "three",
   atMost: 1.5,
   where: "page",
-  rounds: 1,
+  rounds: ROUNDS,
   async ours() {
     const { canvas, draw, turn } = await (ours ??= layOut());
     const from = performance.now();
-    for (let frame = 0; frame < FRAMES; frame++) {
-      turn(frame);
+    for (let i = 0; i < FRAMES_PER_ROUND; i++) {
+      turn(ourFrame++);
       draw();
       settle(canvas);
     }
@@ -117,8 +120,8 @@ export default {
   async peer() {
     const { draw, finish } = await (theirs ??= buildScene());
     const from = performance.now();
-    for (let frame = 0; frame < FRAMES; frame++) {
-      draw(frame);
+    for (let i = 0; i < FRAMES_PER_ROUND; i++) {
+      draw(theirFrame++);
       finish();
     }
     return performance.now() - from;

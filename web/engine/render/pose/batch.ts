@@ -1,107 +1,94 @@
-import { createLayerCanvas } from "@engine/page";
-import { drawWarpedLayer, type WarpQuad } from "@engine/render/warp";
+import { createScratches, type ScratchContext } from "@engine/effects/pass/scratch";
+import { drawDepthSortedLayers, type WarpPolygon } from "@engine/render/warp";
 import type { Affine, Bounds } from "@engine/world/geometry";
 import { multiply3x3, type Projection } from "./homography";
 
 /**
- * Tilted layers that follow each other are drawn flat into one picture and put on the canvas together: handing a
- * picture to the graphics card and taking one back costs more than drawing it.
+ * Tilted layers that follow each other are put on the canvas together, as taking a picture back from the graphics
+ * card costs more than drawing it. Each hands over a small picture of its own: a large one of all takes the browser
+ * many times as long.
  */
 
 export type TargetContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-const SIDE = 2048;
-/** Smaller pictures of the atlas must not run into each other. */
-const GAP = 8;
-
-interface Item {
-  quad: WarpQuad;
+/** A layer drawn flat, with what is needed to show it in space. */
+export interface FlatPicture {
+  canvas: OffscreenCanvas;
+  w: number;
+  h: number;
+  /** From the picture to where it is seen. */
+  m: Projection;
+  alpha: number;
+  /** Where it lies on the canvas, and where it is seen there. */
   flat: Bounds;
+  seen: Bounds;
 }
 
-const emptyBatch = () => ({
-  ctx: null as TargetContext | null,
-  items: [] as Item[],
-  seen: { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity },
-  /** Slots stand in rows, one beside the other. */
-  row: { x: 0, y: 0, height: 0 },
-  used: { w: 0, h: 0 },
-});
-let batch = emptyBatch();
-let atlas: OffscreenCanvasRenderingContext2D | null = null;
+/** So many pixels may wait. */
+const MAX_PIXELS = 1 << 23;
 
-export interface Slot {
-  context: OffscreenCanvasRenderingContext2D;
-  x: number;
-  y: number;
-}
+let batch = { ctx: null as TargetContext | null, pictures: [] as FlatPicture[], pixels: 0 };
+const scratchAt = createScratches();
 
-function allocate(width: number, height: number): { x: number; y: number } | null {
-  const { row, used } = batch;
-  if (width + GAP > SIDE || height + GAP > SIDE) return null;
-  if (row.x + width + GAP > SIDE) {
-    row.y += row.height + GAP;
-    row.x = 0;
-    row.height = 0;
-  }
-  if (row.y + height + GAP > SIDE) return null;
-  const slot = { x: row.x, y: row.y };
-  row.x += width + GAP;
-  row.height = Math.max(row.height, height);
-  used.w = Math.max(used.w, slot.x + width + GAP);
-  used.h = Math.max(used.h, slot.y + height + GAP);
-  return slot;
-}
-
-/** An empty place for a picture that will be put on `ctx`; null when it has to go there by itself. */
-export function takeBatchSlot(ctx: TargetContext, width: number, height: number): Slot | null {
-  if (batch.ctx && batch.ctx !== ctx) flushCompositeBatch();
-  let place = allocate(width, height);
-  if (!place && batch.items.length > 0) {
-    flushCompositeBatch();
-    place = allocate(width, height);
-  }
-  atlas ??= createLayerCanvas(SIDE, SIDE).getContext("2d");
-  if (!place || !atlas) return null;
-  // Emptied as a whole, the canvas needn't keep what the graphics card was given.
-  if (!batch.ctx) atlas.reset();
+/** An empty canvas for the next picture that will be put on `ctx`. */
+export function takeBatchCanvas(ctx: TargetContext, width: number, height: number): ScratchContext | null {
+  const pixels = width * height;
+  if (batch.ctx && (batch.ctx !== ctx || batch.pixels + pixels > MAX_PIXELS)) flushCompositeBatch();
   batch.ctx = ctx;
-  atlas.save();
-  atlas.beginPath();
-  atlas.rect(place.x, place.y, width, height);
-  atlas.clip();
-  return { context: atlas, ...place };
+  batch.pixels += pixels;
+  return scratchAt(batch.pictures.length, width, height);
 }
 
-export function addToBatch(quad: WarpQuad, flat: Bounds, seen: Bounds): void {
-  const { seen: all } = batch;
-  batch.items.push({ quad, flat });
-  all.minX = Math.min(all.minX, seen.minX);
-  all.minY = Math.min(all.minY, seen.minY);
-  all.maxX = Math.max(all.maxX, seen.maxX);
-  all.maxY = Math.max(all.maxY, seen.maxY);
-}
+export const addToBatch = (picture: FlatPicture): void => void batch.pictures.push(picture);
 
 /** Puts what was gathered on its canvas; with a context only what is meant for that one. */
 export function flushCompositeBatch(only?: TargetContext): void {
-  const { ctx, items, seen, used } = batch;
-  if (!ctx || !atlas || (only && only !== ctx)) return;
-  batch = emptyBatch();
-  if (items.length === 0) return;
+  const { ctx, pictures } = batch;
+  if (!ctx || (only && only !== ctx)) return;
+  batch = { ctx: null, pictures: [], pixels: 0 };
+  if (pictures.length === 0) return;
+  showPictures(ctx, pictures, pictures.map(wholePicture));
+}
+
+export const wholePicture = ({ w, h, m, alpha }: FlatPicture, source: number): WarpPolygon => ({
+  source,
+  m,
+  alpha,
+  poly: [
+    { u: 0, v: 0 },
+    { u: w, v: 0 },
+    { u: w, v: h },
+    { u: 0, v: h },
+  ],
+});
+
+/** Draws polygons of pictures in their order; the pictures as they lie where nothing can be drawn in space. */
+export function showPictures(
+  ctx: TargetContext,
+  pictures: readonly FlatPicture[],
+  polygons: readonly WarpPolygon[],
+  operation?: GlobalCompositeOperation,
+): void {
+  const seen = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
+  for (const { seen: one } of pictures) {
+    seen.minX = Math.min(seen.minX, one.minX);
+    seen.minY = Math.min(seen.minY, one.minY);
+    seen.maxX = Math.max(seen.maxX, one.maxX);
+    seen.maxY = Math.max(seen.maxY, one.maxY);
+  }
   const { width, height } = ctx.canvas;
-  const quads = items.map(({ quad }) => quad);
   const region = { x: seen.minX, y: seen.minY, w: seen.maxX - seen.minX, h: seen.maxY - seen.minY };
-  const warped = drawWarpedLayer(atlas.canvas, quads, width, height, region, used);
+  const warped = drawDepthSortedLayers(pictures, polygons, width, height, region);
   ctx.save();
   ctx.resetTransform();
   ctx.globalAlpha = 1;
+  if (operation) ctx.globalCompositeOperation = operation;
   if (warped) copyRegion(ctx, warped, seen);
   else {
-    for (const { quad, flat } of items) {
-      ctx.globalAlpha = quad.alpha;
-      const { sx, sy, sw, sh } = quad;
-      const [w, h] = [flat.maxX - flat.minX, flat.maxY - flat.minY];
-      ctx.drawImage(atlas.canvas, sx, sy, sw, sh, flat.minX, flat.minY, w, h);
+    for (const { canvas, w, h, alpha, flat } of pictures) {
+      ctx.globalAlpha = alpha;
+      const [across, down] = [flat.maxX - flat.minX, flat.maxY - flat.minY];
+      ctx.drawImage(canvas, 0, 0, w, h, flat.minX, flat.minY, across, down);
     }
   }
   ctx.restore();

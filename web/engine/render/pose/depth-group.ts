@@ -1,7 +1,5 @@
-import { drawDepthSortedLayers } from "@engine/render/warp";
 import type { EditorWorld } from "@engine/world/core";
-import type { Bounds } from "@engine/world/geometry";
-import { copyRegion, type TargetContext } from "./batch";
+import { type FlatPicture, showPictures, type TargetContext } from "./batch";
 import { isPreserve3dContainer } from "./entity-pose";
 import { IDENTITY_PROJECTION, type PoseProjection, type Projection } from "./homography";
 import { registerPreserve3dContainer } from "./posed-points";
@@ -11,18 +9,11 @@ import { backToFront, buildSplitTree, cutNear, type SpacePolygon } from "./split
 
 const MAX_CUTS = 512;
 
-export interface GroupItem {
-  canvas: OffscreenCanvas;
-  w: number;
-  h: number;
-  /** From the picture to where it is seen, and to its points in space. */
-  m: Projection;
+export interface GroupItem extends FlatPicture {
+  /** From the picture to its points in space. */
   space: Projection;
   /** Null for a layer that lies flat. */
   eye: PoseProjection["eye3d"] | null;
-  alpha: number;
-  flat: Bounds;
-  seen: Bounds;
 }
 
 interface DepthGroup {
@@ -72,29 +63,9 @@ export function endDepthSortedGroup(): void {
   const eye = items.find((item) => item.eye)?.eye ?? IDENTITY_PROJECTION.eye3d;
   const polygons = items.flatMap((item, at) => cutNear(polygonOf(item, at), eye.z - 1) ?? []);
   const sorted = backToFront(buildSplitTree(polygons, { left: MAX_CUTS }), eye);
-  const seen = {
-    minX: Math.min(...items.map((item) => item.seen.minX)),
-    minY: Math.min(...items.map((item) => item.seen.minY)),
-    maxX: Math.max(...items.map((item) => item.seen.maxX)),
-    maxY: Math.max(...items.map((item) => item.seen.maxY)),
-  };
-  const warped = drawDepthSortedLayers(
-    items,
-    sorted.map(({ item, pts }) => ({ source: item, m: items[item].m, alpha: items[item].alpha, poly: pts })),
-    ctx.canvas.width,
-    ctx.canvas.height,
-    { x: seen.minX, y: seen.minY, w: seen.maxX - seen.minX, h: seen.maxY - seen.minY },
-  );
-  ctx.save();
-  ctx.resetTransform();
-  ctx.globalAlpha = 1;
-  if (warped) copyRegion(ctx, warped, seen);
-  else {
-    for (const { canvas, w, h, alpha, flat } of items) {
-      ctx.globalAlpha = alpha;
-      const [across, down] = [flat.maxX - flat.minX, flat.maxY - flat.minY];
-      ctx.drawImage(canvas, 0, 0, w, h, flat.minX, flat.minY, across, down);
-    }
-  }
-  ctx.restore();
+  const parts = sorted.map(({ item, pts }) => {
+    const { m, alpha } = items[item];
+    return { source: item, m, alpha, poly: pts };
+  });
+  showPictures(ctx, items, parts);
 }

@@ -4,7 +4,7 @@ import { layerBoxBounds } from "@engine/effects/pass/layer-box";
 import { createScratches } from "@engine/effects/pass/scratch";
 import type { DrawEntity } from "@engine/render/draw";
 import { adjustments, BLEND_OPERATIONS, blendModeOf, paintedReach } from "@engine/render/paint";
-import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
+import { maxWarpTextureSize } from "@engine/render/warp";
 import { textInkBox, textLinesOf } from "@engine/text";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent, parentOf } from "@engine/world/core";
@@ -17,7 +17,14 @@ import {
   transformedRectQuad,
   translationAffine,
 } from "@engine/world/geometry";
-import { addToBatch, copyRegion, projectPicture, type TargetContext, takeBatchSlot } from "./batch";
+import {
+  addToBatch,
+  projectPicture,
+  showPictures,
+  type TargetContext,
+  takeBatchCanvas,
+  wholePicture,
+} from "./batch";
 import { addToDepthGroup, nextGroupItem, openDepthGroup } from "./depth-group";
 import { computeEntityPose, hasLayerPose } from "./entity-pose";
 import { IDENTITY_PROJECTION, projectPoint, projectPointHomogeneous } from "./homography";
@@ -179,15 +186,17 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
   const alpha = opacity * target.globalAlpha;
   const blendMode = blendModeOf(world, eid);
   const isBatched = !isMember && inPass.size === 0 && isOnScreen && !blendMode && isPlain(target);
-  const slot = isBatched ? takeBatchSlot(target, w, h) : null;
-  const pool = isMember ? scratchOf.member : scratchOf.layer;
-  const picture = slot?.context ?? pool(isMember ? nextGroupItem() : inPass.size, inSteps(w), inSteps(h));
+  const [across, down] = [inSteps(w), inSteps(h)];
+  const picture = isBatched
+    ? takeBatchCanvas(target, across, down)
+    : isMember
+      ? scratchOf.member(nextGroupItem(), across, down)
+      : scratchOf.layer(inPass.size, across, down);
   if (!picture) return false;
-  const move = slot ? multiplyAffine(translationAffine(slot.x, slot.y), onPicture) : onPicture;
 
   inPass.add(eid);
   try {
-    drawElsewhere(world, eid, draw, picture, move, space);
+    drawElsewhere(world, eid, draw, picture, onPicture, space);
   } catch (error) {
     // A film must not lose a layer in silence.
     if (world.mode !== "realtime") throw error;
@@ -195,40 +204,22 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
     return true;
   } finally {
     inPass.delete(eid);
-    if (slot) picture.restore();
   }
 
-  const quad = { sx: slot?.x ?? 0, sy: slot?.y ?? 0, sw: w, sh: h, m: projectPicture(m, move), alpha };
+  const drawn = { canvas: picture.canvas, w, h, m: projectPicture(m, onPicture), alpha, flat, seen };
   if (isMember) {
-    addToDepthGroup({
-      canvas: picture.canvas,
-      w,
-      h,
-      m: quad.m,
-      space: projectPicture(toSpace, move),
-      eye: pose && eye3d,
-      alpha,
-      flat,
-      seen,
-    });
+    addToDepthGroup({ ...drawn, space: projectPicture(toSpace, onPicture), eye: pose && eye3d });
     return true;
   }
-  if (slot) {
-    addToBatch(quad, flat, seen);
+  if (isBatched) {
+    addToBatch(drawn);
     return true;
   }
-  const region = { x: seen.minX, y: seen.minY, w: seen.maxX - seen.minX, h: seen.maxY - seen.minY };
-  const opaque = [{ ...quad, alpha: 1 }];
-  const warped = drawWarpedLayer(picture.canvas, opaque, width, height, region, { w, h });
-  target.save();
-  target.resetTransform();
-  target.globalAlpha = alpha;
-  if (blendMode) target.globalCompositeOperation = BLEND_OPERATIONS[blendMode];
-  if (warped) copyRegion(target, warped, seen);
-  else {
-    const [across, down] = [flat.maxX - flat.minX, flat.maxY - flat.minY];
-    target.drawImage(picture.canvas, 0, 0, w, h, flat.minX, flat.minY, across, down);
-  }
-  target.restore();
+  showPictures(
+    target,
+    [drawn],
+    [wholePicture(drawn, 0)],
+    blendMode ? BLEND_OPERATIONS[blendMode] : undefined,
+  );
   return true;
 }
