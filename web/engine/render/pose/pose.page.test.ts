@@ -149,6 +149,18 @@ test("what lies over a tilted layer stays over it, also while tilted layers wait
   ]);
 });
 
+test("a group out of view is drawn where a tilted layer in it reaches into view", async () => {
+  const { world, draw, pixel } = await createStage(200, 200);
+  const group = createEntity(world);
+  attachComponent(world, group, world.components.Group);
+  const near = addShape(world, { x: -110, y: 50, fill: 0xff0000, parent: group });
+  draw();
+  expect(isRed(pixel(20, 100))).toBe(false);
+  stand(world, near, { perspective: 80, depth: 60 });
+  draw();
+  expect(isRed(pixel(20, 100))).toBe(true);
+});
+
 test("a word that an animation turns is seen in perspective, in the space that it lies in", async () => {
   const { world, canvas, draw } = await createStage(400, 120);
   await loadFontWithTimeout(world, "Inter", "400", false);

@@ -2,6 +2,7 @@ import { maxWarpTextureSize } from "@engine/render/warp";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import {
+  type Affine,
   type Bounds,
   multiplyAffine,
   type Point,
@@ -20,7 +21,6 @@ import {
   invert3x3,
   type PerspectiveEye,
   type Projection,
-  projectPoint,
   projectPointHomogeneous,
 } from "./homography";
 import { boundsOf } from "./seen-part";
@@ -152,30 +152,61 @@ export function hasNearerSiblingAtPoint(
   return false;
 }
 
-/** Where a layer's box is seen in its own pose; null without one, and when it reaches behind the viewer. */
-export function projectedEntityBounds(world: EditorWorld, eid: number): Bounds | null {
-  const { Computed, WorldTransform } = world.components;
-  const [width, height] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
-  if (!(width > 0 && height > 0) || !hasLayerPose(world, eid)) return null;
-  const pose = poseNow(world, eid);
+/** The corners of a layer's box as its own pose shows them, if `place` puts it there; null for one that lies flat. */
+function posedCorners(
+  world: EditorWorld,
+  eid: number,
+  place: Affine,
+): ReturnType<typeof projectPointHomogeneous>[] | null {
+  const { height, originX, originY, width } = world.components.Computed;
+  const [across, down] = [width[eid] ?? 0, height[eid] ?? 0];
+  if (!(across > 0 && down > 0) || !hasLayerPose(world, eid)) return null;
+  const pose = computeEntityPose(world, eid, place);
   if (!pose) return null;
-  const corner = translationAffine(Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0);
-  const place = multiplyAffine(readMatrix(WorldTransform, eid), corner);
-  const corners = transformedRectQuad(place, width, height);
-  if (corners.some((point) => !(projectPointHomogeneous(pose.m, point).w > TOO_NEAR))) return null;
-  const { minX, minY, maxX, maxY } = boundsOf(corners.map((point) => projectPoint(pose.m, point)));
-  return {
-    minX: Math.floor(minX),
-    minY: Math.floor(minY),
-    maxX: Math.ceil(maxX),
-    maxY: Math.ceil(maxY),
-  };
+  const corner = multiplyAffine(place, translationAffine(originX[eid] ?? 0, originY[eid] ?? 0));
+  return transformedRectQuad(corner, across, down).map((point) => projectPointHomogeneous(pose.m, point));
 }
 
-/** Whether a tilted layer reaches into a canvas, or nearly so. */
+/** Where a layer's box is seen in its own pose; null without one, and when it reaches behind the viewer. */
+export function projectedEntityBounds(world: EditorWorld, eid: number): Bounds | null {
+  const corners = posedCorners(world, eid, readMatrix(world.components.WorldTransform, eid));
+  if (!corners?.every(({ w }) => w > TOO_NEAR)) return null;
+  return boundsOf(corners.map(({ x, y, w }) => ({ x: x / w, y: y / w })));
+}
+
+/**
+ * Where the tilted layers in a container are seen, as far as they lie before the viewer. Their places are reckoned from
+ * the container's: they may not have been brought up to date yet.
+ */
+export function projectedDescendantBounds(world: EditorWorld, container: number): Bounds | null {
+  const { Cache, ClipsContent, LocalTransform, WorldTransform } = world.components;
+  const seen: Point[] = [];
+  const collect = (parent: number, place: Affine, around: readonly Projection[]) => {
+    if (hasComponent(world, parent, ClipsContent)) return;
+    const own = hasLayerPose(world, parent) ? computeEntityPose(world, parent, place) : null;
+    const poses = own ? [own.m, ...around] : around;
+    for (const child of Cache.children[parent] ?? []) {
+      const childPlace = multiplyAffine(place, readMatrix(LocalTransform, child));
+      for (const corner of posedCorners(world, child, childPlace) ?? []) {
+        let { x, y, w } = corner;
+        for (const m of poses)
+          if (w > TOO_NEAR) ({ x, y, w } = projectPointHomogeneous(m, { x: x / w, y: y / w }));
+        if (w > TOO_NEAR) seen.push({ x: x / w, y: y / w });
+      }
+      collect(child, childPlace, poses);
+    }
+  };
+  collect(container, readMatrix(WorldTransform, container), []);
+  return seen.length > 0 ? boundsOf(seen) : null;
+}
+
+/** Whether a tilted layer, or one in it, reaches into a canvas, or nearly so. */
 export function isProjectedOnScreen(world: EditorWorld, eid: number, width: number, height: number): boolean {
-  const bounds = projectedEntityBounds(world, eid);
-  if (!bounds) return false;
-  const { minX, minY, maxX, maxY } = bounds;
-  return maxX >= -ROOM && minX <= width + ROOM && maxY >= -ROOM && minY <= height + ROOM;
+  const reaches = (bounds: Bounds | null) =>
+    bounds !== null &&
+    bounds.maxX >= -ROOM &&
+    bounds.minX <= width + ROOM &&
+    bounds.maxY >= -ROOM &&
+    bounds.minY <= height + ROOM;
+  return reaches(projectedEntityBounds(world, eid)) || reaches(projectedDescendantBounds(world, eid));
 }

@@ -1,6 +1,9 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { addShaderEffect, findLayerEffect, writeEffectParams } from "@engine/effects";
 import { addShape, createStage } from "@engine/render/draw/stage";
+import { runFrameSystem } from "@engine/render/loop";
+import { applyAnimatorToLayer } from "@engine/render/motion";
+import { TextMotion } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import "@engine/effects/drawing";
 import "./register";
@@ -20,4 +23,14 @@ test("without WebGL2 a tilted layer is drawn flat, and outlined where it is draw
     [255, 0, 0, 255],
   ]);
   expect(entityScreenQuad(world, layer)).toEqual(flat);
+});
+
+test("without WebGL2 an animation's turn still makes a layer narrower", async () => {
+  const { world, draw, pixel } = await createStage();
+  const layer = addShape(world, { x: 50, y: 50, fill: 0xff0000 });
+  runFrameSystem(world, "motion");
+  const channels = { rotationY: 60, perspective: 50 };
+  applyAnimatorToLayer(world, layer, TextMotion.MOVE, 1, channels as never, 0);
+  draw();
+  expect([60, 80, 120, 140].map((x) => pixel(x, 100)[1] === 0)).toEqual([false, true, true, false]);
 });
