@@ -149,7 +149,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { modes: ["shape", "text", "scene", "caption"], show: ({ nodes }) => <StrokeSection selection={nodes} /> },
   { modes: ["shape", "text", "scene", "caption"], show: ({ nodes }) => <ShadowsSection selection={nodes} /> },
   {
-    modes: ["shape", "text", "scene", "caption", "adjustment"],
+    modes: ["shape", "text", "scene", "caption", "group", "adjustment"],
     show: ({ nodes }) => <EffectsSection selection={nodes} />,
   },
   { modes: ["shape", "scene", "text", "group"], show: ({ nodes }) => <ShadersSection selection={nodes} /> },

@@ -23,7 +23,8 @@ export function ParamRow(props: ControlProps) {
   if (param.kind === "color") return <ParamColor param={param} editing={editing} label={param.label} />;
   if (param.kind === "colors") return <ParamColors param={param} editing={editing} />;
   return (
-    <LabelledRow label={param.label}>
+    // Beside a switch there is room for a longer name.
+    <LabelledRow label={param.label} labelClass={param.kind === "bool" ? "w-auto" : undefined}>
       <ParamControl param={param} editing={editing} />
     </LabelledRow>
   );

@@ -16,6 +16,8 @@ const SEGMENTS = 72;
 const HIT_WIDTH = 12;
 const BEHIND_ALPHA = 0.28;
 const SNAP_DEGREES = 15;
+/** Of an axis that points less towards the viewer, the ring is seen rather from its edge. */
+const EDGE_ON = 0.5;
 const AXES = [
   { name: "x", vector: [1, 0, 0], colour: "#F0524B" },
   { name: "y", vector: [0, 1, 0], colour: "#35B558" },
@@ -74,6 +76,8 @@ interface RingDrag extends Ring {
   from: number;
   /** Whether a turn to the right on screen is one about the axis, or against it. */
   sense: 1 | -1;
+  /** Which way the front of a ring goes that is seen from its edge: the pointer pushes it along, not around. */
+  along: Point | null;
 }
 const drags = new WeakMap<EditorWorld, RingDrag>();
 
@@ -142,13 +146,14 @@ function hold(world: EditorWorld, { target }: GestureEvent): void {
   if (!ring || axis < 0 || !beginGestureStep(world, "Rotate in 3D")) return;
   pausePlaybackOf(world, ring.effect);
   const { ex, ey, angles, centre } = ring;
-  const depth = rotate(rotationOf(angles), AXES[axis].vector)[2];
+  const [x, y, depth] = rotate(rotationOf(angles), AXES[axis].vector);
   const isMirrored = ex.x * ey.y - ex.y * ey.x < 0;
   drags.set(world, {
     ...ring,
     axis: axis as Axis,
     from: angleAbout(centre, world.pointer.dragStartX, world.pointer.dragStartY),
     sense: depth >= 0 === isMirrored ? -1 : 1,
+    along: Math.abs(depth) < EDGE_ON ? { x: y * ex.x - x * ey.x, y: y * ex.y - x * ey.y } : null,
   });
 }
 
@@ -156,9 +161,15 @@ function turnTo(world: EditorWorld, event: GestureEvent): void {
   const drag = drags.get(world);
   const definition = drag && shaderEffectDefinition(world, drag.effect);
   if (!drag || !definition) return;
-  const { angles, axis, centre, effect, from, sense } = drag;
-  const turned = ((angleAbout(centre, event.clientX, event.clientY) - from) * 180) / Math.PI;
-  let by = sense * (turned - 360 * Math.round(turned / 360));
+  const { along, angles, axis, centre, effect, from, sense } = drag;
+  const { dragStartX, dragStartY } = world.pointer;
+  const pushed = along && (event.clientX - dragStartX) * along.x + (event.clientY - dragStartY) * along.y;
+  const turned =
+    pushed === null
+      ? sense * (angleAbout(centre, event.clientX, event.clientY) - from)
+      : pushed / (RADIUS * world.resolution);
+  let by = (turned * 180) / Math.PI;
+  by -= 360 * Math.round(by / 360);
   if (event.shiftKey) by = SNAP_DEGREES * Math.round(by / SNAP_DEGREES);
   const keys = ["rotateX", "rotateY", "rotateZ"] as const;
   for (const [at, angle] of turnAboutAxis(angles, axis, by).entries()) {
