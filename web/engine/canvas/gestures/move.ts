@@ -1,12 +1,14 @@
-import { entityScreenQuad, isTilted } from "@engine/canvas/camera";
+import { isTilted } from "@engine/canvas/camera";
 import type { GestureEvent } from "@engine/canvas/input";
 import {
+  addSnapLine,
   collectSnapTargets,
   findNearestSnap,
   measureSelectionBox,
   quadSnapCandidates,
   type SelectionBox,
   SNAP_DISTANCE,
+  snapQuad,
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
@@ -62,7 +64,7 @@ interface Move {
   /** Something inside the layer was dragged instead. */
   inside: boolean;
   box: SelectionBox | null;
-  /** The selection's corners as they are seen, which line up with other layers; null where moving distorts them. */
+  /** The selection's corners that line up with other layers; null where moving distorts them. */
   outline: Quad | null;
   layers: MovedLayer[];
   settleGroups: () => void;
@@ -72,19 +74,17 @@ let move: Move | null = null;
 
 const withoutTranslation = (matrix: Affine): Affine => ({ ...matrix, e: 0, f: 0 });
 
-function seenOutline(world: EditorWorld, { mat, width, height }: SelectionBox): Quad | null {
+function outlineOf(world: EditorWorld, { mat, width, height }: SelectionBox): Quad | null {
   const [layer, ...others] = selectedLayers(world);
+  if (others.length === 0 && isTilted(world, layer)) return snapQuad(world, layer);
   const parent = parentOf(world, layer);
-  if (parent !== null && isTilted(world, parent)) return null;
-  return others.length === 0 && isTilted(world, layer)
-    ? entityScreenQuad(world, layer)
-    : transformedRectQuad(mat, width, height);
+  return parent !== null && isTilted(world, parent) ? null : transformedRectQuad(mat, width, height);
 }
 
 function captureSelection(current: Move): void {
   const { world } = current;
   current.box = measureSelectionBox(world);
-  current.outline = current.box && seenOutline(world, current.box);
+  current.outline = current.box && outlineOf(world, current.box);
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);
   current.settleGroups = holdGroups(world, draggedLayers(world), current.writer.set);
@@ -153,7 +153,7 @@ function snapTravel(world: EditorWorld, outline: Quad, travel: Point): Point {
   for (const match of [x, y]) {
     if (!match) continue;
     const from = { x: match.sourcePoint.x + offset.x, y: match.sourcePoint.y + offset.y };
-    world.snapLines.push({ from, to: match.targetPoint });
+    addSnapLine(world, from, match.targetPoint);
   }
   return { x: travel.x + offset.x, y: travel.y + offset.y };
 }

@@ -1,6 +1,7 @@
-import { isTilted } from "@engine/canvas/camera";
+import { isTilted, projectPoint } from "@engine/canvas/camera";
 import type { GestureEvent } from "@engine/canvas/input";
 import {
+  addSnapLine,
   collectSnapTargets,
   findNearestSnap,
   layerChildren,
@@ -8,17 +9,26 @@ import {
   pointSnapCandidates,
   type SelectionBox,
   SNAP_DISTANCE,
+  snapQuad,
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
 import {
   holdGroups,
   layerParts,
+  refreshTransforms,
   transformOrigin,
   updateContainerSize,
   updateLocalTransform,
 } from "@engine/transforms";
-import { EditorTool, type EditorWorld, GeometryKind, hasComponent, selectedLayers } from "@engine/world/core";
+import {
+  EditorTool,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  parentOf,
+  selectedLayers,
+} from "@engine/world/core";
 import {
   type Affine,
   applyAffine,
@@ -138,43 +148,53 @@ function boxScaling({ width, height }: SelectionBox, { ratioX, ratioY, fixed }: 
   return chain(translationAffine(x, y), scaleAffine(ratioX, ratioY), translationAffine(-x, -y));
 }
 
-function measureChange(current: Resize, event: GestureEvent): BoxChange {
+/** How the sides grow without a neighbour to line up with, and along which lines they can. */
+function measureGrowth(current: Resize, event: GestureEvent) {
   const { world, handle } = current;
   const box = current.box as SelectionBox;
   const { width, height } = box;
   const pull = handleDirection(handle);
-  const aboutCentre = event.altKey ?? world.keys.has("alt");
-  const doubled = aboutCentre ? 2 : 1;
-  const fixed = aboutCentre ? { x: 0.5, y: 0.5 } : { x: (1 - pull.x) / 2, y: (1 - pull.y) / 2 };
   const proportional = keepsRatio(world, current.layers, event) && width > 0 && height > 0;
-
   const travel = travelInBox(world, box, event);
-  let growX = travel.x * pull.x;
-  let growY = travel.y * pull.y;
+  const grow = { x: travel.x * pull.x, y: travel.y * pull.y };
   if (proportional) {
     if (pull.x !== 0 && pull.y !== 0) {
-      const along = (growX * width + growY * height) / (width ** 2 + height ** 2);
-      growX = width * along;
-      growY = height * along;
-    } else if (pull.x !== 0) growY = (height * growX) / width;
-    else growX = (width * growY) / height;
+      const along = (grow.x * width + grow.y * height) / (width ** 2 + height ** 2);
+      grow.x = width * along;
+      grow.y = height * along;
+    } else if (pull.x !== 0) grow.y = (height * grow.x) / width;
+    else grow.x = (width * grow.y) / height;
   }
-  growX *= doubled;
-  growY *= doubled;
+  const diagonal = Math.hypot(width, height);
+  const sides = [...(pull.x ? [{ x: 1, y: 0 }] : []), ...(pull.y ? [{ x: 0, y: 1 }] : [])];
+  const ways = proportional ? [{ x: width / diagonal, y: height / diagonal }] : sides;
+  return { box, pull, proportional, grow, ways, aboutCentre: event.altKey ?? world.keys.has("alt") };
+}
+type Growth = ReturnType<typeof measureGrowth>;
 
+function changeBy(world: EditorWorld, { box, pull, aboutCentre }: Growth, grow: Point): BoxChange {
   // One unit of the canvas is the least a side shrinks to; a side of nothing, as a line has, stays nothing.
   const unit = Math.hypot(world.camera.a, world.camera.b) * world.resolution;
-  const ratio = (side: number, grow: number) =>
-    side === 0 ? 1 : Math.max(Math.min(side, unit), side + grow) / side;
-  const change = { ratioX: ratio(width, growX), ratioY: ratio(height, growY), fixed };
+  const ratio = (side: number, by: number) =>
+    side === 0 ? 1 : Math.max(Math.min(side, unit), side + (aboutCentre ? 2 : 1) * by) / side;
+  return {
+    ratioX: ratio(box.width, grow.x),
+    ratioY: ratio(box.height, grow.y),
+    fixed: aboutCentre ? { x: 0.5, y: 0.5 } : { x: (1 - pull.x) / 2, y: (1 - pull.y) / 2 },
+  };
+}
 
-  const resized = multiplyAffine(box.mat, boxScaling(box, change));
-  const quad = transformedRectQuad(resized, width, height);
+/** The change that also lines up with a neighbour, for layers that lie flat. */
+function snapChange(current: Resize, growth: Growth): BoxChange {
+  const { world, handle } = current;
+  const { box, grow, proportional, pull } = growth;
+  const { width, height } = box;
+  const change = changeBy(world, growth, grow);
+  const quad = transformedRectQuad(multiplyAffine(box.mat, boxScaling(box, change)), width, height);
   const sources = pointSnapCandidates(MOVING_CORNERS[handle].map((corner) => quad[corner]));
-  // Corners of a tilted layer lie elsewhere than they are seen: nothing lines up with them.
-  const isFlat = !current.layers.some((eid) => isTilted(world, eid));
-  const limit = isFlat ? SNAP_DISTANCE * world.resolution : -1;
+  const limit = SNAP_DISTANCE * world.resolution;
   if (proportional) {
+    const { fixed } = change;
     const anchor = applyAffine(box.mat, width * fixed.x, height * fixed.y);
     const factor = snapRatio(world, sources, anchor, limit);
     return { fixed, ratioX: change.ratioX * factor, ratioY: change.ratioY * factor };
@@ -183,18 +203,67 @@ function measureChange(current: Resize, event: GestureEvent): BoxChange {
   const y = pull.y === 0 ? null : findNearestSnap(sources.y, snapTargets.y, limit, "y");
   if (!x && !y) return change;
   const offset = { x: x?.offset ?? 0, y: y?.offset ?? 0 };
-  for (const match of [x, y])
-    if (match)
-      world.snapLines.push({
-        from: { x: match.sourcePoint.x + offset.x, y: match.sourcePoint.y + offset.y },
-        to: match.targetPoint,
-      });
+  for (const match of [x, y]) {
+    if (!match) continue;
+    const { sourcePoint, targetPoint } = match;
+    addSnapLine(world, { x: sourcePoint.x + offset.x, y: sourcePoint.y + offset.y }, targetPoint);
+  }
   const inBox = applyAffine(withoutTranslation(invertible(box.mat)), offset.x, offset.y);
-  return {
-    fixed,
-    ratioX: ratio(width, growX + inBox.x * pull.x * doubled),
-    ratioY: ratio(height, growY + inBox.y * pull.y * doubled),
+  return changeBy(world, growth, { x: grow.x + inBox.x * pull.x, y: grow.y + inBox.y * pull.y });
+}
+
+/** Pixels by which a side grows to see how the corners follow. */
+const TRIAL = 10;
+
+/**
+ * Lines a tilted layer up as it is seen. Its pose depends on its size, so how its corners follow is tried out. Layers
+ * take whole sizes, which is why the second round only comes closer.
+ */
+function snapTilted(current: Resize, growth: Growth): void {
+  const { world, handle, layers } = current;
+  const { ways } = growth;
+  const cornersAfter = (grow: Point) => {
+    apply(current, changeBy(world, growth, grow));
+    refreshTransforms(world, layers[0]);
+    const quad = snapQuad(world, layers[0]);
+    return MOVING_CORNERS[handle].map((corner) => quad[corner]);
   };
+  const start = cornersAfter(growth.grow);
+  const sources = pointSnapCandidates(start);
+  const limit = SNAP_DISTANCE * world.resolution;
+  const found = (["x", "y"] as const).flatMap((axis) => {
+    const match = findNearestSnap(sources[axis], snapTargets[axis], limit, axis);
+    return match ? [{ axis, match, corner: start.indexOf(match.sourcePoint) }] : [];
+  });
+  // What grows along one line only can meet one neighbour.
+  const matches = found.sort((a, b) => a.match.distance - b.match.distance).slice(0, ways.length);
+  if (matches.length === 0) return;
+  const { corner } = matches[0];
+  const wanted = { ...start[corner] };
+  for (const { axis, match } of matches) wanted[axis] = match.targetPoint[axis];
+
+  const moved = (grow: Point, way: Point, by: number) => ({ x: grow.x + way.x * by, y: grow.y + way.y * by });
+  const follows = ways.map((way) => {
+    const point = cornersAfter(moved(growth.grow, way, TRIAL))[corner];
+    return { x: (point.x - start[corner].x) / TRIAL, y: (point.y - start[corner].y) / TRIAL };
+  });
+  let grow = growth.grow;
+  let at = start[corner];
+  for (let round = 0; round < 2; round++) {
+    const missing = { x: wanted.x - at.x, y: wanted.y - at.y };
+    const [first, second] = follows;
+    const { axis } = matches[0];
+    const determinant = second ? first.x * second.y - first.y * second.x : first[axis];
+    if (Math.abs(determinant) < 0.05) break;
+    const steps = second
+      ? [missing.x * second.y - missing.y * second.x, first.x * missing.y - first.y * missing.x]
+      : [missing[axis]];
+    for (const [way, step] of steps.entries()) grow = moved(grow, ways[way], step / determinant);
+    at = cornersAfter(grow)[corner];
+  }
+  const isThere = matches.every(({ axis }) => Math.abs(wanted[axis] - at[axis]) <= world.resolution);
+  if (!isThere) cornersAfter(growth.grow);
+  else for (const { match } of matches) addSnapLine(world, at, match.targetPoint);
 }
 
 /** The one factor, closest to 1, that lines a proportionally resized box up with a neighbour. */
@@ -215,10 +284,8 @@ function snapRatio(
   }
   if (!best) return 1;
   const { factor, source, target } = best;
-  world.snapLines.push({
-    from: { x: anchor.x + (source.x - anchor.x) * factor, y: anchor.y + (source.y - anchor.y) * factor },
-    to: target,
-  });
+  const along = (axis: "x" | "y") => anchor[axis] + (source[axis] - anchor[axis]) * factor;
+  addSnapLine(world, { x: along("x"), y: along("y") }, target);
   return factor;
 }
 
@@ -228,10 +295,32 @@ function step(current: Resize, event: GestureEvent): void {
     if (!isBeyondSlop(world, event)) return;
     beginChange(current);
   }
-  const { box, layers } = current;
-  if (!box) return;
+  if (!current.box) return;
   world.snapLines = [];
-  const change = measureChange(current, event);
+  const growth = measureGrowth(current, event);
+  const [layer, ...others] = current.layers;
+  if (
+    !current.layers.some((eid) => isTilted(world, eid)) ||
+    (others.length === 0 && liesOnPlane(current, layer))
+  )
+    apply(current, snapChange(current, growth));
+  else if (others.length === 0) snapTilted(current, growth);
+  else apply(current, changeBy(world, growth, growth.grow));
+}
+
+/** Whether a layer in a tilted one isn't tilted itself. */
+function liesOnPlane({ world, box }: Resize, layer: number): boolean {
+  const parent = parentOf(world, layer);
+  if (parent === null || !box) return false;
+  return transformedRectQuad(box.mat, box.width, box.height).every((corner) => {
+    const [own, around] = [layer, parent].map((eid) => projectPoint(world, eid, corner));
+    return own && around && Math.hypot(own.x - around.x, own.y - around.y) < 0.01;
+  });
+}
+
+function apply(current: Resize, change: BoxChange): void {
+  const { world, layers } = current;
+  const box = current.box as SelectionBox;
   const onCanvas = chain(box.mat, boxScaling(box, change), invertible(box.mat));
   // A turned layer among several is also sheared; alone, its sides are the box's.
   const turns = layers.length > 1 || layers.some((eid) => hasComponent(world, eid, world.components.Group));

@@ -19,4 +19,11 @@ export {
   type TransformSnapshot,
   transformSnapshots,
 } from "./selection-box";
-export { collectSnapTargets, guideSnapping, type SnapTargets, snapTargets } from "./targets";
+export {
+  addSnapLine,
+  collectSnapTargets,
+  guideSnapping,
+  type SnapTargets,
+  snapQuad,
+  snapTargets,
+} from "./targets";

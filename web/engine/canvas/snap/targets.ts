@@ -1,5 +1,6 @@
 import { createSlots } from "@engine/basics";
-import { entityScreenQuad } from "@engine/canvas/camera";
+import { entityScreenQuad, isTilted, projectPoint } from "@engine/canvas/camera";
+import { toFlatPlane } from "@engine/render/hit";
 import {
   anyOf,
   ChildOf,
@@ -10,6 +11,7 @@ import {
   queryEntities,
   selectedLayers,
 } from "@engine/world/core";
+import type { Point, Quad } from "@engine/world/geometry";
 import { quadSnapCandidates, type SnapCandidate, type SnapCandidates } from "./candidates";
 
 /** What the layers of the running drag can line up with; collected once, when it starts. */
@@ -33,6 +35,25 @@ function placeKey(value: number, across: number): number | string {
   return `${first}:${second}`;
 }
 
+/** The tilted layer in which the dragged one lies. What lies in it lines up on its plane, not as it is seen. */
+let plane: number | null = null;
+
+const quadOnPlane = (world: EditorWorld, eid: number, parent: number | null): Quad => {
+  const seen = entityScreenQuad(world, eid);
+  if (parent === null || !isTilted(world, parent)) return seen;
+  return seen.map((corner) => toFlatPlane(world, parent, corner)) as Quad;
+};
+
+/** The corners of a layer where they line up with those of its neighbours. */
+export const snapQuad = (world: EditorWorld, eid: number): Quad =>
+  quadOnPlane(world, eid, parentOf(world, eid));
+
+/** Shows what lines up. */
+export function addSnapLine(world: EditorWorld, from: Point, to: Point): void {
+  const seen = (point: Point) => (plane === null ? point : (projectPoint(world, plane, point) ?? point));
+  world.snapLines.push({ from: seen(from), to: seen(to) });
+}
+
 export function collectSnapTargets(world: EditorWorld): void {
   const { Computed, Geometry, Group, Selected, Deleted, Culled, Hidden } = world.components;
   snapTargets.x = [];
@@ -45,13 +66,14 @@ export function collectSnapTargets(world: EditorWorld): void {
     snapTargets[axis].push(candidate);
   };
   const addBox = (eid: number) => {
-    const candidates = quadSnapCandidates(entityScreenQuad(world, eid));
+    const candidates = quadSnapCandidates(quadOnPlane(world, eid, plane));
     for (const candidate of candidates.x) add("x", candidate);
     for (const candidate of candidates.y) add("y", candidate);
   };
 
   const selection = selectedLayers(world);
   const parent = selection.length === 1 ? parentOf(world, selection[0]) : null;
+  plane = parent !== null && isTilted(world, parent) ? parent : null;
   const layer = anyOf(Geometry, Group);
   const neighbours =
     parent === null
