@@ -6,7 +6,7 @@ import {
   importFolderMedia,
   isTopLevelItem,
 } from "@engine/world/commands";
-import { hasComponent, layersInOrder } from "@engine/world/core";
+import { ancestorsOf, hasComponent, layersInOrder } from "@engine/world/core";
 import { useWorld } from "@ui/controls";
 import {
   DropdownMenu,
@@ -88,8 +88,10 @@ function SceneItems(props: { host: number; list: SlotList }) {
   const world = useWorld();
   const { Scene } = world.components;
   const isLoose = (eid: number) => Number(!hasComponent(world, eid, Scene));
+  // A scene can't be shown within itself.
+  const own = [props.host, ...ancestorsOf(world, props.host)];
   const others = layersInOrder(world, null)
-    .filter((eid) => eid !== props.host && isTopLevelItem(world, eid))
+    .filter((eid) => !own.includes(eid) && isTopLevelItem(world, eid))
     .sort((a, b) => isLoose(a) - isLoose(b));
   return (
     <For

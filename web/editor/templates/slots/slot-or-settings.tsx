@@ -1,16 +1,23 @@
+import { assetsRevision } from "@engine/media/source";
+import { referencedFrameKey } from "@engine/world/commands";
 import { useWorld } from "@ui/controls";
 import { createEffect, createMemo, type JSX, on, onCleanup, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import { clearTemplateSlotSelection, closeSlotAdjustFor, getAdjustedSlot } from "./picked-slots";
 import { SlotEditor } from "./slot-editor";
+import { SlotSceneEditor } from "./slot-scene-editor";
 
 /** The settings of a template, or in their place the editor of the slot that is open. */
 export function SlotOrSettings(props: { host: number; edited: EditedTemplate; children: JSX.Element }) {
-  const key = useWorld().components.Key[props.host] ?? "";
-  const images = () => props.edited.template()?.images ?? [];
+  const world = useWorld();
+  const key = world.components.Key[props.host] ?? "";
+  const imageIn = (slot: number) => props.edited.template()?.images[slot] ?? "";
+  const isScene = (slot: number) => referencedFrameKey(imageIn(slot)) !== null;
   const open = createMemo(() => {
+    assetsRevision(world);
     const place = getAdjustedSlot();
-    return place?.key === key && place.slot < images().length ? place.slot : null;
+    const isOpen = place?.key === key && (isScene(place.slot) || world.assets.has(imageIn(place.slot)));
+    return isOpen ? place.slot : null;
   });
   onCleanup(() => {
     closeSlotAdjustFor(key);
@@ -34,7 +41,12 @@ export function SlotOrSettings(props: { host: number; edited: EditedTemplate; ch
     <>
       <i ref={mark} class="hidden" />
       <Show when={open() !== null} fallback={props.children}>
-        <SlotEditor host={props.host} edited={props.edited} at={open()!} />
+        <Show
+          when={isScene(open()!)}
+          fallback={<SlotEditor host={props.host} edited={props.edited} at={open()!} />}
+        >
+          <SlotSceneEditor host={props.host} edited={props.edited} at={open()!} />
+        </Show>
       </Show>
     </>
   );

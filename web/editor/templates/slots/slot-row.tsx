@@ -1,13 +1,20 @@
-import { assetsRevision } from "@engine/media/source";
 import { entityDisplayName, findEntityByKey, referencedFrameKey } from "@engine/world/commands";
+import type { EditorWorld } from "@engine/world/core";
 import type { Slot } from "@templates/slots/slots";
 import { leavesFrozen } from "@templates/slots/timing";
-import { useWorld } from "@ui/controls";
+import { useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";
 import { type JSX, onCleanup, Show } from "solid-js";
 import { getCanvasHoveredSlot, getListHoveredSlot, setListHoveredSlot } from "./picked-slots";
 import { SlotThumbnail } from "./slot-thumbnail";
+
+export function nameOfSlot(world: EditorWorld, image: string): string {
+  const frameKey = referencedFrameKey(image);
+  if (frameKey === null) return world.assets.get(image)?.name ?? "Missing";
+  const frame = findEntityByKey(world, frameKey);
+  return frame === null ? "Missing scene" : entityDisplayName(world, frame);
+}
 
 /** One slot in the list of a template's pictures. */
 export function SlotRow(props: {
@@ -28,13 +35,7 @@ export function SlotRow(props: {
   onRemove: () => void;
 }) {
   const world = useWorld();
-  const name = () => {
-    assetsRevision(world);
-    const frameKey = referencedFrameKey(props.slot.image);
-    if (frameKey === null) return world.assets.get(props.slot.image)?.name ?? "Missing";
-    const frame = findEntityByKey(world, frameKey);
-    return frame === null ? "Missing scene" : entityDisplayName(world, frame);
-  };
+  const name = useDocumentValue(() => nameOfSlot(world, props.slot.image));
   const isPointedAt = () =>
     [getCanvasHoveredSlot(), getListHoveredSlot()].some(
       (place) => place?.key === props.templateKey && place.slot === props.index,

@@ -1,11 +1,12 @@
 import { imageMaskStyle, useFileAddress } from "@editor/media-fill";
 import { type AssetRecord, assetsRevision } from "@engine/media/source";
-import { referencedFrameKey } from "@engine/world/commands";
+import { findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import { MediaTile } from "@library/tiles";
 import type { Slot } from "@templates/slots/slots";
-import { useWorld } from "@ui/controls";
+import { useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Show } from "solid-js";
+import { SceneThumbnail } from "./scene-thumbnail";
 
 const SIZE = { width: 28, height: 28 };
 
@@ -16,15 +17,21 @@ export function SlotThumbnail(props: { slot: Slot }) {
     assetsRevision(world);
     return world.assets.get(props.slot.image);
   };
+  const scene = useDocumentValue(() => {
+    const key = referencedFrameKey(props.slot.image);
+    return key === null ? null : findEntityByKey(world, key);
+  });
   const silhouette = () => (asset()?.mimeType === "image/svg+xml" ? props.slot.tint?.color : undefined);
   return (
     <Show
       when={asset()}
       fallback={
-        <Icon
-          name={referencedFrameKey(props.slot.image) === null ? "media-image" : "frame"}
-          class="absolute inset-0 m-auto text-muted-foreground"
-        />
+        <Show
+          when={scene() !== null}
+          fallback={<Icon name="media-image" class="absolute inset-0 m-auto text-muted-foreground" />}
+        >
+          <SceneThumbnail scene={scene()!} />
+        </Show>
       }
     >
       {(found) => (
