@@ -18,6 +18,7 @@ import { runway01 } from "../families/runway01/family";
 import { scaleup01 } from "../families/scaleup01/family";
 import { scrapbook01 } from "../families/scrapbook01/family";
 import { spiral01 } from "../families/spiral01/family";
+import { stack3d01 } from "../families/stack3d01/family";
 import { stack01 } from "../families/stack01/family";
 import { stories01 } from "../families/stories01/family";
 import { tour01 } from "../families/tour01/family";
@@ -40,6 +41,7 @@ const LISTED: readonly TemplateFamily[] = [
   runway01,
   pile01,
   scrapbook01,
+  stack3d01,
   frames01,
   wipe01,
   marquee01,

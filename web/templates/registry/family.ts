@@ -46,7 +46,9 @@ export type FamilyContents = SharedContents & ({ place: PlaceCards } | { open: O
 export const numberedSlugs = (name: string, count: number): string[] =>
   Array.from({ length: count }, (_, index) => `${name}-${String(index + 1).padStart(2, "0")}`);
 
-export const presetName = (label: string, slug: string): string => `${label} ${/\d\d/.exec(slug)?.[0]}`;
+/** "Carousel 01". A label with a number of its own ("Magazine 03") leaves it to the slug's. */
+export const presetName = (label: string, slug: string): string =>
+  `${label.replace(/ \d\d$/, "")} ${/\d\d/.exec(slug)?.[0]}`;
 
 /** Makes presets of what each sets differently from the family's defaults. */
 export const presetsOf =

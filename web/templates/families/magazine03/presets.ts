@@ -2,7 +2,7 @@ import { EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { magazine03 } from "./family";
 
-const preset = presetsOf({ ...magazine03, label: "Magazine" });
+const preset = presetsOf(magazine03);
 const SHARED = { planeSize: 1450, spineWidth: "manual", thickness: 2 };
 
 export const presets: readonly TemplatePreset[] = [

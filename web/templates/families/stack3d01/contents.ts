@@ -1,0 +1,115 @@
+import type { TemplateParams } from "@engine/world/templates";
+import {
+  type Control,
+  type ControlSection,
+  curve,
+  customRatioPairParam,
+  formatDegreesExact,
+  formatPercent,
+  formatSeconds,
+  options,
+  ratioOptionsParam,
+  shownWhile,
+  slider,
+} from "../../registry/controls";
+import { cardsInSpace } from "../../scenes/cards";
+
+export { presets } from "./presets";
+export const open = cardsInSpace(async () => (await import("./arrange")).arrangeStack3d);
+export const lockedSliders = ["visible", "pause"];
+
+const whileSpread = <C extends Control>(control: C): C => ({
+  ...control,
+  when: ({ spread }: TemplateParams) => typeof spread === "number" && spread !== 0,
+});
+
+export const controls: readonly ControlSection[] = [
+  {
+    title: "Scene",
+    tab: "animation",
+    controls: [
+      options("style", "Style", [
+        ["front", "Front"],
+        ["fall", "Fall"],
+        ["cut", "Cut"],
+        ["fade", "Fade"],
+      ]),
+      options("direction", "Direction", [
+        ["forward", "Out"],
+        ["reverse", "In"],
+      ]),
+      options("exitSide", "Side", [
+        ["down", "Down"],
+        ["up", "Up"],
+      ]),
+      slider("count", "Count", 2, 24, 1),
+      slider("visible", "Visible", 1, 24, 1),
+      slider("planeSize", "Plane size", 20, 500, 1, formatPercent),
+      ratioOptionsParam,
+      customRatioPairParam,
+      slider("cornerRadius", "Corners", 0, 100, 1, formatPercent),
+      slider("contrast", "Contrast", 0, 100, 1, formatPercent),
+      slider("roll", "Roll", 0, 20, 0.5, formatDegreesExact),
+      slider("fade", "Fade", 0, 100, 1, formatPercent),
+    ],
+  },
+  {
+    title: "Distribution",
+    tab: "animation",
+    controls: [
+      options("anchor", "Anchor", [
+        ["front", "Front"],
+        ["free", "Centre"],
+      ]),
+      slider("gap", "Gap", 10, 200, 1, formatPercent),
+      slider("stepX", "Step X", -60, 60, 1, formatPercent),
+      slider("stepY", "Step Y", -60, 60, 1, formatPercent),
+      slider("spread", "Spread", -180, 180, 1, formatDegreesExact),
+      whileSpread(
+        options("spreadMode", "Spread mode", [
+          ["flat", "Flat"],
+          ["radial", "Radial"],
+        ]),
+      ),
+      whileSpread(slider("spreadDir", "Spread direction", -180, 180, 1, formatDegreesExact)),
+      whileSpread(slider("spreadAmp", "Spread amplitude", 0, 300, 1, formatPercent)),
+    ],
+  },
+  {
+    title: "Camera",
+    tab: "animation",
+    controls: [
+      slider("rotationX", "Tilt X", -180, 180, 1, formatDegreesExact),
+      slider("rotationY", "Tilt Y", -180, 180, 1, formatDegreesExact),
+      slider("rotationZ", "Tilt Z", -180, 180, 1, formatDegreesExact),
+      slider("distance", "Distance", 10, 1000, 1),
+      slider("perspective", "Perspective", 0, 2000, 1),
+      slider("offsetX", "Offset X", -100, 100, 1, formatPercent),
+      slider("offsetY", "Offset Y", -100, 100, 1, formatPercent),
+    ],
+  },
+  {
+    title: "Motion",
+    tab: "animation",
+    controls: [
+      shownWhile("style", "cut", slider("cutAt", "Cut at", 5, 95, 1, formatPercent, 72)),
+      shownWhile("style", "front", slider("frontTilt", "Front angle", -360, 360, 1, formatDegreesExact)),
+      options("entry", "Entry", [
+        ["movefade", "Fade"],
+        ["move", "Move"],
+        ["pop", "Pop"],
+      ]),
+      slider("entryOffset", "Travel", -100, 100, 1, formatPercent),
+    ],
+  },
+  {
+    title: "Timing",
+    tab: "animation",
+    controls: [
+      slider("duration", "Duration", 0.5, 45, 0.5, formatSeconds),
+      slider("pause", "Pause", 0, 3, 0.01, formatSeconds),
+      slider("stagger", "Stagger", 0, 0.5, 0.01, formatSeconds, 0),
+    ],
+  },
+  { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
+];
