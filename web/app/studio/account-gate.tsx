@@ -1,4 +1,4 @@
-import { mayBeInAccount, prepareProjectOpen } from "@cloud/sync";
+import { prepareProjectOpen } from "@cloud/sync";
 import { beginOpenTiming, timeOpenStep, whenLetGo } from "@engine/store";
 import { createSignal, type JSX, Match, Switch } from "solid-js";
 import { OpenProblem } from "./open-problem";
@@ -12,7 +12,7 @@ type Phase = { kind: "checking" } | { kind: "ready" } | { kind: "failed"; messag
  */
 export function AccountGate(props: { projectId: string; children: (reopen: () => void) => JSX.Element }) {
   const { projectId } = props;
-  const [phase, setPhase] = createSignal<Phase>({ kind: mayBeInAccount(projectId) ? "checking" : "ready" });
+  const [phase, setPhase] = createSignal<Phase>({ kind: "checking" });
 
   async function prepare() {
     setPhase({ kind: "checking" });
@@ -27,7 +27,7 @@ export function AccountGate(props: { projectId: string; children: (reopen: () =>
       setPhase({ kind: "failed", message: (error as Error).message });
     }
   }
-  if (phase().kind === "checking") void prepare();
+  void prepare();
 
   return (
     <Switch fallback={<OpeningProjectScreen projectId={projectId} />}>

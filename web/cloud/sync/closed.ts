@@ -6,14 +6,14 @@ import {
   StudioApiError,
   startProjectDeletion,
 } from "@engine/cloud/studio";
+import { notices, watchForRefresh } from "@engine/page";
 import {
   getSyncState,
-  lastLocalEditTime,
+  hasUnsavedWork,
   listMediaOfProject,
   listRecentProjects,
   onProjectDeleted,
   onProjectRenamed,
-  projectDatabaseName,
   projectTabLock,
   whenLetGo,
 } from "@engine/store";
@@ -24,19 +24,6 @@ import { uploadFiles } from "./files";
 /** The page that showed a project needs a moment to let go of it. */
 const SOON_MS = 1500;
 const LOCK = "velk-closed-projects";
-
-/** Whether a project of this account has changes that never reached it. */
-async function isUnsaved(projectId: string, userId: string): Promise<boolean> {
-  const state = await getSyncState(projectId);
-  if (state?.userId !== userId) return false;
-  if (state.syncedVersion === 0) {
-    // What is only listed here comes when it is opened.
-    const name = projectDatabaseName(projectId);
-    return (await indexedDB.databases()).some((database) => database.name === name);
-  }
-  const editedAt = await lastLocalEditTime(projectId);
-  return editedAt !== undefined && editedAt > Date.parse(state.syncedAt);
-}
 
 async function saveClosedProject(projectId: string, userId: string) {
   const copies = copiesOfProject(projectId, userId);
@@ -56,18 +43,24 @@ async function saveClosedProject(projectId: string, userId: string) {
   if (uploaded > 0) await save();
 }
 
+function tellRemoved(names: readonly string[]) {
+  if (names.length === 0) return;
+  const what = names.length === 1 ? `"${names[0]}" was` : `${names.length} projects were`;
+  notices.success(`${what} deleted on another device`, "They have been removed from this list too.");
+}
+
 /** Brings this device's list of projects and the account's in step, and saves what was closed too early. */
 async function saveClosedProjects(): Promise<void> {
   const userId = currentUser()?.id;
   if (!userId) return;
   await retryPendingProjectDeletes();
-  await reconcileProjectList();
+  tellRemoved((await reconcileProjectList()).removed);
   for (const { id } of await listRecentProjects(Number.POSITIVE_INFINITY)) {
     if (currentUser()?.id !== userId) return;
     try {
-      if (await isUnsaved(id, userId)) await saveClosedProject(id, userId);
-      const state = await getSyncState(id);
-      if (state?.userId === userId && state.syncedVersion > 0) await savePicture(id, userId);
+      if ((await getSyncState(id))?.userId !== userId) continue;
+      if (await hasUnsavedWork(id)) await saveClosedProject(id, userId);
+      if ((await getSyncState(id))?.syncedVersion) await savePicture(id, userId);
     } catch (error) {
       console.warn("[velk/cloud] a closed project could not be saved", id, error);
       // The others would fail as well.
@@ -95,6 +88,6 @@ export function startAccountSync(): void {
     if (currentUser()) void pushProjectRename(id, name);
   });
   onAuthEvent((event) => event === "SIGNED_IN" && saveClosedProjectsSoon());
-  addEventListener("online", saveClosedProjectsSoon);
+  watchForRefresh(saveClosedProjectsSoon, () => currentUser() !== null);
   saveClosedProjectsSoon();
 }

@@ -43,12 +43,13 @@ const isEmpty = ({ document }: DocumentSnapshot) =>
 
 const countFiles = ({ document }: DocumentSnapshot) => document.assets.filter(({ remote }) => remote).length;
 
-const syncedFields = (version: number, snapshot: DocumentSnapshot) => ({
+/** `at` is when the document was read: what was changed later isn't in it. */
+const syncedFields = (version: number, snapshot: DocumentSnapshot, at = Date.now()) => ({
   syncedVersion: version,
   syncedHash: snapshot.sha256,
   syncedContent: countDocumentRecords(snapshot.document),
   syncedFiles: countFiles(snapshot),
-  syncedAt: new Date().toISOString(),
+  syncedAt: new Date(at).toISOString(),
   sentHash: undefined,
 });
 
@@ -173,10 +174,21 @@ export type SaveOutcome =
   /** Nothing was saved: an empty copy would have replaced a filled one. */
   | { kind: "empty"; local: DocumentSnapshot };
 
-/** Brings this device's changes to the account. `sawContent` tells that the person emptied the project themselves. */
-export async function saveThere(copies: ProjectCopies, sawContent: boolean): Promise<SaveOutcome> {
+/**
+ * Brings this device's changes to the account. `sawContent` tells that the person emptied the project themselves, `at`
+ * up to when all changes are on the disk.
+ */
+export async function saveThere(
+  copies: ProjectCopies,
+  sawContent: boolean,
+  at = Date.now(),
+): Promise<SaveOutcome> {
   const { relation, local, syncedVersion } = await compareCopies(copies);
-  if (relation === "same") return { kind: "saved", local };
+  if (relation === "same") {
+    // Changes may have been taken back.
+    await copies.updateState({ syncedAt: new Date(at).toISOString() });
+    return { kind: "saved", local };
+  }
   if (relation !== "ahead") return { kind: "behind" };
   const { document } = local;
   if (document.entities.length === 0) {
@@ -188,7 +200,7 @@ export async function saveThere(copies: ProjectCopies, sawContent: boolean): Pro
   await copies.updateState({ sentHash: local.sha256 });
   try {
     const saved = await copies.save(local, syncedVersion);
-    await copies.updateState(syncedFields(saved.version, local));
+    await copies.updateState(syncedFields(saved.version, local, at));
     return { kind: "saved", local };
   } catch (error) {
     // Another device was faster.

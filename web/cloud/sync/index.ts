@@ -1,5 +1,6 @@
 export { startAccountSync } from "./closed";
+export { copiesOfProject } from "./device";
 export { keepSavedInAccount } from "./keep-saved";
-export { mayBeInAccount, prepareProjectOpen } from "./open";
+export { prepareProjectOpen } from "./open";
 export { requestRestore } from "./restore";
 export { type SyncStatus, syncStatus } from "./status";

@@ -2,12 +2,13 @@ import { currentUser } from "@engine/cloud";
 import { fetchCloudHead, StudioApiError } from "@engine/cloud/studio";
 import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
-import { getProjectEntry, getSyncState, noteProjectEdited, type ProjectStore } from "@engine/store";
+import { getProjectEntry, getSyncState, type ProjectStore } from "@engine/store";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
-import { createEffect, on, onCleanup } from "solid-js";
+import { createEffect, onCleanup } from "solid-js";
 import { saveClosedProjectsSoon } from "./closed";
 import { saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
+import { noteEditTimes } from "./edit-times";
 import { fillFiles, type Refusals, uploadFiles } from "./files";
 import { hasJustFailedToOpen } from "./open";
 import { type SyncStatus, setSyncStatus } from "./status";
@@ -54,6 +55,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   const { projectId, history } = world;
   const { queue, worldState } = world.store as ProjectStore;
   const folders = createFolderTree(world);
+  const noteBackground = noteEditTimes(world);
   const closing = new AbortController();
   const { signal } = closing;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -93,6 +95,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     if (state?.userId && state.userId !== userId) return stayLocal("other-account");
     if (world.background !== background) {
       background = world.background;
+      noteBackground();
       revision++;
     }
     if (revision === savedRevision) {
@@ -104,12 +107,13 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     }
     sawContent ||= hasEntities(world);
     const before = revision;
+    const savedFrom = Date.now();
     if (savedRevision !== before) setSyncStatus({ kind: "saving" });
     await queue.flush();
     await worldState.flush();
     if (queue.writeError) throw queue.writeError;
 
-    const outcome = await saveThere(copiesOfProject(projectId, userId, signal), sawContent);
+    const outcome = await saveThere(copiesOfProject(projectId, userId, signal), sawContent, savedFrom);
     if (signal.aborted) return LOOK_MS;
     if (outcome.kind === "empty") return stayLocal("empty");
     if (outcome.kind === "behind") {
@@ -172,13 +176,6 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     revision++;
     if (!isRunning) schedule(AFTER_EDIT_MS);
   });
-  createEffect(
-    on(
-      () => [history.undoCount, history.redoCount],
-      () => void noteProjectEdited(projectId, Date.now()).catch(() => {}),
-      { defer: true },
-    ),
-  );
   const lookNow = () => document.visibilityState === "visible" && !isRunning && schedule(0);
   addEventListener("online", lookNow);
   addEventListener("focus", lookNow);

@@ -5,6 +5,7 @@ import {
   claimProjectForAccount,
   getProjectEntry,
   getSyncState,
+  isProjectOnDevice,
   noteProjectEdited,
   SCRATCH_PROJECT_ID,
   timeOpenStep,
@@ -22,19 +23,22 @@ const failures = new Map<string, number>();
 export const hasJustFailedToOpen = (projectId: string): boolean =>
   Date.now() - (failures.get(projectId) ?? 0) < TRY_AGAIN_MS;
 
-/** Whether a project can have another copy than the one on this device. */
-export const mayBeInAccount = (projectId: string): boolean =>
-  projectId !== SCRATCH_PROJECT_ID && currentUser() !== null;
+const ONLY_IN_ACCOUNT = "This project is kept in your account to save space on this computer.";
 
 /**
  * Brings a project up to date with the account before it is opened. Rejects, with a sentence for the person, only when
  * there would be nothing to open.
  */
 export async function prepareProjectOpen(projectId: string): Promise<void> {
+  if (projectId === SCRATCH_PROJECT_ID) return;
   const userId = currentUser()?.id;
-  if (!userId || projectId === SCRATCH_PROJECT_ID) return;
   const state = await getSyncState(projectId);
-  if (state?.userId && state.userId !== userId) return;
+  if (!userId || (state?.userId && state.userId !== userId)) {
+    // It would look empty.
+    const isElsewhere = state?.userId && !(await isProjectOnDevice(projectId));
+    if (isElsewhere) throw new Error(`${ONLY_IN_ACCOUNT} Sign in to open it.`);
+    return;
+  }
   if (state?.restore) {
     try {
       await restoreVersion(projectId, userId, state.restore);
@@ -65,11 +69,10 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
     if (hasCopy || !isListed || !state?.userId) return;
     const { document } = await copiesOfProject(projectId, userId).readLocal();
     if (document.entities.length + document.assets.length + document.folders.length > 0) return;
-    // Listed from the account and never opened here: it would look empty.
-    const reason = isOffline
-      ? "Your account could not be reached."
-      : "It could not be loaded from your account.";
-    throw new Error(`${reason} Nothing in it was changed.`);
+    const advice = isOffline
+      ? "Connect to the internet to open it."
+      : "It could not be found in your account right now. Try again in a moment.";
+    throw new Error(`${ONLY_IN_ACCOUNT} ${advice}`);
   } finally {
     clearTimeout(timer);
   }

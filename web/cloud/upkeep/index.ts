@@ -1,4 +1,5 @@
 import { onProjectDeleted } from "@engine/store";
+import { offloadOldProjects } from "./offload";
 import { GRACE_MS, type SweepResult, sweepLocalMedia } from "./sweep";
 
 export { holdBorrowedMedia } from "./borrowed";
@@ -32,6 +33,7 @@ async function runLocalSweepIfDue(): Promise<void> {
       const gone = new Set(deleted);
       let pause = INTERVAL_MS;
       try {
+        for (const id of await offloadOldProjects()) gone.add(id);
         const result = await sweepLocalMedia(gone);
         tell(result);
         if (result.waiting > 0) pause = GRACE_MS;

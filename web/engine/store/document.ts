@@ -60,7 +60,7 @@ const TEXT_ASSETS = new Set(["SCRIPT", "TRANSCRIPT"]);
 /** The canvas colours of the themes. A project that nobody coloured has that of the device's theme. */
 export const THEME_GROUNDS = { dark: 0x1c1c1c, light: 0xe2e2e2 };
 /** Devices of both themes must not take turns at changing it. */
-const travellingGround = (background = 0) =>
+export const travellingGround = (background = 0) =>
   background === THEME_GROUNDS.light ? THEME_GROUNDS.dark : background;
 
 function travellingForm(asset: AssetRecord): TravellingAsset {
@@ -199,7 +199,7 @@ async function digest(text: string): Promise<string> {
 }
 
 /** JSON with every record's keys in code point order, so that equal content gives equal text. */
-function canonicalText(value: unknown): string {
+export function canonicalText(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map((item) => canonicalText(item ?? null)).join(",")}]`;
   if (typeof value !== "object" || value === null) return JSON.stringify(value) ?? "null";
   const fields = Object.entries(value).filter(([, field]) => field !== undefined);

@@ -1,5 +1,5 @@
 import { deleteDB } from "idb";
-import { finishLater, whenLetGo } from "./let-go";
+import { finishLater, projectTabLock, whenLetGo } from "./let-go";
 import {
   closeProjectDatabase,
   deleteProjectDatabase,
@@ -10,7 +10,16 @@ import {
 } from "./project-database";
 import { isProjectId, newProjectId, SCRATCH_PROJECT_ID } from "./project-ids";
 import { deleteProjectEntry, getProjectEntry, type ProjectRegistryEntry, putProjectEntry } from "./registry";
-import { claimProjectForAccount, getSyncState, listRemoteMappings, putRemoteMapping } from "./sync-state";
+import {
+  claimProjectForAccount,
+  clearProjectSyncState,
+  getSyncState,
+  lastLocalEditTime,
+  listRemoteMappings,
+  openBaseDatabase,
+  putRemoteMapping,
+  updateSyncState,
+} from "./sync-state";
 
 /** `gone` settles when nothing of the project is left here. */
 type DeletionListener = (projectId: string, gone: Promise<void>) => void;
@@ -28,6 +37,45 @@ export async function deleteProject(id: string): Promise<void> {
   const gone = deleteProjectDatabase(id);
   for (const listener of deletionListeners) listener(id, gone);
   await gone;
+}
+
+/** A listed project may be in the account alone. */
+export async function isProjectOnDevice(id: string): Promise<boolean> {
+  const name = projectDatabaseName(id);
+  return (await indexedDB.databases()).some((database) => database.name === name);
+}
+
+/** Whether this device has changes of a project that never reached the account. */
+export async function hasUnsavedWork(projectId: string): Promise<boolean> {
+  const state = await getSyncState(projectId);
+  if (!state?.syncedVersion) return isProjectOnDevice(projectId);
+  const editedAt = await lastLocalEditTime(projectId);
+  return editedAt !== undefined && editedAt > Date.parse(state.syncedAt);
+}
+
+/** Frees a project's database; the project stays listed and comes back from the account when it is opened. */
+export async function unloadProject(id: string): Promise<void> {
+  // Whatever ends this half-way leaves a copy that is compared with the account's, never an empty one.
+  const unsynced = { syncedVersion: 0, syncedHash: "", syncedContent: undefined, syncedFiles: undefined };
+  await updateSyncState(id, unsynced);
+  await closeProjectDatabase(id);
+  await deleteDB(projectDatabaseName(id));
+  await (await openBaseDatabase()).delete("bases", id);
+}
+
+/**
+ * Gives up a project that was deleted on another device, unless it is open in some tab. Work that only this device has
+ * stays, as a copy.
+ */
+export async function giveUpProject(id: string): Promise<boolean> {
+  return navigator.locks.request(projectTabLock(id), { ifAvailable: true }, async (lock) => {
+    if (!lock) return false;
+    if (await hasUnsavedWork(id)) await duplicateProject(id);
+    // What is known of the account goes first: there is nothing to delete there any more.
+    await clearProjectSyncState(id);
+    await deleteProject(id);
+    return true;
+  });
 }
 
 /** Clears away what opening a project left behind, if nobody ever made anything of it. */

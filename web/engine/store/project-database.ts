@@ -5,7 +5,7 @@ import type { EntityRow } from "@engine/world/rows";
 import { type DBSchema, deleteDB, type IDBPDatabase, type IDBPTransaction, openDB } from "idb";
 import { upgradeEntityRows } from "./migrations";
 import { SCRATCH_PROJECT_ID } from "./project-ids";
-import { noteDeletionElsewhere } from "./registry";
+import { getProjectEntry, noteDeletionElsewhere } from "./registry";
 import { reportStorageProblem } from "./save-state";
 import { StorageError, toStorageError } from "./storage-error";
 
@@ -96,7 +96,11 @@ async function connect(projectId: string, name: string, version: number, forget:
         (event.target as IDBDatabase).close();
         if (blockedVersion !== null) return;
         deleted.add(projectId);
-        noteDeletionElsewhere(projectId);
+        void getProjectEntry(projectId).then((entry) => {
+          // One that is still listed only left this device, to make room.
+          if (entry) deleted.delete(projectId);
+          else noteDeletionElsewhere(projectId);
+        });
       },
       terminated: forget,
     });

@@ -165,8 +165,17 @@ export async function remoteMappingMatches(
   return file ? isFileOf(file) : false;
 }
 
-/** Forgets what was synced, for a project that is deleted. */
+/** Forgets what was synced and the copies kept of it, for a project that is deleted. */
 export async function clearProjectSyncState(projectId: string): Promise<void> {
+  const kept = (await openBaseDatabase()).transaction(["bases", "edits", "backups"], "readwrite");
+  const backups = kept.objectStore("backups");
+  const backupIds = await backups.index("by-project").getAllKeys(projectId);
+  await Promise.all([
+    kept.objectStore("bases").delete(projectId),
+    kept.objectStore("edits").delete(projectId),
+    ...backupIds.map((id) => backups.delete(id)),
+    kept.done,
+  ]);
   const transaction = (await openSyncDatabase()).transaction(["sync", "remotes"], "readwrite");
   const remotes = transaction.objectStore("remotes");
   const ids = await remotes.index("by-project").getAllKeys(projectId);

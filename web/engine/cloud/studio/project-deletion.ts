@@ -77,7 +77,7 @@ export async function startProjectDeletion(id: string): Promise<void> {
   if (id === SCRATCH_PROJECT_ID) return;
   const userId = (await getSyncState(id).catch(() => undefined))?.userId;
   // Without an owner it has never left this device.
-  if (!userId) return;
+  if (!userId) return clearProjectSyncState(id);
   markDeletionPending({ id, userId });
   let failure: { error: unknown } | undefined;
   const onFailure = (error: unknown) => {

@@ -2,9 +2,8 @@ import {
   addProjectEntry,
   adoptProjectName,
   claimProjectForAccount,
-  clearProjectSyncState,
-  deleteProjectEntry,
   getSyncState,
+  giveUpProject,
   type ProjectRegistryEntry,
   type ProjectSyncState,
   putSyncState,
@@ -108,8 +107,10 @@ export async function reconcileProjectList(): Promise<ReconciledProjects> {
   for (const project of cloud) {
     if (!isStillSignedIn()) return result;
     if (isProjectDeletePending(project.id) || (await isSomeoneElses(project.id))) continue;
-    if (local.has(project.id)) {
-      await adoptProjectName(project.id, (await flushPendingRename(project.id)) ?? project.name);
+    const known = local.get(project.id);
+    if (known) {
+      const name = (await flushPendingRename(project.id)) ?? project.name;
+      if (name !== known.name) await adoptProjectName(project.id, name);
       continue;
     }
     // It was never saved: here it would look empty.
@@ -133,9 +134,7 @@ export async function reconcileProjectList(): Promise<ReconciledProjects> {
     } catch (error) {
       if (isKind(error, "unavailable")) return result;
       if (isKind(error, "deleted")) {
-        await deleteProjectEntry(id);
-        await clearProjectSyncState(id).catch(() => {});
-        result.removed.push(name);
+        if (await giveUpProject(id)) result.removed.push(name);
       } else console.warn("[velk/cloud] could not register project", id, error);
     }
   }
