@@ -12,9 +12,11 @@ import { applySlotEdits } from "../slots/pictures";
 import { placeholdersOf } from "../slots/placeholders";
 import { isSampleCard } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
+import { waitForBackdrop, withBackdrop } from "./backdrop";
 import { withKeyframes } from "./keyed-params";
 import { forgetShownCards, noteShownCards } from "./shown-cards";
 import { slotMediaOf } from "./slot-media";
+import { templateHostOf } from "./surfaces";
 import type { StoredTemplate } from "./text";
 
 const DEFAULT_RATE = 30;
@@ -74,8 +76,10 @@ export function createTemplatePainter(
   };
   const paramsNow = () => {
     const template = shown();
-    return template && withKeyframes(world, layer, template);
+    if (!template) return null;
+    return withBackdrop(world, hostOf(), withKeyframes(world, layer, template));
   };
+  const hostOf = () => templateHostOf(world, layer) ?? layer;
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
   const painter = openFamily(family, {
     mode: world.mode === "realtime" ? "realtime" : "offline",
@@ -90,7 +94,7 @@ export function createTemplatePainter(
       const waits = slots.map(
         ({ media }, slot) => media.current?.seek(videoSourceTime(params, slot, timeIn(slot), time)) ?? null,
       );
-      waits.push(painter.prepare?.(params, time) ?? null);
+      waits.push(painter.prepare?.(params, time) ?? null, waitForBackdrop(world, hostOf()));
       return waits.some(Boolean) ? Promise.all(waits) : null;
     },
     draw(context, width, height) {

@@ -6,26 +6,19 @@ import {
   layerLocalFrame,
   trackKeyframes,
 } from "@engine/world/animation";
-import { type EditorWorld, onWorldCreated, parentOf } from "@engine/world/core";
+import { type EditorWorld, onWorldCreated } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { isKeyframableParam, readParamTracks, slidersOf } from "../draw/tracks";
 import { CHANNEL_PREFIX, tracksOf, withKeyframes } from "./keyed-params";
 import { currentTemplate, loadedFamily, showUnsaved } from "./run";
 import { editTemplate, saveSoon } from "./save";
-import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
-
-/** The entity whose template draws into a layer. */
-function hostOf(world: EditorWorld, layer: number): number | null {
-  if (hostKind(world, layer) !== null) return layer;
-  const parent = parentOf(world, layer);
-  return parent !== null && hostKind(world, parent) !== null ? parent : null;
-}
+import { drawingSurfaceOf, templateHostOf, templateMounts } from "./surfaces";
 
 const UNIT = /^[\d.]+/;
 
 registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
   const [family, key = ""] = channel.slice(CHANNEL_PREFIX.length).split(".");
-  const host = hostOf(world, layer);
+  const host = templateHostOf(world, layer);
   const contents = loadedFamily(family);
   const slider = contents && slidersOf(contents.controls).find((control) => control.key === key);
   if (host === null || !slider || !isKeyframableParam(contents, slider)) return null;

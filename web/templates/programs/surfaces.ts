@@ -45,6 +45,13 @@ export function drawingSurfaceOf(world: EditorWorld, host: number): number | nul
   return found.length === 1 ? found[0] : null;
 }
 
+/** The entity whose template draws into a layer. */
+export function templateHostOf(world: EditorWorld, layer: number): number | null {
+  if (hostKind(world, layer) !== null) return layer;
+  const parent = parentOf(world, layer);
+  return parent !== null && hostKind(world, parent) !== null ? parent : null;
+}
+
 /** The top-level entity that something stands in. */
 export function topOf(world: EditorWorld, eid: number): number {
   let top = eid;

@@ -1,0 +1,123 @@
+import { readAssetFile } from "@engine/media/source";
+import { gradientStops, isGradientKind, layerFills } from "@engine/paints";
+import { colorIntToHex, colorIntToRgb } from "@engine/world/colour";
+import { type EditorWorld, hasComponent, notePictureChange, PaintKind } from "@engine/world/core";
+import type { SampledGradient, TemplateParams } from "@engine/world/templates";
+
+/** What lies behind the cards of a template: those that fade take its colour. */
+interface Backdrop {
+  fadeBg: string;
+  fadeGradient?: SampledGradient;
+}
+
+const toHex = (red: number, green: number, blue: number) =>
+  colorIntToHex((Math.round(red) << 16) | (Math.round(green) << 8) | Math.round(blue));
+
+const SIDE = 8;
+
+/** The colour that a picture has on the whole; null for one that can't be seen. */
+async function averageColour(file: Blob): Promise<string | null> {
+  const small = await createImageBitmap(file, {
+    resizeWidth: SIDE,
+    resizeHeight: SIDE,
+    resizeQuality: "medium",
+  });
+  const context = new OffscreenCanvas(SIDE, SIDE).getContext("2d", { willReadFrequently: true })!;
+  context.drawImage(small, 0, 0);
+  const { data } = context.getImageData(0, 0, SIDE, SIDE);
+  const sum = [0, 0, 0, 0];
+  for (let at = 0; at < data.length; at += 4) {
+    const alpha = data[at + 3] / 255;
+    for (const channel of [0, 1, 2]) sum[channel] += data[at + channel] * alpha;
+    sum[3] += alpha;
+  }
+  return sum[3] < 0.01 ? null : toHex(sum[0] / sum[3], sum[1] / sum[3], sum[2] / sum[3]);
+}
+
+/** By the assets of pictures. The colour is null where there is none. */
+const colours = new WeakMap<object, { colour: string | null; reading: Promise<void> | null }>();
+
+function pictureColour(world: EditorWorld, fill: number) {
+  const asset = world.assets.get(world.components.AssetId[fill] ?? "");
+  if (asset?.type !== "IMAGE") return null;
+  let known = colours.get(asset);
+  if (!known) {
+    const entry = (known = { colour: null, reading: null });
+    colours.set(asset, entry);
+    known.reading = readAssetFile(asset)
+      .then(averageColour)
+      .catch(() => null)
+      .then((colour) => {
+        Object.assign(entry, { colour, reading: null });
+        notePictureChange();
+      });
+  }
+  return known;
+}
+
+/** The fill of a template's frame or layer that is seen behind it. */
+function backingFill(world: EditorWorld, host: number): number | undefined {
+  const { Hidden, Paint } = world.components;
+  const isBacking = (fill: number) => {
+    const kind = Paint[fill];
+    const isKnown = kind === PaintKind.SOLID || kind === PaintKind.IMAGE || kind === PaintKind.VIDEO;
+    return (isKnown || isGradientKind(kind)) && !hasComponent(world, fill, Hidden);
+  };
+  return layerFills(world, host).findLast(isBacking);
+}
+
+function readBackdrop(world: EditorWorld, fill: number): Backdrop | null {
+  const { Computed, Paint, Position } = world.components;
+  const kind = Paint[fill];
+  if (kind === PaintKind.SOLID) return { fadeBg: colorIntToHex(Computed.color[fill] ?? 0) };
+  if (kind === PaintKind.VIDEO) return { fadeBg: "#000000" };
+  if (kind === PaintKind.IMAGE) {
+    const colour = pictureColour(world, fill)?.colour;
+    return colour ? { fadeBg: colour } : null;
+  }
+  const stops = gradientStops(world, fill)
+    .map((stop) => ({ offset: Computed.stopOffset[stop] ?? 0, color: Computed.stopColor[stop] ?? 0 }))
+    .map(({ offset, color }) => ({ offset: offset <= 1 ? Math.max(0, offset) : offset % 1, color }))
+    .sort((a, b) => a.offset - b.offset);
+  if (!stops.length) return null;
+  const mean = (channel: "r" | "g" | "b") =>
+    stops.reduce((sum, { color }) => sum + colorIntToRgb(color)[channel], 0) / stops.length;
+  const isPlaced = hasComponent(world, fill, Position);
+  return {
+    fadeBg: toHex(mean("r"), mean("g"), mean("b")),
+    fadeGradient: {
+      kind: kind === PaintKind.LINEAR_GRADIENT ? "linear" : "radial",
+      stops,
+      px: isPlaced ? Computed.positionX[fill] : 0.5,
+      py: isPlaced ? Computed.positionY[fill] : 0.5,
+      sx: Computed.scaleX[fill] ?? 1,
+      sy: Computed.scaleY[fill] ?? 1,
+      rotation: Computed.rotation[fill] ?? 0,
+    },
+  };
+}
+
+/** The same record for as long as nothing changes: drawings keep by it what takes them long to find out. */
+const made = new WeakMap<TemplateParams, { text: string; params: TemplateParams }>();
+
+/** The parameters of a template with the colours of what is behind it now. */
+export function withBackdrop(world: EditorWorld, host: number, params: TemplateParams): TemplateParams {
+  const fill = backingFill(world, host);
+  const backdrop = fill === undefined ? null : readBackdrop(world, fill);
+  if (!backdrop) return params;
+  const isStored = params.fadeBg === backdrop.fadeBg && !params.fadeGradient && !backdrop.fadeGradient;
+  if (isStored) return params;
+  const text = JSON.stringify(backdrop);
+  const known = made.get(params);
+  if (known?.text === text) return known.params;
+  const changed = { ...params, fadeGradient: undefined, ...backdrop };
+  made.set(params, { text, params: changed });
+  return changed;
+}
+
+/** For films and stills, which can't come back to a picture that wasn't read yet. */
+export function waitForBackdrop(world: EditorWorld, host: number): Promise<void> | null {
+  const fill = backingFill(world, host);
+  if (fill === undefined || world.components.Paint[fill] !== PaintKind.IMAGE) return null;
+  return pictureColour(world, fill)?.reading ?? null;
+}
