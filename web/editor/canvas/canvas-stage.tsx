@@ -2,6 +2,7 @@ import "./features";
 import { CanvasToolbar, DrawingOverlay } from "@editor/tools";
 import { useEngine } from "@ui/controls";
 import { ENGINE_CANVAS_ID } from "../engine-provider";
+import { SceneConnectors } from "../templates/canvas/scene-connectors";
 import { BackToContentButton } from "./back-to-content";
 import { ClipPathBar } from "./clip-path-bar";
 import { DropTargetOverlay } from "./drop-target";
@@ -28,6 +29,7 @@ export function CanvasStage() {
         class="absolute inset-0 size-full touch-none outline-none"
       />
       <FirstFramePlaceholder />
+      <SceneConnectors />
       <DropTargetOverlay />
       <DrawingOverlay engine={engine} />
       <ClipPathBar world={world} />

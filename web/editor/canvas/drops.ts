@@ -37,7 +37,7 @@ export function registerDropTaker(taker: DropTaker): () => void {
   return () => takers.delete(taker);
 }
 
-export function placeOf(world: EditorWorld, event: DragEvent): DropPlace | null {
+export function placeOf(world: EditorWorld, event: MouseEvent): DropPlace | null {
   const box = world.canvas?.getBoundingClientRect();
   if (!box) return null;
   const onCanvas = { x: event.clientX - box.left, y: event.clientY - box.top };

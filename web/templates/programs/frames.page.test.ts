@@ -1,11 +1,11 @@
 import { createImageEncoder } from "@engine/render/offline";
 import { addClip, addScene, createStage } from "@engine/render/offline/testing";
 import { ensureEntityKey, frameReference } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
+import { deleteEntity, type EditorWorld } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";
 import { FAMILIES } from "../registry/families";
-import { placeTemplate } from ".";
+import { canConnectScene, connectScenes, listSceneConnections, moveSceneConnections, placeTemplate } from ".";
 
 const flicker = FAMILIES.get("flicker01")!;
 const [RED, GREEN, BLUE] = ["255,0,0", "0,255,0", "0,0,255"];
@@ -56,4 +56,35 @@ test("frames that show each other come to an end", async () => {
   const first = await showing(world, source);
   const second = await showing(world, first);
   expect(await middles(world, second, [5, 15])).toEqual([RED, GREEN]);
+});
+
+test("frames are connected, moved and taken away in one step each, and a deleted one comes back with an undo", async () => {
+  const { world } = await createStage();
+  const [first, second] = [threeColours(world), threeColours(world)];
+  const preset = { slug: "flicker-01", name: "Flicker 01", params: flicker.defaults };
+  const template = await placeTemplate(world, flicker, preset, { size: box });
+  const other = await placeTemplate(world, flicker, preset, { size: box });
+  const sources = (host: number) =>
+    listSceneConnections(world).flatMap(({ consumer, source }) => (consumer === host ? source : []));
+  const steps = () => world.history.undoCount;
+  const before = steps();
+  expect(connectScenes(world, template, [first, template, second, first])).toBe(2);
+  expect(connectScenes(world, template, [first])).toBe(0);
+  expect([sources(template), steps()]).toEqual([[first, second], before + 1]);
+  // It would show itself.
+  expect(connectScenes(world, other, [template])).toBe(1);
+  expect(canConnectScene(world, template, other)).toBe(false);
+
+  moveSceneConnections(
+    world,
+    listSceneConnections(world).filter(({ source }) => source === first),
+    other,
+  );
+  expect([sources(template), sources(other), steps()]).toEqual([[second], [template, first], before + 3]);
+  world.history.transaction("Delete", () => deleteEntity(world, second));
+  expect(sources(template)).toEqual([]);
+  world.history.undo();
+  expect(sources(template)).toEqual([second]);
+  world.history.undo();
+  expect(sources(template)).toEqual([first, second]);
 });

@@ -17,6 +17,14 @@ import { finishSaving, resumeSaving, saveTemplateParams, setTemplateLength } fro
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
 
+export {
+  canConnectScene,
+  connectScenes,
+  disconnectScenes,
+  listSceneConnections,
+  moveSceneConnections,
+  type SceneConnection,
+} from "./connections";
 export { addTemplateLayer, DEFAULT_TEMPLATE_SIZE, type PlaceOptions, placeTemplate } from "./create";
 export { paramChannel } from "./keyed-params";
 export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
@@ -25,6 +33,7 @@ export { shownParams } from "./param-keyframes";
 export { shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
 export { type ShownCard, shownCards } from "./shown-cards";
+export { templateMounts } from "./surfaces";
 
 const due = new WeakSet<EditorWorld>();
 

@@ -4,10 +4,8 @@ import { parentToLocalPoint, zoomToFitFrame } from "@engine/canvas/camera";
 import { settleEdits } from "@engine/canvas/gestures";
 import { placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
-import { hitTestEntity } from "@engine/render/hit";
 import { centredBox } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, hasEntities, layersInOrder } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { type EditorWorld, hasEntities } from "@engine/world/core";
 import {
   addMediaToTemplate,
   addTemplateLayer,
@@ -20,6 +18,7 @@ import {
 import { FAMILIES } from "@templates/registry/families";
 import { TEMPLATE_DRAG_TYPE } from "../drag-type";
 import { cardUnder } from "./cards";
+import { onScreen, templateAt } from "./template-at";
 
 async function findPreset(slug: string) {
   for (const family of FAMILIES.values()) {
@@ -44,27 +43,6 @@ async function dropTemplate(world: EditorWorld, slug: string, { point, scene }: 
   }
   const inFrame = parentToLocalPoint(world, scene, point.x, point.y);
   await addTemplateLayer(world, scene, family, preset, centredBox(DEFAULT_TEMPLATE_SIZE, inFrame));
-}
-
-const onScreen = ({ resolution }: EditorWorld, { x, y }: DropPlace["onCanvas"]) => ({
-  x: x * resolution,
-  y: y * resolution,
-});
-
-/** The template under the pointer: a layer of the frame there, or the frame itself. */
-function templateAt(world: EditorWorld, { onCanvas, scene }: DropPlace): number | null {
-  if (scene === null) return null;
-  const { Computed, Hidden } = world.components;
-  const point = onScreen(world, onCanvas);
-  const layers = layersInOrder(world, scene).toReversed();
-  const layer = layers.find(
-    (eid) =>
-      templates.hostKind(world, eid) === "layer" &&
-      Computed.visibility[eid] !== 0 &&
-      !hasComponent(world, eid, Hidden) &&
-      hitTestEntity(world, eid, point),
-  );
-  return layer ?? (templates.hostKind(world, scene) === "scene" ? scene : null);
 }
 
 const explain = (error: unknown) => notices.error("Couldn’t place the template", notices.explain(error));

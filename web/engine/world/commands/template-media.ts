@@ -20,7 +20,7 @@ const PER_IMAGE_PARAMS = [
 ];
 
 export interface TemplateContent {
-  images: readonly unknown[];
+  images: readonly string[];
   params: Record<string, unknown>;
 }
 

@@ -1,0 +1,124 @@
+import {
+  ensureEntityKey,
+  findEntityByKey,
+  frameReference,
+  isTopLevelItem,
+  removeTemplateImages,
+  templateImageKeys,
+} from "@engine/world/commands";
+import {
+  type EditorWorld,
+  hasComponent,
+  onComponent,
+  onWorldCreated,
+  selectEntities,
+} from "@engine/world/core";
+import { currentTemplate } from "./run";
+import { editTemplate } from "./save";
+import { hostKind, templateMounts, topOf } from "./surfaces";
+
+/** Frames that templates show in their slots are connected to them. */
+export interface SceneConnection {
+  /** The template. */
+  consumer: number;
+  sourceKey: string;
+  /** What it shows; null once that is gone. */
+  source: number | null;
+}
+
+/** All connections of a project, in the order of the templates' slots. */
+export const listSceneConnections = (world: EditorWorld): SceneConnection[] =>
+  templateMounts(world).flatMap((consumer) => {
+    const template = currentTemplate(world, consumer);
+    const keys = new Set(template ? templateImageKeys(template) : []);
+    return [...keys].map((sourceKey) => ({ consumer, sourceKey, source: findEntityByKey(world, sourceKey) }));
+  });
+
+/** Whether a frame shows a template, itself or through frames that it shows. */
+function reaches(world: EditorWorld, source: number, consumer: number): boolean {
+  const goal = topOf(world, consumer);
+  const connections = listSceneConnections(world);
+  const reached = new Set([source]);
+  for (const frame of reached) {
+    if (frame === goal) return true;
+    for (const connection of connections)
+      if (connection.source !== null && topOf(world, connection.consumer) === frame)
+        reached.add(connection.source);
+  }
+  return false;
+}
+
+/** Whether a template can show a frame or layer that stands on the canvas itself. None ever shows itself. */
+export const canConnectScene = (world: EditorWorld, consumer: number, source: number): boolean =>
+  hostKind(world, consumer) !== null && isTopLevelItem(world, source) && !reaches(world, source, consumer);
+
+const referenceTo = (world: EditorWorld, source: number) => frameReference(ensureEntityKey(world, source));
+
+/** Shows frames in a template, behind what it shows already. Answers how many came to it, in one undo step. */
+export function connectScenes(world: EditorWorld, consumer: number, sources: readonly number[]): number {
+  const wanted = [...new Set(sources)].filter((source) => canConnectScene(world, consumer, source));
+  const { Key } = world.components;
+  const shown = new Set(currentTemplate(world, consumer)?.images);
+  const added = wanted.filter((source) => !shown.has(frameReference(Key[source] ?? "")));
+  if (!added.length) return 0;
+  const label = added.length === 1 ? "Connect scene" : "Connect scenes";
+  world.history.transaction(label, () => {
+    const references = added.map((source) => referenceTo(world, source));
+    editTemplate(world, consumer, label, ({ images }) => ({ images: [...images, ...references] }));
+  });
+  selectEntities(world, [consumer]);
+  return added.length;
+}
+
+/** Takes frames out of the templates that show them, with what was set for their slots. */
+export function disconnectScenes(world: EditorWorld, connections: readonly SceneConnection[]): void {
+  const label = connections.length === 1 ? "Disconnect scene" : "Disconnect scenes";
+  world.history.transaction(label, () => {
+    for (const consumer of new Set(connections.map((connection) => connection.consumer))) {
+      const keys = connections.flatMap((one) => (one.consumer === consumer ? one.sourceKey : []));
+      editTemplate(world, consumer, label, (shown) => removeTemplateImages(shown, keys.map(frameReference)));
+    }
+  });
+}
+
+/** Lets another template show what these connections show. Whether there was any that it can. */
+export function moveSceneConnections(
+  world: EditorWorld,
+  connections: readonly SceneConnection[],
+  consumer: number,
+): boolean {
+  const moved = connections.filter(
+    (connection) =>
+      connection.consumer !== consumer &&
+      connection.source !== null &&
+      canConnectScene(world, consumer, connection.source),
+  );
+  if (!moved.length) return false;
+  world.history.transaction(moved.length === 1 ? "Move connection" : "Move connections", () => {
+    connectScenes(
+      world,
+      consumer,
+      moved.map(({ source }) => source!),
+    );
+    disconnectScenes(world, moved);
+  });
+  selectEntities(world, [consumer]);
+  return true;
+}
+
+/** Deleted frames leave the templates that showed them, and come back to them with an undo. */
+onWorldCreated((world) => {
+  const { Deleted, Key } = world.components;
+  const gone = new Set<string>();
+  onComponent(world, "add", Deleted, (eid) => {
+    if (!world.history.replaying && hasComponent(world, eid, Key) && Key[eid]) gone.add(Key[eid]);
+  });
+  world.history.velkOnStepEnd(() => {
+    if (!gone.size) return;
+    const lost = listSceneConnections(world).filter(
+      ({ source, sourceKey }) => source === null && gone.has(sourceKey),
+    );
+    gone.clear();
+    if (lost.length) disconnectScenes(world, lost);
+  });
+});
