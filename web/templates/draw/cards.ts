@@ -22,6 +22,8 @@ export interface Card extends Omit<SlotPlacement, "slot"> {
   /** Strength of the shadow, 0 to 100. */
   shadow?: number;
   opacity?: number;
+  /** Pixels by which its picture is out of focus. */
+  blur?: number;
   /** Pixels by which the picture reaches over its card, so that no seam shows between neighbours. */
   bleed?: number;
   /** The picture fades into a colour, by an amount from 0 to 1. */

@@ -44,7 +44,6 @@ export function createFrameLayer(): FrameLayer {
         if (!canvas || !isAsLarge) canvas = new OffscreenCanvas(right - left, bottom - top);
         const layer = canvas.getContext("2d")!;
         layer.reset();
-        layer.imageSmoothingQuality = context.imageSmoothingQuality;
         layer.setTransform(a, b, c, d, e - left, f - top);
         paint(layer);
         shown = place;

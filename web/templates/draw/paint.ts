@@ -2,6 +2,7 @@ import { isMaybeTransparent } from "@engine/media/decode";
 import { imageHasTransparency, tintImage } from "@engine/world/templates";
 import { isStill } from "../slots/pictures";
 import { drawPlaceholder, type Placeholder } from "../slots/placeholders";
+import { drawBlurred } from "./blur";
 import type { Card, PictureSize } from "./cards";
 import { type Drawable, sizeOfPicture } from "./picture";
 import { type Context2D, contextPixelScale, drawCardShadow } from "./shadow";
@@ -82,10 +83,12 @@ function paintCard(context: Context2D, picture: SlotPicture, size: PictureSize, 
   }
   const box = { x: -fullWidth / 2, y: -fullHeight / 2, width: fullWidth, height: fullHeight };
   if (tinted) context.drawImage(tinted, box.x, box.y, fullWidth, fullHeight);
-  else drawPart(context, picture, crop, box);
+  else if (card.blur) {
+    drawBlurred(context, picture, box, card.blur, (target, area) => drawPart(target, picture, crop, area));
+  } else drawPart(context, picture, crop, box);
 }
 
-interface Box {
+export interface Box {
   x: number;
   y: number;
   width: number;
@@ -94,14 +97,16 @@ interface Box {
 
 /** Draws a part of a picture into a box. */
 function drawPart(context: Context2D, picture: SlotPicture, part: Box, box: Box): void {
-  if (isPlaceholder(picture)) drawPlaceholder(context, picture, box, box.width / part.width);
-  else {
-    const { x, y, width, height } = box;
-    // A large photo on a small card would sparkle as it moves.
-    const scale = (width * contextPixelScale(context)) / part.width;
-    context.imageSmoothingQuality = scale < 0.5 ? "medium" : "low";
-    context.drawImage(picture, part.x, part.y, part.width, part.height, x, y, width, height);
+  const { x, y, width, height } = box;
+  if (isPlaceholder(picture)) {
+    drawPlaceholder(context, picture, box, width / part.width);
+    return;
   }
+  const quality = context.imageSmoothingQuality;
+  // The lowest quality reads single pixels of a photo shown small, which then flickers when it moves.
+  if (isStill(picture)) context.imageSmoothingQuality = "medium";
+  context.drawImage(picture, part.x, part.y, part.width, part.height, x, y, width, height);
+  context.imageSmoothingQuality = quality;
 }
 
 /** Draws as much of a picture as fills a box, from its middle. One without a size yet draws nothing. */

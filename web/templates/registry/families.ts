@@ -13,6 +13,7 @@ import { mosaic01 } from "../families/mosaic01/family";
 import { orbit01 } from "../families/orbit01/family";
 import { parallax01 } from "../families/parallax01/family";
 import { pile01 } from "../families/pile01/family";
+import { proximity01 } from "../families/proximity01/family";
 import { ring3d01 } from "../families/ring3d01/family";
 import { runway01 } from "../families/runway01/family";
 import { scaleup01 } from "../families/scaleup01/family";
@@ -46,6 +47,7 @@ const LISTED: readonly TemplateFamily[] = [
   wipe01,
   marquee01,
   stories01,
+  proximity01,
   stack01,
   globe01,
   ring3d01,

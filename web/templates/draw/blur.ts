@@ -1,0 +1,77 @@
+import { isStill } from "../slots/pictures";
+import type { Box, SlotPicture } from "./paint";
+import type { Context2D } from "./shadow";
+
+/**
+ * Pictures out of focus. Blurring each card of each frame would hold the page for seconds: a blurred picture has so
+ * little detail that small copies do, one for each step of blur, which cards of any size share.
+ */
+interface Copy {
+  canvas: OffscreenCanvas;
+  /** The parts of the copy's sides by which its soft edges reach over the picture. */
+  marginX: number;
+  marginY: number;
+}
+
+const MAX_COPIES = 240;
+const copies = new Map<string, Copy>();
+const names = new WeakMap<object, number>();
+let named = 0;
+
+function nameOf(picture: SlotPicture): string | null {
+  if ("placeholder" in picture) return `${picture.placeholder} ${document.documentElement.dataset.kbTheme}`;
+  if (!isStill(picture) && !(picture instanceof VideoFrame)) return null;
+  let name = names.get(picture);
+  if (name === undefined) names.set(picture, (name = ++named));
+  return `#${name}`;
+}
+
+/** From one step to the next a blur grows by so much that nobody sees it. */
+const STEP = 1.15;
+const LEAST = 0.004;
+
+type Draw = (context: Context2D, box: Box) => void;
+
+/** Shows what `draw` draws of a picture into a box, out of focus by some pixels. */
+export function drawBlurred(
+  context: Context2D,
+  picture: SlotPicture,
+  box: Box,
+  blur: number,
+  draw: Draw,
+): void {
+  const share = blur / Math.max(box.width, box.height);
+  if (share < LEAST) {
+    draw(context, box);
+    return;
+  }
+  const step = Math.round(Math.log(share / LEAST) / Math.log(STEP));
+  const aspect = box.width / box.height;
+  const name = nameOf(picture);
+  const key = `${name} ${step} ${aspect.toFixed(3)}`;
+  let copy = name === null ? undefined : copies.get(key);
+  if (copy) copies.delete(key);
+  else copy = createCopy(draw, aspect, LEAST * STEP ** step);
+  if (name !== null) {
+    copies.set(key, copy);
+    const oldest = copies.keys().next().value;
+    if (copies.size > MAX_COPIES && oldest !== undefined) copies.delete(oldest);
+  }
+  const { canvas, marginX, marginY } = copy;
+  const [width, height] = [box.width / (1 - 2 * marginX), box.height / (1 - 2 * marginY)];
+  context.drawImage(canvas, box.x - marginX * width, box.y - marginY * height, width, height);
+}
+
+function createCopy(draw: Draw, aspect: number, share: number): Copy {
+  // Two pixels for the width of the blur keep all that is left to see.
+  const side = Math.min(512, Math.max(48, 2 / share));
+  const width = Math.ceil(side * Math.min(1, aspect));
+  const height = Math.ceil(side * Math.min(1, 1 / aspect));
+  const blur = share * side;
+  const margin = Math.ceil(2.5 * blur);
+  const canvas = new OffscreenCanvas(width + 2 * margin, height + 2 * margin);
+  const context = canvas.getContext("2d")!;
+  context.filter = `blur(${blur}px)`;
+  draw(context, { x: margin, y: margin, width, height });
+  return { canvas, marginX: margin / canvas.width, marginY: margin / canvas.height };
+}

@@ -1,0 +1,58 @@
+import {
+  type ControlSection,
+  cameraPath,
+  curve,
+  formatDegrees,
+  formatPercent,
+  formatPixels,
+  formatSeconds,
+  options,
+  shadowSliderParam,
+  slider,
+} from "../../registry/controls";
+
+export { placeProximity as place } from "./place";
+export { presets } from "./presets";
+
+export const controls: readonly ControlSection[] = [
+  {
+    title: "Scene",
+    tab: "animation",
+    controls: [
+      options("buildInOut", "Intro", [
+        ["off", "Off"],
+        ["on", "On"],
+      ]),
+      options("imageFit", "Crop", [
+        ["fit", "Fit"],
+        ["fill", "Fill"],
+      ]),
+      slider("count", "Count", 50, 800, 10),
+      slider("cornerRadius", "Corners", 0, 100, 1, formatPixels),
+      shadowSliderParam(formatPercent),
+      slider("tilt", "Tilt", 0, 45, 1, formatDegrees),
+      slider("sizeMix", "Size mix", 0, 100, 1, formatPercent),
+    ],
+  },
+  {
+    title: "Proximity",
+    tab: "animation",
+    controls: [
+      slider("minScale", "Min scale", 0, 100, 1, formatPercent),
+      slider("maxScale", "Max scale", 0, 200, 1, formatPercent),
+      slider("maxDist", "Max distance", 5, 100, 1, formatPercent),
+      slider("atmosphere", "Fade", 0, 100, 1, formatPercent),
+    ],
+  },
+  { title: "Effects", tab: "animation", controls: [slider("blur", "Blur", 0, 100, 1, formatPercent)] },
+  {
+    title: "Timing",
+    tab: "animation",
+    controls: [
+      slider("duration", "Duration", 4, 30, 0.1, formatSeconds),
+      slider("panRange", "Pan range", 0, 200, 5, formatPercent),
+    ],
+  },
+  { title: "Camera path", tab: "animation", controls: [cameraPath] },
+  { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
+];
