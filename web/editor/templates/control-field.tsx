@@ -27,6 +27,7 @@ import { ChoiceSelect, ToggleSwitch } from "@ui/kit";
 import { createMemo, Match, Show, Switch } from "solid-js";
 import { CurveRows } from "./curve-rows";
 import type { EditedTemplate } from "./edited-template";
+import { TourPinsEditor } from "./tour/tour-pins-editor";
 
 const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
 
@@ -52,6 +53,9 @@ export function ControlField(props: { control: Control; edited: EditedTemplate }
         </Match>
         <Match when={control.kind === "pair" && control}>
           {(pair) => <PairRow control={pair()} edited={edited} />}
+        </Match>
+        <Match when={control.kind === "waypoints" && control}>
+          {(path) => <TourPinsEditor control={path()} edited={edited} />}
         </Match>
         <Match when={control.kind === "curve" && control}>
           {(curve) => <CurveRows control={curve()} edited={edited} />}

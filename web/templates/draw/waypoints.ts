@@ -27,13 +27,13 @@ export function readWaypoints(params: TemplateParams, fallback: readonly Waypoin
 
 /**
  * Where a camera is that rests for `delay` seconds at each stop and then moves on to the next.
- * `share` is how much of the time of its present move has gone by.
+ * `share` is how much of the time of its present move, from the stop `leg` on, has gone by.
  */
 export function followWaypoints(
   path: readonly Waypoint[],
   { time, duration, delay }: { time: number; duration: number; delay: number },
   easing: Readonly<BezierEasing>,
-): { c: number; r: number; share: number } {
+): { c: number; r: number; share: number; leg: number } {
   const legs = Math.max(1, path.length - 1);
   const moving = Math.max(0.1, duration - legs * delay);
   let since = ((time % duration) + duration) % duration;
@@ -46,7 +46,7 @@ export function followWaypoints(
     }
     const share = since < delay ? 0 : move > 0 ? clamp((since - delay) / move, 0, 1) : 1;
     const eased = evaluateEasing(share, easing);
-    return { c: from.c + (to.c - from.c) * eased, r: from.r + (to.r - from.r) * eased, share };
+    return { c: from.c + (to.c - from.c) * eased, r: from.r + (to.r - from.r) * eased, share, leg };
   }
-  return { ...path[0], share: 0 };
+  return { ...path[0], share: 0, leg: 0 };
 }

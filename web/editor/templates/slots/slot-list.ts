@@ -1,8 +1,9 @@
+import { editTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { addImages, moveSlotEntries, type Slot, slotsOf, withImage, withSlots } from "@templates/slots/slots";
 import { useWorld } from "@ui/controls";
 import { createMemo } from "solid-js";
-import type { EditedTemplate } from "../edited-template";
+import { EDIT_LABEL, type EditedTemplate } from "../edited-template";
 import {
   getSelectedTemplateSlots,
   openSlotAdjust,
@@ -23,10 +24,8 @@ export function useSlotList(host: number, edited: EditedTemplate) {
   const room = () => family()?.slots?.(edited.params());
   const selected = () => getSelectedTemplateSlots(key);
 
-  const commit = (next: readonly Slot[], label = "Change template images") => {
-    const template = edited.template();
-    if (template) edited.change(label, withSlots(template, next));
-  };
+  const commit = (next: readonly Slot[], label = "Change template images") =>
+    editTemplate(world, host, label, (shown) => withSlots(shown, next));
 
   /** Where a range begins that is picked with Shift. */
   let anchor: number | null = null;
@@ -63,7 +62,7 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     /** Changes what is set for one slot. */
     change(at: number, change: Partial<Slot>) {
       const slot = slots()[at];
-      if (slot) commit(slots().with(at, { ...slot, ...change }), "Edit template setting");
+      if (slot) commit(slots().with(at, { ...slot, ...change }), EDIT_LABEL);
     },
     add: (images: readonly string[]) => commit(addImages(slots(), images, room(), selected())),
     /** Shows these pictures and no others. */
