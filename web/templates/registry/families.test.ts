@@ -48,6 +48,7 @@ test.each([
   ["marquee01", "marquee-07", 11],
   ["scaleup01", "scale-04", 6],
   ["wipe01", "wipe-03", 13.35],
+  ["flip01", { count: 0 }, 12],
   ["wheel01", {}, 13.3],
   ["wheel01", "wheel-05", 16],
   ["globe01", "globe-02", 6],

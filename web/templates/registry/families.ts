@@ -4,6 +4,7 @@ import { carousel01 } from "../families/carousel01/family";
 import { dynamic01 } from "../families/dynamic01/family";
 import { field01 } from "../families/field01/family";
 import { flicker01 } from "../families/flicker01/family";
+import { flip01 } from "../families/flip01/family";
 import { frames01 } from "../families/frames01/family";
 import { globe01 } from "../families/globe01/family";
 import { grid01 } from "../families/grid01/family";
@@ -18,6 +19,7 @@ import { ring3d01 } from "../families/ring3d01/family";
 import { runway01 } from "../families/runway01/family";
 import { scaleup01 } from "../families/scaleup01/family";
 import { scrapbook01 } from "../families/scrapbook01/family";
+import { spin01 } from "../families/spin01/family";
 import { spiral01 } from "../families/spiral01/family";
 import { stack3d01 } from "../families/stack3d01/family";
 import { stack01 } from "../families/stack01/family";
@@ -48,10 +50,12 @@ const LISTED: readonly TemplateFamily[] = [
   marquee01,
   stories01,
   proximity01,
+  flip01,
   stack01,
   globe01,
   ring3d01,
   scaleup01,
+  spin01,
   mosaic01,
   parallax01,
   dynamic01,

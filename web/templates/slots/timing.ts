@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { SlotTrim, TemplateParams } from "@engine/world/templates";
 import { normalizeSlotTrim, slotTrims, visibleImageSlotIndices } from "./edits";
 
@@ -23,7 +23,7 @@ export function trimmedSourceTime(trim: SlotTrim | null, time: number, clock: nu
   const source = (startAt > 0 ? Math.min(time, now - startAt) : time) + offset;
   if (from === undefined || to === undefined) return source;
   const loop = to - from;
-  return from + (((source % loop) + loop) % loop);
+  return from + modulo(source, loop);
 }
 
 /** Where a slot stands in the order in which a template shows its pictures. */
@@ -74,5 +74,5 @@ export function buildSlotTrim(
 /** Seconds since the last of the moments at which a film begins anew, in a template that repeats every `period`. */
 export function timeSinceLastStart(time: number, period: number, starts: readonly number[]): number {
   if (!(period > 0) || !starts.length || !Number.isFinite(time)) return time;
-  return Math.min(...starts.map((start) => (((time - start) % period) + period) % period));
+  return Math.min(...starts.map((start) => modulo(time - start, period)));
 }

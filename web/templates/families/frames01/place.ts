@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { type BezierEasing, evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
@@ -13,8 +13,6 @@ const CARD_SHARE = 762 / 1080;
 const REST_SHIFTS = [0, 150, 500, -951, 696, -280, 1155, -393, 727, 0, 371, -716].map((x) => x / 811.88);
 const ROW_STEP = 73;
 const MAX_TILT = 15;
-
-const modulo = (value: number, by: number) => ((value % by) + by) % by;
 
 interface ScrollKey {
   frame: number;

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { assignTileImages, tilesInOrder } from "../../draw/tiles";
@@ -12,8 +12,6 @@ const MIDDLE = 3;
 const DEFAULT_ASPECT = 16 / 10;
 /** Cards without a gap overlap, so that no seam shows. */
 const OVERLAP = 2;
-
-const modulo = (value: number, by: number) => ((value % by) + by) % by;
 
 export const placeGrid: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];

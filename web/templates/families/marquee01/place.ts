@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
@@ -11,7 +11,6 @@ const MAX_IN_LANE = 400;
 /** Cards without a gap overlap, so that no seam shows. */
 const OVERLAP = 2;
 
-const modulo = (value: number, by: number) => ((value % by) + by) % by;
 const smootherstep = (u: number) => u * u * u * (u * (u * 6 - 15) + 10);
 
 interface LaneCard {

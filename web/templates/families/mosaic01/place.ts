@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { readMosaic } from "./family";
@@ -26,7 +26,7 @@ export const placeMosaic: PlaceCards = ({ params, slots, time, width, height }) 
 
   const hold = clamp(number("hold") / 100, 0, 0.8);
   const move = (1 - hold) / 2;
-  const progress = (((time / duration) % 1) + 1) % 1;
+  const progress = modulo(time / duration, 1);
   // Away again is the way in, backwards.
   const way = progress < move ? progress / move : 1 - Math.max(0, progress - move - hold) / move;
   const assembled = evaluateEasing(way, easing("bezier"));

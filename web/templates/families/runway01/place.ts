@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { assignTileImages, tilesInOrder } from "../../draw/tiles";
@@ -12,8 +12,6 @@ const ROWS = 4;
 const DEFAULT_ASPECT = 16 / 10;
 /** Of every four lanes one is faster and one slower than the camera. */
 const SPEEDS = [0, 1, 0, -1];
-
-const modulo = (value: number, by: number) => ((value % by) + by) % by;
 
 export const placeRunway: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { evaluateEasing } from "../../draw/easing";
 import { followWaypoints, type Waypoint } from "../../draw/waypoints";
@@ -110,7 +110,7 @@ export function tourAt(params: TemplateParams, time: number) {
   const path = cells.map(([c, r], stop): Waypoint => ({ c, r, t: stop / moves }));
 
   // The camera sets off at once and rests where it arrives.
-  const now = (((time + delay) % duration) + duration) % duration;
+  const now = modulo(time + delay, duration);
   const ease = easing("bezier");
   const { c, r } = followWaypoints(path, { time: now, duration, delay }, ease);
 

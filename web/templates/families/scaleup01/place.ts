@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
@@ -23,8 +23,6 @@ const ANCHORS: Readonly<Record<string, readonly Anchor[]>> = {
   alternate: [LEFT, RIGHT],
   cycle: [TOP, RIGHT, BOTTOM, LEFT],
 };
-
-const modulo = (value: number, by: number) => ((value % by) + by) % by;
 
 export const placeScaleup: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];

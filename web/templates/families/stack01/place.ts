@@ -1,11 +1,9 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import { fillColorAt } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
 import { readStack } from "./family";
-
-const modulo = (value: number, by: number) => ((value % by) + by) % by;
 
 /** Where the cards of each place of the stack stand and how high they are; 0 is the back. */
 function perspectiveOf(height: number, places: number, front: number, zoom: number, strength: number) {

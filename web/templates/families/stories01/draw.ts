@@ -1,10 +1,10 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { Card, TemplateFrame } from "../../draw/cards";
+import { createSlotCopies } from "../../draw/copies";
 import { bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";
 import { drawCovering, paintCards, type SlotPicture } from "../../draw/paint";
 import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import type { Context2D } from "../../draw/shadow";
-import { isStill } from "../../slots/pictures";
 import { readStories } from "./family";
 
 /** Which story has its turn, how far the selection has moved to it, and where the large picture stands. */
@@ -14,7 +14,7 @@ function storyAt({ params, time }: TemplateFrame) {
   const rest = clamp(number("delay"), 0, 0.95 * turn);
   const move = turn - rest;
   // The template begins where the first story has just been selected.
-  const now = (((time + move) % duration) + duration) % duration;
+  const now = modulo(time + move, duration);
   const story = Math.min(count - 1, Math.floor(now / turn));
   const since = now - story * turn;
   const bezier = easing("bezier");
@@ -88,23 +88,24 @@ const traceAround = (
 const SMALL_BLUR = 6;
 
 export const openStories: OpenPainter = () => {
-  const blurred = new WeakMap<SlotPicture, { key: string; canvas: OffscreenCanvas }>();
+  const copies = createSlotCopies();
 
   /** The large picture as frosted glass shows it. */
-  function blur(picture: SlotPicture, width: number, height: number, radius: number) {
+  function blur(slot: number, picture: SlotPicture, width: number, height: number, radius: number) {
     const scale = Math.min(1, SMALL_BLUR / radius);
-    const [w, h] = [width, height].map((side) => clamp(Math.round(side * scale), 1, 2048));
-    const key = `${w},${h},${radius}`;
-    const known = blurred.get(picture);
-    if (known?.key === key && !("placeholder" in picture) && isStill(picture)) return known.canvas;
-    const canvas = new OffscreenCanvas(w, h);
-    const context = canvas.getContext("2d")!;
-    // What is blurred fades out at its edges: there the plain picture shows through.
-    drawCovering(context, picture, { x: 0, y: 0, width: w, height: h });
-    context.filter = `blur(${radius * scale}px)`;
-    drawCovering(context, picture, { x: 0, y: 0, width: w, height: h });
-    blurred.set(picture, { key, canvas });
-    return canvas;
+    return copies.copy(
+      slot,
+      picture,
+      { width: width * scale, height: height * scale },
+      `${radius}`,
+      (context) => {
+        const whole = { x: 0, y: 0, width: context.canvas.width, height: context.canvas.height };
+        // What is blurred fades out at its edges: there the plain picture shows through.
+        drawCovering(context, picture, whole);
+        context.filter = `blur(${radius * scale}px)`;
+        drawCovering(context, picture, whole);
+      },
+    );
   }
 
   const draw: FamilyPainter["draw"] = (context, frame, pictures) => {
@@ -141,7 +142,7 @@ export const openStories: OpenPainter = () => {
     if (radius > 0 && picture) {
       for (const { cx, cy, width: w, height: h } of bigCards) {
         context.imageSmoothingQuality = "high";
-        context.drawImage(blur(picture, w, h, radius), cx - w / 2, cy - h / 2, w, h);
+        context.drawImage(blur(largeSlot, picture, w, h, radius), cx - w / 2, cy - h / 2, w, h);
       }
     }
     context.restore();
@@ -175,7 +176,7 @@ export const openStories: OpenPainter = () => {
     }
     return [...bigCards, ...thumbs];
   };
-  return { draw };
+  return { draw, release: copies.release };
 };
 
 /** Where the selection is. From the last story to the first one leaves at the end and another one comes in. */

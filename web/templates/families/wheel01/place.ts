@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";
 import { getAspectRatioParam, readParams } from "../../draw/params";
@@ -7,7 +7,6 @@ import { WHEEL_DEFAULTS } from "./family";
 const MAX_REST = 0.95;
 const ANCHORS: Record<string, number> = { top: -90, right: 0, bottom: 90, left: 180 };
 
-const modulo = (value: number, by: number) => ((value % by) + by) % by;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
 export const placeWheel: PlaceCards = ({ params, slots, time, width, height }) => {

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
@@ -50,7 +50,7 @@ export const openWipe: OpenPainter = () => {
     const { params, slots, time, width, height } = frame;
     if (!slots.length) return [];
     const { number, text, easing, count, duration, period } = readWipe(params);
-    const now = ((time % (period * count)) + period * count) % (period * count);
+    const now = modulo(time, period * count);
     const step = Math.floor(now / period);
     const progress = evaluateEasing(clamp((now - step * period) / duration, 0, 1), easing("bezier"));
     const [leaving, coming] = [step % count, (step + 1) % count].map((position) => position % slots.length);

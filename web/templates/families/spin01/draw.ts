@@ -1,0 +1,95 @@
+import { clamp, modulo } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import type { PictureSize, TemplateFrame } from "../../draw/cards";
+import { evaluateEasing } from "../../draw/easing";
+import type { OpenPainter } from "../../draw/painter";
+import { createTurnedCards, placementOf, type TurnedCard } from "../../draw/turned";
+import { timeSinceLastStart } from "../../slots/timing";
+import { readSpin } from "./family";
+
+/** Without perspective the eye is this far away. */
+const FAR = 1e9;
+/** Seen from its edge a card is nothing. */
+const MIN_BREADTH = 0.001;
+
+/** How large a picture is whose card has a share of the frame. */
+function scaleToShow(picture: PictureSize, frame: PictureSize, share: number): number {
+  const [across, down] = [frame.width / picture.width, frame.height / picture.height];
+  const cover = Math.max(across, down);
+  // A card of another shape than the frame would be cut off at rest, which it is meant to be only at full size.
+  const whole = 0.9 * Math.min(across, down);
+  return Math.min(cover * share, whole + (cover - whole) * clamp((share - 0.8) / 0.2, 0, 1));
+}
+
+/** The spinning card at a time; null while it is seen from its edge. */
+export function spinningCard({ params, slots, time, width, height }: TemplateFrame): TurnedCard | null {
+  const { number, text, easing, count, duration, period, turning } = readSpin(params);
+  const now = modulo(time, duration);
+  const turn = Math.min(count - 1, Math.floor(now / period));
+  const turned = turn + evaluateEasing(clamp((now - turn * period) / turning, 0, 1), easing("bezier"));
+  // The next picture shows as soon as its side faces the viewer.
+  const side = Math.round(turned);
+  const slot = (side % count) % slots.length;
+  const picture = slots[slot];
+  const angle = (turned - side) * Math.PI * (text("direction") === "reverse" ? -1 : 1);
+  if (!picture || Math.abs(Math.cos(angle)) <= MIN_BREADTH) return null;
+
+  const share = Math.max(0.1, number("imageScale") / 100);
+  const scale = scaleToShow(picture, { width, height }, share);
+  const size = { width: picture.width * scale, height: picture.height * scale };
+  const perspective = clamp(number("perspective"), 0, 100);
+  const isOtherTurn = params.alternateAxis === true && Math.floor(turned) % 2 === 1;
+  const isSideways = (text("axis") !== "x") !== isOtherTurn;
+  const reach = (isSideways ? size.width : size.height) / 2;
+  const eye = perspective > 0.001 ? (Math.max(size.width, size.height) * 100) / perspective : FAR;
+  return {
+    slot,
+    ...size,
+    cornerRadius: Math.max(0, number("cornerRadius")),
+    isSideways,
+    lines: [-reach, reach].map((along) => ({
+      at: along * Math.cos(angle),
+      depth: along * Math.sin(angle) * (isSideways ? -1 : 1),
+      shade: 0,
+    })),
+    center: {
+      x: width / 2 + (number("offsetX") * width) / 100,
+      y: height / 2 + (number("offsetY") * height) / 100,
+    },
+    eye,
+    growth: eye / (eye - reach),
+  };
+}
+
+export const openSpin: OpenPainter = () => {
+  const turnedCards = createTurnedCards();
+  return {
+    draw(context, frame, pictures) {
+      const card = frame.slots.length ? spinningCard(frame) : null;
+      const placement = card && placementOf(card);
+      if (!placement) return [];
+      turnedCards.draw(context, frame, pictures[card.slot], card);
+      return [placement];
+    },
+    release: turnedCards.release,
+  };
+};
+
+const HALVINGS = 40;
+
+/** The film in a slot begins anew when its side turns to the viewer. */
+export function spinSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
+  const { easing, count, duration, period, turning } = readSpin(params);
+  if (params.videoLoop !== true || slots < 2) return time;
+  const bezier = easing("bezier");
+  let [from, to] = [0, 1];
+  for (let halving = 0; halving < HALVINGS; halving++) {
+    const middle = (from + to) / 2;
+    if (evaluateEasing(middle, bezier) < 0.5) from = middle;
+    else to = middle;
+  }
+  const starts = Array.from({ length: count }, (_, side) => side)
+    .filter((side) => side % slots === slot)
+    .map((side) => (side - 1) * period + turning * from);
+  return timeSinceLastStart(time, duration, starts);
+}

@@ -1,0 +1,49 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_SWING } from "../../draw/easing";
+import { cyclesOf, readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  count: 4,
+  imageScale: 80,
+  perspective: 50,
+  cornerRadius: 0,
+  offsetX: 0,
+  offsetY: 0,
+  cycles: 1,
+  duration: 8,
+  delay: 0,
+  direction: "forward",
+  axis: "y",
+  bezier: EASE_SWING,
+  fadeBg: "#000000",
+};
+
+export const readSpin = (params: TemplateParams) => {
+  const read = readParams(params, DEFAULTS);
+  const count = clamp(Math.round(read.number("count")), 2, 12);
+  const duration = Math.max(0.5, read.number("duration"));
+  const period = duration / count;
+  return {
+    ...read,
+    count,
+    duration,
+    /** Seconds from one half turn to the next, and of the turning in them. */
+    period,
+    turning: period - clamp(read.number("delay"), 0, 0.95 * period),
+  };
+};
+
+/** One large card that spins, and shows the next picture with each half turn. */
+export const spin01: TemplateFamily = {
+  id: "spin01",
+  label: "Spin",
+  defaults: DEFAULTS,
+  slugs: numberedSlugs("spin", 6),
+  loopSec(params) {
+    const read = readSpin(params);
+    return read.duration * cyclesOf(read);
+  },
+  load: () => import("./contents"),
+};
