@@ -1,4 +1,5 @@
 import { keepSavedInAccount } from "@cloud/sync";
+import { keepProgramsSwept } from "@cloud/upkeep";
 import { importingCount } from "@engine/media/import";
 import { EditorTool } from "@engine/world/core";
 import { useExport } from "@export/controller";
@@ -21,6 +22,7 @@ export function AccountSaver(props: { onNewer: () => void }) {
 function Saver(props: { onNewer: () => void }) {
   const { world } = useEngine();
   const { exporting } = useExport();
+  keepProgramsSwept(world);
   keepSavedInAccount(world, {
     isBusy: () =>
       exporting() ||

@@ -1,5 +1,5 @@
 import { downloadMediaFile, signMediaUrls, uploadProjectAsset } from "@engine/cloud/studio";
-import { saveAssetRecord, writeRestoredMediaFile } from "@engine/media/import";
+import { isOwnFile, saveAssetRecord, writeRestoredMediaFile } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { type DocumentSnapshot, listRemoteMappings } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
@@ -8,6 +8,8 @@ import type { EditorWorld } from "@engine/world/core";
 export type FileProgress = (done: number, total: number) => void;
 
 const UPLOADS_AT_ONCE = 3;
+/** These come with the document, or stay where they are. */
+const CARRIED = new Set(["SCRIPT", "TRANSCRIPT", "SEQUENCE"]);
 
 /** Why files aren't in the account, by asset; those that may be tried again at any time are not among them. */
 export type Refusals = Map<string, string>;
@@ -41,14 +43,41 @@ export async function uploadFiles(
   return { uploaded, isWhole };
 }
 
+const CHECKED_AT_ONCE = 50;
+
+/** Media whose files this device has lost or damaged. */
+export async function findDamagedFiles(world: EditorWorld): Promise<Set<string>> {
+  const isDamaged = async ({ handle, size }: AssetRecord) => {
+    try {
+      // A file of the person's own is theirs to change.
+      return (await handle.getFile()).size !== size && (await isOwnFile(handle));
+    } catch (error) {
+      return error instanceof DOMException && error.name === "NotFoundError";
+    }
+  };
+  const assets = [...world.assets.values()].filter(
+    ({ type, size, velkGap }) => !velkGap && size > 0 && !CARRIED.has(type),
+  );
+  const damaged = new Set<string>();
+  for (let at = 0; at < assets.length; at += CHECKED_AT_ONCE) {
+    const some = assets.slice(at, at + CHECKED_AT_ONCE);
+    const answers = await Promise.all(some.map(isDamaged));
+    for (const [i, { id }] of some.entries()) if (answers[i]) damaged.add(id);
+  }
+  return damaged;
+}
+
 /** Brings the files here that the project lacks on this device and the account has. */
 export async function fillFiles(
   world: EditorWorld,
+  damaged: Set<string>,
   failed: Refusals,
   onProgress: FileProgress,
   signal: AbortSignal,
 ): Promise<void> {
-  const lacking = [...world.assets.values()].filter(({ id, velkGap }) => velkGap && !failed.has(id));
+  const lacking = [...world.assets.values()].filter(
+    ({ id, velkGap }) => (velkGap || damaged.has(id)) && !failed.has(id),
+  );
   if (lacking.length === 0) return;
   const mappings = await listRemoteMappings(world.projectId);
   const places = lacking.flatMap(({ id }) => mappings.get(id) ?? []);
@@ -64,12 +93,15 @@ export async function fillFiles(
       if (!address) throw new Error("The account doesn't give this file out.");
       const file = await downloadMediaFile(address, signal);
       const asset = world.assets.get(assetId);
-      if (!asset?.velkGap || signal.aborted) continue;
+      if (!asset || signal.aborted) continue;
+      if (!asset.velkGap && !damaged.has(assetId)) continue;
+      if (!asset.velkGap && file.size !== asset.size) throw new Error("The account has another file.");
       // The record stays the same on every device; only the file is this one's.
       const { size, lastModified } = asset;
       await writeRestoredMediaFile(world, asset, file, (to, record) =>
         saveAssetRecord(to, { ...record, size, lastModified }),
       );
+      damaged.delete(assetId);
     } catch (error) {
       if (signal.aborted) return;
       console.warn("[velk/cloud] a file could not be loaded", assetId, error);

@@ -9,7 +9,7 @@ import { saveClosedProjectsSoon } from "./closed";
 import { saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
 import { noteEditTimes } from "./edit-times";
-import { fillFiles, type Refusals, uploadFiles } from "./files";
+import { fillFiles, findDamagedFiles, type Refusals, uploadFiles } from "./files";
 import { hasJustFailedToOpen } from "./open";
 import { type SyncStatus, setSyncStatus } from "./status";
 
@@ -66,6 +66,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   let sawContent = hasEntities(world);
   let refused: Refusals = new Map();
   let refusedAt = 0;
+  let damaged: Set<string> | undefined;
 
   const schedule = (delay: number) => {
     clearTimeout(timer);
@@ -145,7 +146,8 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     }
     // The document has to tell the other devices where they are.
     if (uploaded > 0) return 0;
-    await fillFiles(world, refused, tell("loading"), signal);
+    damaged ??= await findDamagedFiles(world);
+    await fillFiles(world, damaged, refused, tell("loading"), signal);
     if (signal.aborted) return LOOK_MS;
     savedRevision = before;
     if (revision === before) summarize();

@@ -10,7 +10,8 @@ import {
   SCRATCH_PROJECT_ID,
   timeOpenStep,
 } from "@engine/store";
-import { bringHere, finishInstall } from "./copies";
+import { restoreTemplatePrograms } from "../media/programs";
+import { bringHere, finishInstall, type ProjectCopies } from "./copies";
 import { copiesOfProject } from "./device";
 import { restoreVersion } from "./restore";
 
@@ -49,6 +50,7 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
     }
   }
   const hasCopy = (state?.syncedVersion ?? 0) > 0;
+  let newest = 0;
   const isListed = (await getProjectEntry(projectId)) !== null;
   const patience = new AbortController();
   const timer = setTimeout(() => patience.abort(), PATIENCE_MS);
@@ -56,7 +58,8 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
     if (state?.installing) await finishInstall(copiesOfProject(projectId, userId));
     const head = await timeOpenStep("fetch cloud record", () => fetchCloudHead(projectId, patience.signal));
     clearTimeout(timer);
-    if (!head || head.version <= (state?.syncedVersion ?? 0)) return;
+    newest = head?.version ?? 0;
+    if (!head || newest <= (state?.syncedVersion ?? 0)) return;
     await claimProjectForAccount(projectId, userId);
     await registerCloudProject(head);
     await bringHere(copiesOfProject(projectId, userId), head);
@@ -75,5 +78,30 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
     throw new Error(`${ONLY_IN_ACCOUNT} ${advice}`);
   } finally {
     clearTimeout(timer);
+    await timeOpenStep("check template programs", () => checkPrograms(projectId, userId, newest));
+  }
+}
+
+const VERSIONS_SEARCHED = 10;
+
+/** What was saved of the project, the copy that needs no download first. */
+async function* savedDocuments(copies: ProjectCopies, synced: number, newest: number) {
+  const versions = new Set([synced]);
+  for (let version = newest; version > 0 && versions.size < VERSIONS_SEARCHED; version--)
+    versions.add(version);
+  for (const version of versions) {
+    const document = version > 0 ? await copies.fetchVersion(version).catch(() => null) : null;
+    if (document) yield document;
+  }
+}
+
+async function checkPrograms(projectId: string, userId: string, newest: number): Promise<void> {
+  const copies = copiesOfProject(projectId, userId);
+  try {
+    const { syncedVersion = 0 } = (await copies.readState()) ?? {};
+    if (syncedVersion === 0) return;
+    await restoreTemplatePrograms(projectId, savedDocuments(copies, syncedVersion, newest));
+  } catch (error) {
+    console.warn("[velk/cloud] template program check failed", error);
   }
 }

@@ -3,6 +3,7 @@ import { offloadOldProjects } from "./offload";
 import { GRACE_MS, type SweepResult, sweepLocalMedia } from "./sweep";
 
 export { holdBorrowedMedia } from "./borrowed";
+export { keepProgramsSwept } from "./programs";
 
 const INTERVAL_MS = 60 * 60_000;
 const MARGIN_MS = 5000;

@@ -9,6 +9,9 @@ const REMOVED_AT_MOST = 2000;
 const REMOVED_IN_A_TURN = 25;
 const UNUSED_SINCE_KEY = "velk:local-sweep:unused-since";
 
+/** Documents carry these files whole, so older versions in the account need none of them. */
+const CARRIED = /\.(?:js|srt|vtt)$/;
+
 /** As the own storage names its files: project, asset, a random part and an extension. */
 const OWN_FILE = /^([\w-]{21})-(.+)-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:\.\w+)?$/;
 
@@ -106,7 +109,8 @@ export async function sweepLocalMedia(
     inUse: new Set([...inUseBefore, ...(await projectsInUse())]),
     referenced,
     unusedSince: readUnusedSince(),
-    isOnlyCopy(projectId, assetId, { size, lastModified }) {
+    isOnlyCopy(projectId, assetId, { name, size, lastModified }) {
+      if (CARRIED.test(name)) return false;
       const mappings = copies.get(projectId);
       const copy = mappings?.get(assetId);
       return mappings !== undefined && !(copy?.bytes === size && copy.sourceModified === lastModified);

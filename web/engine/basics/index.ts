@@ -1,4 +1,5 @@
 export * from "./async-mutex";
+export * from "./digest";
 export * from "./names";
 export * from "./numbers";
 export * from "./project-caches";

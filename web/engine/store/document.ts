@@ -1,3 +1,4 @@
+import { sha256Hex } from "@engine/basics";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { createTurns } from "@engine/page";
 import {
@@ -68,6 +69,23 @@ function travellingForm(asset: AssetRecord): TravellingAsset {
   return record;
 }
 
+const PROGRAM_HASH = /^script:([\da-f]{64})$/;
+
+/** Whether a text is the one that the asset was made from; anything is for assets that don't tell. */
+export async function programMatchesHash({ type, hash }: TravellingAsset, text: string): Promise<boolean> {
+  const [, saved] = (type === "SCRIPT" && PROGRAM_HASH.exec(hash ?? "")) || [];
+  return !saved || saved === (await sha256Hex(text));
+}
+
+/** The text of a program or transcript; null when the file is lost or damaged, which no other device should learn. */
+export async function readProgramText(asset: AssetRecord): Promise<string | null> {
+  const text = await readAssetFile(asset).then(
+    (file) => file.text(),
+    () => null,
+  );
+  return text !== null && (await programMatchesHash(asset, text)) ? text : null;
+}
+
 async function describeAsset(asset: AssetRecord, mapping: RemoteMapping | undefined): Promise<DocumentAsset> {
   const record = travellingForm(asset);
   const knownGap = typeof asset.velkGap?.reason === "string" ? { reason: asset.velkGap.reason } : undefined;
@@ -80,11 +98,10 @@ async function describeAsset(asset: AssetRecord, mapping: RemoteMapping | undefi
     return knownGap ? { record, remote, gap: knownGap } : { record, remote };
   }
   if (TEXT_ASSETS.has(asset.type)) {
-    try {
-      return { record, inline: { text: await (await readAssetFile(asset)).text() } };
-    } catch {
-      return { record, gap: knownGap ?? { reason: "unreadable" } };
-    }
+    const text = await readProgramText(asset);
+    return text === null
+      ? { record, gap: knownGap ?? { reason: "unreadable" } }
+      : { record, inline: { text } };
   }
   return {
     record,
@@ -193,11 +210,6 @@ export async function parseProjectDocument(json: string): Promise<ProjectDocumen
   return { ...document, entities, entityIdentity: index };
 }
 
-async function digest(text: string): Promise<string> {
-  const hash = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(text));
-  return [...new Uint8Array(hash)].map((byte) => byte.toString(16).padStart(2, "0")).join("");
-}
-
 /** JSON with every record's keys in code point order, so that equal content gives equal text. */
 export function canonicalText(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map((item) => canonicalText(item ?? null)).join(",")}]`;
@@ -224,7 +236,7 @@ async function identityText({ projectId, entities, world, folders, fonts, assets
 }
 
 export async function snapshotProjectDocument(document: ProjectDocument): Promise<DocumentSnapshot> {
-  return { document, json: JSON.stringify(document), sha256: await digest(await identityText(document)) };
+  return { document, json: JSON.stringify(document), sha256: await sha256Hex(await identityText(document)) };
 }
 
 /** Also recognises hashes that earlier versions took of the whole text, and of rows without durable ids. */
@@ -233,8 +245,8 @@ export async function projectDocumentMatchesHash(
   hash: string | null | undefined,
 ): Promise<boolean> {
   if (!hash) return false;
-  if (hash === sha256 || hash === (await digest(json))) return true;
+  if (hash === sha256 || hash === (await sha256Hex(json))) return true;
   const { entityIdentity: _, ...earlier } = document;
   const entities = document.entities.map(({ velkEntityId: _id, ...row }) => row);
-  return hash === (await digest(JSON.stringify({ ...earlier, entities })));
+  return hash === (await sha256Hex(JSON.stringify({ ...earlier, entities })));
 }

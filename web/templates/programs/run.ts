@@ -1,6 +1,7 @@
 import { readAssetFile } from "@engine/media/source";
 import { notices } from "@engine/page";
 import type { PaintHost } from "@engine/render/paint";
+import { programMatchesHash } from "@engine/store";
 import { attachComponent, type EditorWorld, hasComponent, notePictureChange } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
@@ -29,20 +30,14 @@ function runsOf(world: EditorWorld): Map<number, Run> {
   return runs;
 }
 
-const PROGRAM_HASH = /^script:([\da-f]{64})$/;
-
 /** The text of a program as it was saved. One that differs is not read any further. */
 async function readProgram(world: EditorWorld, assetId: string): Promise<string> {
   const asset = world.assets.get(assetId);
   if (!asset) throw new Error(`The program ${assetId} is not in the project`);
-  const bytes = await (await readAssetFile(asset)).arrayBuffer();
-  const [, saved] = PROGRAM_HASH.exec(asset.hash) ?? [];
-  if (saved) {
-    const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
-    const found = [...digest].map((byte) => byte.toString(16).padStart(2, "0")).join("");
-    if (found !== saved) throw new Error(`The program ${assetId} does not match its saved text`);
-  }
-  return new TextDecoder().decode(bytes);
+  const text = await (await readAssetFile(asset)).text();
+  if (!(await programMatchesHash(asset, text)))
+    throw new Error(`The program ${assetId} does not match its saved text`);
+  return text;
 }
 
 /** What programs say, by their assets, which never change. */

@@ -1,5 +1,6 @@
 export type { AssetRecord, AssetType, StoredFileHandle, TranscriptWord } from "@engine/media/source";
 export { extensionForMimeType, readAssetFile } from "@engine/media/source";
+export { isOwnFile } from "./files";
 export {
   assetFolderOf,
   createFolderTree,
@@ -37,7 +38,7 @@ export { probeMediaFile } from "./probe";
 export { newAssetId, saveAssetRecord, updateAssetRecords, writeAssetRecord } from "./records";
 export { findMediaUses, removeMediaAssets, removeMediaLayers } from "./remove";
 export { checkReplacementFile, replaceMediaFile, writeRestoredMediaFile } from "./replace";
-export { saveScriptAsset } from "./script";
+export { programsInUse, saveScriptAsset } from "./script";
 export { selectChildLayers } from "./select-children";
 export { localAssetFile, mediaSourceOf, openAssetFile, resolveSource } from "./sources";
 export { readSvgSize } from "./svg";

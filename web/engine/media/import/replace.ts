@@ -116,7 +116,11 @@ export async function writeRestoredMediaFile(
   const incomplete = "The recovered media could not be written completely. Please retry.";
   if (blob.size === 0) throw new Error(incomplete);
   let { handle } = asset;
-  if (await isOwnFile(handle)) await writeFile(handle as FileSystemFileHandle, blob);
+  const isThere = await handle?.getFile().then(
+    () => true,
+    () => false,
+  );
+  if (isThere && (await isOwnFile(handle))) await writeFile(handle as FileSystemFileHandle, blob);
   else if (handle?.createWritable || handle instanceof DesktopFileHandle) {
     // The record points at a file of the person's own, which recovery must leave alone.
     handle = (await storeAssetFile(world.projectId, asset.id, asset.mimeType, blob)).handle;

@@ -1,3 +1,4 @@
+import { sha256Hex } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { storeAssetFile } from "./files";
@@ -5,11 +6,24 @@ import { newAssetId, saveAssetRecord } from "./records";
 
 const MIME_TYPE = "text/javascript";
 
+const inUse = new WeakMap<EditorWorld, Set<string>>();
+/** Programs that something in the open project needs or needed: an undo may ask for them again. */
+export function programsInUse(world: EditorWorld): Set<string> {
+  let ids = inUse.get(world);
+  if (!ids) inUse.set(world, (ids = new Set()));
+  return ids;
+}
+
 /** Keeps a program's text as a file of the project; the same text is kept once. */
 export async function saveScriptAsset(world: EditorWorld, text: string): Promise<AssetRecord> {
+  const asset = await storeScript(world, text);
+  programsInUse(world).add(asset.id);
+  return asset;
+}
+
+async function storeScript(world: EditorWorld, text: string): Promise<AssetRecord> {
   const bytes = new TextEncoder().encode(text);
-  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
-  const hash = `script:${[...digest].map((byte) => byte.toString(16).padStart(2, "0")).join("")}`;
+  const hash = `script:${await sha256Hex(bytes)}`;
   const known = [...world.assets.values()].find((asset) => asset.hash === hash);
   if (known) return known;
   const id = newAssetId(world);

@@ -1,0 +1,89 @@
+import { sweepPrograms } from "@cloud/upkeep/programs";
+import { fakeService, signInHere } from "@engine/cloud/testing";
+import { programsInUse, saveScriptAsset } from "@engine/media/import";
+import { storeAssetFile, writeFile } from "@engine/media/import/files";
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import {
+  createProject,
+  deleteProject,
+  listMediaOfProject,
+  type ProjectDocument,
+  putRemoteMapping,
+} from "@engine/store";
+import { createEditorWorld, type EditorWorld } from "@engine/world/core";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { fillFiles, findDamagedFiles } from "../sync/files";
+import { restoreTemplatePrograms } from "./programs";
+
+let world: EditorWorld;
+beforeEach(async () => {
+  signInHere("ada");
+  world = createEditorWorld((await createProject()).id, null as never);
+});
+afterEach(async () => {
+  await deleteProject(world.projectId);
+  signInHere(null);
+  vi.unstubAllGlobals();
+});
+
+const overwrite = ({ handle }: AssetRecord, text: string) =>
+  writeFile(handle as FileSystemFileHandle, new Blob([text]));
+
+it("brings a damaged program back from the newest saved copy that is right", async () => {
+  const whole = await saveScriptAsset(world, "whole");
+  const program = await saveScriptAsset(world, "// a program");
+  await overwrite(program, "// A program");
+  let read = 0;
+  async function* savedDocuments() {
+    for (const text of ["// A program", "// a program", "never read"]) {
+      read++;
+      yield { assets: [{ record: program, inline: { text } }] } as unknown as ProjectDocument;
+    }
+  }
+  await restoreTemplatePrograms(world.projectId, savedDocuments());
+  const stored = await listMediaOfProject(world.projectId);
+  const texts = [whole, program].map(async ({ id }) => (await readAssetFile(stored.get(id)!)).text());
+  expect([read, await Promise.all(texts)]).toEqual([2, ["whole", "// a program"]]);
+});
+
+it("loads damaged and lost media again from the account", async () => {
+  const files = new Map<string, string>([
+    ["whole", "one"],
+    ["short", "two"],
+    ["lost", "three"],
+  ]);
+  for (const [id, text] of files) {
+    const { handle, discard } = await storeAssetFile(world.projectId, id, "image/png", new Blob([text]));
+    const facts = { name: id, hash: id, type: "IMAGE", mimeType: "image/png", size: text.length };
+    const record = { id, ...facts, handle } as unknown as AssetRecord;
+    world.assets.set(id, record);
+    const place = { key: id, url: "", sourceHash: id, bytes: text.length, sourceModified: 1 };
+    await putRemoteMapping({ projectId: world.projectId, assetId: id, ...place });
+    if (id === "short") await overwrite(record, "t");
+    if (id === "lost") await discard();
+  }
+  const asked = fakeService({
+    "POST /__sign": ({ json }) => ({
+      urls: Object.fromEntries(json.keys.map((key: string) => [key, `/${key}`])),
+    }),
+    "GET /short": () => new Response("two"),
+    "GET /lost": () => new Response("three"),
+  });
+  const damaged = await findDamagedFiles(world);
+  expect([...damaged].sort()).toEqual(["lost", "short"]);
+  await fillFiles(world, damaged, new Map(), () => {}, new AbortController().signal);
+  for (const [id, text] of files)
+    expect(await (await readAssetFile(world.assets.get(id)!)).text()).toBe(text);
+  expect([damaged.size, asked]).toEqual([0, ["POST /__sign", "GET /short", "GET /lost"]]);
+});
+
+it("removes programs that nothing needs, once they are a minute old", async () => {
+  const [used, former] = [await saveScriptAsset(world, "used"), await saveScriptAsset(world, "former")];
+  programsInUse(world).delete(former.id);
+  sweepPrograms(world, Date.parse(former.createdAt) + 59_000);
+  expect(world.assets.size).toBe(2);
+  sweepPrograms(world, Date.parse(former.createdAt) + 61_000);
+  expect([...world.assets.keys()]).toEqual([used.id]);
+  await world.store.queue.drain();
+  expect([...(await listMediaOfProject(world.projectId)).keys()]).toEqual([used.id]);
+});
