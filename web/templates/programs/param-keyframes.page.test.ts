@@ -1,0 +1,70 @@
+import { animatedValue } from "@engine/edit/animated-value";
+import { createStage } from "@engine/render/offline/testing";
+import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
+import { deleteEntity, type EditorWorld, setComponent } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
+import { expect, test } from "vitest";
+import { FAMILIES } from "../registry/families";
+import { finishSaving, paramChannel, placeTemplate, replaceTemplate, shownParams } from ".";
+import { readTemplate } from "./run";
+
+const carousel = FAMILIES.get("carousel01")!;
+
+async function placed(params = {}) {
+  const { world } = await createStage();
+  const preset = { slug: "carousel-01", name: "Carousel 01", params: { ...carousel.defaults, ...params } };
+  const host = await placeTemplate(world, carousel, preset);
+  const layer = templates.drawingSurfaceOf(world, host)!;
+  const channel = paramChannel("carousel01", "gap");
+  const gap = animatedValue(world, layer, channel)!;
+  return { world, host, layer, channel, gap };
+}
+const goTo = (world: EditorWorld, layer: number, frame: number) => {
+  world.components.Computed.localTime[layer] = frame;
+};
+const KEYS = [
+  { time: 0, value: 40, easing: "" },
+  { time: 1, value: 100, easing: "" },
+];
+
+test("a setting that is keyed at two times moves between them, and is stored with the template", async () => {
+  const { world, host, layer, channel, gap } = await placed();
+  expect([gap.label, gap.display?.unit, gap.read(), gap.keyState()]).toEqual(["Gap", "px", 40, "free"]);
+  goTo(world, layer, 0);
+  gap.toggleKey();
+  goTo(world, layer, world.frameRate);
+  gap.write(100);
+  expect(shownParams(world, host).paramTracks).toEqual({ gap: KEYS });
+  goTo(world, layer, world.frameRate / 2);
+  expect(gap.read()).toBe(70);
+  await finishSaving(world);
+  expect((await readTemplate(world, host)).params.paramTracks).toEqual({ gap: KEYS });
+
+  // Deleted on the timeline, they leave the first value, and one undo brings all back.
+  const track = findKeyframeTrack(world, layer, channel)!;
+  world.history.transaction("Delete", () => {
+    for (const key of trackKeyframes(world, track)) deleteEntity(world, key);
+  });
+  expect([shownParams(world, host).paramTracks, gap.read()]).toEqual([undefined, 40]);
+  world.history.undo();
+  expect(gap.read()).toBe(70);
+  goTo(world, layer, world.frameRate);
+  gap.toggleKey();
+  expect(gap.read()).toBe(40);
+  goTo(world, layer, 0);
+  gap.toggleKey();
+  expect([gap.keyState(), gap.read(), shownParams(world, host).gap]).toEqual(["free", 40, 40]);
+});
+
+test("keyframes that come with a stored template stand on the timeline, and go with it", async () => {
+  const { world, host, layer, channel, gap } = await placed({ paramTracks: { gap: KEYS, none: "x" } });
+  const track = findKeyframeTrack(world, layer, channel)!;
+  const times = trackKeyframes(world, track).map((key) => world.components.Keyframe.time[key]);
+  expect(times).toEqual([0, world.frameRate]);
+  setComponent(world, trackKeyframes(world, track)[1], world.components.Keyframe, { value: 60 });
+  await replaceTemplate(world, host, carousel, { name: "Carousel 02", params: carousel.defaults });
+  expect(gap.keyState()).toBe("free");
+  world.history.undo();
+  goTo(world, layer, world.frameRate);
+  expect(gap.read()).toBe(60);
+});
