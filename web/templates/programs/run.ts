@@ -10,6 +10,7 @@ import { placeKeyframes } from "./keyed-params";
 import { createTemplatePainter } from "./painter";
 import { drawingSurfaceOf, surfaceFillOf, templateMounts, topOf } from "./surfaces";
 import { readTemplateHeader, type StoredTemplate } from "./text";
+import { unsaved } from "./unsaved";
 
 /** A template of a world, as it is shown now. */
 interface Run {
@@ -54,12 +55,6 @@ export async function readProgramTemplate(world: EditorWorld, program: string): 
   stored.set(program, template);
   return template;
 }
-
-/**
- * What was changed of templates and isn't saved yet, by their keys: whoever draws them elsewhere, or opens the project
- * again, gets it too. It changes the program that it names, and means nothing to another one.
- */
-const unsaved = new Map<string, { program: string; template: StoredTemplate }>();
 
 /** What was changed of a program by the template with a key, and isn't saved yet. */
 export function unsavedChange(key: string, program: string): StoredTemplate | null {

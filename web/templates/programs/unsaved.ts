@@ -1,0 +1,27 @@
+import type { StoredTemplate } from "./text";
+
+/**
+ * What was changed of templates and isn't saved yet, by their keys: whoever draws them elsewhere, or opens the project
+ * again, gets it too. It changes the program that it names, and means nothing to another one.
+ */
+export const unsaved = new Map<string, { program: string; template: StoredTemplate }>();
+
+const STORAGE_KEY = "velk.unsavedTemplates";
+
+// A page that ends can't wait for a file to be written.
+if (typeof localStorage !== "undefined") {
+  try {
+    for (const [key, change] of JSON.parse(localStorage.getItem(STORAGE_KEY) ?? "[]"))
+      unsaved.set(key, change);
+    localStorage.removeItem(STORAGE_KEY);
+  } catch {
+    // Then the templates are as they were saved.
+  }
+  addEventListener("pagehide", () => {
+    try {
+      if (unsaved.size) localStorage.setItem(STORAGE_KEY, JSON.stringify([...unsaved]));
+    } catch (error) {
+      console.warn("[velk] the newest settings of templates are lost", error);
+    }
+  });
+}
