@@ -1,3 +1,4 @@
+import { BUILD } from "@engine/settings";
 import { type CatalogueEntry, loadPreset } from "@templates/catalogue";
 import { drawTemplateFrame, openFamily } from "@templates/programs";
 
@@ -60,16 +61,40 @@ export async function openPreview(
 
 const STILL_SIZE = { width: 264, height: 352 };
 
-async function drawStill(entry: CatalogueEntry): Promise<string> {
+async function drawStill(entry: CatalogueEntry): Promise<Blob> {
   const preview = await openPreview(entry, "offline");
   try {
     await preview.prepare(preview.still);
     const canvas = new OffscreenCanvas(STILL_SIZE.width, STILL_SIZE.height);
     preview.draw(canvas.getContext("2d")!, preview.still);
-    return URL.createObjectURL(await canvas.convertToBlob({ type: "image/webp", quality: 0.85 }));
+    return await canvas.convertToBlob({ type: "image/webp", quality: 0.85 });
   } finally {
     preview.release();
   }
+}
+
+const SHELF = "velk-template-pictures-";
+
+/** Where this build keeps the pictures that it has drawn; none for a page under development. */
+const openShelf = async (): Promise<Cache | null> => {
+  if (!BUILD.time || !("caches" in globalThis)) return null;
+  const name = `${SHELF}${BUILD.commit}-${BUILD.time}`;
+  const outdated = (await caches.keys()).filter((key) => key.startsWith(SHELF) && key !== name);
+  await Promise.all(outdated.map((key) => caches.delete(key)));
+  return caches.open(name);
+};
+let shelf: Promise<Cache | null> | undefined;
+
+/** The picture of a template, drawn once on each device. */
+async function findStill(entry: CatalogueEntry): Promise<string> {
+  shelf ??= openShelf().catch(() => null);
+  const pictures = await shelf;
+  const place = `/template-picture/${entry.slug}`;
+  const kept = await pictures?.match(place);
+  const blob = kept ? await kept.blob() : await drawStill(entry);
+  // Without room for it, it is drawn again next time.
+  if (!kept) void pictures?.put(place, new Response(blob)).catch(() => {});
+  return URL.createObjectURL(blob);
 }
 
 interface Request {
@@ -88,7 +113,7 @@ async function drawWanted(): Promise<void> {
     await new Promise((ready) => requestIdleCallback(ready, { timeout: 250 }));
     if (!wanted.delete(request)) continue;
     try {
-      const url = stills.get(entry.slug) ?? (await drawStill(entry));
+      const url = stills.get(entry.slug) ?? (await findStill(entry));
       stills.set(entry.slug, url);
       show(url);
     } catch (error) {
