@@ -30,24 +30,30 @@ async function shows(person: Person, place: { x: number; y: number }, colour: st
   await expect.poll(read, { timeout: 8000 }).toBe(colour);
 }
 
+/** Places Carousel 01 in a new project and fills it. Answers the panel of its settings. */
+async function fillCarousel(person: Person, colours: string[]) {
+  const { page } = person;
+  // The browser's own dialog can't be answered from here.
+  await page.addInitScript(() => void Reflect.deleteProperty(window, "showOpenFilePicker"));
+  await person.open("/");
+  await person.press(page.getByRole("button", { name: "Create a project" }));
+  await page.getByRole("tab", { name: "Templates" }).click();
+  await page.getByRole("button", { name: "Cards" }).click();
+  await page.getByRole("button", { name: "Carousel 01" }).click();
+  await shows(person, { x: 600, y: 200 }, GREY);
+  const properties = page.getByRole("complementary", { name: "Properties" });
+  const choice = page.waitForEvent("filechooser");
+  await properties.getByRole("button", { name: "Add assets" }).click();
+  await page.getByRole("button", { name: "Import from computer" }).click();
+  await (await choice).setFiles(colours.map(picture));
+  return properties;
+}
+
 road(
   "someone fills a template with pictures, changes it, takes that back and finds it again",
   async (person) => {
     const { page } = person;
-    // The browser's own dialog can't be answered from here.
-    await page.addInitScript(() => void Reflect.deleteProperty(window, "showOpenFilePicker"));
-    await person.open("/");
-    await person.press(page.getByRole("button", { name: "Create a project" }));
-    await page.getByRole("tab", { name: "Templates" }).click();
-    await page.getByRole("button", { name: "Cards" }).click();
-    await page.getByRole("button", { name: "Carousel 01" }).click();
-    await shows(person, { x: 600, y: 200 }, GREY);
-
-    const properties = page.getByRole("complementary", { name: "Properties" });
-    const choice = page.waitForEvent("filechooser");
-    await properties.getByRole("button", { name: "Add assets" }).click();
-    await page.getByRole("button", { name: "Import from computer" }).click();
-    await (await choice).setFiles(["red", "blue", "gold"].map(picture));
+    const properties = await fillCarousel(person, ["red", "blue", "gold"]);
     await shows(person, MIDDLE, BLUE);
     await shows(person, BELOW, GOLD);
 
@@ -69,6 +75,43 @@ road(
     await page.waitForTimeout(1000);
     await page.reload();
     await shows(person, BELOW, GOLD);
+  },
+  90_000,
+);
+
+road(
+  "someone reorders, hides, replaces and fades single pictures of a template, and takes each back",
+  async (person) => {
+    const { page } = person;
+    const properties = await fillCarousel(person, ["red", "blue", "gold"]);
+    await shows(person, MIDDLE, BLUE);
+    const row = (name: string) => properties.getByRole("listitem").filter({ hasText: name });
+    const undoTo = async (colour: string) => {
+      await person.keys("Control+z");
+      await shows(person, MIDDLE, colour);
+    };
+
+    const { x = 0, y = 0, height = 0 } = (await row("gold").boundingBox()) ?? {};
+    await person.drag([row("blue"), { x: x + 150, y: y + height }]);
+    await shows(person, MIDDLE, GOLD);
+    await row("gold").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "Hide asset" }).click();
+    await shows(person, MIDDLE, BLUE);
+    await undoTo(GOLD);
+    await undoTo(BLUE);
+
+    await person.dropFiles(MIDDLE, [picture("lime")], { "lime.svg": "image/svg+xml" });
+    await shows(person, MIDDLE, "0,255,0");
+    await undoTo(BLUE);
+
+    await person.press(MIDDLE, { count: 2 });
+    const opacity = properties.getByRole("textbox", { name: "Opacity" });
+    await opacity.fill("50");
+    await opacity.press("Enter");
+    await shows(person, MIDDLE, "0,0,128");
+    await undoTo(BLUE);
+    await properties.getByRole("button", { name: "Back to the template" }).click();
+    await row("blue").waitFor();
   },
   90_000,
 );

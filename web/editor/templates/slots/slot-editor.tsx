@@ -2,6 +2,7 @@ import { CropGestures, MediaFillView } from "@editor/media-fill";
 import { type AssetRecord, assetsRevision } from "@engine/media/source";
 import { svgTintOf } from "@engine/render/media";
 import { cropAspectRatio } from "@engine/render/paint";
+import { formatPercent } from "@templates/registry/controls";
 import { normalizeSlotLook, normalizeSlotTint, type SlotLook } from "@templates/slots/edits";
 import type { Slot } from "@templates/slots/slots";
 import { buildSlotTrim, leavesFrozen } from "@templates/slots/timing";
@@ -168,8 +169,6 @@ function Picture(props: { editing: SlotEditing; height: number; flush?: boolean 
   );
 }
 
-const percent = (share: number) => `${Math.round(share * 100)}%`;
-
 function Controls(props: { editing: SlotEditing }) {
   return (
     <>
@@ -311,9 +310,9 @@ function CropSection(props: { editing: SlotEditing }) {
 }
 
 const LOOKS = [
-  { key: "opacity", label: "Opacity", most: 1, neutral: 1 },
-  { key: "saturation", label: "Saturation", most: 2, neutral: 1 },
-  { key: "grain", label: "Grain", most: 1, neutral: 0 },
+  { key: "opacity", label: "Opacity", most: 100, neutral: 100 },
+  { key: "saturation", label: "Saturation", most: 200, neutral: 100 },
+  { key: "grain", label: "Grain", most: 100, neutral: 0 },
 ] as const;
 
 function LookSection(props: { editing: SlotEditing }) {
@@ -334,12 +333,11 @@ function LookSection(props: { editing: SlotEditing }) {
           <LabelledRow label={label}>
             <SliderField
               label={label}
-              value={slot().look?.[key] ?? neutral}
+              value={Math.round((slot().look?.[key] ?? neutral / 100) * 100)}
               max={most}
-              step={0.01}
-              format={percent}
+              format={formatPercent}
               resetTo={neutral}
-              onChange={(value) => setLook({ [key]: value })}
+              onChange={(value) => setLook({ [key]: value / 100 })}
               onDragStart={dragStart}
               onDragEnd={dragEnd}
             />
