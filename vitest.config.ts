@@ -40,7 +40,16 @@ export default defineConfig({
         ...shared,
         plugins: [solid(), tailwindcss()],
         // Found only when something first loads them: finding one late reloads the page.
-        optimizeDeps: { include: ["libheif-js/wasm-bundle", "zod/mini", "bidi-js", "@paper-design/shaders"] },
+        optimizeDeps: {
+          include: [
+            "libheif-js/wasm-bundle",
+            "zod/mini",
+            "bidi-js",
+            "@paper-design/shaders",
+            "matter-js",
+            "poly-decomp-es",
+          ],
+        },
         test: {
           name: "page",
           include: rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),

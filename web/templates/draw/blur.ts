@@ -1,6 +1,6 @@
 import { isStill } from "../slots/pictures";
 import type { Box, SlotPicture } from "./paint";
-import type { Context2D } from "./shadow";
+import { type Context2D, shadowStyle } from "./shadow";
 
 /**
  * Pictures out of focus. Blurring each card of each frame would hold the page for seconds: a blurred picture has so
@@ -40,29 +40,56 @@ export function drawBlurred(
   blur: number,
   draw: Draw,
 ): void {
-  const share = blur / Math.max(box.width, box.height);
-  if (share < LEAST) {
-    draw(context, box);
-    return;
-  }
-  const step = Math.round(Math.log(share / LEAST) / Math.log(STEP));
-  const aspect = box.width / box.height;
-  const name = nameOf(picture);
-  const key = `${name} ${step} ${aspect.toFixed(3)}`;
-  let copy = name === null ? undefined : copies.get(key);
-  if (copy) copies.delete(key);
-  else copy = createCopy(draw, aspect, LEAST * STEP ** step);
-  if (name !== null) {
-    copies.set(key, copy);
-    const oldest = copies.keys().next().value;
-    if (copies.size > MAX_COPIES && oldest !== undefined) copies.delete(oldest);
-  }
-  const { canvas, marginX, marginY } = copy;
+  if (blur < LEAST * Math.max(box.width, box.height)) draw(context, box);
+  else drawCopy(context, copyOf(picture, box, blur, draw, false), box);
+}
+
+/** The soft shadow of what can be seen of a picture, which `draw` draws into a box. */
+export function drawShapeShadow(
+  context: Context2D,
+  picture: SlotPicture,
+  box: Box,
+  strength: number,
+  draw: Draw,
+): void {
+  const { blur, offsetY, alpha } = shadowStyle(strength);
+  const short = Math.min(box.width, box.height);
+  const copy = copyOf(picture, box, (blur * short) / 2, draw, true);
+  context.save();
+  context.globalAlpha *= alpha;
+  drawCopy(context, copy, { ...box, y: box.y + offsetY * short });
+  context.restore();
+}
+
+function drawCopy(context: Context2D, { canvas, marginX, marginY }: Copy, box: Box): void {
   const [width, height] = [box.width / (1 - 2 * marginX), box.height / (1 - 2 * marginY)];
   context.drawImage(canvas, box.x - marginX * width, box.y - marginY * height, width, height);
 }
 
-function createCopy(draw: Draw, aspect: number, share: number): Copy {
+function copyOf(
+  picture: SlotPicture,
+  { width, height }: Box,
+  blur: number,
+  draw: Draw,
+  isShadow: boolean,
+): Copy {
+  const share = Math.max(LEAST, blur / Math.max(width, height));
+  const step = Math.round(Math.log(share / LEAST) / Math.log(STEP));
+  const aspect = width / height;
+  const create = () => createCopy(draw, aspect, LEAST * STEP ** step, isShadow);
+  const name = nameOf(picture);
+  if (name === null) return create();
+  const key = `${name} ${step} ${aspect.toFixed(3)} ${isShadow}`;
+  const copy = copies.get(key) ?? create();
+  // The one shown last is dropped last.
+  copies.delete(key);
+  copies.set(key, copy);
+  const oldest = copies.keys().next().value;
+  if (copies.size > MAX_COPIES && oldest !== undefined) copies.delete(oldest);
+  return copy;
+}
+
+function createCopy(draw: Draw, aspect: number, share: number, isShadow: boolean): Copy {
   // Two pixels for the width of the blur keep all that is left to see.
   const side = Math.min(512, Math.max(48, 2 / share));
   const width = Math.ceil(side * Math.min(1, aspect));
@@ -73,5 +100,10 @@ function createCopy(draw: Draw, aspect: number, share: number): Copy {
   const context = canvas.getContext("2d")!;
   context.filter = `blur(${blur}px)`;
   draw(context, { x: margin, y: margin, width, height });
+  if (isShadow) {
+    context.filter = "none";
+    context.globalCompositeOperation = "source-in";
+    context.fillRect(0, 0, canvas.width, canvas.height);
+  }
   return { canvas, marginX: margin / canvas.width, marginY: margin / canvas.height };
 }

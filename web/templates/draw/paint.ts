@@ -2,7 +2,7 @@ import { isMaybeTransparent } from "@engine/media/decode";
 import { imageHasTransparency, tintImage } from "@engine/world/templates";
 import { isStill } from "../slots/pictures";
 import { drawPlaceholder, type Placeholder } from "../slots/placeholders";
-import { drawBlurred } from "./blur";
+import { drawBlurred, drawShapeShadow } from "./blur";
 import type { Card, PictureSize } from "./cards";
 import { type Drawable, sizeOfPicture } from "./picture";
 import { type Context2D, contextPixelScale, drawCardShadow } from "./shadow";
@@ -59,7 +59,7 @@ export function paintCards(
 function paintCard(context: Context2D, picture: SlotPicture, size: PictureSize, card: Card): void {
   const { width, height, cornerRadius = 0, shadow = 0, bleed = 0, fade } = card;
   if (width < 0.5) return;
-  drawCardShadow(context, { x: -width / 2, y: -height / 2, width, height }, cornerRadius, shadow);
+  drawPictureShadow(context, picture, { x: -width / 2, y: -height / 2, width, height }, cornerRadius, shadow);
 
   const crop = coverCropRect(size, width / height);
   const [fullWidth, fullHeight] = [width + bleed, height + bleed];
@@ -115,6 +115,22 @@ export function drawCovering(context: Context2D, picture: SlotPicture | null, bo
   if (!size || !(box.width > 0 && box.height > 0)) return false;
   drawPart(context, picture, coverCropRect(size, box.width / box.height), box);
   return true;
+}
+
+/** The soft shadow of a card; that of a cut-out has its own shape. */
+export function drawPictureShadow(
+  context: Context2D,
+  picture: SlotPicture,
+  box: Box,
+  cornerRadius: number,
+  strength: number,
+): void {
+  if (!(strength > 0)) return;
+  if (isPlaceholder(picture) || !canSeeThrough(picture)) drawCardShadow(context, box, cornerRadius, strength);
+  else {
+    const draw = (target: Context2D, area: Box) => void drawCovering(target, picture, area);
+    drawShapeShadow(context, picture, box, strength, draw);
+  }
 }
 
 export function traceCard(context: Context2D, width: number, height: number, cornerRadius: number): void {

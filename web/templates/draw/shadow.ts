@@ -10,7 +10,7 @@ export function contextPixelScale(context: Context2D): number {
 }
 
 /** Blur and offset are shares of the card's shorter side. */
-function shadowStyle(strength: number) {
+export function shadowStyle(strength: number) {
   const share = clamp(strength / 100, 0, 1);
   const blur = 0.02 + 0.18 * share;
   return { blur, offsetY: 0.45 * blur, alpha: 0.18 + 0.42 * share };

@@ -13,7 +13,7 @@ const placing = (
 ).flat();
 
 /** Settings that sliders show but don't offer. */
-const BEYOND_SLIDERS = ["spiral-05 count 120", "spiral-06 count 120"];
+const BEYOND_SLIDERS = ["spiral-05 count 120", "spiral-06 count 120", "gravity-04 bounce 0.95"];
 
 test.each(families)("the presets of $id fit its defaults and its controls", async (family) => {
   const { controls, presets } = await family.load();

@@ -1,6 +1,7 @@
 import { cardflip01 } from "../families/cardflip01/family";
 import { carousel3d01 } from "../families/carousel3d01/family";
 import { carousel01 } from "../families/carousel01/family";
+import { drop01 } from "../families/drop01/family";
 import { dynamic01 } from "../families/dynamic01/family";
 import { field01 } from "../families/field01/family";
 import { flicker01 } from "../families/flicker01/family";
@@ -50,6 +51,7 @@ const LISTED: readonly TemplateFamily[] = [
   marquee01,
   stories01,
   proximity01,
+  drop01,
   flip01,
   stack01,
   globe01,

@@ -1,5 +1,5 @@
 import { createFrameLayer, keyOfPictures } from "../../draw/layer";
-import { drawCovering, type SlotPicture, traceCard } from "../../draw/paint";
+import { drawCovering, drawPictureShadow, type SlotPicture, traceCard } from "../../draw/paint";
 import type { OpenPainter } from "../../draw/painter";
 import { drawGrain, gradeColours, grainFrameAt, grainModeOf, readPrintLook } from "../../draw/print";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
@@ -57,7 +57,9 @@ function drawCard(context: Context2D, card: PiledCard, picture: SlotPicture): vo
   context.save();
   context.translate(cx, cy);
   context.rotate(rotation);
-  drawCardShadow(context, { x: -width / 2, y: -height / 2, width, height }, cornerRadius, shadow);
+  const box = { x: -width / 2, y: -height / 2, width, height };
+  if (border > 0) drawCardShadow(context, box, cornerRadius, shadow);
+  else drawPictureShadow(context, picture, box, cornerRadius, shadow);
   context.save();
   if (cornerRadius > 0) {
     traceCard(context, width, height, cornerRadius);

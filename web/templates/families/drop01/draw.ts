@@ -1,0 +1,106 @@
+import { clamp } from "@engine/basics";
+import type { Card, TemplateFrame } from "../../draw/cards";
+import { paintCards, type SlotPicture } from "../../draw/paint";
+import type { OpenPainter } from "../../draw/painter";
+import { imageSilhouette } from "../../draw/silhouette";
+import { readDrop } from "./family";
+import { showMotion } from "./recordings";
+import type { Fall, Recording } from "./simulate";
+
+/** Far above what the controls offer: stored numbers must not be able to stop the page. */
+const MAX_COUNT = 200;
+const MAX_SIZE = 5000;
+const MAX_HOLD = 60;
+const MAX_SIMULATED = 120;
+const RADIANS = Math.PI / 180;
+
+const hundredths = (value: number) => Math.round(value * 100) / 100;
+
+/** What the motion follows from, and a key that is the same for the same motion. */
+export function fallOf(
+  { params, slots, width, height }: TemplateFrame,
+  pictures: readonly (SlotPicture | null)[],
+): { key: string; fall: Fall } {
+  const { number, text, seconds } = readDrop(params);
+  const count = clamp(Math.trunc(number("count")) || 12, 1, MAX_COUNT);
+  const outlines = pictures.map((picture) =>
+    picture && !("placeholder" in picture) ? imageSilhouette(picture) : null,
+  );
+  const ofCards = <T>(values: readonly T[]) =>
+    Array.from({ length: count }, (_, card) => values[card % values.length]);
+  const isSpace = text("mode") === "space";
+  const fall: Fall = {
+    count,
+    cardSize: clamp(number("cardSize"), 1, MAX_SIZE),
+    gravity: clamp(number("gravity"), 0.05, 20),
+    stagger: clamp(number("stagger"), 0, 10),
+    bounce: clamp(number("bounce"), 0, 0.99),
+    friction: clamp(number("friction"), 0, 1),
+    spin: clamp(number("spin"), 0, 1),
+    tilt: clamp(number("tilt"), 0, 360) * RADIANS,
+    seed: Math.trunc(number("seed")) | 0,
+    hold: clamp(number("hold"), 0, MAX_HOLD),
+    width: Math.round(width),
+    height: Math.round(height),
+    aspects: ofCards(slots.map((slot) => (slot ? hundredths(slot.height / slot.width) : 1))),
+    outlines: ofCards(outlines.map((outline) => outline?.islands ?? null)),
+    isSpace,
+    gravityDirection: number("gravityDir") * RADIANS,
+    force: clamp(number("force"), 0, 1),
+    sizeVariance: clamp(number("sizeVariance"), 0, 1),
+    duration: isSpace ? hundredths(Math.min(seconds, MAX_SIMULATED)) : 0,
+  };
+  const hashes = ofCards(outlines.map((outline) => outline?.hash ?? ""));
+  return { fall, key: JSON.stringify({ ...fall, outlines: hashes }) };
+}
+
+/** The cards at a share of the loop, over which the whole motion is spread. */
+function cardsAt({ params, slots }: TemplateFrame, recording: Recording, progress: number): Card[] {
+  const { number } = readDrop(params);
+  const { count, length, frames, sizes, offsets } = recording;
+  if (!length) return [];
+  const at = clamp(progress, 0, 0.999999) * (length - 1);
+  const before = Math.floor(at);
+  const share = at - before;
+  return Array.from({ length: count }, (_, card) => {
+    const [x, y, rotation] = [0, 1, 2].map((value) => {
+      const from = frames[3 * (before * count + card) + value];
+      const to = frames[3 * (Math.min(length - 1, before + 1) * count + card) + value];
+      return from + (to - from) * share;
+    });
+    const { width, height } = sizes[card];
+    const [cos, sin] = [Math.cos(rotation), Math.sin(rotation)];
+    return {
+      slot: card % slots.length,
+      cx: x + offsets[card].x * cos - offsets[card].y * sin,
+      cy: y + offsets[card].x * sin + offsets[card].y * cos,
+      width,
+      height,
+      rotation,
+      cornerRadius: clamp(number("cornerRadius"), 0, Math.min(width, height) / 2),
+      shadow: number("shadow"),
+    };
+  });
+}
+
+export const openDrop: OpenPainter = ({ mode, repaint }) => {
+  const motion = showMotion();
+  let simulate: ((fall: Fall) => Recording) | null = null;
+  return {
+    prepare() {
+      if (simulate || mode === "realtime") return null;
+      return import("./simulate").then(({ simulateFall }) => (simulate = simulateFall));
+    },
+    draw(context, frame, pictures) {
+      if (!frame.slots.length) return [];
+      const { key, fall } = fallOf(frame, pictures);
+      const recording = simulate ? motion.of(key, fall, simulate) : motion.ofSoon(key, fall, repaint);
+      if (!recording) return [];
+      const { seconds } = readDrop(frame.params);
+      const cards = cardsAt(frame, recording, (frame.time % seconds) / seconds);
+      paintCards(context, pictures, cards);
+      return cards.filter(({ slot }) => slot === null || pictures[slot]);
+    },
+    release: motion.release,
+  };
+};

@@ -1,0 +1,38 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_IN_OUT_STRONG } from "../../draw/easing";
+import { readParams } from "../../draw/params";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  count: 12,
+  cardSize: 300,
+  cornerRadius: 0,
+  gravity: 1,
+  bounce: 0.2,
+  friction: 0.4,
+  spin: 0.03,
+  tilt: 18,
+  duration: 7,
+  stagger: 0.18,
+  hold: 0.6,
+  seed: 1,
+  bezier: EASE_IN_OUT_STRONG,
+  fadeBg: "#000000",
+};
+/** What counts while a parameter is missing that has no default. */
+const STANDARDS = { ...DEFAULTS, mode: "pile", gravityDir: 90, force: 0.3, sizeVariance: 0 };
+
+export const readDrop = (params: TemplateParams) => {
+  const read = readParams(params, STANDARDS);
+  return { ...read, seconds: Math.max(0.1, read.number("duration")) };
+};
+
+/** Cards that fall and pile up, or drift through space. */
+export const drop01: TemplateFamily = {
+  id: "drop01",
+  label: "Gravity",
+  defaults: DEFAULTS,
+  slugs: numberedSlugs("gravity", 5),
+  loopSec: (params) => readDrop(params).seconds,
+  load: () => import("./contents"),
+};

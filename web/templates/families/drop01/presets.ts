@@ -1,0 +1,88 @@
+import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { drop01 } from "./family";
+
+const preset = presetsOf(drop01);
+const SHARED = { cornerRadius: 0, hold: 0.7 };
+const named = (name: string, template: TemplatePreset): TemplatePreset => ({ ...template, name });
+
+export const presets: readonly TemplatePreset[] = [
+  preset("gravity-01", 5, {
+    ...SHARED,
+    count: 12,
+    cardSize: 300,
+    gravity: 1,
+    bounce: 0.2,
+    friction: 0.4,
+    spin: 0.03,
+    tilt: 18,
+    duration: 7,
+    stagger: 0.18,
+    seed: 1,
+  }),
+  preset("gravity-02", 5, {
+    ...SHARED,
+    count: 30,
+    cardSize: 230,
+    gravity: 1,
+    bounce: 0.5,
+    friction: 0.15,
+    spin: 0.03,
+    tilt: 18,
+    duration: 7,
+    stagger: 0.18,
+    seed: 1,
+  }),
+  preset("gravity-03", 5, {
+    ...SHARED,
+    count: 8,
+    cardSize: 410,
+    gravity: 1,
+    bounce: 0.5,
+    friction: 0.45,
+    spin: 0.02,
+    tilt: 12,
+    duration: 11,
+    stagger: 0.22,
+    seed: 1,
+  }),
+  named(
+    "Gravity 04 — Space",
+    preset("gravity-04", 0, {
+      ...SHARED,
+      count: 10,
+      cardSize: 180,
+      sizeVariance: 0.4,
+      mode: "space",
+      gravity: 0,
+      gravityDir: 90,
+      force: 0.35,
+      bounce: 0.95,
+      friction: 0.02,
+      spin: 0.02,
+      tilt: 30,
+      duration: 12,
+      stagger: 0.18,
+      seed: 3,
+    }),
+  ),
+  named(
+    "Gravity 05 — Bounce",
+    preset("gravity-05", 0, {
+      ...SHARED,
+      count: 8,
+      cardSize: 200,
+      sizeVariance: 0.3,
+      mode: "space",
+      gravity: 0.6,
+      gravityDir: 90,
+      force: 0.6,
+      bounce: 0.9,
+      friction: 0.05,
+      spin: 0.03,
+      tilt: 18,
+      duration: 10,
+      stagger: 0.18,
+      seed: 2,
+    }),
+  ),
+];

@@ -1,0 +1,102 @@
+import type { Fall, Recording } from "./simulate";
+
+/** Recorded motions by what they follow from. Those that are shown are kept, and a few that were shown last. */
+interface Kept {
+  recording: Recording;
+  users: number;
+}
+const kept = new Map<string, Kept>();
+const MAX_UNUSED = 4;
+
+function prune(): void {
+  const unused = [...kept].filter(([, { users }]) => users === 0);
+  for (const [key] of unused.slice(0, -MAX_UNUSED)) kept.delete(key);
+}
+
+/** Simulating takes up to a second: a thread of its own does it, one motion after the other. */
+interface Simulator {
+  worker: Worker;
+  waiting: ((recording: Recording) => void)[];
+}
+let simulator: Simulator | null = null;
+let idle: ReturnType<typeof setTimeout> | undefined;
+const IDLE_MS = 10_000;
+const NO_MOTION: Recording = { count: 0, length: 0, frames: new Float32Array(), sizes: [], offsets: [] };
+
+function startSimulator(): Simulator {
+  const worker = new Worker(new URL("./simulate.worker.ts", import.meta.url), { type: "module" });
+  const waiting: Simulator["waiting"] = [];
+  const stop = () => {
+    worker.terminate();
+    simulator = null;
+  };
+  worker.onmessage = ({ data }: MessageEvent<Recording>) => {
+    waiting.shift()?.(data);
+    if (!waiting.length) idle = setTimeout(stop, IDLE_MS);
+  };
+  worker.onerror = ({ message }) => {
+    console.error("[velk] cards can't fall", message);
+    stop();
+    for (const fulfil of waiting) fulfil(NO_MOTION);
+  };
+  return { worker, waiting };
+}
+
+function simulateAside(fall: Fall): Promise<Recording> {
+  const { worker, waiting } = (simulator ??= startSimulator());
+  clearTimeout(idle);
+  worker.postMessage(fall);
+  return new Promise((fulfil) => waiting.push(fulfil));
+}
+
+/** The motion that one template shows. */
+export interface ShownMotion {
+  /** The motion of a fall; the last one, or none, until it is there and `onReady` is called. */
+  ofSoon(key: string, fall: Fall, onReady: () => void): Recording | null;
+  /** The same at once. */
+  of(key: string, fall: Fall, simulate: (fall: Fall) => Recording): Recording;
+  release(): void;
+}
+
+export function showMotion(): ShownMotion {
+  let shown: Kept | null = null;
+  let isWaiting = false;
+  const show = (key: string, next: Kept) => {
+    if (shown === next) return next.recording;
+    next.users++;
+    if (shown) shown.users--;
+    shown = next;
+    // The last one shown is the last to go.
+    kept.delete(key);
+    kept.set(key, next);
+    prune();
+    return next.recording;
+  };
+  const keep = (key: string, recording: Recording): Kept => {
+    const known = kept.get(key) ?? { recording, users: 0 };
+    kept.set(key, known);
+    return known;
+  };
+  return {
+    ofSoon(key, fall, onReady) {
+      const known = kept.get(key);
+      if (known) return show(key, known);
+      // While a setting is dragged, only its newest value is simulated once the one before is done.
+      if (!isWaiting) {
+        isWaiting = true;
+        void simulateAside(fall).then((recording) => {
+          isWaiting = false;
+          keep(key, recording);
+          onReady();
+        });
+      }
+      return shown?.recording ?? null;
+    },
+    of: (key, fall, simulate) => show(key, kept.get(key) ?? keep(key, simulate(fall))),
+    release() {
+      if (shown) shown.users--;
+      shown = null;
+      prune();
+    },
+  };
+}
