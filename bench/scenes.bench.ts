@@ -46,7 +46,7 @@ async function openOurs(): Promise<Scene> {
 async function openTheirs(): Promise<Scene> {
   const { family, pictures, canvas } = await prepare();
   const three = await import("three");
-  const { createCardMaterial } = await import("@templates/scenes/cards/material");
+  const { takeCardMaterial } = await import("@templates/scenes/cards/material");
   const { arrangeGlobe } = await import("@templates/families/globe01/arrange");
   const renderer = new three.WebGLRenderer({ antialias: true, alpha: true });
   renderer.setSize(WIDTH, HEIGHT, false);
@@ -66,7 +66,7 @@ async function openTheirs(): Promise<Scene> {
     return texture;
   });
   const meshes = frames[0].map(({ slot }) => {
-    const mesh = new three.Mesh(plane, createCardMaterial());
+    const mesh = new three.Mesh(plane, takeCardMaterial());
     mesh.material.uniforms.front.value = mesh.material.uniforms.back.value = textures[slot];
     scene.add(mesh);
     return mesh;

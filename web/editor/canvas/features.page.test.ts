@@ -20,7 +20,6 @@ const WAITING: Record<string, string[]> = {
     "templates.takesBackgrounds",
     "templates.split",
     "templates.canSplitScreen",
-    "templates.isDrawnByTemplate",
     "templates.childrenUnderSurface",
     "templates.drawOverSurface",
     "document.passesPointerThrough",

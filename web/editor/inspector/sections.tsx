@@ -9,6 +9,7 @@ import {
 } from "@engine/edit/kinds";
 import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
+import { placementsFor } from "@templates/programs";
 import { firstOf } from "@ui/controls";
 import type { JSX } from "solid-js";
 import { TemplateSections } from "../templates/template-sections";
@@ -28,6 +29,7 @@ import { FrameSizeSection } from "./sections/frame-size";
 import { LayoutGuidesHost } from "./sections/layout-guides";
 import { MasksSection } from "./sections/masks";
 import { PathSection } from "./sections/path";
+import { PlacementSection } from "./sections/placement";
 import { SceneSection } from "./sections/scene";
 import { ShadersSection } from "./sections/shaders";
 import { ShadowsSection } from "./sections/shadows";
@@ -109,6 +111,11 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     show: ({ nodes }) => <ShadowsSection selection={nodes} />,
   },
   { modes: ["template"], show: ({ nodes }) => <TemplateSections host={firstOf(nodes)} /> },
+  {
+    modes: ["shape", "text", "audio", "caption", "group"],
+    when: ({ nodes }, world) => nodes.size === 1 && placementsFor(world, firstOf(nodes)).length > 0,
+    show: ({ nodes }) => <PlacementSection layer={firstOf(nodes)} />,
+  },
   { modes: ["stage"], when: ({ nodes }) => !nodes.size, show: () => <BackgroundSection /> },
   {
     modes: ["shape", "text", "caption", "group", "mask"],

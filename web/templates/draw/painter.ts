@@ -9,6 +9,8 @@ export interface PainterHost {
   mode: "realtime" | "offline";
   /** Asks for the frame anew, because something has arrived that it shows. */
   repaint(): void;
+  /** The layers that stand among the cards of a scene in space, as large as the frame; null when there are none. */
+  amongCards?(scale: number): OffscreenCanvas | null;
 }
 
 /** Draws one template. What it holds (a scene, a simulation, a model) lasts until its release. */

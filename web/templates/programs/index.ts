@@ -3,6 +3,7 @@ import type { EditorWorld } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { slotTrims } from "../slots/edits";
 import { videoSourceTime } from "../slots/timing";
+import { isLeftToTemplate } from "./among-cards";
 import { showCopies, writeDescribed } from "./copies";
 import {
   countMissing,
@@ -30,6 +31,7 @@ export { paramChannel } from "./keyed-params";
 export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
 export { drawTemplateFrame, openFamily } from "./painter";
 export { shownParams } from "./param-keyframes";
+export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
 export { shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
 export { type ShownCard, shownCards } from "./shown-cards";
@@ -58,6 +60,7 @@ provide(templates, {
   },
   copied: (world, copies, keys) => void showCopies(world, copies, keys),
   shareFrames,
+  isDrawnByTemplate: isLeftToTemplate,
   keyChanged: noteFrameChange,
   writeProgram: writeDescribed,
   describe: async (world, key, program) =>

@@ -12,6 +12,7 @@ import { applySlotEdits } from "../slots/pictures";
 import { placeholdersOf } from "../slots/placeholders";
 import { isSampleCard } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
+import { amongCards } from "./among-cards";
 import { waitForBackdrop, withBackdrop } from "./backdrop";
 import { withKeyframes } from "./keyed-params";
 import { forgetShownCards, noteShownCards } from "./shown-cards";
@@ -84,6 +85,7 @@ export function createTemplatePainter(
   const painter = openFamily(family, {
     mode: world.mode === "realtime" ? "realtime" : "offline",
     repaint: notePictureChange,
+    amongCards: amongCards(world, layer),
   });
   return {
     seek() {

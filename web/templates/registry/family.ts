@@ -24,6 +24,8 @@ export interface TemplateFamily {
   slugs: readonly string[];
   loopSec(params: TemplateParams): number;
   load(): Promise<FamilyContents>;
+  /** It is a scene in space; layers may stand among its cards where it has a middle. */
+  space?: { hasMiddle: boolean };
   /** How many slots it has; without it as many as it has pictures. */
   slots?(params: TemplateParams): number;
 }

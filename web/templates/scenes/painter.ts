@@ -12,6 +12,8 @@ export interface SceneView {
     pictures: readonly (SlotPicture | null)[],
     /** Pixels of the picture to one of the frame. */
     scale: number,
+    /** What stands in the middle of the scene and fills the frame. */
+    middle: OffscreenCanvas | null,
   ): readonly SlotPlacement[];
   release(): void;
 }
@@ -34,7 +36,7 @@ export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter 
       .then((loaded) => void (scene = loaded))
       .finally(() => (loading = null)));
 
-  return ({ mode, repaint }): FamilyPainter => {
+  return ({ mode, repaint, amongCards }): FamilyPainter => {
     let view: SceneView | null = null;
     let hasFailed = false;
     return {
@@ -55,7 +57,8 @@ export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter 
         view ??= scene.open();
         const isPlaying = mode === "realtime" && isDraftPlaybackActive({ mode });
         const most = mode === "offline" ? Infinity : isPlaying ? MAX_PLAYING_SCALE : MAX_SCALE;
-        return view.draw(context, frame, pictures, Math.min(contextPixelScale(context), most));
+        const scale = Math.min(contextPixelScale(context), most);
+        return view.draw(context, frame, pictures, scale, amongCards?.(scale) ?? null);
       },
       release() {
         view?.release();

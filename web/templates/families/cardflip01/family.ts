@@ -32,6 +32,7 @@ export const cardflip01: TemplateFamily = {
   id: "cardflip01",
   label: "Deck",
   defaults: DEFAULTS,
+  space: { hasMiddle: true },
   slugs: numberedSlugs("deck", 12),
   loopSec: (params) => stepLoopSeconds(readDeck(params)),
   load: () => import("./contents"),

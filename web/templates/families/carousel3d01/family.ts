@@ -33,6 +33,7 @@ export const carousel3d01: TemplateFamily = {
   id: "carousel3d01",
   label: "Carousel 3D",
   defaults: DEFAULTS,
+  space: { hasMiddle: true },
   slugs: ["01", "02", "04", "03", "05"].map((number) => `carousel-3d-${number}`),
   loopSec: (params) => turnLoopSeconds(readCarousel3d(params)),
   load: () => import("./contents"),

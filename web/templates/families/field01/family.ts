@@ -32,6 +32,7 @@ export const field01: TemplateFamily = {
   id: "field01",
   label: "Field",
   defaults: DEFAULTS,
+  space: { hasMiddle: true },
   slugs: numberedSlugs("field", 4),
   loopSec: (params) => turnLoopSeconds(readField(params)),
   load: () => import("./contents"),

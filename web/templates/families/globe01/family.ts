@@ -50,6 +50,7 @@ export const globe01: TemplateFamily = {
   id: "globe01",
   label: "Globe",
   defaults: DEFAULTS,
+  space: { hasMiddle: true },
   slugs: numberedSlugs("globe", 16),
   loopSec(params) {
     const globe = readGlobe(params);

@@ -18,6 +18,7 @@ import { coverCropRect } from "../../draw/paint";
 import type { ParamReader } from "../../draw/params";
 import { aimCamera, focalDistance, tiltOf, turnAbout } from "../../scenes/cards/camera";
 import { signOf, turnedDegrees } from "../../scenes/cards/motion";
+import { MiddlePlane } from "../../scenes/middle";
 import type { SceneView } from "../../scenes/painter";
 import { rendererLife, renderInto } from "../../scenes/renderer";
 import { SlotTextures } from "../../scenes/textures";
@@ -89,6 +90,9 @@ function createMaterial(finish: string): Material {
   return new MeshStandardMaterial({ roughness: finish === "glossy" ? 0.14 : 0.82 });
 }
 
+/** Of books that are gone, by their finish. With them the programs stay, which take a second to make. */
+const spare = new Map<string, Material[][]>();
+
 export function createBookView(): SceneView {
   const scene = new Scene();
   const camera = new PerspectiveCamera();
@@ -96,18 +100,24 @@ export function createBookView(): SceneView {
   const book = new Mesh<BoxGeometry, Material[]>(box, []);
   const sky = new HemisphereLight("#ffffff", "#8a8f9c");
   const lamp = new DirectionalLight("#ffffff");
-  scene.add(book, sky, lamp);
+  const middle = new MiddlePlane();
+  scene.add(book, sky, lamp, middle.mesh);
   const textures = new SlotTextures(SRGBColorSpace);
   const edges = createPageEdges();
-  let studio: ReturnType<typeof createStudio> | null = null;
+  let studio: Texture | null = null;
   /** A table that three makes for lit materials and would keep for good. It comes back when one needs it. */
   let lightTable: Texture | undefined;
   let [finish, life] = ["", rendererLife()];
 
+  const undress = () => {
+    for (const material of book.material) material.map = null;
+    if (finish) spare.set(finish, [...(spare.get(finish) ?? []), book.material]);
+    finish = "";
+  };
   const dress = (wanted: string) => {
     if (wanted === finish) return;
-    for (const material of book.material) material.dispose();
-    book.material = SIDES.map(() => createMaterial(wanted));
+    undress();
+    book.material = spare.get(wanted)?.pop() ?? SIDES.map(() => createMaterial(wanted));
     finish = wanted;
   };
 
@@ -118,7 +128,7 @@ export function createBookView(): SceneView {
     const [angle, height] = [number("lightAngle"), number("lightHeight")].map(MathUtils.degToRad);
     lamp.position.setFromSphericalCoords(LIGHT_DISTANCE, Math.PI / 2 - height, angle);
     if (finish !== "flat") studio ??= createStudio(renderer);
-    scene.environment = finish === "flat" ? null : (studio?.texture ?? null);
+    scene.environment = finish === "flat" ? null : studio;
     scene.environmentIntensity = finish === "glossy" ? 1 : 0.2;
     scene.environmentRotation.set(0, angle, 0);
   };
@@ -140,7 +150,7 @@ export function createBookView(): SceneView {
   };
 
   return {
-    draw(context, frame, pictures, scale) {
+    draw(context, frame, pictures, scale, picture) {
       const read = readBook(frame.params);
       const { number, text } = read;
       const distance = number("distance");
@@ -156,13 +166,13 @@ export function createBookView(): SceneView {
       renderInto(context, frame, scale, (renderer) => {
         if (life !== rendererLife()) {
           textures.release();
-          studio?.release();
-          studio = null;
+          middle.forget();
           life = rendererLife();
         }
         dress(text("finish"));
         light(read, renderer);
         show(read, frame, textures.sync(pictures, renderer));
+        middle.show(picture, camera, renderer);
         renderer.render(scene, camera);
         const shaded = renderer.properties.get(book.material[0]) as { uniforms?: ShaderUniforms };
         lightTable = shaded.uniforms?.dfgLUT?.value;
@@ -171,10 +181,11 @@ export function createBookView(): SceneView {
     },
 
     release() {
-      for (const material of book.material) material.dispose();
+      undress();
       for (const held of [box, edges, sky, lamp]) held.dispose();
       textures.release();
-      studio?.release();
+      middle.release();
+      studio?.dispose();
       lightTable?.dispose();
     },
   };

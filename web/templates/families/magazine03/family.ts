@@ -36,6 +36,7 @@ export const magazine03: TemplateFamily = {
   id: "magazine03",
   label: "Magazine 03",
   defaults: DEFAULTS,
+  space: { hasMiddle: true },
   slugs: numberedSlugs("magazine", 7).slice(2),
   loopSec: (params) => turnLoopSeconds(readBook(params)),
   load: () => import("./contents"),

@@ -3,10 +3,15 @@ import {
   BoxGeometry,
   CanvasTexture,
   Color,
+  CubeUVReflectionMapping,
+  DataTexture,
+  HalfFloatType,
+  LinearFilter,
   Mesh,
   MeshBasicMaterial,
   PlaneGeometry,
   PMREMGenerator,
+  RGBAFormat,
   Scene,
   SRGBColorSpace,
   type Texture,
@@ -28,8 +33,20 @@ const BLUR = 0.18;
 /** So blurred, it needs no more pixels. */
 const SIDE = 32;
 
-/** What a glossy cover mirrors: a dark room with three bright panels. */
-export function createStudio(renderer: WebGLRenderer): { texture: Texture; release(): void } {
+let baked: { data: Uint16Array<ArrayBuffer>; width: number; height: number } | null = null;
+
+/** What a glossy cover mirrors: a dark room with three bright panels. Working it out takes long and is done once. */
+export function createStudio(renderer: WebGLRenderer): Texture {
+  baked ??= bakeStudio(renderer);
+  const { data, width, height } = baked;
+  const studio = new DataTexture(data, width, height, RGBAFormat, HalfFloatType);
+  studio.mapping = CubeUVReflectionMapping;
+  studio.minFilter = studio.magFilter = LinearFilter;
+  studio.needsUpdate = true;
+  return studio;
+}
+
+function bakeStudio(renderer: WebGLRenderer): NonNullable<typeof baked> {
   const room = new Scene();
   const walls = new MeshBasicMaterial({
     color: new Color().setRGB(7 / 255, 8 / 255, 9 / 255),
@@ -45,12 +62,16 @@ export function createStudio(renderer: WebGLRenderer): { texture: Texture; relea
   }
   const generator = new PMREMGenerator(renderer);
   const target = generator.fromScene(room, BLUR, 0.1, 100, { size: SIDE });
+  const { width, height } = target;
+  const data = new Uint16Array(4 * width * height);
+  renderer.readRenderTargetPixels(target, 0, 0, width, height, data);
+  target.dispose();
   generator.dispose();
   for (const { geometry, material } of room.children as Mesh<BoxGeometry, MeshBasicMaterial>[]) {
     geometry.dispose();
     material.dispose();
   }
-  return { texture: target.texture, release: () => target.dispose() };
+  return { data, width, height };
 }
 
 const PAGES = 128;

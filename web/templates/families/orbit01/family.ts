@@ -38,6 +38,7 @@ export const orbit01: TemplateFamily = {
   id: "orbit01",
   label: "Orbit",
   defaults: DEFAULTS,
+  space: { hasMiddle: true },
   slugs: NUMBERS.map((number) => `orbit-${number}`),
   loopSec: (params) => stepLoopSeconds(readOrbit(params)),
   load: () => import("./contents"),

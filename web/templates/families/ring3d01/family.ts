@@ -37,6 +37,7 @@ export const ring3d01: TemplateFamily = {
   id: "ring3d01",
   label: "3D",
   defaults: DEFAULTS,
+  space: { hasMiddle: true },
   slugs: numberedSlugs("3d", 23),
   loopSec: (params) => stepLoopSeconds(readRing(params)),
   load: () => import("./contents"),

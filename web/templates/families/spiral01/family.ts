@@ -36,6 +36,7 @@ export const spiral01: TemplateFamily = {
   id: "spiral01",
   label: "Spiral",
   defaults: DEFAULTS,
+  space: { hasMiddle: true },
   slugs: numberedSlugs("spiral", 9),
   loopSec: (params) => turnLoopSeconds(readSpiral(params)),
   load: () => import("./contents"),

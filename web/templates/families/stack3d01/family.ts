@@ -54,6 +54,7 @@ export const stack3d01: TemplateFamily = {
   id: "stack3d01",
   label: "Stack",
   defaults: DEFAULTS,
+  space: { hasMiddle: false },
   slugs: numberedSlugs("stack", 12),
   loopSec: (params) => Math.max(0.5, readStack3d(params).number("duration")),
   load: () => import("./contents"),

@@ -23,6 +23,7 @@ export const tour01: TemplateFamily = {
   id: "tour01",
   label: "Tour",
   defaults: DEFAULTS,
+  space: { hasMiddle: false },
   slugs: ["3d-01-fly-through", "3d-02-orbit-spin"],
   loopSec(params) {
     const { number } = readTour(params);

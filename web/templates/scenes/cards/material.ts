@@ -44,7 +44,7 @@ const fragmentShader = `
   }
 `;
 
-export const createCardMaterial = () =>
+const create = () =>
   new ShaderMaterial({
     vertexShader,
     fragmentShader,
@@ -64,4 +64,14 @@ export const createCardMaterial = () =>
       opacity: { value: 1 },
     },
   });
-export type CardMaterial = ReturnType<typeof createCardMaterial>;
+export type CardMaterial = ReturnType<typeof create>;
+
+/** While a material is kept, so is its program: making that takes longer than drawing many frames. */
+const spare: CardMaterial[] = [];
+
+export const takeCardMaterial = (): CardMaterial => spare.pop() ?? create();
+
+export function returnCardMaterial(material: CardMaterial): void {
+  material.uniforms.front.value = material.uniforms.back.value = null;
+  spare.push(material);
+}

@@ -9,12 +9,13 @@ import {
   type Texture,
 } from "three";
 import type { TemplateFrame } from "../../draw/cards";
+import { MiddlePlane } from "../middle";
 import type { SceneView } from "../painter";
 import { rendererLife, renderInto } from "../renderer";
 import { SlotTextures } from "../textures";
 import { bentCard } from "./bend";
 import { depthOf } from "./camera";
-import { type CardMaterial, createCardMaterial } from "./material";
+import { type CardMaterial, returnCardMaterial, takeCardMaterial } from "./material";
 import { placementsOf, project } from "./placements";
 import type { ArrangeCards, SpaceCard } from "./space";
 
@@ -50,6 +51,8 @@ export function createCardView(arrange: ArrangeCards): SceneView {
   const bent = new Map<string, BufferGeometry>();
   const meshes: CardMesh[] = [];
   const textures = new SlotTextures();
+  const middle = new MiddlePlane();
+  scene.add(middle.mesh);
   let life = rendererLife();
 
   const shapeOf = ({ bend, width, height }: SpaceCard): BufferGeometry => {
@@ -62,7 +65,7 @@ export function createCardView(arrange: ArrangeCards): SceneView {
 
   const meshAt = (at: number): CardMesh => {
     if (!meshes[at]) {
-      meshes[at] = new Mesh<BufferGeometry, CardMaterial>(plane, createCardMaterial());
+      meshes[at] = new Mesh<BufferGeometry, CardMaterial>(plane, takeCardMaterial());
       scene.add(meshes[at]);
     }
     return meshes[at];
@@ -100,15 +103,19 @@ export function createCardView(arrange: ArrangeCards): SceneView {
   };
 
   return {
-    draw(context, frame, pictures, scale) {
+    draw(context, frame, pictures, scale, picture) {
       const cards = arrange(frame, camera);
       fitDepths(camera, cards);
       renderInto(context, frame, scale, (renderer) => {
-        if (life !== rendererLife()) textures.release();
+        if (life !== rendererLife()) {
+          textures.release();
+          middle.forget();
+        }
         life = rendererLife();
         const held = textures.sync(pictures, renderer);
         for (const mesh of meshes) mesh.visible = false;
         for (const [at, card] of cards.entries()) show(card, meshAt(at), frame, held);
+        middle.show(picture, camera, renderer);
         renderer.render(scene, camera);
       });
       // Settings that change from frame to frame would else leave a shape behind with each.
@@ -122,9 +129,10 @@ export function createCardView(arrange: ArrangeCards): SceneView {
     },
 
     release() {
-      for (const { material } of meshes) material.dispose();
+      for (const { material } of meshes) returnCardMaterial(material);
       for (const shape of [plane, ...bent.values()]) shape.dispose();
       textures.release();
+      middle.release();
     },
   };
 }

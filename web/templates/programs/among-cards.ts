@@ -1,0 +1,50 @@
+import { drawElsewhere } from "@engine/effects/pass/draw-elsewhere";
+import { createLayerCanvas } from "@engine/page";
+import { drawEntity, drawHooks } from "@engine/render/draw";
+import { readMatrix } from "@engine/transforms";
+import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import { invertAffine, multiplyAffine, scaleAffine } from "@engine/world/geometry";
+import { isAmongCards } from "./placement";
+
+/** The layer that is being drawn among cards now: nobody else draws it in that moment. */
+let drawn: { world: EditorWorld; layer: number } | null = null;
+
+export const isLeftToTemplate = (world: EditorWorld, layer: number): boolean =>
+  !(drawn?.layer === layer && drawn.world === world) && isAmongCards(world, layer);
+
+/**
+ * Draws the layers that stand among the cards of a template, as large as its surface and with so many pixels to one
+ * of its own. Null when there are none.
+ */
+export function amongCards(world: EditorWorld, surface: number): (scale: number) => OffscreenCanvas | null {
+  let context: OffscreenCanvasRenderingContext2D | null = null;
+  return (scale) => {
+    const { Cache, Computed, Hidden, WorldTransform } = world.components;
+    const host = parentOf(world, surface);
+    const layers = (host === null ? [] : (Cache.children[host] ?? [])).filter(
+      (layer) =>
+        isAmongCards(world, layer) && !hasComponent(world, layer, Hidden) && Computed.visibility[layer] !== 0,
+    );
+    const place = readMatrix(WorldTransform, surface);
+    if (host === null || !layers.length || !(Math.abs(place.a * place.d - place.b * place.c) > 0))
+      return null;
+    context ??= createLayerCanvas(1, 1).getContext("2d");
+    if (!context) return null;
+    const { canvas } = context;
+    canvas.width = Math.max(1, Math.round((Computed.width[surface] ?? 0) * scale));
+    canvas.height = Math.max(1, Math.round((Computed.height[surface] ?? 0) * scale));
+    const move = multiplyAffine(scaleAffine(scale, scale), invertAffine(place));
+    const before = drawn;
+    try {
+      for (const layer of layers) {
+        drawn = { world, layer };
+        context.globalAlpha = Computed.opacity[layer] ?? 1;
+        drawElsewhere(world, layer, drawEntity, context, move, readMatrix(WorldTransform, host));
+      }
+      drawHooks.flushCompositeBatch(context);
+    } finally {
+      drawn = before;
+    }
+    return canvas;
+  };
+}
