@@ -85,53 +85,72 @@ const openShelf = async (): Promise<Cache | null> => {
 };
 let shelf: Promise<Cache | null> | undefined;
 
-/** The picture of a template, drawn once on each device. */
-async function findStill(entry: CatalogueEntry): Promise<string> {
+const placeOf = ({ slug }: CatalogueEntry) => `/template-picture/${slug}`;
+
+async function keptStill(entry: CatalogueEntry): Promise<Blob | undefined> {
   shelf ??= openShelf().catch(() => null);
-  const pictures = await shelf;
-  const place = `/template-picture/${entry.slug}`;
-  const kept = await pictures?.match(place);
-  const blob = kept ? await kept.blob() : await drawStill(entry);
-  // Without room for it, it is drawn again next time.
-  if (!kept) void pictures?.put(place, new Response(blob)).catch(() => {});
-  return URL.createObjectURL(blob);
+  const kept = await (await shelf)?.match(placeOf(entry));
+  return kept?.blob();
 }
 
+async function drawAndKeepStill(entry: CatalogueEntry): Promise<Blob> {
+  const blob = await drawStill(entry);
+  // Without room for it, it is drawn again next time.
+  void (await shelf)?.put(placeOf(entry), new Response(blob)).catch(() => {});
+  return blob;
+}
+
+const stills = new Map<string, string>();
 interface Request {
   entry: CatalogueEntry;
   show: (url: string) => void;
 }
-const stills = new Map<string, string>();
 const wanted = new Set<Request>();
 let isDrawing = false;
+
+function showStill({ entry, show }: Request, blob: Blob): void {
+  const url = stills.get(entry.slug) ?? URL.createObjectURL(blob);
+  stills.set(entry.slug, url);
+  show(url);
+}
 
 /** One after another, between whatever else the page has to do. */
 async function drawWanted(): Promise<void> {
   isDrawing = true;
   for (const request of wanted) {
-    const { entry, show } = request;
     await new Promise((ready) => requestIdleCallback(ready, { timeout: 250 }));
     if (!wanted.delete(request)) continue;
     try {
-      const url = stills.get(entry.slug) ?? (await findStill(entry));
-      stills.set(entry.slug, url);
-      show(url);
+      const known = stills.get(request.entry.slug);
+      if (known) request.show(known);
+      else showStill(request, await drawAndKeepStill(request.entry));
     } catch (error) {
-      console.error(`[velk] the picture of the template ${entry.slug} could not be drawn`, error);
+      console.error(`[velk] the picture of the template ${request.entry.slug} could not be drawn`, error);
     }
   }
   isDrawing = false;
 }
 
-/** Draws the picture of a template, unless it is no longer wanted when its turn comes. Returns what takes it back. */
+/**
+ * Finds the picture of a template, which is drawn once on each device, unless it is no longer wanted when its turn
+ * comes. Returns what takes the request back.
+ */
 export function requestStill(entry: CatalogueEntry, show: (url: string) => void): () => void {
   const known = stills.get(entry.slug);
-  if (known) {
-    show(known);
-    return () => {};
-  }
+  if (known) show(known);
+  if (known) return () => {};
   const request = { entry, show };
-  wanted.add(request);
-  if (!isDrawing) void drawWanted();
-  return () => void wanted.delete(request);
+  let isWanted = true;
+  void keptStill(entry)
+    .catch(() => undefined)
+    .then((blob) => {
+      if (!isWanted) return;
+      if (blob) return showStill(request, blob);
+      wanted.add(request);
+      if (!isDrawing) void drawWanted();
+    });
+  return () => {
+    isWanted = false;
+    wanted.delete(request);
+  };
 }
