@@ -2,13 +2,14 @@ import { animatedValue } from "@engine/edit/animated-value";
 import { pausePlaybackOf } from "@engine/edit/keyframes";
 import { isKeyframableParam } from "@templates/draw/tracks";
 import { paramChannel } from "@templates/programs";
-import type {
-  ColorControl,
-  Control,
-  OptionsControl,
-  PairControl,
-  SliderControl,
-  ToggleControl,
+import {
+  type ColorControl,
+  type Control,
+  type OptionsControl,
+  type PairControl,
+  type SliderControl,
+  sliderValue,
+  type ToggleControl,
 } from "@templates/registry/controls";
 import {
   ColorField,
@@ -68,7 +69,7 @@ export function ControlField(props: { control: Control; edited: EditedTemplate }
 function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
   const world = useWorld();
   const { control, edited } = props;
-  const { key, label, min, max, step, format, fallback, write } = control;
+  const { key, label, min, max, step, format, write } = control;
   /** Where the keyframes of the value stand; null for one that can't have any. */
   const keyed = createMemo(() => {
     const [contents, layer, family] = [edited.contents(), edited.layer(), edited.family()];
@@ -81,29 +82,21 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
     return value && value.keyState() !== "free" ? value : null;
   };
   const shown = useDocumentValue(() => animated()?.read() ?? null);
-  const plain = () => {
-    const stored = edited.params()[key];
-    return isNumber(stored) ? stored : (fallback ?? min);
-  };
   const set = (value: number) => {
     const track = animated();
     if (track) track.write(value);
     else edited.set(write?.(value, edited.params()) ?? { [key]: value });
   };
-  const base = () => {
-    const value = edited.base()[key];
-    return isNumber(value) ? value : fallback;
-  };
   return (
     <LabelledRow label={label}>
       <SliderField
         label={label}
-        value={Number(formatToStep(shown() ?? plain(), step))}
+        value={Number(formatToStep(shown() ?? sliderValue(control, edited.params()), step))}
         min={min}
         max={max}
         step={step}
         format={format}
-        resetTo={base()}
+        resetTo={sliderValue(control, edited.base())}
         onChange={set}
         onDragStart={() => {
           if (animated()) pausePlaybackOf(world, edited.host);

@@ -2,10 +2,10 @@ import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
 import { CATALOGUE, COLLECTIONS, searchCatalogue } from ".";
 
-test("every family is in one collection, and no two templates share a slug", () => {
+test("every family is in one collection, and every template has a key of its own", () => {
   const listed = COLLECTIONS.flatMap(({ families }) => families);
   for (const id of FAMILIES.keys()) expect(listed.filter((other) => other === id)).toEqual([id]);
-  expect(new Set(CATALOGUE.map(({ slug }) => slug)).size).toBe(CATALOGUE.length);
+  expect(new Set(CATALOGUE.map(({ key }) => key)).size).toBe(CATALOGUE.length);
 });
 
 test.each([

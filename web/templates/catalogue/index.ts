@@ -7,19 +7,30 @@ export { favouriteTemplates, isFavouriteTemplate, toggleFavouriteTemplate } from
 
 /** One template that can be placed. What is drawn and set with it comes with `loadPreset`. */
 export interface CatalogueEntry {
+  /** Its slug; with its family where another family has a template of the same slug. */
+  key: string;
   slug: string;
   name: string;
   family: TemplateFamily;
 }
 
 /** All templates, in the order in which they are listed everywhere. */
-export const CATALOGUE: readonly CatalogueEntry[] = [...FAMILIES.values()].flatMap((family) =>
-  family.slugs.map((slug) => ({ slug, name: presetName(family.label, slug), family })),
-);
+export const CATALOGUE: readonly CatalogueEntry[] = listAll();
 
-const bySlug = new Map(CATALOGUE.map((entry) => [entry.slug, entry]));
+function listAll(): CatalogueEntry[] {
+  const keys = new Set<string>();
+  return [...FAMILIES.values()].flatMap((family) =>
+    family.slugs.map((slug) => {
+      const key = keys.has(slug) ? `${family.id}/${slug}` : slug;
+      keys.add(key);
+      return { key, slug, name: presetName(family.label, slug), family };
+    }),
+  );
+}
 
-export const catalogueEntry = (slug: string): CatalogueEntry | undefined => bySlug.get(slug);
+const byKey = new Map(CATALOGUE.map((entry) => [entry.key, entry]));
+
+export const catalogueEntry = (key: string): CatalogueEntry | undefined => byKey.get(key);
 
 export const entriesOf = ({ families }: Collection): CatalogueEntry[] =>
   CATALOGUE.filter(({ family }) => families.includes(family.id));

@@ -9,6 +9,7 @@ import {
 import { type EditorWorld, onWorldCreated } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { isKeyframableParam, readParamTracks, slidersOf } from "../draw/tracks";
+import { sliderValue } from "../registry/controls";
 import { CHANNEL_PREFIX, tracksOf, withKeyframes } from "./keyed-params";
 import { currentTemplate, loadedFamily, showUnsaved } from "./run";
 import { editTemplate, saveSoon } from "./save";
@@ -22,7 +23,7 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
   const contents = loadedFamily(family);
   const slider = contents && slidersOf(contents.controls).find((control) => control.key === key);
   if (host === null || !slider || !isKeyframableParam(contents, slider)) return null;
-  const { label, min, max, step, fallback = min, format } = slider;
+  const { label, min, max, step, format } = slider;
   const keyed = () => {
     const track = findKeyframeTrack(world, layer, channel);
     const frame = Math.round(layerLocalFrame(world, layer));
@@ -31,8 +32,8 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
       : evaluateChannelKeyframes(world, trackKeyframes(world, track), frame, channel);
   };
   const read = () => {
-    const plain = currentTemplate(world, host)?.params[key];
-    return keyed() ?? (typeof plain === "number" && Number.isFinite(plain) ? plain : fallback);
+    const params = currentTemplate(world, host)?.params ?? {};
+    return keyed() ?? sliderValue(slider, params);
   };
   const set = (value: number) =>
     editTemplate(world, host, "Edit template setting", ({ params }) => ({

@@ -22,11 +22,17 @@ export interface SliderControl extends ControlBase {
   step: number;
   format?: (value: number) => string;
   /** What it shows while the parameter is missing; else its least value. */
-  fallback?: number;
+  fallback?: number | ((params: TemplateParams) => number);
   /** All that a new value sets, where it is more than the parameter itself. */
   write?: (value: number, params: TemplateParams) => TemplateParams;
   /** Decides whether it can have keyframes, where the rule for all sliders says otherwise. */
   keyframe?: boolean;
+}
+
+/** The number that a slider shows: the stored one, else what stands in for it. */
+export function sliderValue({ key, min, fallback }: SliderControl, params: TemplateParams): number {
+  const standIn = typeof fallback === "function" ? fallback(params) : fallback;
+  return ([params[key], standIn].find((value) => Number.isFinite(value)) as number | undefined) ?? min;
 }
 
 export interface ControlOption {
@@ -119,7 +125,7 @@ export const slider = (
   max: number,
   step: number,
   format?: SliderControl["format"],
-  fallback?: number,
+  fallback?: SliderControl["fallback"],
 ): SliderControl => ({ kind: "slider", key, label, min, max, step, format, fallback });
 
 /** `absent` is the choice that shows while the parameter is missing. */

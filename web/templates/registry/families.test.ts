@@ -24,7 +24,8 @@ test.each(families)("the presets of $id fit its defaults and its controls", asyn
   for (const { slug, params } of [{ slug: "defaults", params: family.defaults }, ...presets]) {
     expect(Object.keys(params), slug).toEqual(expect.arrayContaining(Object.keys(family.defaults)));
     for (const { key, min, max, fallback } of sliders) {
-      const value = Number(params[key] ?? fallback);
+      const standIn = typeof fallback === "function" ? fallback(params) : fallback;
+      const value = Number(params[key] ?? standIn);
       const setting = `${slug} ${key} ${value}`;
       expect((value >= min && value <= max) || BEYOND_SLIDERS.includes(setting), setting).toBe(true);
     }

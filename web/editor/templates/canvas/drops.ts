@@ -6,6 +6,7 @@ import { placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { centredBox } from "@engine/world/commands";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
+import { catalogueEntry, loadPreset } from "@templates/catalogue";
 import {
   addMediaToTemplate,
   addTemplateLayer,
@@ -15,25 +16,16 @@ import {
   placeTemplate,
   replaceTemplateMedia,
 } from "@templates/programs";
-import { FAMILIES } from "@templates/registry/families";
 import { TEMPLATE_DRAG_TYPE } from "../drag-type";
 import { cardUnder } from "./cards";
 import { onScreen, templateAt } from "./template-at";
 
-async function findPreset(slug: string) {
-  for (const family of FAMILIES.values()) {
-    if (!family.slugs.includes(slug)) continue;
-    const preset = (await family.load()).presets.find((candidate) => candidate.slug === slug);
-    if (preset) return { family, preset };
-  }
-  return null;
-}
-
 /** Places a template where it was let go: as a layer of the frame there, else as a frame of its own. */
-async function dropTemplate(world: EditorWorld, slug: string, { point, scene }: DropPlace): Promise<void> {
-  const found = await findPreset(slug);
-  if (!found) return;
-  const { family, preset } = found;
+async function dropTemplate(world: EditorWorld, key: string, { point, scene }: DropPlace): Promise<void> {
+  const entry = catalogueEntry(key);
+  if (!entry) return;
+  const { family } = entry;
+  const preset = await loadPreset(entry);
   if (scene === null) {
     const isFirst = !hasEntities(world);
     const { size, position } = centredBox(DEFAULT_TEMPLATE_SIZE, point);
@@ -50,11 +42,11 @@ const explain = (error: unknown) => notices.error("Couldn’t place the template
 registerDropTaker({
   type: TEMPLATE_DRAG_TYPE,
   drop(world, data, place) {
-    const slug = data.getData(TEMPLATE_DRAG_TYPE);
-    if (!slug) return false;
+    const key = data.getData(TEMPLATE_DRAG_TYPE);
+    if (!key) return false;
     settleEdits(world);
     world.canvas?.focus({ preventScroll: true });
-    void dropTemplate(world, slug, place).catch(explain);
+    void dropTemplate(world, key, place).catch(explain);
     return true;
   },
 });

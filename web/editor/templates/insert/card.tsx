@@ -42,7 +42,7 @@ export function TemplateCard(props: {
         }}
         draggable={true}
         onDragStart={({ dataTransfer, currentTarget }) => {
-          dataTransfer?.setData(TEMPLATE_DRAG_TYPE, entry.slug);
+          dataTransfer?.setData(TEMPLATE_DRAG_TYPE, entry.key);
           currentTarget.blur();
           setMoving(false);
         }}
@@ -108,7 +108,7 @@ function MovingPreview(props: { entry: CatalogueEntry }) {
 }
 
 function Heart(props: { entry: CatalogueEntry }) {
-  const isLiked = () => isFavouriteTemplate(props.entry.slug);
+  const isLiked = () => isFavouriteTemplate(props.entry.key);
   return (
     <button
       type="button"
@@ -118,7 +118,7 @@ function Heart(props: { entry: CatalogueEntry }) {
         "absolute right-1 bottom-6 grid size-6 place-items-center rounded-sm bg-[#000000a6] text-white opacity-0 focus-visible:opacity-100 group-hover/card:opacity-100 aria-pressed:opacity-100",
       )}
       onClick={({ currentTarget }) => {
-        const isAdded = toggleFavouriteTemplate(props.entry.slug);
+        const isAdded = toggleFavouriteTemplate(props.entry.key);
         const pop = [{ scale: 1 }, { scale: 1.25 }, { scale: 1 }];
         currentTarget.firstElementChild?.animate(pop, { duration: 180, easing: "ease-out" });
         toast.success(`“${props.entry.name}” ${isAdded ? "added to" : "removed from"} Favorites`);

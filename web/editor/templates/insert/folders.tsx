@@ -23,7 +23,7 @@ export interface TemplateFolder {
 const FAVOURITES: TemplateFolder = {
   id: "favourites",
   name: "Favourites",
-  entries: () => favouriteTemplates().flatMap((slug) => catalogueEntry(slug) ?? []),
+  entries: () => favouriteTemplates().flatMap((key) => catalogueEntry(key) ?? []),
   empty: "No favourites yet — hover a template and tap the heart.",
 };
 

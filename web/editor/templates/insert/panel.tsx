@@ -40,7 +40,7 @@ export function TemplatesPanel() {
       selected.length === 1
         ? [selected[0], ...ancestorsOf(world, selected[0])].find((eid) => isTemplateMount(world, eid))
         : undefined;
-    setBusy(entry.slug);
+    setBusy(entry.key);
     try {
       const preset = await loadPreset(entry);
       if (host !== undefined) await replaceTemplate(world, host, entry.family, preset);
@@ -69,7 +69,7 @@ export function TemplatesPanel() {
         {(entry) => (
           <TemplateCard
             entry={entry}
-            busy={busy() === entry.slug}
+            busy={busy() === entry.key}
             disabled={busy() !== null}
             onPlace={() => void place(entry)}
           />

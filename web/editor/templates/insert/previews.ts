@@ -85,7 +85,7 @@ const openShelf = async (): Promise<Cache | null> => {
 };
 let shelf: Promise<Cache | null> | undefined;
 
-const placeOf = ({ slug }: CatalogueEntry) => `/template-picture/${slug}`;
+const placeOf = ({ key }: CatalogueEntry) => `/template-picture/${key}`;
 
 async function keptStill(entry: CatalogueEntry): Promise<Blob | undefined> {
   shelf ??= openShelf().catch(() => null);
@@ -109,8 +109,8 @@ const wanted = new Set<Request>();
 let isDrawing = false;
 
 function showStill({ entry, show }: Request, blob: Blob): void {
-  const url = stills.get(entry.slug) ?? URL.createObjectURL(blob);
-  stills.set(entry.slug, url);
+  const url = stills.get(entry.key) ?? URL.createObjectURL(blob);
+  stills.set(entry.key, url);
   show(url);
 }
 
@@ -121,11 +121,11 @@ async function drawWanted(): Promise<void> {
     await new Promise((ready) => requestIdleCallback(ready, { timeout: 250 }));
     if (!wanted.delete(request)) continue;
     try {
-      const known = stills.get(request.entry.slug);
+      const known = stills.get(request.entry.key);
       if (known) request.show(known);
       else showStill(request, await drawAndKeepStill(request.entry));
     } catch (error) {
-      console.error(`[velk] the picture of the template ${request.entry.slug} could not be drawn`, error);
+      console.error(`[velk] the picture of the template ${request.entry.key} could not be drawn`, error);
     }
   }
   isDrawing = false;
@@ -136,7 +136,7 @@ async function drawWanted(): Promise<void> {
  * comes. Returns what takes the request back.
  */
 export function requestStill(entry: CatalogueEntry, show: (url: string) => void): () => void {
-  const known = stills.get(entry.slug);
+  const known = stills.get(entry.key);
   if (known) show(known);
   if (known) return () => {};
   const request = { entry, show };

@@ -13,6 +13,7 @@ import {
   stepTiming,
   turnDirection,
 } from "../../scenes/cards/controls";
+import { orbitDistance } from "./family";
 
 export { presets } from "./presets";
 export const open = cardsInSpace(async () => (await import("./arrange")).arrangeOrbit);
@@ -30,7 +31,7 @@ export const controls = inSpace(
     slider("rotationX", "Rotation X", 0, 360, 1, formatDegrees),
     slider("rotationY", "Rotation Y", 0, 360, 1, formatDegrees),
     slider("rotationZ", "Rotation Z", 0, 360, 1, formatDegrees),
-    slider("distance", "Distance", 200, 5000, 10, formatPixels, 1200),
+    slider("distance", "Distance", 200, 5000, 10, formatPixels, orbitDistance),
     perspective,
     ...pictureOffsets,
     fade,
