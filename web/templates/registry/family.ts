@@ -15,6 +15,17 @@ export interface TemplatePreset {
   params: TemplateParams;
 }
 
+/** The screen, page or window that a picture stands in. */
+export interface SlotShape {
+  /** The size in pixels at which a picture fits it exactly. */
+  width: number;
+  height: number;
+  /** Its corners' radius, as a part of the width. */
+  cornerFrac?: number;
+  /** What is cut out at its top, as parts of the width and height. */
+  cutout?: { wFrac: number; hFrac: number; yFrac: number; kind: string };
+}
+
 /** What is known of a family at once; the rest comes with `load`, for the templates that a project shows. */
 export interface TemplateFamily {
   id: string;
@@ -28,6 +39,10 @@ export interface TemplateFamily {
   space?: { hasMiddle: boolean };
   /** How many slots it has; without it as many as it has pictures. */
   slots?(params: TemplateParams): number;
+  /** Names of its slots, where each is another one. */
+  slotLabels?(params: TemplateParams): readonly string[];
+  /** The shape that a slot gives to its picture; without one the person chooses. */
+  slotShape?(params: TemplateParams, slot: number): SlotShape | null;
 }
 
 interface SharedContents {

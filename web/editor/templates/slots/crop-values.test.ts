@@ -1,6 +1,15 @@
 import type { SlotCrop } from "@engine/render/paint";
 import { expect, test } from "vitest";
-import { fitMode, turnCrop, withAspect, withFitMode, withPosition, withScale } from "./crop-values";
+import {
+  fitMode,
+  lockCrop,
+  positionOf,
+  turnCrop,
+  withAspect,
+  withFitMode,
+  withPosition,
+  withScale,
+} from "./crop-values";
 
 const photo = { width: 4000, height: 3000 };
 const square: SlotCrop = { aspect: "1:1", scale: 1 };
@@ -11,6 +20,15 @@ test("a picture is scaled around its middle and moved by pixels", () => {
   expect(withScale(large, photo, 50).scale).toBe(10);
   expect(withScale(large, photo, 0.01).scale).toBe(0.05);
   expect(withPosition(large, photo, { x: -400 })).toMatchObject({ panX: 0.1, panY: 0.25 });
+});
+
+test("on a screen a picture is placed in the screen's pixels", () => {
+  const screen = { width: 1290, height: 2796 };
+  const crop = lockCrop(null, screen);
+  expect(positionOf(crop, photo, screen).x).toBeCloseTo(-(3728 - 1290) / 2);
+  const moved = withPosition(crop, photo, { x: -100, y: 0 }, screen);
+  expect(positionOf(moved, photo, screen).x).toBeCloseTo(-100);
+  expect(lockCrop({ aspect: "1:1", scale: 2, panX: 0.1 }, screen)).toMatchObject({ scale: 2, panX: 0.1 });
 });
 
 test("a whole picture stays whole when it is turned", () => {

@@ -69,21 +69,38 @@ export function withScale(crop: SlotCrop, { width, height }: Sides, wanted: numb
   return { ...crop, scale, ...panFromSourceRect(width, height, next.sw, next.sh, left, top) };
 }
 
-/** Where the picture begins in its frame, in its own pixels. */
-export function positionOf(crop: SlotCrop, { width, height }: Sides): { x: number; y: number } {
-  const { sx, sy } = slotCropRect(width, height, crop) ?? { sx: 0, sy: 0 };
-  return { x: 0 - sx, y: 0 - sy };
+/** A crop in a frame whose shape is given. */
+export const lockCrop = (crop: SlotCrop | null, frame: Sides): SlotCrop => ({
+  ...(crop ?? { scale: 1 }),
+  aspect: "custom",
+  cropW: frame.width,
+  cropH: frame.height,
+});
+
+/** Where the picture begins in its frame, in pixels of the frame where it has a size, else in its own. */
+export function positionOf(
+  crop: SlotCrop,
+  { width, height }: Sides,
+  frame?: Sides,
+): { x: number; y: number } {
+  const seen = slotCropRect(width, height, crop);
+  if (!seen) return { x: 0, y: 0 };
+  const scale = frame ? frame.width / seen.sw : 1;
+  return { x: 0 - seen.sx * scale, y: 0 - seen.sy * scale };
 }
 
 export function withPosition(
   crop: SlotCrop,
   { width, height }: Sides,
   change: Partial<{ x: number; y: number }>,
+  frame?: Sides,
 ): SlotCrop {
   const seen = slotCropRect(width, height, crop);
   if (!seen) return crop;
-  const { x = -seen.sx, y = -seen.sy } = change;
-  return { ...crop, ...panFromSourceRect(width, height, seen.sw, seen.sh, -x, -y) };
+  const scale = frame ? frame.width / seen.sw : 1;
+  const left = change.x === undefined ? seen.sx : -change.x / scale;
+  const top = change.y === undefined ? seen.sy : -change.y / scale;
+  return { ...crop, ...panFromSourceRect(width, height, seen.sw, seen.sh, left, top) };
 }
 
 /** The crop of a picture that is turned once more. What was shown whole is so again. */

@@ -27,10 +27,18 @@ import {
 import { type SlotList, useSlotList } from "./slot-list";
 import { useSlotReorder } from "./slot-reorder";
 import { SlotRow } from "./slot-row";
+import { ArtboardCopyChip } from "./small-controls";
 
 /** The photos and films of a template, in the order in which it shows them. */
 export function TemplateImagesSection(props: { host: number; edited: EditedTemplate }) {
   const list = useSlotList(props.host, props.edited);
+  const next = () => list.slots().length;
+  const addLabel = () => {
+    const labels = list.labels();
+    if (labels.length) return next() < labels.length ? `Add ${labels[next()]}` : "Replace";
+    if (list.isSingle()) return next() ? "Replace" : "Add asset";
+    return "Add assets";
+  };
   const [isAdding, setAdding] = createSignal(false);
   let addButton!: HTMLButtonElement;
   const add = (assets: readonly AssetRecord[]) => {
@@ -39,7 +47,12 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
   };
   return (
     <PanelSection
-      title={list.isSingle() ? "Screen" : "Assets"}
+      title={list.isSingle() || list.labels().length ? "Screen" : "Assets"}
+      subtitle={
+        <Show when={list.isSingle() && list.shapeOf(0)}>
+          {(shape) => <ArtboardCopyChip artboard={shape()} />}
+        </Show>
+      }
       actions={
         <>
           <Show when={!list.isSingle()}>
@@ -62,15 +75,18 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
     >
       <MediaDrop onDrop={add}>
         <Button ref={addButton} variant="secondary" onClick={() => setAdding((is) => !is)}>
-          {list.isSingle() && list.slots().length ? "Replace" : "Add assets"}
+          {addLabel()}
         </Button>
+        <Show when={list.labels()[1] === "Cover" && next() === 1}>
+          <p class="text-muted-foreground">Cover: shows the {list.labels()[0]} picture</p>
+        </Show>
         <SlotRows list={list} />
       </MediaDrop>
       <ProjectAssetPickerPanel
         anchorRef={() => addButton}
         open={isAdding()}
         onClose={() => setAdding(false)}
-        multi={!list.isSingle()}
+        multi={!list.isSingle() && !list.labels().length}
         acceptsAsset={isPictureOrFilm}
         onSelect={(asset) => add([asset])}
         onCommit={add}
@@ -196,6 +212,7 @@ function SlotRows(props: { list: SlotList }) {
                 index={at()}
                 slot={list.slots()[at()]}
                 number={numberOf(at())}
+                label={list.labels()[at()]}
                 selected={list.selected().has(at())}
                 raised={reorder.isMoved(at())}
                 style={reorder.styleOf(at())}

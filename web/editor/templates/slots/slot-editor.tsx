@@ -32,6 +32,7 @@ import {
   CROP_ASPECTS,
   fitMode,
   fitScale,
+  lockCrop,
   positionOf,
   type Sides,
   turnCrop,
@@ -43,7 +44,7 @@ import {
 import { ReplaceMediaPicker } from "./images-section";
 import { closeSlotAdjustFor } from "./picked-slots";
 import { type SlotList, useSlotList } from "./slot-list";
-import { FieldHelpTip, ResetButton, SegmentButton } from "./small-controls";
+import { ArtboardCopyChip, FieldHelpTip, ResetButton, SegmentButton } from "./small-controls";
 
 /** Edits the picture or film in one slot. It stands in place of the template's settings. */
 export function SlotEditor(props: { host: number; edited: EditedTemplate; at: number }) {
@@ -81,7 +82,25 @@ export function SlotEditor(props: { host: number; edited: EditedTemplate; at: nu
                 {shown().name || "Untitled"}
               </span>
               <span class="text-muted-foreground">{editing.facts()}</span>
+              <Show when={editing.shape()}>
+                {(artboard) => <ArtboardCopyChip artboard={artboard()} label="Artboard" />}
+              </Show>
             </div>
+            <Show when={list.labels().length > 1 && list.slots().length > 1}>
+              <LabelledRow label="Screen" class="px-3 pb-2">
+                <SegmentedToggle
+                  label="Screen"
+                  items={() =>
+                    list
+                      .labels()
+                      .slice(0, list.slots().length)
+                      .map((label, value) => ({ label, value }))
+                  }
+                  value={() => props.at}
+                  onChange={list.open}
+                />
+              </LabelledRow>
+            </Show>
             <Controls editing={editing} />
             <ReplaceButton editing={editing} />
             <Dialog open={isLarge() && editing.frame() !== null} onOpenChange={setLarge}>
@@ -102,9 +121,11 @@ function createSlotEditing(
   const slot = () => list.slots()[props.at];
   const write = (change: Partial<Slot>) => list.change(props.at, change);
   const look = (): SlotLook => slot().look ?? {};
-  /** The crop, where it gives the picture a frame. */
+  const shape = () => list.shapeOf(props.at);
+  /** The crop, where the picture has a frame. */
   const frame = () => {
-    const { crop } = slot();
+    const [{ crop }, given] = [slot(), shape()];
+    if (given) return lockCrop(crop, given);
     return crop && cropAspectRatio(crop) !== null ? crop : null;
   };
   const sides = (): Sides => {
@@ -115,6 +136,7 @@ function createSlotEditing(
   return {
     asset,
     slot,
+    shape,
     frame,
     sides,
     seek,
@@ -133,7 +155,7 @@ function createSlotEditing(
       const { width, height } = asset();
       const count = list.slots().length;
       return [
-        count > 1 ? `Card ${props.at + 1} of ${count}` : "",
+        count > 1 && !list.labels().length ? `Card ${props.at + 1} of ${count}` : "",
         width && height ? `${width} × ${height}` : "",
       ]
         .filter(Boolean)
@@ -148,7 +170,11 @@ type SlotEditing = ReturnType<typeof createSlotEditing>;
 const WHOLE = { aspect: "original", scale: 1 };
 
 function Picture(props: { editing: SlotEditing; height: number; flush?: boolean }) {
-  const { asset, slot, frame, seek, write, dragStart, dragEnd } = props.editing;
+  const { asset, slot, shape, frame, seek, write, dragStart, dragEnd } = props.editing;
+  const chrome = () => {
+    const { cornerFrac = 0, cutout } = shape() ?? {};
+    return shape() && { cornerFrac, cutout };
+  };
   return (
     <CropGestures onBegin={dragStart} onEnd={dragEnd}>
       <MediaFillView
@@ -159,6 +185,7 @@ function Picture(props: { editing: SlotEditing; height: number; flush?: boolean 
         flush={props.flush}
         turns={slot().look?.turns}
         look={slot().look ?? undefined}
+        chrome={chrome()}
         gap={slot().look?.gap}
         tint={slot().tint?.color}
         trim={slot().trim ?? undefined}
@@ -183,53 +210,52 @@ function Controls(props: { editing: SlotEditing }) {
 }
 
 function CropSection(props: { editing: SlotEditing }) {
-  const { slot, frame, sides, write, setLook, turn, dragStart, dragEnd } = props.editing;
+  const { slot, shape, frame, sides, write, setLook, turn, dragStart, dragEnd } = props.editing;
   const isChanged = () => {
-    const crop = slot().crop;
-    return crop !== null && (crop.scale !== 1 || crop.panX !== undefined || crop.panY !== undefined);
+    const { crop } = slot();
+    if (shape() || !crop) return crop !== null;
+    return crop.scale !== 1 || crop.panX !== undefined || crop.panY !== undefined;
   };
+  const reset = () =>
+    write({ crop: shape() ? null : { ...slot().crop!, scale: 1, panX: undefined, panY: undefined } });
   const field = { autoSelect: true, limitEvents: true, skipEmpty: true, sliderEnabled: true } as const;
   return (
     <PanelSection
       title="Crop"
-      actions={
-        <ResetButton
-          label="Reset crop"
-          disabled={!isChanged()}
-          onReset={() => write({ crop: { ...slot().crop!, scale: 1, panX: undefined, panY: undefined } })}
-        />
-      }
+      actions={<ResetButton label="Reset crop" disabled={!isChanged()} onReset={reset} />}
     >
-      <LabelledRow label="Aspect">
-        <ChoiceSelect
-          label="Aspect"
-          choices={CROP_ASPECTS}
-          value={slot().crop?.aspect ?? "original"}
-          onChange={(aspect) => write({ crop: withAspect(slot().crop, aspect) })}
-        />
-      </LabelledRow>
-      <Show when={slot().crop?.aspect === "custom" && slot().crop}>
-        {(crop) => (
-          <LabelledRow label="Ratio">
-            <JoinedFields>
-              <For each={["cropW", "cropH"] as const}>
-                {(side) => (
-                  <NumberField
-                    {...field}
-                    aria-label={side === "cropW" ? "Ratio width" : "Ratio height"}
-                    icon={<Icon name={side === "cropW" ? "prop-width" : "prop-height"} />}
-                    min={1}
-                    step={1}
-                    value={crop()[side] ?? 1}
-                    onNumber={(value) =>
-                      write({ crop: { ...crop(), [side]: Math.max(1, Math.round(value)) } })
-                    }
-                  />
-                )}
-              </For>
-            </JoinedFields>
-          </LabelledRow>
-        )}
+      <Show when={!shape()}>
+        <LabelledRow label="Aspect">
+          <ChoiceSelect
+            label="Aspect"
+            choices={CROP_ASPECTS}
+            value={slot().crop?.aspect ?? "original"}
+            onChange={(aspect) => write({ crop: withAspect(slot().crop, aspect) })}
+          />
+        </LabelledRow>
+        <Show when={slot().crop?.aspect === "custom" && slot().crop}>
+          {(crop) => (
+            <LabelledRow label="Ratio">
+              <JoinedFields>
+                <For each={["cropW", "cropH"] as const}>
+                  {(side) => (
+                    <NumberField
+                      {...field}
+                      aria-label={side === "cropW" ? "Ratio width" : "Ratio height"}
+                      icon={<Icon name={side === "cropW" ? "prop-width" : "prop-height"} />}
+                      min={1}
+                      step={1}
+                      value={crop()[side] ?? 1}
+                      onNumber={(value) =>
+                        write({ crop: { ...crop(), [side]: Math.max(1, Math.round(value)) } })
+                      }
+                    />
+                  )}
+                </For>
+              </JoinedFields>
+            </LabelledRow>
+          )}
+        </Show>
       </Show>
       <Show when={frame()}>
         {(crop) => (
@@ -270,8 +296,10 @@ function CropSection(props: { editing: SlotEditing }) {
                       aria-label={`Position ${axis.toUpperCase()}`}
                       icon={<Icon name={axis === "x" ? "prop-x-position" : "prop-y-position"} />}
                       step={1}
-                      value={Math.round(positionOf(crop(), sides())[axis])}
-                      onNumber={(value) => write({ crop: withPosition(crop(), sides(), { [axis]: value }) })}
+                      value={Math.round(positionOf(crop(), sides(), shape())[axis])}
+                      onNumber={(value) =>
+                        write({ crop: withPosition(crop(), sides(), { [axis]: value }, shape()) })
+                      }
                     />
                   )}
                 </For>
@@ -279,8 +307,8 @@ function CropSection(props: { editing: SlotEditing }) {
             </LabelledRow>
             <ColorField
               label="Background"
-              value={slot().look?.gap ?? "#ffffff"}
-              name={slot().look?.gap ? undefined : "None"}
+              value={slot().look?.gap ?? (shape() ? "#000000" : "#ffffff")}
+              name={slot().look?.gap || shape() ? undefined : "None"}
               onChange={(gap) => setLook({ gap })}
               onDragStart={dragStart}
               onDragEnd={dragEnd}
@@ -498,7 +526,7 @@ const PLAYER_PX = 64;
 
 /** The same picture as large as the window allows, with its settings beside it. */
 function LargeView(props: { editing: SlotEditing; onClose: () => void }) {
-  const { asset, frame, sides, write } = props.editing;
+  const { asset, shape, frame, sides, write } = props.editing;
   const [room, setRoom] = createSignal(window.innerHeight);
   const follow = () => setRoom(window.innerHeight);
   window.addEventListener("resize", follow);
@@ -511,10 +539,10 @@ function LargeView(props: { editing: SlotEditing; onClose: () => void }) {
     if (!step || !crop || isTyping) return;
     event.preventDefault();
     event.stopPropagation();
-    const { x, y } = positionOf(crop, sides());
+    const { x, y } = positionOf(crop, sides(), shape());
     const by = event.shiftKey ? 10 : 1;
     const next = { x: Math.round(x) + by * (step.x ?? 0), y: Math.round(y) + by * (step.y ?? 0) };
-    write({ crop: withPosition(crop, sides(), next) });
+    write({ crop: withPosition(crop, sides(), next, shape()) });
   };
   return (
     <DialogContent

@@ -40,6 +40,8 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     selected,
     select,
     isSingle: () => room() === 1,
+    labels: (): readonly string[] => family()?.slotLabels?.(edited.params()) ?? [],
+    shapeOf: (at: number) => family()?.slotShape?.(edited.params(), at) ?? undefined,
     loopSec: () => family()?.loopSec(edited.params()) ?? 0,
     /** The rows that an action on this one is about: the selection where it belongs to it. */
     rowsWith: (at: number): readonly number[] =>

@@ -23,6 +23,8 @@ export function SlotRow(props: {
   slot: Slot;
   /** Its number on the canvas; undefined where there is only one slot. */
   number: JSX.Element;
+  /** What the slot is called. */
+  label?: string;
   selected: boolean;
   /** It is being dragged. */
   raised: boolean;
@@ -88,7 +90,12 @@ export function SlotRow(props: {
           <Icon name="sliders-vertical" />
         </span>
       </button>
-      <span class={cn("min-w-0 flex-1 truncate", props.slot.hidden && "opacity-50")}>{name()}</span>
+      <span class={cn("min-w-0 flex-1 truncate", props.slot.hidden && "opacity-50")}>
+        <Show when={props.label}>
+          <span class="mr-2 text-muted-foreground">{props.label}</span>
+        </Show>
+        {name()}
+      </span>
       <Show when={leavesFrozen(props.slot.trim, props.loopSec)}>
         <TooltipIconButton
           icon="alert-warning"

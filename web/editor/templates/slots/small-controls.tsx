@@ -1,5 +1,5 @@
 import { Icon, type IconName } from "@ui/icons";
-import { cn, Tooltip, TooltipContent, TooltipIconButton, TooltipTrigger } from "@ui/kit";
+import { cn, Tooltip, TooltipContent, TooltipIconButton, TooltipTrigger, toast } from "@ui/kit";
 
 /** Takes back what a section of a panel sets. It stands in the section's title. */
 export const ResetButton = (props: { label: string; disabled: boolean; onReset: () => void }) => (
@@ -49,3 +49,32 @@ export const SegmentButton = (props: {
     <TooltipContent>{props.label}</TooltipContent>
   </Tooltip>
 );
+
+/** The size of a picture that fits a screen exactly. It can be copied into a design tool as an empty board. */
+export function ArtboardCopyChip(props: { artboard: { width: number; height: number }; label?: string }) {
+  const size = () => `${Math.round(props.artboard.width)} × ${Math.round(props.artboard.height)}`;
+  const copy = async () => {
+    const { width, height } = props.artboard;
+    const box = `width="${width}" height="${height}"`;
+    try {
+      await navigator.clipboard.writeText(
+        `<svg xmlns="http://www.w3.org/2000/svg" ${box} viewBox="0 0 ${width} ${height}"><rect ${box} fill="#ffffff"/></svg>`,
+      );
+      toast.success("Artboard copied");
+    } catch {
+      toast.error("Couldn’t copy the artboard");
+    }
+  };
+  return (
+    <span class="flex items-center gap-1 font-normal text-muted-foreground text-xs">
+      {props.label}
+      <span class="whitespace-nowrap">{size()}</span>
+      <TooltipIconButton
+        icon="copy"
+        label={`Copy ${size()} artboard as SVG`}
+        class="-my-1"
+        onClick={() => void copy()}
+      />
+    </span>
+  );
+}
