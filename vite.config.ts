@@ -3,6 +3,7 @@ import { defineConfig } from "vite";
 import solid from "vite-plugin-solid";
 import { SERVICE_PATH } from "./packages/integration/src/contracts/service";
 import { contentPolicy } from "./scripts/content-policy.mjs";
+import { madeAssets } from "./scripts/made-assets.mjs";
 import { isolationHeaders, roomAliases } from "./vite.shared.mjs";
 
 const PURE_MODULES = /\/web\/ui\/(kit|icons|controls)\/.*\.tsx?$|\/node_modules\/(@kobalte|@corvu)\//;
@@ -11,7 +12,7 @@ export default defineConfig({
   root: "web/app",
   publicDir: "public",
   resolve: { alias: roomAliases },
-  plugins: [solid(), tailwindcss(), contentPolicy()],
+  plugins: [solid(), tailwindcss(), contentPolicy(), madeAssets()],
   cacheDir: process.env.VELK_CACHE ?? "../../node_modules/.vite",
   server: {
     // The performance panel names the functions that take most time.

@@ -5,6 +5,7 @@ import { defineConfig } from "vitest/config";
 import { fixtureAddress } from "./e2e/fixtures.mjs";
 import { serviceAddress } from "./e2e/service.mjs";
 import { browserArguments, findChromium } from "./scripts/chromium.mjs";
+import { madeAssets } from "./scripts/made-assets.mjs";
 import { isolationHeaders, roomAliases } from "./vite.shared.mjs";
 
 const shared = {
@@ -38,7 +39,7 @@ export default defineConfig({
       },
       {
         ...shared,
-        plugins: [solid(), tailwindcss()],
+        plugins: [solid(), tailwindcss(), madeAssets()],
         // Found only when something first loads them: finding one late reloads the page.
         optimizeDeps: {
           include: [

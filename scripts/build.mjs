@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { prepareDatabase } from "./database.mjs";
+import { prepareAssets } from "./made-assets.mjs";
 import { preparePackages } from "./prepare.mjs";
 import { packageProgram, projectFolder, run } from "./run.mjs";
 
@@ -11,6 +12,7 @@ const SOURCES = [
   "packages",
   "src",
   "services",
+  "tools",
   "package-lock.json",
   "vite.config.ts",
   "vite.desktop.config.ts",
@@ -49,8 +51,9 @@ export async function build() {
   const sha = code === 0 ? output.trim() : "unknown";
   const time = new Date().toISOString();
   const env = { NODE_ENV: "production", VITE_BUILD_COMMIT: sha, VITE_BUILD_TIME: time };
-  const [, ...results] = await Promise.all([
+  const [, , ...results] = await Promise.all([
     prepareDatabase(),
+    prepareAssets(),
     ...builds.map((args) => run(packageProgram("vite"), args, { quiet: true, env })),
   ]);
   for (const { code, output } of results) {

@@ -121,7 +121,7 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
   const choices = () => props.control.options(props.edited.params());
   const value = () => read?.(props.edited.params()) ?? String(props.edited.params()[key] ?? "");
   const choose = (next: string) => {
-    if (next !== value()) props.edited.set(write?.(next) ?? { [key]: next });
+    if (next !== value()) props.edited.set(write?.(next, props.edited.params()) ?? { [key]: next });
   };
   const isList = () => {
     if (display) return display === "select";

@@ -61,4 +61,5 @@ export const COLLECTIONS: readonly Collection[] = [
     families: ["pile01", "scrapbook01", "magazine01", "magazine03", "drop01"],
     poster: "scrapbook-01",
   },
+  { id: "devices", name: "Devices", families: ["mockup01"], poster: "iphone-17-pro-03" },
 ];

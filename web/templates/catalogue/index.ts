@@ -23,7 +23,7 @@ function listAll(): CatalogueEntry[] {
     family.slugs.map((slug) => {
       const key = keys.has(slug) ? `${family.id}/${slug}` : slug;
       keys.add(key);
-      return { key, slug, name: presetName(family.label, slug), family };
+      return { key, slug, name: family.nameOf?.(slug) ?? presetName(family.label, slug), family };
     }),
   );
 }

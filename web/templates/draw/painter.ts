@@ -7,6 +7,10 @@ import type { Context2D } from "./shadow";
 export interface PainterHost {
   /** Films and stills wait for what a painter needs; the canvas shows what there is. */
   mode: "realtime" | "offline";
+  /** Of a film. Without it single pictures are wanted. */
+  frameRate?: number;
+  /** A quick look is enough: somebody leafs through templates. */
+  isDraft?: boolean;
   /** Asks for the frame anew, because something has arrived that it shows. */
   repaint(): void;
   /** The layers that stand among the cards of a scene in space, as large as the frame; null when there are none. */

@@ -12,7 +12,7 @@ export interface ParamKey {
   easing: string;
 }
 
-const isParamKey = (value: unknown): value is ParamKey => {
+export const isParamKey = (value: unknown): value is ParamKey => {
   const { time, value: amount } = (value ?? {}) as ParamKey;
   return Number.isFinite(time) && Number.isFinite(amount);
 };

@@ -49,7 +49,7 @@ export interface LayerOptions extends PlaceOptions {
   trim?: { start: number; end: number };
 }
 
-type Preset = Pick<TemplatePreset, "slug" | "name" | "params">;
+type Preset = Pick<TemplatePreset, "slug" | "name" | "params" | "frame">;
 
 /** Stores the program of a new template; answers what gives it to the entity that it belongs to. */
 async function writeNew(
@@ -98,7 +98,7 @@ export async function placeTemplate(
   world: EditorWorld,
   family: TemplateFamily,
   preset: Preset,
-  { images, size = DEFAULT_TEMPLATE_SIZE, position }: PlaceOptions = {},
+  { images, size = preset.frame ?? DEFAULT_TEMPLATE_SIZE, position }: PlaceOptions = {},
 ): Promise<number> {
   const mount = await writeNew(world, family, preset, { ...size, images, host: "scene" });
   const { Color, Constraint, MountPath, Trim } = world.components;

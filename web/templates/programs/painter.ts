@@ -84,6 +84,7 @@ export function createTemplatePainter(
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
   const painter = openFamily(family, {
     mode: world.mode === "realtime" ? "realtime" : "offline",
+    frameRate: world.velkStill ? undefined : world.frameRate,
     repaint: notePictureChange,
     amongCards: amongCards(world, layer),
   });

@@ -1,4 +1,5 @@
 import type { TemplateHostKind, TemplateParams } from "@engine/world/templates";
+import { FAMILIES } from "../registry/families";
 import { visibleSlotImages } from "../slots/edits";
 
 /**
@@ -27,8 +28,13 @@ const literal = (value: unknown) =>
     .replace(/\u2028/g, "\\u2028")
     .replace(/\u2029/g, "\\u2029");
 
+/** The parameters as a family stores them. */
+const packed = ({ template, params }: StoredTemplate): TemplateParams =>
+  FAMILIES.get(template)?.stored?.write(params) ?? params;
+
 export function writeTemplateHeader({ host, ...template }: StoredTemplate): string {
-  const { template: family, name, params, images, width, height } = template;
+  const { template: family, name, images, width, height } = template;
+  const params = packed({ host, ...template });
   const hosted = host === "layer" ? { host } : {};
   return PREFIX + literal({ template: family, name, params, images, width, height, ...hosted, v: VERSION });
 }
@@ -55,7 +61,7 @@ export function writeTemplateProgram(stored: StoredTemplate, options: ProgramOpt
     `const FAMILY = ${literal(template)};`,
     `const KEY = ${literal(key)};`,
     `const NAME = ${literal(name)};`,
-    `const BAKED = ${literal(params)};`,
+    `const BAKED = ${literal(packed(stored))};`,
     `const IMAGES = ${literal(visibleSlotImages(images, params))};`,
     `const W = ${width};`,
     `const H = ${height};`,
@@ -97,7 +103,7 @@ export function readStored(header: unknown): StoredTemplate | null {
   return {
     template,
     name: typeof name === "string" ? name : "",
-    params,
+    params: FAMILIES.get(template)?.stored?.read(params) ?? params,
     // An entry of another kind is an empty slot; those after it keep their places.
     images: Array.isArray(images) ? images.map((image) => (typeof image === "string" ? image : "")) : [],
     width,

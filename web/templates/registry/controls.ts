@@ -50,7 +50,7 @@ export interface OptionsControl extends ControlBase {
   /** The choice shown, where it is more than the parameter itself. */
   read?: (params: TemplateParams) => string;
   /** All that a choice sets, where it is more than the parameter itself. */
-  write?: (value: string) => TemplateParams;
+  write?: (value: string, params: TemplateParams) => TemplateParams;
 }
 
 export interface ToggleControl extends ControlBase {

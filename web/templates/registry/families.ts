@@ -11,6 +11,7 @@ import { globe01 } from "../families/globe01/family";
 import { grid01 } from "../families/grid01/family";
 import { magazine03 } from "../families/magazine03/family";
 import { marquee01 } from "../families/marquee01/family";
+import { mockup01 } from "../families/mockup01/family";
 import { mosaic01 } from "../families/mosaic01/family";
 import { orbit01 } from "../families/orbit01/family";
 import { parallax01 } from "../families/parallax01/family";
@@ -59,6 +60,7 @@ const LISTED: readonly TemplateFamily[] = [
   scaleup01,
   spin01,
   mosaic01,
+  mockup01,
   parallax01,
   dynamic01,
 ];

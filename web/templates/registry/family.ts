@@ -13,6 +13,8 @@ export interface TemplatePreset {
   thumbDur: number;
   /** All parameters of the family. */
   params: TemplateParams;
+  /** The size of its frame, where it isn't that of most. */
+  frame?: { width: number; height: number };
 }
 
 /** The screen, page or window that a picture stands in. */
@@ -33,6 +35,8 @@ export interface TemplateFamily {
   defaults: TemplateParams;
   /** Of its presets, in their order. */
   slugs: readonly string[];
+  /** What a preset is called; without it by the family's label and its number. */
+  nameOf?(slug: string): string;
   loopSec(params: TemplateParams): number;
   load(): Promise<FamilyContents>;
   /** It is a scene in space; layers may stand among its cards where it has a middle. */
@@ -43,6 +47,9 @@ export interface TemplateFamily {
   slotLabels?(params: TemplateParams): readonly string[];
   /** The shape that a slot gives to its picture; without one the person chooses. */
   slotShape?(params: TemplateParams, slot: number): SlotShape | null;
+
+  /** How its parameters are stored, where that isn't how they are used. Reading leaves used ones as they are. */
+  stored?: { read(params: TemplateParams): TemplateParams; write(params: TemplateParams): TemplateParams };
 }
 
 interface SharedContents {

@@ -28,13 +28,19 @@ async function dropTemplate(world: EditorWorld, key: string, { point, scene }: D
   const preset = await loadPreset(entry);
   if (scene === null) {
     const isFirst = !hasEntities(world);
-    const { size, position } = centredBox(DEFAULT_TEMPLATE_SIZE, point);
+    const { size, position } = centredBox(preset.frame ?? DEFAULT_TEMPLATE_SIZE, point);
     const frame = await placeTemplate(world, family, preset, { size, position });
     if (isFirst) zoomToFitFrame(world, frame);
     return;
   }
   const inFrame = parentToLocalPoint(world, scene, point.x, point.y);
-  await addTemplateLayer(world, scene, family, preset, centredBox(DEFAULT_TEMPLATE_SIZE, inFrame));
+  await addTemplateLayer(
+    world,
+    scene,
+    family,
+    preset,
+    centredBox(preset.frame ?? DEFAULT_TEMPLATE_SIZE, inFrame),
+  );
 }
 
 const explain = (error: unknown) => notices.error("Couldn’t place the template", notices.explain(error));

@@ -36,7 +36,7 @@ export async function openPreview(
     entry.family.load(),
     loadSamples(),
   ]);
-  const painter = openFamily(family, { mode, repaint: () => {} });
+  const painter = openFamily(family, { mode, repaint: () => {}, isDraft: true });
   const count = Math.min(
     photos.length * 4,
     Number(family.placeholders?.(params) ?? params.count) || DEFAULT_COUNT,

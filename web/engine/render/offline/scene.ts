@@ -79,6 +79,7 @@ export class OfflineScene {
     this.context = canvas.getContext("2d", this.contextSettings)!;
     this.contexts.push(this.context);
     const world = createOfflineWorld(source, options.audio, { mode, frameRate });
+    world.velkStill = options.still;
     this.world = world;
     this.drawOn(this.context);
 

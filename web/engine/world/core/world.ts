@@ -79,6 +79,8 @@ export interface EditorWorld {
   mode: "realtime" | "offline-video" | "offline-audio";
   /** Of an offline world: whether its frame begins anew after its end where the person watches it. */
   velkLoops?: boolean;
+  /** Of an offline world: single pictures are wanted, not a film. */
+  velkStill?: boolean;
   /** World units to CSS pixels of the canvas. */
   camera: Affine;
   /** 0xRRGGBB */

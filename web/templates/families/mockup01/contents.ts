@@ -1,0 +1,208 @@
+import type { TemplateParams } from "@engine/world/templates";
+import {
+  type Control,
+  type ControlSection,
+  formatDegrees,
+  formatFixed2,
+  formatMultiplier,
+  formatPercentTenths,
+  type OptionsControl,
+  options,
+  type SliderControl,
+  slider,
+  toggle,
+} from "../../registry/controls";
+import { poseOf } from "../../scenes/rigs/pose";
+import {
+  DEFAULT_STAND_HEIGHT_MM,
+  DEVICE_RIGS,
+  MAX_STAND_HEIGHT_MM,
+  mockupRigOf,
+} from "../../scenes/rigs/rigs";
+import { fieldOfViewOf, focalLengthOf, keepDistance } from "./lens";
+import { switchDevice } from "./switch-device";
+
+export { openDevice as open } from "../../scenes/devices";
+export { presets } from "./presets";
+
+/** Nothing stands in for a picture: a screen without one is plain. */
+export const placeholders = () => 1;
+
+type Condition = (params: TemplateParams) => boolean;
+const when = <C extends Control>(condition: Condition, control: C): C => ({ ...control, when: condition });
+
+const isCard: Condition = (params) => !mockupRigOf(params).model;
+const isAluminium: Condition = (params) => isCard(params) && params.cardMaterial !== "flat";
+const isModel: Condition = (params) => !isCard(params);
+const isFloating: Condition = ({ surface }) => surface !== "desk";
+const folds: Condition = (params) => mockupRigOf(params).lid?.folds === true;
+
+const device: OptionsControl = {
+  kind: "options",
+  key: "device",
+  label: "Model",
+  display: "select",
+  // Cards that are drawn screens have presets of their own.
+  options: () => DEVICE_RIGS.filter(({ chrome }) => !chrome).map(({ key, label }) => ({ value: key, label })),
+  write: (key, params) => switchDevice(params, key),
+};
+
+const finish: OptionsControl = {
+  kind: "options",
+  key: "bodyColor",
+  label: "Finish",
+  display: "select",
+  options: (params) => {
+    const { finishes } = mockupRigOf(params);
+    const known = finishes.map(({ key, label }) => ({ value: key, label }));
+    return finishOf(params) ? known : [{ value: "", label: "Custom" }, ...known];
+  },
+  read: (params) => finishOf(params)?.key ?? "",
+  write: (key, params) => {
+    const chosen = mockupRigOf(params).finishes.find((one) => one.key === key);
+    return chosen ? { bodyColor: chosen.hex } : {};
+  },
+};
+const finishOf = (params: TemplateParams) =>
+  mockupRigOf(params).finishes.find(({ hex }) => hex === String(params.bodyColor).toLowerCase());
+
+/** Settings of the pose: keyframes move the device and the camera. */
+const pose = (
+  key: string,
+  label: string,
+  min: number,
+  max: number,
+  step: number,
+  format: SliderControl["format"],
+): SliderControl => ({ ...slider(key, label, min, max, step, format), keyframe: true });
+
+const millimetres = (value: number) => `${Math.round(value * 2) / 2} mm`;
+
+const lens: SliderControl = {
+  ...pose(
+    "fov",
+    "Lens",
+    fieldOfViewOf(400),
+    fieldOfViewOf(24),
+    0.01,
+    (fov) => `${Math.round(focalLengthOf(fov))} mm`,
+  ),
+  write: (fov, params) => ({ fov, posZ: keepDistance(poseOf(params), fov) }),
+};
+
+const lid = (maxDeg: number, minDeg: number, label: string): SliderControl =>
+  pose("lidAngle", label, minDeg, maxDeg, 1, formatDegrees);
+const lids = DEVICE_RIGS.flatMap(({ key, lid: spec }) =>
+  spec
+    ? when((params) => mockupRigOf(params).key === key, {
+        ...lid(spec.maxDeg, spec.minDeg, spec.label),
+        fallback: spec.openDeg,
+      })
+    : [],
+);
+
+export const controls: readonly ControlSection[] = [
+  {
+    title: "Device",
+    tab: "composition",
+    controls: [
+      device,
+      finish,
+      when(
+        isModel,
+        options(
+          "surface",
+          "Surface",
+          [
+            ["float", "Floating"],
+            ["desk", "Desk"],
+          ],
+          "float",
+        ),
+      ),
+      when((params) => !mockupRigOf(params).hasFixedFinishes, {
+        kind: "color",
+        key: "bodyColor",
+        label: "Colour",
+      }),
+      when(
+        (params) => mockupRigOf(params).supportsPortrait === true,
+        options(
+          "orientation",
+          "Orientation",
+          [
+            ["landscape", "Landscape"],
+            ["portrait", "Portrait"],
+          ],
+          "landscape",
+        ),
+      ),
+      when(
+        isCard,
+        options("cardMaterial", "Material", [
+          ["aluminium", "Aluminium"],
+          ["flat", "Flat"],
+        ]),
+      ),
+      when(isCard, slider("cardCorner", "Corners", 0, 12, 0.5, formatPercentTenths)),
+      when(isAluminium, slider("cardThickness", "Thickness", 0.4, 10, 0.1, formatPercentTenths)),
+      slider("exposure", "Exposure", 0.1, 2, 0.05, formatMultiplier),
+    ],
+  },
+  {
+    title: "Transform",
+    tab: "composition",
+    controls: [
+      when(isFloating, pose("tiltX", "X Rotation", -720, 720, 1, formatDegrees)),
+      pose("tiltY", "Y Rotation", -720, 720, 1, formatDegrees),
+      when(isFloating, pose("tiltZ", "Z Rotation", -180, 180, 1, formatDegrees)),
+      pose("posX", "X Position", -5, 5, 0.01, formatFixed2),
+      pose("posY", "Y Position", -5, 5, 0.01, formatFixed2),
+      pose("posZ", "Z Position", -150, 10, 0.001, (value) => value.toFixed(3)),
+      lens,
+      ...lids,
+      when((params) => mockupRigOf(params).hasStand === true, {
+        ...pose("standHeight", "Height", 0, MAX_STAND_HEIGHT_MM, 0.5, millimetres),
+        fallback: DEFAULT_STAND_HEIGHT_MM,
+      }),
+      when(folds, {
+        ...options(
+          "foldOpening",
+          "Opening",
+          [
+            ["centred", "Centred"],
+            ["symmetric", "Both halves"],
+            ["single", "One half"],
+          ],
+          "centred",
+        ),
+        write: (way: string) => ({ foldOpening: way === "centred" ? undefined : way }),
+      }),
+      when(folds, { ...toggle("foldBlur", "Fold blur"), read: ({ foldBlur }) => foldBlur !== false }),
+    ],
+  },
+  {
+    title: "Light",
+    tab: "composition",
+    controls: [
+      slider("studioTemp", "Temp", 3000, 10_000, 100, (kelvin) => `${Math.round(kelvin)} K`, 6500),
+      when(
+        (params) => mockupRigOf(params).key === "macbook14",
+        slider("studioKeyLight", "Key light", 0, 1, 0.01, (share) => `${Math.round(share * 100)}%`, 0),
+      ),
+    ],
+  },
+  {
+    title: "Screen",
+    tab: "composition",
+    controls: [
+      { ...pose("screenBright", "Brightness", 0, 1.6, 0.05, formatFixed2), fallback: 1 },
+      when(folds, { ...pose("coverBright", "Cover brightness", 0, 1.6, 0.05, formatFixed2), fallback: 1 }),
+    ],
+  },
+  {
+    title: "Timing",
+    tab: "animation",
+    controls: [slider("duration", "Duration", 0.5, 20, 0.5, (seconds) => `${seconds.toFixed(1)}s`)],
+  },
+];

@@ -1,0 +1,73 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { numberedSlugs, type SlotShape, type TemplateFamily } from "../../registry/family";
+import { DEFAULT_POSE } from "../../scenes/rigs/pose";
+import { DEVICE_RIGS, mockupRigOf } from "../../scenes/rigs/rigs";
+import { readStoredPose, writeStoredPose } from "../../scenes/rigs/stored-pose";
+
+const UNIVERSAL = DEVICE_RIGS.find(({ key }) => key === "universal")!;
+
+const DEFAULTS = {
+  ...DEFAULT_POSE,
+  device: "universal",
+  bodyColor: UNIVERSAL.finishes[0].hex,
+  exposure: 0.75,
+  easing: { h1x: 0.86, h1y: 0.14, h2x: 0.14, h2y: 0.86 },
+  envMode: "studiorig",
+  rigHdr: 0.22,
+  envIntensity: 0.3,
+  bgColor: "#000000",
+  ao: true,
+  aoIntensity: 1.3,
+  statusBarBgColor: "#000000",
+  duration: 6,
+  cardCorner: UNIVERSAL.screenCornerFrac * 100,
+  cardThickness: 3.5,
+  cardMaterial: "aluminium",
+};
+
+/** Where a camera lies in the screen. */
+const CUTOUTS: Record<string, SlotShape["cutout"]> = {
+  iphone17pro: { kind: "island", wFrac: 20.794 / 66.5, hFrac: 6.054 / 144.68, yFrac: 2.311 / 144.68 },
+  iphone18pro: { kind: "island", wFrac: 0.233, hFrac: 0.0409, yFrac: 0.0166 },
+  macbook14: { kind: "notch", wFrac: 180 / 1512, hFrac: 32 / 982, yFrac: 0 },
+};
+
+/** What presets are called, and how many there are. */
+const SERIES = [
+  ["iphone-17-pro", "iPhone 17 Pro", 20],
+  ["iphone-18-pro", "iPhone 18 Pro", 20],
+  ["iphone-duo", "iPhone Duo", 48],
+  ["macbook-pro-14", 'MacBook Pro 14"', 8],
+  ["ipad-pro", "iPad Pro", 9],
+  ["pro-display-xdr", "Pro Display XDR", 9],
+  ["universal", "Universal", 9],
+] as const;
+
+const COVER_SHAPE = { width: 1398, height: 2034, cornerFrac: 0.08 };
+
+/** The screen that a picture is shown on. A plain card takes the shape of its picture. */
+function screenShape(params: TemplateParams, slot: number): SlotShape | null {
+  const { key, lid, screenRes, screenCornerFrac, supportsPortrait } = mockupRigOf(params);
+  if (!screenRes) return null;
+  if (lid?.folds && slot === 1) return COVER_SHAPE;
+  const { w, h } = screenRes;
+  if (supportsPortrait && params.orientation === "portrait") {
+    return { width: h, height: w, cornerFrac: (screenCornerFrac * w) / h };
+  }
+  return { width: w, height: h, cornerFrac: screenCornerFrac, cutout: CUTOUTS[key] };
+}
+
+/** Devices with pictures on their screens. */
+export const mockup01: TemplateFamily = {
+  id: "mockup01",
+  label: "Mockups",
+  defaults: DEFAULTS,
+  slugs: SERIES.flatMap(([name, , count]) => numberedSlugs(name, count)),
+  nameOf: (slug) => `${SERIES.find(([name]) => slug.startsWith(name))![1]} ${slug.slice(-2)}`,
+  loopSec: ({ duration }) => (typeof duration === "number" ? Math.max(0.1, duration) : 6),
+  slots: (params) => (mockupRigOf(params).lid?.folds ? 2 : 1),
+  slotLabels: (params) => (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
+  slotShape: screenShape,
+  stored: { read: readStoredPose, write: writeStoredPose },
+  load: () => import("./contents"),
+};

@@ -1,0 +1,128 @@
+import type { TemplateParams } from "@engine/world/templates";
+import type { TemplatePreset } from "../../registry/family";
+import { IPAD_PRO_PRESETS, IPHONE_17_PRO_PRESETS } from "./studio-presets";
+import { EASE_FOLD, EASE_STANDARD, EASE_SWAY, keysAt, type Motion, move, type Tracks } from "./tracks";
+
+/** Presets of the phone that folds. Their light, and what they don't say themselves, is the tablet's. */
+
+const STAR_WHITE = "#f7f6f5";
+const NIGHT_SKY = "#394452";
+/** How long it takes to open. */
+const OPENING = 1.6;
+
+const [TABLET] = IPAD_PRO_PRESETS;
+const paramsOf = (presets: readonly TemplatePreset[], slug: string): TemplateParams =>
+  presets.find((preset) => preset.slug === slug)!.params;
+
+const overlaid = (duration: number, motions: Record<string, Motion>): TemplateParams => ({
+  ...TABLET.params,
+  duration,
+  tracks: {
+    ...(TABLET.params.tracks as Tracks),
+    ...Object.fromEntries(
+      Object.entries(motions).map(([field, motion]) => [
+        field,
+        typeof motion === "number" ? [{ time: 0, value: motion, easing: "" }] : motion(duration),
+      ]),
+    ),
+  },
+});
+
+const OPEN_ONCE = overlaid(7, {
+  lidAngle: keysAt([0, OPENING, 2 * OPENING], "", EASE_FOLD)(0, 0, 180),
+  tiltX: move(-6, -12, undefined, EASE_SWAY),
+  tiltY: move(-38, 18, undefined, EASE_SWAY),
+  posZ: keysAt([0, OPENING, 2 * OPENING + 0.4, 7], "cubicBezier(0.4,0,0.2,1)", EASE_FOLD, EASE_STANDARD)(
+    -0.55,
+    -0.62,
+    -1.42,
+    -1.38,
+  ),
+  envRotation: move(-30, 55),
+});
+const OPEN_SPINNING = overlaid(8, {
+  lidAngle: keysAt([0, 3.1, 3.1 + OPENING], "", EASE_FOLD)(0, 0, 180),
+  tiltX: keysAt([0, 2.9, 8], EASE_SWAY, EASE_STANDARD)(-10, -6, -11),
+  tiltY: keysAt([0, 2.9, 8], EASE_SWAY, EASE_STANDARD)(155, 338, 378),
+  posZ: keysAt([0, 3.1, 3.1 + OPENING + 0.4, 8], EASE_SWAY, EASE_FOLD, EASE_STANDARD)(
+    -0.6,
+    -0.6,
+    -1.42,
+    -1.38,
+  ),
+  envRotation: move(-40, 60),
+});
+const sway = keysAt([0, 4, 8], EASE_SWAY, EASE_SWAY);
+const folding = keysAt([0, 1.4, 1.4 + OPENING, 5.4, 5.4 + OPENING], "", EASE_FOLD, "", EASE_FOLD);
+const CLOSE_AND_REOPEN = overlaid(8, {
+  lidAngle: folding(180, 180, 0, 0, 180),
+  tiltX: sway(-10, -6, -10),
+  tiltY: sway(22, -18, 22),
+  posZ: folding(-1.42, -1.42, -0.62, -0.62, -1.42),
+  envRotation: sway(10, 70, 10),
+});
+const TURNING = overlaid(10, { tiltX: move(-12, -8), tiltY: move(160, 20), envRotation: move(-39, 60) });
+
+const SHOWN: readonly (readonly [TemplateParams, string])[] = [
+  [OPEN_ONCE, STAR_WHITE],
+  [OPEN_SPINNING, NIGHT_SKY],
+  [CLOSE_AND_REOPEN, STAR_WHITE],
+  [TURNING, STAR_WHITE],
+  [TABLET.params, STAR_WHITE],
+  [paramsOf(IPHONE_17_PRO_PRESETS, "iphone-17-pro-03"), STAR_WHITE],
+  [paramsOf(IPAD_PRO_PRESETS, "ipad-pro-08"), STAR_WHITE],
+  [paramsOf(IPAD_PRO_PRESETS, "ipad-pro-04"), STAR_WHITE],
+];
+
+/** How it opens: degrees at moments of a loop of eight seconds, and how far away it then stands. */
+const OPENINGS: readonly { angles: Motion; depth: Motion; isOneSided?: boolean }[] = [
+  {
+    angles: keysAt([0, 1.2, 2.8, 6, 7.6], "", EASE_FOLD, "", EASE_FOLD)(0, 0, 180, 180, 0),
+    depth: keysAt([0, 1.2, 3.2, 6, 7.6], "", EASE_FOLD, "", EASE_FOLD)(-0.55, -0.55, -1.4, -1.4, -0.55),
+  },
+  {
+    angles: keysAt([0, 1.2, 2.8, 6, 7.6], "", EASE_FOLD, "", EASE_FOLD)(0, 0, 180, 180, 0),
+    depth: keysAt([0, 1.2, 3.2, 6, 7.6], "", EASE_FOLD, "", EASE_FOLD)(-0.55, -0.55, -1.4, -1.4, -0.55),
+    isOneSided: true,
+  },
+  {
+    angles: keysAt([0, 2, 4, 6, 8], EASE_SWAY, EASE_SWAY, EASE_SWAY, EASE_SWAY)(180, 110, 180, 110, 180),
+    depth: -1.4,
+  },
+  { angles: 115, depth: -1.2 },
+  { angles: 180, depth: -1.4 },
+];
+/** How it turns meanwhile, ending as it began. */
+const SWAYS: readonly Record<string, Motion>[] = [
+  { tiltX: sway(-10, -6, -10), tiltY: sway(24, -20, 24) },
+  { tiltX: sway(-24, -8, -24), tiltY: sway(-28, 12, -28) },
+  { tiltX: sway(6, -14, 6), tiltY: sway(32, 4, 32) },
+  { tiltX: -8, tiltY: move(0, 360, undefined, "") },
+  { tiltX: sway(-30, 0, -30), tiltY: sway(0, 0, 0) },
+  { tiltX: sway(-12, -12, -12), tiltY: sway(160, 205, 160) },
+  { tiltX: sway(-18, -6, -18), tiltY: sway(-16, -40, -16), tiltZ: sway(-8, 6, -8) },
+  { tiltX: sway(-4, -16, -4), tiltY: sway(14, 38, 14), posY: sway(-0.06, 0.06, -0.06) },
+];
+
+const studioMoves = SWAYS.flatMap((turning) =>
+  OPENINGS.map(({ angles, depth, isOneSided }) => {
+    const params = overlaid(8, { envRotation: 0, envTilt: 0, ...turning, lidAngle: angles, posZ: depth });
+    const opening = isOneSided ? { foldOpening: "single" } : {};
+    return { ...params, ...opening, render: "studio", bodyColor: "#e3e4e5" };
+  }),
+);
+
+export function foldingPresets(): TemplatePreset[] {
+  const all = [...SHOWN.map(([params, bodyColor]) => ({ ...params, bodyColor })), ...studioMoves];
+  return all.map((source, index) => {
+    const { orientation: _upright, statusBar: _bar, ...params } = source as TemplateParams;
+    const number = String(index + 1).padStart(2, "0");
+    return {
+      slug: `iphone-duo-${number}`,
+      name: `iPhone Duo ${number}`,
+      thumb: "",
+      thumbDur: 0,
+      params: { ...params, device: "iphoneduo", exposure: 1, envIntensity: 0.35, rigHdr: 0.6 },
+    };
+  });
+}

@@ -1,0 +1,103 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { isParamKey, sampleParamTrack } from "../../draw/tracks";
+import type { TemplatePreset } from "../../registry/family";
+import { readStoredPose } from "../../scenes/rigs/stored-pose";
+import { mockup01 } from "./family";
+import { foldingPresets } from "./folding-presets";
+import {
+  IPAD_PRO_PRESETS,
+  IPHONE_17_PRO_PRESETS,
+  MACBOOK_PRO_14_PRESETS,
+  PRO_DISPLAY_XDR_PRESETS,
+  UNIVERSAL_PRESETS,
+} from "./studio-presets";
+import { mapValues, type Tracks } from "./tracks";
+
+const FRAME = { width: 1080, height: 1440 };
+
+const numbered = (index: number) => String(index + 1).padStart(2, "0");
+
+/** Where the moving presets look best; those that fly past have no such moment. */
+const STILL_SHARES = [0, 0.25, 0.25, 0.25, null, null, null, null, 0.25, 0.5, 0.25, 0.5];
+
+const frozen = ({ tracks, duration }: TemplateParams, share: number): Tracks =>
+  mapValues(tracks as Tracks, (track) => {
+    const value = sampleParamTrack(track.filter(isParamKey), share * Number(duration));
+    return [{ time: 0, value, easing: "" }];
+  });
+
+/** The same devices at rest, numbered on. */
+const stillsOf = (slug: string, name: string, moving: readonly TemplatePreset[]): TemplatePreset[] =>
+  moving
+    .flatMap(({ params }, index) => {
+      const share = STILL_SHARES[index];
+      return share === null ? [] : { ...params, tracks: frozen(params, share), keyedFields: [] };
+    })
+    .map((params, index) => {
+      const number = numbered(moving.length + index);
+      return { slug: `${slug}-${number}`, name: `${name} ${number}`, thumb: "", thumbDur: 0, params };
+    });
+
+const IPHONE_18_PRO_PRESETS = IPHONE_17_PRO_PRESETS.map(({ params }, index): TemplatePreset => {
+  const slug = `iphone-18-pro-${numbered(index)}`;
+  const own = { device: "iphone18pro", bodyColor: "#c4c4c4", exposure: 1, envIntensity: 0.35, rigHdr: 0.6 };
+  return {
+    slug,
+    name: `iPhone 18 Pro ${numbered(index)}`,
+    thumb: "",
+    thumbDur: 0,
+    params: { ...params, ...own },
+  };
+});
+
+/** A plain card is smaller than a tablet: what holds for that one's place holds for its own, scaled. */
+const CARD_SIZE = 0.585;
+const CARD_TO_TABLET = 0.585 / 0.635;
+const rounded = (value: number) => Math.round(value * 10_000) / 10_000;
+const SCALED: Record<string, ((value: number) => number) | undefined> = {
+  posX: (x) => rounded(x * CARD_SIZE),
+  posY: (y) => rounded(y * CARD_SIZE),
+  posZ: (z) => rounded(5 - CARD_TO_TABLET * (5 - z)),
+};
+
+const UNIVERSAL_STUDIO_PRESETS = IPAD_PRO_PRESETS.slice(4).map(({ params }, index): TemplatePreset => {
+  const { tracks, orientation: _upright, envRotation: _turn, ...shared } = params;
+  const { envRotation: _environment, envTilt: _tilt, screenBright: _light, ...kept } = tracks as Tracks;
+  const scaled = mapValues(kept, (track, field) => {
+    const scale = SCALED[field];
+    return scale ? track.map((key) => ({ ...key, value: scale(key.value!) })) : track;
+  });
+  const number = numbered(index + 4);
+  return {
+    slug: `universal-${number}`,
+    name: `Universal ${number}`,
+    thumb: "",
+    thumbDur: 0,
+    params: {
+      ...shared,
+      device: "universal",
+      bodyColor: "#c6c7c8",
+      shadow: 0.5,
+      statusBar: "off",
+      tracks: scaled,
+    },
+  };
+});
+
+/** All presets, in the order of their list. */
+export const presets: readonly TemplatePreset[] = [
+  ...IPHONE_17_PRO_PRESETS,
+  ...stillsOf("iphone-17-pro", "iPhone 17 Pro", IPHONE_17_PRO_PRESETS),
+  ...IPHONE_18_PRO_PRESETS,
+  ...stillsOf("iphone-18-pro", "iPhone 18 Pro", IPHONE_18_PRO_PRESETS),
+  ...foldingPresets(),
+  ...MACBOOK_PRO_14_PRESETS,
+  ...IPAD_PRO_PRESETS,
+  ...PRO_DISPLAY_XDR_PRESETS,
+  ...UNIVERSAL_PRESETS,
+  ...UNIVERSAL_STUDIO_PRESETS,
+].map((preset) => ({
+  ...preset,
+  frame: FRAME,
+  params: { ...mockup01.defaults, ...readStoredPose(preset.params) },
+}));

@@ -1,0 +1,53 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { readParamTracks } from "../../draw/tracks";
+import { type DeviceRig, deviceByKey, mockupRigOf } from "../../scenes/rigs/rigs";
+
+const PLACE = ["posX", "posY", "posZ", "camDistance"];
+
+/** The colour that comes nearest in another device's finishes. */
+function carriedFinish(from: DeviceRig, to: DeviceRig, bodyColor: unknown): string {
+  const colour = String(bodyColor).toLowerCase();
+  const worn = from.finishes.find(({ hex }) => hex === colour);
+  const same = to.finishes.find(({ key, hex }) => key === worn?.key || hex === colour);
+  const usual = to.defaultParams?.bodyColor;
+  return same?.hex ?? (typeof usual === "string" ? usual : to.finishes[0].hex);
+}
+
+/** Shows another device in the place, size and motion of the one before. */
+export function switchDevice(params: TemplateParams, key: string): TemplateParams {
+  const [from, to] = [mockupRigOf(params), deviceByKey(key)];
+  if (!to || to === from) return {};
+  const scale = to.fitHeight / from.fitHeight;
+  const hasLikeLid = from.lid && to.lid && !from.lid.folds === !to.lid.folds;
+  const carried = (field: string, value: number): number => {
+    if (field !== "lidAngle") return PLACE.includes(field) ? value * scale : value;
+    return clamp(value, to.lid?.minDeg ?? 0, to.lid?.maxDeg ?? 130);
+  };
+  const changed: Record<string, unknown> = {
+    device: key,
+    bodyColor: carriedFinish(from, to, params.bodyColor),
+  };
+  for (const field of [...PLACE, "lidAngle"]) {
+    const value = params[field];
+    if (field === "lidAngle" && !hasLikeLid) changed[field] = undefined;
+    else if (typeof value === "number") changed[field] = carried(field, value);
+  }
+  // Exposures are told beside the one that a device was tuned for.
+  const tuned = (rig: DeviceRig) => Number(rig.defaultParams?.exposure ?? 0.75);
+  if (typeof params.exposure === "number" && params.render !== "studio") {
+    changed.exposure = clamp((params.exposure / tuned(from)) * tuned(to), 0.1, 2);
+  }
+  const tracks = readParamTracks(params);
+  if (Object.keys(tracks).length) {
+    changed.paramTracks = Object.fromEntries(
+      Object.entries(tracks)
+        .filter(([field]) => field !== "lidAngle" || hasLikeLid)
+        .map(([field, track]) => [
+          field,
+          track.map((entry) => ({ ...entry, value: carried(field, entry.value) })),
+        ]),
+    );
+  }
+  return changed;
+}

@@ -1,0 +1,272 @@
+import type { TemplateParams } from "@engine/world/templates";
+import {
+  AnimationMixer,
+  Box3,
+  type BufferGeometry,
+  type Euler,
+  Group,
+  type Material,
+  MathUtils,
+  type Mesh,
+  type MeshPhysicalMaterial,
+  type MeshStandardMaterial,
+  type Object3D,
+  type PerspectiveCamera,
+  type SkinnedMesh,
+  type Texture,
+  Vector3,
+} from "three";
+import { clone } from "three/addons/utils/SkeletonUtils.js";
+import type { PictureSize } from "../../draw/cards";
+import type { Pose } from "../rigs/pose";
+import { DEFAULT_STAND_HEIGHT_MM, type DeviceRig, deviceClassOf, MAX_STAND_HEIGHT_MM } from "../rigs/rigs";
+import { SCREEN_LAYER } from "./buffers";
+import { type DeviceModel, isMesh } from "./models";
+import { createScreenMaterial, type ScreenMaterial, spreadPicture } from "./screen";
+import { type StudioUniforms, setLipBoxes } from "./shading";
+import { applyFinishColour, type Surface, studioMaterial, surfaceOf } from "./surfaces";
+
+export interface DeviceScreen {
+  mesh: Mesh<BufferGeometry, ScreenMaterial>;
+  material: ScreenMaterial;
+  /** In its own space. */
+  width: number;
+  height: number;
+}
+
+/** A device that stands in a scene: what a view poses, paints and shows pictures on. */
+export interface DeviceBody {
+  /** Its middle is where a pose puts it. */
+  root: Group;
+  /** Counts in the metres of its model. */
+  space: Object3D;
+  screen: DeviceScreen;
+  /** On the back of a phone that folds. */
+  cover: DeviceScreen | null;
+  paint(finish: string, colour: string): void;
+  /** Puts its surroundings around it, turned as given. */
+  light(surroundings: Texture, turn: Euler): void;
+  /** Moves its lid, stand or fold. */
+  move(pose: Pose, params: TemplateParams): void;
+  /** A card takes the shape of its picture, fills the frame to its edges, and has corners of its own. */
+  shape?(params: TemplateParams, picture: PictureSize | null): void;
+  fit?(frame: PictureSize, device: Group, camera: PerspectiveCamera): void;
+  screenCorner?(): number;
+  /** How far open a phone is that folds, from 0 to 1. */
+  openness(): number;
+  release(): void;
+}
+
+/** Gives every part the looks of its surface. Parts of one material and surface share them. */
+export function dress(root: Object3D, rig: DeviceRig, uniforms: StudioUniforms) {
+  const dressed = new Map<string, { material: MeshPhysicalMaterial; surface: Surface }>();
+  const lit = new Set<MeshStandardMaterial>();
+  const keys: Mesh[] = [];
+  root.traverse((object) => {
+    if (!isMesh(object) || (object.material as Material).name === "Screen") return;
+    const own = object.material as MeshStandardMaterial;
+    const surface = surfaceOf(rig, own, object.name);
+    if (surface === "native") {
+      lit.add(own);
+      own.envMapIntensity = own.metalness > 0.5 ? 1.4 : 1.15;
+      own.dithering = true;
+      return;
+    }
+    const key = `${own.uuid} ${surface}`;
+    let known = dressed.get(key);
+    if (!known) {
+      dressed.set(key, (known = { material: studioMaterial(surface, uniforms, rig, own.name), surface }));
+      known.material.side = own.side;
+      lit.add(known.material);
+    }
+    object.material = known.material;
+    if (surface === "button" || surface === "polishedButton") keys.push(object);
+  });
+  root.updateWorldMatrix(true, true);
+  const toRoot = root.matrixWorld.clone().invert();
+  setLipBoxes(
+    uniforms,
+    keys.map((key) => new Box3().setFromObject(key).applyMatrix4(toRoot)),
+  );
+  return {
+    paint(finish: string, colour: string) {
+      for (const { material, surface } of dressed.values()) {
+        applyFinishColour(material, surface, finish, colour, deviceClassOf(rig));
+      }
+    },
+    light(surroundings: Texture, turn: Euler) {
+      for (const material of lit) {
+        material.envMap = surroundings;
+        material.envMapRotation.copy(turn);
+      }
+    },
+    release() {
+      for (const { material } of dressed.values()) material.dispose();
+    },
+  };
+}
+
+export function createScreen(mesh: Mesh): DeviceScreen {
+  const geometry = mesh.geometry.clone();
+  const material = createScreenMaterial();
+  Object.assign(mesh, { geometry, material });
+  mesh.layers.enable(SCREEN_LAYER);
+  return { mesh: mesh as DeviceScreen["mesh"], material, ...spreadPicture(geometry) };
+}
+
+export function releaseScreen({ mesh, material }: DeviceScreen): void {
+  mesh.geometry.dispose();
+  material.dispose();
+}
+
+/** The model's screens have this material, the one on the back of a phone that folds this one. */
+const SCREEN = "Screen";
+const COVER = "bVtHVUZGvQeXwdh";
+
+const meshesIn = (root: Object3D): Mesh<BufferGeometry, Material>[] => {
+  const found: Mesh<BufferGeometry, Material>[] = [];
+  root.traverse((object) => {
+    if (isMesh(object)) found.push(object);
+  });
+  return found;
+};
+
+/** Makes a device of its model, and of the parts in which it differs from it. */
+export function adoptModel(
+  rig: DeviceRig,
+  { scene, animations }: DeviceModel,
+  island: DeviceModel | null,
+  uniforms: StudioUniforms,
+): DeviceBody {
+  const model = clone(scene);
+  if (island) {
+    const own = clone(island.scene);
+    const glass = meshesIn(own).find(({ name }) => name === "Screen");
+    const replaced = meshesIn(model).find(({ material }) => material.name === SCREEN);
+    if (!glass || !replaced)
+      throw new Error(`${rig.islandModel} has no screen to replace that of ${rig.model}`);
+    replaced.geometry = glass.geometry;
+    glass.removeFromParent();
+    model.add(own);
+  }
+  for (const mesh of meshesIn(model)) {
+    if (rig.hideMeshes?.includes(mesh.name)) mesh.removeFromParent();
+    // What bends reaches where its shape at rest does not.
+    if ((mesh as unknown as SkinnedMesh).isSkinnedMesh) mesh.frustumCulled = false;
+  }
+  const screenMesh = meshesIn(model).find(({ material }) => material.name === SCREEN);
+  if (!screenMesh) throw new Error(`${rig.model} has no screen`);
+  const coverMesh = rig.lid?.folds ? meshesIn(model).find(({ material }) => material.name === COVER) : null;
+
+  const root = new Group();
+  const box = new Box3().setFromObject(model);
+  const middle = box.getCenter(new Vector3());
+  root.add(model);
+  const scale = rig.fitHeight / (box.max.y - box.min.y);
+  root.scale.setScalar(scale);
+  const inner = model.position.copy(middle).negate().clone();
+  const screen = createScreen(screenMesh);
+  const cover = coverMesh ? createScreen(coverMesh) : null;
+  const looks = dress(model, rig, uniforms);
+
+  const fold = rig.lid?.folds ? createFold(model, animations, inner) : null;
+  const lid = rig.lid && !rig.lid.folds ? model.getObjectByName("Lid") : null;
+  const stand = rig.hasStand && lid ? createStand(lid) : null;
+  return {
+    root,
+    space: model,
+    screen,
+    cover,
+    paint: looks.paint,
+    light: looks.light,
+    move(pose, { foldOpening }) {
+      if (!rig.lid) return;
+      const { openDeg, minDeg, maxDeg } = rig.lid;
+      const angle = MathUtils.clamp(pose.lidAngle, minDeg, maxDeg);
+      if (lid) lid.rotation.x = MathUtils.degToRad(openDeg - angle);
+      stand?.(pose.standHeight);
+      fold?.open(angle / openDeg, foldOpening);
+    },
+    openness: () => fold?.openness() ?? 1,
+    release() {
+      releaseScreen(screen);
+      if (cover) releaseScreen(cover);
+      looks.release();
+    },
+  };
+}
+
+/** The arm of a display's stand is what lies this high in the model, in metres; it ends at the display. */
+const ARM = { from: 0.07, to: 0.11, pivotY: 0.0895, rearZ: -0.052, frontZ: 0.0335 };
+
+/** Swings the arm of a stand by as much as the display is raised. */
+function createStand(lid: Object3D): (height: number) => void {
+  const place = lid.parent!;
+  place.updateWorldMatrix(true, true);
+  const toPlace = place.matrixWorld.clone().invert();
+  const arm = new Group();
+  arm.position.set(0, ARM.pivotY, ARM.rearZ);
+  const parts = meshesIn(place).filter((mesh) => {
+    for (let at: Object3D | null = mesh; at; at = at.parent) if (at === lid) return false;
+    const { min, max } = new Box3().setFromObject(mesh).applyMatrix4(toPlace);
+    return min.y >= ARM.from && max.y <= ARM.to;
+  });
+  place.add(arm);
+  arm.updateWorldMatrix(true, false);
+  for (const part of parts) arm.attach(part);
+  const rest = lid.position.clone();
+  const length = ARM.frontZ - ARM.rearZ;
+  return (height) => {
+    const raised = MathUtils.clamp(height, 0, MAX_STAND_HEIGHT_MM) - DEFAULT_STAND_HEIGHT_MM;
+    const turn = Math.asin(MathUtils.clamp(raised / 1000 / length, -0.98, 0.98));
+    arm.rotation.x = -turn;
+    lid.position.copy(rest);
+    lid.position.y += length * Math.sin(turn);
+    lid.position.z += length * Math.cos(turn) - length;
+  };
+}
+
+const UP = new Vector3(0, 1, 0);
+
+/** Opens a phone by the clip of its model and keeps it where it belongs. */
+function createFold(model: Object3D, animations: DeviceModel["animations"], open: Vector3) {
+  const clip = animations.find(({ name }) => name === "Fold");
+  if (!clip) throw new Error("The model has no clip that folds it");
+  const mixer = new AnimationMixer(model);
+  const action = mixer.clipAction(clip);
+  action.play();
+  action.paused = true;
+  const pose = (share: number) => {
+    action.time = MathUtils.clamp(share, 0, 1) * clip.duration;
+    mixer.update(0);
+    model.updateMatrixWorld(true);
+  };
+  const middleAt = (share: number): Vector3 => {
+    pose(share);
+    const box = new Box3();
+    for (const mesh of meshesIn(model) as unknown as SkinnedMesh[]) {
+      if (!mesh.isSkinnedMesh) continue;
+      mesh.skeleton.update();
+      mesh.computeBoundingBox();
+      box.union(mesh.boundingBox!.clone().applyMatrix4(mesh.matrixWorld));
+    }
+    return model.worldToLocal(box.getCenter(new Vector3()));
+  };
+  // Shut it is half as wide: its middle lies elsewhere.
+  const shut = middleAt(0).sub(middleAt(1));
+  let shown = { share: 1, way: undefined as unknown };
+  return {
+    openness: () => shown.share,
+    open(share: number, way: unknown) {
+      if (share === shown.share && way === shown.way) return;
+      shown = { share, way };
+      pose(share);
+      model.position.copy(open);
+      model.quaternion.identity();
+      if (way === "symmetric") {
+        model.quaternion.setFromAxisAngle(UP, -((1 - share) * Math.PI) / 2);
+        model.position.applyQuaternion(model.quaternion);
+      } else if (way !== "single") model.position.addScaledVector(shut, share - 1);
+    },
+  };
+}

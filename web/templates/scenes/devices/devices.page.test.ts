@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import type { TemplateFrame } from "../../draw/cards";
+import { FAMILIES } from "../../registry/families";
+import { deviceByKey } from "../rigs/rigs";
+import { heldModels } from "./models";
+import { createDeviceView } from "./view";
+
+const { defaults } = FAMILIES.get("mockup01")!;
+
+/** A picture whose middle is one colour and whose rim another. */
+async function picture(): Promise<ImageBitmap> {
+  const context = new OffscreenCanvas(120, 260).getContext("2d")!;
+  context.fillStyle = "#0000ff";
+  context.fillRect(0, 0, 120, 260);
+  context.fillStyle = "#ff0000";
+  context.fillRect(20, 40, 80, 180);
+  return createImageBitmap(context.canvas);
+}
+
+const frameOf = (params: object): TemplateFrame => ({
+  params: { ...defaults, tiltX: 0, tiltY: 0, posZ: 0.5, duration: 6, ...params },
+  slots: [{ width: 120, height: 260 }],
+  time: 0,
+  width: 108,
+  height: 144,
+});
+
+async function drawn(device: string, params: object = {}) {
+  const view = createDeviceView(deviceByKey(device)!, () => {});
+  await view.whenReady();
+  const context = new OffscreenCanvas(108, 144).getContext("2d", { willReadFrequently: true })!;
+  const places = view.draw(context, frameOf({ device, ...params }), [await picture()], 1, {
+    kind: "live",
+    isPlaying: true,
+  });
+  const at = (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data];
+  return { view, at, places };
+}
+
+test("a device shows its picture as it is, and nothing beside it", async () => {
+  const { view, at, places } = await drawn("iphone18pro");
+  expect(at(54, 72)).toEqual([255, 0, 0, 255]);
+  expect(at(3, 3)[3]).toBe(0);
+  expect(places).toMatchObject([{ slot: 0 }]);
+  expect(places[0].cx).toBeCloseTo(54, 0);
+  // Seen from behind its screen is no place to drop a picture.
+  const behind = await drawn("iphone18pro", { tiltY: 180 });
+  expect(behind.places).toEqual([]);
+  expect(behind.at(54, 72)[3]).toBe(255);
+  expect(heldModels()).toBe(1);
+  for (const one of [view, behind.view]) one.release();
+  expect(heldModels()).toBe(0);
+});
+
+test("a model that isn't there fails, so that no film is made without its device", async () => {
+  const view = createDeviceView({ ...deviceByKey("ipadpro")!, model: "none.glb" }, () => {});
+  await expect(view.whenReady()).rejects.toThrow("none.glb");
+  expect(view.hasFailed()).toBe(true);
+  view.release();
+});

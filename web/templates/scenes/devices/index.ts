@@ -1,0 +1,81 @@
+import { isDraftPlaybackActive } from "@engine/render/loop";
+import type { TemplateParams } from "@engine/world/templates";
+import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import { contextPixelScale } from "../../draw/shadow";
+import { type DeviceRig, mockupRigOf } from "../rigs/rigs";
+import { createLoadingCover } from "./loading-cover";
+import type { Sampling } from "./view";
+
+const loadScene = async () => {
+  const [{ createDeviceView }, { waitForRenderer }] = await Promise.all([
+    import("./view"),
+    import("../renderer"),
+  ]);
+  return { createDeviceView, waitForRenderer };
+};
+type DeviceScene = Awaited<ReturnType<typeof loadScene>>;
+type DeviceView = ReturnType<DeviceScene["createDeviceView"]>;
+
+let scene: DeviceScene | null = null;
+let loading: Promise<DeviceScene> | null = null;
+const start = () =>
+  (loading ??= loadScene()
+    .then((loaded) => (scene = loaded))
+    .finally(() => (loading = null)));
+
+/** Draws a device with pictures on its screens. A bar shows how much of its model has arrived. */
+export const openDevice: OpenPainter = ({ mode, repaint, frameRate, isDraft }): FamilyPainter => {
+  let opened: { rig: DeviceRig; view: DeviceView } | null = null;
+  let hasFailed = false;
+  const cover = mode === "realtime" ? createLoadingCover(repaint) : null;
+
+  const viewOf = ({ createDeviceView }: DeviceScene, params: TemplateParams): DeviceView => {
+    const rig = mockupRigOf(params);
+    if (opened?.rig !== rig) {
+      opened?.view.release();
+      opened = { rig, view: createDeviceView(rig, repaint) };
+      if (mode === "realtime") opened.view.whenReady().then(repaint, repaint);
+    }
+    return opened.view;
+  };
+  const sampling = (): Sampling => {
+    if (isDraft) return { kind: "live", isPlaying: true };
+    if (mode === "realtime") return { kind: "live", isPlaying: isDraftPlaybackActive({ mode }) };
+    return frameRate === undefined ? { kind: "still" } : { kind: "film", frameRate };
+  };
+
+  return {
+    prepare(params) {
+      if (mode === "realtime") return null;
+      if (scene && opened?.view.isReady()) return scene.waitForRenderer();
+      return start().then(async (loaded) => {
+        // A film with an empty frame must not pass for a film.
+        await viewOf(loaded, params).whenReady();
+        await loaded.waitForRenderer();
+      });
+    },
+    draw(context, frame, pictures) {
+      if (!scene) {
+        if (mode === "realtime" && !hasFailed) {
+          start().then(repaint, (error: Error) => {
+            hasFailed = true;
+            console.error("[velk] devices can't be loaded", error);
+          });
+        }
+        cover?.paint(context, frame, hasFailed ? "failed" : "loading", null);
+        return [];
+      }
+      const view = viewOf(scene, frame.params);
+      const scale = Math.min(contextPixelScale(context), mode === "realtime" ? 1 : Infinity);
+      const slots = view.isReady() ? view.draw(context, frame, pictures, scale, sampling()) : [];
+      const state = view.isReady() ? "ready" : view.hasFailed() ? "failed" : "loading";
+      cover?.paint(context, frame, state, view.progress());
+      return slots;
+    },
+    release() {
+      cover?.release();
+      opened?.view.release();
+      opened = null;
+    },
+  };
+};

@@ -1,0 +1,205 @@
+import {
+  AdditiveBlending,
+  Color,
+  DataTexture,
+  DoubleSide,
+  LinearFilter,
+  Mesh,
+  MeshBasicMaterial,
+  PlaneGeometry,
+  PMREMGenerator,
+  Scene,
+  type Texture,
+  Vector3,
+  type WebGLRenderer,
+  type WebGLRenderTarget,
+} from "three";
+import { rendererLife } from "../renderer";
+import type { DeviceClass } from "../rigs/rigs";
+
+/**
+ * What a device mirrors: a dark room with a bright panel behind it, two dim ones at its sides and, for some, a key
+ * light. It turns with the camera, so that edges shine and the front stays quiet from wherever one looks.
+ */
+interface BodyLight {
+  /** The grey all around: enough that one sees what colour a device has. */
+  frontFill: number;
+  rearPower: number;
+  rearSize: number;
+  /** Height by width. */
+  rearHeightRatio?: number;
+  rearDistance: number;
+  rearX?: number;
+  rearY?: number;
+  /** The share of a panel's radius over which it fades. */
+  feather: number;
+  sideFill: number;
+  key?: { power: number; size: number; at: readonly [x: number, y: number, z: number] };
+}
+
+const PLAIN: BodyLight = {
+  frontFill: 1.1,
+  rearPower: 4.2,
+  rearSize: 3.6,
+  rearDistance: 1,
+  feather: 0.5,
+  sideFill: 0.12,
+};
+const BODY_LIGHT: Record<DeviceClass, BodyLight> = {
+  phone: PLAIN,
+  tablet: PLAIN,
+  laptop: {
+    frontFill: 1.1,
+    rearPower: 8.4,
+    rearSize: 2.1,
+    rearDistance: 0.75,
+    feather: 0.29,
+    sideFill: 0.96,
+  },
+  display: {
+    frontFill: 1.8,
+    rearPower: 2,
+    rearSize: 0.7,
+    rearDistance: 1,
+    feather: 0.3,
+    sideFill: 1,
+    key: { power: 0.22, size: 0.5, at: [0, 2.7, 2.25] },
+  },
+};
+
+const NOIR: BodyLight = {
+  frontFill: 0.3,
+  rearPower: 2.2,
+  rearHeightRatio: 0.5,
+  rearSize: 3.4,
+  rearDistance: 1.6,
+  rearY: 0.15,
+  feather: 0.75,
+  sideFill: 0.07,
+  key: { power: 0.22, size: 4.5, at: [-1.5, 1.1, 2.8] },
+};
+/** On a backdrop that is nearly black. */
+const BODY_LIGHT_NOIR: Record<DeviceClass, BodyLight> = {
+  phone: { ...PLAIN, frontFill: 0.3 },
+  tablet: NOIR,
+  laptop: { ...NOIR, frontFill: 0.35, sideFill: 0.16, key: { ...NOIR.key!, power: 0.85 } },
+  display: {
+    ...NOIR,
+    rearPower: 2.3,
+    rearHeightRatio: 0.55,
+    rearSize: 1.7,
+    rearX: -1.2,
+    sideFill: 0.71,
+    key: { power: 0.44, size: 5.7, at: [-1.5, 1.1, 2.8] },
+  },
+};
+
+const DISC_SIDE = 128;
+
+/** White in the middle, fading to black at the rim. */
+function featheredDisc(feather: number): DataTexture {
+  const pixels = new Uint8Array(DISC_SIDE ** 2 * 4);
+  const across = (index: number) => ((index + 0.5) / DISC_SIDE) * 2 - 1;
+  for (let at = 0; at < DISC_SIDE ** 2; at++) {
+    const away = Math.hypot(across(at % DISC_SIDE), across(Math.floor(at / DISC_SIDE)));
+    const share = Math.min(1, Math.max(0, (1 - away) / Math.max(0.002, feather)));
+    pixels.fill(Math.round(255 * share * share * (3 - 2 * share)), at * 4, at * 4 + 3);
+    pixels[at * 4 + 3] = 255;
+  }
+  const disc = new DataTexture(pixels, DISC_SIDE, DISC_SIDE);
+  disc.minFilter = disc.magFilter = LinearFilter;
+  disc.needsUpdate = true;
+  return disc;
+}
+
+function lightBox(light: BodyLight): Scene {
+  const scene = new Scene();
+  scene.background = new Color(light.frontFill, light.frontFill, light.frontFill);
+  const map = featheredDisc(light.feather);
+  const panel = (size: number, power: number, at: readonly number[], ratio = 1, isAdded = false) => {
+    const material = new MeshBasicMaterial({ map, side: DoubleSide, toneMapped: false });
+    material.color.setRGB(power, power, power);
+    if (isAdded)
+      Object.assign(material, { transparent: true, blending: AdditiveBlending, depthWrite: false });
+    const mesh = new Mesh(new PlaneGeometry(size, size * ratio), material);
+    mesh.position.set(at[0], at[1], at[2]);
+    mesh.lookAt(0, 0, 0);
+    scene.add(mesh);
+  };
+  const { rearSize, rearPower, rearX = 0, rearY = 0, rearDistance, sideFill, key } = light;
+  panel(rearSize, rearPower, [rearX, rearY, -rearDistance], light.rearHeightRatio);
+  panel(3, sideFill, [-2, 0, -0.25]);
+  panel(3, 0.7 * sideFill, [2, 0, -0.25]);
+  if (key) panel(key.size, key.power, key.at, 1, true);
+  return scene;
+}
+
+const GOLDEN = (1 + Math.sqrt(5)) / 2;
+const POLES = [
+  [1, 1, 1],
+  [-1, 1, 1],
+  [1, 1, -1],
+  [-1, 1, -1],
+  [0, GOLDEN, 1 / GOLDEN],
+  [0, GOLDEN, -1 / GOLDEN],
+  [1 / GOLDEN, 0, GOLDEN],
+  [-1 / GOLDEN, 0, GOLDEN],
+  [GOLDEN, 1 / GOLDEN, 0],
+  [-GOLDEN, 1 / GOLDEN, 0],
+].map((axis) => new Vector3(...axis).normalize());
+
+/** What the engine's generator has inside. */
+interface Prefilter {
+  _renderer: WebGLRenderer;
+  _sigmas: number[];
+  _lodMeshes: unknown[];
+  _blur(target: WebGLRenderTarget, from: number, to: number, sigma: number, pole: Vector3): void;
+  _applyPMREM(target: WebGLRenderTarget): void;
+}
+
+/** Has rough surfaces see the room evenly blurred, as studio light falls, rather than with hot middles. */
+function blurEvenly(generator: PMREMGenerator): void {
+  const prefilter = generator as unknown as Prefilter;
+  if (typeof prefilter._blur !== "function" || typeof prefilter._applyPMREM !== "function") {
+    console.error("[velk] mockups: the engine blurs surroundings in another way now");
+    return;
+  }
+  prefilter._applyPMREM = (target) => {
+    const { _renderer: renderer, _sigmas: sigmas } = prefilter;
+    const { autoClear } = renderer;
+    renderer.autoClear = false;
+    for (let level = 1; level < prefilter._lodMeshes.length; level++) {
+      const sigma = Math.sqrt(sigmas[level] ** 2 - sigmas[level - 1] ** 2);
+      prefilter._blur(target, level - 1, level, sigma, POLES[(level - 1) % POLES.length]);
+    }
+    renderer.autoClear = autoClear;
+  };
+}
+
+let known = { life: -1, targets: new Map<BodyLight, WebGLRenderTarget>() };
+
+/** The light around a device, made once for all that share it. */
+export function bodyEnvironmentFor(
+  renderer: WebGLRenderer,
+  deviceClass: DeviceClass,
+  isNoir: boolean,
+): Texture {
+  if (known.life !== rendererLife()) known = { life: rendererLife(), targets: new Map() };
+  const light = (isNoir ? BODY_LIGHT_NOIR : BODY_LIGHT)[deviceClass];
+  let target = known.targets.get(light);
+  if (!target) {
+    const scene = lightBox(light);
+    const generator = new PMREMGenerator(renderer);
+    if (!(globalThis as never as { P: boolean }).P) blurEvenly(generator);
+    target = generator.fromScene(scene, 0, 0.05, 20);
+    generator.dispose();
+    scene.traverse((object) => {
+      if (!(object instanceof Mesh)) return;
+      object.geometry.dispose();
+      object.material.map.dispose();
+      object.material.dispose();
+    });
+    known.targets.set(light, target);
+  }
+  return target.texture;
+}

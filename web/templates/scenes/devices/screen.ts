@@ -1,0 +1,89 @@
+import { BufferAttribute, type BufferGeometry, ShaderMaterial, type Texture, Vector2 } from "three";
+import { placeholderTexture } from "./textures";
+
+const VERTEX = /* glsl */ `
+#include <common>
+#include <skinning_pars_vertex>
+varying vec2 vUv;
+varying vec3 vFacing;
+varying vec3 vTowards;
+void main() {
+  vUv = uv;
+  #include <beginnormal_vertex>
+  #include <begin_vertex>
+  #include <skinbase_vertex>
+  #include <skinnormal_vertex>
+  #include <skinning_vertex>
+  #include <project_vertex>
+  vFacing = normalMatrix * objectNormal;
+  vTowards = -mvPosition.xyz;
+}
+`;
+
+const FRAGMENT = /* glsl */ `
+uniform sampler2D map;
+uniform sampler2D mask;
+uniform vec2 part;
+uniform float brightness;
+uniform float isUpright;
+uniform float isDark;
+varying vec2 vUv;
+varying vec3 vFacing;
+varying vec3 vTowards;
+void main() {
+  vec2 at = isUpright > 0.5 ? vec2( vUv.y, 1.0 - vUv.x ) : vUv;
+  float shown = texture2D( mask, at ).r;
+  if ( shown <= 0.0 ) discard;
+  // The first row of a picture is on top, and its colours are multiplied with their opacity.
+  vec4 colour = texture2D( map, ( vec2( at.x, 1.0 - at.y ) - 0.5 ) * part + 0.5, -0.6 );
+  // Behind a picture that can be seen through a screen is black; a plain card has nothing there.
+  float solid = max( colour.a, isDark );
+  vec3 stored = solid > 0.0 ? colour.rgb / solid : vec3( 0.0 );
+  vec3 light = mix( pow( ( stored + 0.055 ) / 1.055, vec3( 2.4 ) ), stored / 12.92, vec3( lessThan( stored, vec3( 0.04045 ) ) ) );
+  // A screen that is seen from the side sends less light.
+  float facing = abs( dot( normalize( vFacing ), normalize( vTowards ) ) );
+  light *= brightness * pow( 0.8 + 0.2 * pow( facing, 1.3 ), 2.2 );
+  gl_FragColor = vec4( light, shown * solid );
+}
+`;
+
+/** Shows pictures as they are stored, whatever light falls on the device. */
+export function createScreenMaterial() {
+  return new ShaderMaterial({
+    name: "Screen",
+    vertexShader: VERTEX,
+    fragmentShader: FRAGMENT,
+    uniforms: {
+      map: { value: placeholderTexture() as Texture },
+      mask: { value: null as Texture | null },
+      /** The share of the picture's sides that is seen. */
+      part: { value: new Vector2(1, 1) },
+      brightness: { value: 1 },
+      isUpright: { value: 0 },
+      isDark: { value: 1 },
+    },
+    transparent: true,
+    toneMapped: false,
+  });
+}
+export type ScreenMaterial = ReturnType<typeof createScreenMaterial>;
+
+/** Has the middle of a picture fill a screen. Both are width by height. */
+export function cover({ uniforms }: ScreenMaterial, picture: number, screen: number): void {
+  uniforms.part.value.set(Math.min(1, screen / picture), Math.min(1, picture / screen));
+}
+
+/** Spreads a picture over a flat screen and answers the screen's sides. */
+export function spreadPicture(geometry: BufferGeometry): { width: number; height: number } {
+  geometry.computeBoundingBox();
+  const { min, max } = geometry.boundingBox!;
+  const [width, height] = [max.x - min.x, max.y - min.y];
+  const { position } = geometry.attributes;
+  const uv = new Float32Array(position.count * 2);
+  for (let index = 0; index < position.count; index++) {
+    uv[index * 2] = (position.getX(index) - min.x) / width;
+    uv[index * 2 + 1] = (position.getY(index) - min.y) / height;
+  }
+  geometry.setAttribute("uv", new BufferAttribute(uv, 2));
+  return { width, height };
+}

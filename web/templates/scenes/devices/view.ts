@@ -1,0 +1,373 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import {
+  Euler,
+  Group,
+  PerspectiveCamera,
+  Scene,
+  type Texture,
+  Vector3,
+  Vector4,
+  type WebGLRenderer,
+} from "three";
+import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards";
+import type { SlotPicture } from "../../draw/paint";
+import type { Context2D } from "../../draw/shadow";
+import { paramsAt } from "../../draw/tracks";
+import { rendererLife, renderInto } from "../renderer";
+import { channelsOf, nearestFinishKey, resolveStudioExposure } from "../rigs/finish";
+import { type Pose, poseOf } from "../rigs/pose";
+import { type DeviceClass, type DeviceRig, deviceClassOf } from "../rigs/rigs";
+import { SlotTextures } from "../textures";
+import { adoptModel, type DeviceBody, type DeviceScreen } from "./body";
+import {
+  accumulateStudioSample,
+  beginStudioFrame,
+  finishStudioFrame,
+  haltonJitter,
+  holdStudioBuffers,
+  studioAccumulationOwner,
+  withJitter,
+} from "./buffers";
+import { createCardBody } from "./card";
+import { bodyEnvironmentFor } from "./light";
+import { type HeldModel, takeModel } from "./models";
+import { cover } from "./screen";
+import { createStudioUniforms, NOIR_DISPLAY_LOOK, updateStudioUniforms } from "./shading";
+import { createDesk, standingPose, strike } from "./stage";
+import { placeholderTexture, type ScreenMask, takeScreenMask, whenTexturesSettle } from "./textures";
+
+/** How a frame is sampled: many times for films and stills, while one works once and then better with time. */
+export type Sampling =
+  { kind: "live"; isPlaying: boolean } | { kind: "still" } | { kind: "film"; frameRate: number };
+
+const REST_SAMPLES = 8;
+const REFINE_MS = 16;
+const REFINE_IN_TURN_MS = 120;
+const FILM_SAMPLES = 16;
+const MAX_HALVED_SIDE = 4096;
+
+const WRAP: Record<DeviceClass, number> = { phone: 0.24, tablet: 0.24, laptop: 0.3, display: 0.04 };
+const DEFAULT_BODY = "#242424";
+const NOIR = 16 / 255;
+
+const isNoir = (backdrop: unknown) => channelsOf(backdrop)?.every((channel) => channel <= NOIR) ?? false;
+
+const viewport = new Vector4();
+
+/** Devices refine in turn: the buffers hold the samples of one. */
+let refining: object | null = null;
+
+/** Where a screen lies in the frame; null while it looks away. */
+function placeOf(
+  { mesh, width, height }: DeviceScreen,
+  slot: number,
+  camera: PerspectiveCamera,
+  frame: PictureSize,
+): SlotPlacement | null {
+  const middle = mesh.geometry.boundingBox!.getCenter(new Vector3());
+  const points = [
+    [-1, 1],
+    [1, 1],
+    [1, -1],
+    [-1, -1],
+  ].map(([x, y]) => {
+    const corner = new Vector3((x * width) / 2, (y * height) / 2, 0).add(middle);
+    corner.applyMatrix4(mesh.matrixWorld).project(camera);
+    return [((corner.x + 1) / 2) * frame.width, ((1 - corner.y) / 2) * frame.height] as const;
+  });
+  const [a, b, c] = points;
+  const isFacing = (b[0] - a[0]) * (c[1] - b[1]) - (b[1] - a[1]) * (c[0] - b[0]) > 0;
+  if (!isFacing) return null;
+  const [xs, ys] = [0, 1].map((axis) => points.map((point) => point[axis]));
+  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
+  return {
+    slot,
+    cx: (left + right) / 2,
+    cy: (top + bottom) / 2,
+    width: right - left,
+    height: bottom - top,
+    quad: points.flat(),
+  };
+}
+
+/** One device with pictures on its screens. It holds its model, textures and the like until its release. */
+export function createDeviceView(rig: DeviceRig, repaint: () => void) {
+  const scene = new Scene();
+  const camera = new PerspectiveCamera(30, 1, 0.2, 100);
+  const device = new Group();
+  scene.add(device);
+  const uniforms = createStudioUniforms();
+  const textures = new SlotTextures();
+  const deviceClass = deviceClassOf(rig);
+  const models: HeldModel[] = [];
+  let body: DeviceBody | null = null;
+  let failure: Error | null = null;
+  let isReleased = false;
+  let desk: ReturnType<typeof createDesk> | null = null;
+  const masks = new Map<DeviceScreen, ScreenMask & { key: string }>();
+
+  const stand = (made: DeviceBody) => {
+    body = made;
+    device.add(made.root);
+  };
+  const ready = (async () => {
+    if (!rig.model) return stand(createCardBody(rig, uniforms));
+    for (const name of [rig.model, rig.islandModel]) if (name) models.push(takeModel(name));
+    const [model, island] = await Promise.all(models.map(({ done }) => done));
+    if (!isReleased) stand(adoptModel(rig, model, island ?? null, uniforms));
+  })().catch((error: Error) => {
+    failure = error;
+  });
+
+  // ── The picture of a frame ───────────────────────────────────────────────
+  let life = rendererLife();
+  /** What was drawn last, and how many samples of it there are. */
+  const rest = { key: null as string | null, samples: 0 };
+  let shown: readonly (SlotPicture | null)[] = [];
+  let pictureChanges = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function refine(): void {
+    if (timer !== undefined) return;
+    const next = () => {
+      timer = undefined;
+      if (refining && refining !== device) {
+        timer = setTimeout(next, REFINE_IN_TURN_MS);
+        return;
+      }
+      refining = device;
+      repaint();
+    };
+    timer = setTimeout(next, REFINE_MS);
+  }
+
+  /** Rounds the corners of a screen, which lie elsewhere once it is turned. */
+  function mask(screen: DeviceScreen, aspect: number, top: number, bottom: number): void {
+    const key = [aspect, top, bottom].join();
+    const known = masks.get(screen);
+    if (known?.key === key) return;
+    const taken = takeScreenMask(aspect, top, bottom);
+    masks.set(screen, { ...taken, key });
+    screen.material.uniforms.mask.value = taken.texture;
+    known?.giveBack();
+  }
+
+  function showPicture(
+    screen: DeviceScreen,
+    texture: Texture | null,
+    size: PictureSize | null,
+    aspect: number,
+  ): void {
+    screen.material.uniforms.map.value = texture ?? placeholderTexture();
+    cover(screen.material, texture && size ? size.width / size.height : aspect, aspect);
+  }
+
+  function setScreens(
+    made: DeviceBody,
+    { params, slots }: TemplateFrame,
+    held: readonly (Texture | null)[],
+    pose: Pose,
+  ): void {
+    const { screen, cover: back } = made;
+    const isUpright = rig.supportsPortrait === true && params.orientation === "portrait";
+    const own = screen.width / screen.height;
+    const aspect = isUpright ? 1 / own : own;
+    made.root.rotation.z = isUpright ? -Math.PI / 2 : 0;
+    screen.material.uniforms.isUpright.value = isUpright ? 1 : 0;
+    screen.material.uniforms.brightness.value = pose.screenBright;
+    const top = made.screenCorner?.() ?? rig.screenCornerFrac;
+    const bottom = made.screenCorner?.() ?? rig.screenCornerBottomFrac ?? top;
+    const factor = isUpright ? own : 1;
+    mask(screen, aspect, top * factor, bottom * factor);
+    showPicture(screen, held[0] ?? null, slots[0] ?? null, aspect);
+    if (!back) return;
+    const backAspect = back.width / back.height;
+    mask(back, backAspect, 0.08, 0.08);
+    back.material.uniforms.brightness.value = pose.coverBright;
+    showPicture(back, held[1] ?? held[0] ?? null, slots[1] ?? slots[0] ?? null, backAspect);
+  }
+
+  let surroundings: Texture | null = null;
+  const turn = new Euler();
+
+  function setPose(made: DeviceBody, params: TemplateParams, pose: Pose, size: PictureSize): void {
+    const isOnDesk = params.surface === "desk" && rig.model !== undefined;
+    const struck = isOnDesk ? standingPose(pose) : pose;
+    camera.aspect = size.width / size.height;
+    strike(struck, device, camera);
+    made.move(pose, params);
+    made.fit?.(size, device, camera);
+    if (isOnDesk) {
+      if (!desk) scene.add((desk = createDesk()).mesh);
+      desk.stand(device, made, camera, made.root.scale.x / 1000);
+    }
+    if (desk) desk.mesh.visible = isOnDesk;
+    scene.updateMatrixWorld();
+    camera.updateMatrixWorld();
+    // The light turns with the camera: edges shine from wherever one looks.
+    turn.setFromQuaternion(camera.quaternion);
+    made.light(surroundings!, turn);
+    desk?.light(surroundings!, turn);
+  }
+
+  function mirrorScreen({ screen }: DeviceBody): void {
+    const { width, height, material, mesh } = screen;
+    const { elements } = mesh.matrixWorld;
+    const [across, up] = [uniforms.laptopScreenU.value, uniforms.laptopScreenV.value];
+    across.set(elements[0], elements[1], elements[2]);
+    up.set(elements[4], elements[5], elements[6]);
+    uniforms.laptopScreenSize.value.set(width * across.length(), height * up.length());
+    uniforms.laptopScreenUnit.value = across.length() * 0.1;
+    uniforms.laptopScreenNormal.value.crossVectors(across.normalize(), up.normalize());
+    mesh.geometry.boundingBox!.getCenter(uniforms.laptopScreenCentre.value).applyMatrix4(mesh.matrixWorld);
+    const map: Texture = material.uniforms.map.value;
+    const { width: w = 1, height: h = 1 } = map.image as PictureSize;
+    uniforms.laptopScreenTexture.value = map;
+    uniforms.laptopScreenMaxLod.value = map.generateMipmaps ? Math.min(9, Math.log2(Math.max(w, h))) : 0;
+    uniforms.laptopScreenGain.value = 0.55 * material.uniforms.brightness.value;
+  }
+
+  function sample(
+    renderer: WebGLRenderer,
+    made: DeviceBody,
+    size: PictureSize,
+    weight: number,
+    mode: "add" | "blend" | "direct",
+    isDark: boolean,
+  ): void {
+    const look = deviceClass === "display" && isDark ? NOIR_DISPLAY_LOOK : {};
+    updateStudioUniforms(uniforms, made.space, camera, Math.max(size.width, size.height), {
+      ...(deviceClass === "laptop" ? { backGain: 1 } : {}),
+      ...look,
+    });
+    if (deviceClass === "laptop") mirrorScreen(made);
+    accumulateStudioSample(renderer, scene, camera, weight, mode);
+  }
+
+  type Take = (weight: number, mode: "add" | "blend" | "direct") => void;
+
+  /** While one works a frame shows at once and gets better as long as it stays the same. */
+  function takeOneMore(renderer: WebGLRenderer, size: PictureSize, key: string | null, take: Take): void {
+    const isSame = key !== null && key === rest.key && studioAccumulationOwner() === device;
+    const taken = isSame ? rest.samples : 0;
+    if (taken < REST_SAMPLES) {
+      if (!taken) beginStudioFrame(renderer, size.width, size.height, device);
+      if (taken) withJitter(camera, size, haltonJitter(taken - 1), () => take(1 / (taken + 1), "blend"));
+      else take(1, key === null ? "direct" : "add");
+      Object.assign(rest, { key, samples: taken + 1 });
+    }
+    if (key !== null && rest.samples < REST_SAMPLES) refine();
+    else if (refining === device) refining = null;
+  }
+
+  /** Films are taken with an open shutter, stills without. */
+  function takeAll(
+    renderer: WebGLRenderer,
+    size: PictureSize,
+    sampling: Exclude<Sampling, { kind: "live" }>,
+    isHalved: boolean,
+    made: DeviceBody,
+    frame: TemplateFrame,
+    take: Take,
+  ): void {
+    rest.key = null;
+    const shutter = sampling.kind === "film" ? 0.5 / Math.max(1, sampling.frameRate) : 0;
+    const count = sampling.kind === "film" ? FILM_SAMPLES : isHalved ? 20 : 32;
+    uniforms.uSaaVar.value = shutter ? 0.25 : 0;
+    beginStudioFrame(renderer, size.width, size.height, device);
+    for (let at = 0; at < count; at++) {
+      if (shutter) {
+        const moment = paramsAt(frame.params, frame.time + ((at + 0.5) / count - 0.5) * shutter, []);
+        setPose(made, moment, poseOf(moment), frame);
+      }
+      withJitter(camera, size, haltonJitter(at), () => take(1 / count, "add"));
+    }
+    uniforms.uSaaVar.value = 0;
+  }
+
+  return {
+    /** Settles once a frame can be drawn whole; fails when it never can. */
+    async whenReady(): Promise<void> {
+      await ready;
+      if (failure) throw failure;
+      await whenTexturesSettle();
+    },
+    isReady: () => body !== null,
+    hasFailed: () => failure !== null,
+    progress: () => models[0]?.progress() ?? null,
+
+    draw(
+      context: Context2D,
+      frame: TemplateFrame,
+      given: readonly (SlotPicture | null)[],
+      scale: number,
+      sampling: Sampling,
+    ): SlotPlacement[] {
+      const made = body;
+      if (!made) return [];
+      const { params, time, width, height } = frame;
+      // A screen without a picture is plain; a number on it would look like one.
+      const pictures = given.map((picture) => (picture && "placeholder" in picture ? null : picture));
+      const backdrop = typeof params.fadeBg === "string" && params.fadeBg ? params.fadeBg : null;
+      const isDark = isNoir(backdrop);
+      const bodyColour = typeof params.bodyColor === "string" ? params.bodyColor : DEFAULT_BODY;
+      if (pictures.length !== shown.length || pictures.some((picture, slot) => picture !== shown[slot])) {
+        shown = [...pictures];
+        pictureChanges++;
+      }
+      holdStudioBuffers(device, true);
+      renderInto(context, frame, scale, (renderer, pixels) => {
+        if (life !== rendererLife()) {
+          textures.release();
+          life = rendererLife();
+        }
+        const output = renderer.getViewport(viewport).clone();
+        surroundings = bodyEnvironmentFor(renderer, deviceClass, isDark);
+        const held = textures.sync(pictures, renderer);
+        made.shape?.(params, pictures[0] ? frame.slots[0] : null);
+        made.paint(nearestFinishKey(rig, bodyColour), bodyColour);
+        const pose = poseOf(params);
+        setScreens(made, frame, held, pose);
+        setPose(made, params, pose, frame);
+
+        const isHalved =
+          sampling.kind === "still" && Math.max(pixels.width, pixels.height) <= MAX_HALVED_SIDE;
+        const size = isHalved ? { width: pixels.width * 2, height: pixels.height * 2 } : pixels;
+        const take = (weight: number, mode: "add" | "blend" | "direct") =>
+          sample(renderer, made, size, weight, mode, isDark);
+        if (sampling.kind === "live") {
+          const key = [time, width, height, scale, pictureChanges, JSON.stringify(params)].join("|");
+          takeOneMore(renderer, size, sampling.isPlaying ? null : key, take);
+        } else takeAll(renderer, size, sampling, isHalved, made, frame, take);
+        renderer.setRenderTarget(null);
+        renderer.setViewport(output);
+        renderer.setScissor(output);
+        const exposure = resolveStudioExposure(params) * (deviceClass === "phone" && isDark ? 0.75 : 1);
+        finishStudioFrame(renderer, {
+          exposure,
+          backdrop,
+          temperature: typeof params.studioTemp === "number" ? params.studioTemp : 6500,
+          wrap: deviceClass === "display" && isDark ? 0 : WRAP[deviceClass],
+          displayScale: clamp(pixels.width / width, 0.01, 16),
+          isHalved,
+        });
+      });
+      return [made.screen, made.cover].flatMap((screen, slot) =>
+        screen ? (placeOf(screen, slot, camera, frame) ?? []) : [],
+      );
+    },
+
+    release(): void {
+      isReleased = true;
+      clearTimeout(timer);
+      if (refining === device) refining = null;
+      holdStudioBuffers(device, false);
+      body?.release();
+      desk?.release();
+      for (const { giveBack } of masks.values()) giveBack();
+      for (const model of models) model.giveBack();
+      textures.release();
+    },
+  };
+}

@@ -1,0 +1,53 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { DEFAULT_STAND_HEIGHT_MM, mockupRigOf } from "./rigs";
+
+/** How a device stands before the camera at one moment; angles are degrees, lengths units of the scene. */
+export interface Pose {
+  tiltX: number;
+  tiltY: number;
+  tiltZ: number;
+  /** Along the camera's right, up and viewing axes. */
+  posX: number;
+  posY: number;
+  posZ: number;
+  camDistance: number;
+  camOrbit: number;
+  camRoll: number;
+  camElevation: number;
+  fov: number;
+  screenBright: number;
+  /** Of the screen on the back of a phone that folds. */
+  coverBright: number;
+  /** Millimetres. */
+  standHeight: number;
+  lidAngle: number;
+}
+
+/** What a field is while a template says nothing of it. Lids rest as their device was built. */
+export const DEFAULT_POSE: Omit<Pose, "coverBright" | "lidAngle"> = {
+  tiltX: -8,
+  tiltY: -18,
+  tiltZ: 0,
+  posX: 0,
+  posY: 0,
+  posZ: 0,
+  camDistance: 5,
+  camOrbit: 0,
+  camRoll: 0,
+  camElevation: 0,
+  fov: 30,
+  screenBright: 1,
+  standHeight: DEFAULT_STAND_HEIGHT_MM,
+};
+
+/** The pose that parameters describe; those with keyframes have the values of their moment by then. */
+export function poseOf(params: TemplateParams): Pose {
+  const read = (field: keyof Pose, fallback: number) => {
+    const value = params[field];
+    return typeof value === "number" && Number.isFinite(value) ? value : fallback;
+  };
+  const pose = { ...DEFAULT_POSE, lidAngle: mockupRigOf(params).lid?.openDeg ?? 110, coverBright: 1 };
+  for (const field of Object.keys(pose) as (keyof Pose)[]) pose[field] = read(field, pose[field]);
+  pose.coverBright = read("coverBright", pose.screenBright);
+  return pose;
+}
