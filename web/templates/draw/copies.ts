@@ -22,7 +22,7 @@ export interface SlotCopies {
 
 const MAX_SIDE = 4096;
 /** More than any template shows at once. */
-const MAX_COPIES = 16;
+const MAX_COPIES = 24;
 
 const isSame = (known: SlotPicture, picture: SlotPicture) => {
   if ("placeholder" in picture) return "placeholder" in known && known.placeholder === picture.placeholder;

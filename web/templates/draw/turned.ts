@@ -74,11 +74,43 @@ export function placementOf(card: TurnedCard): SlotPlacement | null {
 const RIM = 2;
 /** Steps as small as this at the edges of a card can't be seen, in pixels. */
 const EDGE_STEP = 0.3;
+const MIN_SHADE = 0.005;
 const MAX_SIDE = 4096;
 
 export interface TurnedCards {
-  draw(context: Context2D, frame: PictureSize, picture: SlotPicture | null, card: TurnedCard): void;
+  /** Draws cards that all turn the same way, the first one lowest. */
+  draw(
+    context: Context2D,
+    frame: PictureSize,
+    pictures: readonly (SlotPicture | null)[],
+    cards: readonly TurnedCard[],
+  ): void;
   release(): void;
+}
+
+/** Where the sheet lies over the canvas, pixel upon pixel: only over what can be seen of the cards. */
+function layOut(context: Context2D, frame: PictureSize, cards: readonly TurnedCard[]) {
+  const { a, b, c, d, e, f } = context.getTransform();
+  const isUpright = !b && !c && a > 0 && a === d;
+  const { canvas } = context;
+  const shown = isUpright
+    ? { left: -e / a, top: -f / a, right: (canvas.width - e) / a, bottom: (canvas.height - f) / a }
+    : { left: 0, top: 0, right: frame.width, bottom: frame.height };
+  const bounds = boundsOf(cards.flatMap((card) => cornersOf(card) ?? []));
+  const seen = {
+    left: Math.max(bounds.left, shown.left, 0),
+    top: Math.max(bounds.top, shown.top, 0),
+    right: Math.min(bounds.right, shown.right, frame.width),
+    bottom: Math.min(bounds.bottom, shown.bottom, frame.height),
+  };
+  if (!(seen.right > seen.left && seen.bottom > seen.top)) return null;
+  const longest = Math.max(seen.right - seen.left, seen.bottom - seen.top);
+  const scale = Math.min(isUpright ? a : contextPixelScale(context), (MAX_SIDE - 4) / longest);
+  const offset = isUpright && scale === a ? { x: e, y: f } : { x: 0, y: 0 };
+  const left = (Math.floor(seen.left * scale + offset.x) - 1 - offset.x) / scale;
+  const top = (Math.floor(seen.top * scale + offset.y) - 1 - offset.y) / scale;
+  const [width, height] = [seen.right - left, seen.bottom - top].map((side) => Math.ceil(side * scale) + 1);
+  return { scale, left, top, width, height };
 }
 
 /**
@@ -90,9 +122,10 @@ export function createTurnedCards(): TurnedCards {
   const copies = createSlotCopies();
   const sheet = new OffscreenCanvas(1, 1);
 
-  /** The picture as it lies on the card, within a clear rim. */
-  function faceOf(picture: SlotPicture, card: TurnedCard, scale: number): ImageBitmap {
-    const { slot, width, height, cornerRadius, isSideways } = card;
+  /** The picture as it lies on the card, within a clear rim; or only the card's shape, for its shade. */
+  function faceOf(picture: SlotPicture, card: TurnedCard, scale: number, isShape = false): ImageBitmap {
+    const { width, height, cornerRadius, isSideways } = card;
+    const slot = isShape ? -1 - card.slot : card.slot;
     const fine = Math.min(scale * card.growth, (MAX_SIDE - 2 * RIM) / Math.max(width, height));
     const [across, along] = isSideways ? [height, width] : [width, height];
     const size = { width: across * fine + 2 * RIM, height: along * fine + 2 * RIM };
@@ -105,56 +138,35 @@ export function createTurnedCards(): TurnedCards {
         traceCard(context, width, height, cornerRadius);
         context.clip();
       }
-      drawCovering(context, picture, { x: -width / 2, y: -height / 2, width, height });
+      if (isShape) context.fillRect(-width / 2, -height / 2, width, height);
+      else drawCovering(context, picture, { x: -width / 2, y: -height / 2, width, height });
     });
   }
 
-  const draw: TurnedCards["draw"] = (context, frame, picture, card) => {
-    const quad = cornersOf(card);
-    if (!picture || !quad) return;
-    const { eye, center, isSideways } = card;
-    const { a, b, c, d, e, f } = context.getTransform();
-    const isUpright = !b && !c && a > 0 && a === d;
-
-    // Only what can be seen of it is drawn, pixel upon pixel.
-    const bounds = boundsOf(quad);
-    const canvas = isUpright
-      ? {
-          left: -e / a,
-          top: -f / a,
-          right: (context.canvas.width - e) / a,
-          bottom: (context.canvas.height - f) / a,
-        }
-      : { left: 0, top: 0, right: frame.width, bottom: frame.height };
-    const seen = {
-      left: Math.max(bounds.left, canvas.left, 0),
-      top: Math.max(bounds.top, canvas.top, 0),
-      right: Math.min(bounds.right, canvas.right, frame.width),
-      bottom: Math.min(bounds.bottom, canvas.bottom, frame.height),
-    };
-    const longest = Math.max(seen.right - seen.left, seen.bottom - seen.top);
-    if (!(seen.right > seen.left && seen.bottom > seen.top)) return;
-    const scale = Math.min(isUpright ? a : contextPixelScale(context), (MAX_SIDE - 4) / longest);
-    const offset = isUpright && scale === a ? { x: e, y: f } : { x: 0, y: 0 };
-    const left = (Math.floor(seen.left * scale + offset.x) - 1 - offset.x) / scale;
-    const top = (Math.floor(seen.top * scale + offset.y) - 1 - offset.y) / scale;
-    const [wide, high] = [seen.right - left, seen.bottom - top].map((side) => Math.ceil(side * scale) + 1);
-
-    const [sheetWidth, sheetHeight] = isSideways ? [high, wide] : [wide, high];
-    if (sheet.width < sheetWidth) sheet.width = sheetWidth;
-    if (sheet.height < sheetHeight) sheet.height = sheetHeight;
+  const draw: TurnedCards["draw"] = (context, frame, pictures, cards) => {
+    const near = cards.filter((card) => pictures[card.slot] && cornersOf(card));
+    const place = near.length ? layOut(context, frame, near) : null;
+    if (!place) return;
+    const { scale, left, top } = place;
+    const { isSideways } = near[0];
+    const [width, height] = isSideways ? [place.height, place.width] : [place.width, place.height];
+    if (sheet.width < width) sheet.width = width;
+    if (sheet.height < height) sheet.height = height;
     const target = sheet.getContext("2d")!;
     target.reset();
-    const origin = (isSideways ? center.x - left : center.y - top) * scale;
-    const middle = (isSideways ? center.y - top : center.x - left) * scale;
-    drawStrips(target, faceOf(picture, card, scale), card, { scale, origin, middle, height: sheetHeight });
-    shadeRows(target, card.lines, ({ at, depth }) => origin + (at * scale * eye) / (eye - depth));
-
+    for (const card of near) {
+      const [x, y] = [(card.center.x - left) * scale, (card.center.y - top) * scale];
+      const [middle, origin] = isSideways ? [y, x] : [x, y];
+      const picture = pictures[card.slot]!;
+      const isShaded = card.lines.some(({ shade }) => shade >= MIN_SHADE);
+      const shape = isShaded && card.cornerRadius > 0 ? faceOf(picture, card, scale, true) : null;
+      const face = faceOf(picture, card, scale);
+      drawStrips(target, { face, shape }, card, { scale, origin, middle, height });
+    }
     context.save();
     context.translate(left, top);
     if (isSideways) context.transform(0, 1, 1, 0, 0, 0);
-    const size = [sheetWidth, sheetHeight] as const;
-    context.drawImage(sheet, 0, 0, ...size, 0, 0, sheetWidth / scale, sheetHeight / scale);
+    context.drawImage(sheet, 0, 0, width, height, 0, 0, width / scale, height / scale);
     context.restore();
   };
   return { draw, release: copies.release };
@@ -163,13 +175,13 @@ export function createTurnedCards(): TurnedCards {
 /** Draws a card, row by row, into a canvas whose row `origin` and column `middle` are where all recedes to. */
 function drawStrips(
   target: Context2D,
-  face: ImageBitmap,
+  { face, shape }: { face: ImageBitmap; shape: ImageBitmap | null },
   { lines, eye, width, height, isSideways }: TurnedCard,
   { scale, origin, middle, height: rows }: { scale: number; origin: number; middle: number; height: number },
 ): void {
   const across = isSideways ? height : width;
   /** The rim belongs to each strip, too. */
-  const breadth = (across * scale * face.width) / (face.width - 2 * RIM);
+  const rim = face.width / (face.width - 2 * RIM);
   const parts = lines.length - 1;
   for (let part = 0; part < parts; part++) {
     const [from, to] = [lines[part], lines[part + 1]];
@@ -177,7 +189,7 @@ function drawStrips(
     const [start, end] = [origin + from.at * nearFrom * scale, origin + to.at * nearTo * scale];
     // This part looks away.
     if (end <= start) continue;
-    const sizeAt = (row: number) => nearFrom + ((nearTo - nearFrom) * (row - start)) / (end - start);
+    const shareOf = (row: number) => clamp((row - start) / (end - start), 0, 1);
     /** What is farther away takes less room: the row of the picture that shows at a row of the canvas. */
     const pictureAt = (row: number) => {
       const at = (row - origin) / scale;
@@ -193,22 +205,17 @@ function drawStrips(
       const next = Math.min(last, row + step);
       const [begin, stop] = [Math.max(0, pictureAt(row)), Math.min(face.height, pictureAt(next))];
       if (!(stop > begin)) continue;
-      const size = breadth * sizeAt((row + next) / 2);
-      target.drawImage(face, 0, begin, face.width, stop - begin, middle - size / 2, row, size, next - row);
+      const share = shareOf((row + next) / 2);
+      const size = across * scale * (nearFrom + (nearTo - nearFrom) * share);
+      const whole = size * rim;
+      const strip = [0, begin, face.width, stop - begin, middle - whole / 2, row, whole, next - row] as const;
+      target.drawImage(face, ...strip);
+      const shade = from.shade + (to.shade - from.shade) * share;
+      if (shade < MIN_SHADE) continue;
+      target.globalAlpha = shade;
+      if (shape) target.drawImage(shape, ...strip);
+      else target.fillRect(middle - size / 2, row, size, next - row);
+      target.globalAlpha = 1;
     }
   }
-}
-
-/** Darkens what is drawn, from line to line. */
-function shadeRows(target: Context2D, lines: readonly CardLine[], rowOf: (line: CardLine) => number): void {
-  if (!lines.some(({ shade }) => shade > 0)) return;
-  const [start, end] = [rowOf(lines[0]), rowOf(lines[lines.length - 1])];
-  const dark = target.createLinearGradient(0, start, 0, end);
-  for (const line of lines) {
-    const share = clamp((rowOf(line) - start) / (end - start), 0, 1);
-    dark.addColorStop(share, `rgba(0, 0, 0, ${clamp(line.shade, 0, 1)})`);
-  }
-  target.globalCompositeOperation = "source-atop";
-  target.fillStyle = dark;
-  target.fillRect(0, 0, target.canvas.width, target.canvas.height);
 }

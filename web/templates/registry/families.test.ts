@@ -53,6 +53,7 @@ test.each([
   ["scaleup01", "scale-04", 6],
   ["wipe01", "wipe-03", 13.35],
   ["flip01", { count: 0 }, 12],
+  ["magazine01", { duration: 0.2, cycles: 2 }, 1],
   ["wheel01", {}, 13.3],
   ["wheel01", "wheel-05", 16],
   ["globe01", "globe-02", 6],

@@ -9,6 +9,7 @@ import { flip01 } from "../families/flip01/family";
 import { frames01 } from "../families/frames01/family";
 import { globe01 } from "../families/globe01/family";
 import { grid01 } from "../families/grid01/family";
+import { magazine01 } from "../families/magazine01/family";
 import { magazine03 } from "../families/magazine03/family";
 import { marquee01 } from "../families/marquee01/family";
 import { mockup01 } from "../families/mockup01/family";
@@ -50,6 +51,7 @@ const LISTED: readonly TemplateFamily[] = [
   frames01,
   wipe01,
   marquee01,
+  magazine01,
   stories01,
   proximity01,
   drop01,

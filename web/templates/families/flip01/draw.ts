@@ -97,7 +97,7 @@ export const openFlip: OpenPainter = () => {
         const placement = placementOf(turned);
         if (!placement) continue;
         drawFadingShadow(context, placement, card, turned);
-        turnedCards.draw(context, frame, pictures[card.slot], turned);
+        turnedCards.draw(context, frame, pictures, [turned]);
         placements.push(placement);
       }
       return placements;
@@ -109,11 +109,13 @@ export const openFlip: OpenPainter = () => {
 /** The shadow of a card goes as the card turns away. */
 function drawFadingShadow(
   context: Context2D,
-  { cx, cy, width, height }: SlotPlacement,
+  { cx, cy, quad = [] }: SlotPlacement,
   { shadow = 0, cornerRadius = 0 }: Card,
   { lines }: TurnedCard,
 ): void {
   if (!(shadow > 0)) return;
+  const [x0, y0, x1, y1, x2, y2, x3, y3] = quad;
+  const [width, height] = [(x1 - x0 + x2 - x3) / 2, (y3 - y0 + y2 - y1) / 2];
   context.save();
   context.globalAlpha *= 1 - lines[0].shade / MAX_SHADE;
   drawCardShadow(context, { x: cx - width / 2, y: cy - height / 2, width, height }, cornerRadius, shadow);

@@ -68,7 +68,7 @@ export const openSpin: OpenPainter = () => {
       const card = frame.slots.length ? spinningCard(frame) : null;
       const placement = card && placementOf(card);
       if (!placement) return [];
-      turnedCards.draw(context, frame, pictures[card.slot], card);
+      turnedCards.draw(context, frame, pictures, [card]);
       return [placement];
     },
     release: turnedCards.release,

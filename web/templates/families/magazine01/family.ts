@@ -1,0 +1,58 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { easeThrough } from "../../draw/easing";
+import { cyclesOf, readParams } from "../../draw/params";
+import type { TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  count: 5,
+  pageSize: 55,
+  curveAmount: 15,
+  restCurve: 6,
+  segments: 20,
+  lightIntensity: 100,
+  lightAmbient: 60,
+  perspective: 100,
+  distance: 0,
+  cornerRadius: 0,
+  offsetX: 0,
+  offsetY: 0,
+  cycles: 1,
+  duration: 10,
+  coverPause: 3,
+  flipDuration: 2,
+  stagger: 0.72,
+  coverStart: false,
+  fullFlip: false,
+  bezier: easeThrough(0.333, 0, 0.571, 1),
+  fadeBg: "#000000",
+};
+
+/** How a magazine begins: open, closed, or closed and turned over to its back. */
+export type Opening = "spread" | "cover" | "through";
+
+export const readMagazine = (params: TemplateParams) => {
+  const read = readParams(params, DEFAULTS);
+  const opening: Opening =
+    params.fullFlip === true ? "through" : params.coverStart === true ? "cover" : "spread";
+  return {
+    ...read,
+    opening,
+    leaves: clamp(Math.round(read.number("count")), 2, 20),
+    /** Seconds until it looks as it did at first. */
+    duration: Math.max(0.5, read.number("duration")),
+  };
+};
+
+/** Pages that turn one after another, and back again. */
+export const magazine01: TemplateFamily = {
+  id: "magazine01",
+  label: "Magazine",
+  defaults: DEFAULTS,
+  slugs: ["magazine-01", "magazine-02", "magazine-08", "magazine-09"],
+  loopSec(params) {
+    const read = readMagazine(params);
+    return read.duration * cyclesOf(read);
+  },
+  load: () => import("./contents"),
+};
