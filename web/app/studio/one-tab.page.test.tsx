@@ -1,21 +1,23 @@
 import { setPrimaryLeaveHandler } from "@engine/page";
 import { newProjectId } from "@engine/store";
 import { show } from "@ui/kit/testing";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { InOneTab } from "./one-tab";
 
-test("a project stands in one tab, moves to another on demand, and comes back when that one closes", async () => {
+test("a project stands in one tab, moves to the one that the person looks at, and comes back when that one closes", async () => {
   const projectId = newProjectId();
   const openTab = () => show(() => <InOneTab projectId={projectId}>The project</InOneTab>);
   const continueHere = (tab: HTMLElement) => tab.querySelector("button")?.click();
   const first = openTab();
   await expect.poll(() => first.textContent).toBe("The project");
+  const isLookedAt = vi.spyOn(document, "hasFocus").mockReturnValue(false);
   const second = openTab();
   await expect.poll(() => second.textContent).toContain("Open in another tab");
 
   const allow = setPrimaryLeaveHandler(() => ({ ok: false, reason: "Busy" }));
   continueHere(second);
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(second.textContent).toContain("Picking up where the other tab left off.");
+  await expect.poll(() => second.textContent).toContain("Open in another tab");
   expect(first.textContent).toBe("The project");
   allow();
 
@@ -24,9 +26,8 @@ test("a project stands in one tab, moves to another on demand, and comes back wh
   expect(first.textContent).toContain("Open in another tab");
 
   // The first tab has waited longer, but the person looks at the third.
+  isLookedAt.mockReturnValue(true);
   const third = openTab();
-  await expect.poll(() => third.textContent).toContain("Open in another tab");
-  continueHere(third);
   await expect.poll(() => third.textContent).toBe("The project");
   expect([first, second].filter((tab) => tab.textContent === "The project")).toEqual([]);
   second.dispose();

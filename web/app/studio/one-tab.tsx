@@ -1,9 +1,10 @@
 import { prepareTabLeave } from "@engine/page";
 import { projectTabLock, whenLetGo } from "@engine/store";
-import { Button, EmptyState, toast } from "@ui/kit";
+import { Button, EmptyState, Spinner, toast } from "@ui/kit";
 import { createSignal, Match, onCleanup, type ParentProps, Switch } from "solid-js";
 
-const ANSWER_MS = 5000;
+/** The other tab saves first. */
+const ANSWER_MS = 15_000;
 const NO_ANSWER = "tab-without-answer";
 
 /** Between the tabs of this browser: one asks for a project, the one that has it may refuse. */
@@ -13,13 +14,13 @@ interface TabMessage {
 }
 
 /**
- * Shows a project in one tab at a time. Another tab would keep an older state of it, and write that over newer
+ * Shows a project in one tab at a time: the one that the person looks at. Another tab would keep an older state of it, and write that over newer
  * work as soon as somebody touched it.
  */
 export function InOneTab(props: ParentProps<{ projectId: string }>) {
   // Another project means another page.
   const projectId = props.projectId;
-  const [place, setPlace] = createSignal<"here" | "elsewhere" | null>(null);
+  const [place, setPlace] = createSignal<"here" | "elsewhere" | "coming" | null>(null);
   const closing = new AbortController();
   const channel = new BroadcastChannel("velk-project-tab");
   const askerLock = `velk-project-asked-for:${projectId}`;
@@ -53,6 +54,7 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
         setPlace("elsewhere");
         // This tab goes on by itself when the other one is closed.
         claim({ signal: closing.signal });
+        if (!lock && document.visibilityState === "visible" && document.hasFocus()) continueHere();
         return;
       }
       if (closing.signal.aborted) return;
@@ -96,7 +98,8 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
       if (place() === "here") void handOver();
     } else if (answerTimer !== undefined) {
       stopWaiting();
-      toast("The other tab is busy", { description: data.refusal });
+      setPlace("elsewhere");
+      toast("The other tab is busy", { id: NO_ANSWER, description: data.refusal });
     }
   };
 
@@ -106,15 +109,21 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
   }
 
   function continueHere() {
+    if (place() !== "elsewhere") return;
+    setPlace("coming");
     ask();
     stopWaiting();
     answerTimer = setTimeout(() => {
       answerTimer = undefined;
+      setPlace("elsewhere");
       toast("The other tab doesn’t answer", { id: NO_ANSWER, description: "Close it to go on here." });
     }, ANSWER_MS);
     channel.postMessage({ projectId } satisfies TabMessage);
   }
 
+  const onAttention = () => document.visibilityState === "visible" && continueHere();
+  addEventListener("focus", onAttention, { signal: closing.signal });
+  document.addEventListener("visibilitychange", onAttention, { signal: closing.signal });
   if (navigator.locks) claim({ ifAvailable: true });
   else setPlace("here");
   onCleanup(() => {
@@ -127,6 +136,19 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
   return (
     <Switch>
       <Match when={place() === "here"}>{props.children}</Match>
+      <Match when={place() === "coming"}>
+        <EmptyState
+          page
+          // Mostly the other tab has nothing to save, and nobody needs to read this.
+          class="absolute inset-0 animate-appear bg-background [animation-delay:300ms] [animation-fill-mode:backwards]"
+          title="Getting your project ready"
+        >
+          <span class="flex items-center gap-1">
+            <Spinner />
+            Picking up where the other tab left off.
+          </span>
+        </EmptyState>
+      </Match>
       <Match when={place() === "elsewhere"}>
         <EmptyState
           page
