@@ -27,6 +27,7 @@ import { reportSender } from "../report/report-sender";
 import { AccountGate } from "./account-gate";
 import { AccountSaver } from "./account-saver";
 import { EditorLayout } from "./editor-layout";
+import { MissingMedia } from "./missing-media";
 import { InOneTab } from "./one-tab";
 import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
@@ -110,6 +111,7 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
           <NewProjectRegistrar />
           <AccountSaver onNewer={() => props.onNewer?.()} />
           <VersionHistoryDialog />
+          <MissingMedia />
         </Show>
         <Show when={hasDesktopTabs()}>
           <ProjectTabServices />

@@ -20,6 +20,7 @@ import { onCleanup } from "solid-js";
 import { clearUpdateToastSuppressor, setUpdateToastSuppressor } from "../start/version-watcher";
 import { commitOpenProject, projectHasContent } from "./project-content";
 import { keepProjectPicture } from "./project-picture";
+import { answerSaveShortcut } from "./save-shortcut";
 
 const refuse = (reason: string) => ({ ok: false, reason }) as const;
 
@@ -31,6 +32,7 @@ export function ProjectSaver() {
   const { exporting } = useExport();
   const picture = keepProjectPicture();
   holdBorrowedMedia(world);
+  answerSaveShortcut(world);
   setUpdateToastSuppressor(exporting);
   onCleanup(() => clearUpdateToastSuppressor(exporting));
 

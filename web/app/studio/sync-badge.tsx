@@ -66,7 +66,7 @@ export function syncStatusBadge(status: SyncStatus): Badge | null {
     }
     case "saved": {
       const reasons = Object.entries(MISSING).flatMap(([reason, tell]) => {
-        const count = status.missing.get(reason) ?? 0;
+        const count = [...status.missing.values()].filter((one) => one === reason).length;
         return count > 0 ? [{ count, text: `${countFiles(count)} ${tell(count === 1)}` }] : [];
       });
       if (reasons.length === 0) return null;

@@ -3,4 +3,4 @@ export { copiesOfProject } from "./device";
 export { keepSavedInAccount } from "./keep-saved";
 export { prepareProjectOpen } from "./open";
 export { requestRestore } from "./restore";
-export { type SyncStatus, syncStatus } from "./status";
+export { type SyncStatus, saveNow, syncStatus } from "./status";

@@ -11,7 +11,7 @@ import { copiesOfProject, savePicture } from "./device";
 import { noteEditTimes } from "./edit-times";
 import { fillFiles, findDamagedFiles, type Refusals, uploadFiles } from "./files";
 import { hasJustFailedToOpen } from "./open";
-import { type SyncStatus, setSyncStatus } from "./status";
+import { type SyncStatus, setSaver, setSyncStatus } from "./status";
 
 const AFTER_EDIT_MS = 2000;
 const RETRY_MS = 10_000;
@@ -63,6 +63,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   let savedRevision = -1;
   let { background } = world;
   let isRunning = false;
+  let running: Promise<void> | undefined;
   let sawContent = hasEntities(world);
   let refused: Refusals = new Map();
   let refusedAt = 0;
@@ -70,15 +71,18 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
 
   const schedule = (delay: number) => {
     clearTimeout(timer);
-    if (!signal.aborted) timer = setTimeout(run, delay);
+    if (!signal.aborted) {
+      timer = setTimeout(() => {
+        running = run();
+      }, delay);
+    }
   };
 
   function summarize() {
-    const missing = new Map<string, number>();
-    const count = (reason: string) => missing.set(reason, (missing.get(reason) ?? 0) + 1);
+    const missing = new Map<string, string>();
     for (const { id, velkGap } of world.assets.values()) {
       const reason = refused.get(id) ?? velkGap?.reason;
-      if (reason) count(reason);
+      if (reason) missing.set(id, reason);
     }
     setSyncStatus({ kind: "saved", at: Date.now(), missing });
   }
@@ -99,7 +103,8 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
       noteBackground();
       revision++;
     }
-    if (revision === savedRevision) {
+    const isRetryDue = refused.size > 0 && Date.now() - refusedAt > REFUSALS_LAST_MS;
+    if (revision === savedRevision && !isRetryDue) {
       const head = await fetchCloudHead(projectId, signal);
       if (head && head.version <= (state?.syncedVersion ?? 0)) {
         await savePicture(projectId, userId);
@@ -178,6 +183,12 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     revision++;
     if (!isRunning) schedule(AFTER_EDIT_MS);
   });
+  setSaver(async (retried) => {
+    await running;
+    if (retried && refused.delete(retried)) revision++;
+    clearTimeout(timer);
+    await (running = run());
+  });
   const lookNow = () => document.visibilityState === "visible" && !isRunning && schedule(0);
   addEventListener("online", lookNow);
   addEventListener("focus", lookNow);
@@ -185,6 +196,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   onCleanup(() => {
     closing.abort();
     clearTimeout(timer);
+    setSaver(null);
     saveClosedProjectsSoon();
     removeEventListener("online", lookNow);
     removeEventListener("focus", lookNow);

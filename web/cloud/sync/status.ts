@@ -6,7 +6,8 @@ export type SyncStatus =
   | { kind: "local"; reason: "signed-out" | "draft" | "empty" | "unavailable" | "other-account" }
   | { kind: "saving" }
   | { kind: "uploading" | "loading"; done: number; total: number }
-  | { kind: "saved"; at: number; missing: ReadonlyMap<string, number> }
+  /** `missing` tells why some device lacks the files of media, by asset. */
+  | { kind: "saved"; at: number; missing: ReadonlyMap<string, string> }
   | { kind: "offline" }
   | { kind: "deleted" }
   | { kind: "failed"; message: string };
@@ -15,3 +16,12 @@ const [status, setStatus] = createSignal<SyncStatus>({ kind: "local", reason: "d
 /** Of the project that this page shows. Reactive. */
 export const syncStatus = status;
 export { setStatus as setSyncStatus };
+
+type Saver = (retried?: string) => Promise<void>;
+let saver: Saver | null = null;
+/**
+ * Saves the open project to the account without waiting for a pause; at once done where nothing saves it. `retried` is
+ * an asset whose file gets another chance.
+ */
+export const saveNow: Saver = async (retried) => saver?.(retried);
+export const setSaver = (save: Saver | null): void => void (saver = save);

@@ -26,6 +26,7 @@ async function importFiles(world: EditorWorld): Promise<void> {
 
 /** Whatever was changed reaches the disk now instead of soon. */
 async function save(world: EditorWorld): Promise<void> {
+  if (announce("save")) return;
   await Promise.all([world.store.queue.flush(), world.store.worldState.flush()]);
 }
 

@@ -1,0 +1,85 @@
+import { type SyncStatus, saveNow, syncStatus } from "@cloud/sync";
+import { SCRATCH_PROJECT_ID, saveProjectNow } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { toast } from "@ui/kit";
+import { onCleanup } from "solid-js";
+import { commitOpenProject } from "./project-content";
+
+/** The account may take longer; what is on the disk is safe. */
+const LONGEST_WAIT_MS = 10_000;
+const NOTICE = "velk-save-shortcut";
+
+interface Summary {
+  title: string;
+  description?: string;
+  isDone?: boolean;
+}
+
+const TEMPORARY: Summary = {
+  title: "This project is temporary",
+  description: "Create or open a project to keep your work.",
+};
+const ON_DEVICE: Summary = { title: "Saved on this device", isDone: true };
+
+/** What a person who asked for it is told of the project's way into the account. */
+export function syncStatusSummary(status: SyncStatus): Summary {
+  switch (status.kind) {
+    case "saved":
+    case "loading":
+      return { title: "Saved", isDone: true };
+    case "uploading":
+      return { title: "Saved", description: "Media is still uploading.", isDone: true };
+    case "saving":
+      return {
+        title: "Saving…",
+        description: "Your changes are safe on this device and keep saving to your account.",
+      };
+    case "offline":
+      return { ...ON_DEVICE, description: "It saves to your account when you are back online." };
+    case "local":
+      if (status.reason === "signed-out" || status.reason === "unavailable") return ON_DEVICE;
+      if (status.reason === "draft") {
+        return {
+          title: "Nothing to save yet",
+          description: "Give this project a name or add something to it, and it starts saving.",
+        };
+      }
+      if (status.reason === "empty") {
+        return {
+          title: "Nothing to save yet",
+          description: "This project starts saving as soon as you add something to it.",
+        };
+      }
+  }
+  return { title: "Not saved", description: "See the note next to the project name." };
+}
+
+/** Answers the keys for saving: everything saves by itself, and people like to see that it did. */
+export function answerSaveShortcut(world: EditorWorld): void {
+  let isSaving = false;
+
+  async function save(): Promise<Summary> {
+    if (world.projectId === SCRATCH_PROJECT_ID) return TEMPORARY;
+    await commitOpenProject(world);
+    await saveProjectNow(world);
+    await Promise.race([saveNow(), new Promise((go) => setTimeout(go, LONGEST_WAIT_MS))]);
+    return syncStatusSummary(syncStatus());
+  }
+
+  async function onSave(event: Event) {
+    event.preventDefault();
+    if (isSaving) return;
+    isSaving = true;
+    try {
+      const { title, description, isDone } = await save();
+      (isDone ? toast.success : toast)(title, { id: NOTICE, description });
+    } catch (error) {
+      console.error("[velk/save] the project could not be saved", error);
+      toast.error("Could not save", { id: NOTICE, description: "Try again in a moment." });
+    } finally {
+      isSaving = false;
+    }
+  }
+  addEventListener("engine:save", onSave);
+  onCleanup(() => removeEventListener("engine:save", onSave));
+}
