@@ -12,6 +12,16 @@ let drawn: { world: EditorWorld; layer: number } | null = null;
 export const isLeftToTemplate = (world: EditorWorld, layer: number): boolean =>
   !(drawn?.layer === layer && drawn.world === world) && isAmongCards(world, layer);
 
+/** The layers that are seen among the cards of a template now, beside whose surface they lie. */
+export function layersAmongCards(world: EditorWorld, surface: number): number[] {
+  const { Cache, Computed, Hidden } = world.components;
+  const host = parentOf(world, surface);
+  return (host === null ? [] : (Cache.children[host] ?? [])).filter(
+    (layer) =>
+      isAmongCards(world, layer) && !hasComponent(world, layer, Hidden) && Computed.visibility[layer] !== 0,
+  );
+}
+
 /**
  * Draws the layers that stand among the cards of a template, as large as its surface and with so many pixels to one
  * of its own. Null when there are none.
@@ -19,12 +29,9 @@ export const isLeftToTemplate = (world: EditorWorld, layer: number): boolean =>
 export function amongCards(world: EditorWorld, surface: number): (scale: number) => OffscreenCanvas | null {
   let context: OffscreenCanvasRenderingContext2D | null = null;
   return (scale) => {
-    const { Cache, Computed, Hidden, WorldTransform } = world.components;
+    const { Computed, WorldTransform } = world.components;
     const host = parentOf(world, surface);
-    const layers = (host === null ? [] : (Cache.children[host] ?? [])).filter(
-      (layer) =>
-        isAmongCards(world, layer) && !hasComponent(world, layer, Hidden) && Computed.visibility[layer] !== 0,
-    );
+    const layers = layersAmongCards(world, surface);
     const place = readMatrix(WorldTransform, surface);
     if (host === null || !layers.length || !(Math.abs(place.a * place.d - place.b * place.c) > 0))
       return null;

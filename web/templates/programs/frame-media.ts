@@ -70,6 +70,11 @@ export function openFrame(world: EditorWorld, key: string): SlotMedia {
   let [seconds, pixels] = [0, 1];
   let timer: ReturnType<typeof setTimeout> | undefined;
   let unwatch = () => {};
+  let version = 0;
+  const noteDrawn = () => {
+    version++;
+    notePictureChange();
+  };
 
   const changed = () => {
     timer ??= setTimeout(() => {
@@ -91,14 +96,14 @@ export function openFrame(world: EditorWorld, key: string): SlotMedia {
     await next?.show(seconds, pixels);
     view?.dispose();
     view = next;
-    notePictureChange();
+    noteDrawn();
   }
 
   async function bringUpToDate(): Promise<void> {
     try {
       while (!isClosed) {
         if (isStale) await renew();
-        else if (await view?.show(seconds, pixels)) notePictureChange();
+        else if (await view?.show(seconds, pixels)) noteDrawn();
         else break;
       }
     } catch (error) {
@@ -126,6 +131,9 @@ export function openFrame(world: EditorWorld, key: string): SlotMedia {
     picture(wanted) {
       pixels = wanted;
       return view?.canvas ?? null;
+    },
+    get version() {
+      return version;
     },
     close() {
       isClosed = true;

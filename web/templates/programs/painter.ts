@@ -4,7 +4,7 @@ import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import { cardPainter, type FamilyPainter, type PainterHost } from "../draw/painter";
-import { type Context2D, contextPixelScale } from "../draw/shadow";
+import type { Context2D } from "../draw/shadow";
 import { paramsAt } from "../draw/tracks";
 import type { FamilyContents } from "../registry/family";
 import { visibleSlotImages } from "../slots/edits";
@@ -12,8 +12,9 @@ import { applySlotEdits } from "../slots/pictures";
 import { placeholdersOf } from "../slots/placeholders";
 import { isSampleCard } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
-import { amongCards } from "./among-cards";
+import { amongCards, layersAmongCards } from "./among-cards";
 import { waitForBackdrop, withBackdrop } from "./backdrop";
+import { createKeptDrawing } from "./kept-drawing";
 import { withKeyframes } from "./keyed-params";
 import { forgetShownCards, noteShownCards } from "./shown-cards";
 import { slotMediaOf } from "./slot-media";
@@ -82,12 +83,17 @@ export function createTemplatePainter(
   };
   const hostOf = () => templateHostOf(world, layer) ?? layer;
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
+  let repaints = 0;
   const painter = openFamily(family, {
     mode: world.mode === "realtime" ? "realtime" : "offline",
     frameRate: world.velkStill ? undefined : world.frameRate,
-    repaint: notePictureChange,
+    repaint() {
+      repaints++;
+      notePictureChange();
+    },
     amongCards: amongCards(world, layer),
   });
+  const drawing = createKeptDrawing();
   return {
     seek() {
       const params = paramsNow();
@@ -104,17 +110,27 @@ export function createTemplatePainter(
       const params = paramsNow();
       const template = shown();
       if (!params || !template) return;
-      const pixels = width * height * contextPixelScale(context) ** 2;
+      const space = context.getTransform();
+      const pixels = width * height * Math.abs(space.a * space.d - space.b * space.c);
       const pictures = slots.map(({ media }) => media.current?.picture(pixels) ?? null);
-      const edited = applySlotEdits(pictures, params);
-      const drawn = { family, painter };
-      const placed = drawTemplateFrame(context, drawn, edited, params, secondsNow(), width, height);
-      // Numbered cards stand for no picture.
-      if (world.mode === "realtime")
-        noteShownCards(world, layer, template, slots.length ? placed : [], { width, height });
+      const versions = slots.map(({ media }) => media.current?.version ?? 0);
+      const paint = (target: Context2D) => {
+        const edited = applySlotEdits(pictures, params);
+        const drawn = { family, painter };
+        const placed = drawTemplateFrame(target, drawn, edited, params, secondsNow(), width, height);
+        // Numbered cards stand for no picture.
+        if (world.mode === "realtime")
+          noteShownCards(world, layer, template, slots.length ? placed : [], { width, height });
+      };
+      const time = snapToFrame(secondsNow(), params);
+      const state = [template, params, time, repaints, ...pictures, ...versions];
+      const isKept = world.mode === "realtime" && !layersAmongCards(world, layer).length;
+      if (isKept) drawing.draw(context, space, { width, height }, state, paint);
+      else paint(context);
     },
     release() {
       forgetShownCards(world, layer);
+      drawing.forget();
       for (const { media } of slots) media.close();
       painter.release?.();
     },

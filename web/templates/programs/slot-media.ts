@@ -12,6 +12,8 @@ export interface SlotMedia {
   seek(seconds: number): Promise<unknown> | null;
   /** Null until it is there. `pixels` tells how large it may be shown. */
   picture(pixels: number): Drawable | null;
+  /** Rises when the picture is drawn anew into the canvas that showed it before. */
+  readonly version?: number;
   close(): void;
 }
 
@@ -30,6 +32,9 @@ function openFilm(world: EditorWorld, asset: AssetRecord): SlotMedia {
       if ("hintDisplayPixels" in film) film.hintDisplayPixels(pixels);
       const frame = film.toBitmap();
       return frame && world.mode === "realtime" ? fullFrames.finer(world.mode, frame, pixels) : frame;
+    },
+    get version() {
+      return "pictureCount" in film ? film.pictureCount : 0;
     },
     close: () => film.dispose(),
   };

@@ -75,6 +75,8 @@ export class VideoPreviewSource {
   /** What the renderer draws; it keeps its last picture when everything else is let go. */
   readonly canvas = new OffscreenCanvas(0, 0);
   readonly ctx = this.canvas.getContext("2d")!;
+  /** How many pictures the canvas has shown. */
+  pictureCount = 0;
   /** The picture on the canvas. */
   private shown: ImageBitmap | null = null;
   /** Whether the canvas has shown a frame of its own, not only another's picture of the film. */
@@ -226,6 +228,7 @@ export class VideoPreviewSource {
     ctx.clearRect(0, 0, width, height);
     ctx.drawImage(picture, 0, 0);
     this.shown = picture;
+    this.pictureCount++;
   }
 
   /** How far from the wanted frame the shown one may be. */

@@ -2,6 +2,7 @@ import { colorStyle } from "@engine/render/paint";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import { drawEntity, drawSiblings } from "./entity";
 import { drawHooks } from "./hooks";
+import { copyStillScenes } from "./kept-scenes";
 import { pushCanvasRegion } from "./regions";
 
 /** Draws the whole frame on the world's context and leaves the regions that the next pointer events go to. */
@@ -24,7 +25,8 @@ export function renderWorld(world: EditorWorld): void {
     camera.e * resolution,
     camera.f * resolution,
   );
-  drawSiblings(world, topLevelLayers(world));
+  const layers = topLevelLayers(world);
+  drawSiblings(world, layers, copyStillScenes(world, layers));
   drawHooks.flushCompositeBatch();
   if (world.mode === "realtime" && world.hudMode === "moving") drawLiftedLayer(world);
 }

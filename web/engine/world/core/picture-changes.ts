@@ -25,11 +25,18 @@ const ownLook = (c: ComponentStores): Set<Component> =>
 export function createOwnChanges(components: ComponentStores) {
   const own = ownLook(components);
   const eids = new Set<number>();
+  let count = 0;
   return {
     eids,
+    /** Goes up with each of these changes. */
+    get count() {
+      return count;
+    },
     note(component: Component, eid: number): void {
-      if (own.has(component)) eids.add(eid);
-      else changes++;
+      if (own.has(component)) {
+        count++;
+        eids.add(eid);
+      } else changes++;
     },
   };
 }

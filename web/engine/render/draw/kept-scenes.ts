@@ -1,0 +1,115 @@
+import { adjustments, blendModeOf } from "@engine/render/paint";
+import {
+  type EditorWorld,
+  type HitRegion,
+  hasComponent,
+  noneOf,
+  pictureChanges,
+  queryEntities,
+} from "@engine/world/core";
+import { isCulled } from "./culled";
+import { drawEntity } from "./entity";
+import { anyPassApplies, drawHooks } from "./hooks";
+
+/**
+ * While one scene plays, those beside it stay as they are. They are drawn once more, on canvases of their own, and then
+ * copied from there.
+ */
+interface KeptScene {
+  /** All that its picture depends on. */
+  state: readonly unknown[];
+  picture: { canvas: OffscreenCanvas; left: number; top: number; regions: readonly HitRegion[] } | null;
+}
+/** They are drawn anew after this time in any case. */
+const LASTS_MS = 5000;
+const keptScenes = new WeakMap<EditorWorld, Map<number, KeptScene>>();
+
+/** Whether a scene leaves traces nowhere but in its own box, and nothing else changes it. */
+function standsAlone(world: EditorWorld, scene: number): boolean {
+  const { AdjustmentLayer, Cache, Computed, Deleted, Hidden, Scene } = world.components;
+  return (
+    hasComponent(world, scene, Scene) &&
+    Computed.visibility[scene] !== 0 &&
+    !hasComponent(world, scene, Hidden) &&
+    !isCulled(world, scene) &&
+    !drawHooks.isExcluded(world, scene) &&
+    !Cache.shadows[scene]?.length &&
+    !Cache.strokes[scene]?.length &&
+    !((Computed.blur[scene] ?? 0) > 0) &&
+    (Computed.opacity[scene] ?? 1) === 1 &&
+    !blendModeOf(world, scene) &&
+    !adjustments.effectsOf(world, scene).length &&
+    !anyPassApplies(world, scene) &&
+    !queryEntities(world, [AdjustmentLayer, noneOf(Deleted)]).length
+  );
+}
+
+function stateOf(world: EditorWorld, scene: number): unknown[] {
+  const { camera, canvas, components, ownChanges, resolution } = world;
+  const { a, b, c, d, e, f } = camera;
+  const { localTime } = components.Computed;
+  const view = [a, b, c, d, e, f, resolution, canvas?.width, canvas?.height];
+  // Something may have changed without telling.
+  const moment = Math.floor(world.timestamp.now / LASTS_MS + scene * 0.37);
+  return [pictureChanges(), ownChanges.count, localTime[scene], moment, ...view];
+}
+
+function keep(world: EditorWorld, scene: number): KeptScene["picture"] {
+  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  const { ctx, hitRegions } = world;
+  const { width, height } = ctx!.canvas;
+  const left = Math.max(0, Math.floor(minX[scene]));
+  const top = Math.max(0, Math.floor(minY[scene]));
+  const across = Math.min(width, Math.ceil(maxX[scene])) - left;
+  const down = Math.min(height, Math.ceil(maxY[scene])) - top;
+  if (!(across > 0 && down > 0)) return null;
+  const canvas = new OffscreenCanvas(across, down);
+  const own = canvas.getContext("2d")!;
+  const { a, b, c, d, e, f } = ctx!.getTransform();
+  own.setTransform(a, b, c, d, e - left, f - top);
+  const regions: HitRegion[] = [];
+  Object.assign(world, { ctx: own, hitRegions: regions });
+  try {
+    drawEntity(world, scene);
+    drawHooks.flushCompositeBatch(own);
+  } finally {
+    Object.assign(world, { ctx, hitRegions });
+  }
+  return { canvas, left, top, regions };
+}
+
+/** Returns what copies scenes that stand still; null while nothing plays. */
+export function copyStillScenes(
+  world: EditorWorld,
+  scenes: readonly number[],
+): ((world: EditorWorld, eid: number) => boolean) | undefined {
+  const { playing } = world.components.Playback;
+  // Another view is drawn in between.
+  if (world.ctx!.canvas !== world.canvas) return undefined;
+  if (world.mode !== "realtime" || scenes.length < 2 || !scenes.some((scene) => playing[scene] === 1)) {
+    keptScenes.delete(world);
+    return undefined;
+  }
+  const kept = keptScenes.get(world) ?? new Map<number, KeptScene>();
+  keptScenes.set(world, kept);
+  return (_world, scene) => {
+    const known = kept.get(scene);
+    const state = stateOf(world, scene);
+    if (!known || known.state.some((value, at) => !Object.is(value, state[at]))) {
+      kept.set(scene, { state, picture: null });
+      return false;
+    }
+    if (!standsAlone(world, scene)) return false;
+    drawHooks.flushCompositeBatch();
+    known.picture ??= keep(world, scene);
+    if (!known.picture) return false;
+    const { canvas, left, top, regions } = known.picture;
+    const ctx = world.ctx!;
+    const space = ctx.getTransform();
+    ctx.resetTransform();
+    ctx.drawImage(canvas, left, top);
+    ctx.setTransform(space);
+    world.hitRegions.push(...regions);
+    return true;
+  };
+}
