@@ -1,48 +1,31 @@
 import { ColorPanel } from "@editor/inspector/layers";
 import { clearGradientEditTarget, setGradientEditTarget } from "@engine/canvas/gradient";
 import { useLiveField } from "@engine/live";
-import { colorIntToHex } from "@engine/world/colour";
 import { PaintKind, setComponent } from "@engine/world/core";
-import {
-  checkerboardStyle,
-  type DragPoint,
-  NumberField,
-  useOpenEditor,
-  usePointerDrag,
-  useSliderTransaction,
-  useWorld,
-} from "@ui/controls";
-import {
-  ChoiceSelect,
-  ContextMenu,
-  ContextMenuContent,
-  ContextMenuItem,
-  ContextMenuSeparator,
-  ContextMenuTrigger,
-  TooltipIconButton,
-} from "@ui/kit";
+import { KeyframeToggle, NumberField, useOpenEditor, useSliderTransaction, useWorld } from "@ui/controls";
+import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, onCleanup, onMount } from "solid-js";
 import { GRADIENT_NAMES } from "../fill/labels";
-import { gradientBarCss } from "./css";
+import { GradientBar } from "./gradient-bar";
 import { type ShownStop, useStops } from "./live-stops";
 import { GradientPresetsBlock } from "./presets";
 import { SavedGradientsBlock } from "./saved-gradients";
-import { GradientStopRow, stopName } from "./stop-row";
+import { GradientStopRow } from "./stop-row";
 import {
   addStop,
+  applySavedGradient,
   deleteAllStops,
   deleteStop,
   duplicateStop,
   flipGradient,
   insertStop,
+  savedTypeOf,
   spreadStops,
   wrapAngle,
 } from "./stops";
 
 /** From the editor, past the padding of the panel that it stands in. */
 const BESIDE_PANEL = 20;
-/** A press that hardly moves only selects the stop. */
-const DRAG_PX = 2;
 
 const toTwoPlaces = (value: number) => Math.round(value * 100) / 100;
 const isTyping = (target: EventTarget | null) =>
@@ -64,6 +47,8 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
   const [selected, setSelected] = useOpenEditor(isListed);
   const [coloredId, setColored] = useOpenEditor(isListed);
   const [editor, setEditor] = createSignal<HTMLElement>();
+
+  const step = useSliderTransaction();
 
   const colored = () => stopOf(coloredId());
   const writeColored = (change: { color?: number; opacity?: number }) =>
@@ -152,7 +137,23 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
           </div>
         </div>
 
-        <GradientBar fillEid={props.fillEid} stops={stops()} selected={selected()} onSelect={setSelected} />
+        <GradientBar
+          stops={stops().map((stop) => ({ ...stop, id: stop.eid }))}
+          selected={selected()}
+          onSelect={setSelected}
+          editing={{
+            insert: (offset) => insertStop(world, props.fillEid, offset),
+            move(stop, offset) {
+              const { ColorStop } = world.components;
+              if (ColorStop.offset[stop] !== offset) setComponent(world, stop, ColorStop, { offset });
+            },
+            duplicate: (stop) => duplicateStop(world, props.fillEid, stop),
+            remove: (stop) => void deleteStop(world, props.fillEid, stop),
+            spread: () => spreadStops(world, props.fillEid),
+            removeAll: () => deleteAllStops(world, props.fillEid),
+            ...step,
+          }}
+        />
 
         <div class="flex h-6 items-center justify-between text-muted-foreground">
           Stops
@@ -170,16 +171,18 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
             const stop = () => (last = stopOf(eid) ?? last)!;
             return (
               <GradientStopRow
-                eid={eid}
+                id={eid}
                 offset={stop().offset}
                 color={stop().color}
                 opacity={stop().opacity}
                 selected={selected() === eid}
                 onSelect={() => setSelected(eid)}
-                spawnColorPicker={() => {
+                onChange={(change) => setComponent(world, eid, world.components.ColorStop, change)}
+                onOpenPicker={() => {
                   setSelected(eid);
                   setColored(eid);
                 }}
+                keyframe={(value) => <KeyframeToggle target={eid} property={`stop.${value}`} />}
               />
             );
           }}
@@ -187,10 +190,10 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
 
         <GradientPresetsBlock fillEid={props.fillEid} stops={stops()} />
         <SavedGradientsBlock
-          fillEid={props.fillEid}
-          fillType={kind()}
+          type={savedTypeOf(kind())}
           rotation={rotation()}
           stops={stops()}
+          onApply={(saved) => applySavedGradient(world, props.fillEid, saved)}
         />
       </div>
       <ColorPanel
@@ -205,153 +208,5 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
         onOpacityChange={(opacity) => writeColored({ opacity })}
       />
     </>
-  );
-}
-
-/** Offsets above 1 begin anew. */
-const placeOf = (offset: number) => (offset <= 1 ? Math.max(0, offset) : offset % 1);
-
-/** The gradient from left to right, with a handle below it for each stop. */
-function GradientBar(props: {
-  fillEid: number;
-  stops: readonly ShownStop[];
-  selected: number | null;
-  onSelect: (stop: number | null) => void;
-}) {
-  const world = useWorld();
-  let bar!: HTMLElement;
-  let dragged: number | null = null;
-  let pressedAt = 0;
-  const insertion = useSliderTransaction("Insert gradient stop");
-  const move = useSliderTransaction("Move gradient stop");
-
-  const offsetAt = (clientX: number) => {
-    const { left, width } = bar.getBoundingClientRect();
-    return width ? toTwoPlaces(Math.min(1, Math.max(0, (clientX - left) / width))) : null;
-  };
-  const follow = ({ x }: DragPoint) => {
-    const offset = offsetAt(x);
-    if (dragged === null || offset === null || !hasMoved(x)) return;
-    move.begin();
-    if (world.components.ColorStop.offset[dragged] !== offset) {
-      setComponent(world, dragged, world.components.ColorStop, { offset });
-    }
-  };
-  const hasMoved = (x: number) => {
-    if (Math.abs(x - pressedAt) >= DRAG_PX) pressedAt = Number.NEGATIVE_INFINITY;
-    return pressedAt === Number.NEGATIVE_INFINITY;
-  };
-  const drag = usePointerDrag({
-    onDragStart: ({ x }) => {
-      pressedAt = x;
-    },
-    onDragMove: follow,
-    onDragEnd: (point, event) => {
-      if (event.type === "pointerup") follow(point);
-      dragged = null;
-      move.end();
-      insertion.end();
-    },
-  });
-  const grab = (stop: number, event: PointerEvent) => {
-    dragged = stop;
-    props.onSelect(stop);
-    drag.onPointerDown(event);
-  };
-  const isPlainPress = (event: PointerEvent) => event.button === 0 && !event.ctrlKey;
-
-  const commonItems = () => (
-    <ContextMenuItem disabled={props.stops.length < 2} onSelect={() => spreadStops(world, props.fillEid)}>
-      Redistribute stops evenly
-    </ContextMenuItem>
-  );
-  const deleteAll = () => (
-    <>
-      <ContextMenuSeparator />
-      <ContextMenuItem disabled={!props.stops.length} onSelect={() => deleteAllStops(world, props.fillEid)}>
-        Delete all stops
-      </ContextMenuItem>
-    </>
-  );
-
-  return (
-    <div data-keeps-stop="">
-      <ContextMenu>
-        <ContextMenuTrigger
-          as="div"
-          ref={(element: HTMLElement) => {
-            bar = element;
-          }}
-          data-slot="gradient-bar"
-          class="relative h-7 touch-none overflow-hidden rounded-md"
-          style={checkerboardStyle(8)}
-          onPointerDown={(event: PointerEvent & { currentTarget: HTMLElement }) => {
-            const offset = offsetAt(event.clientX);
-            if (!isPlainPress(event) || offset === null) return;
-            insertion.begin();
-            grab(insertStop(world, props.fillEid, offset), event);
-          }}
-        >
-          <span class="absolute inset-0" style={{ background: gradientBarCss(props.stops) }} />
-          <span class="absolute inset-0 rounded-[inherit] inset-ring inset-ring-white/16" />
-        </ContextMenuTrigger>
-        <ContextMenuContent>
-          {commonItems()}
-          {deleteAll()}
-        </ContextMenuContent>
-      </ContextMenu>
-      <div class="relative mt-0.5 h-4">
-        <For each={props.stops.map(({ eid }) => eid).toSorted((a, b) => a - b)}>
-          {(eid) => {
-            let last: ShownStop | undefined;
-            const stop = () => (last = props.stops.find((one) => one.eid === eid) ?? last)!;
-            const isSelected = () => props.selected === eid;
-            return (
-              <ContextMenu>
-                <ContextMenuTrigger
-                  as="button"
-                  type="button"
-                  data-gradient-handle={eid}
-                  aria-label={stopName(stop().color, stop().offset)}
-                  aria-pressed={isSelected()}
-                  class="absolute top-0 -ml-1.5 h-4 w-3 touch-none outline-none"
-                  style={{
-                    left: `${placeOf(stop().offset) * 100}%`,
-                    "z-index": isSelected() ? 1 : undefined,
-                    opacity: isSelected() ? 1 : 0.8,
-                  }}
-                  onPointerDown={(event: PointerEvent) => isPlainPress(event) && grab(eid, event)}
-                  onFocus={() => props.onSelect(eid)}
-                >
-                  <svg viewBox="0 0 12 16" class="size-full overflow-visible" aria-hidden="true">
-                    <path
-                      d="M6 1.5 11 6v8a1 1 0 0 1-1 1H2a1 1 0 0 1-1-1V6z"
-                      fill={colorIntToHex(stop().color)}
-                      stroke={isSelected() ? "var(--color-ring)" : "var(--color-border-input)"}
-                      stroke-width={isSelected() ? 2 : 1}
-                      stroke-linejoin="round"
-                    />
-                  </svg>
-                </ContextMenuTrigger>
-                <ContextMenuContent>
-                  {commonItems()}
-                  <ContextMenuSeparator />
-                  <ContextMenuItem onSelect={() => props.onSelect(duplicateStop(world, props.fillEid, eid))}>
-                    Duplicate stop
-                  </ContextMenuItem>
-                  <ContextMenuItem
-                    disabled={props.stops.length <= 2}
-                    onSelect={() => deleteStop(world, props.fillEid, eid)}
-                  >
-                    Delete stop
-                  </ContextMenuItem>
-                  {deleteAll()}
-                </ContextMenuContent>
-              </ContextMenu>
-            );
-          }}
-        </For>
-      </div>
-    </div>
   );
 }

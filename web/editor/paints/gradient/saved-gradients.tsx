@@ -1,23 +1,19 @@
 import { colorIntToHex } from "@engine/world/colour";
-import type { PaintKind } from "@engine/world/core";
-import { RemoveBadge, savedPaintsStore, useWorld } from "@ui/controls";
+import { RemoveBadge, type SavedGradient, savedPaintsStore } from "@ui/controls";
 import { TooltipIconButton, toast } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { savedGradientCss } from "./css";
-import type { ShownStop } from "./live-stops";
-import { applySavedGradient, savedTypeOf } from "./stops";
 
 /** The gradients that a person keeps for every project. */
 export function SavedGradientsBlock(props: {
-  fillEid: number;
-  fillType: PaintKind;
+  type: SavedGradient["type"];
   rotation: number;
-  stops: readonly ShownStop[];
+  stops: readonly { offset: number; color: number; opacity: number }[];
+  onApply: (saved: SavedGradient) => void;
 }) {
-  const world = useWorld();
   const save = () => {
     const isAdded = savedPaintsStore.addGradient({
-      type: savedTypeOf(props.fillType),
+      type: props.type,
       rotation: props.rotation,
       stops: props.stops.map(({ offset, color, opacity }) => ({
         offset,
@@ -46,7 +42,7 @@ export function SavedGradientsBlock(props: {
                   aria-label={`Apply saved ${saved.type} gradient`}
                   class="block aspect-square w-full rounded-md inset-ring inset-ring-white/16"
                   style={{ background: savedGradientCss(saved) }}
-                  onClick={() => applySavedGradient(world, props.fillEid, saved)}
+                  onClick={() => props.onApply(saved)}
                 />
                 <RemoveBadge
                   tabIndex={-1}

@@ -1,26 +1,26 @@
 import { colorIntToHex } from "@engine/world/colour";
-import { setComponent } from "@engine/world/core";
-import { ColorSwatch, KeyframeToggle, NumberField, useWorld } from "@ui/controls";
+import { ColorSwatch, NumberField } from "@ui/controls";
 import { cn } from "@ui/kit";
+import type { JSX } from "solid-js";
 import { HexInput } from "../hex-input";
 
 /** One colour stop: where it stands, its colour and its opacity. */
 export function GradientStopRow(props: {
-  eid: number;
+  id: number;
   offset: number;
   color: number;
   opacity: number;
   selected: boolean;
   onSelect: () => void;
-  spawnColorPicker: () => void;
+  onChange: (change: { offset?: number; color?: number; opacity?: number }) => void;
+  onOpenPicker: () => void;
+  /** The key beside a value. */
+  keyframe?: (value: "offset" | "color" | "opacity") => JSX.Element;
 }) {
-  const world = useWorld();
-  const { ColorStop } = world.components;
-  const write = (data: { offset?: number; color?: number; opacity?: number }) =>
-    setComponent(world, props.eid, ColorStop, data);
+  const write = (change: Parameters<typeof props.onChange>[0]) => props.onChange(change);
   return (
     <div
-      data-gradient-stop={props.eid}
+      data-gradient-stop={props.id}
       class={cn(
         "flex gap-px rounded-md *:rounded-none *:first:rounded-l-md *:last:rounded-r-md",
         props.selected && "outline outline-ring",
@@ -38,7 +38,7 @@ export function GradientStopRow(props: {
         skipEmpty
         autoSelect
         onNumber={(value) => write({ offset: Math.max(0, Math.round(value)) / 100 })}
-        keyframe={<KeyframeToggle target={props.eid} property="stop.offset" />}
+        keyframe={props.keyframe?.("offset")}
       />
       <div class="flex h-7 min-w-0 flex-1 items-center bg-input hover:bg-input-hover has-[input:focus]:outline has-[input:focus]:-outline-offset-1 has-[input:focus]:outline-ring">
         <button
@@ -47,7 +47,7 @@ export function GradientStopRow(props: {
           class="mx-1.5 rounded-xs"
           onClick={(event) => {
             event.stopPropagation();
-            props.spawnColorPicker();
+            props.onOpenPicker();
           }}
         >
           <ColorSwatch color={props.color} opacity={props.opacity} />
@@ -58,7 +58,7 @@ export function GradientStopRow(props: {
           class="flex-1"
           onChange={(color) => write({ color })}
         />
-        <KeyframeToggle target={props.eid} property="stop.color" />
+        {props.keyframe?.("color")}
       </div>
       <NumberField
         aria-label="Stop opacity"
@@ -72,7 +72,7 @@ export function GradientStopRow(props: {
         skipEmpty
         autoSelect
         onNumber={(value) => write({ opacity: Math.min(100, Math.max(0, Math.round(value))) / 100 })}
-        keyframe={<KeyframeToggle target={props.eid} property="stop.opacity" />}
+        keyframe={props.keyframe?.("opacity")}
       />
     </div>
   );
