@@ -28,6 +28,7 @@ import { ChoiceSelect, ToggleSwitch } from "@ui/kit";
 import { createMemo, Match, Show, Switch } from "solid-js";
 import { CurveRows } from "./curve-rows";
 import type { EditedTemplate } from "./edited-template";
+import { FillRow } from "./fills/fill-row";
 import { TourPinsEditor } from "./tour/tour-pins-editor";
 
 const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
@@ -54,6 +55,9 @@ export function ControlField(props: { control: Control; edited: EditedTemplate }
         </Match>
         <Match when={control.kind === "pair" && control}>
           {(pair) => <PairRow control={pair()} edited={edited} />}
+        </Match>
+        <Match when={control.kind === "fill" && control}>
+          {(fill) => <FillRow control={fill()} edited={edited} />}
         </Match>
         <Match when={control.kind === "waypoints" && control}>
           {(path) => <TourPinsEditor control={path()} edited={edited} />}

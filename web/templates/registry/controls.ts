@@ -1,5 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { customRatioOf, RATIOS } from "../draw/params";
+import type { FillKeys } from "./fills";
 
 /** What the panel of a template shows: controls in sections, in this order. */
 export interface ControlSection {
@@ -92,7 +93,19 @@ export interface PairControl extends Omit<ControlBase, "key"> {
   readout?: (params: TemplateParams) => string;
 }
 
+/** A colour, a gradient or a picture. */
+export interface FillControl extends Omit<ControlBase, "key">, FillKeys {
+  kind: "fill";
+  /** Only pictures can be chosen. */
+  imageOnly?: boolean;
+  /** Other frames can be chosen as pictures. */
+  frames?: boolean;
+  /** Where it is kept whether the part shows at all. */
+  showKey?: string;
+}
+
 export type Control =
+  | FillControl
   | SliderControl
   | OptionsControl
   | ToggleControl

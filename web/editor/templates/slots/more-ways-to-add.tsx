@@ -6,7 +6,7 @@ import {
   importFolderMedia,
   isTopLevelItem,
 } from "@engine/world/commands";
-import { ancestorsOf, hasComponent, layersInOrder } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, hasComponent, layersInOrder } from "@engine/world/core";
 import { useWorld } from "@ui/controls";
 import {
   DropdownMenu,
@@ -84,18 +84,21 @@ function FolderItems(props: { list: SlotList }) {
   );
 }
 
-function SceneItems(props: { host: number; list: SlotList }) {
-  const world = useWorld();
-  const { Scene } = world.components;
-  const isLoose = (eid: number) => Number(!hasComponent(world, eid, Scene));
+/** What a template can show beside files: the scenes of the project, and then what stands on the canvas by itself. */
+export function otherScenes(world: EditorWorld, host: number): number[] {
+  const isLoose = (eid: number) => Number(!hasComponent(world, eid, world.components.Scene));
   // A scene can't be shown within itself.
-  const own = [props.host, ...ancestorsOf(world, props.host)];
-  const others = layersInOrder(world, null)
+  const own = [host, ...ancestorsOf(world, host)];
+  return layersInOrder(world, null)
     .filter((eid) => !own.includes(eid) && isTopLevelItem(world, eid))
     .sort((a, b) => isLoose(a) - isLoose(b));
+}
+
+function SceneItems(props: { host: number; list: SlotList }) {
+  const world = useWorld();
   return (
     <For
-      each={others}
+      each={otherScenes(world, props.host)}
       fallback={<DropdownMenuItem disabled>No other scenes or loose layers in this project</DropdownMenuItem>}
     >
       {(eid) => (

@@ -1,0 +1,78 @@
+import { colorIntToHex, parseColorValue } from "@engine/world/colour";
+import { gradientColorAt } from "@engine/world/templates";
+import type { TemplateFill, TemplateGradient, TemplateGradientStop } from "@templates/registry/fills";
+import type { SavedGradient } from "@ui/controls";
+
+/** Edits of a plain gradient. Stops are named by their places in its list. */
+
+const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
+export const wrapDegrees = (degrees: number) => ((Math.round(degrees) % 360) + 360) % 360;
+
+/** A stop with its place in the list. */
+export interface PlacedStop {
+  id: number;
+  offset: number;
+  color: number;
+  opacity: number;
+}
+
+/** From the lowest offset to the highest; those at the same one keep their order. */
+export const placedStops = ({ stops }: TemplateGradient): PlacedStop[] =>
+  stops
+    .map(({ offset, color, opacity }, id) => ({ id, offset, color: parseColorValue(color) ?? 0, opacity }))
+    .sort((a, b) => a.offset - b.offset);
+
+export const firstGradient = ({
+  color,
+  color2,
+}: Pick<TemplateFill, "color" | "color2">): TemplateGradient => ({
+  kind: "linear",
+  rotation: 45,
+  stops: [
+    { offset: 0, color, opacity: 1 },
+    { offset: 1, color: color2, opacity: 1 },
+  ],
+});
+
+const withStops = (
+  gradient: TemplateGradient,
+  edit: (stop: TemplateGradientStop, id: number) => TemplateGradientStop,
+): TemplateGradient => ({ ...gradient, stops: gradient.stops.map(edit) });
+
+export const changeStop = (
+  gradient: TemplateGradient,
+  changed: number,
+  change: Partial<TemplateGradientStop>,
+): TemplateGradient => withStops(gradient, (stop, id) => (id === changed ? { ...stop, ...change } : stop));
+
+/** Adds a stop in the colour that the gradient has there, so that it looks as before. */
+export function insertStop(gradient: TemplateGradient, offset: number): TemplateGradient {
+  const placed = placedStops(gradient);
+  const color = colorIntToHex(placed.length ? gradientColorAt(placed, offset) : 0xffffff);
+  const opacity = placed.find((stop) => stop.offset >= offset)?.opacity ?? placed.at(-1)?.opacity ?? 1;
+  return { ...gradient, stops: [...gradient.stops, { offset, color, opacity }] };
+}
+
+export const duplicateStop = (gradient: TemplateGradient, id: number): TemplateGradient => ({
+  ...gradient,
+  stops: [...gradient.stops, { ...gradient.stops[id], offset: clamp01(gradient.stops[id].offset + 0.05) }],
+});
+
+/** A gradient needs two colours, so its last two stops stay. */
+export const removeStop = (gradient: TemplateGradient, id: number): TemplateGradient =>
+  gradient.stops.length > 2 ? { ...gradient, stops: gradient.stops.toSpliced(id, 1) } : gradient;
+
+export function spreadStops(gradient: TemplateGradient): TemplateGradient {
+  const order = placedStops(gradient).map(({ id }) => id);
+  const last = Math.max(1, order.length - 1);
+  return withStops(gradient, (stop, id) => ({ ...stop, offset: order.indexOf(id) / last }));
+}
+
+export const flipStops = (gradient: TemplateGradient): TemplateGradient =>
+  withStops(gradient, (stop) => ({ ...stop, offset: 1 - stop.offset }));
+
+export const fromSaved = ({ type, rotation, stops }: SavedGradient): TemplateGradient => ({
+  kind: type === "linear" ? "linear" : "radial",
+  rotation: wrapDegrees(rotation),
+  stops: stops.map(({ offset, color, opacity }) => ({ offset, color, opacity })),
+});

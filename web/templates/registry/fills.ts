@@ -1,0 +1,86 @@
+import { parseColorValue } from "@engine/world/colour";
+import type { TemplateParams } from "@engine/world/templates";
+
+export interface TemplateGradientStop {
+  /** From 0 to 1; some lie beyond. */
+  offset: number;
+  /** "#RRGGBB" */
+  color: string;
+  opacity: number;
+}
+
+export interface TemplateGradient {
+  kind: "linear" | "radial";
+  /** Whole degrees. */
+  rotation: number;
+  /** In the order in which they were made. */
+  stops: readonly TemplateGradientStop[];
+}
+
+/** What a part of a template is filled with. What the other modes show stays for when they come back. */
+export interface TemplateFill {
+  mode: "none" | "color" | "gradient" | "image";
+  color: string;
+  color2: string;
+  gradient: TemplateGradient | null;
+  /** A picture of the project, or another frame. */
+  assetId: string | null;
+}
+
+/** The parameters in which a fill is kept. */
+export interface FillKeys {
+  modeKey: string;
+  colorKey: string;
+  color2Key: string;
+  gradientKey: string;
+  assetKey: string;
+}
+
+const MODES: readonly unknown[] = ["none", "color", "gradient", "image"];
+const FIRST = { color: "#8E8E93", gradient: "#F58529" };
+const SECOND = "#DD2A7B";
+
+const numberOr = (value: unknown, fallback: number) =>
+  typeof value === "number" && Number.isFinite(value) ? value : fallback;
+
+function readGradient(value: unknown): TemplateGradient | null {
+  const { kind, rotation, stops } = (value ?? {}) as Partial<Record<keyof TemplateGradient, unknown>>;
+  const read = (Array.isArray(stops) ? stops : []).flatMap((stop) => {
+    const { offset, color, opacity } = (stop ?? {}) as Partial<Record<keyof TemplateGradientStop, unknown>>;
+    if (typeof color !== "string" || parseColorValue(color) === null) return [];
+    return [{ offset: numberOr(offset, 0), color, opacity: numberOr(opacity, 1) }];
+  });
+  if (!read.length) return null;
+  return { kind: kind === "radial" ? "radial" : "linear", rotation: numberOr(rotation, 0), stops: read };
+}
+
+export function readFill(keys: FillKeys, params: TemplateParams): TemplateFill {
+  const text = (key: string) => (typeof params[key] === "string" && params[key] ? params[key] : null);
+  const colour = (key: string) => {
+    const value = text(key);
+    return value !== null && parseColorValue(value) !== null ? value : null;
+  };
+  const assetId = text(keys.assetKey);
+  const stored = params[keys.modeKey];
+  const mode = MODES.includes(stored) ? (stored as TemplateFill["mode"]) : assetId ? "image" : "none";
+  return {
+    mode,
+    color: colour(keys.colorKey) ?? (mode === "gradient" ? FIRST.gradient : FIRST.color),
+    color2: colour(keys.color2Key) ?? SECOND,
+    gradient: readGradient(params[keys.gradientKey]),
+    assetId,
+  };
+}
+
+/** The parameters that make a fill; those that it doesn't need are left out, or undefined. */
+export function writeFill(keys: FillKeys, params: TemplateParams, fill: TemplateFill): TemplateParams {
+  const { mode, color, color2, gradient, assetId } = fill;
+  const isKept = (key: string, isUsed: boolean) => isUsed || typeof params[key] === "string";
+  return {
+    [keys.modeKey]: mode,
+    ...(isKept(keys.colorKey, mode === "color" || mode === "gradient") ? { [keys.colorKey]: color } : {}),
+    ...(isKept(keys.color2Key, mode === "gradient") ? { [keys.color2Key]: color2 } : {}),
+    ...(gradient ? { [keys.gradientKey]: gradient } : {}),
+    [keys.assetKey]: assetId ?? undefined,
+  };
+}
