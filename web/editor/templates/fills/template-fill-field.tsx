@@ -1,4 +1,4 @@
-import { ProjectAssetPicker } from "@editor/paints";
+import { ASSET_KIND_FILTERS, ProjectAssetPicker } from "@editor/paints";
 import { gradientBarCss } from "@editor/paints/gradient/css";
 import { assetsRevision } from "@engine/media/source";
 import { colorIntToHex, parseColorValue } from "@engine/world/colour";
@@ -171,7 +171,7 @@ export function TemplateFillField(props: TemplateFillFieldProps) {
               <ProjectAssetPicker
                 selectedAssetId={props.value.assetId ?? undefined}
                 acceptsAsset={({ type }) => type === "IMAGE"}
-                filterOptions={[]}
+                filterOptions={ASSET_KIND_FILTERS.filter(({ value }) => value === "IMAGE")}
                 onSelect={({ id }) => change({ mode: "image", assetId: id })}
                 onImported={([asset]) => change({ mode: "image", assetId: asset.id })}
               />
