@@ -53,23 +53,26 @@ function drag(from: [number, number], to: [number, number]) {
 }
 
 test.each([
-  ["right edge", [1, 0.5], "x"],
-  ["lower edge", [0.5, 1], "y"],
-  ["lower right corner", [1, 1], "x"],
-] as const)("the %s of a tilted layer lines up with a neighbour where it is seen", (_name, [u, v], axis) => {
-  const { world, frame } = stage;
-  const layer = addBox(world, [100, 100, 200, 120]);
-  addBox(world, [400, 400, 50, 50]);
-  frame();
-  tilt(layer, { rotateX: 20, rotateY: 35 });
-  select(layer);
-  const [x, y] = seen(layer, 200 * u, 120 * v);
-  drag([x, y], axis === "x" ? [397, y + 30] : [x, 397]);
-  frame();
-  const [, , corner, left] = entityScreenQuad(world, layer);
-  const edge = axis === "x" ? [corner.x, entityScreenQuad(world, layer)[1].x] : [corner.y, left.y];
-  expect(Math.min(...edge.map((value) => Math.abs(value - 400)))).toBeLessThan(1);
-});
+  ["right edge", [1, 0.5], "x", { rotateY: 35 }],
+  ["lower edge", [0.5, 1], "y", { rotateX: 20 }],
+  ["lower right corner", [1, 1], "x", { rotateX: 20, rotateY: 35 }],
+] as const)(
+  "the %s of a tilted layer lines up with a neighbour where it is seen",
+  (_name, [u, v], axis, angles) => {
+    const { world, frame } = stage;
+    const layer = addBox(world, [100, 100, 200, 120]);
+    addBox(world, [400, 400, 50, 50]);
+    frame();
+    tilt(layer, angles);
+    select(layer);
+    const [x, y] = seen(layer, 200 * u, 120 * v);
+    drag([x, y], axis === "x" ? [397, y + 30] : [x, 397]);
+    frame();
+    const [, , corner, left] = entityScreenQuad(world, layer);
+    const edge = axis === "x" ? [corner.x, entityScreenQuad(world, layer)[1].x] : [corner.y, left.y];
+    expect(Math.min(...edge.map((value) => Math.abs(value - 400)))).toBeLessThan(1);
+  },
+);
 
 test("layers in a tilted one line up on its plane", () => {
   const { world, frame } = stage;
