@@ -116,6 +116,26 @@ test("a copy shows what the other layer has of the film while its own decoder ge
   await shows(copy, 170);
 });
 
+test("copies at the same time share one decoder, and go their own ways", async () => {
+  const source = await preview("frames.mp4");
+  const copy = new VideoPreviewSource(source.asset);
+  open.push(copy);
+  await copy.initialized;
+  const seek = (frame: number, ofCopy = frame) => {
+    source.seekTo(frame, 30);
+    copy.seekTo(ofCopy, 30);
+  };
+  seek(40);
+  await shows(copy, 40);
+  expect([source, copy].map(({ queue }) => queue.isAlive)).toEqual([true, false]);
+  seek(42, 44);
+  await shows(copy, 44);
+  await shows(source, 42);
+  seek(60);
+  source.dispose();
+  await shows(copy, 60);
+});
+
 test("many films hold fewer pictures each, also those that were there before", () => {
   const films = Array.from({ length: 16 }, () => new FrameCacheAtlas({ pixels: 1280 * 720, count: 30 }));
   for (const film of films)

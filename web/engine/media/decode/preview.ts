@@ -33,6 +33,8 @@ const SHORT_FILL = 3;
 const AHEAD_PER_FRAME = 3;
 /** Decoded frames that may wait to be made into pictures. */
 const MAX_WAITING = 8;
+/** Layers that show one film at the same time may be brought to the next frame one after the other. */
+const SAME_TIME_FRAMES = 4;
 
 /** The page's next frame; a covered page, which shows none, goes on slowly. */
 const nextPageFrame = () =>
@@ -107,6 +109,8 @@ export class VideoPreviewSource {
   /** Sought from frame to frame: what the playhead has passed won't be asked for soon. */
   private playing = false;
   private readonly frameRate: number;
+  /** Another layer that shows the same frames of the film: its decoder and pictures serve both. */
+  private leader: VideoPreviewSource | null = null;
 
   /** Whether `canvas` waits for another picture. */
   get isDirty(): boolean {
@@ -188,13 +192,39 @@ export class VideoPreviewSource {
     this.lastSeekAt = now;
     this.currentFrame = frame;
     this.isDirty = true;
+    this.leader = this.findLeader(frame);
+    if (this.leader) {
+      this.displayFrame = frame;
+      notePlayheadPicture(this, false);
+      return;
+    }
     this.touch();
     if (scrubbing && this.scrubTo(frame)) return;
     this.exactSeekTo(frame, previous);
   }
 
+  /** The layer that opened the film first leads, if it is at the same time. */
+  private findLeader(frame: number): VideoPreviewSource | null {
+    for (const other of sourcesOf(this.asset.id)) {
+      if (other === this) return null;
+      const isReady = other.packetSink && !other.errored && !other.leader;
+      if (isReady && Math.abs(other.currentFrame - frame) <= SAME_TIME_FRAMES) return other;
+    }
+    return null;
+  }
+
   /** The current picture, or null before there is one. */
   toBitmap(): OffscreenCanvas | null {
+    const { leader } = this;
+    if (leader) {
+      // By now all layers were brought to their frames.
+      const isTogether =
+        leader.mode !== "discarded" && !leader.errored && leader.currentFrame === this.currentFrame;
+      if (isTogether) return leader.toBitmap();
+      this.leader = null;
+      this.touch();
+      this.exactSeekTo(this.currentFrame, this.currentFrame);
+    }
     if (this.isDirty && this.displayFrame >= 0) {
       const tile = this.findPicture();
       if (tile && tile !== this.shown) this.show(tile);
@@ -237,7 +267,7 @@ export class VideoPreviewSource {
   }
 
   hintDisplayPixels(pixels: number): void {
-    this.cache.hintDisplayPixels(pixels);
+    (this.leader ?? this).cache.hintDisplayPixels(pixels);
   }
 
   velkPreviewState() {
@@ -500,7 +530,7 @@ export class VideoPreviewSource {
     let wanted = generation;
     /** Also true for a later seek that this fill serves on its way. */
     const stillWanted = () => {
-      if (this.mode !== "alive") return false;
+      if (this.mode !== "alive" || this.leader) return false;
       if (wanted === this.seekGeneration) return true;
       const reach = forward ? from + this.cache.capacity : to;
       if (this.pendingScrub.size > 0 || this.displayFrame < from || this.displayFrame > reach) return false;
