@@ -8,6 +8,8 @@ import { openPreview, requestStill } from "./previews";
 
 /** A pointer that only passes by moves nothing. */
 const REST_MS = 120;
+/** A moving card takes one part in so many of the time. */
+const SHARE = 4;
 
 /** A template with photos in it; it moves while the pointer is on it. */
 export function TemplateCard(props: {
@@ -52,7 +54,7 @@ export function TemplateCard(props: {
           <Show when={still()}>
             {(url) => <img src={url()} alt="" draggable={false} class="absolute inset-0 size-full" />}
           </Show>
-          <Show when={isMoving() || props.busy}>
+          <Show when={isMoving() && !props.busy}>
             <MovingPreview entry={entry} />
           </Show>
           <Show when={props.busy}>
@@ -82,12 +84,18 @@ function MovingPreview(props: { entry: CatalogueEntry }) {
     await preview.prepare(preview.still);
     if (isGone) return;
     const started = performance.now();
-    frame = requestAnimationFrame(function next(now) {
-      const seconds = preview.still + Math.max(0, now - started) / 1000;
+    let rest = 0;
+    frame = requestAnimationFrame(function next() {
+      frame = requestAnimationFrame(next);
+      const now = performance.now();
+      if (now < rest) return;
+      const seconds = preview.still + (now - started) / 1000;
       void preview.prepare(seconds);
       preview.draw(context, seconds);
       setShown(true);
-      frame = requestAnimationFrame(next);
+      // What takes long to draw leaves most of the time to the rest of the page.
+      const cost = performance.now() - now;
+      rest = now + cost * SHARE;
     });
   }, REST_MS);
   let onGone = () => {};
