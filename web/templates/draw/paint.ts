@@ -63,29 +63,29 @@ function paintCard(context: Context2D, picture: SlotPicture, size: PictureSize, 
 
   const crop = coverCropRect(size, width / height);
   const [fullWidth, fullHeight] = [width + bleed, height + bleed];
+  const isFading = fade !== undefined && fade.amount > MIN_FADE;
   let tinted: HTMLCanvasElement | null = null;
-  if (fade && fade.amount > MIN_FADE) {
-    if (!isPlaceholder(picture) && canSeeThrough(picture)) {
-      const scale = contextPixelScale(context);
-      const { color, amount } = fade;
-      tinted = tintImage(picture, fullWidth * scale, fullHeight * scale, color, amount, crop);
-    }
-    if (!tinted) {
-      traceCard(context, width, height, cornerRadius);
-      context.fillStyle = fade.color;
-      context.fill();
-      context.globalAlpha *= Math.max(0, 1 - fade.amount);
-    }
+  if (isFading && !isPlaceholder(picture) && canSeeThrough(picture)) {
+    const scale = contextPixelScale(context);
+    tinted = tintImage(picture, fullWidth * scale, fullHeight * scale, fade.color, fade.amount, crop);
   }
   if (cornerRadius > 0) {
     traceCard(context, fullWidth, fullHeight, cornerRadius);
     context.clip();
   }
   const box = { x: -fullWidth / 2, y: -fullHeight / 2, width: fullWidth, height: fullHeight };
-  if (tinted) context.drawImage(tinted, box.x, box.y, fullWidth, fullHeight);
-  else if (card.blur) {
+  if (tinted) {
+    context.drawImage(tinted, box.x, box.y, fullWidth, fullHeight);
+    return;
+  }
+  if (card.blur) {
     drawBlurred(context, picture, box, card.blur, (target, area) => drawPart(target, picture, crop, area));
   } else drawPart(context, picture, crop, box);
+  if (!isFading) return;
+  // Laid over the picture: under it, the colour would show as a line around the card.
+  context.globalAlpha *= Math.min(1, fade.amount);
+  context.fillStyle = fade.color;
+  context.fillRect(box.x, box.y, fullWidth, fullHeight);
 }
 
 export interface Box {
