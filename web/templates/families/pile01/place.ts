@@ -96,7 +96,7 @@ export function placePile({ params, slots, time, width, height }: TemplateFrame)
   const borderShare = clamp(number("border"), 0, 20) / 100;
   const tapeShare = clamp(number("tape"), 0, 100) / 100;
 
-  const shown = slots.length ? cardsOnPile(pile, entriesOf(params, pile), tick) : [];
+  const shown = slots.length ? cardsOnPile(pile, entriesOf(pile), tick) : [];
   const cards = shown.flatMap((card): PiledCard[] => {
     const slot = card % slots.length;
     const picture = slots[slot];
@@ -128,11 +128,16 @@ export function placePile({ params, slots, time, width, height }: TemplateFrame)
   return { tick, pile, cards };
 }
 
-/** The ticks hold for as long as the parameters: finding them takes a while. */
-const entries = new WeakMap<object, number[]>();
+/** Finding the ticks takes a while; they are the same for the same pace. */
+const entries = new Map<string, number[]>();
+const MAX_ENTRIES = 50;
 
-function entriesOf(params: object, pile: Pile): number[] {
-  let known = entries.get(params);
-  if (!known) entries.set(params, (known = entryTicks(pile)));
+function entriesOf(pile: Pile): number[] {
+  const key = JSON.stringify([pile.cards, pile.pause, pile.lead, pile.easing("bezier")]);
+  let known = entries.get(key);
+  if (!known) {
+    if (entries.size >= MAX_ENTRIES) entries.clear();
+    entries.set(key, (known = entryTicks(pile)));
+  }
   return known;
 }
