@@ -87,6 +87,8 @@ export function drawGrain(
   pattern.setTransform(new DOMMatrix().scale(scale));
   context.save();
   context.globalAlpha *= opacity;
+  // Shown small, grain is as faint as in a film that is shown small.
+  context.imageSmoothingQuality = "medium";
   context.fillStyle = pattern;
   context.fillRect(x, y, width, height);
   context.restore();
