@@ -1,8 +1,10 @@
+import { createLayerCanvas } from "@engine/page";
 import { isDraftPlaybackActive } from "@engine/render/loop";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import type { SlotPicture } from "../draw/paint";
 import type { FamilyPainter, OpenPainter } from "../draw/painter";
 import { type Context2D, contextPixelScale } from "../draw/shadow";
+import { isStill } from "../slots/pictures";
 
 /** One scene in space. It holds textures and the like until its release. */
 export interface SceneView {
@@ -22,9 +24,12 @@ export interface SceneView {
 const MAX_SCALE = 2;
 const MAX_PLAYING_SCALE = 1;
 
+/** Goes up in steps of a half octave: who zooms in is shown one picture for a while. */
+const steppedScale = (scale: number) => 2 ** (Math.ceil(2 * Math.log2(scale) - 0.01) / 2);
+
 async function loadScene(load: () => Promise<() => SceneView>) {
-  const [open, { waitForRenderer }] = await Promise.all([load(), import("./renderer")]);
-  return { open, waitForRenderer };
+  const [open, renderer] = await Promise.all([load(), import("./renderer")]);
+  return { open, ...renderer };
 }
 
 /** Draws a family in 3D, with all that this needs loaded when the first such scene shows. */
@@ -39,6 +44,10 @@ export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter 
   return ({ mode, repaint, amongCards }): FamilyPainter => {
     let view: SceneView | null = null;
     let hasFailed = false;
+    const draw = drawOnce(
+      (...args) => (view ??= scene!.open()).draw(...args),
+      () => scene!.rendererLife(),
+    );
     return {
       prepare() {
         if (mode === "realtime") return null;
@@ -54,16 +63,63 @@ export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter 
           }
           return [];
         }
-        view ??= scene.open();
-        const isPlaying = mode === "realtime" && isDraftPlaybackActive({ mode });
-        const most = mode === "offline" ? Infinity : isPlaying ? MAX_PLAYING_SCALE : MAX_SCALE;
-        const scale = Math.min(contextPixelScale(context), most);
-        return view.draw(context, frame, pictures, scale, amongCards?.(scale) ?? null);
+        const exact = contextPixelScale(context);
+        if (mode === "offline") {
+          view ??= scene.open();
+          return view.draw(context, frame, pictures, exact, amongCards?.(exact) ?? null);
+        }
+        const most = isDraftPlaybackActive({ mode }) ? MAX_PLAYING_SCALE : MAX_SCALE;
+        const scale = Math.min(steppedScale(exact), most);
+        return draw(context, frame, pictures, scale, amongCards?.(scale) ?? null);
       },
       release() {
+        draw.forget();
         view?.release();
         view = null;
       },
     };
   };
+}
+
+/**
+ * Keeps the picture of a scene that is asked for the same again: while somebody moves or zooms the canvas, scenes that
+ * rest cost no more than a picture.
+ */
+function drawOnce(render: SceneView["draw"], rendererLife: () => number) {
+  let last: { signature: string; pictures: readonly (SlotPicture | null)[] } | null = null;
+  let kept: { canvas: OffscreenCanvas; placements: readonly SlotPlacement[] } | null = null;
+  const draw: SceneView["draw"] = (context, frame, pictures, scale, middle) => {
+    const { params, time, width, height } = frame;
+    const theme = document.documentElement.dataset.kbTheme;
+    const signature = JSON.stringify([time, width, height, scale, theme, rendererLife(), params]);
+    const isSame =
+      !middle &&
+      last?.signature === signature &&
+      last.pictures.length === pictures.length &&
+      pictures.every((picture, slot) => isUnchanged(last!.pictures[slot], picture));
+    last = { signature, pictures };
+    if (!isSame) {
+      kept = null;
+      return render(context, frame, pictures, scale, middle);
+    }
+    if (!kept) {
+      const canvas = createLayerCanvas(Math.round(width * scale), Math.round(height * scale));
+      const own = canvas.getContext("2d")!;
+      own.scale(canvas.width / width, canvas.height / height);
+      kept = { canvas, placements: render(own, frame, pictures, scale, middle) };
+    }
+    context.drawImage(kept.canvas, 0, 0, width, height);
+    return kept.placements;
+  };
+  const forget = () => {
+    last = kept = null;
+  };
+  return Object.assign(draw, { forget });
+}
+
+function isUnchanged(before: SlotPicture | null, now: SlotPicture | null): boolean {
+  if (before && now && "placeholder" in now) {
+    return "placeholder" in before && before.placeholder === now.placeholder;
+  }
+  return before === now && (!now || "placeholder" in now || isStill(now));
 }

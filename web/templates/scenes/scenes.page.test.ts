@@ -27,7 +27,11 @@ async function openScene(id: string, mode: "offline" | "realtime" = "offline") {
   const context = new OffscreenCanvas(SIDE, SIDE).getContext("2d")!;
   return {
     painter,
-    async draw(pictures: readonly (ImageBitmap | null)[], settings: TemplateParams = {}, time = 0) {
+    async draw(
+      pictures: readonly (ImageBitmap | OffscreenCanvas | null)[],
+      settings: TemplateParams = {},
+      time = 0,
+    ) {
       const params = { ...family.defaults, ...settings };
       await painter.prepare?.(params, time);
       context.clearRect(0, 0, SIDE, SIDE);
@@ -60,6 +64,28 @@ test("a changed crop shows at once", async () => {
   painter.release?.();
 });
 
+test("a scene that rests is drawn once, and anew when anything changes", async () => {
+  // Loads all that the canvas doesn't wait for.
+  await (await openScene("globe01")).painter.prepare?.({}, 0);
+  const { painter, draw } = await openScene("globe01", "realtime");
+  const film = new OffscreenCanvas(64, 36).getContext("2d")!;
+  const fill = (colour: string) => {
+    film.fillStyle = colour;
+    film.fillRect(0, 0, 64, 36);
+  };
+  const photo = await picture("rgb(0 0 255)");
+  const settings = { ...GLOBE, solo: "on" };
+  const middle = async (shown: ImageBitmap | OffscreenCanvas, more: TemplateParams = {}) =>
+    (await draw([shown], { ...settings, ...more }))(0.5, 0.5).join();
+  for (let time = 0; time < 3; time++) expect(await middle(photo)).toBe("0,0,255,255");
+  expect(await middle(photo, { offsetX: 100 })).toBe("0,0,0,0");
+  fill("red");
+  for (let time = 0; time < 3; time++) expect(await middle(film.canvas)).toBe("255,0,0,255");
+  fill("lime");
+  expect(await middle(film.canvas)).toBe("0,255,0,255");
+  painter.release?.();
+});
+
 test("closed scenes leave nothing on the graphics card", async () => {
   const { heldByRenderer } = await import("./renderer");
   const before = heldByRenderer();
@@ -79,4 +105,22 @@ test("closed scenes leave nothing on the graphics card", async () => {
   expect(heldByRenderer().textures).toBeGreaterThan(before.textures);
   for (const { painter } of scenes) painter.release?.();
   expect(heldByRenderer()).toEqual(before);
+});
+
+test("scenes come back with a graphics card that had stopped, and films wait for it", async () => {
+  const { renderInto } = await import("./renderer");
+  const photos = [await picture("rgb(200 100 50)")];
+  const { painter, draw } = await openScene("globe01");
+  const settings = { ...GLOBE, solo: "on" };
+  await draw(photos, settings);
+  const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+  let restore = () => {};
+  renderInto(context, { width: 1, height: 1 }, 1, (renderer) => {
+    const control = renderer.getContext().getExtension("WEBGL_lose_context")!;
+    restore = () => control.restoreContext();
+    control.loseContext();
+  });
+  setTimeout(restore, 200);
+  expect((await draw(photos, settings))(0.5, 0.5)).toEqual([200, 100, 50, 255]);
+  painter.release?.();
 });

@@ -19,7 +19,7 @@ export const presets: readonly TemplatePreset[] = [
   preset("orbit-05", 8 / 7, {
     planeSize: 250,
     orbitRadius: 485,
-    rotationX: 24,
+    rotationX: 12,
     perspective: 140,
     fade: 45,
     bezier: EASE_IN_OUT_STRONG,
