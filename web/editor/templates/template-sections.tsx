@@ -1,5 +1,6 @@
+import { restoreTemplateSurface } from "@templates/programs";
 import type { ControlSection } from "@templates/registry/controls";
-import { PanelSection } from "@ui/controls";
+import { PanelSection, useWorld } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { EffectsSection } from "../inspector/sections/effects";
@@ -15,6 +16,7 @@ import { SlotOrSettings } from "./slots/slot-or-settings";
 export function TemplateSections(props: { host: number }) {
   const edited = useEditedTemplate(props.host);
   const selection = new Set([props.host]);
+  restoreTemplateSurface(useWorld(), props.host);
   return (
     <Show when={edited.template()}>
       <SlotOrSettings host={props.host} edited={edited}>

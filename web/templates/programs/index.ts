@@ -35,7 +35,7 @@ export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./p
 export { shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
 export { type ShownCard, shownCards } from "./shown-cards";
-export { templateMounts } from "./surfaces";
+export { restoreTemplateSurface, templateMounts } from "./surfaces";
 
 const due = new WeakSet<EditorWorld>();
 

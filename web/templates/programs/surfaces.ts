@@ -1,10 +1,12 @@
 import {
+  detachComponent,
   type EditorWorld,
   hasComponent,
   noneOf,
   PaintKind,
   parentOf,
   queryEntities,
+  setComponent,
 } from "@engine/world/core";
 import type { TemplateHostKind } from "@engine/world/templates";
 
@@ -29,6 +31,18 @@ export const hostKind = (world: EditorWorld, eid: number): TemplateHostKind | nu
 export function surfaceFillOf(world: EditorWorld, layer: number): number | null {
   const { Cache, Paint } = world.components;
   return Cache.fills[layer]?.find((fill) => Paint[fill] === PaintKind.SURFACE) ?? null;
+}
+
+/** Makes what a template draws visible again, where its fill was hidden or made see-through. */
+export function restoreTemplateSurface(world: EditorWorld, host: number): void {
+  const layer = drawingSurfaceOf(world, host);
+  const fill = layer === null ? null : surfaceFillOf(world, layer);
+  if (fill === null) return;
+  const { Appearance, Hidden } = world.components;
+  // Outside the history: a template is only looked at, and what can be redone must stay.
+  if (hasComponent(world, fill, Hidden)) detachComponent(world, fill, Hidden, false);
+  if (hasComponent(world, fill, Appearance) && Appearance.opacity[fill] !== 1)
+    setComponent(world, fill, Appearance, { opacity: 1 }, false);
 }
 
 /** The layer through which a template shows: itself, or the one with a surface in its frame. */

@@ -27,8 +27,9 @@ import { cardAt, type SeenTemplate, seenTemplates } from "./cards";
 const templateUnder = (
   world: EditorWorld,
   { clientX: x, clientY: y }: { clientX: number; clientY: number },
+  templates = seenTemplates(world),
 ) => {
-  const found = seenTemplates(world).findLast(
+  const found = templates.findLast(
     ({ isSelected, layer }) => isSelected && pointInQuad(x, y, entityScreenQuad(world, layer)),
   );
   return found && { ...found, card: cardAt(found, { x, y }) };
@@ -76,8 +77,9 @@ function withinSurface({ world, context }: HudFrame, { layer }: SeenTemplate, dr
 
 registerHudPass("slotOutlines", (frame) => {
   const { world, context, resolution } = frame;
+  const templates = seenTemplates(world);
   const isPointing = world.hudMode === "idle" && world.canvas?.matches(":hover");
-  const pointed = isPointing ? templateUnder(world, world.pointer) : undefined;
+  const pointed = isPointing ? templateUnder(world, world.pointer, templates) : undefined;
   setCanvasHoveredSlot(pointed?.card ? { key: pointed.key, slot: pointed.card.image } : null);
   const listed = getListHoveredSlot();
   const stroke = (quads: readonly Quad[], width: number) => {
@@ -87,9 +89,10 @@ registerHudPass("slotOutlines", (frame) => {
     context.lineWidth = roundPixels(width, resolution);
     context.stroke();
   };
-  for (const template of seenTemplates(world)) {
+  for (const template of templates) {
     const { key, cards } = template;
     const picked = getSelectedTemplateSlots(key);
+    if (!picked.size && ![listed?.key, pointed?.key].includes(key)) continue;
     const isListed = (image: number) => listed?.key === key && listed.slot === image;
     const corners = (wanted: (image: number) => boolean) =>
       cards.filter(({ image }) => wanted(image)).map((card) => card.corners);

@@ -73,7 +73,7 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
         </>
       }
     >
-      <MediaDrop onDrop={add}>
+      <MediaDrop hint={list.isSingle() && next() ? "Drop to replace" : "Drop media here"} onDrop={add}>
         <Button ref={addButton} variant="secondary" onClick={() => setAdding((is) => !is)}>
           {addLabel()}
         </Button>
@@ -96,18 +96,50 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
   );
 }
 
-/** Takes files and media of the project. */
-function MediaDrop(props: { onDrop: (assets: AssetRecord[]) => void; children: JSX.Element }) {
+const carriesMedia = ({ dataTransfer }: DragEvent) =>
+  [ASSET_DRAG_TYPE, "Files"].some((type) => dataTransfer?.types.includes(type));
+
+/** A drag over the window tells of itself many times a second, and not at all when it has left. */
+const DRAG_PAUSE_MS = 300;
+
+/** Whether files or media of the project are being dragged over the window. */
+function useMediaDrag() {
+  const [isDragging, setDragging] = createSignal(false);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const end = () => {
+    clearTimeout(timer);
+    setDragging(false);
+  };
+  const follow = (event: DragEvent) => {
+    if (!carriesMedia(event)) return;
+    setDragging(true);
+    clearTimeout(timer);
+    timer = setTimeout(end, DRAG_PAUSE_MS);
+  };
+  onMount(() => {
+    window.addEventListener("dragover", follow, true);
+    window.addEventListener("drop", end, true);
+    onCleanup(() => {
+      end();
+      window.removeEventListener("dragover", follow, true);
+      window.removeEventListener("drop", end, true);
+    });
+  });
+  return isDragging;
+}
+
+/** Takes files and media of the project, and says so while they are dragged. */
+function MediaDrop(props: { hint: string; onDrop: (assets: AssetRecord[]) => void; children: JSX.Element }) {
   const world = useWorld();
+  const isDragging = useMediaDrag();
   const [isOver, setOver] = createSignal(false);
-  const carriesMedia = ({ dataTransfer }: DragEvent) =>
-    [ASSET_DRAG_TYPE, "Files"].some((type) => dataTransfer?.types.includes(type));
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the buttons around do the same on the keyboard
     <div
       class={cn(
-        "relative flex flex-col gap-2 rounded-md",
-        isOver() && "outline-2 outline-ring outline-offset-4",
+        "relative flex flex-col gap-2 rounded-md outline-offset-4",
+        isDragging() && "outline-1 outline-ring/40",
+        isDragging() && isOver() && "outline-2 outline-ring",
       )}
       onDragOver={(event) => {
         if (!carriesMedia(event)) return;
@@ -126,9 +158,14 @@ function MediaDrop(props: { onDrop: (assets: AssetRecord[]) => void; children: J
       }}
     >
       {props.children}
-      <Show when={isOver()}>
-        <span class="pointer-events-none absolute inset-x-0 top-0 grid h-7 place-items-center rounded-md bg-primary text-primary-foreground text-xs">
-          Drop media here
+      <Show when={isDragging()}>
+        <span
+          class={cn(
+            "pointer-events-none absolute inset-x-0 top-0 grid h-7 place-items-center rounded-md text-xs",
+            isOver() ? "bg-primary text-primary-foreground" : "bg-tertiary text-tertiary-foreground",
+          )}
+        >
+          {props.hint}
         </span>
       </Show>
     </div>

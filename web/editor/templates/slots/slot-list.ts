@@ -47,7 +47,7 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     rowsWith: (at: number): readonly number[] =>
       selected().has(at) ? [...selected()].sort((a, b) => a - b) : [at],
     pick(at: number, event: MouseEvent) {
-      if (event.shiftKey && anchor !== null) {
+      if (event.shiftKey && anchor !== null && selected().size) {
         const first = Math.min(anchor, at);
         const count = Math.abs(anchor - at) + 1;
         select(
