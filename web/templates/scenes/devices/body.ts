@@ -24,7 +24,7 @@ import { SCREEN_LAYER } from "./buffers";
 import { type DeviceModel, isMesh } from "./models";
 import { createScreenMaterial, type ScreenMaterial, spreadPicture } from "./screen";
 import { type StudioUniforms, setLipBoxes } from "./shading";
-import { applyFinishColour, type Surface, studioMaterial, surfaceOf } from "./surfaces";
+import { applyFinishColour, retire, type Surface, studioMaterial, surfaceOf } from "./surfaces";
 
 export interface DeviceScreen {
   mesh: Mesh<BufferGeometry, ScreenMaterial>;
@@ -101,7 +101,7 @@ export function dress(root: Object3D, rig: DeviceRig, uniforms: StudioUniforms) 
       }
     },
     release() {
-      for (const { material } of dressed.values()) material.dispose();
+      for (const { material } of dressed.values()) retire(material);
     },
   };
 }
@@ -116,7 +116,7 @@ export function createScreen(mesh: Mesh): DeviceScreen {
 
 export function releaseScreen({ mesh, material }: DeviceScreen): void {
   mesh.geometry.dispose();
-  material.dispose();
+  retire(material);
 }
 
 /** The model's screens have this material, the one on the back of a phone that folds this one. */

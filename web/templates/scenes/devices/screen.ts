@@ -49,7 +49,7 @@ void main() {
 
 /** Shows pictures as they are stored, whatever light falls on the device. */
 export function createScreenMaterial() {
-  return new ShaderMaterial({
+  const material = new ShaderMaterial({
     name: "Screen",
     vertexShader: VERTEX,
     fragmentShader: FRAGMENT,
@@ -65,6 +65,8 @@ export function createScreenMaterial() {
     transparent: true,
     toneMapped: false,
   });
+  material.customProgramCacheKey = () => "velk-screen";
+  return material;
 }
 export type ScreenMaterial = ReturnType<typeof createScreenMaterial>;
 

@@ -1,5 +1,6 @@
 import {
   Color,
+  type Material,
   MeshPhysicalMaterial,
   type MeshPhysicalMaterialParameters,
   type MeshStandardMaterial,
@@ -217,6 +218,15 @@ export function studioMaterial(
     laptopScreenScale: { value: mirrored },
   });
   return material;
+}
+
+const kept = new Map<string, Material>();
+
+/** The last material of a kind takes its program along, and building that again is slow: one of each kind stays. */
+export function retire(material: Material): void {
+  const kind = material.customProgramCacheKey();
+  if (kept.has(kind)) material.dispose();
+  else kept.set(kind, material);
 }
 
 const FINISH_COLOURS: Record<string, string | undefined> = {

@@ -364,6 +364,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
       if (refining === device) refining = null;
       holdStudioBuffers(device, false);
       body?.release();
+      uniforms.laptopScreenTexture.value = null;
       desk?.release();
       for (const { giveBack } of masks.values()) giveBack();
       for (const model of models) model.giveBack();
