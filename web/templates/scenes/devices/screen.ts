@@ -20,6 +20,30 @@ void main() {
 }
 `;
 
+/** A smooth picture at any level between its sizes: plain ones show their pixels once they are large. */
+const SMOOTH_TEXTURE = /* glsl */ `
+vec4 smoothAt( sampler2D map, vec2 at, float level ) {
+  vec2 size = vec2( textureSize( map, int( level ) ) );
+  vec2 place = at * size + 0.5;
+  vec2 whole = floor( place );
+  vec2 f = place - whole;
+  vec2 r = 1.0 - f;
+  vec2 w0 = r * r * r / 6.0;
+  vec2 w1 = ( 3.0 * f * f * f - 6.0 * f * f + 4.0 ) / 6.0;
+  vec2 w3 = f * f * f / 6.0;
+  vec2 w2 = 1.0 - w0 - w1 - w3;
+  vec2 g0 = w0 + w1;
+  vec2 g1 = w2 + w3;
+  vec2 from = ( whole - 1.5 + w1 / g0 ) / size;
+  vec2 to = ( whole + 0.5 + w3 / g1 ) / size;
+  return g0.y * ( g0.x * textureLod( map, from, level ) + g1.x * textureLod( map, vec2( to.x, from.y ), level ) )
+    + g1.y * ( g0.x * textureLod( map, vec2( from.x, to.y ), level ) + g1.x * textureLod( map, to, level ) );
+}
+vec4 blurredAt( sampler2D map, vec2 at, float level ) {
+  return mix( smoothAt( map, at, floor( level ) ), smoothAt( map, at, ceil( level ) ), fract( level ) );
+}
+`;
+
 const FRAGMENT = /* glsl */ `
 uniform sampler2D map;
 uniform sampler2D mask;
@@ -27,15 +51,27 @@ uniform vec2 part;
 uniform float brightness;
 uniform float isUpright;
 uniform float isDark;
+uniform float fold;
+uniform vec2 foldReach;
 varying vec2 vUv;
 varying vec3 vFacing;
 varying vec3 vTowards;
+${SMOOTH_TEXTURE}
 void main() {
   vec2 at = isUpright > 0.5 ? vec2( vUv.y, 1.0 - vUv.x ) : vUv;
   float shown = texture2D( mask, at ).r;
   if ( shown <= 0.0 ) discard;
   // The first row of a picture is on top, and its colours are multiplied with their opacity.
-  vec4 colour = texture2D( map, ( vec2( at.x, 1.0 - at.y ) - 0.5 ) * part + 0.5, -0.6 );
+  vec2 place = ( vec2( at.x, 1.0 - at.y ) - 0.5 ) * part + 0.5;
+  vec4 colour;
+  if ( fold > 0.0 ) {
+    // While a phone folds, the half that moves blurs and darkens from the edge on.
+    float reached = clamp( ( foldReach.x - at.x ) / ( foldReach.x - foldReach.y ) * fold * 2.5, 0.0, 1.0 );
+    float blur = sqrt( reached / 0.75 );
+    colour = blurredAt( map, clamp( place, 0.0, 1.0 ), 8.0 * blur );
+    colour.rgb *= 0.25 + 0.75 * ( 1.0 - smoothstep( 0.9, 1.3, blur ) );
+    colour.rgb *= 1.0 - fold * smoothstep( 0.9, 1.0, 2.0 * abs( at.y - 0.5 ) );
+  } else colour = texture2D( map, place, -0.6 );
   // Behind a picture that can be seen through a screen is black; a plain card has nothing there.
   float solid = max( colour.a, isDark );
   vec3 stored = solid > 0.0 ? colour.rgb / solid : vec3( 0.0 );
@@ -61,6 +97,9 @@ export function createScreenMaterial() {
       brightness: { value: 1 },
       isUpright: { value: 0 },
       isDark: { value: 1 },
+      /** How far a phone is folded, and between which places of its picture that shows, as shares of its width. */
+      fold: { value: 0 },
+      foldReach: { value: new Vector2(0.55, 0) },
     },
     transparent: true,
     toneMapped: false,

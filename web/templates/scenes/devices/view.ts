@@ -30,6 +30,7 @@ import {
   withJitter,
 } from "./buffers";
 import { createCardBody } from "./card";
+import { coverFold, createBlurSource, innerFold } from "./fold";
 import { bodyEnvironmentFor } from "./light";
 import { type HeldModel, takeModel } from "./models";
 import { cover } from "./screen";
@@ -184,10 +185,33 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     if (!back) return;
     const backAspect = back.width / back.height;
     mask(back, backAspect, 0.08, 0.08);
+    // Without a picture of its own the outer screen shows the middle of the inner one.
+    const outer = held[1] ?? null;
     back.material.uniforms.brightness.value = pose.coverBright;
-    showPicture(back, held[1] ?? held[0] ?? null, slots[1] ?? slots[0] ?? null, backAspect);
+    showPicture(back, outer ?? held[0] ?? null, outer ? slots[1] : (slots[0] ?? null), backAspect);
   }
 
+  /** While a phone folds its inner screen blurs and goes out; what the outer one repeats goes out when it opens. */
+  function foldScreens(
+    renderer: WebGLRenderer,
+    made: DeviceBody,
+    outer: DeviceScreen,
+    hasOwnPicture: boolean,
+    { foldBlur }: TemplateParams,
+  ): void {
+    const { uniforms: shown } = made.screen.material;
+    const open = made.openness();
+    if (!hasOwnPicture) outer.material.uniforms.brightness.value *= coverFold(open);
+    const { amount, bright } = innerFold(open);
+    shown.fold.value =
+      open < 1 && foldBlur !== false && shown.map.value !== placeholderTexture() ? amount : 0;
+    if (!shown.fold.value) return;
+    blurSource ??= createBlurSource(1712, 1204);
+    shown.map.value = blurSource.take(renderer, shown.map.value);
+    shown.brightness.value *= bright;
+  }
+
+  let blurSource: ReturnType<typeof createBlurSource> | null = null;
   let surroundings: Texture | null = null;
   const turn = new Euler();
 
@@ -330,6 +354,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         const pose = poseOf(params);
         setScreens(made, frame, held, pose);
         setPose(made, params, pose, frame);
+        if (made.cover) foldScreens(renderer, made, made.cover, Boolean(held[1]), params);
 
         const isHalved =
           sampling.kind === "still" && Math.max(pixels.width, pixels.height) <= MAX_HALVED_SIDE;
@@ -366,6 +391,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
       body?.release();
       uniforms.laptopScreenTexture.value = null;
       desk?.release();
+      blurSource?.release();
       for (const { giveBack } of masks.values()) giveBack();
       for (const model of models) model.giveBack();
       textures.release();
