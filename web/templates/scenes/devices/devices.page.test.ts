@@ -1,5 +1,9 @@
+import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
+import { createImageEncoder } from "@engine/render/offline";
+import { createStage } from "@engine/render/offline/testing";
 import { expect, test } from "vitest";
 import type { TemplateFrame } from "../../draw/cards";
+import { placeTemplate } from "../../programs";
 import { FAMILIES } from "../../registry/families";
 import { deviceByKey } from "../rigs/rigs";
 import { heldModels } from "./models";
@@ -57,4 +61,33 @@ test("a model that isn't there fails, so that no film is made without its device
   await expect(view.whenReady()).rejects.toThrow("none.glb");
   expect(view.hasFailed()).toBe(true);
   view.release();
+});
+
+test("a film on a device plays by the template's time", async () => {
+  const { world } = await createStage();
+  const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+  world.assets.set(film.id, film);
+  const family = FAMILIES.get("mockup01")!;
+  // A flat card that fills the frame.
+  const params = {
+    ...defaults,
+    cardMaterial: "flat",
+    cardCorner: 0,
+    tiltX: 0,
+    tiltY: 0,
+    posZ: 3.373,
+    fov: 30,
+  };
+  const size = { width: 320, height: 180 };
+  const frame = await placeTemplate(
+    world,
+    family,
+    { slug: "universal-01", name: "Universal 01", params },
+    { images: [film.id], size },
+  );
+  const encoder = await createImageEncoder(world, { eid: frame, frames: [0, 45], blob: true });
+  const result = await encoder.render();
+  if (result.type !== "success") throw new Error(JSON.stringify(result));
+  const shown = result.data.map(async ({ blob }) => paintedNumber(await createImageBitmap(blob!)));
+  expect(await Promise.all(shown)).toEqual([0, 45]);
 });
