@@ -115,3 +115,46 @@ road(
   },
   90_000,
 );
+
+road(
+  "someone finds a template by its name, drags it onto the canvas and animates one of its settings",
+  async (person) => {
+    const { page } = person;
+    await person.open("/");
+    await person.press(page.getByRole("button", { name: "Create a project" }));
+    await page.getByRole("tab", { name: "Templates" }).click();
+    const panel = page.getByRole("region", { name: "Templates", exact: true });
+    await person.keys("Control+k");
+    await person.type("flicker 3");
+    await panel.getByRole("button", { name: "Flicker 03" }).hover();
+    await panel.getByRole("button", { name: "Add to favourites" }).click();
+    await person.keys("Escape");
+    await panel.getByRole("button", { name: "Favourites" }).click();
+    await person.drag([panel.getByRole("button", { name: "Flicker 03" }), MIDDLE]);
+
+    const properties = page.getByRole("complementary", { name: "Properties" });
+    const corners = properties.getByRole("textbox", { name: "Corners" });
+    const field = corners.locator("xpath=ancestor::*[@data-slot='slider-field']");
+    const box = (await field.boundingBox())!;
+    const at = (share: number) => ({ x: box.x + share * (box.width - 30), y: box.y + box.height / 2 });
+    await person.drag([at(0.1), at(0.5), at(0.3), at(0.6)]);
+    const dragged = await corners.inputValue();
+    await field.getByRole("button", { name: "Add keyframe" }).click();
+    const layers = page.getByRole("region", { name: "Layers" });
+    await layers.getByText("Corners").waitFor();
+    await page.mouse.move(640, 40);
+    await person.keys("Control+z");
+    await expect.poll(() => layers.getByText("Corners").count()).toBe(0);
+    expect(await corners.inputValue()).toBe(dragged);
+    await person.keys("Control+z");
+    await expect.poll(() => corners.inputValue()).not.toBe(dragged);
+    await person.keys("Control+z");
+    await expect.poll(() => properties.getByRole("textbox", { name: "Corners" }).count()).toBe(0);
+
+    // In the panel the key leads back to all templates.
+    await panel.getByRole("button", { name: "Flicker 03" }).focus();
+    await person.keys("Backspace");
+    await panel.getByRole("button", { name: "Picture walls" }).waitFor();
+  },
+  90_000,
+);

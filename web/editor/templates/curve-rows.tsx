@@ -100,6 +100,7 @@ function EaseRows(props: { handles: CurveHandles; onChange: (handles: CurveHandl
               min={field.min}
               max={field.max}
               step={0.01}
+              scrubStep={0.01}
               limitEvents
               autoSelect
               skipEmpty
@@ -143,6 +144,7 @@ function SpringRows(props: {
           min={0}
           max={1}
           step={0.01}
+          scrubStep={0.01}
           limitEvents
           autoSelect
           skipEmpty
@@ -156,6 +158,7 @@ function SpringRows(props: {
           min={10}
           max={2000}
           step={5}
+          scrubStep={5}
           typedStep={1}
           limitEvents
           autoSelect

@@ -1,10 +1,10 @@
+import { isScene } from "@engine/edit/kinds";
 import { type EditorWorld, hasComponent, runAsyncTransaction, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import { setFrameExportSettings } from "@export/settings";
 import { easeThrough, evaluateEasing } from "@templates/draw/easing";
 import { FrameRateSelect, LabelledRow, useWorld } from "@ui/controls";
 import { onCleanup } from "solid-js";
-import { DEFAULT_FRAME_RATE } from "../inspector/operations/frame-size";
+import { DEFAULT_FRAME_RATE, setSceneFrameRate } from "../inspector/operations/frame-size";
 import { FrameSizeSection } from "../inspector/sections/frame-size";
 import type { EditedTemplate } from "./edited-template";
 
@@ -22,10 +22,13 @@ export function SizeSection(props: { edited: EditedTemplate }) {
       <LabelledRow label="Frame rate" class="items-start" labelClass="leading-7">
         <FrameRateSelect
           value={rate()}
-          onCommit={(previewFps) => {
-            edited.set({ previewFps });
-            setFrameExportSettings(world, edited.host, { videoFps: previewFps });
-          }}
+          onCommit={(previewFps) =>
+            world.history.transaction("Frame rate", () => {
+              edited.set({ previewFps });
+              // Its film shows as many.
+              if (isScene(world, edited.host)) setSceneFrameRate(world, edited.host, previewFps);
+            })
+          }
         />
       </LabelledRow>
     </FrameSizeSection>

@@ -34,6 +34,8 @@ export type NumberFieldProps = Omit<ComponentProps<"input">, "value" | "min" | "
   icon?: JSX.Element;
   /** The icon can be dragged sideways to change the value. */
   sliderEnabled?: boolean;
+  /** How far a pixel of such a drag leads; else a few steps. */
+  scrubStep?: number;
   /** Focusing selects the whole text. */
   autoSelect?: boolean;
   /** An empty text commits nothing instead of 0. */
@@ -60,6 +62,7 @@ export function NumberField(props: NumberFieldProps) {
     "showSign",
     "icon",
     "sliderEnabled",
+    "scrubStep",
     "autoSelect",
     "skipEmpty",
     "limitEvents",
@@ -182,8 +185,9 @@ export function NumberField(props: NumberFieldProps) {
     drag.begin();
     scrub.follow(press, {
       onMove(event) {
-        const rate = (own.step ?? 1) * (event.shiftKey ? 10 : 1);
-        offer(start + (event.clientX - press.clientX) * rate * STEPS_PER_PIXEL, rate);
+        const pace = event.shiftKey ? 10 : 1;
+        const rate = own.scrubStep ?? (own.step ?? 1) * STEPS_PER_PIXEL;
+        offer(start + (event.clientX - press.clientX) * rate * pace, (own.step ?? 1) * pace);
       },
       onEnd: drag.end,
     });
