@@ -102,10 +102,13 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
     const hasNewFiles = countFiles(local) > (state?.syncedFiles ?? 0);
     return answer(isChanged || hasNewFiles ? "ahead" : "same");
   }
-  if (await projectDocumentMatchesHash(local, head.doc_sha256)) {
+  // The other device may only have told where its files lie now: nobody has to open the project anew for that.
+  const isSameAsBefore = syncedVersion > 0 && head.doc_sha256 === state?.syncedHash;
+  if (isSameAsBefore || (await projectDocumentMatchesHash(local, head.doc_sha256))) {
     const theirs = await snapshotProjectDocument(await copies.fetchVersion(head.version));
     await copies.learnFiles(theirs.document);
-    await copies.updateState(syncedFields(head.version, theirs));
+    const at = isSameAsBefore ? Date.parse(state.syncedAt) : undefined;
+    await copies.updateState(syncedFields(head.version, theirs, at));
     return compareCopies(copies);
   }
   return answer(isChanged && !isEmpty(local) ? "apart" : "behind");

@@ -221,22 +221,32 @@ export function canonicalText(value: unknown): string {
 
 const sortedTexts = (items: readonly unknown[] = []) => items.map(canonicalText).sort();
 
+const ROWS_AT_ONCE = 100;
+
 /** What makes two copies the same project: not the view, nor where on the web a file lies just now. */
-async function identityText({ projectId, entities, world, folders, fonts, assets }: ProjectDocument) {
+async function identityOf({ projectId, entities, world, folders, fonts, assets }: ProjectDocument) {
   const files = assets?.map(({ record, inline }) => ({ record, inline }));
+  const rest = [world?.background ?? 0, sortedTexts(folders), sortedTexts(fonts), sortedTexts(files)];
+  const encoder = new TextEncoder();
+  const parts = [encoder.encode(`[${canonicalText(projectId)},[`)];
   // A save reads thousands of layers while the person goes on working.
   const giveTurn = createTurns();
-  const layers: string[] = [];
-  for (const row of entities) {
-    layers.push(canonicalText(row));
-    if (layers.length % 100 === 0) await giveTurn();
+  for (let at = 0; at < entities.length; at += ROWS_AT_ONCE) {
+    const texts = entities.slice(at, at + ROWS_AT_ONCE).map(canonicalText);
+    parts.push(encoder.encode((at > 0 ? "," : "") + texts.join()));
+    await giveTurn();
   }
-  const rest = [world?.background ?? 0, sortedTexts(folders), sortedTexts(fonts), sortedTexts(files)];
-  return `[${canonicalText(projectId)},[${layers.join(",")}],${rest.map(canonicalText).join(",")}]`;
+  parts.push(encoder.encode(`],${rest.map(canonicalText).join()}]`));
+  return new Blob(parts).arrayBuffer();
 }
 
+/** Hashes of the present form, which need no comparison with others. */
+const ownHashes = new Set<string>();
+
 export async function snapshotProjectDocument(document: ProjectDocument): Promise<DocumentSnapshot> {
-  return { document, json: JSON.stringify(document), sha256: await sha256Hex(await identityText(document)) };
+  const sha256 = await sha256Hex(await identityOf(document));
+  ownHashes.add(sha256);
+  return { document, json: JSON.stringify(document), sha256 };
 }
 
 /** Also recognises hashes that earlier versions took of the whole text, and of rows without durable ids. */
@@ -245,7 +255,9 @@ export async function projectDocumentMatchesHash(
   hash: string | null | undefined,
 ): Promise<boolean> {
   if (!hash) return false;
-  if (hash === sha256 || hash === (await sha256Hex(json))) return true;
+  if (hash === sha256) return true;
+  if (ownHashes.has(hash)) return false;
+  if (hash === (await sha256Hex(json))) return true;
   const { entityIdentity: _, ...earlier } = document;
   const entities = document.entities.map(({ velkEntityId: _id, ...row }) => row);
   return hash === (await sha256Hex(JSON.stringify({ ...earlier, entities })));
