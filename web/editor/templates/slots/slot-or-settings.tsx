@@ -33,7 +33,10 @@ export function SlotOrSettings(props: { host: number; edited: EditedTemplate; ch
         const viewport = mark.closest("[data-slot=scroll-viewport]");
         if (!viewport || wasClosed === undefined) return;
         if (!isClosed) leftAt = viewport.scrollTop;
-        viewport.scrollTop = isClosed ? leftAt : 0;
+        const editor = mark.nextElementSibling?.getBoundingClientRect().top ?? 0;
+        viewport.scrollTop = isClosed
+          ? leftAt
+          : viewport.scrollTop + editor - viewport.getBoundingClientRect().top;
       },
     ),
   );
