@@ -13,7 +13,8 @@ interface Derived {
   signature: string;
   canvas: OffscreenCanvas;
 }
-type Step = WeakMap<Drawable, Derived>;
+/** What one step made of each picture. */
+export type Step = WeakMap<Drawable, Derived>;
 const looks: Step = new WeakMap();
 const tints: Step = new WeakMap();
 const crops: Step = new WeakMap();
@@ -22,7 +23,8 @@ const stills = new WeakSet<Drawable>();
 export const isStill = (picture: Drawable) =>
   picture instanceof HTMLImageElement || picture instanceof ImageBitmap || stills.has(picture);
 
-function derive(
+/** Draws what a step makes of a picture, unless that is known already. */
+export function derive(
   step: Step,
   source: Drawable,
   signature: string,

@@ -53,7 +53,7 @@ export function drawPlaceholder(
 
 const outlines = new Map<string, Path2D>();
 
-function outlineOf(digit: string): Path2D {
+export function outlineOf(digit: string): Path2D {
   let outline = outlines.get(digit);
   if (!outline) outlines.set(digit, (outline = new Path2D(DIGITS[Number(digit)].outline)));
   return outline;

@@ -101,6 +101,41 @@ const lids = DEVICE_RIGS.flatMap(({ key, lid: spec }) =>
     : [],
 );
 
+const hasBar: Condition = (params) => mockupRigOf(params).hasStatusBar === true;
+const isSolid: Condition = ({ statusBarBg = "solid" }) => statusBarBg === "solid";
+/** The ground that fits the signs, unless the person chose a colour of their own. */
+const groundFor = (style: unknown, { statusBarBgColor: own }: TemplateParams): TemplateParams => {
+  const isOwn = own !== undefined && own !== "#000000" && own !== "#ffffff";
+  return isOwn ? {} : { statusBarBgColor: style === "dark" ? "#ffffff" : "#000000" };
+};
+
+const statusBar: OptionsControl = {
+  ...options("statusBar", "Status bar", [
+    ["off", "Off"],
+    ["light", "Light"],
+    ["dark", "Dark"],
+  ]),
+  when: hasBar,
+  read: ({ statusBar: mode, statusBarStyle: style }) =>
+    mode !== "auto" ? "off" : style === "dark" ? "dark" : "light",
+  write: (choice, params) =>
+    choice === "off"
+      ? { statusBar: "off" }
+      : { statusBar: "auto", statusBarStyle: choice, ...(isSolid(params) ? groundFor(choice, params) : {}) },
+};
+
+const backdrop: OptionsControl = {
+  ...options("statusBarBg", "Backdrop", [
+    ["solid", "Solid"],
+    ["transparent", "Transparent"],
+  ]),
+  read: (params) => (isSolid(params) ? "solid" : "transparent"),
+  write: (choice, params) => ({
+    statusBarBg: choice,
+    ...(choice === "solid" ? groundFor(params.statusBarStyle, params) : {}),
+  }),
+};
+
 export const controls: readonly ControlSection[] = [
   {
     title: "Device",
@@ -198,6 +233,13 @@ export const controls: readonly ControlSection[] = [
     controls: [
       { ...pose("screenBright", "Brightness", 0, 1.6, 0.05, formatFixed2), fallback: 1 },
       when(folds, { ...pose("coverBright", "Cover brightness", 0, 1.6, 0.05, formatFixed2), fallback: 1 }),
+      statusBar,
+      when((params) => hasBar(params) && params.statusBar === "auto", backdrop),
+      when((params) => hasBar(params) && params.statusBar === "auto" && isSolid(params), {
+        kind: "color",
+        key: "statusBarBgColor",
+        label: "Bar colour",
+      }),
     ],
   },
   {

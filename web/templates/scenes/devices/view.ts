@@ -10,6 +10,7 @@ import {
   Vector4,
   type WebGLRenderer,
 } from "three";
+import { withStatusBar } from "../../chrome/status-bar";
 import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards";
 import type { SlotPicture } from "../../draw/paint";
 import type { Context2D } from "../../draw/shadow";
@@ -332,7 +333,12 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
       if (!made) return [];
       const { params, time, width, height } = frame;
       // A screen without a picture is plain; a number on it would look like one.
-      const pictures = given.map((picture) => (picture && "placeholder" in picture ? null : picture));
+      const pictures = given.map((picture, slot) => {
+        const size = frame.slots[slot];
+        if (!picture || !size || "placeholder" in picture) return null;
+        if (!rig.hasStatusBar || slot > 0) return picture;
+        return withStatusBar(picture, size, rig.screenAspect, params, scale);
+      });
       const backdrop = typeof params.fadeBg === "string" && params.fadeBg ? params.fadeBg : null;
       const isDark = isNoir(backdrop);
       const bodyColour = typeof params.bodyColor === "string" ? params.bodyColor : DEFAULT_BODY;
