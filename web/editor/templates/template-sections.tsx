@@ -33,8 +33,16 @@ export function TemplateSections(props: { host: number }) {
   );
 }
 
+/** The sections of a family that have something to set now. */
 const FamilySections = (props: { edited: EditedTemplate; tab: ControlSection["tab"] }) => (
-  <For each={props.edited.contents()?.controls.filter(({ tab }) => tab === props.tab)}>
+  <For
+    each={props.edited
+      .contents()
+      ?.controls.filter(
+        ({ tab, controls }) =>
+          tab === props.tab && controls.some(({ when }) => when?.(props.edited.params()) ?? true),
+      )}
+  >
     {(section) => (
       <PanelSection title={section.title}>
         <For each={section.controls}>

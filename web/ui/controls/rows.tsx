@@ -36,7 +36,11 @@ export function PanelSection(props: {
 }
 
 const RowLabel = (props: { class?: string; children: JSX.Element }) => (
-  <span class={cn("w-16 shrink-0 truncate text-muted-foreground text-xs", props.class)}>
+  <span
+    // The whole of a name that is too long for its place.
+    title={typeof props.children === "string" ? props.children : undefined}
+    class={cn("w-16 shrink-0 truncate text-muted-foreground text-xs", props.class)}
+  >
     {props.children}
   </span>
 );

@@ -52,6 +52,17 @@ const scale: OptionsControl = {
   write: (focus) => (focus === "off" ? { scaleCenter: "off" } : { scaleCenter: "on", scaleFocus: focus }),
 };
 
+const tiltStyle: OptionsControl = {
+  ...options("tiltStyle", "Tilt style", [
+    ["off", "Off"],
+    ["fan", "Fan"],
+    ["uniform", "Uniform"],
+    ["alternate", "Alternate"],
+  ]),
+  // One that tilts nothing would look broken.
+  write: (style, { tilt }) => ({ tiltStyle: style, ...(style !== "off" && tilt === 0 && { tilt: 30 }) }),
+};
+
 export const controls: readonly ControlSection[] = [
   {
     title: "Scene",
@@ -66,12 +77,7 @@ export const controls: readonly ControlSection[] = [
       alignment,
       scale,
       shownWhile("scaleCenter", "on", slider("centerScale", "Scale amount", 1, 3, 0.05)),
-      options("tiltStyle", "Tilt style", [
-        ["off", "Off"],
-        ["fan", "Fan"],
-        ["uniform", "Uniform"],
-        ["alternate", "Alternate"],
-      ]),
+      tiltStyle,
       hiddenWhile("tiltStyle", "off", slider("tilt", "Tilt amount", -100, 100, 1)),
       slider("count", "Count", 2, 20, 1),
       slider("planeSize", "Plane size", 50, 3000, 1, formatPixels),
