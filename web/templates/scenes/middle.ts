@@ -1,4 +1,5 @@
 import { Mesh, type PerspectiveCamera, PlaneGeometry, Vector3, type WebGLRenderer } from "three";
+import type { PictureSize } from "../draw/cards";
 import { depthOf } from "./cards/camera";
 import { returnCardMaterial, takeCardMaterial } from "./cards/material";
 import { SlotTextures } from "./textures";
@@ -9,8 +10,13 @@ export class MiddlePlane {
   private readonly textures = new SlotTextures();
 
   /** The camera's depths already fit all else that is shown. */
-  show(picture: OffscreenCanvas | null, camera: PerspectiveCamera, renderer: WebGLRenderer): void {
-    const [texture = null] = this.textures.sync(picture ? [picture] : [], renderer);
+  show(
+    picture: OffscreenCanvas | null,
+    camera: PerspectiveCamera,
+    renderer: WebGLRenderer,
+    pixels: PictureSize,
+  ): void {
+    const [texture = null] = this.textures.sync(picture ? [picture] : [], renderer, pixels);
     this.mesh.visible = texture !== null;
     if (!texture) return;
     const { position, quaternion, scale, material } = this.mesh;

@@ -2,7 +2,6 @@ import { hasGraphicsCard } from "@engine/page";
 import {
   CanvasTexture,
   type ColorSpace,
-  LinearFilter,
   LinearMipmapLinearFilter,
   NoColorSpace,
   type Texture,
@@ -14,17 +13,11 @@ import type { Drawable } from "../draw/picture";
 import { isStill } from "../slots/pictures";
 import { drawPlaceholder, type Placeholder } from "../slots/placeholders";
 
-/** What the pictures of one scene may take together; each gets its share. */
-const MAX_PIXELS = 64 * 1024 * 1024;
-const MAX_SIDE = 4096;
+/** Photos may come in any size, and a scene holds up to a hundred of them: they get no larger than its picture. */
+const sideFor = ({ width, height }: PictureSize) =>
+  Math.min(4096, Math.max(1024, 2 ** Math.ceil(Math.log2(Math.max(width, height)))));
 /** Sharper at steep angles, and much slower where a processor imitates the graphics card. */
 const SLOW_ANISOTROPY = 2;
-
-interface Held {
-  /** What it was made of. */
-  source: unknown;
-  texture: Texture;
-}
 
 const isPlaceholder = (picture: SlotPicture): picture is Placeholder => "placeholder" in picture;
 /** Placeholders are described anew for each frame. */
@@ -33,95 +26,84 @@ const sourceOf = (picture: SlotPicture) =>
     ? `${picture.placeholder} ${document.documentElement.dataset.kbTheme} ${picture.width}`
     : picture;
 
-function drawInto(size: PictureSize, draw: (context: OffscreenCanvasRenderingContext2D) => void) {
-  const canvas = new OffscreenCanvas(
-    Math.max(1, Math.round(size.width)),
-    Math.max(1, Math.round(size.height)),
-  );
-  const context = canvas.getContext("2d")!;
+/** A still picture whose longer side is no longer than given. */
+function shrink(picture: SlotPicture, size: PictureSize, side: number): Drawable {
+  const scale = side / Math.max(size.width, size.height);
+  if (scale >= 1 && !isPlaceholder(picture)) return picture;
+  const sideOf = (length: number) => Math.max(1, Math.round(length * Math.min(1, scale)));
+  const [width, height] = [sideOf(size.width), sideOf(size.height)];
+  const context = new OffscreenCanvas(width, height).getContext("2d")!;
   context.imageSmoothingQuality = "high";
-  draw(context);
-  return canvas;
-}
-
-function shrink(picture: SlotPicture, size: PictureSize, most: number): Drawable {
-  const scale = Math.min(
-    1,
-    MAX_SIDE / Math.max(size.width, size.height),
-    Math.sqrt(most / (size.width * size.height)),
-  );
-  const box = { x: 0, y: 0, width: size.width * scale, height: size.height * scale };
-  if (isPlaceholder(picture))
-    return drawInto(box, (context) => drawPlaceholder(context, picture, box, scale));
-  if (scale === 1) return picture;
-  return drawInto(box, (context) => context.drawImage(picture, 0, 0, box.width, box.height));
+  if (isPlaceholder(picture)) {
+    drawPlaceholder(context, picture, { x: 0, y: 0, width, height }, width / size.width);
+  } else context.drawImage(picture, 0, 0, width, height);
+  return context.canvas;
 }
 
 /** The pictures of a scene's slots on the graphics card. Stills go there once, films with each frame. */
 export class SlotTextures {
-  private held: (Held | null)[] = [];
+  /** By what they show: slots may share a picture. */
+  private held = new Map<unknown, Texture>();
+  private side = 0;
 
   /** Lit pictures must say how their colours are stored. */
   constructor(private readonly colorSpace: ColorSpace = NoColorSpace) {}
 
-  /** Brings each slot up to what it shows now. */
-  sync(pictures: readonly (SlotPicture | null)[], renderer: WebGLRenderer): readonly (Texture | null)[] {
-    for (const left of this.held.splice(pictures.length)) left?.texture.dispose();
-    return pictures.map((picture, slot) => {
+  /** Brings each slot up to what it shows now, for a picture of the scene with so many pixels. */
+  sync(
+    pictures: readonly (SlotPicture | null)[],
+    renderer: WebGLRenderer,
+    pixels: PictureSize,
+  ): readonly (Texture | null)[] {
+    this.side = Math.max(this.side, sideFor(pixels));
+    const before = this.held;
+    this.held = new Map();
+    const textures = pictures.map((picture) => {
       const size = picture && sizeOfSlotPicture(picture);
-      const known = this.held[slot] ?? null;
-      if (!size) {
-        known?.texture.dispose();
-        this.held[slot] = null;
-        return null;
-      }
+      if (!size) return null;
       const source = sourceOf(picture);
-      if (isPlaceholder(picture) || isStill(picture)) {
-        if (known?.source === source) return known.texture;
-        known?.texture.dispose();
-        const image = shrink(picture, size, MAX_PIXELS / pictures.length);
-        const texture = this.create(image, false, renderer);
-        this.held[slot] = { source, texture };
-        return texture;
-      }
-      return this.syncFilm(slot, known, picture, size, renderer);
+      const texture = this.held.get(source) ?? this.bringUp(before.get(source), picture, size, renderer);
+      this.held.set(source, texture);
+      return texture;
     });
+    for (const [source, texture] of before) if (this.held.get(source) !== texture) texture.dispose();
+    return textures;
   }
 
-  /** A film keeps its texture for as long as its frames keep their size. */
-  private syncFilm(
-    slot: number,
-    known: Held | null,
-    frame: Drawable,
+  private bringUp(
+    known: Texture | undefined,
+    picture: SlotPicture,
     size: PictureSize,
     renderer: WebGLRenderer,
   ): Texture {
-    const kind = `film ${size.width} ${size.height}`;
-    if (known?.source === kind) {
-      known.texture.image = frame;
-      known.texture.needsUpdate = true;
-      return known.texture;
+    const isFilm = !isPlaceholder(picture) && !isStill(picture);
+    const side = Math.min(this.side, Math.max(size.width, size.height));
+    // The texture of a film goes on being used for as long as its frames keep their size.
+    const form = isFilm ? `${size.width} ${size.height}` : `${side}`;
+    if (known?.name === form) {
+      if (isFilm) known.needsUpdate = true;
+      return known;
     }
-    known?.texture.dispose();
-    const texture = this.create(frame, true, renderer);
-    this.held[slot] = { source: kind, texture };
+    const texture = this.create(isFilm ? picture : shrink(picture, size, side), renderer);
+    texture.name = form;
     return texture;
   }
 
-  private create(image: Drawable, isMoving: boolean, renderer: WebGLRenderer): Texture {
+  private create(image: Drawable, renderer: WebGLRenderer): Texture {
     const texture = new CanvasTexture(image as HTMLCanvasElement);
     texture.colorSpace = this.colorSpace;
     // As browsers keep their pictures: the first row on top, colours multiplied with their opacity.
     texture.flipY = false;
     texture.premultiplyAlpha = true;
-    texture.generateMipmaps = !isMoving;
-    texture.minFilter = isMoving ? LinearFilter : LinearMipmapLinearFilter;
+    texture.generateMipmaps = true;
+    texture.minFilter = LinearMipmapLinearFilter;
     const most = renderer.capabilities.getMaxAnisotropy();
-    texture.anisotropy = isMoving ? 1 : hasGraphicsCard() ? most : Math.min(SLOW_ANISOTROPY, most);
+    texture.anisotropy = hasGraphicsCard() ? most : Math.min(SLOW_ANISOTROPY, most);
     return texture;
   }
 
   release(): void {
-    for (const held of this.held.splice(0)) held?.texture.dispose();
+    for (const texture of this.held.values()) texture.dispose();
+    this.held.clear();
   }
 }

@@ -163,7 +163,7 @@ export function createBookView(): SceneView {
       camera.far = distance + reach + 1;
       camera.near = Math.max(camera.far / 10_000, distance - reach - 1);
       camera.updateProjectionMatrix();
-      renderInto(context, frame, scale, (renderer) => {
+      renderInto(context, frame, scale, (renderer, pixels) => {
         if (life !== rendererLife()) {
           textures.release();
           middle.forget();
@@ -171,8 +171,8 @@ export function createBookView(): SceneView {
         }
         dress(text("finish"));
         light(read, renderer);
-        show(read, frame, textures.sync(pictures, renderer));
-        middle.show(picture, camera, renderer);
+        show(read, frame, textures.sync(pictures, renderer, pixels));
+        middle.show(picture, camera, renderer, pixels);
         renderer.render(scene, camera);
         const shaded = renderer.properties.get(book.material[0]) as { uniforms?: ShaderUniforms };
         lightTable = shaded.uniforms?.dfgLUT?.value;

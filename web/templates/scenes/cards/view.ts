@@ -106,16 +106,16 @@ export function createCardView(arrange: ArrangeCards): SceneView {
     draw(context, frame, pictures, scale, picture) {
       const cards = arrange(frame, camera);
       fitDepths(camera, cards);
-      renderInto(context, frame, scale, (renderer) => {
+      renderInto(context, frame, scale, (renderer, pixels) => {
         if (life !== rendererLife()) {
           textures.release();
           middle.forget();
         }
         life = rendererLife();
-        const held = textures.sync(pictures, renderer);
+        const held = textures.sync(pictures, renderer, pixels);
         for (const mesh of meshes) mesh.visible = false;
         for (const [at, card] of cards.entries()) show(card, meshAt(at), frame, held);
-        middle.show(picture, camera, renderer);
+        middle.show(picture, camera, renderer, pixels);
         renderer.render(scene, camera);
       });
       // Settings that change from frame to frame would else leave a shape behind with each.

@@ -354,7 +354,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         }
         const output = renderer.getViewport(viewport).clone();
         surroundings = bodyEnvironmentFor(renderer, deviceClass, isDark);
-        const held = textures.sync(pictures, renderer);
+        const held = textures.sync(pictures, renderer, pixels);
         made.shape?.(params, pictures[0] ? frame.slots[0] : null);
         made.paint(nearestFinishKey(rig, bodyColour), bodyColour);
         const pose = poseOf(params);
