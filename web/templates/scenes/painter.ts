@@ -1,5 +1,5 @@
 import { createLayerCanvas } from "@engine/page";
-import { isDraftPlaybackActive } from "@engine/render/loop";
+import { isDraftPlaybackActive, velkPerfCount } from "@engine/render/loop";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import type { SlotPicture } from "../draw/paint";
 import type { FamilyPainter, OpenPainter } from "../draw/painter";
@@ -44,10 +44,11 @@ export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter 
   return ({ mode, repaint, amongCards }): FamilyPainter => {
     let view: SceneView | null = null;
     let hasFailed = false;
-    const draw = drawOnce(
-      (...args) => (view ??= scene!.open()).draw(...args),
-      () => scene!.rendererLife(),
-    );
+    const render: SceneView["draw"] = (...frame) => {
+      velkPerfCount("3d");
+      return (view ??= scene!.open()).draw(...frame);
+    };
+    const draw = drawOnce(render, () => scene!.rendererLife());
     return {
       prepare() {
         if (mode === "realtime") return null;
@@ -64,10 +65,7 @@ export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter 
           return [];
         }
         const exact = contextPixelScale(context);
-        if (mode === "offline") {
-          view ??= scene.open();
-          return view.draw(context, frame, pictures, exact, amongCards?.(exact) ?? null);
-        }
+        if (mode === "offline") return render(context, frame, pictures, exact, amongCards?.(exact) ?? null);
         const most = isDraftPlaybackActive({ mode }) ? MAX_PLAYING_SCALE : MAX_SCALE;
         const scale = Math.min(steppedScale(exact), most);
         return draw(context, frame, pictures, scale, amongCards?.(scale) ?? null);
