@@ -1,2 +1,3 @@
 import "./card-picks";
 import "./drops";
+import "./turn-devices";
