@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import { insertionIndex } from "@templates/slots/slots";
 import { usePointerFollower } from "@ui/controls";
 import { createSignal, type JSX, onCleanup } from "solid-js";
@@ -58,9 +59,14 @@ export function useSlotReorder(options: {
 
     const follow = () => {
       const scrolled = list.scrollTop - scrolledAt;
-      const travel = y - event.clientY + scrolled;
-      if (!drag() && Math.abs(travel) < DRAG_PX) return;
-      const boundary = centres.filter((centre) => centre < y + scrolled).length;
+      const { top, bottom } = list.getBoundingClientRect();
+      if (!drag() && Math.abs(y - event.clientY) < DRAG_PX) return;
+      // Just below the middle of the last row in view is as far as it goes, so that it comes down in sight.
+      const at = clamp(y, top, bottom - pitch / 2 + 1) + scrolled;
+      const boundary = centres.filter((centre) => centre < at).length;
+      // Beside the list the row would be out of sight.
+      const grabbed = boxes[index];
+      const travel = clamp(y - event.clientY, top - grabbed.top, bottom - grabbed.bottom) + scrolled;
       const before = drag() ?? { moved: options.rowsWith(index), pitch, isSettling: false };
       setDrag({ ...before, travel, boundary });
     };
