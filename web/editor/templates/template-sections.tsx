@@ -1,8 +1,9 @@
 import { restoreTemplateSurface } from "@templates/programs";
 import type { ControlSection } from "@templates/registry/controls";
 import { PanelSection, useWorld } from "@ui/controls";
+import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
-import { For, Show } from "solid-js";
+import { createSignal, For, type JSX, Show } from "solid-js";
 import { EffectsSection } from "../inspector/sections/effects";
 import { FillsSection } from "../inspector/sections/fills/fills";
 import { LayoutGuidesHost } from "../inspector/sections/layout-guides";
@@ -44,14 +45,37 @@ const FamilySections = (props: { edited: EditedTemplate; tab: ControlSection["ta
       )}
   >
     {(section) => (
-      <PanelSection title={section.title}>
+      <FamilySection section={section}>
         <For each={section.controls}>
           {(control) => <ControlField control={control} edited={props.edited} />}
         </For>
-      </PanelSection>
+      </FamilySection>
     )}
   </For>
 );
+
+function FamilySection(props: { section: ControlSection; children: JSX.Element }) {
+  const [isOpen, setOpen] = createSignal(!props.section.collapsible);
+  return (
+    <PanelSection
+      title={
+        <Show when={props.section.collapsible} fallback={props.section.title}>
+          <button
+            type="button"
+            aria-expanded={isOpen()}
+            class="flex h-7 items-center rounded-sm"
+            onClick={() => setOpen((is) => !is)}
+          >
+            {props.section.title}
+            <Icon name={isOpen() ? "chevron-down" : "chevron-right"} class="text-muted-foreground" />
+          </button>
+        </Show>
+      }
+    >
+      <Show when={isOpen()}>{props.children}</Show>
+    </PanelSection>
+  );
+}
 
 function ResetRow(props: { edited: EditedTemplate }) {
   const isChanged = () => {

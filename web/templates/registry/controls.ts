@@ -7,6 +7,8 @@ export interface ControlSection {
   title: string;
   tab: "animation" | "composition";
   controls: readonly Control[];
+  /** For what is rarely set: it starts closed. */
+  collapsible?: boolean;
 }
 
 interface ControlBase {

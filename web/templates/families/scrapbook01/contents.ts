@@ -136,6 +136,7 @@ export const controls: readonly ControlSection[] = [
   {
     title: "Jitter",
     tab: "animation",
+    collapsible: true,
     controls: [
       options(
         "jitterMode",
@@ -164,6 +165,7 @@ export const controls: readonly ControlSection[] = [
   {
     title: "Seams",
     tab: "animation",
+    collapsible: true,
     controls: [
       slider("seamThickness", "Thickness", 0, 15, 0.1, formatPixelsTenths),
       slider("seamShadow", "Shadow", 0, 100, 1, formatPercentRounded),
@@ -173,6 +175,7 @@ export const controls: readonly ControlSection[] = [
   {
     title: "Paper",
     tab: "animation",
+    collapsible: true,
     controls: [
       toggleOn("printLook", "Print look"),
       printed(slider("grain", "Grain", 0, 20, 0.1, formatPercentTenths)),
