@@ -110,9 +110,12 @@ test("what a drag changed is stored once, and an undo finds the template that it
   const { history, components } = world;
   const programs = () => [...world.assets.values()].filter(({ type }) => type === "SCRIPT").length;
   const duration = () => shownTemplate(world, frame)?.params.duration;
+  const look = { __velkSlotLooks: [{ turns: 1 }] };
   history.startTransaction("Drag");
   for (const value of [4, 5, 6]) {
-    editTemplate(world, frame, "Edit", (shown) => ({ params: { ...shown.params, duration: value } }));
+    editTemplate(world, frame, "Edit", (shown) => ({
+      params: { ...shown.params, ...look, duration: value },
+    }));
   }
   const saved = finishSaving(world);
   await new Promise((resolve) => setTimeout(resolve, 50));
@@ -124,6 +127,7 @@ test("what a drag changed is stored once, and an undo finds the template that it
   const preset = { name: "Wheel 01", params: FAMILIES.get("wheel01")!.defaults };
   await replaceTemplate(world, frame, FAMILIES.get("wheel01")!, preset);
   expect([shownTemplate(world, frame)?.template, components.Name[frame]]).toEqual(["wheel01", "Wheel 01"]);
+  expect(shownTemplate(world, frame)?.params).toMatchObject(look);
   history.undo();
   history.undo();
   await vi.waitFor(() => expect(duration()).toBe(params.duration));

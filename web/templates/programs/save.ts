@@ -4,7 +4,7 @@ import { type EditorWorld, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
-import { hiddenSlots } from "../slots/edits";
+import { slotsOf, withSlots } from "../slots/slots";
 import { removeKeyframes } from "./keyed-params";
 import { currentTemplate, noteSaved, readTemplate, showTemplates, showUnsaved, unsavedTemplate } from "./run";
 import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
@@ -176,8 +176,8 @@ export function replaceTemplate(
     // What an undo of this comes back to.
     await saveShown(world, host);
     const before = await readTemplate(world, host);
-    const hidden = hiddenSlots.read(before.params, before.images.length);
-    const next = { ...before, template: family.id, name, params: hiddenSlots.write(params, hidden) };
+    // Crops and the like belong to the pictures, and stay with them.
+    const next = { ...before, ...withSlots({ params }, slotsOf(before)), template: family.id, name };
     const scriptAssetId = await writeProgram(world, host, next);
     await world.history.whenFree();
     if (hostKind(world, host) === null || scriptAssetId === null) return;
