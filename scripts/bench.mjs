@@ -4,6 +4,7 @@ import { readdirSync } from "node:fs";
 import { createServer } from "vite";
 import { isolationHeaders, roomAliases } from "../vite.shared.mjs";
 import { browserArguments, findChromium } from "./chromium.mjs";
+import { madeAssets } from "./made-assets.mjs";
 import { preparePackages } from "./prepare.mjs";
 import { projectFolder } from "./run.mjs";
 
@@ -16,6 +17,7 @@ const names = readdirSync(`${projectFolder}bench`)
 if (names.length === 0) throw new Error(`No measurement is called ${wanted.join(", ")}.`);
 
 const server = await createServer({
+  plugins: [madeAssets()],
   root: projectFolder,
   configFile: false,
   logLevel: "error",
