@@ -1,11 +1,27 @@
 import { createImageEncoder } from "@engine/render/offline";
 import { addClip, addScene, createStage } from "@engine/render/offline/testing";
 import { ensureEntityKey, frameReference } from "@engine/world/commands";
-import { deleteEntity, type EditorWorld } from "@engine/world/core";
-import { expect, test } from "vitest";
+import {
+  deleteEntity,
+  type EditorWorld,
+  moveToParent,
+  parentOf,
+  selectedLayers,
+  setComponent,
+} from "@engine/world/core";
+import { templates } from "@engine/world/templates";
+import { expect, test, vi } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";
 import { FAMILIES } from "../registry/families";
-import { canConnectScene, connectScenes, listSceneConnections, moveSceneConnections, placeTemplate } from ".";
+import {
+  canConnectScene,
+  connectScenes,
+  giveOwnFrame,
+  listSceneConnections,
+  moveSceneConnections,
+  moveTemplateIntoFrame,
+  placeTemplate,
+} from ".";
 
 const flicker = FAMILIES.get("flicker01")!;
 const [RED, GREEN, BLUE] = ["255,0,0", "0,255,0", "0,0,255"];
@@ -24,6 +40,7 @@ async function middles(world: EditorWorld, eid: number, frames: number[]): Promi
   );
 }
 
+const { hostKind: hostOf } = templates;
 const box = { width: 320, height: 400 };
 
 /** A frame that is red, then green, then blue, for ten frames each. */
@@ -87,4 +104,38 @@ test("frames are connected, moved and taken away in one step each, and a deleted
   expect(sources(template)).toEqual([second]);
   world.history.undo();
   expect(sources(template)).toEqual([first, second]);
+});
+
+test("a template moves into a frame and out of it again, with its colours, place and undo steps", async () => {
+  const { world, draw } = await createStage();
+  const { Key, Position, WorldTransform } = world.components;
+  const scene = addScene(world, { x: 1000, y: 100, width: 800, height: 600, fill: 0xffffff, length: 200 });
+  const template = await showing(world, threeColours(world));
+  setComponent(world, template, Position, { x: 1100, y: 200 });
+  draw();
+  const key = Key[template];
+  const steps = world.history.undoCount;
+  moveTemplateIntoFrame(world, template, scene);
+  draw();
+  const [layer] = selectedLayers(world);
+  expect([parentOf(world, layer), Position.x[layer], Position.y[layer], Key[layer]]).toEqual([
+    scene,
+    100,
+    100,
+    key,
+  ]);
+  // Its middle is not the scene's, but still shows the other frame.
+  expect(await middles(world, layer, [5, 15])).toEqual([RED, GREEN]);
+  expect(world.history.undoCount).toBe(steps + 1);
+
+  moveToParent(world, layer, null);
+  setComponent(world, layer, Position, { x: 50, y: 60 });
+  draw();
+  const frame = giveOwnFrame(world, layer);
+  draw();
+  expect([WorldTransform.e[layer], WorldTransform.f[layer], Key[frame]]).toEqual([50, 60, key]);
+  expect(await middles(world, frame, [5, 15])).toEqual([RED, GREEN]);
+  while (world.history.undoCount > steps) world.history.undo();
+  expect([hostOf(world, template), hostOf(world, layer), Key[template]]).toEqual(["scene", null, key]);
+  await vi.waitFor(async () => expect(await middles(world, template, [5, 15])).toEqual([RED, GREEN]));
 });

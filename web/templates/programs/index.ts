@@ -34,6 +34,7 @@ export { shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
 export { shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
+export { giveOwnFrame, moveTemplateIntoFrame, shotsWithin, wrapInFrame } from "./shots";
 export { type ShownCard, shownCards } from "./shown-cards";
 export { restoreTemplateSurface, templateMounts } from "./surfaces";
 

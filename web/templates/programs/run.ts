@@ -19,7 +19,7 @@ interface Run {
   /** Null while it can't be shown. */
   template: StoredTemplate | null;
   /** Where its painter is, and for which family. */
-  painted: { fill: number; family: string } | null;
+  painted: { fill: number; family: string; host: PaintHost } | null;
   done: Promise<void>;
   error: Error | null;
 }
@@ -106,6 +106,12 @@ const loaded = new Map<string, FamilyContents>();
 /** The contents of a family of which a template is shown, or was. */
 export const loadedFamily = (id: string): FamilyContents | undefined => loaded.get(id);
 
+/** Whether a run's painter is the one that draws: an undo may have brought back an entity whose template moved on. */
+const isAtWork = (world: EditorWorld, { painted }: Run): boolean =>
+  painted !== null &&
+  hasComponent(world, painted.fill, world.components.SurfaceHost) &&
+  world.components.SurfaceHost[painted.fill] === painted.host;
+
 async function show(world: EditorWorld, mount: number, run: Run, program: string): Promise<void> {
   const { template: id } = await readTemplate(world, mount);
   const family = FAMILIES.get(id);
@@ -121,11 +127,12 @@ async function show(world: EditorWorld, mount: number, run: Run, program: string
   if (run.template) placeKeyframes(world, layer, run.template);
   const { SurfaceHost } = world.components;
   const isPainted = run.painted?.fill === fill && run.painted.family === family.id;
-  if (!isPainted || !hasComponent(world, fill, SurfaceHost)) {
+  if (!isPainted || !isAtWork(world, run)) {
     (SurfaceHost[fill] as PaintHost | undefined)?.release?.();
     attachComponent(world, fill, SurfaceHost, false);
-    SurfaceHost[fill] = createTemplatePainter(world, layer, () => run.template, contents);
-    run.painted = { fill, family: family.id };
+    const host = createTemplatePainter(world, layer, () => run.template, contents);
+    SurfaceHost[fill] = host;
+    run.painted = { fill, family: family.id, host };
   }
   notePictureChange();
 }
@@ -133,7 +140,7 @@ async function show(world: EditorWorld, mount: number, run: Run, program: string
 /** Shows every template of a world as it is stored. One that can't be shown leaves the others alone. */
 export async function showTemplates(world: EditorWorld): Promise<void> {
   const runs = runsOf(world);
-  const { MountScript, SurfaceHost } = world.components;
+  const { MountScript } = world.components;
   const mounts = templateMounts(world);
   for (const mount of mounts) {
     const program = MountScript.scriptAssetId[mount] ?? "";
@@ -142,7 +149,7 @@ export async function showTemplates(world: EditorWorld): Promise<void> {
       run = { program: "", template: null, painted: null, done: Promise.resolve(), error: null };
       runs.set(mount, run);
     }
-    const isShown = !run.painted || hasComponent(world, run.painted.fill, SurfaceHost);
+    const isShown = !run.painted || isAtWork(world, run);
     if (run.program === program && !run.error && isShown) continue;
     const current = run;
     Object.assign(current, { program, error: null });

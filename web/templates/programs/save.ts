@@ -32,7 +32,10 @@ async function writeProgram(world: EditorWorld, host: number, next: StoredTempla
   if (!family) return null;
   const { Delay, Key, MountScript } = world.components;
   const options = { key: Key[host] ?? "", loopSec: family.loopSec(next.params), startFrames: Delay[host] };
-  const { id } = await saveScriptAsset(world, writeTemplateProgram(next, options));
+  const { id } = await saveScriptAsset(
+    world,
+    writeTemplateProgram({ ...next, host: hostKind(world, host) ?? next.host }, options),
+  );
   return MountScript.scriptAssetId[host] === id ? null : id;
 }
 

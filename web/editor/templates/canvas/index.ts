@@ -1,3 +1,4 @@
 import "./card-picks";
 import "./drops";
+import "./shot-drops";
 import "./turn-devices";

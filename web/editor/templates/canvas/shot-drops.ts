@@ -1,0 +1,96 @@
+import { registerDrop, registerInnerDrag, registerLift } from "@engine/canvas/gestures";
+import { notices } from "@engine/page";
+import { entityDisplayName, getEntityPixelSize, type PixelSize } from "@engine/world/commands";
+import {
+  ancestorsOf,
+  type EditorWorld,
+  hasComponent,
+  layersInOrder,
+  parentOf,
+  selectedLayers,
+} from "@engine/world/core";
+import { templates } from "@engine/world/templates";
+import {
+  giveOwnFrame,
+  moveTemplateIntoFrame,
+  placementOf,
+  shotsWithin,
+  wrapInFrame,
+} from "@templates/programs";
+
+/**
+ * A template that is dropped on a frame becomes one of its layers, and one that is dragged out of it a frame of its
+ * own: only frames have clocks.
+ */
+
+const isTemplateFrame = (world: EditorWorld, eid: number) =>
+  parentOf(world, eid) === null && templates.hostKind(world, eid) === "scene";
+
+const OVERLAPPING =
+  "the release point is inside more than one frame, and nothing orders frames for hit-testing, so which one you meant cannot be known. The move was refused and the template left where it is — move the frames apart, or drop onto a part of the destination that no other frame covers.";
+const SEVERAL =
+  "a template frame was dropped onto a frame as part of a multiple selection — moving it in would leave the rest of the selection behind, so nothing was moved. Drag the template on its own.";
+
+/** Why a frame can't become a layer of another one; null when it can. */
+function refusalFor(world: EditorWorld, frame: number): string | null {
+  const name = entityDisplayName(world, frame);
+  if (shotsWithin(world, frame).length)
+    return `"${name}" is itself a reel — it carries shots of its own, and a shot cannot hold shots. The move was refused and the frame left on the canvas rather than flattening the sequence.`;
+  const surface = templates.drawingSurfaceOf(world, frame);
+  for (const layer of layersInOrder(world, frame)) {
+    const child = entityDisplayName(world, layer);
+    if (layer === surface) continue;
+    if (hasComponent(world, layer, world.components.Scene))
+      return `"${name}" carries "${child}", which is a frame with a clock of its own — a shot cannot hold one. The move was refused and everything left where it was.`;
+    const placement = placementOf(world, layer);
+    if (placement === "middle")
+      return `"${name}" carries "${child}" in the MIDDLE slot. A middle overlay renders inside a frame’s 3D scene, and a shot has no scene to put it in — carried across it would render nowhere. The move was refused; set the layer’s Placement to Front first if you want it to ride.`;
+    if (placement === "back")
+      return `"${name}" carries "${child}" BEHIND its template. A shot draws its template first and its layers on top, so a Back layer cannot keep its stacking — the move was refused rather than silently bringing it to the front. Set its Placement to Front first if you want it to ride.`;
+  }
+  return null;
+}
+
+function refuse(reason: string): void {
+  console.warn(`[velk] ${reason}`);
+  notices.info("Nothing was moved", reason[0].toUpperCase() + reason.slice(1));
+}
+
+function dropFrame(world: EditorWorld, frame: number, isAlone: boolean, scenes: readonly number[]): void {
+  const refusal = scenes.length > 1 ? OVERLAPPING : isAlone ? refusalFor(world, frame) : SEVERAL;
+  if (refusal) refuse(refusal);
+  else moveTemplateIntoFrame(world, frame, scenes[0]);
+}
+
+/** The sizes of the frames in which the dragged groups lay. */
+const homeSizes = new Map<number, PixelSize>();
+registerInnerDrag({
+  press(world) {
+    homeSizes.clear();
+    for (const eid of selectedLayers(world)) {
+      const home = ancestorsOf(world, eid).at(-1);
+      if (home !== undefined) homeSizes.set(eid, getEntityPixelSize(world, home));
+    }
+  },
+  drag: () => false,
+});
+
+// It is seen where it would lie in the other frame.
+registerLift((world, eid) => isTemplateFrame(world, eid) && selectedLayers(world).length === 1);
+
+registerDrop((world, scenes) => {
+  const { history } = world;
+  const [drag] = history.velkUndoTop(1);
+  const selected = selectedLayers(world);
+  for (const eid of selected) {
+    if (parentOf(world, eid) !== null) continue;
+    const home = homeSizes.get(eid);
+    if (isTemplateFrame(world, eid)) {
+      if (scenes.length) dropFrame(world, eid, selected.length === 1, scenes);
+    } else if (templates.hostKind(world, eid) === "layer") giveOwnFrame(world, eid);
+    else if (home && hasComponent(world, eid, world.components.Group) && shotsWithin(world, eid).length)
+      wrapInFrame(world, eid, home);
+  }
+  // One undo takes back the whole drag.
+  if (drag && ["Transform", "Duplicate"].includes(drag.label)) history.velkFoldInto(drag.serial);
+});

@@ -1,0 +1,144 @@
+import { entityScreenTransform } from "@engine/canvas/camera";
+import { createScene } from "@engine/canvas/tools";
+import { groupSelection, selectInStep, takeOverTransform } from "@engine/clips";
+import { layerFills, placeFills } from "@engine/paints";
+import { readMatrix, updateLocalTransform } from "@engine/transforms";
+import { playbackClockFrame } from "@engine/world/animation";
+import { getEntityPixelSize } from "@engine/world/commands";
+import {
+  activateScene,
+  appendChild,
+  ConstraintMode,
+  deleteEntity,
+  detachComponent,
+  type EditorWorld,
+  entitySubtree,
+  hasComponent,
+  layersInOrder,
+  moveToParent,
+  removeChild,
+  setComponent,
+} from "@engine/world/core";
+import { invertAffine, multiplyAffine } from "@engine/world/geometry";
+import { FAMILIES } from "../registry/families";
+import { currentTemplate, showUnsaved } from "./run";
+import { lengthOf, saveSoon } from "./save";
+import { drawingSurfaceOf, hostKind } from "./surfaces";
+
+/**
+ * A template stands on the canvas as a frame with a clock of its own, or in another frame as a layer, which plays with
+ * that. It can become the other by being moved: its surface, with all that was set for it, stays the same entity.
+ */
+
+/** Lets another entity show a template, also to those who know it by its key. */
+function handOver(world: EditorWorld, from: number, to: number): void {
+  const { Key, MountPath, MountScript } = world.components;
+  const template = currentTemplate(world, from);
+  const key = Key[from] ?? "";
+  const mount = {
+    mountId: MountScript.mountId[from] ?? "",
+    scriptAssetId: MountScript.scriptAssetId[from] ?? "",
+  };
+  for (const component of [Key, MountPath, MountScript]) detachComponent(world, from, component);
+  setComponent(world, to, Key, key);
+  setComponent(world, to, MountPath, { mountId: mount.mountId, path: "0" });
+  setComponent(world, to, MountScript, mount);
+  // What is stored says whether it is a frame.
+  if (template) showUnsaved(world, to, template);
+  saveSoon(world, to);
+}
+
+function moveFills(world: EditorWorld, from: number, to: number): void {
+  const fills = layerFills(world, from, true);
+  for (const fill of fills) {
+    removeChild(world, fill, from);
+    appendChild(world, fill, to);
+  }
+  placeFills(world, to, fills);
+}
+
+/** Puts a template that fills a frame into another frame, as a layer; in a group with what else the frame held. */
+export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destination: number): void {
+  const surface = drawingSurfaceOf(world, frame);
+  if (surface === null) return;
+  const { Computed, Delay, Name } = world.components;
+  const name = Name[frame];
+  world.history.transaction("Move template into frame", () => {
+    const change = multiplyAffine(
+      invertAffine(entityScreenTransform(world, destination)),
+      entityScreenTransform(world, frame),
+    );
+    const now = playbackClockFrame(world, destination);
+    const late = now < (Computed.end[surface] ?? 0) ? 0 : now;
+    const layers = layersInOrder(world, frame);
+    moveFills(world, frame, surface);
+    for (const layer of layers) {
+      moveToParent(world, layer, destination);
+      takeOverTransform(world, layer, change);
+      updateLocalTransform(world, layer);
+      if (late) setComponent(world, layer, Delay, (Delay[layer] ?? 0) + late);
+    }
+    handOver(world, frame, surface);
+    setComponent(world, surface, Name, name);
+    deleteEntity(world, frame);
+    selectInStep(world, layers);
+    const group = layers.length > 1 ? groupSelection(world) : null;
+    if (group !== null) setComponent(world, group, Name, name);
+  });
+  activateScene(world, destination);
+}
+
+/** Gives a template layer that stands on the canvas itself a frame of its own, which it fills. */
+export function giveOwnFrame(world: EditorWorld, layer: number): number {
+  const { Constraint, Delay, LocalTransform, Name, Trim } = world.components;
+  const template = currentTemplate(world, layer);
+  const loopSec = template && FAMILIES.get(template.template)?.loopSec(template.params);
+  const frame = world.history.transaction("Move shot out of its frame", () => {
+    const scene = createScene(world, { x: 0, y: 0, ...getEntityPixelSize(world, layer), name: Name[layer] });
+    const place = readMatrix(LocalTransform, layer);
+    updateLocalTransform(world, scene);
+    takeOverTransform(world, scene, place);
+    if (layerFills(world, layer, true).length) {
+      for (const fill of layerFills(world, scene)) deleteEntity(world, fill);
+      moveFills(world, layer, scene);
+    }
+    moveToParent(world, layer, scene);
+    takeOverTransform(world, layer, invertAffine(place));
+    setComponent(world, layer, Constraint, {
+      horizontal: ConstraintMode.STRETCH,
+      vertical: ConstraintMode.STRETCH,
+    });
+    setComponent(world, layer, Delay, 0);
+    if (loopSec) setComponent(world, layer, Trim, { start: 0, end: lengthOf(loopSec) });
+    handOver(world, layer, scene);
+    selectInStep(world, [scene]);
+    return scene;
+  });
+  activateScene(world, frame);
+  return frame;
+}
+
+/** Puts a group of template layers that stands on the canvas itself into a new frame of the given size. */
+export function wrapInFrame(
+  world: EditorWorld,
+  group: number,
+  size: { width: number; height: number },
+): number {
+  const { Position } = world.components;
+  const frame = world.history.transaction("Move a group of shots to its own frame", () => {
+    const scene = createScene(world, { x: Position.x[group] ?? 0, y: Position.y[group] ?? 0, ...size });
+    moveToParent(world, group, scene);
+    setComponent(world, group, Position, { x: 0, y: 0 });
+    selectInStep(world, [scene]);
+    return scene;
+  });
+  activateScene(world, frame);
+  return frame;
+}
+
+/** The template layers within an entity. */
+export const shotsWithin = (world: EditorWorld, root: number): number[] =>
+  entitySubtree(world, root).filter(
+    (eid) =>
+      eid !== root && hostKind(world, eid) === "layer" && !hasComponent(world, eid, world.components.Deleted),
+  );
