@@ -135,6 +135,7 @@ test("a template moves into a frame and out of it again, with its colours, place
   draw();
   expect([WorldTransform.e[layer], WorldTransform.f[layer], Key[frame]]).toEqual([50, 60, key]);
   expect(await middles(world, frame, [5, 15])).toEqual([RED, GREEN]);
+  world.history.undo();
   while (world.history.undoCount > steps) world.history.undo();
   expect([hostOf(world, template), hostOf(world, layer), Key[template]]).toEqual(["scene", null, key]);
   await vi.waitFor(async () => expect(await middles(world, template, [5, 15])).toEqual([RED, GREEN]));

@@ -61,7 +61,7 @@ function moveFills(world: EditorWorld, from: number, to: number): void {
 export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destination: number): void {
   const surface = drawingSurfaceOf(world, frame);
   if (surface === null) return;
-  const { Computed, Delay, Name } = world.components;
+  const { Computed, Constraint, Delay, Name } = world.components;
   const name = Name[frame];
   world.history.transaction("Move template into frame", () => {
     const change = multiplyAffine(
@@ -78,6 +78,7 @@ export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destina
       updateLocalTransform(world, layer);
       if (late) setComponent(world, layer, Delay, (Delay[layer] ?? 0) + late);
     }
+    detachComponent(world, surface, Constraint);
     handOver(world, frame, surface);
     setComponent(world, surface, Name, name);
     deleteEntity(world, frame);

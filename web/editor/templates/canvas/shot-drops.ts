@@ -1,4 +1,10 @@
-import { registerDrop, registerInnerDrag, registerLift } from "@engine/canvas/gestures";
+import {
+  registerDrop,
+  registerInnerDrag,
+  registerLift,
+  registerPickAsParent,
+  registerPin,
+} from "@engine/canvas/gestures";
 import { notices } from "@engine/page";
 import { entityDisplayName, getEntityPixelSize, type PixelSize } from "@engine/world/commands";
 import {
@@ -74,6 +80,12 @@ registerInnerDrag({
   },
   drag: () => false,
 });
+
+const isSurface = (world: EditorWorld, layer: number, parent: number | null) =>
+  parent !== null && templates.drawingSurfaceOf(world, parent) === layer;
+// Whoever takes hold of a template means the frame that it fills.
+registerPickAsParent(isSurface);
+registerPin((world, eid) => isSurface(world, eid, parentOf(world, eid)));
 
 // It is seen where it would lie in the other frame.
 registerLift((world, eid) => isTemplateFrame(world, eid) && selectedLayers(world).length === 1);

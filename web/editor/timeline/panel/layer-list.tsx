@@ -1,5 +1,5 @@
 import { type PlacedRow, rowsBetween, timelineRows } from "@engine/edit/rows";
-import { clearSelection } from "@engine/edit/selection";
+import { clearSelection, selectionTargetOf } from "@engine/edit/selection";
 import { useLiveValue } from "@engine/live";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from "@ui/kit";
@@ -102,10 +102,16 @@ export function LayerList() {
 function TimelineLayerRow(props: { placed: PlacedRow | undefined }) {
   // A row that is just going away keeps its last place.
   const placed = createMemo<PlacedRow>((last) => props.placed ?? last!);
-  const Component = ROW_COMPONENTS[placed().row.kind];
+  const { eid, kind } = placed().row;
+  const Component = ROW_COMPONENTS[kind];
+  // A template's surface stands for its frame, until the template is moved out of that.
+  const world = useWorld();
+  const standsFor = useLiveValue((current) => selectionTargetOf(current, eid), selectionTargetOf(world, eid));
   return (
     <div class="absolute inset-x-0" style={{ top: `${placed().top}px`, height: `${placed().height}px` }}>
-      <Component placed={placed()} />
+      <Show when={standsFor()} keyed>
+        <Component placed={placed()} />
+      </Show>
     </div>
   );
 }
