@@ -4,9 +4,9 @@ import {
   entityDisplayName,
   frameReference,
   importFolderMedia,
-  isTopLevelItem,
 } from "@engine/world/commands";
-import { ancestorsOf, type EditorWorld, hasComponent, layersInOrder } from "@engine/world/core";
+import { type EditorWorld, hasComponent, layersInOrder } from "@engine/world/core";
+import { canConnectScene } from "@templates/programs";
 import { useWorld } from "@ui/controls";
 import {
   DropdownMenu,
@@ -87,10 +87,8 @@ function FolderItems(props: { list: SlotList }) {
 /** What a template can show beside files: the scenes of the project, and then what stands on the canvas by itself. */
 export function otherScenes(world: EditorWorld, host: number): number[] {
   const isLoose = (eid: number) => Number(!hasComponent(world, eid, world.components.Scene));
-  // A scene can't be shown within itself.
-  const own = [host, ...ancestorsOf(world, host)];
   return layersInOrder(world, null)
-    .filter((eid) => !own.includes(eid) && isTopLevelItem(world, eid))
+    .filter((eid) => canConnectScene(world, host, eid))
     .sort((a, b) => isLoose(a) - isLoose(b));
 }
 

@@ -1,5 +1,6 @@
 import { editTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
+import { isSampleCard } from "@templates/slots/sample-cards";
 import { addImages, moveSlotEntries, type Slot, slotsOf, withImage, withSlots } from "@templates/slots/slots";
 import { useWorld } from "@ui/controls";
 import { createMemo } from "solid-js";
@@ -17,7 +18,7 @@ export function useSlotList(host: number, edited: EditedTemplate) {
   const key = world.components.Key[host] ?? "";
   const slots = createMemo(() => {
     const template = edited.template();
-    return template ? slotsOf(template) : [];
+    return template && !template.images.every(isSampleCard) ? slotsOf(template) : [];
   });
   const family = () => FAMILIES.get(edited.template()?.template ?? "");
   /** How many slots there are; undefined where there is always room for one more. */

@@ -1,5 +1,6 @@
 import { entityDisplayName, findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
+import { isSampleCard } from "@templates/slots/sample-cards";
 import type { Slot } from "@templates/slots/slots";
 import { leavesFrozen } from "@templates/slots/timing";
 import { useDocumentValue, useWorld } from "@ui/controls";
@@ -11,7 +12,10 @@ import { SlotThumbnail } from "./slot-thumbnail";
 
 export function nameOfSlot(world: EditorWorld, image: string): string {
   const frameKey = referencedFrameKey(image);
-  if (frameKey === null) return world.assets.get(image)?.name ?? "Missing";
+  if (frameKey === null) {
+    if (isSampleCard(image)) return `Placeholder ${/0(\d)\.svg$/.exec(image)?.[1] ?? ""}`.trim();
+    return world.assets.get(image)?.name ?? "Missing";
+  }
   const frame = findEntityByKey(world, frameKey);
   return frame === null ? "Missing scene" : entityDisplayName(world, frame);
 }
