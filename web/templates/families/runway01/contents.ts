@@ -1,6 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
   type ControlSection,
+  clampPathSeconds,
   curve,
   customRatioPairParam,
   formatDegreesTenths,
@@ -15,6 +16,7 @@ import {
   shownWhile,
   slider,
 } from "../../registry/controls";
+import { readRunway } from "./family";
 import { countStops } from "./tour";
 
 export { placeRunway as place } from "./place";
@@ -45,6 +47,14 @@ const pathShape: OptionsControl = {
       label: direction === "horizontal" ? horizontal : vertical,
     })),
   read: ({ pathShape }) => (typeof pathShape === "string" ? pathShape : "diamond"),
+  // A tour with more stops takes longer, instead of the camera hurrying.
+  write(shape, params) {
+    const [before, after] = [params.pathShape, shape].map(countStops);
+    if (before === after) return { pathShape: shape };
+    const { duration, delay } = readRunway(params);
+    const move = Math.max(0.1, duration - before * delay) / before;
+    return { pathShape: shape, duration: clampPathSeconds(after * (move + delay)) };
+  },
 };
 
 export const controls: readonly ControlSection[] = [

@@ -1,5 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
+import { controls } from "./contents";
 import { placeRunway } from "./place";
 import { tourAt } from "./tour";
 
@@ -30,4 +31,20 @@ test.each<[string, TemplateParams, number[]]>([
     return Math.abs((card.cy - 500) / pitch) % 1;
   });
   expect(shifts).toEqual(expected.map((shift) => expect.closeTo(shift, 6)));
+});
+
+test("more stops or longer rests make the tour longer, not the camera faster", () => {
+  const set = (key: string, value: string | number, params: TemplateParams) => {
+    const control = controls.flatMap((section) => section.controls).find((c) => "key" in c && c.key === key);
+    return (control as { write(value: string | number, params: TemplateParams): TemplateParams }).write(
+      value,
+      params,
+    );
+  };
+  const params = { pathShape: "diamond", duration: 15, delay: 0 };
+  expect(set("delay", 0.5, params)).toEqual({ delay: 0.5, duration: 17 });
+  expect(set("delay", 0.5, { ...params, duration: 59 }).duration).toBe(60);
+  expect(set("pathShape", "ring", { ...params, delay: 1.75 }).duration).toBe(22.5);
+  expect(set("pathShape", "ring", { ...params, delay: 4 }).duration).toBeCloseTo(24.15, 6);
+  expect(set("pathShape", "zigzag", params)).toEqual({ pathShape: "zigzag" });
 });
