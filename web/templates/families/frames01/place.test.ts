@@ -30,15 +30,20 @@ test.each([
   { direction: 1, rowsSkipped: 0 },
   { direction: -1, rowsSkipped: 1 },
   { direction: 1, rowsSkipped: 2 },
-])("with %o a picture stands in the middle at every rest", (params) => {
+])("with %o another picture stands in the middle at every rest", (params) => {
   const moves = params.rowsSkipped === 1 ? 3 : 4;
   const length = (246 - 5 * (moves - 1)) / moves;
-  for (let rest = 0; rest < moves; rest++) {
-    const frame = rest * (length + 5) - 1;
-    const middle = place(9, params, (Math.max(0, frame) / 246) * 8.2).filter(
-      ({ cx, cy }) => Math.abs(cx - 540) < 0.01 && Math.abs(cy - 540) < 0.01,
-    );
-    expect(middle, `rest ${rest}`).toHaveLength(1);
+  for (const count of [5, 9, 10]) {
+    const shown = Array.from({ length: moves }, (_, rest) => {
+      const frame = Math.max(0, rest * (length + 5) - 1);
+      const middle = place(count, params, (frame / 246) * 8.2).filter(
+        ({ cx, cy }) => Math.abs(cx - 540) < 0.01 && Math.abs(cy - 540) < 0.01,
+      );
+      expect(middle, `rest ${rest}`).toHaveLength(1);
+      return middle[0].slot;
+    });
+    const repeats = shown.filter((slot, rest) => slot === shown[(rest + 1) % moves]);
+    expect(repeats, `${count} pictures`).toEqual([]);
   }
 });
 

@@ -11,7 +11,6 @@ const CYCLE = 246;
 const CARD_SHARE = 762 / 1080;
 /** How far each row that never stops in the middle lies to the side, in columns. */
 const REST_SHIFTS = [0, 150, 500, -951, 696, -280, 1155, -393, 727, 0, 371, -716].map((x) => x / 811.88);
-const ROW_STEP = 73;
 const MAX_TILT = 15;
 
 interface ScrollKey {
@@ -45,13 +44,31 @@ function rowAt(keys: readonly ScrollKey[], frame: number, easing: Readonly<Bezie
 const pictureAt = (place: number, count: number) =>
   (count % COLUMN_STEP ? place : place + Math.floor(place / COLUMN_STEP)) % count;
 
+/** Neighbouring rows are so many pictures apart. */
+const ROW_STEP = 5;
+
+/**
+ * The pictures of the rows that stop in the middle, from one to the next, may have to lie some columns further on:
+ * with ten, say, the same one would stand there at every rest.
+ */
+function columnsPerStop(count: number, stops: number, rowsPerMove: number): number {
+  const shownAt = (stop: number, columns: number) =>
+    pictureAt(modulo((stop % stops) * (ROW_STEP * rowsPerMove + COLUMN_STEP * columns), PATTERN), count);
+  const differs = (columns: number) =>
+    Array.from({ length: stops }, (_, stop) => stop).every(
+      (stop) => shownAt(stop, columns) !== shownAt(stop + 1, columns),
+    );
+  return [0, 1, 2, 3].find(differs) ?? 1;
+}
+
 export const placeFrames: PlaceCards = ({ params, slots, time, width, height }) => {
   const { number, easing, duration, columns } = readFrames(params);
   const sized = slots.find((slot) => slot);
   if (!sized) return [];
   const heading = number("direction") === -1 ? 1 : -1;
   const rest = clamp(number("hold"), 0, 10);
-  const keys = scrollKeys(clamp(Math.round(number("rowsSkipped")), 0, 2), rest);
+  const rowsSkipped = clamp(Math.round(number("rowsSkipped")), 0, 2);
+  const keys = scrollKeys(rowsSkipped, rest);
   const rows = keys[keys.length - 1].row;
 
   const bezier = easing("bezier");
@@ -84,6 +101,7 @@ export const placeFrames: PlaceCards = ({ params, slots, time, width, height }) 
   }).flat();
   lines.sort((a, b) => a.cy - b.cy);
 
+  const perStop = columnsPerStop(slots.length, rows / (rowsSkipped + 1), rowsSkipped + 1);
   const cards: Card[] = [];
   for (const { row, cy } of lines) {
     const side = row % 2 ? -1 : 1;
@@ -92,9 +110,10 @@ export const placeFrames: PlaceCards = ({ params, slots, time, width, height }) 
     const slid = (side * columns * (scrolled - (stop ? heading * stop.row : 0))) / -rows;
     const origin = middleX + (slid + (stop ? 0 : REST_SHIFTS[row])) * pitchX;
     // The next cycle starts with the pictures where this one ends.
-    const shift = modulo(cycle * heading * side * COLUMN_STEP * columns, PATTERN);
+    const further = cycle * heading * side * columns + perStop * Math.floor(row / (rowsSkipped + 1));
     for (const column of cardsInView(view.across, { origin, pitch: pitchX, size: cardWidth + bleed })) {
-      const slot = pictureAt(modulo(ROW_STEP * row + COLUMN_STEP * column + shift, PATTERN), slots.length);
+      const place = modulo(ROW_STEP * row + COLUMN_STEP * (column + further), PATTERN);
+      const slot = pictureAt(place, slots.length);
       if (!slots[slot]) continue;
       cards.push({
         slot,
