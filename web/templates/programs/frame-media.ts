@@ -1,3 +1,4 @@
+import { registerFramePicture, unregisterFramePicture } from "@engine/live";
 import { coveredBox, OfflineScene } from "@engine/render/offline";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { type FrameSource, readFrame, watchFrames } from "./shown-frames";
@@ -34,6 +35,7 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
   const box = coveredBox(scene, [0]) ?? { x: 0, y: 0, width: 1, height: 1 };
   const length = Math.max(1, Math.round(scene.world.components.Computed.end[scene.root] ?? 1));
   let shown = { frame: Number.NaN, scale: 0 };
+  registerFramePicture(canvas);
   return {
     canvas,
     /** Answers false when it showed that already. */
@@ -52,7 +54,10 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
       shown = { frame, scale };
       return true;
     },
-    dispose: () => scene.dispose(),
+    dispose() {
+      unregisterFramePicture(canvas);
+      scene.dispose();
+    },
   };
 }
 

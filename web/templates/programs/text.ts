@@ -16,11 +16,13 @@ export interface StoredTemplate {
   width: number;
   height: number;
   host: TemplateHostKind;
+  /** Of the program that it was read from, where that says so. */
+  version?: number;
 }
 
 const PREFIX = "// @velk-params ";
 /** Rises whenever the same template would be written with another text. */
-const VERSION = 46;
+export const PROGRAM_VERSION = 46;
 
 /** JSON lets two characters pass that end a line, and with it a comment. */
 const literal = (value: unknown) =>
@@ -36,7 +38,9 @@ export function writeTemplateHeader({ host, ...template }: StoredTemplate): stri
   const { template: family, name, images, width, height } = template;
   const params = packed({ host, ...template });
   const hosted = host === "layer" ? { host } : {};
-  return PREFIX + literal({ template: family, name, params, images, width, height, ...hosted, v: VERSION });
+  return (
+    PREFIX + literal({ template: family, name, params, images, width, height, ...hosted, v: PROGRAM_VERSION })
+  );
 }
 
 export interface ProgramOptions {
@@ -98,7 +102,7 @@ export function readTemplateHeader(program: string): StoredTemplate | null {
 /** A template as a program or another project describes it; null for anything else. */
 export function readStored(header: unknown): StoredTemplate | null {
   if (!isRecord(header)) return null;
-  const { template, name, params, images, width, height, host } = header;
+  const { template, name, params, images, width, height, host, v } = header;
   if (typeof template !== "string" || !isRecord(params) || !isSide(width) || !isSide(height)) return null;
   return {
     template,
@@ -109,5 +113,6 @@ export function readStored(header: unknown): StoredTemplate | null {
     width,
     height,
     host: host === "layer" ? "layer" : "scene",
+    ...(Number.isInteger(v) && { version: v as number }),
   };
 }

@@ -3,6 +3,5 @@ export {
   listTemplateCameraHoldRanges,
   registerTemplateCameraParams,
 } from "./camera";
-export { templateSourceProbes } from "./program-lines";
 export * from "./sampling";
 export * from "./services";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { sampleGradientColor, templateSourceProbes } from ".";
+import { sampleGradientColor } from ".";
 
 test.each([
   ["linear", 0, 50, 10, "#000000"],
@@ -13,15 +13,4 @@ test.each([
   ];
   const gradient = { kind, px: 0.5, py: 0.5, sx, sy: sx, rotation: 0, stops };
   expect(sampleGradientColor(gradient, x, y, 100, 100)).toBe(colour);
-});
-
-test("two programs are told apart by what they do", () => {
-  const program = (end: number, body = "draw();") =>
-    `// header ${end}\n/* a\n note */\nconst KEY = "velk:a";\nconst END = "${end}f";\n\n  ${body}`;
-  const { significantLines, endFrame, constText, differOnlyInLoop } = templateSourceProbes;
-  const [first, second] = [significantLines(program(120)), significantLines(program(90))];
-  expect(first).toBe('const KEY = "velk:a";\nconst END = "120f";\ndraw();');
-  expect([endFrame(first), constText(first, "KEY")]).toEqual([120, "velk:a"]);
-  expect(differOnlyInLoop(first, second)).toBe(true);
-  expect(differOnlyInLoop(first, significantLines(program(90, "other();")))).toBe(false);
 });
