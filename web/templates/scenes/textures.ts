@@ -16,6 +16,8 @@ import { drawPlaceholder, type Placeholder } from "../slots/placeholders";
 /** Photos may come in any size, and a scene holds up to a hundred of them: they get no larger than its picture. */
 const sideFor = ({ width, height }: PictureSize) =>
   Math.min(4096, Math.max(1024, 2 ** Math.ceil(Math.log2(Math.max(width, height)))));
+/** Numbered cards are drawn here, and there may be many: together they get so many pixels. */
+const PLACEHOLDER_PIXELS = 4_000_000;
 /** Sharper at steep angles, and much slower where a processor imitates the graphics card. */
 const SLOW_ANISOTROPY = 2;
 
@@ -45,6 +47,7 @@ export class SlotTextures {
   /** By what they show: slots may share a picture. */
   private held = new Map<unknown, Texture>();
   private side = 0;
+  private placeholderSide = 0;
 
   /** Lit pictures must say how their colours are stored. */
   constructor(private readonly colorSpace: ColorSpace = NoColorSpace) {}
@@ -56,6 +59,7 @@ export class SlotTextures {
     pixels: PictureSize,
   ): readonly (Texture | null)[] {
     this.side = Math.max(this.side, sideFor(pixels));
+    this.placeholderSide = Math.round(Math.sqrt(PLACEHOLDER_PIXELS / pictures.length));
     const before = this.held;
     this.held = new Map();
     const textures = pictures.map((picture) => {
@@ -77,7 +81,8 @@ export class SlotTextures {
     renderer: WebGLRenderer,
   ): Texture {
     const isFilm = !isPlaceholder(picture) && !isStill(picture);
-    const side = Math.min(this.side, Math.max(size.width, size.height));
+    const most = isPlaceholder(picture) ? Math.min(this.side, this.placeholderSide) : this.side;
+    const side = Math.min(most, Math.max(size.width, size.height));
     // The texture of a film goes on being used for as long as its frames keep their size.
     const form = isFilm ? `${size.width} ${size.height}` : `${side}`;
     if (known?.name === form) {

@@ -105,6 +105,8 @@ export function createCardView(arrange: ArrangeCards): SceneView {
   return {
     draw(context, frame, pictures, scale, picture) {
       const cards = arrange(frame, camera);
+      // Cards that are equally far away keep their order, whatever rounding has made of their places.
+      for (const { position } of cards) position.fromArray(position.toArray().map(Math.fround));
       fitDepths(camera, cards);
       renderInto(context, frame, scale, (renderer, pixels) => {
         if (life !== rendererLife()) {
