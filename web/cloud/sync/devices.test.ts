@@ -59,8 +59,17 @@ function createDevice(name: string, account: Account, random: Random) {
   let made = 0;
   let isStarting = false;
   const own = new Map<string, number>();
+  /** Where the account has files. */
+  const places = new Map<string, { url: string; key: string }>();
+  const learnFiles = async ({ assets }: ProjectDocument) => {
+    for (const { record, remote } of assets) if (remote) places.set(record.id, remote);
+  };
   const copies: ProjectCopies = {
-    readLocal: async () => snapshotProjectDocument(structuredClone(await document)),
+    async readLocal() {
+      const read = structuredClone(await document);
+      const assets = read.assets.map(({ record }) => ({ record, remote: places.get(record.id) }));
+      return snapshotProjectDocument({ ...read, assets });
+    },
     readState: async () => state,
     async updateState(change) {
       if (!isStarting) account.mayFail();
@@ -82,9 +91,10 @@ function createDevice(name: string, account: Account, random: Random) {
       account.mayFail();
       return account.head()!;
     },
-    learnFiles: async () => {},
+    learnFiles,
     async install(next) {
       account.mayFail();
+      await learnFiles(next);
       document = documentOf(JSON.parse(JSON.stringify(next)));
     },
   };
@@ -164,6 +174,12 @@ function createDevice(name: string, account: Account, random: Random) {
     try {
       await bringHere(copies);
       await saveThere(copies, true);
+      const { assets } = await document;
+      for (const { record } of assets) {
+        account.mayFail();
+        if (!places.has(record.id)) places.set(record.id, { url: "", key: `${record.id} from ${name}` });
+      }
+      await saveThere(copies, true);
     } catch (error) {
       if (!(error instanceof StudioApiError)) throw error;
       // The program may have ended at any step. It starts without the account.
@@ -225,6 +241,9 @@ async function liveThrough(seed: number, operations: number) {
   const snapshots = await Promise.all(devices.map(({ copies }) => copies.readLocal()));
   expect(new Set(snapshots.map(({ sha256 }) => sha256)).size).toBe(1);
   const { document } = snapshots[0]!;
+  // Each can load every file.
+  for (const { document } of snapshots)
+    for (const { remote } of document.assets) expect(remote).toBeDefined();
   checkWhole(document);
   // What only its own device changes must be there as it was left.
   const kept = new Map(document.entities.map((row) => [row.velkEntityId!, row.Kept]));
