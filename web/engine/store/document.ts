@@ -9,6 +9,7 @@ import {
 } from "@engine/world/core";
 import { type Affine, identityAffine } from "@engine/world/geometry";
 import type { EntityRow } from "@engine/world/rows";
+import { unwrap } from "idb";
 import { durableIdsOf } from "./durable-ids";
 import {
   openProjectDatabase,
@@ -182,7 +183,9 @@ export async function importProjectDocument(
 
   await writeTogether(database, [...PROJECT_STORES], function* (transaction) {
     for (const name of PROJECT_STORES) yield transaction.objectStore(name).clear();
-    for (const row of entities) yield transaction.objectStore("entities").put(row);
+    // Thousands of promises would take longer than the layers; a failed request ends the transaction all the same.
+    const layers = unwrap(transaction.objectStore("entities")) as IDBObjectStore;
+    for (const row of entities) layers.put(row);
     for (const folder of document.folders ?? []) yield transaction.objectStore("folders").put(folder);
     for (const font of document.fonts ?? []) yield transaction.objectStore("fonts").put(font);
     for (const { record, gap } of document.assets ?? []) {
