@@ -122,6 +122,17 @@ async function choosePreferredSide(copies: ProjectCopies, head: CloudProject) {
   return Number.isNaN(savedAt) || editedAt > savedAt ? "ours" : "theirs";
 }
 
+/** The version that both copies were made from; null when it is lost. Then what one side deleted stays, and no work goes. */
+async function findCommon(copies: ProjectCopies, version: number): Promise<ProjectDocument | null> {
+  try {
+    return await copies.fetchVersion(version);
+  } catch (error) {
+    if (error instanceof StudioApiError && error.kind === "offline") throw error;
+    console.warn("[velk/cloud] the version that both copies were made from is lost", error);
+    return null;
+  }
+}
+
 /**
  * Brings the account's changes to this device, together with those made here. Only while nobody has the project open.
  * Answers whether the device's copy was replaced. `known` is the account's newest version, when it was just asked for.
@@ -131,7 +142,7 @@ export async function bringHere(copies: ProjectCopies, known?: CloudProject): Pr
   const { relation, local, head, syncedVersion } = await compareCopies(copies, known);
   if (!head || relation === "same" || relation === "ahead") return false;
   // The older version first: the device keeps only the newest one that it has read.
-  const common = relation === "apart" && syncedVersion > 0 ? await copies.fetchVersion(syncedVersion) : null;
+  const common = relation === "apart" && syncedVersion > 0 ? await findCommon(copies, syncedVersion) : null;
   const theirs = await timeOpenStep("read saved version", async () =>
     snapshotProjectDocument(await copies.fetchVersion(head.version)),
   );

@@ -120,7 +120,7 @@ export async function duplicateProject(id: string): Promise<ProjectRegistryEntry
     name: `${entry.name} (Copy)`,
     createdAt: now,
     lastAccessedAt: now,
-    ...(entry.thumbnail ? { thumbnail: entry.thumbnail } : {}),
+    ...(entry.thumbnail ? { thumbnail: entry.thumbnail, velkThumbnailAt: now } : {}),
   };
   await putProjectEntry(copy);
   return copy;
