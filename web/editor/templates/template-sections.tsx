@@ -12,6 +12,7 @@ import { type EditedTemplate, useEditedTemplate } from "./edited-template";
 import { SizeSection } from "./size-section";
 import { TemplateImagesSection } from "./slots/images-section";
 import { SlotOrSettings } from "./slots/slot-or-settings";
+import { TemplateUpdateNotice } from "./update-notice";
 
 /** All that can be set of a template. */
 export function TemplateSections(props: { host: number }) {
@@ -21,6 +22,7 @@ export function TemplateSections(props: { host: number }) {
   return (
     <Show when={edited.template()}>
       <SlotOrSettings host={props.host} edited={edited}>
+        <TemplateUpdateNotice edited={edited} />
         <SizeSection edited={edited} />
         <FamilySections edited={edited} tab="composition" />
         <FillsSection selection={selection} title="Background" hideSurface />

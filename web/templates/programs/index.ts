@@ -37,6 +37,7 @@ export { editTemplate, finishSaving, replaceTemplate } from "./save";
 export { giveOwnFrame, moveTemplateIntoFrame, shotsWithin, wrapInFrame } from "./shots";
 export { type ShownCard, shownCards } from "./shown-cards";
 export { restoreTemplateSurface, templateMounts } from "./surfaces";
+export { checkTemplateUpdate, updateTemplate } from "./updates";
 
 const due = new WeakSet<EditorWorld>();
 
