@@ -7,6 +7,7 @@ import {
   templateImageKeys,
 } from "@engine/world/commands";
 import {
+  activateScene,
   type EditorWorld,
   hasComponent,
   onComponent,
@@ -52,6 +53,13 @@ function reaches(world: EditorWorld, source: number, consumer: number): boolean 
 export const canConnectScene = (world: EditorWorld, consumer: number, source: number): boolean =>
   hostKind(world, consumer) !== null && isTopLevelItem(world, source) && !reaches(world, source, consumer);
 
+/** The template is what one goes on with. */
+function show(world: EditorWorld, consumer: number): void {
+  selectEntities(world, [consumer]);
+  const frame = topOf(world, consumer);
+  if (hasComponent(world, frame, world.components.Scene)) activateScene(world, frame);
+}
+
 const referenceTo = (world: EditorWorld, source: number) => frameReference(ensureEntityKey(world, source));
 
 /** Shows frames in a template, behind what it shows already. Answers how many came to it, in one undo step. */
@@ -66,7 +74,7 @@ export function connectScenes(world: EditorWorld, consumer: number, sources: rea
     const references = added.map((source) => referenceTo(world, source));
     editTemplate(world, consumer, label, ({ images }) => ({ images: [...images, ...references] }));
   });
-  selectEntities(world, [consumer]);
+  show(world, consumer);
   return added.length;
 }
 
@@ -102,7 +110,7 @@ export function moveSceneConnections(
     );
     disconnectScenes(world, moved);
   });
-  selectEntities(world, [consumer]);
+  show(world, consumer);
   return true;
 }
 
