@@ -62,9 +62,9 @@ const LISTED: readonly TemplateFamily[] = [
   scaleup01,
   spin01,
   mosaic01,
-  mockup01,
   parallax01,
   dynamic01,
+  mockup01,
 ];
 
 /** All families of templates, in the order in which they are listed. */
