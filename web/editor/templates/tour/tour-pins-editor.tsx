@@ -221,7 +221,7 @@ export function TourPinsEditor(props: { control: WaypointsControl; edited: Edite
           />
         </svg>
         <i
-          class="-translate-1/2 pointer-events-none absolute size-2 rounded-full bg-white"
+          class="-translate-1/2 pointer-events-none absolute size-2 rounded-full bg-foreground"
           style={{ left: share(camera().c), top: share(camera().r) }}
         />
         <For each={stops().map((_, index) => index)}>
@@ -235,7 +235,7 @@ export function TourPinsEditor(props: { control: WaypointsControl; edited: Edite
                 class={cn(
                   "-translate-1/2 absolute grid size-5 cursor-grab place-items-center rounded-full bg-primary text-2xs text-primary-foreground ring-2 ring-background",
                   "transition-[left,top] duration-300 aria-pressed:outline-2 aria-pressed:outline-ring aria-pressed:outline-offset-2",
-                  camera().stop === index && "bg-white text-black",
+                  camera().stop === index && "bg-foreground text-background",
                   isDragged() && "pointer-events-none z-10 scale-125 shadow-lift transition-none",
                 )}
                 style={{
