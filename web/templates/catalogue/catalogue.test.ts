@@ -11,6 +11,7 @@ test("every family is in one collection, and every template has a key of its own
 test.each([
   ["carousel 2", ["Carousel 02"]],
   ["CAR 02", ["Carousel 02"]],
+  ["mosaic", ["Mosaic 01 — reveal", "Mosaic 01 — reveal 02"]],
   ["nothing like it", []],
 ])("a search for %s finds %o", (text, names) => {
   const found = searchCatalogue(text).map(({ name }) => name);

@@ -76,10 +76,10 @@ export const presetName = (label: string, slug: string): string =>
 
 /** Makes presets of what each sets differently from the family's defaults. */
 export const presetsOf =
-  ({ label, defaults }: Pick<TemplateFamily, "label" | "defaults">) =>
+  ({ label, defaults, nameOf }: Pick<TemplateFamily, "label" | "defaults" | "nameOf">) =>
   (slug: string, thumbDur: number, overrides: TemplateParams): TemplatePreset => ({
     slug,
-    name: presetName(label, slug),
+    name: nameOf?.(slug) ?? presetName(label, slug),
     thumb: thumbDur ? `templates/video-thumbnails/${slug}.webm` : "",
     thumbDur,
     params: { ...defaults, ...overrides },

@@ -12,21 +12,12 @@ import { mosaic01 } from "./family";
 
 export { placeMosaic as place } from "./place";
 
-const preset = (slug: string, name: string, hold: number): TemplatePreset => ({
-  ...presetsOf(mosaic01)(slug, 8, {
-    cols: 4,
-    gap: 41,
-    cornerRadius: 19,
-    scatter: 100,
-    hold,
-    bezier: EASE_IN_OUT_STEEP,
-  }),
-  name,
-});
+const preset = presetsOf(mosaic01);
+const SHARED = { cols: 4, gap: 41, cornerRadius: 19, scatter: 100, bezier: EASE_IN_OUT_STEEP };
 
 export const presets: readonly TemplatePreset[] = [
-  preset("mosaic-01-reveal", "Mosaic 01 — reveal", 30),
-  preset("mosaic-01-reveal-02", "Mosaic 01 — reveal 02", 35),
+  preset("mosaic-01-reveal", 8, SHARED),
+  preset("mosaic-01-reveal-02", 8, { ...SHARED, hold: 35 }),
 ];
 
 export const controls: readonly ControlSection[] = [

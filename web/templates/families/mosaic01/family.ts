@@ -25,6 +25,7 @@ export const mosaic01: TemplateFamily = {
   label: "Mosaic",
   defaults: DEFAULTS,
   slugs: ["mosaic-01-reveal", "mosaic-01-reveal-02"],
+  nameOf: (slug) => (slug === "mosaic-01-reveal" ? "Mosaic 01 — reveal" : "Mosaic 01 — reveal 02"),
   loopSec: (params) => readMosaic(params).duration,
   load: () => import("./contents"),
 };
