@@ -1,6 +1,7 @@
 import { FAMILIES } from "../registry/families";
 import { presetName, type TemplateFamily, type TemplatePreset } from "../registry/family";
 import { COLLECTIONS, type Collection } from "./collections";
+import pictures from "./pictures.json";
 
 export { COLLECTIONS, type Collection } from "./collections";
 export { favouriteTemplates, isFavouriteTemplate, toggleFavouriteTemplate } from "./favourites";
@@ -31,6 +32,12 @@ function listAll(): CatalogueEntry[] {
 const byKey = new Map(CATALOGUE.map((entry) => [entry.key, entry]));
 
 export const catalogueEntry = (key: string): CatalogueEntry | undefined => byKey.get(key);
+
+const pictured = new Set<string>(pictures);
+
+/** The picture that was made of a template; null for one that is newer. */
+export const pictureOf = ({ key }: CatalogueEntry): string | null =>
+  pictured.has(key) ? `/velk/templates/${key.replace("/", "-")}.webp` : null;
 
 export const entriesOf = ({ families }: Collection): CatalogueEntry[] =>
   CATALOGUE.filter(({ family }) => families.includes(family.id));

@@ -33,7 +33,10 @@ export interface FamilyPainter {
   release?(): void;
 }
 
-export type OpenPainter = (host: PainterHost) => FamilyPainter;
+export type OpenPainter = ((host: PainterHost) => FamilyPainter) & {
+  /** Without a graphics card its frames take long. */
+  isInSpace?: boolean;
+};
 
 /** Draws a family that is nothing but cards with pictures. */
 export const cardPainter = (place: PlaceCards): FamilyPainter => ({

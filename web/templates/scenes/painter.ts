@@ -2,7 +2,7 @@ import { createLayerCanvas } from "@engine/page";
 import { isDraftPlaybackActive, velkPerfCount } from "@engine/render/loop";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import type { SlotPicture } from "../draw/paint";
-import type { FamilyPainter, OpenPainter } from "../draw/painter";
+import type { OpenPainter } from "../draw/painter";
 import { type Context2D, contextPixelScale } from "../draw/shadow";
 import { isStill } from "../slots/pictures";
 
@@ -41,7 +41,7 @@ export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter 
       .then((loaded) => void (scene = loaded))
       .finally(() => (loading = null)));
 
-  return ({ mode, repaint, amongCards }): FamilyPainter => {
+  const open: OpenPainter = ({ mode, repaint, amongCards }) => {
     let view: SceneView | null = null;
     let hasFailed = false;
     const render: SceneView["draw"] = (...frame) => {
@@ -77,6 +77,7 @@ export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter 
       },
     };
   };
+  return Object.assign(open, { isInSpace: true });
 }
 
 /**

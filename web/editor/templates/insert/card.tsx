@@ -1,3 +1,4 @@
+import { hasGraphicsCard } from "@engine/page";
 import { type CatalogueEntry, isFavouriteTemplate, toggleFavouriteTemplate } from "@templates/catalogue";
 import { useNearViewport } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -76,6 +77,8 @@ function MovingPreview(props: { entry: CatalogueEntry }) {
   let frame = 0;
   let isGone = false;
   const timer = setTimeout(async () => {
+    const family = await props.entry.family.load();
+    if ("open" in family && family.open.isInSpace && !hasGraphicsCard()) return;
     const preview = await openPreview(props.entry, "realtime").catch(() => null);
     if (!preview) return;
     if (isGone) return preview.release();

@@ -1,5 +1,4 @@
-import { BUILD } from "@engine/settings";
-import { type CatalogueEntry, loadPreset } from "@templates/catalogue";
+import { type CatalogueEntry, loadPreset, pictureOf } from "@templates/catalogue";
 import { drawTemplateFrame, openFamily } from "@templates/programs";
 
 /** Photos by which one sees what a template does. Whoever places it gets numbered cards until they add their own. */
@@ -59,9 +58,10 @@ export async function openPreview(
   };
 }
 
-const STILL_SIZE = { width: 264, height: 352 };
+const STILL_SIZE = { width: 288, height: 384 };
 
-async function drawStill(entry: CatalogueEntry): Promise<Blob> {
+/** What stands in where no picture was made yet. The script that makes them calls it too. */
+export async function drawStill(entry: CatalogueEntry): Promise<Blob> {
   const preview = await openPreview(entry, "offline");
   try {
     await preview.prepare(preview.still);
@@ -71,33 +71,6 @@ async function drawStill(entry: CatalogueEntry): Promise<Blob> {
   } finally {
     preview.release();
   }
-}
-
-const SHELF = "velk-template-pictures-";
-
-/** Where this build keeps the pictures that it has drawn; none for a page under development. */
-const openShelf = async (): Promise<Cache | null> => {
-  if (!BUILD.time || !("caches" in globalThis)) return null;
-  const name = `${SHELF}${BUILD.commit}-${BUILD.time}`;
-  const outdated = (await caches.keys()).filter((key) => key.startsWith(SHELF) && key !== name);
-  await Promise.all(outdated.map((key) => caches.delete(key)));
-  return caches.open(name);
-};
-let shelf: Promise<Cache | null> | undefined;
-
-const placeOf = ({ key }: CatalogueEntry) => `/template-picture/${key}`;
-
-async function keptStill(entry: CatalogueEntry): Promise<Blob | undefined> {
-  shelf ??= openShelf().catch(() => null);
-  const kept = await (await shelf)?.match(placeOf(entry));
-  return kept?.blob();
-}
-
-async function drawAndKeepStill(entry: CatalogueEntry): Promise<Blob> {
-  const blob = await drawStill(entry);
-  // Without room for it, it is drawn again next time.
-  void (await shelf)?.put(placeOf(entry), new Response(blob)).catch(() => {});
-  return blob;
 }
 
 const stills = new Map<string, string>();
@@ -123,7 +96,7 @@ async function drawWanted(): Promise<void> {
     try {
       const known = stills.get(request.entry.key);
       if (known) request.show(known);
-      else showStill(request, await drawAndKeepStill(request.entry));
+      else showStill(request, await drawStill(request.entry));
     } catch (error) {
       console.error(`[velk] the picture of the template ${request.entry.key} could not be drawn`, error);
     }
@@ -131,26 +104,18 @@ async function drawWanted(): Promise<void> {
   isDrawing = false;
 }
 
-/**
- * Finds the picture of a template, which is drawn once on each device, unless it is no longer wanted when its turn
- * comes. Returns what takes the request back.
- */
+/** Finds the picture of a template. Returns what takes the request back while it waits to be drawn. */
 export function requestStill(entry: CatalogueEntry, show: (url: string) => void): () => void {
-  const known = stills.get(entry.key);
-  if (known) show(known);
-  if (known) return () => {};
+  const known = pictureOf(entry) ?? stills.get(entry.key);
+  if (known) {
+    show(known);
+    return () => {};
+  }
   const request = { entry, show };
-  let isWanted = true;
-  void keptStill(entry)
-    .catch(() => undefined)
-    .then((blob) => {
-      if (!isWanted) return;
-      if (blob) return showStill(request, blob);
-      wanted.add(request);
-      if (!isDrawing) void drawWanted();
-    });
-  return () => {
-    isWanted = false;
-    wanted.delete(request);
-  };
+  wanted.add(request);
+  if (!isDrawing) void drawWanted();
+  return () => void wanted.delete(request);
 }
+
+// For the script that makes the pictures.
+export { CATALOGUE, catalogueEntry } from "@templates/catalogue";
