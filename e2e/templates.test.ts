@@ -158,3 +158,34 @@ road(
   },
   90_000,
 );
+
+road(
+  "someone draws a scene over to a template, which shows it live, also after a reload",
+  async (person) => {
+    const { page } = person;
+    await fillCarousel(person, ["blue"]);
+    await shows(person, MIDDLE, BLUE);
+    await person.keys("f");
+    await person.drag([
+      { x: 280, y: 80 },
+      { x: 400, y: 200 },
+    ]);
+    const port = { x: 422, y: 140 };
+    await person.drag([port, { x: 500, y: 180 }, MIDDLE]);
+    await shows(person, MIDDLE, "0,0,0");
+    await person.keys("r");
+    await person.drag([
+      { x: 290, y: 90 },
+      { x: 390, y: 190 },
+    ]);
+    await shows(person, MIDDLE, "224,224,224");
+    await person.keys("Control+z", "Control+z");
+    await shows(person, MIDDLE, BLUE);
+    await person.keys("Control+Shift+z", "Control+Shift+z");
+    await shows(person, MIDDLE, "224,224,224");
+    await page.waitForTimeout(1500);
+    await page.reload();
+    await shows(person, MIDDLE, "224,224,224");
+  },
+  90_000,
+);

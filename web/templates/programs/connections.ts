@@ -35,8 +35,8 @@ export const listSceneConnections = (world: EditorWorld): SceneConnection[] =>
     return [...keys].map((sourceKey) => ({ consumer, sourceKey, source: findEntityByKey(world, sourceKey) }));
   });
 
-/** Whether a frame shows a template, itself or through frames that it shows. */
-function reaches(world: EditorWorld, source: number, consumer: number): boolean {
+/** Whether a frame shows another one, or a template in it, itself or through frames that it shows. */
+export function reaches(world: EditorWorld, source: number, consumer: number): boolean {
   const goal = topOf(world, consumer);
   const connections = listSceneConnections(world);
   const reached = new Set([source]);

@@ -24,6 +24,7 @@ export {
   disconnectScenes,
   listSceneConnections,
   moveSceneConnections,
+  reaches,
   type SceneConnection,
 } from "./connections";
 export { addTemplateLayer, DEFAULT_TEMPLATE_SIZE, type PlaceOptions, placeTemplate } from "./create";

@@ -20,6 +20,7 @@ import {
   giveOwnFrame,
   moveTemplateIntoFrame,
   placementOf,
+  reaches,
   shotsWithin,
   wrapInFrame,
 } from "@templates/programs";
@@ -36,6 +37,9 @@ const OVERLAPPING =
   "the release point is inside more than one frame, and nothing orders frames for hit-testing, so which one you meant cannot be known. The move was refused and the template left where it is — move the frames apart, or drop onto a part of the destination that no other frame covers.";
 const SEVERAL =
   "a template frame was dropped onto a frame as part of a multiple selection — moving it in would leave the rest of the selection behind, so nothing was moved. Drag the template on its own.";
+
+const SHOWN =
+  "the template shows this frame, which would then show itself. The template was left where it is.";
 
 /** Why a frame can't become a layer of another one; null when it can. */
 function refusalFor(world: EditorWorld, frame: number): string | null {
@@ -63,7 +67,11 @@ function refuse(reason: string): void {
 }
 
 function dropFrame(world: EditorWorld, frame: number, isAlone: boolean, scenes: readonly number[]): void {
-  const refusal = scenes.length > 1 ? OVERLAPPING : isAlone ? refusalFor(world, frame) : SEVERAL;
+  const refusal =
+    (scenes.length > 1 && OVERLAPPING) ||
+    (!isAlone && SEVERAL) ||
+    (reaches(world, frame, scenes[0]) && SHOWN) ||
+    refusalFor(world, frame);
   if (refusal) refuse(refusal);
   else moveTemplateIntoFrame(world, frame, scenes[0]);
 }
