@@ -111,11 +111,9 @@ function applyRows(world: EditorWorld, rows: EntityRow[]): number[] {
   const inCircles = findCircles(new Map(rows.map(({ eid, ChildOf }) => [eid, ChildOf])));
   for (const row of parentsFirst(rows)) {
     try {
-      const copy = { ...row };
-      const hasParent = copy.ChildOf !== undefined && readable.has(copy.ChildOf);
-      if (!hasParent || inCircles.has(row.eid)) delete copy.ChildOf;
-      checkRowFields(world.components, copy);
-      applyComponentRecord(world, row.eid, copy);
+      const hasParent = row.ChildOf !== undefined && readable.has(row.ChildOf) && !inCircles.has(row.eid);
+      checkRowFields(world.components, row);
+      applyComponentRecord(world, row.eid, hasParent ? row : { ...row, ChildOf: undefined });
     } catch (error) {
       readable.delete(row.eid);
       hideUnreadableEntity(world, row.eid);

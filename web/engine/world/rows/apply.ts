@@ -29,6 +29,17 @@ const SWAPPED: Record<string, string> = {
 const byName = new Map<string, StoredComponent>(STORED_COMPONENTS.map((stored) => [stored.name, stored]));
 /** The order in which a row's fields are read. The parent comes last, when the entity is complete. */
 const READING_ORDER = STORED_COMPONENTS.map(({ name }) => byName.get(SWAPPED[name] ?? name)!);
+const places = new Map<string, number>(READING_ORDER.map(({ name }, place) => [name, place]));
+
+/** Rows have a few of the many fields. */
+function fieldsInOrder(record: Partial<EntityRow>): StoredComponent[] {
+  const found: number[] = [];
+  for (const name in record) {
+    const place = places.get(name);
+    if (place !== undefined) found.push(place);
+  }
+  return found.sort((a, b) => a - b).map((place) => READING_ORDER[place]);
+}
 
 /**
  * Sets every field of a stored row, or of any part of one, on an entity, as recorded changes. Absent fields
@@ -36,7 +47,7 @@ const READING_ORDER = STORED_COMPONENTS.map(({ name }) => byName.get(SWAPPED[nam
  */
 export function applyComponentRecord(world: EditorWorld, eid: number, record: Partial<EntityRow>): void {
   const { components } = world;
-  for (const { name, read } of READING_ORDER) {
+  for (const { name, read } of fieldsInOrder(record)) {
     const value = record[name];
     if (value === undefined) continue;
     const component = components[name] as Component;
