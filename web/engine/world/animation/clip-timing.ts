@@ -74,6 +74,14 @@ export function computeClipTiming(world: EditorWorld, eid: number): void {
   Computed.duration[eid] = end - start;
 }
 
+/** Whether that moved the clip or changed its length. */
+function retimeClip(world: EditorWorld, eid: number): boolean {
+  const { delay, end, start } = world.components.Computed;
+  const before = [delay[eid], start[eid], end[eid]];
+  computeClipTiming(world, eid);
+  return delay[eid] !== before[0] || start[eid] !== before[1] || end[eid] !== before[2];
+}
+
 /** Works out again what lasts as long as a layer does: adjustments in a container, and masks. */
 function followEnd(world: EditorWorld, parent: number): void {
   const { Cache } = world.components;
@@ -84,18 +92,12 @@ function followEnd(world: EditorWorld, parent: number): void {
 /** Works out the timing of an entity's layer again, and of the containers around it as far as they change. */
 export function refreshContainerTiming(world: EditorWorld, eid: number): void {
   if (world.suspended.rows) return;
-  const { Computed, Deleted } = world.components;
+  const { Deleted } = world.components;
   let at = owningLayerOf(world, eid);
-  if (at !== null) {
-    computeClipTiming(world, at);
-    followEnd(world, at);
-  }
+  if (at !== null && retimeClip(world, at)) followEnd(world, at);
   // A deleted container is worked out when it comes back.
   while (at !== null && (at = parentOf(world, at)) !== null && !hasComponent(world, at, Deleted)) {
-    const { start: starts, end: ends } = Computed;
-    const [start, end] = [starts[at], ends[at]];
-    computeClipTiming(world, at);
-    if (starts[at] === start && ends[at] === end) return;
+    if (!retimeClip(world, at)) return;
     followEnd(world, at);
   }
 }
