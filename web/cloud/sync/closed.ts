@@ -58,8 +58,9 @@ async function saveClosedProjects(): Promise<void> {
   for (const { id } of await listRecentProjects(Number.POSITIVE_INFINITY)) {
     if (currentUser()?.id !== userId) return;
     try {
-      if ((await getSyncState(id))?.userId !== userId) continue;
-      if (await hasUnsavedWork(id)) await saveClosedProject(id, userId);
+      const state = await getSyncState(id);
+      if (state?.userId !== userId) continue;
+      if (state.waitingFiles || (await hasUnsavedWork(id))) await saveClosedProject(id, userId);
       if ((await getSyncState(id))?.syncedVersion) await savePicture(id, userId);
     } catch (error) {
       console.warn("[velk/cloud] a closed project could not be saved", id, error);

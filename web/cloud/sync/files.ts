@@ -1,7 +1,7 @@
 import { downloadMediaFile, signMediaUrls, uploadProjectAsset } from "@engine/cloud/studio";
 import { isOwnFile, saveAssetRecord, writeRestoredMediaFile } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
-import { type DocumentSnapshot, listRemoteMappings } from "@engine/store";
+import { type DocumentSnapshot, listRemoteMappings, updateSyncState } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 
 /** Files on their way, so many of how many. */
@@ -27,6 +27,10 @@ export async function uploadFiles(
     const isHere = asset && !asset.velkGap && gap?.reason === "pending";
     return isHere && !remote && !inline && !refused.has(asset.id) ? [asset] : [];
   });
+  // A page that closes meanwhile leaves the rest to the next one.
+  const noteWaiting = (count: number) =>
+    updateSyncState(document.projectId, { waitingFiles: count || undefined });
+  if (waiting.length > 0) await noteWaiting(waiting.length);
   let uploaded = 0;
   let isWhole = true;
   for (let at = 0; at < waiting.length && isWhole && !signal.aborted; at += UPLOADS_AT_ONCE) {
@@ -40,6 +44,7 @@ export async function uploadFiles(
       else refused.set(answer.assetId, answer.reason);
     }
   }
+  if (waiting.length > 0 && isWhole && !signal.aborted) await noteWaiting(0);
   return { uploaded, isWhole };
 }
 

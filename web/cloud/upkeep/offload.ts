@@ -19,7 +19,8 @@ async function offloadProject({ id }: ProjectRegistryEntry, userId: string): Pro
   const state = await copies.readState();
   if (!state?.syncedVersion || !state.syncedHash) return "never saved to the account";
   if (state.userId !== userId) return "another account";
-  if (state.restore || state.pendingName || state.installing || state.sentHash) return "work waiting";
+  if (state.restore || state.pendingName || state.installing || state.sentHash || state.waitingFiles)
+    return "work waiting";
   const head = await copies.fetchHead();
   if (head?.version !== state.syncedVersion) return "account copy differs";
   const local = await copies.readLocal();

@@ -11,6 +11,8 @@ export interface ProjectSyncState {
   syncedContent?: { entities: number; assets: number; folders: number };
   /** Files that the account's newest document names. */
   syncedFiles?: number;
+  /** Files that this device has yet to give to the account. */
+  waitingFiles?: number;
   syncedAt: string;
   /** The account that owns the project on this device. */
   userId?: string;
