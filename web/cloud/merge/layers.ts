@@ -5,8 +5,19 @@ const isSamePlace = (a: EntityRecord | undefined, b: EntityRecord | undefined) =
 
 type Properties = EntityRecord["properties"];
 
-/** What only the other side changed is taken from there; all else is as the preferred side has it. */
-function mergeProperties(base: Properties | undefined, preferred: Properties, other: Properties): Properties {
+/** These count from what a layer lies in, and mean something else in another group or scene. */
+const WITHIN_PARENT = new Set(["Position", "Rotation", "Scale", "UniformScale", "Skew", "Delay"]);
+
+/**
+ * What only the other side changed is taken from there; all else is as the preferred side has it. `hasOtherParent` tells
+ * that the layer lies where the other side put it.
+ */
+function mergeProperties(
+  base: Properties | undefined,
+  preferred: Properties,
+  other: Properties,
+  hasOtherParent: boolean,
+): Properties {
   if (!base || isSameJson(base, other)) return preferred;
   if (isSameJson(base, preferred)) return other;
   const fieldOf = (properties: Properties, name: string) =>
@@ -14,8 +25,9 @@ function mergeProperties(base: Properties | undefined, preferred: Properties, ot
   const names = new Set([...Object.keys(preferred), ...Object.keys(other)]);
   const merged: [string, unknown][] = [];
   for (const name of names) {
-    const here = fieldOf(preferred, name);
-    const value = isSameJson(fieldOf(base, name), here) ? fieldOf(other, name) : here;
+    const [before, here, there] = [fieldOf(base, name), fieldOf(preferred, name), fieldOf(other, name)];
+    const isTheirs = hasOtherParent && WITHIN_PARENT.has(name) && !isSameJson(before, there);
+    const value = isTheirs || isSameJson(before, here) ? there : here;
     if (value !== undefined) merged.push([name, value]);
   }
   return Object.fromEntries(merged);
@@ -27,7 +39,13 @@ function mergeRecord(
   other: EntityRecord,
 ): EntityRecord {
   const { placement, hasIndex } = base && isSamePlace(base, preferred) ? other : preferred;
-  const properties = mergeProperties(base?.properties, preferred.properties, other.properties);
+  const hasOtherParent = placement.parentId !== preferred.placement.parentId;
+  const properties = mergeProperties(
+    base?.properties,
+    preferred.properties,
+    other.properties,
+    hasOtherParent,
+  );
   return { id: preferred.id, placement, hasIndex, properties };
 }
 
