@@ -1,6 +1,7 @@
 import { animatedValue } from "@engine/edit/animated-value";
+import { createImageEncoder } from "@engine/render/offline";
 import { createStage } from "@engine/render/offline/testing";
-import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
+import { findKeyframeTrack, replaceTrackKeyframes, trackKeyframes } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld, setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { expect, test } from "vitest";
@@ -54,6 +55,24 @@ test("a setting that is keyed at two times moves between them, and is stored wit
   goTo(world, layer, 0);
   gap.toggleKey();
   expect([gap.keyState(), gap.read(), shownParams(world, host).gap]).toEqual(["free", 40, 40]);
+});
+
+test("films show a keyed setting at each of their frames", async () => {
+  const { world, host, layer } = await placed({ planeSize: 1000, centerScale: 1 });
+  replaceTrackKeyframes(world, layer, paramChannel("carousel01", "offsetX"), [
+    { time: 0, value: 0 },
+    { time: 30, value: 100 },
+  ]);
+  const encoder = await createImageEncoder(world, { eid: host, frames: [0, 30], blob: true });
+  const result = await encoder.render();
+  if (result.type !== "success") throw new Error(JSON.stringify(result));
+  const isEmpty = result.data.map(async ({ blob }) => {
+    const picture = await createImageBitmap(blob!);
+    const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+    context.drawImage(picture, -picture.width / 4, -picture.height / 2);
+    return context.getImageData(0, 0, 1, 1).data[0] === 0;
+  });
+  expect(await Promise.all(isEmpty)).toEqual([false, true]);
 });
 
 test("keyframes that come with a stored template stand on the timeline, and go with it", async () => {
