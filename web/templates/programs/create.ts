@@ -19,6 +19,7 @@ import { resizeEntity } from "@engine/world/geometry";
 import type { TemplateHostKind } from "@engine/world/templates";
 import { nanoid } from "nanoid";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
+import { placeKeyframes } from "./keyed-params";
 import { showTemplates } from "./run";
 import { lengthOf } from "./save";
 import { writeTemplateProgram } from "./text";
@@ -112,6 +113,7 @@ export async function placeTemplate(
     const surface = createSurface(world, size, preset.name, null);
     appendChild(world, surface, host);
     setComponent(world, surface, Constraint, STRETCHED);
+    placeKeyframes(world, surface, { template: family.id, params: preset.params });
     setComponent(world, surface, Trim, { start: 0, end: lengthOf(family.loopSec(preset.params)) });
     const mountId = mount(host);
     setComponent(world, surface, MountPath, { mountId, path: "1" });
@@ -151,6 +153,7 @@ export async function addTemplateLayer(
     setComponent(world, added, Trim, { start: from, end: Math.max(from + 1, Math.round(end)) });
     mount(added);
     placeAboveHostLayer(world, frame, added);
+    placeKeyframes(world, added, { template: family.id, params: preset.params });
     selectInStep(world, [added]);
     return added;
   });

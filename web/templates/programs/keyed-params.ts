@@ -48,16 +48,14 @@ export function withKeyframes(
 export function placeKeyframes(
   world: EditorWorld,
   layer: number,
-  { template, params }: StoredTemplate,
+  { template, params }: Pick<StoredTemplate, "template" | "params">,
 ): void {
   const stored = Object.entries(readParamTracks(params));
   if (!stored.length || Object.keys(tracksOf(world, layer, template)).length) return;
-  world.history.untrack(() => {
-    for (const [key, track] of stored) {
-      const keys = track.map((entry) => ({ ...entry, time: Math.round(entry.time * world.frameRate) }));
-      replaceTrackKeyframes(world, layer, paramChannel(template, key), keys);
-    }
-  });
+  for (const [key, track] of stored) {
+    const keys = track.map((entry) => ({ ...entry, time: Math.round(entry.time * world.frameRate) }));
+    replaceTrackKeyframes(world, layer, paramChannel(template, key), keys);
+  }
 }
 
 /** For when another template takes the place of the one that they belong to. */

@@ -81,8 +81,10 @@ test("keyframes that come with a stored template stand on the timeline, and go w
   const times = trackKeyframes(world, track).map((key) => world.components.Keyframe.time[key]);
   expect(times).toEqual([0, world.frameRate]);
   setComponent(world, trackKeyframes(world, track)[1], world.components.Keyframe, { value: 60 });
-  await replaceTemplate(world, host, carousel, { name: "Carousel 02", params: carousel.defaults });
-  expect(gap.keyState()).toBe("free");
+  const others = { gap: [{ time: 0, value: 7, easing: "" }] };
+  const preset = { name: "Carousel 02", params: { ...carousel.defaults, paramTracks: others } };
+  await replaceTemplate(world, host, carousel, preset);
+  expect(shownParams(world, host).paramTracks).toEqual(others);
   world.history.undo();
   goTo(world, layer, world.frameRate);
   expect(gap.read()).toBe(60);

@@ -124,7 +124,9 @@ async function show(world: EditorWorld, mount: number, run: Run, program: string
   const fill = layer === null ? null : surfaceFillOf(world, layer);
   if (layer === null || fill === null) throw new Error(`The template ${mount} has no surface`);
   run.template = currentTemplate(world, mount);
-  if (run.template) placeKeyframes(world, layer, run.template);
+  const { template } = run;
+  // Templates of older projects have them in their programs alone.
+  if (template) world.history.untrack(() => placeKeyframes(world, layer, template));
   const { SurfaceHost } = world.components;
   const isPainted = run.painted?.fill === fill && run.painted.family === family.id;
   if (!isPainted || !isAtWork(world, run)) {

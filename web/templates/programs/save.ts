@@ -5,7 +5,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { slotsOf, withSlots } from "../slots/slots";
-import { removeKeyframes } from "./keyed-params";
+import { placeKeyframes, removeKeyframes } from "./keyed-params";
 import { currentTemplate, noteSaved, readTemplate, showTemplates, showUnsaved, unsavedTemplate } from "./run";
 import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
 import { type StoredTemplate, writeTemplateProgram } from "./text";
@@ -188,7 +188,10 @@ export function replaceTemplate(
     world.history.transaction("Change template", () => {
       setComponent(world, host, MountScript, { scriptAssetId });
       const layer = drawingSurfaceOf(world, host);
-      if (layer !== null) removeKeyframes(world, layer);
+      if (layer !== null) {
+        removeKeyframes(world, layer);
+        placeKeyframes(world, layer, next);
+      }
       // A name of the person's own stays.
       const named = [host, layer ?? host].filter((eid) => Name[eid] === before.name);
       if (next.name !== before.name) for (const eid of named) setComponent(world, eid, Name, next.name);
