@@ -22,7 +22,6 @@ const WAITING: Record<string, string[]> = {
     "templates.canSplitScreen",
     "templates.childrenUnderSurface",
     "templates.drawOverSurface",
-    "document.passesPointerThrough",
     "document.beforeResize",
     "document.completeAnimatedWrites",
     "document.trimChanged",

@@ -1,5 +1,5 @@
 import { provide } from "@engine/basics";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, services } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { slotTrims } from "../slots/edits";
 import { videoSourceTime } from "../slots/timing";
@@ -35,10 +35,19 @@ export { shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
 export { shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
-export { giveOwnFrame, moveTemplateIntoFrame, shotsWithin, wrapInFrame } from "./shots";
+export {
+  giveOwnFrame,
+  moveTemplateIntoFrame,
+  refusalToHold,
+  shotsWithin,
+  wrapInFrame,
+} from "./shots";
 export { type ShownCard, shownCards } from "./shown-cards";
 export { restoreTemplateSurface, templateMounts } from "./surfaces";
 export { checkTemplateUpdate, updateTemplate } from "./updates";
+
+// What lies on a template layer is picked by itself.
+provide(services, { passesPointerThrough: (world, eid) => hostKind(world, eid) === "layer" });
 
 const due = new WeakSet<EditorWorld>();
 

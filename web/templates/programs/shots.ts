@@ -1,13 +1,15 @@
 import { entityScreenTransform } from "@engine/canvas/camera";
 import { createScene } from "@engine/canvas/tools";
-import { groupSelection, selectInStep, takeOverTransform } from "@engine/clips";
+import { selectInStep, takeOverTransform } from "@engine/clips";
 import { layerFills, placeFills } from "@engine/paints";
 import { readMatrix, updateLocalTransform } from "@engine/transforms";
 import { playbackClockFrame } from "@engine/world/animation";
-import { getEntityPixelSize } from "@engine/world/commands";
+import { entityDisplayName, getEntityPixelSize } from "@engine/world/commands";
 import {
   activateScene,
+  ancestorsOf,
   appendChild,
+  attachComponent,
   ConstraintMode,
   deleteEntity,
   detachComponent,
@@ -57,41 +59,50 @@ function moveFills(world: EditorWorld, from: number, to: number): void {
   placeFills(world, to, fills);
 }
 
-/** Puts a template that fills a frame into another frame, as a layer; in a group with what else the frame held. */
+/** Hands layers over to a parent, where they look as they did in the old one. */
+function handLayers(world: EditorWorld, layers: readonly number[], from: number, to: number): void {
+  const change = multiplyAffine(
+    invertAffine(entityScreenTransform(world, to)),
+    entityScreenTransform(world, from),
+  );
+  for (const layer of layers) {
+    moveToParent(world, layer, to);
+    takeOverTransform(world, layer, change);
+    updateLocalTransform(world, layer);
+  }
+}
+
+const others = (world: EditorWorld, frame: number, surface: number) =>
+  layersInOrder(world, frame).filter((layer) => layer !== surface);
+
+/** Puts a template that fills a frame into another frame, as a layer that takes along what else the frame held. */
 export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destination: number): void {
   const surface = drawingSurfaceOf(world, frame);
   if (surface === null) return;
-  const { Computed, Constraint, Delay, Name } = world.components;
+  const { ClipsContent, Computed, Constraint, Delay, Name } = world.components;
   const name = Name[frame];
   world.history.transaction("Move template into frame", () => {
-    const change = multiplyAffine(
-      invertAffine(entityScreenTransform(world, destination)),
-      entityScreenTransform(world, frame),
-    );
     const now = playbackClockFrame(world, destination);
-    const late = now < (Computed.end[surface] ?? 0) ? 0 : now;
-    const layers = layersInOrder(world, frame);
+    const isSeen = now < (Computed.end[surface] ?? 0);
+    const riding = others(world, frame, surface);
     moveFills(world, frame, surface);
-    for (const layer of layers) {
-      moveToParent(world, layer, destination);
-      takeOverTransform(world, layer, change);
-      updateLocalTransform(world, layer);
-      if (late) setComponent(world, layer, Delay, (Delay[layer] ?? 0) + late);
-    }
+    handLayers(world, riding, frame, surface);
+    // As the frame did.
+    if (riding.length) attachComponent(world, surface, ClipsContent);
+    handLayers(world, [surface], frame, destination);
+    if (!isSeen) setComponent(world, surface, Delay, (Delay[surface] ?? 0) + now);
     detachComponent(world, surface, Constraint);
     handOver(world, frame, surface);
     setComponent(world, surface, Name, name);
     deleteEntity(world, frame);
-    selectInStep(world, layers);
-    const group = layers.length > 1 ? groupSelection(world) : null;
-    if (group !== null) setComponent(world, group, Name, name);
+    selectInStep(world, [surface]);
   });
   activateScene(world, destination);
 }
 
 /** Gives a template layer that stands on the canvas itself a frame of its own, which it fills. */
 export function giveOwnFrame(world: EditorWorld, layer: number): number {
-  const { Constraint, Delay, LocalTransform, Name, Trim } = world.components;
+  const { ClipsContent, Constraint, Delay, LocalTransform, Name, Trim } = world.components;
   const template = currentTemplate(world, layer);
   const loopSec = template && FAMILIES.get(template.template)?.loopSec(template.params);
   const frame = world.history.transaction("Move shot out of its frame", () => {
@@ -105,6 +116,9 @@ export function giveOwnFrame(world: EditorWorld, layer: number): number {
     }
     moveToParent(world, layer, scene);
     takeOverTransform(world, layer, invertAffine(place));
+    updateLocalTransform(world, layer);
+    for (const riding of layersInOrder(world, layer)) moveToParent(world, riding, scene);
+    detachComponent(world, layer, ClipsContent);
     setComponent(world, layer, Constraint, {
       horizontal: ConstraintMode.STRETCH,
       vertical: ConstraintMode.STRETCH,
@@ -143,3 +157,21 @@ export const shotsWithin = (world: EditorWorld, root: number): number[] =>
     (eid) =>
       eid !== root && hostKind(world, eid) === "layer" && !hasComponent(world, eid, world.components.Deleted),
   );
+
+const holdsTemplate = (world: EditorWorld, layer: number) =>
+  hostKind(world, layer) !== null || shotsWithin(world, layer).length > 0;
+
+/** Why a template layer around `parent` can't take some layers in; null when it can, or there is none. */
+export function refusalToHold(world: EditorWorld, parent: number, layers: readonly number[]): string | null {
+  const shot = [parent, ...ancestorsOf(world, parent)].find((eid) => hostKind(world, eid) === "layer");
+  if (shot === undefined) return null;
+  const name = entityDisplayName(world, shot);
+  for (const layer of layers) {
+    const own = entityDisplayName(world, layer);
+    if (hasComponent(world, layer, world.components.Scene))
+      return `"${own}" carries a clock of its own — a frame — and "${name}" is a shot: a shot cannot hold one (it would free-run on a second playhead). Nothing was moved; drop it on the frame instead.`;
+    if (holdsTemplate(world, layer))
+      return `"${own}" is (or holds) a shot, and "${name}" is a shot too — a shot cannot hold shots. Nothing was moved; reorder it in the frame's own band instead.`;
+  }
+  return null;
+}

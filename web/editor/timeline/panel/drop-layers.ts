@@ -2,6 +2,7 @@ import { entityScreenTransform } from "@engine/canvas/camera";
 import { keepStackingOrder, rippleSequentialChildren, takeOverTransform } from "@engine/clips";
 import { type PlacedRow, type TimelineRows, timelineRows } from "@engine/edit/rows";
 import { selectionTargetOf } from "@engine/edit/selection";
+import { notices } from "@engine/page";
 import { holdGroups, updateLocalTransform } from "@engine/transforms";
 import { selectedForEdit } from "@engine/world/commands";
 import {
@@ -15,6 +16,8 @@ import {
   parentOf,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
+import { templates } from "@engine/world/templates";
+import { refusalToHold } from "@templates/programs";
 
 export interface LayerDropTarget {
   /** The row at which the mark shows. */
@@ -40,7 +43,7 @@ export function findLayerDropTarget(world: EditorWorld, y: number): LayerDropTar
   if (hasComponent(world, layer, Selected)) return null;
   const share = (y - placed.top) / placed.height;
   const target = (position: LayerDropTarget["position"]) => ({ row: placed.row.eid, layer, position });
-  if (hasComponent(world, layer, Group)) {
+  if (hasComponent(world, layer, Group) || templates.hostKind(world, layer) === "layer") {
     if (share < 0.25) return target("above");
     if (share <= 0.75) return target("inside");
   } else if (share < 0.5) {
@@ -80,6 +83,12 @@ export function reparentSelectedLayers(
     .filter((eid) => eid !== world.selection.scene)
     .sort((a, b) => listed.indexOf(a) - listed.indexOf(b));
   if (!moved.length || moved.some((eid) => entitySubtree(world, eid).includes(parent))) return;
+  const refusal = refusalToHold(world, parent, moved);
+  if (refusal) {
+    console.warn(`[velk] ${refusal}`);
+    notices.info("Nothing was moved", refusal);
+    return;
+  }
 
   const settleGroups = holdGroups(world, [...moved, ...layersInOrder(world, parent)]);
   world.history.transaction("Reparent layers", () => {
