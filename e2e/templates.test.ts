@@ -99,6 +99,10 @@ road(
     await shows(person, MIDDLE, BLUE);
     await undoTo(GOLD);
     await undoTo(BLUE);
+    await row("blue").click();
+    await person.keys("Backspace");
+    await shows(person, MIDDLE, GOLD);
+    await undoTo(BLUE);
 
     await person.dropFiles(MIDDLE, [picture("lime")], { "lime.svg": "image/svg+xml" });
     await shows(person, MIDDLE, "0,255,0");

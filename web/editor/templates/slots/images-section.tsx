@@ -1,7 +1,9 @@
 import { importDroppedMedia } from "@editor/canvas/dropped-media";
 import { ProjectAssetPickerPanel } from "@editor/paints";
+import { clamp } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/import";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
+import { newSlot } from "@templates/slots/slots";
 import { PanelSection, useWorld } from "@ui/controls";
 import {
   Button,
@@ -176,6 +178,8 @@ function MediaDrop(props: { hint: string; onDrop: (assets: AssetRecord[]) => voi
 const KEEPS_SELECTION =
   "canvas, [data-slot-row], button, input, select, textarea, label, summary, [role=dialog], [role=menu], [role=menuitem], [role=slider], [contenteditable]";
 
+const NO_SLOT = newSlot("");
+
 function SlotRows(props: { list: SlotList }) {
   const { list } = props;
   let rows!: HTMLElement;
@@ -236,10 +240,17 @@ function SlotRows(props: { list: SlotList }) {
             },
           }}
           onKeyDown={(event: KeyboardEvent) => {
-            if (!["Backspace", "Delete"].includes(event.key) || !list.selected().size) return;
+            const [first] = list.selected();
+            const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+            const isRemoval = ["Backspace", "Delete"].includes(event.key);
+            if (first === undefined || event.target !== rows || (!step && !isRemoval)) return;
+            // Else the canvas would move or delete the whole template.
             event.preventDefault();
             event.stopPropagation();
-            list.remove([...list.selected()]);
+            if (!step) return list.remove([...list.selected()]);
+            const next = clamp(first + step, 0, list.slots().length - 1);
+            list.select([next], next);
+            rows.querySelector(`[data-slot-row="${next}"]`)?.scrollIntoView({ block: "nearest" });
           }}
         >
           <For each={rowKeys()}>
@@ -247,7 +258,8 @@ function SlotRows(props: { list: SlotList }) {
               <SlotRow
                 templateKey={list.key}
                 index={at()}
-                slot={list.slots()[at()]}
+                // A row that is going is still asked for its name.
+                slot={list.slots()[at()] ?? NO_SLOT}
                 number={numberOf(at())}
                 label={list.labels()[at()]}
                 selected={list.selected().has(at())}
