@@ -1,7 +1,7 @@
 import { assetsRevision } from "@engine/media/source";
 import { referencedFrameKey } from "@engine/world/commands";
 import { useWorld } from "@ui/controls";
-import { createEffect, createMemo, type JSX, on, onCleanup, Show } from "solid-js";
+import { createComputed, createEffect, createMemo, type JSX, on, onCleanup, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import { clearTemplateSlotSelection, closeSlotAdjustFor, getAdjustedSlot } from "./picked-slots";
 import { SlotEditor } from "./slot-editor";
@@ -19,6 +19,12 @@ export function SlotOrSettings(props: { host: number; edited: EditedTemplate; ch
     const isOpen = place?.key === key && (isScene(place.slot) || world.assets.has(imageIn(place.slot)));
     return isOpen ? place.slot : null;
   });
+  // It closes with its picture, and stays closed when an undo brings that back.
+  createComputed(
+    on(open, (now, before) => {
+      if (now === null && typeof before === "number") closeSlotAdjustFor(key);
+    }),
+  );
   onCleanup(() => {
     closeSlotAdjustFor(key);
     clearTemplateSlotSelection(key);
