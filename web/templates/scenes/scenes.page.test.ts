@@ -20,10 +20,10 @@ async function picture(colour: string, corner = colour): Promise<ImageBitmap> {
   return createImageBitmap(context.canvas);
 }
 
-async function openScene(id: string, mode: "offline" | "realtime" = "offline") {
+async function openScene(id: string, mode: "offline" | "realtime" = "offline", middle?: OffscreenCanvas) {
   const family = FAMILIES.get(id)!;
   const contents = await family.load();
-  const painter = openFamily(contents, { mode, repaint() {} });
+  const painter = openFamily(contents, { mode, repaint() {}, amongCards: () => middle ?? null });
   const context = new OffscreenCanvas(SIDE, SIDE).getContext("2d")!;
   return {
     painter,
@@ -86,6 +86,20 @@ test("a scene that rests is drawn once, and anew when anything changes", async (
   painter.release?.();
 });
 
+test("scenes look the same after another one that had faded cards", async () => {
+  const faded = await openScene("globe01");
+  await faded.draw([await picture("red")], { ...GLOBE, fade: 100 });
+  faded.painter.release?.();
+  const text = new OffscreenCanvas(SIDE, SIDE).getContext("2d")!;
+  text.fillStyle = "rgb(250 200 0)";
+  text.fillRect(0, 0, SIDE, SIDE);
+  const scenes = [0, 1].map(() => openScene("globe01", "offline", text.canvas));
+  for (const { draw } of await Promise.all(scenes)) {
+    expect((await draw([null], GLOBE))(0.5, 0.5)).toEqual([250, 200, 0, 255]);
+  }
+  for (const { painter } of await Promise.all(scenes)) painter.release?.();
+});
+
 test("closed scenes leave nothing on the graphics card", async () => {
   const { heldByRenderer } = await import("./renderer");
   const before = heldByRenderer();
@@ -100,7 +114,7 @@ test("closed scenes leave nothing on the graphics card", async () => {
     "magazine03",
     "globe01",
   ];
-  const scenes = await Promise.all([...ids, "ring3d01"].map((id) => openScene(id)));
+  const scenes = await Promise.all([...ids, "ring3d01", "stack3d01"].map((id) => openScene(id)));
   for (const { draw } of scenes) await draw(photos);
   expect(heldByRenderer().textures).toBeGreaterThan(before.textures);
   for (const { painter } of scenes) painter.release?.();

@@ -44,25 +44,27 @@ const fragmentShader = `
   }
 `;
 
+const createUniforms = () => ({
+  front: { value: null as Texture | null },
+  back: { value: null as Texture | null },
+  hasBack: { value: 0 },
+  mirror: { value: [0, 0] },
+  turnedOver: { value: [1, 0] },
+  cornerRadius: { value: 0 },
+  aspect: { value: 1 },
+  part: { value: [1, 1] },
+  fadeColor: { value: new Color(0) },
+  fade: { value: 0 },
+  opacity: { value: 1 },
+});
+
 const create = () =>
   new ShaderMaterial({
     vertexShader,
     fragmentShader,
     transparent: true,
     side: DoubleSide,
-    uniforms: {
-      front: { value: null as Texture | null },
-      back: { value: null as Texture | null },
-      hasBack: { value: 0 },
-      mirror: { value: [0, 0] },
-      turnedOver: { value: [1, 0] },
-      cornerRadius: { value: 0 },
-      aspect: { value: 1 },
-      part: { value: [1, 1] },
-      fadeColor: { value: new Color(0) },
-      fade: { value: 0 },
-      opacity: { value: 1 },
-    },
+    uniforms: createUniforms(),
   });
 export type CardMaterial = ReturnType<typeof create>;
 
@@ -71,7 +73,9 @@ const spare: CardMaterial[] = [];
 
 export const takeCardMaterial = (): CardMaterial => spare.pop() ?? create();
 
+/** Makes a material as it was at first, for whoever takes it next. */
 export function returnCardMaterial(material: CardMaterial): void {
-  material.uniforms.front.value = material.uniforms.back.value = null;
+  for (const [name, { value }] of Object.entries(createUniforms())) material.uniforms[name].value = value;
+  material.depthTest = material.depthWrite = true;
   spare.push(material);
 }
