@@ -1,8 +1,10 @@
 import { remapTemplateImages, templateImageKeys, trackTemplateClone } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, parentOf } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { showTemplates, showUnsaved, unsavedChange } from "./run";
 import { editTemplate, saveSoon } from "./save";
+import { giveOwnFrame } from "./shots";
+import { hostKind } from "./surfaces";
 import { readStored, writeTemplateProgram } from "./text";
 
 /**
@@ -28,12 +30,17 @@ export function showCopies(
       saveSoon(world, copy);
     }
     await showTemplates(world);
+    // What someone did meanwhile stays a step of its own.
+    const addToStep = () => history.velkUndoTop(2)[0]?.serial === step && history.velkFoldInto(step);
     for (const copy of copies) {
       const isDone = editTemplate(world, copy, "Show copied frames", (shown) =>
         templateImageKeys(shown).some((key) => keys.has(key)) ? remapTemplateImages(shown, keys) : null,
       );
-      // What someone did meanwhile stays a step of its own.
-      if (isDone && history.velkUndoTop(2)[0]?.serial === step) history.velkFoldInto(step);
+      if (isDone) addToStep();
+      // Without a frame it has no clock.
+      if (hostKind(world, copy) !== "layer" || parentOf(world, copy) !== null) continue;
+      giveOwnFrame(world, copy);
+      addToStep();
     }
   };
   return trackTemplateClone(follow());

@@ -163,6 +163,15 @@ test("a template layer plays in its frame by its own clip, and comes along into 
   const keys = queryEntities(other, [other.components.MountScript]).map((eid) => other.components.Key[eid]);
   expect(keys).toEqual([expect.stringMatching(/^velk:copy-/)]);
   expect(keys).not.toContain(Key[layer]);
+
+  // Where no frame takes it, it gets one of its own, in the same step.
+  const alone = await buildPortablePayload(world, [copyEntities(world, layer)]);
+  const { world: empty } = await createStage();
+  for (const id of images) empty.assets.set(id, world.assets.get(id)!);
+  await applyPortablePayload(empty, parsePortablePayload(payloadText(alone), empty.components)!);
+  await vi.waitFor(() => expect(templates.hostKind(empty, selectedLayers(empty)[0])).toBe("scene"));
+  expect(await middles(empty, selectedLayers(empty)[0], [0, 35])).toEqual([RED, BLUE]);
+  expect(empty.history.undoCount).toBe(1);
 });
 
 test.each([
