@@ -106,7 +106,19 @@ export interface FillControl extends Omit<ControlBase, "key">, FillKeys {
   showKey?: string;
 }
 
+/** The layouts of a bento, their blocks and grids. */
+export interface BentoLayoutsControl extends ControlBase {
+  kind: "bentolayouts";
+}
+
+/** How the layouts of a bento turn into each other. */
+export interface BentoWaveControl extends ControlBase {
+  kind: "bentowave";
+}
+
 export type Control =
+  | BentoLayoutsControl
+  | BentoWaveControl
   | FillControl
   | SliderControl
   | OptionsControl

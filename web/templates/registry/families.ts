@@ -1,3 +1,5 @@
+import { bento01 } from "../families/bento01/family";
+import { bento03 } from "../families/bento03/family";
 import { cardflip01 } from "../families/cardflip01/family";
 import { carousel3d01 } from "../families/carousel3d01/family";
 import { carousel01 } from "../families/carousel01/family";
@@ -9,6 +11,7 @@ import { flip01 } from "../families/flip01/family";
 import { frames01 } from "../families/frames01/family";
 import { globe01 } from "../families/globe01/family";
 import { grid01 } from "../families/grid01/family";
+import { grid07 } from "../families/grid07/family";
 import { magazine01 } from "../families/magazine01/family";
 import { magazine03 } from "../families/magazine03/family";
 import { marquee01 } from "../families/marquee01/family";
@@ -64,6 +67,9 @@ const LISTED: readonly TemplateFamily[] = [
   mosaic01,
   parallax01,
   dynamic01,
+  bento03,
+  bento01,
+  grid07,
   mockup01,
 ];
 

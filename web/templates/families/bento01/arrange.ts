@@ -1,0 +1,210 @@
+import {
+  type BentoLayout,
+  type BentoState,
+  bentoPlaceRect,
+  orderBentoBlocksByPlacement,
+  type Rect,
+  samePlace,
+} from "./state";
+import {
+  bandOf,
+  bentoPhaseAt,
+  bentoProgress,
+  bentoTransitionFor,
+  layoutsOf,
+  zigzagAxis,
+  zigzagBands,
+} from "./timing";
+
+/** A block as it is drawn. */
+export interface DrawnBlock {
+  id: string;
+  rect: Rect;
+  alpha: number;
+  /** It is still, or already, enough there to be pointed at. */
+  isSolid: boolean;
+}
+
+export interface BentoFrame {
+  /** The lowest first. */
+  blocks: DrawnBlock[];
+  /** Blocks that pass the margin are cut there. */
+  isClipped: boolean;
+}
+
+interface Size {
+  width: number;
+  height: number;
+}
+type Direction = "left" | "right" | "up" | "down";
+
+const OPPOSITE: Readonly<Record<Direction, Direction>> = {
+  left: "right",
+  right: "left",
+  up: "down",
+  down: "up",
+};
+
+const middleOf = ({ x, y, width, height }: Rect) => ({ x: x + width / 2, y: y + height / 2 });
+
+const lerpRect = (a: Rect, b: Rect, share: number): Rect => ({
+  x: a.x + (b.x - a.x) * share,
+  y: a.y + (b.y - a.y) * share,
+  width: a.width + (b.width - a.width) * share,
+  height: a.height + (b.height - a.height) * share,
+});
+
+export function scaleRect(rect: Rect, scale: number): Rect {
+  const { x, y } = middleOf(rect);
+  const [width, height] = [rect.width * scale, rect.height * scale];
+  return { x: x - width / 2, y: y - height / 2, width, height };
+}
+
+export const differenceOf = (a: Rect, b: Rect): number =>
+  Math.abs(a.x - b.x) + Math.abs(a.y - b.y) + Math.abs(a.width - b.width) + Math.abs(a.height - b.height);
+
+const distanceToEdge = (rect: Rect, direction: Direction, frame: Size): number =>
+  ({
+    left: rect.x,
+    right: frame.width - rect.x - rect.width,
+    up: rect.y,
+    down: frame.height - rect.y - rect.height,
+  })[direction];
+
+/** The side of the frame that a block is nearest to; on equal distances the earlier one. */
+function nearestEdge(rect: Rect, frame: Size): Direction {
+  const { x, y } = middleOf(rect);
+  const distances: [Direction, number][] = [
+    ["left", x],
+    ["right", frame.width - x],
+    ["up", y],
+    ["down", frame.height - y],
+  ];
+  return distances.reduce((nearest, next) => (next[1] < nearest[1] ? next : nearest))[0];
+}
+
+const isSolid = (alpha: number) => alpha >= 0.5;
+
+/** Where all blocks of a bento are at a time. */
+export function arrangeBento(state: BentoState, time: number, frame: Size): BentoFrame {
+  const phase = bentoPhaseAt(state, time);
+  if (phase.kind === "pause") return atRest(state, state.layouts[phase.layout], frame);
+  const { from, t } = phase;
+  const turn = { state, from, t, frame, layouts: layoutsOf(state, from) };
+  const { transition } = bentoTransitionFor(state, from);
+  if (transition === "morph") return morph(turn);
+  return transition === "fade" ? fade(turn) : push(turn, transition === "zigzag");
+}
+
+function atRest(state: BentoState, layout: BentoLayout | undefined, frame: Size): BentoFrame {
+  const ids = layout ? orderBentoBlocksByPlacement(layout, state.blocks) : [];
+  const blocks = ids.map((id) => ({ id, rect: rectOf(state, layout!, frame, id), alpha: 1, isSolid: true }));
+  return { blocks, isClipped: false };
+}
+
+const rectOf = (state: BentoState, layout: BentoLayout, frame: Size, id: string): Rect =>
+  bentoPlaceRect(layout.places[id]!, layout, frame, state);
+
+interface Turn {
+  state: BentoState;
+  /** The layout that turns into the next one. */
+  from: number;
+  t: number;
+  frame: Size;
+  layouts: [from: BentoLayout, to: BentoLayout];
+}
+
+const rankIn = (ids: readonly string[]) => new Map(ids.map((id, at) => [id, at]));
+
+/** Blocks travel to their next places; others shrink away or grow out of nothing. */
+function morph({ state, t, frame, layouts: [from, to] }: Turn): BentoFrame {
+  const leaving = orderBentoBlocksByPlacement(from, state.blocks);
+  const coming = orderBentoBlocksByPlacement(to, state.blocks);
+  const ranks = rankIn([...new Set([...leaving, ...coming])]);
+  const progressOf = (id: string) => bentoProgress(state, t, ranks.get(id)!);
+
+  const gone = leaving
+    .filter((id) => !to.places[id])
+    .map((id): DrawnBlock => {
+      const p = progressOf(id);
+      const rect = scaleRect(rectOf(state, from, frame, id), 1 - 0.15 * p);
+      return { id, rect, alpha: 1 - p, isSolid: isSolid(1 - p) };
+    });
+  const arrived = coming.map((id) => {
+    const p = progressOf(id);
+    const target = rectOf(state, to, frame, id);
+    const isNew = !from.places[id];
+    const start = isNew ? null : rectOf(state, from, frame, id);
+    const rect = start ? lerpRect(start, target, p) : scaleRect(target, 0.85 + 0.15 * p);
+    const isMoving = p > 0 && p < 1 && (!start || differenceOf(start, target) > 0);
+    return { id, rect, alpha: isNew ? p : 1, isSolid: true, order: isMoving ? 1 + ranks.get(id)! : 0 };
+  });
+  // What moves passes over what rests.
+  return { blocks: [...gone, ...arrived.sort((a, b) => a.order - b.order)], isClipped: false };
+}
+
+/** Blocks stay where they are and fade; one that has the same place in both layouts just stays. */
+function fade({ state, t, frame, layouts: [from, to] }: Turn): BentoFrame {
+  const isSameGrid = from.cols === to.cols && from.rows === to.rows;
+  const stays = (id: string) => {
+    const [before, after] = [from.places[id], to.places[id]];
+    return isSameGrid && before && after ? samePlace(before, after) : false;
+  };
+  const leaving = orderBentoBlocksByPlacement(from, state.blocks).map((id, rank): DrawnBlock => {
+    const alpha = 1 - bentoProgress(state, t, rank);
+    return { id, rect: rectOf(state, from, frame, id), alpha, isSolid: isSolid(alpha) };
+  });
+  const coming = orderBentoBlocksByPlacement(to, state.blocks).map((id, rank): DrawnBlock => {
+    const alpha = stays(id) ? 1 : bentoProgress(state, t, rank);
+    return { id, rect: rectOf(state, to, frame, id), alpha, isSolid: true };
+  });
+  return { blocks: [...leaving.filter(({ id }) => !stays(id)), ...coming], isClipped: false };
+}
+
+/** Keeps the strips of a zig zag apart when blocks are put in order. */
+const BAND = 1e7;
+
+/**
+ * One layout pushes the other out of the frame. In a zig zag its strips go to opposite sides. The blocks nearest to
+ * where they leave go first, and the next layout follows them.
+ */
+function push({ state, from: index, t, frame, layouts }: Turn, isZigzag: boolean): BentoFrame {
+  const { pushAxis } = bentoTransitionFor(state, index);
+  const axis = zigzagAxis(state, index);
+  const bands = isZigzag ? zigzagBands(...layouts, axis) : [];
+  const isUpright = isZigzag ? axis === "columns" : pushAxis === "up" || pushAxis === "down";
+  const behind = isUpright ? frame.height : frame.width;
+  const [gone, next] = layouts.map((layout) => orderBentoBlocksByPlacement(layout, state.blocks));
+
+  const travelling = [gone, next].flatMap((ids, side) => {
+    const layout = layouts[side];
+    return ids.map((id, place) => {
+      const rect = rectOf(state, layout, frame, id);
+      const band = isZigzag ? bandOf(bands, layout, layout.places[id]!, axis) : 0;
+      let direction: Direction;
+      if (isZigzag)
+        direction = (axis === "rows" ? (["left", "right"] as const) : (["up", "down"] as const))[band % 2];
+      else if (pushAxis !== "mixed") direction = pushAxis;
+      // Through the nearest side each block leaves, or comes.
+      else direction = side ? OPPOSITE[nearestEdge(rect, frame)] : nearestEdge(rect, frame);
+      const isMixed = !isZigzag && pushAxis === "mixed";
+      const distance = isMixed
+        ? place + side * gone.length
+        : distanceToEdge(rect, direction, frame) + side * behind;
+      return { id, rect, direction, isComing: side === 1, key: band * BAND + distance, place };
+    });
+  });
+  const order = travelling.toSorted((a, b) => a.key - b.key || a.place - b.place);
+
+  const { gap, margin } = state;
+  const [across, down] = [frame.width, frame.height].map((side) => Math.max(0, side - 2 * margin) + gap);
+  const far = { left: [-across, 0], right: [across, 0], up: [0, -down], down: [0, down] };
+  const blocks = travelling.map((block): DrawnBlock => {
+    const progress = bentoProgress(state, t, order.indexOf(block));
+    const [dx, dy] = far[block.direction];
+    const share = block.isComing ? progress - 1 : progress;
+    const rect = { ...block.rect, x: block.rect.x + dx * share, y: block.rect.y + dy * share };
+    return { id: block.id, rect, alpha: 1, isSolid: true };
+  });
+  return { blocks, isClipped: true };
+}

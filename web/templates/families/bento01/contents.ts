@@ -1,0 +1,70 @@
+import type { TemplateParams } from "@engine/world/templates";
+import {
+  type Control,
+  type ControlSection,
+  curve,
+  formatPixels,
+  formatSeconds,
+  slider,
+  toggle,
+} from "../../registry/controls";
+import { presetsOf } from "../../registry/family";
+import { openBento } from "./draw";
+import { buildBentoFromPresets } from "./edits";
+import { bento01, readBento } from "./family";
+import { bentoSlotTime } from "./timing";
+
+export { openBento as open };
+
+const hasSeveral = (params: TemplateParams) => readBento(params).layouts.length > 1;
+const whileSeveral = (control: Control): Control => ({ ...control, when: hasSeveral });
+
+export const controls: readonly ControlSection[] = [
+  {
+    title: "Bento",
+    tab: "composition",
+    controls: [{ kind: "bentolayouts", key: "layouts", label: "Layout" }],
+  },
+  {
+    title: "Spacing",
+    tab: "composition",
+    controls: [
+      slider("gap", "Gap", 0, 120, 1, formatPixels),
+      slider("margin", "Margin", 0, 240, 1, formatPixels),
+      slider("cornerRadius", "Corners", 0, 200, 1, formatPixels),
+    ],
+  },
+  {
+    title: "Timing",
+    tab: "animation",
+    controls: [
+      whileSeveral({ kind: "bentowave", key: "waves", label: "Transition" }),
+      whileSeveral(slider("duration", "Duration", 0.1, 10, 0.05, formatSeconds)),
+      whileSeveral(slider("delay", "Pause", 0, 10, 0.1, formatSeconds)),
+      {
+        ...slider("delay", "Length", 0.5, 60, 0.1, formatSeconds),
+        when: (params: TemplateParams) => !hasSeveral(params),
+      },
+      whileSeveral(slider("stagger", "Stagger", 0, 0.5, 0.01, formatSeconds)),
+      whileSeveral(toggle("videoLoop", "Loop videos")),
+    ],
+  },
+  { title: "Interpolation", tab: "animation", controls: [whileSeveral(curve("bezier", "Feel"))] },
+];
+
+const preset = presetsOf(bento01);
+
+export const presets = [
+  preset("bento-01", 0, { ...buildBentoFromPresets(["default-1", "4x4-09"]), transition: "fade" }),
+  preset("bento-02", 0, {
+    ...buildBentoFromPresets(["6x6-hero-rail", "6x6-magazine"]),
+    transition: "push",
+    pushAxis: "left",
+  }),
+  preset("bento-03", 0, { ...buildBentoFromPresets(["4x4-windmill", "4x4-11"]), transition: "morph" }),
+];
+
+export const placeholders = (params: TemplateParams): number => readBento(params).blocks.length;
+
+export const slotTime = (params: TemplateParams, slot: number, time: number): number =>
+  bentoSlotTime(readBento(params), slot, time);

@@ -1,0 +1,125 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { drawCovering, type SlotPicture } from "../../draw/paint";
+import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import { type Context2D, drawCardShadow } from "../../draw/shadow";
+import { drawPlaceholder, type Placeholder } from "../../slots/placeholders";
+import { arrangeBento, type DrawnBlock, differenceOf, scaleRect } from "./arrange";
+import { readBento } from "./family";
+import {
+  type BentoLayout,
+  bentoPlaceRect,
+  clampPlace,
+  orderBentoBlocksByPlacement,
+  type Rect,
+} from "./state";
+
+/** Among live parameters: an arrangement that is being tried out by hand. It is shown whatever the time is. */
+export const BENTO_DRAG = "__bentoDrag";
+
+export interface BentoDrag {
+  layout: number;
+  places: BentoLayout["places"];
+  /** The block that is held, with its top left corner. */
+  lift: { id: string; x: number; y: number } | null;
+}
+
+const LIFTED = { scale: 1.03, shadow: 45 };
+/** Each sixtieth of a second a block goes this part of its way. */
+const GLIDE = 0.3;
+const LEAST_MOVE = 0.5;
+
+export const openBento: OpenPainter = ({ repaint }) => {
+  /** Where blocks were last seen during a drag, and when. */
+  let glide = { rects: new Map<string, Rect>(), at: 0 };
+
+  function dragged(params: TemplateParams, drag: BentoDrag, frame: { width: number; height: number }) {
+    const state = readBento(params);
+    const tracks = state.layouts[clamp(drag.layout, 0, state.layouts.length - 1)];
+    const layout = { ...tracks, places: drag.places };
+    const now = performance.now();
+    const share = 1 - (1 - GLIDE) ** clamp((now - glide.at) / (1000 / 60), 1, 6);
+    const rects = new Map<string, Rect>();
+    let isMoving = false;
+    for (const id of orderBentoBlocksByPlacement(layout, state.blocks)) {
+      const target = bentoPlaceRect(clampPlace(drag.places[id]!, tracks), tracks, frame, state);
+      const before = glide.rects.get(id);
+      if (drag.lift?.id === id) rects.set(id, { ...target, x: drag.lift.x, y: drag.lift.y });
+      else if (!before || differenceOf(before, target) < LEAST_MOVE) rects.set(id, target);
+      else {
+        isMoving = true;
+        const between = (key: keyof Rect) => before[key] + (target[key] - before[key]) * share;
+        rects.set(id, {
+          x: between("x"),
+          y: between("y"),
+          width: between("width"),
+          height: between("height"),
+        });
+      }
+    }
+    glide = { rects, at: now };
+    if (isMoving) requestAnimationFrame(repaint);
+    const held = drag.lift?.id;
+    return [...rects]
+      .map(([id, rect]): DrawnBlock => ({ id, rect, alpha: 1, isSolid: true }))
+      .sort((a, b) => Number(a.id === held) - Number(b.id === held));
+  }
+
+  const draw: FamilyPainter["draw"] = (context, { params, time, width, height }, pictures) => {
+    const state = readBento(params);
+    const drag = params[BENTO_DRAG] as BentoDrag | undefined;
+    if (!drag && glide.rects.size) glide = { rects: new Map(), at: 0 };
+    const { blocks, isClipped } = drag
+      ? { blocks: dragged(params, drag, { width, height }), isClipped: false }
+      : arrangeBento(state, time, { width, height });
+    const slotOf = new Map(state.blocks.map(({ id }, at) => [id, at % Math.max(1, pictures.length)]));
+
+    context.save();
+    if (isClipped) {
+      const [x, y] = [width, height].map((side) => clamp(state.margin, 0, side / 2));
+      context.beginPath();
+      context.rect(x, y, width - 2 * x, height - 2 * y);
+      context.clip();
+    }
+    for (const { id, rect, alpha } of blocks) {
+      const picture = pictures[slotOf.get(id)!];
+      if (!picture || alpha <= 0) continue;
+      const isHeld = drag?.lift?.id === id;
+      const box = isHeld ? scaleRect(rect, LIFTED.scale) : rect;
+      if (isHeld) drawCardShadow(context, box, state.cornerRadius, LIFTED.shadow);
+      drawBlock(context, picture, box, state.cornerRadius, alpha);
+    }
+    context.restore();
+    return blocks
+      .filter((block) => block.isSolid && block.rect.width > 0 && block.rect.height > 0)
+      .map(({ id, rect }) => ({
+        slot: slotOf.get(id)!,
+        cx: rect.x + rect.width / 2,
+        cy: rect.y + rect.height / 2,
+        width: rect.width,
+        height: rect.height,
+      }));
+  };
+  return { draw };
+};
+
+const isPlaceholder = (picture: SlotPicture): picture is Placeholder => "placeholder" in picture;
+
+/** Numbers are at most half as high as their block. */
+const NUMBER_SHARE = 0.5 * (1080 / 260);
+
+function drawBlock(context: Context2D, picture: SlotPicture, box: Rect, radius: number, alpha: number): void {
+  const { x, y, width, height } = box;
+  if (!(width > 0 && height > 0)) return;
+  context.save();
+  context.globalAlpha *= Math.min(1, alpha);
+  if (radius > 0) {
+    context.beginPath();
+    context.roundRect(x, y, width, height, Math.min(radius, width / 2, height / 2));
+    context.clip();
+  }
+  if (isPlaceholder(picture))
+    drawPlaceholder(context, picture, box, Math.min(width, height * NUMBER_SHARE) / picture.width);
+  else drawCovering(context, picture, box);
+  context.restore();
+}

@@ -1,0 +1,26 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { buildBentoFromPresets } from "./edits";
+import { BENTO_BASE, type BentoState, normalizeBentoParams } from "./state";
+import { bentoCycleLength } from "./timing";
+
+const DEFAULTS = { ...BENTO_BASE, ...buildBentoFromPresets(["default-1", "4x4-09"]) };
+
+export const readBento = (params: TemplateParams): BentoState => normalizeBentoParams(params, DEFAULTS);
+
+const NAMES: Readonly<Record<string, string>> = {
+  "bento-01": "Bento 01 — fade",
+  "bento-02": "Bento 02 — push",
+  "bento-03": "Bento 03 — morph",
+};
+
+/** Pictures as blocks of a grid, which turns into other grids one after the other. */
+export const bento01: TemplateFamily = {
+  id: "bento01",
+  label: "Bento",
+  defaults: DEFAULTS,
+  slugs: numberedSlugs("bento", 3),
+  nameOf: (slug) => NAMES[slug],
+  loopSec: (params) => bentoCycleLength(readBento(params)),
+  load: () => import("./contents"),
+};

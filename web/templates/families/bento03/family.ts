@@ -1,0 +1,34 @@
+import { easeThrough } from "../../draw/easing";
+import { cyclesOf, readParams } from "../../draw/params";
+import type { TemplateFamily } from "../../registry/family";
+
+const DEFAULTS = {
+  count: 17,
+  planeSize: 100,
+  cornerRadius: 50,
+  offsetX: 0,
+  offsetY: 0,
+  cycles: 1,
+  duration: 11.5,
+  bezier: easeThrough(0.8, 0, 0.2, 1),
+  fadeBg: "#000000",
+};
+
+export const readWaves = (params: Parameters<typeof readParams>[0]) => {
+  const read = readParams(params, DEFAULTS);
+  return { ...read, duration: Math.max(0.5, read.number("duration")) };
+};
+
+/** A bento whose tiles slide in and out in waves. */
+export const bento03: TemplateFamily = {
+  id: "bento03",
+  label: "Bento",
+  defaults: DEFAULTS,
+  slugs: ["bento-03-slide-in-waves"],
+  nameOf: () => "Bento 03 — slide-in waves",
+  loopSec(params) {
+    const read = readWaves(params);
+    return read.duration * cyclesOf(read);
+  },
+  load: () => import("./contents"),
+};

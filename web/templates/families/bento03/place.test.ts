@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { placeColumns } from "../grid07/place";
+import { placeWaves } from "./place";
+
+const frame = { width: 1080, height: 1350, time: 0, params: {} };
+const slotsOf = (count: number) => Array.from({ length: count }, () => ({ width: 300, height: 400 }));
+
+test("a bento of waves opens with four tiles, and is as wide as its frame", () => {
+  const tiles = placeWaves({ ...frame, slots: slotsOf(6) });
+  expect(tiles.map(({ slot }) => slot)).toEqual([0, 1, 2, 3]);
+  expect(tiles[3]).toMatchObject({ cx: 540, cy: 345, width: 1020, height: 630 });
+  const [, , , wide] = placeWaves({ ...frame, width: 1920, height: 1080, slots: slotsOf(6) });
+  expect(wide).toMatchObject({ cx: 960, cy: 276, height: 504 });
+});
+
+test("columns show the pictures in turn from below, never have a hole, and stand still without speed", () => {
+  const columnAt = (time: number, params = {}) =>
+    placeColumns({ ...frame, params: { cols: 1, gapY: 65, ...params }, time, slots: slotsOf(3) });
+  const upward = (time: number) => columnAt(time).sort((a, b) => b.cy - a.cy);
+  for (let time = 0; time < 12.27; time += 0.3) {
+    const screens = upward(time);
+    const slots = screens.map(({ slot }) => slot!);
+    expect(slots.slice(1)).toEqual(slots.slice(0, -1).map((slot) => (slot + 1) % 3));
+    expect(screens[0].cy + 420).toBeGreaterThan(1350);
+    expect(screens.at(-1)!.cy - 420).toBeLessThan(0);
+  }
+  expect(columnAt(5, { speed: 0 })).toEqual(columnAt(0, { speed: 0 }));
+});

@@ -1,0 +1,46 @@
+import { clamp, modulo } from "@engine/basics";
+import type { Card, PlaceCards } from "../../draw/cards";
+import { evaluateEasing } from "../../draw/easing";
+import { readWaves } from "./family";
+import { LENGTH, TILES, type Tile } from "./tiles";
+
+const SIZE = { width: 1080, height: 1350 };
+
+function placeAt({ keys }: Tile, frame: number, ease: (share: number) => number) {
+  const next = keys.findIndex(([at]) => at >= frame);
+  if (next <= 0) return next ? keys[keys.length - 1] : keys[0];
+  const [from, to] = [keys[next - 1], keys[next]];
+  const share = ease((frame - from[0]) / (to[0] - from[0]));
+  return [frame, from[1] + (to[1] - from[1]) * share, from[2] + (to[2] - from[2]) * share];
+}
+
+export const placeWaves: PlaceCards = ({ params, slots, time, width, height }) => {
+  if (!slots.length) return [];
+  const { number, easing, duration } = readWaves(params);
+  const frame = modulo(time / duration, 1) * LENGTH;
+  const curve = easing("bezier");
+  const ease = (share: number) => evaluateEasing(share, curve);
+  const scale = number("planeSize") / 100;
+  // The bento takes the shape of its frame.
+  const [scaleX, scaleY] = [width / SIZE.width, height / SIZE.height];
+  const middle = {
+    x: width / 2 + (number("offsetX") * width) / 100,
+    y: height / 2 + (number("offsetY") * height) / 100,
+  };
+  const radius = Math.max(0, number("cornerRadius")) * 0.25 * scale * Math.sqrt(scaleX * scaleY);
+
+  return TILES.slice(0, clamp(Math.round(number("count")), 1, TILES.length)).flatMap((tile): Card[] => {
+    const size = { width: tile.width * scale * scaleX, height: tile.height * scale * scaleY };
+    if (frame < tile.from || frame >= tile.until || !(size.width > 0 && size.height > 0)) return [];
+    const [, x, y] = placeAt(tile, frame, ease);
+    return [
+      {
+        slot: tile.slot % slots.length,
+        cx: middle.x + (x - SIZE.width / 2) * scaleX,
+        cy: middle.y + (y - SIZE.height / 2) * scaleY,
+        ...size,
+        cornerRadius: Math.min(radius, size.width / 2, size.height / 2),
+      },
+    ];
+  });
+};

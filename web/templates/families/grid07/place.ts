@@ -1,0 +1,68 @@
+import { clamp, modulo } from "@engine/basics";
+import type { Card, PlaceCards } from "../../draw/cards";
+import { evaluateEasing } from "../../draw/easing";
+import { cardsInView } from "../../draw/wall";
+import { readColumns } from "./family";
+
+/** The wall is 1080 by 1350 units; it is as high as its frame. */
+const SIZE = { width: 1080, height: 1350 };
+const SCREEN_WIDTH = 270.5;
+/** From one screen of a column to the next. */
+const PITCH = 628.4;
+/** Where the middle of each column is, and how many frames it starts late. */
+const COLUMNS = [
+  { x: 1007.3, late: 6 },
+  { x: 696.3, late: 4 },
+  { x: 384.3, late: 2 },
+  { x: 73.3, late: 0 },
+];
+/** A loop has three steps, which rest for a frame. */
+const LENGTH = 368;
+const STEPS = 3;
+const STEP = { move: 120, rest: 1 };
+/** So many screens a loop moves on; then the column begins anew, and nobody sees it. */
+const ROUND = 9;
+/** The numbers of pictures by which the columns differ. */
+const SCREENS = 12;
+/** The screen that stands in the middle when a loop begins. */
+const MIDDLE = 10;
+
+export const placeColumns: PlaceCards = ({ params, slots, time, width, height }) => {
+  if (!slots.length) return [];
+  const { number, easing, duration } = readColumns(params);
+  const part = (key: string) => number(key) / 100;
+  const ease = easing("bezier");
+  const frame = modulo(time / duration, 1) * LENGTH;
+  /** A share of a loop's travel. */
+  const progressAt = (at: number) => {
+    const step = Math.min(STEPS - 1, Math.floor(at / (STEP.move + STEP.rest)));
+    const share = (at - step * (STEP.move + STEP.rest)) / STEP.move;
+    return (step + evaluateEasing(clamp(share, 0, 1), ease)) / STEPS;
+  };
+  // A part of a screen more would show as a jump where the loop begins anew.
+  const travel = Math.round(ROUND * part("speed"));
+
+  const scale = height / SIZE.height;
+  const [first] = slots;
+  const screenWidth = SCREEN_WIDTH * Math.max(0, part("planeSize")) * scale;
+  const screen = { width: screenWidth, height: first ? (screenWidth * first.height) / first.width : 0 };
+  const pitch = PITCH * Math.max(0.01, part("gapY")) * scale;
+  const middle = { x: width * (0.5 + part("offsetX")), y: height * (0.5 + part("offsetY")) };
+  const count = Math.max(1, Math.round(number("count")));
+
+  return COLUMNS.slice(0, clamp(Math.round(number("cols")), 1, COLUMNS.length)).flatMap(
+    ({ x, late }, column) => {
+      const moved = travel * progressAt(modulo(frame - late * part("stagger"), LENGTH));
+      const cx = middle.x + (x - SIZE.width / 2) * part("gapX") * scale;
+      const origin = middle.y - moved * pitch;
+      const inView = cardsInView([0, height], { origin, pitch, size: screen.height });
+      return inView.flatMap((below): Card[] => {
+        // Screens are counted from the lowest one up.
+        const place = modulo(MIDDLE - below, ROUND);
+        if (place >= count) return [];
+        const slot = (column * SCREENS + place) % slots.length;
+        return [{ slot, cx, cy: origin + below * pitch, ...screen }];
+      });
+    },
+  );
+};
