@@ -9,6 +9,7 @@ import {
   type PairControl,
   type SliderControl,
   sliderValue,
+  type TextControl,
   type ToggleControl,
 } from "@templates/registry/controls";
 import {
@@ -24,11 +25,11 @@ import {
   useWorld,
 } from "@ui/controls";
 import type { IconName } from "@ui/icons";
-import { ChoiceSelect, ToggleSwitch } from "@ui/kit";
+import { ChoiceSelect, TextField, TextFieldInput, TextFieldTextArea, ToggleSwitch } from "@ui/kit";
 import { createMemo, Match, Show, Switch } from "solid-js";
 import { CurveRows } from "./curve-rows";
 import type { EditedTemplate } from "./edited-template";
-import { FillRow } from "./fills/fill-row";
+import { FillRow, PictureRow } from "./fills/fill-row";
 import { TourPinsEditor } from "./tour/tour-pins-editor";
 
 const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
@@ -58,6 +59,12 @@ export function ControlField(props: { control: Control; edited: EditedTemplate }
         </Match>
         <Match when={control.kind === "fill" && control}>
           {(fill) => <FillRow control={fill()} edited={edited} />}
+        </Match>
+        <Match when={control.kind === "text" && control}>
+          {(text) => <TextRow control={text()} edited={edited} />}
+        </Match>
+        <Match when={control.kind === "picture" && control}>
+          {(picture) => <PictureRow control={picture()} edited={edited} />}
         </Match>
         <Match when={control.kind === "waypoints" && control}>
           {(path) => <TourPinsEditor control={path()} edited={edited} />}
@@ -125,7 +132,7 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
   const choices = () => props.control.options(props.edited.params());
   const value = () => read?.(props.edited.params()) ?? String(props.edited.params()[key] ?? "");
   const choose = (next: string) => {
-    if (next !== value()) props.edited.set(write?.(next, props.edited.params()) ?? { [key]: next });
+    if (next !== value()) props.edited.set(write?.(next, props.edited.keyedParams()) ?? { [key]: next });
   };
   const isList = () => {
     if (display) return display === "select";
@@ -192,6 +199,32 @@ function ColorRow(props: { control: ColorControl; edited: EditedTemplate }) {
         onOpacityChange: (next: number) => props.edited.set({ [opacityKey]: Math.round(next * 100) }),
       })}
     />
+  );
+}
+
+function TextRow(props: { control: TextControl; edited: EditedTemplate }) {
+  const { key, label, placeholder, isLong } = props.control;
+  const value = () => {
+    const stored = props.edited.params()[key];
+    return typeof stored === "string" ? stored : "";
+  };
+  const field = {
+    "aria-label": label,
+    class: "text-xs",
+    placeholder,
+    onFocus: props.edited.dragStart,
+    onBlur: props.edited.dragEnd,
+  };
+  const input = (event: InputEvent & { currentTarget: HTMLInputElement | HTMLTextAreaElement }) =>
+    props.edited.set({ [key]: event.currentTarget.value });
+  return (
+    <LabelledRow label={label}>
+      <TextField class="min-w-0 flex-1" value={value()}>
+        <Show when={isLong} fallback={<TextFieldInput {...field} onInput={input} />}>
+          <TextFieldTextArea {...field} onInput={input} />
+        </Show>
+      </TextField>
+    </LabelledRow>
   );
 }
 

@@ -1,6 +1,6 @@
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { type TemplateParams, templates } from "@engine/world/templates";
-import { editTemplate, shownParams, shownTemplate } from "@templates/programs";
+import { editTemplate, shownParams, shownTemplate, withKeyframes } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { createMemo, createResource, onCleanup } from "solid-js";
@@ -36,6 +36,11 @@ export function useEditedTemplate(host: number) {
     family,
     contents,
     params,
+    /** The same with the keyframes as they stand on the timeline now. */
+    keyedParams: (): TemplateParams => {
+      const [shown, surface] = [template(), layer()];
+      return shown && surface !== null ? { ...params(), ...withKeyframes(world, surface, shown) } : params();
+    },
     base,
     layer,
     /** Sets some parameters; an undefined value takes one away. */

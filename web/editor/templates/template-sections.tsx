@@ -27,7 +27,9 @@ export function TemplateSections(props: { host: number }) {
         <FamilySections edited={edited} tab="composition" />
         <FillsSection selection={selection} title="Background" hideSurface />
         <EffectsSection selection={selection} />
-        <TemplateImagesSection host={props.host} edited={edited} />
+        <Show when={edited.family()?.slots?.(edited.params()) !== 0}>
+          <TemplateImagesSection host={props.host} edited={edited} />
+        </Show>
         <FamilySections edited={edited} tab="animation" />
         <LayoutGuidesHost selection={selection} />
         <ResetRow edited={edited} />

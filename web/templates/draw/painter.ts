@@ -3,6 +3,18 @@ import type { PlaceCards, SlotPlacement, TemplateFrame } from "./cards";
 import { paintCards, type SlotPicture } from "./paint";
 import type { Context2D } from "./shadow";
 
+/** A part of a template, such as an icon, that somebody drags over it, in the template's own pixels. */
+export interface HeldPart {
+  part: string;
+  x: number;
+  y: number;
+  /** It would go away if it were let go here. */
+  isRemoved: boolean;
+}
+
+/** Where a picture lies, or a part that can be dragged. */
+export type Placed = Omit<SlotPlacement, "slot"> & { slot: number | null; part?: string };
+
 /** Where a family is drawn. */
 export interface PainterHost {
   /** Films and stills wait for what a painter needs; the canvas shows what there is. */
@@ -13,6 +25,10 @@ export interface PainterHost {
   isDraft?: boolean;
   /** Asks for the frame anew, because something has arrived that it shows. */
   repaint(): void;
+  /** A picture or film of the project that a setting names, at the frame's time; null until it is there. */
+  picture?(asset: string): SlotPicture | null;
+  /** What somebody drags now. */
+  held?(): HeldPart | null;
   /** The layers that stand among the cards of a scene in space, as large as the frame; null when there are none. */
   amongCards?(scale: number): OffscreenCanvas | null;
 }
@@ -29,8 +45,10 @@ export interface FamilyPainter {
     context: Context2D,
     frame: TemplateFrame,
     pictures: readonly (SlotPicture | null)[],
-  ): readonly (Omit<SlotPlacement, "slot"> & { slot: number | null })[];
+  ): readonly Placed[];
   release?(): void;
+  /** It lies over its frame: what is under it shows through, changed, and it may reach beyond its layer. */
+  isOverlay?(params: TemplateParams): boolean;
 }
 
 export type OpenPainter = ((host: PainterHost) => FamilyPainter) & {

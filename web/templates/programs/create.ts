@@ -1,6 +1,7 @@
 import { addSolidFill, createScene, findFreeSpot } from "@engine/canvas/tools";
 import { selectInStep } from "@engine/clips";
-import { saveScriptAsset } from "@engine/media/import";
+import { importMediaAsset, saveScriptAsset } from "@engine/media/import";
+import { fillWithAsset } from "@engine/paints";
 import { playbackClockFrame } from "@engine/world/animation";
 import { parseColorValue } from "@engine/world/colour";
 import { getEntityPixelSize, placeAboveHostLayer } from "@engine/world/commands";
@@ -50,7 +51,7 @@ export interface LayerOptions extends PlaceOptions {
   trim?: { start: number; end: number };
 }
 
-type Preset = Pick<TemplatePreset, "slug" | "name" | "params" | "frame">;
+type Preset = Pick<TemplatePreset, "slug" | "name" | "params" | "frame" | "stage">;
 
 /** Stores the program of a new template; answers what gives it to the entity that it belongs to. */
 async function writeNew(
@@ -94,19 +95,61 @@ function createSurface(world: EditorWorld, size: Size, name: string, backdrop: n
 const backdropOf = ({ fadeBg }: Preset["params"]) =>
   typeof fadeBg === "string" && fadeBg ? parseColorValue(fadeBg) : null;
 
+function createFrame(world: EditorWorld, size: Size, name: string, position: PlaceOptions["position"]) {
+  const middle = position ? null : findFreeSpot(world, size.width, size.height, FRAME_GAP);
+  const corner = position ?? { x: middle!.x - size.width / 2, y: middle!.y - size.height / 2 };
+  return createScene(world, { ...corner, ...size, name });
+}
+
+/** Places a template that is only a part of its frame, with the picture that belongs behind it. */
+async function placeOnStage(
+  world: EditorWorld,
+  family: TemplateFamily,
+  preset: Preset,
+  { layer, backdrop }: NonNullable<Preset["stage"]>,
+  { images, size = preset.frame ?? DEFAULT_TEMPLATE_SIZE, position }: PlaceOptions,
+): Promise<number> {
+  const [mount, picture] = await Promise.all([
+    writeNew(world, family, preset, { ...layer, images, host: "layer", startFrames: 0 }),
+    backdrop().then((file) => importMediaAsset(world, file)),
+  ]);
+  await world.history.whenFree();
+  const { Position, Trim } = world.components;
+  const trim = { start: 0, end: lengthOf(family.loopSec(preset.params)) };
+  const frame = world.history.transaction("Place template", () => {
+    const host = createFrame(world, size, preset.name, position);
+    const [fill] = world.components.Cache.fills[host] ?? [];
+    if (fill !== undefined) fillWithAsset(world, host, fill, picture);
+    const surface = createSurface(world, layer, preset.name, null);
+    appendChild(world, surface, host);
+    setComponent(world, surface, Position, {
+      x: Math.round((size.width - layer.width) / 2),
+      y: Math.round((size.height - layer.height) / 2),
+    });
+    setComponent(world, surface, Trim, trim);
+    setComponent(world, host, Trim, trim);
+    mount(surface);
+    selectInStep(world, [host]);
+    return host;
+  });
+  activateScene(world, frame);
+  await showTemplates(world);
+  return frame;
+}
+
 /** Places a template in a frame of its own, which becomes the active one. */
 export async function placeTemplate(
   world: EditorWorld,
   family: TemplateFamily,
   preset: Preset,
-  { images, size = preset.frame ?? DEFAULT_TEMPLATE_SIZE, position }: PlaceOptions = {},
+  options: PlaceOptions = {},
 ): Promise<number> {
+  if (preset.stage) return placeOnStage(world, family, preset, preset.stage, options);
+  const { images, size = preset.frame ?? DEFAULT_TEMPLATE_SIZE, position } = options;
   const mount = await writeNew(world, family, preset, { ...size, images, host: "scene" });
   const { Color, Constraint, MountPath, Trim } = world.components;
   const frame = world.history.transaction("Place template", () => {
-    const middle = position ? null : findFreeSpot(world, size.width, size.height, FRAME_GAP);
-    const corner = position ?? { x: middle!.x - size.width / 2, y: middle!.y - size.height / 2 };
-    const host = createScene(world, { ...corner, ...size, name: preset.name });
+    const host = createFrame(world, size, preset.name, position);
     const [fill] = world.components.Cache.fills[host] ?? [];
     const backdrop = backdropOf(preset.params);
     if (fill !== undefined && backdrop !== null) setComponent(world, fill, Color, backdrop);

@@ -28,7 +28,7 @@ export {
   type SceneConnection,
 } from "./connections";
 export { addTemplateLayer, DEFAULT_TEMPLATE_SIZE, type PlaceOptions, placeTemplate } from "./create";
-export { paramChannel } from "./keyed-params";
+export { paramChannel, withKeyframes } from "./keyed-params";
 export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
 export { drawTemplateFrame, openFamily } from "./painter";
 export { shownParams } from "./param-keyframes";
@@ -42,7 +42,7 @@ export {
   shotsWithin,
   wrapInFrame,
 } from "./shots";
-export { type ShownCard, shownCards } from "./shown-cards";
+export { holdPart, type ShownCard, shownCards, shownIn } from "./shown-cards";
 export { restoreTemplateSurface, templateMounts } from "./surfaces";
 export { checkTemplateUpdate, updateTemplate } from "./updates";
 

@@ -58,6 +58,22 @@ export function placeKeyframes(
   }
 }
 
+/** Puts the keyframes of changed parameters in place of those that stand on the timeline. */
+export function replaceKeyframes(
+  world: EditorWorld,
+  layer: number,
+  { template, params }: Pick<StoredTemplate, "template" | "params">,
+): void {
+  const next = readParamTracks(params);
+  for (const key of new Set([...Object.keys(tracksOf(world, layer, template)), ...Object.keys(next)])) {
+    const keys = (next[key] ?? []).map((entry) => ({
+      ...entry,
+      time: Math.round(entry.time * world.frameRate),
+    }));
+    replaceTrackKeyframes(world, layer, paramChannel(template, key), keys);
+  }
+}
+
 /** For when another template takes the place of the one that they belong to. */
 export function removeKeyframes(world: EditorWorld, layer: number): void {
   const { Cache, KeyframeTrack } = world.components;

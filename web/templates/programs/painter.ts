@@ -16,7 +16,7 @@ import { amongCards, layersAmongCards } from "./among-cards";
 import { waitForBackdrop, withBackdrop } from "./backdrop";
 import { createKeptDrawing } from "./kept-drawing";
 import { withKeyframes } from "./keyed-params";
-import { forgetShownCards, noteShownCards } from "./shown-cards";
+import { forgetShownCards, heldPartOf, noteShownCards } from "./shown-cards";
 import { slotMediaOf } from "./slot-media";
 import { templateHostOf } from "./surfaces";
 import type { StoredTemplate } from "./text";
@@ -76,6 +76,18 @@ export function createTemplatePainter(
     for (const { media } of left) media.close();
     return template;
   };
+  /** What settings show, by the image. */
+  const others = new Map<string, SlotMediaHolder>();
+  const openOthers = (params: TemplateParams) => {
+    const named = family.assets?.(params) ?? [];
+    for (const image of named) if (!others.has(image)) others.set(image, slotMediaOf(world, image));
+    for (const [image, media] of others) {
+      if (named.includes(image)) continue;
+      media.close();
+      others.delete(image);
+    }
+  };
+  let shownPixels = 0;
   const paramsNow = () => {
     const template = shown();
     if (!template) return null;
@@ -92,17 +104,21 @@ export function createTemplatePainter(
       notePictureChange();
     },
     amongCards: amongCards(world, layer),
+    held: () => (world.mode === "realtime" ? heldPartOf(layer) : null),
+    picture: (image) => others.get(image)?.current?.picture(shownPixels) ?? null,
   });
   const drawing = createKeptDrawing();
   return {
     seek() {
       const params = paramsNow();
       if (!params) return null;
+      openOthers(params);
       const time = snapToFrame(secondsNow(), params);
       const timeIn = (slot: number) => family.slotTime?.(params, slot, time, slots.length) ?? time;
       const waits = slots.map(
         ({ media }, slot) => media.current?.seek(videoSourceTime(params, slot, timeIn(slot), time)) ?? null,
       );
+      for (const { current } of others.values()) waits.push(current?.seek(time) ?? null);
       waits.push(painter.prepare?.(params, time) ?? null, waitForBackdrop(world, hostOf()));
       return waits.some(Boolean) ? Promise.all(waits) : null;
     },
@@ -110,28 +126,40 @@ export function createTemplatePainter(
       const params = paramsNow();
       const template = shown();
       if (!params || !template) return;
+      openOthers(params);
       const space = context.getTransform();
       const pixels = width * height * Math.abs(space.a * space.d - space.b * space.c);
-      const pictures = slots.map(({ media }) => media.current?.picture(pixels) ?? null);
-      const versions = slots.map(({ media }) => media.current?.version ?? 0);
+      shownPixels = pixels;
+      const held = [...slots.map(({ media }) => media), ...others.values()];
+      const all = held.map((media) => media.current?.picture(pixels) ?? null);
+      const pictures = all.slice(0, slots.length);
+      const versions = held.map((media) => media.current?.version ?? 0);
       const paint = (target: Context2D) => {
         const edited = applySlotEdits(pictures, params);
         const drawn = { family, painter };
         const placed = drawTemplateFrame(target, drawn, edited, params, secondsNow(), width, height);
         // Numbered cards stand for no picture.
+        const known = (all: typeof placed) =>
+          slots.length ? all : all.filter(({ part }) => part !== undefined);
         if (world.mode === "realtime")
-          noteShownCards(world, layer, template, slots.length ? placed : [], { width, height });
+          noteShownCards(world, layer, template, known(placed), { width, height });
       };
       const time = snapToFrame(secondsNow(), params);
-      const state = [template, params, time, repaints, ...pictures, ...versions];
-      const isKept = world.mode === "realtime" && !layersAmongCards(world, layer).length;
+      const state = [template, params, time, repaints, heldPartOf(layer), ...all, ...versions];
+      const isKept =
+        world.mode === "realtime" && !layersAmongCards(world, layer).length && !painter.isOverlay?.(params);
       if (isKept) drawing.draw(context, space, { width, height }, state, paint);
       else paint(context);
+    },
+    get isOverlay() {
+      const template = shown();
+      return template !== null && (painter.isOverlay?.(template.params) ?? false);
     },
     release() {
       forgetShownCards(world, layer);
       drawing.forget();
-      for (const { media } of slots) media.close();
+      for (const media of [...slots.map((slot) => slot.media), ...others.values()]) media.close();
+      others.clear();
       painter.release?.();
     },
   };

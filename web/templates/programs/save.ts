@@ -5,7 +5,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { slotsOf, withSlots } from "../slots/slots";
-import { placeKeyframes, removeKeyframes } from "./keyed-params";
+import { placeKeyframes, removeKeyframes, replaceKeyframes } from "./keyed-params";
 import { currentTemplate, noteSaved, readTemplate, showTemplates, showUnsaved, unsavedTemplate } from "./run";
 import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
 import { type StoredTemplate, writeTemplateProgram } from "./text";
@@ -160,6 +160,10 @@ export function editTemplate(
       execute: () => apply(world, host, after),
       reverse: () => apply(world, host, before),
     });
+    const layer = drawingSurfaceOf(world, host);
+    if (layer !== null && "paramTracks" in after.params!) {
+      replaceKeyframes(world, layer, { template: shown.template, params });
+    }
     const seconds = family.loopSec(params);
     if (lengthOf(seconds) !== lengthOf(family.loopSec(shown.params)))
       setTemplateLength(world, host, seconds, true);

@@ -1,6 +1,6 @@
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import type { SlotPlacement } from "../draw/cards";
-import type { FamilyPainter } from "../draw/painter";
+import type { HeldPart, Placed } from "../draw/painter";
 import { visibleImageSlotIndices } from "../slots/edits";
 import { drawingSurfaceOf, templateMounts } from "./surfaces";
 import type { StoredTemplate } from "./text";
@@ -14,6 +14,8 @@ export interface ShownCard extends SlotPlacement {
 export interface ShownCards {
   /** The lowest first. */
   cards: readonly ShownCard[];
+  /** What can be dragged, such as icons. */
+  parts: readonly Placed[];
   /** The size in whose pixels they lie. */
   width: number;
   height: number;
@@ -26,7 +28,7 @@ export function noteShownCards(
   world: EditorWorld,
   layer: number,
   { params, images }: StoredTemplate,
-  placements: ReturnType<FamilyPainter["draw"]>,
+  placements: readonly Placed[],
   size: { width: number; height: number },
 ): void {
   let layers = shown.get(world);
@@ -35,8 +37,21 @@ export function noteShownCards(
   const cards = placements.flatMap(({ slot, ...place }) =>
     slot === null ? [] : [{ ...place, slot, image: imageOf[slot] }],
   );
-  layers.set(layer, { cards, ...size });
+  layers.set(layer, { cards, parts: placements.filter(({ part }) => part !== undefined), ...size });
 }
+
+/** What a layer's template has just drawn. */
+export const shownIn = (world: EditorWorld, layer: number): ShownCards | undefined =>
+  shown.get(world)?.get(layer);
+
+let held: { layer: number; part: HeldPart } | null = null;
+
+/** Shows a part of a template under the pointer, until it is let go with null. */
+export function holdPart(layer: number, part: HeldPart | null): void {
+  held = part && { layer, part };
+  notePictureChange();
+}
+export const heldPartOf = (layer: number): HeldPart | null => (held?.layer === layer ? held.part : null);
 
 export const forgetShownCards = (world: EditorWorld, layer: number): void =>
   void shown.get(world)?.delete(layer);

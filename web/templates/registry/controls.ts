@@ -116,10 +116,28 @@ export interface BentoWaveControl extends ControlBase {
   kind: "bentowave";
 }
 
+/** Words that stand in the template; `placeholder` shows while there are none. */
+export interface TextControl extends ControlBase {
+  kind: "text";
+  placeholder: string;
+  isLong?: boolean;
+}
+
+/** A picture of the project, kept alone. */
+export interface PictureControl extends ControlBase {
+  kind: "picture";
+  /** What shows where none is chosen. */
+  standard: string;
+  /** Where it is kept whether the part shows at all. */
+  showKey: string;
+}
+
 export type Control =
   | BentoLayoutsControl
   | BentoWaveControl
   | FillControl
+  | TextControl
+  | PictureControl
   | SliderControl
   | OptionsControl
   | ToggleControl
@@ -183,6 +201,12 @@ export function directions(...args: Parameters<typeof options>): OptionsControl 
 }
 
 export const toggle = (key: string, label: string): ToggleControl => ({ kind: "toggle", key, label });
+export const text = (key: string, label: string, placeholder: string): TextControl => ({
+  kind: "text",
+  key,
+  label,
+  placeholder,
+});
 /** On for as long as nobody switched it off. */
 export const toggleOn = (key: string, label: string): ToggleControl => ({
   ...toggle(key, label),

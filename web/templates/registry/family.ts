@@ -15,6 +15,8 @@ export interface TemplatePreset {
   params: TemplateParams;
   /** The size of its frame, where it isn't that of most. */
   frame?: { width: number; height: number };
+  /** It is only a part of its frame: a layer of this size in the middle, over a picture. */
+  stage?: { layer: { width: number; height: number }; backdrop(): Promise<File> };
 }
 
 /** The screen, page or window that a picture stands in. */
@@ -59,6 +61,8 @@ interface SharedContents {
   lockedSliders?: readonly string[];
   /** How many numbered cards stand in where there are no pictures; without it `count` says so. */
   placeholders?(params: TemplateParams): number;
+  /** What settings show besides the pictures of slots. */
+  assets?(params: TemplateParams): readonly string[];
   /** The second of the film in a slot at a second of the template, where each slot has a clock of its own. */
   slotTime?(params: TemplateParams, slot: number, time: number, count: number): number;
 }

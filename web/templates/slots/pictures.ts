@@ -23,6 +23,9 @@ const stills = new WeakSet<Drawable>();
 export const isStill = (picture: Drawable) =>
   picture instanceof HTMLImageElement || picture instanceof ImageBitmap || stills.has(picture);
 
+/** For canvases that nobody draws into again. */
+export const noteStill = (picture: Drawable): void => void stills.add(picture);
+
 /** Draws what a step makes of a picture, unless that is known already. */
 export function derive(
   step: Step,

@@ -39,7 +39,7 @@ async function dropTemplate(world: EditorWorld, key: string, { point, scene }: D
     scene,
     family,
     preset,
-    centredBox(preset.frame ?? DEFAULT_TEMPLATE_SIZE, inFrame),
+    centredBox(preset.stage?.layer ?? preset.frame ?? DEFAULT_TEMPLATE_SIZE, inFrame),
   );
 }
 

@@ -1,4 +1,5 @@
 import "./card-picks";
+import "./drag-icons";
 import "./drops";
 import "./shot-drops";
 import "./turn-devices";

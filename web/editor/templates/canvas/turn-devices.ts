@@ -9,6 +9,7 @@ import { type EditorWorld, selectedLayers } from "@engine/world/core";
 import { pointInQuad, type Quad } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { paramChannel, shownTemplate } from "@templates/programs";
+import { mockupRigOf } from "@templates/scenes/rigs/rigs";
 
 /** Devices are turned, shifted and brought closer where they are seen, with a key held or while they have the focus. */
 
@@ -21,9 +22,11 @@ const WHEEL_LINE = 16;
 const WHEEL_RATE = 0.0014;
 const PINCH_RATE = 0.012;
 
-/** The layer that shows the device of a selected entity. */
+/** The layer that shows the device of a selected entity; screens that are drawn flat have nothing to turn. */
 function deviceLayerOf(world: EditorWorld, host: number): number | null {
-  return shownTemplate(world, host)?.template === FAMILY ? templates.drawingSurfaceOf(world, host) : null;
+  const shown = shownTemplate(world, host);
+  const isDevice = shown?.template === FAMILY && !mockupRigOf(shown.params).chrome;
+  return isDevice ? templates.drawingSurfaceOf(world, host) : null;
 }
 
 /** A setting of the device's pose, with the keyframes that it may have. */

@@ -1,4 +1,4 @@
-import type { FillControl } from "@templates/registry/controls";
+import type { FillControl, PictureControl } from "@templates/registry/controls";
 import { readFill, writeFill } from "@templates/registry/fills";
 import { ToggleSwitch } from "@ui/kit";
 import { Show } from "solid-js";
@@ -18,16 +18,46 @@ export function FillRow(props: { control: FillControl; edited: EditedTemplate })
       host={edited.host}
       trailing={
         <Show when={control.showKey}>
-          {(key) => (
-            <ToggleSwitch
-              label={`Show ${control.label}`}
-              hideLabel
-              checked={edited.params()[key()] !== false}
-              onChange={(shown) => edited.set({ [key()]: shown })}
-            />
-          )}
+          {(key) => <ShowSwitch shownBy={key()} label={control.label} edited={edited} />}
         </Show>
       }
     />
   );
 }
+
+/** A picture that stands for what the template draws itself. */
+export function PictureRow(props: { control: PictureControl; edited: EditedTemplate }) {
+  const { control, edited } = props;
+  const assetId = () => {
+    const stored = edited.params()[control.key];
+    return typeof stored === "string" && stored ? stored : null;
+  };
+  return (
+    <TemplateFillField
+      label={control.label}
+      value={{
+        mode: assetId() === null ? "none" : "image",
+        color: "#000000",
+        color2: "#000000",
+        gradient: null,
+        assetId: assetId(),
+      }}
+      onChange={(fill) =>
+        edited.set({ [control.key]: fill.mode === "image" ? (fill.assetId ?? undefined) : undefined })
+      }
+      imageOnly
+      fallbackLabel={control.standard}
+      host={edited.host}
+      trailing={<ShowSwitch shownBy={control.showKey} label={control.label} edited={edited} />}
+    />
+  );
+}
+
+const ShowSwitch = (props: { shownBy: string; label: string; edited: EditedTemplate }) => (
+  <ToggleSwitch
+    label={`Show ${props.label}`}
+    hideLabel
+    checked={props.edited.params()[props.shownBy] !== false}
+    onChange={(shown) => props.edited.set({ [props.shownBy]: shown })}
+  />
+);

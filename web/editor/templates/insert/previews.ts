@@ -30,7 +30,7 @@ export async function openPreview(
   entry: CatalogueEntry,
   mode: "realtime" | "offline",
 ): Promise<TemplatePreview> {
-  const [{ params }, family, photos] = await Promise.all([
+  const [{ params, stage }, family, photos] = await Promise.all([
     loadPreset(entry),
     entry.family.load(),
     loadSamples(),
@@ -44,6 +44,8 @@ export async function openPreview(
   const first = entry.family.slugs.indexOf(entry.slug) * 5;
   const pictures = Array.from({ length: count }, (_, slot) => photos[(first + slot) % photos.length]);
   const { width, height } = PREVIEW_FRAME;
+  const backdrop = stage && (await createImageBitmap(await stage.backdrop()));
+  const { width: across, height: down } = stage?.layer ?? PREVIEW_FRAME;
   return {
     still: entry.family.loopSec(params) * 0.45,
     prepare: (seconds) => painter.prepare?.(params, seconds) ?? null,
@@ -52,7 +54,9 @@ export async function openPreview(
       context.setTransform(scale, 0, 0, scale, 0, 0);
       context.fillStyle = typeof params.fadeBg === "string" ? params.fadeBg : "#000000";
       context.fillRect(0, 0, width, height);
-      drawTemplateFrame(context, { family, painter }, pictures, params, seconds, width, height);
+      if (backdrop) context.drawImage(backdrop, 0, 0, width, height);
+      context.translate((width - across) / 2, (height - down) / 2);
+      drawTemplateFrame(context, { family, painter }, pictures, params, seconds, across, down);
     },
     release: () => painter.release?.(),
   };

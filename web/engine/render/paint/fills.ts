@@ -19,6 +19,8 @@ export interface PaintHost {
   seek?(): Promise<unknown> | null;
   /** Closes its media until it is shown again. */
   release?(): void;
+  /** It may reach beyond its layer. */
+  readonly isOverlay?: boolean;
 }
 
 /** The blend mode of a layer or paint; 0 keeps the operation it is drawn under. */
@@ -101,7 +103,8 @@ function drawFill(
     case PaintKind.SURFACE: {
       const hosts = Paint[fill] === PaintKind.HTML ? HtmlHost : SurfaceHost;
       const host = hasComponent(world, fill, hosts) ? (hosts[fill] as PaintHost | undefined) : undefined;
-      if (host) drawInside(ctx, outline, () => host.draw(ctx, width, height));
+      const edge = host?.isOverlay ? null : outline;
+      if (host) drawInside(ctx, edge, () => host.draw(ctx, width, height));
       return;
     }
     case PaintKind.WAVEFORM:
@@ -112,11 +115,11 @@ function drawFill(
   }
 }
 
-/** Runs a drawing that must not leave the outline or change the context. */
-export function drawInside(ctx: DrawContext, outline: Outline, draw: () => void): void {
+/** Runs a drawing that must not change the context, nor leave the outline if there is one. */
+export function drawInside(ctx: DrawContext, outline: Outline | null, draw: () => void): void {
   ctx.save();
   try {
-    ctx.clip(outline.path, outline.rule);
+    if (outline) ctx.clip(outline.path, outline.rule);
     draw();
   } finally {
     ctx.restore();

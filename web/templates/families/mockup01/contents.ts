@@ -1,4 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
+import { drawnScreenOf } from "../../chrome/screens";
+import { slideCountOf } from "../../chrome/slides";
 import {
   type Control,
   type ControlSection,
@@ -20,17 +22,24 @@ import {
   mockupRigOf,
 } from "../../scenes/rigs/rigs";
 import { fieldOfViewOf, focalLengthOf, keepDistance } from "./lens";
+import { screenControls } from "./screen-controls";
 import { switchDevice } from "./switch-device";
 
-export { openDevice as open } from "../../scenes/devices";
+export { screenAssets as assets } from "../../chrome/screens";
+export { open } from "./open";
 export { presets } from "./presets";
 
-/** Nothing stands in for a picture: a screen without one is plain. */
-export const placeholders = () => 1;
+/** Stories and posts have numbered slides; no other screen is shown with a number. */
+export const placeholders = (params: TemplateParams): number => {
+  const screen = drawnScreenOf(params);
+  return screen === "story" || screen === "post" ? slideCountOf(params, screen) : 1;
+};
 
 type Condition = (params: TemplateParams) => boolean;
 const when = <C extends Control>(condition: Condition, control: C): C => ({ ...control, when: condition });
 
+const isDrawnFlat: Condition = (params) => mockupRigOf(params).chrome !== undefined;
+const drawsHome: Condition = (params) => mockupRigOf(params).chrome === "home";
 const isCard: Condition = (params) => !mockupRigOf(params).model;
 const isAluminium: Condition = (params) => isCard(params) && params.cardMaterial !== "flat";
 const isModel: Condition = (params) => !isCard(params);
@@ -43,7 +52,11 @@ const device: OptionsControl = {
   label: "Model",
   display: "select",
   // Cards that are drawn screens have presets of their own.
-  options: () => DEVICE_RIGS.filter(({ chrome }) => !chrome).map(({ key, label }) => ({ value: key, label })),
+  options: (params) =>
+    DEVICE_RIGS.filter((rig) => !rig.chrome || rig === mockupRigOf(params)).map(({ key, label }) => ({
+      value: key,
+      label,
+    })),
   write: (key, params) => switchDevice(params, key),
 };
 
@@ -101,7 +114,8 @@ const lids = DEVICE_RIGS.flatMap(({ key, lid: spec }) =>
     : [],
 );
 
-const hasBar: Condition = (params) => mockupRigOf(params).hasStatusBar === true;
+const hasBar: Condition = (params) =>
+  mockupRigOf(params).hasStatusBar === true && drawnScreenOf(params) === undefined;
 const isSolid: Condition = ({ statusBarBg = "solid" }) => statusBarBg === "solid";
 /** The ground that fits the signs, unless the person chose a colour of their own. */
 const groundFor = (style: unknown, { statusBarBgColor: own }: TemplateParams): TemplateParams => {
@@ -136,7 +150,7 @@ const backdrop: OptionsControl = {
   }),
 };
 
-export const controls: readonly ControlSection[] = [
+const spaceControls: readonly ControlSection[] = [
   {
     title: "Device",
     tab: "composition",
@@ -242,9 +256,26 @@ export const controls: readonly ControlSection[] = [
       }),
     ],
   },
+];
+
+const timing: ControlSection[] = [
   {
     title: "Timing",
     tab: "animation",
     controls: [slider("duration", "Duration", 0.5, 20, 0.5, (seconds) => `${seconds.toFixed(1)}s`)],
   },
+];
+
+/** Screens that stand for themselves have no body, place or light; an icon on one can move to a phone. */
+export const controls: readonly ControlSection[] = [
+  { title: "Model", tab: "composition", controls: [when(drawsHome, device)] },
+  ...screenControls,
+  ...spaceControls.map((section) => ({
+    ...section,
+    controls: section.controls.map((control) => ({
+      ...control,
+      when: (params: TemplateParams) => !isDrawnFlat(params) && (control.when?.(params) ?? true),
+    })),
+  })),
+  ...timing,
 ];

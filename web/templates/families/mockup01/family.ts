@@ -1,4 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
+import { drawnScreenOf } from "../../chrome/screens";
+import { MAX_SLIDES, storyDurationSeconds } from "../../chrome/slides";
 import { numberedSlugs, type SlotShape, type TemplateFamily } from "../../registry/family";
 import { DEFAULT_POSE } from "../../scenes/rigs/pose";
 import { DEVICE_RIGS, mockupRigOf } from "../../scenes/rigs/rigs";
@@ -32,16 +34,35 @@ const CUTOUTS: Record<string, SlotShape["cutout"]> = {
   macbook14: { kind: "notch", wFrac: 180 / 1512, hFrac: 32 / 982, yFrac: 0 },
 };
 
-/** What presets are called, and how many there are. */
+/** What presets are called, and how many there are, in the order of their list. */
 const SERIES = [
   ["iphone-17-pro", "iPhone 17 Pro", 20],
+  ["iphone17-flat", "iPhone 17 Flat", 2],
   ["iphone-18-pro", "iPhone 18 Pro", 20],
+  ["iphone-flat", "iPhone Flat", 2],
   ["iphone-duo", "iPhone Duo", 48],
+  ["iphoneduo-flat", "iPhone Duo Flat", 2],
   ["macbook-pro-14", 'MacBook Pro 14"', 8],
   ["ipad-pro", "iPad Pro", 9],
+  ["ipad-flat", "iPad Flat", 2],
   ["pro-display-xdr", "Pro Display XDR", 9],
+  ["instagram-story", "Instagram Story", 2],
+  ["instagram-post", "Instagram Post", 1],
+  ["dock", "Dock", 4],
+  ["app-icon", "App icon", 26],
+  ["app-icon-open", "App icon open", 5],
   ["universal", "Universal", 9],
 ] as const;
+/** The second story is called after a third one that is gone. */
+const slugOf = (slug: string) => (slug === "instagram-story-02" ? "instagram-story-03" : slug);
+const NAMES = new Map(
+  SERIES.flatMap(([prefix, label, count]) =>
+    numberedSlugs(prefix, count).map((slug, index) => [
+      slugOf(slug),
+      `${label} ${prefix === "app-icon" ? index + 1 : slug.slice(-2)}`,
+    ]),
+  ),
+);
 
 const COVER_SHAPE = { width: 1398, height: 2034, cornerFrac: 0.08 };
 
@@ -57,15 +78,23 @@ function screenShape(params: TemplateParams, slot: number): SlotShape | null {
   return { width: w, height: h, cornerFrac: screenCornerFrac, cutout: CUTOUTS[key] };
 }
 
+function slotsOf(params: TemplateParams): number {
+  const screen = drawnScreenOf(params);
+  if (screen === "dock") return 0;
+  if (screen === "home") return params.homeAnim === "open" ? 1 : 0;
+  if (mockupRigOf(params).lid?.folds) return 2;
+  return screen === "story" || screen === "post" ? MAX_SLIDES : 1;
+}
+
 /** Devices with pictures on their screens. */
 export const mockup01: TemplateFamily = {
   id: "mockup01",
   label: "Mockups",
   defaults: DEFAULTS,
-  slugs: SERIES.flatMap(([name, , count]) => numberedSlugs(name, count)),
-  nameOf: (slug) => `${SERIES.find(([name]) => slug.startsWith(name))![1]} ${slug.slice(-2)}`,
-  loopSec: ({ duration }) => (typeof duration === "number" ? Math.max(0.1, duration) : 6),
-  slots: (params) => (mockupRigOf(params).lid?.folds ? 2 : 1),
+  slugs: [...NAMES.keys()],
+  nameOf: (slug) => NAMES.get(slug)!,
+  loopSec: (params) => storyDurationSeconds(params),
+  slots: slotsOf,
   slotLabels: (params) => (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
   slotShape: screenShape,
   stored: { read: readStoredPose, write: writeStoredPose },

@@ -5,6 +5,16 @@ import { readStoredPose } from "../../scenes/rigs/stored-pose";
 import { mockup01 } from "./family";
 import { foldingPresets } from "./folding-presets";
 import {
+  APP_ICON_PRESETS,
+  DOCK_PRESETS,
+  INSTAGRAM_POST_PRESETS,
+  INSTAGRAM_STORY_PRESETS,
+  IPAD_FLAT_PRESETS,
+  IPHONE_17_FLAT_PRESETS,
+  IPHONE_DUO_FLAT_PRESETS,
+  IPHONE_FLAT_PRESETS,
+} from "./screen-presets";
+import {
   IPAD_PRO_PRESETS,
   IPHONE_17_PRO_PRESETS,
   MACBOOK_PRO_14_PRESETS,
@@ -88,16 +98,24 @@ const UNIVERSAL_STUDIO_PRESETS = IPAD_PRO_PRESETS.slice(4).map(({ params }, inde
 export const presets: readonly TemplatePreset[] = [
   ...IPHONE_17_PRO_PRESETS,
   ...stillsOf("iphone-17-pro", "iPhone 17 Pro", IPHONE_17_PRO_PRESETS),
+  ...IPHONE_17_FLAT_PRESETS,
   ...IPHONE_18_PRO_PRESETS,
   ...stillsOf("iphone-18-pro", "iPhone 18 Pro", IPHONE_18_PRO_PRESETS),
+  ...IPHONE_FLAT_PRESETS,
   ...foldingPresets(),
+  ...IPHONE_DUO_FLAT_PRESETS,
   ...MACBOOK_PRO_14_PRESETS,
   ...IPAD_PRO_PRESETS,
+  ...IPAD_FLAT_PRESETS,
   ...PRO_DISPLAY_XDR_PRESETS,
+  ...INSTAGRAM_STORY_PRESETS,
+  ...INSTAGRAM_POST_PRESETS,
+  ...DOCK_PRESETS,
+  ...APP_ICON_PRESETS,
   ...UNIVERSAL_PRESETS,
   ...UNIVERSAL_STUDIO_PRESETS,
 ].map((preset) => ({
   ...preset,
-  frame: FRAME,
+  frame: preset.frame ?? FRAME,
   params: { ...mockup01.defaults, ...readStoredPose(preset.params) },
 }));

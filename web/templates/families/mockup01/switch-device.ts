@@ -1,5 +1,6 @@
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
+import { drawnScreenOf, hostsHomeScreen } from "../../chrome/screens";
 import { readParamTracks } from "../../draw/tracks";
 import { type DeviceRig, deviceByKey, mockupRigOf } from "../../scenes/rigs/rigs";
 
@@ -27,6 +28,8 @@ export function switchDevice(params: TemplateParams, key: string): TemplateParam
   const changed: Record<string, unknown> = {
     device: key,
     bodyColor: carriedFinish(from, to, params.bodyColor),
+    // Phones show the home screen that the one before did; others have none.
+    homeFrame: drawnScreenOf(params) === "home" && hostsHomeScreen(key) ? "device" : undefined,
   };
   for (const field of [...PLACE, "lidAngle"]) {
     const value = params[field];

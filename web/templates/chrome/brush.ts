@@ -1,0 +1,117 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { coverCropRect, type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
+import type { Context2D } from "../draw/shadow";
+import { type FillKeys, readFill, type TemplateGradient } from "../registry/fills";
+import { drawPlaceholder } from "../slots/placeholders";
+
+/** What all drawn screens have in common. */
+
+export interface Box {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Pictures that settings name, besides those of the slots. */
+export type FindPicture = (asset: unknown) => SlotPicture | null;
+
+/** Fills a box with the middle of a picture; without one with the grey of an empty screen. */
+export function drawPicture(context: Context2D, picture: SlotPicture | null, box: Box): void {
+  const { x, y, width, height } = box;
+  const size = picture && sizeOfSlotPicture(picture);
+  if (!picture || !size) {
+    const shade = context.createLinearGradient(0, y, 0, y + height);
+    shade.addColorStop(0, "#2a2a2e");
+    shade.addColorStop(1, "#151517");
+    context.fillStyle = shade;
+    context.fillRect(x, y, width, height);
+    return;
+  }
+  const crop = coverCropRect(size, width / height);
+  if ("placeholder" in picture) drawPlaceholder(context, picture, box, width / crop.width);
+  else context.drawImage(picture, crop.x, crop.y, crop.width, crop.height, x, y, width, height);
+}
+
+export function clipRounded(
+  context: Context2D,
+  { x, y, width, height }: Box,
+  radius: number | number[],
+): void {
+  context.beginPath();
+  context.roundRect(x, y, width, height, radius);
+  context.clip();
+}
+
+const withOpacity = (colour: string, opacity: number) =>
+  `color-mix(in srgb, ${colour} ${Math.round(Math.min(1, Math.max(0, opacity)) * 100)}%, transparent)`;
+
+export function gradientFill(
+  context: Context2D,
+  { kind, rotation, stops }: TemplateGradient,
+  { x, y, width, height }: Box,
+  reach: number,
+): CanvasGradient {
+  const [cx, cy] = [x + width / 2, y + height / 2];
+  const turn = (rotation * Math.PI) / 180;
+  const [dx, dy] = [Math.cos(turn) * reach, Math.sin(turn) * reach];
+  const fill =
+    kind === "radial"
+      ? context.createRadialGradient(cx, cy, 0, cx, cy, reach)
+      : context.createLinearGradient(cx - dx, cy - dy, cx + dx, cy + dy);
+  for (const { offset, color, opacity } of [...stops].sort((a, b) => a.offset - b.offset)) {
+    fill.addColorStop(Math.min(1, Math.max(0, offset)), withOpacity(color, opacity));
+  }
+  return fill;
+}
+
+export const AVATAR_KEYS: FillKeys = {
+  modeKey: "storyAvatarMode",
+  colorKey: "storyAvatarColor",
+  color2Key: "storyAvatarColor2",
+  gradientKey: "storyAvatarGradient",
+  assetKey: "storyAvatar",
+};
+
+/** A round picture, or what stands for it. */
+export function drawAvatar(
+  context: Context2D,
+  keys: FillKeys,
+  params: TemplateParams,
+  find: FindPicture,
+  x: number,
+  y: number,
+  size: number,
+  empty: string,
+): void {
+  const box = { x, y, width: size, height: size };
+  const { mode, color, color2, gradient, assetId } = readFill(keys, params);
+  context.save();
+  clipRounded(context, box, size / 2);
+  const picture = mode === "image" ? find(assetId) : null;
+  if (picture) drawPicture(context, picture, box);
+  else {
+    context.fillStyle = empty;
+    if (mode === "color") context.fillStyle = color;
+    if (mode === "gradient" && gradient) context.fillStyle = gradientFill(context, gradient, box, size / 2);
+    else if (mode === "gradient") {
+      const fill = context.createLinearGradient(x, y, x + size, y + size);
+      fill.addColorStop(0, color);
+      fill.addColorStop(1, color2);
+      context.fillStyle = fill;
+    }
+    context.fillRect(x, y, size, size);
+  }
+  context.restore();
+}
+
+export const setFont = (context: Context2D, weight: number, size: number) => {
+  context.font = `${weight} ${size}px "Inter", system-ui, sans-serif`;
+};
+
+/** Settles once texts can be drawn in their typeface. */
+export const whenFontsReady = (): Promise<unknown> =>
+  Promise.all([400, 500, 600].map((weight) => document.fonts.load(`${weight} 12px "Inter"`))).catch(() => {});
+
+export const textOf = (params: TemplateParams, key: string, fallback: string): string =>
+  typeof params[key] === "string" ? params[key] : fallback;

@@ -1,0 +1,249 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { type BezierEasing, EASE_IN_OUT, evaluateEasing } from "../draw/easing";
+import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
+import type { Context2D } from "../draw/shadow";
+import { clipRounded, drawPicture } from "./brush";
+import { drawStatusBar } from "./status-bar";
+
+interface Geometry {
+  width: number;
+  height: number;
+  /** Where its screen lies in the picture, in pixels. */
+  screen: { x: number; y: number; width: number; height: number };
+  corner: number;
+  /** The width of the screen in points. */
+  points: number;
+}
+
+const PHONE: Geometry = {
+  width: 1350,
+  height: 2760,
+  screen: { x: 69, y: 66, width: 1212, height: 2628 },
+  corner: 189,
+  points: 402,
+};
+const TABLET: Geometry = {
+  width: 2640,
+  height: 1880,
+  screen: { x: 108, y: 104, width: 2424, height: 1672 },
+  corner: 60,
+  points: 1212,
+};
+const FOLD_PORTRAIT: Geometry = {
+  width: 2247,
+  height: 3093,
+  screen: { x: 117, y: 117, width: 2013, height: 2859 },
+  corner: 162,
+  points: 671,
+};
+const FOLD_LANDSCAPE: Geometry = {
+  width: 3093,
+  height: 2247,
+  screen: { x: 117, y: 117, width: 2859, height: 2013 },
+  corner: 162,
+  points: 953,
+};
+
+interface FlatModel {
+  key: string;
+  label: string;
+  /** The width of its home bar in points; 0 for one without bars. */
+  homeBar: number;
+}
+export const FLAT_DEVICE_MODELS: readonly FlatModel[] = [
+  { key: "iphone18pro", label: "iPhone 18 Pro", homeBar: 139 },
+  { key: "iphone17pro", label: "iPhone 17 Pro", homeBar: 139 },
+  { key: "iphoneduo", label: "iPhone Duo", homeBar: 200 },
+  { key: "ipadpro11", label: 'iPad Pro 11"', homeBar: 0 },
+];
+
+export interface FlatVariant {
+  value: string;
+  model: string;
+  finish: string;
+  label: string;
+  hex: string;
+  orientation: "portrait" | "landscape";
+  file: string;
+  geometry: Geometry;
+}
+
+const variant = (
+  value: string,
+  model: string,
+  [finish, label, hex]: readonly [string, string, string],
+  geometry: Geometry,
+  file = value,
+): FlatVariant => ({
+  value,
+  model,
+  finish,
+  label,
+  hex,
+  orientation: geometry.width > geometry.height ? "landscape" : "portrait",
+  file: `${file.replace(/^(\w+)-/, "$1-flat-")}.png`,
+  geometry,
+});
+
+/** Pictures of devices seen from the front, the usual one first. */
+export const FLAT_DEVICE_VARIANTS: readonly FlatVariant[] = [
+  variant("iphone18pro", "iphone18pro", ["black", "Black", "#242424"], PHONE, "iphone18pro-black"),
+  variant("iphone18pro-silver", "iphone18pro", ["silver", "Silver", "#c4c4c4"], PHONE),
+  variant("iphone17pro-silver", "iphone17pro", ["silver", "Silver", "#d9dadc"], PHONE),
+  variant("iphone17pro-cosmicorange", "iphone17pro", ["cosmicorange", "Cosmic Orange", "#db6018"], PHONE),
+  variant("iphone17pro-deepblue", "iphone17pro", ["deepblue", "Deep Blue", "#2c3a4f"], PHONE),
+  variant("iphoneduo-starwhite-portrait", "iphoneduo", ["starwhite", "Star White", "#f7f6f5"], FOLD_PORTRAIT),
+  variant("iphoneduo-nightsky-portrait", "iphoneduo", ["nightsky", "Night Sky", "#394452"], FOLD_PORTRAIT),
+  variant(
+    "iphoneduo-starwhite-landscape",
+    "iphoneduo",
+    ["starwhite", "Star White", "#f7f6f5"],
+    FOLD_LANDSCAPE,
+  ),
+  variant("iphoneduo-nightsky-landscape", "iphoneduo", ["nightsky", "Night Sky", "#394452"], FOLD_LANDSCAPE),
+  variant("ipadpro11-silver-landscape", "ipadpro11", ["silver", "Silver", "#c6c7c8"], TABLET),
+  variant("ipadpro11-spacegray-landscape", "ipadpro11", ["spacegray", "Space Gray", "#5f6064"], TABLET),
+];
+
+export const flatVariantOf = (value: unknown): FlatVariant =>
+  FLAT_DEVICE_VARIANTS.find((one) => one.value === value) ?? FLAT_DEVICE_VARIANTS[0];
+
+/** The picture of a model that comes nearest to a finish and an orientation. */
+export function pickFlatVariant(model: string, finish: string, orientation: string): string {
+  const own = FLAT_DEVICE_VARIANTS.filter((one) => one.model === model);
+  const turned = own.filter((one) => one.orientation === orientation);
+  const fitting = turned.length ? turned : own;
+  return (fitting.find((one) => one.finish === finish) ?? fitting[0] ?? FLAT_DEVICE_VARIANTS[0]).value;
+}
+
+/** The phones that stories and posts can be shown on. */
+export const FLAT_PHONE_CHOICES = FLAT_DEVICE_VARIANTS.slice(0, 5);
+export const hasFlatPhone = ({ flatPhone }: TemplateParams): boolean =>
+  FLAT_PHONE_CHOICES.some(({ value }) => value === flatPhone);
+
+const pictures = new Map<string, { image: ImageBitmap | null; loaded: Promise<void> }>();
+
+/** Loads the picture of a device once for all that show it. */
+export function loadFlatDevice({ file }: FlatVariant): { image: ImageBitmap | null; loaded: Promise<void> } {
+  let known = pictures.get(file);
+  if (!known) {
+    const entry = { image: null as ImageBitmap | null, loaded: Promise.resolve() };
+    entry.loaded = (async () => {
+      const answer = await fetch(new URL(`/devices-lab/${file}`, document.baseURI));
+      if (!answer.ok) throw new Error(`HTTP ${answer.status} for ${file}`);
+      entry.image = await createImageBitmap(await answer.blob());
+    })();
+    entry.loaded.catch((error: Error) => {
+      pictures.delete(file);
+      console.error("[velk] the picture of a device can't be loaded", error);
+    });
+    pictures.set(file, (known = entry));
+  }
+  return known;
+}
+
+/** Draws a device as large as it fits, and has its screen drawn. */
+export function drawFlatDevice(
+  context: Context2D,
+  width: number,
+  height: number,
+  { geometry }: FlatVariant,
+  image: ImageBitmap | null,
+  drawScreen: (context: Context2D, width: number, height: number) => void,
+): { cx: number; cy: number; width: number; height: number } {
+  const scale = Math.min(width / geometry.width, height / geometry.height);
+  const [x, y] = [(width - geometry.width * scale) / 2, (height - geometry.height * scale) / 2];
+  const screen = {
+    x: x + geometry.screen.x * scale,
+    y: y + geometry.screen.y * scale,
+    width: geometry.screen.width * scale,
+    height: geometry.screen.height * scale,
+  };
+  context.save();
+  // The frame lies over the screen's edge, so that nothing shines through between them.
+  const bleed = 2 * scale;
+  clipRounded(
+    context,
+    {
+      x: screen.x - bleed,
+      y: screen.y - bleed,
+      width: screen.width + 2 * bleed,
+      height: screen.height + 2 * bleed,
+    },
+    (geometry.corner + 2) * scale,
+  );
+  context.translate(screen.x - bleed, screen.y - bleed);
+  drawScreen(context, screen.width + 2 * bleed, screen.height + 2 * bleed);
+  context.restore();
+  if (image) context.drawImage(image, x, y, geometry.width * scale, geometry.height * scale);
+  return {
+    cx: screen.x + screen.width / 2,
+    cy: screen.y + screen.height / 2,
+    width: screen.width,
+    height: screen.height,
+  };
+}
+
+const numberOf = (value: unknown, fallback: number) => (typeof value === "number" ? value : fallback);
+
+/** How far down a long picture is, from 0 to 1: it rests at its ends. */
+export function scrollAt(params: TemplateParams, time: number): number {
+  if (params.phoneScroll !== true) return 0;
+  const total = Math.max(0.1, numberOf(params.duration, 6));
+  const returns = params.phoneScrollLoop !== false;
+  const legs = returns ? 2 : 1;
+  const longest = Math.max(0, (total - 0.2 * legs) / (legs + 1));
+  const hold = clamp(numberOf(params.phoneScrollHold, 1), 0, longest);
+  const travel = Math.max(0.1, (total - hold * (legs + 1)) / legs);
+  const now = ((time % total) + total) % total;
+  const curve = { ...EASE_IN_OUT, ...(params.easing as Partial<BezierEasing> | undefined) };
+  const eased = (since: number) => evaluateEasing(clamp(since / travel, 0, 1), curve);
+  if (!returns || now < 2 * hold + travel) return eased(now - hold);
+  return 1 - eased(now - 2 * hold - travel);
+}
+
+/** A picture on the screen of a flat device, with the bars that the person wants. */
+export function drawFlatScreen(
+  context: Context2D,
+  width: number,
+  height: number,
+  picture: SlotPicture | null,
+  params: TemplateParams,
+  time: number,
+): void {
+  const shown = flatVariantOf(params.flatPhone);
+  const size = picture && sizeOfSlotPicture(picture);
+  const full = size ? (width * size.height) / size.width : height;
+  if (params.phoneScroll === true && full > height) {
+    drawPicture(context, picture, {
+      x: 0,
+      y: -(full - height) * scrollAt(params, time),
+      width,
+      height: full,
+    });
+  } else drawPicture(context, picture, { x: 0, y: 0, width, height });
+  const { homeBar } = FLAT_DEVICE_MODELS.find(({ key }) => key === shown.model)!;
+  if (!homeBar) return;
+  const colourOf = (mode: unknown) => (mode === "dark" ? "#000000" : mode === "light" ? "#ffffff" : null);
+  const [status, home] = [colourOf(params.phoneStatus), colourOf(params.phoneHome)];
+  const point = width / shown.geometry.points;
+  if (status) {
+    context.save();
+    // Wider screens keep the bar of a phone at their sides.
+    drawStatusBar(context, shown.geometry === PHONE ? width : 402 * point, status);
+    context.restore();
+  }
+  if (home) {
+    context.fillStyle = home;
+    context.beginPath();
+    context.roundRect(
+      (width - homeBar * point) / 2,
+      height - 13 * point,
+      homeBar * point,
+      5 * point,
+      2.5 * point,
+    );
+    context.fill();
+  }
+}

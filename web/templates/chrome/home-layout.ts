@@ -1,0 +1,120 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+
+/** Where icons stand on a phone's home screen, 402 wide and 874 high. */
+export const HOME_SCREEN = { width: 402, height: 874 };
+export const HOME_ICON_SIZE = 64;
+export const HOME_DOCK = { x: 17, y: 754, width: 368, height: 103 };
+const GRID = { x: 30, y: 90, columns: 4, across: (342 - HOME_ICON_SIZE) / 3, down: 100.33, most: 24 };
+export const DOCK_MOST = 4;
+const DOCK_GAP = (HOME_DOCK.width - 2 * 19 - DOCK_MOST * HOME_ICON_SIZE) / 3;
+
+export const HOME_GRID_IDS =
+  "user calendar photos camera maps clock mail reminders tv news appstore games health wallet siri settings".split(
+    " ",
+  );
+export const HOME_DOCK_IDS = "phone safari messages music".split(" ");
+
+export const HOME_LABELS: Record<string, string | undefined> = {
+  calendar: "Calendar",
+  photos: "Photos",
+  camera: "Camera",
+  maps: "Maps",
+  clock: "Clock",
+  mail: "Mail",
+  reminders: "Reminders",
+  tv: "TV",
+  news: "News",
+  appstore: "App Store",
+  games: "Games",
+  health: "Health",
+  wallet: "Wallet",
+  siri: "Siri",
+  settings: "Settings",
+  phone: "Phone",
+  safari: "Safari",
+  messages: "Messages",
+  music: "Music",
+};
+
+export interface HomeLayout {
+  grid: string[];
+  dock: string[];
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/** All icons, each once, in the order that the person gave them. */
+export function normalizeHomeOrder({ homeOrder, homeDock }: TemplateParams): HomeLayout {
+  const known = new Set([...HOME_GRID_IDS, ...HOME_DOCK_IDS]);
+  const take = (ids: readonly unknown[]) =>
+    ids.filter((id): id is string => typeof id === "string" && known.delete(id));
+  const [grid, dock] = [take(listOf(homeOrder)), take(listOf(homeDock))];
+  return { grid: [...grid, ...take(HOME_GRID_IDS)], dock: [...dock, ...take(HOME_DOCK_IDS)] };
+}
+
+/** The icons that show: a dock has room for four, those beyond stand at the end of the grid. */
+export function resolveHomeScreenLayout(params: TemplateParams): HomeLayout {
+  const all = normalizeHomeOrder(params);
+  const shown = (ids: readonly string[]) => ids.filter((id) => params[`homeShow_${id}`] !== false);
+  const dock = shown(all.dock);
+  return {
+    grid: [...shown(all.grid), ...dock.slice(DOCK_MOST)].slice(0, GRID.most),
+    dock: dock.slice(0, DOCK_MOST),
+  };
+}
+
+export const gridCell = (index: number) => ({
+  x: GRID.x + (index % GRID.columns) * GRID.across,
+  y: GRID.y + Math.floor(index / GRID.columns) * GRID.down,
+});
+
+export function dockCell(index: number, count: number) {
+  const shown = Math.min(DOCK_MOST, Math.max(1, count));
+  const span = shown * HOME_ICON_SIZE + (shown - 1) * DOCK_GAP;
+  return {
+    x: HOME_DOCK.x + (HOME_DOCK.width - span) / 2 + index * (HOME_ICON_SIZE + DOCK_GAP),
+    y: HOME_DOCK.y + 20,
+  };
+}
+
+export interface IconPlace {
+  container: "grid" | "dock";
+  index: number;
+}
+
+/**
+ * Moves an icon before the one that shows at a place; hidden ones keep theirs. The one that a full dock has no room for
+ * goes on to the grid.
+ */
+export function moveHomeScreenIcon(params: TemplateParams, id: string, to: IconPlace): TemplateParams {
+  const shown = resolveHomeScreenLayout(params)[to.container].filter((one) => one !== id);
+  const all = normalizeHomeOrder(params);
+  const [grid, dock] = [all.grid, all.dock].map((ids) => ids.filter((one) => one !== id));
+  const list = to.container === "grid" ? grid : dock;
+  const before = list.indexOf(shown[to.index]);
+  list.splice(before < 0 ? list.length : before, 0, id);
+  const docked = dock.filter((one) => params[`homeShow_${one}`] !== false);
+  if (to.container === "dock" && docked.length > DOCK_MOST) {
+    const last = docked[docked.length - 1];
+    dock.splice(dock.indexOf(last), 1);
+    grid.unshift(last);
+  }
+  return { homeOrder: grid, homeDock: dock };
+}
+
+/** Where an icon would come to lie that is let go at a point of the screen; null beside it. */
+export function homeScreenDropTarget(x: number, y: number, { grid, dock }: HomeLayout): IconPlace | null {
+  if (!(x >= 0 && x <= HOME_SCREEN.width && y >= 0 && y <= HOME_SCREEN.height)) return null;
+  const half = HOME_ICON_SIZE / 2;
+  if (y >= HOME_DOCK.y && y <= HOME_DOCK.y + HOME_DOCK.height) {
+    const count = Math.min(DOCK_MOST, dock.length);
+    const after = Array.from({ length: count }, (_, at) => dockCell(at, count).x + half).findIndex(
+      (centre) => centre > x,
+    );
+    return { container: "dock", index: after < 0 ? count : after };
+  }
+  const column = clamp(Math.round((x - GRID.x - half) / GRID.across), 0, GRID.columns - 1);
+  const row = clamp(Math.round((y - GRID.y - half) / GRID.down), 0, GRID.most / GRID.columns - 1);
+  return { container: "grid", index: Math.min(grid.length, row * GRID.columns + column) };
+}

@@ -1,0 +1,325 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import type { SlotPicture } from "../draw/paint";
+import type { HeldPart, Placed } from "../draw/painter";
+import type { Context2D } from "../draw/shadow";
+import { type FillKeys, readFill } from "../registry/fills";
+import { ICON_CORNER } from "./app-icons";
+import { type Box, clipRounded, drawPicture, type FindPicture, gradientFill, setFont, textOf } from "./brush";
+import {
+  DOCK_MOST,
+  dockCell,
+  gridCell,
+  HOME_DOCK,
+  HOME_ICON_SIZE,
+  HOME_LABELS,
+  HOME_SCREEN,
+  type HomeLayout,
+  homeScreenDropTarget,
+  resolveHomeScreenLayout,
+} from "./home-layout";
+import { drawHeldIcon, drawIconPicture, type IconSet } from "./icon-set";
+import { drawStatusBar } from "./status-bar";
+
+/** A phone's home screen with the person's application among its icons. */
+
+const WALLPAPER_KEYS: FillKeys = {
+  modeKey: "homeWallpaperMode",
+  colorKey: "homeWallpaperColor",
+  color2Key: "homeWallpaperColor2",
+  gradientKey: "homeWallpaperGradient",
+  assetKey: "homeWallpaper",
+};
+
+const easeOut = (share: number) => 1 - (1 - share) ** 3;
+const easeInOut = (share: number) => (share < 0.5 ? 2 * share * share : 1 - (-2 * share + 2) ** 2 / 2);
+/** Goes a little too far and comes back. */
+const easeBack = (share: number) => 1 + 2.3 * (share - 1) ** 3 + 1.3 * (share - 1) ** 2;
+const stage = (progress: number, from: number, length: number) => clamp((progress - from) / length, 0, 1);
+
+/** How far an icon is installed or an application opened. Without keyframes it goes by itself. */
+function progressOf(params: TemplateParams, time: number): number {
+  if (typeof params.homeProgress === "number") return clamp(params.homeProgress / 100, 0, 1);
+  const loop = Math.max(0.5, Number(params.duration) || 10);
+  const now = ((time % loop) + loop) % loop;
+  if (params.homeAnim === "install") return clamp((now - 0.4) / 3, 0, 1);
+  if (params.homeAnim !== "open") return 0;
+  if (now < 1.1) return now / 1.1;
+  return now < loop - 1.1 ? 1 : clamp((loop - now) / 0.9, 0, 1);
+}
+
+interface Home {
+  context: Context2D;
+  params: TemplateParams;
+  find: FindPicture;
+  icons: IconSet;
+  isDark: boolean;
+  progress: number;
+  /** The application that opens; null for one that stays shut. */
+  press: number;
+  zoom: number;
+}
+
+export function drawHomeScreen(
+  context: Context2D,
+  width: number,
+  height: number,
+  screen: SlotPicture | null,
+  params: TemplateParams,
+  time: number,
+  find: FindPicture,
+  held: HeldPart | null = null,
+): Placed[] {
+  const isDark = params.homeTheme !== "light";
+  const progress = progressOf(params, time);
+  const opens = params.homeAnim === "open" && !held;
+  const home: Home = {
+    context,
+    params,
+    find,
+    icons: { params, find, isDark, kind: "home", corner: ICON_CORNER },
+    isDark,
+    progress,
+    press: opens ? easeInOut(stage(progress, 0, 0.12)) : 0,
+    zoom: opens ? easeOut(stage(progress, 0.12, 0.5)) : 0,
+  };
+  context.save();
+  drawWallpaper(home, { x: 0, y: 0, width, height });
+  const scale = Math.min(width / HOME_SCREEN.width, height / HOME_SCREEN.height);
+  context.translate((width - HOME_SCREEN.width * scale) / 2, (height - HOME_SCREEN.height * scale) / 2);
+  context.scale(scale, scale);
+
+  const layout = resolveHomeScreenLayout(params);
+  const inset = { x: (width - HOME_SCREEN.width * scale) / 2, y: (height - HOME_SCREEN.height * scale) / 2 };
+  const pointer = held && { x: (held.x - inset.x) / scale, y: (held.y - inset.y) / scale };
+  const { grid, dock } = held && pointer ? withGap(layout, held, pointer) : layout;
+  const inDock = dock.indexOf("user");
+  const cell = grid.includes("user")
+    ? gridCell(grid.indexOf("user"))
+    : inDock >= 0
+      ? dockCell(inDock, dock.length)
+      : null;
+  if (!cell) home.zoom = home.press = 0;
+  const placed: Placed[] = [];
+  const draw = (id: string | null, place: { x: number; y: number }, hasLabel: boolean) => {
+    if (id === null) return;
+    drawIcon(home, id, place, hasLabel);
+    const size = HOME_ICON_SIZE * scale;
+    const [cx, cy] = [inset.x + place.x * scale + size / 2, inset.y + place.y * scale + size / 2];
+    placed.push({ slot: null, part: id, cx, cy, width: size, height: size });
+  };
+  context.save();
+  if (home.zoom > 0 && cell) {
+    const [cx, cy] = [cell.x + HOME_ICON_SIZE / 2, cell.y + HOME_ICON_SIZE / 2];
+    context.translate(cx, cy);
+    context.scale(1 + 0.18 * home.zoom, 1 + 0.18 * home.zoom);
+    context.translate(-cx, -cy);
+  }
+  for (const [index, id] of grid.entries()) draw(id, gridCell(index), true);
+  drawSearch(home);
+  drawGlass(home, HOME_DOCK, 38);
+  for (const [index, id] of dock.entries()) draw(id, dockCell(index, dock.length), false);
+  context.restore();
+  if (home.zoom > 0 && cell) drawOpening(home, cell, screen);
+  drawStatusBar(context, HOME_SCREEN.width, isDark ? "#ffffff" : "#000000");
+  if (held && pointer) {
+    const size = HOME_ICON_SIZE * 1.15;
+    drawHeldIcon(context, home.icons, held, pointer.x - size / 2, pointer.y - size / 2, size);
+  }
+  context.restore();
+  return placed;
+}
+
+/** The others make room where a dragged icon would come to lie. */
+function withGap(layout: HomeLayout, { part, isRemoved }: HeldPart, { x, y }: { x: number; y: number }) {
+  const rest = {
+    grid: layout.grid.filter((id) => id !== part),
+    dock: layout.dock.filter((id) => id !== part),
+  };
+  const shown: Record<"grid" | "dock", (string | null)[]> = { grid: [...rest.grid], dock: [...rest.dock] };
+  const to = isRemoved ? null : homeScreenDropTarget(x, y, rest);
+  if (to && (to.container === "grid" || rest.dock.length < DOCK_MOST)) {
+    shown[to.container].splice(to.index, 0, null);
+  }
+  return shown;
+}
+
+function drawWallpaper({ context, params, find, isDark }: Home, box: Box): void {
+  const { mode, color, color2, gradient, assetId } = readFill(WALLPAPER_KEYS, params);
+  const picture = mode === "image" ? find(assetId) : null;
+  if (picture) {
+    drawPicture(context, picture, box);
+    return;
+  }
+  const ground = context.createLinearGradient(0, 0, 0, box.height);
+  const [top, bottom] =
+    mode === "gradient" ? [color, color2] : isDark ? ["#191516", "#191516"] : ["#F4F4F8", "#D6D6DE"];
+  ground.addColorStop(0, top);
+  ground.addColorStop(1, bottom);
+  context.fillStyle = ground;
+  if (mode === "color") context.fillStyle = color;
+  if (mode === "gradient" && gradient) {
+    context.fillStyle = gradientFill(context, gradient, box, Math.hypot(box.width, box.height) / 2);
+  }
+  context.fillRect(0, 0, box.width, box.height);
+}
+
+function drawIcon(home: Home, id: string, { x, y }: { x: number; y: number }, hasLabel: boolean): void {
+  const { context, params, icons, progress, press, zoom } = home;
+  if (id !== "user") {
+    drawIconPicture(context, icons, id, x, y, HOME_ICON_SIZE);
+    if (hasLabel) drawLabel(home, HOME_LABELS[id] ?? id, x, y, 1, false);
+    return;
+  }
+  const name = textOf(params, "homeName", "Your App");
+  if (params.homeAnim === "install") {
+    if (progress < 0.08) return;
+    const [seen, shown] = [stage(progress, 0.08, 0.1), stage(progress, 0.78, 0.14)];
+    if (shown < 1) drawDownload(home, x, y, seen * (1 - shown), stage(progress, 0.18, 0.6));
+    if (shown > 0) drawSized(home, x, y, 0.6 + 0.4 * easeBack(shown), clamp(2 * shown, 0, 1));
+    if (!hasLabel) return;
+    if (shown > 0.5) drawLabel(home, name, x, y, (shown - 0.5) * 2, false);
+    else drawLabel(home, "Loading…", x, y, seen, true);
+    return;
+  }
+  // What opens is drawn over everything.
+  if (zoom <= 0) drawSized(home, x, y, 1 - 0.1 * press, 1);
+  if (hasLabel) drawLabel(home, name, x, y, 1, false);
+}
+
+function drawSized(home: Home, x: number, y: number, share: number, opacity: number): void {
+  const size = HOME_ICON_SIZE * share;
+  const inset = (HOME_ICON_SIZE - size) / 2;
+  const { context, icons } = home;
+  context.save();
+  context.globalAlpha *= opacity;
+  drawIconPicture(context, icons, "user", x + inset, y + inset, size);
+  context.restore();
+}
+
+const LABEL_WIDTH = 86.667;
+
+function drawLabel(
+  { context, isDark }: Home,
+  text: string,
+  x: number,
+  y: number,
+  opacity: number,
+  isDimmed: boolean,
+): void {
+  context.save();
+  setFont(context, 500, 12);
+  context.textAlign = "center";
+  context.textBaseline = "top";
+  let shown = text;
+  if (context.measureText(shown).width > LABEL_WIDTH) {
+    while (shown.length > 1 && context.measureText(`${shown}…`).width > LABEL_WIDTH)
+      shown = shown.slice(0, -1);
+    shown += "…";
+  }
+  context.globalAlpha *= opacity * (isDimmed ? 0.55 : 1);
+  context.fillStyle = isDark ? "#ffffff" : "#000000";
+  if (isDark) {
+    context.shadowColor = "rgba(0, 0, 0, 0.45)";
+    context.shadowBlur = 6 * Math.abs(context.getTransform().a);
+    context.shadowOffsetY = Math.abs(context.getTransform().d);
+  }
+  context.fillText(shown, x + HOME_ICON_SIZE / 2, y + HOME_ICON_SIZE + 5);
+  context.restore();
+}
+
+function drawGlass({ context, isDark }: Home, { x, y, width, height }: Box, radius: number): void {
+  context.fillStyle = isDark ? "rgba(153, 153, 153, 0.33)" : "rgba(255, 255, 255, 0.55)";
+  context.beginPath();
+  context.roundRect(x, y, width, height, radius);
+  context.fill();
+  const line = 1 / Math.max(0.001, Math.abs(context.getTransform().a));
+  context.lineWidth = line;
+  context.strokeStyle = isDark ? "rgba(255, 255, 255, 0.16)" : "rgba(0, 0, 0, 0.10)";
+  context.beginPath();
+  context.roundRect(x + line / 2, y + line / 2, width - line, height - line, radius - line / 2);
+  context.stroke();
+}
+
+function drawSearch(home: Home): void {
+  const { context, isDark } = home;
+  drawGlass(home, { x: 162.5, y: 704, width: 77, height: 30 }, 15);
+  context.fillStyle = context.strokeStyle = isDark ? "#ffffff" : "#1C1C1E";
+  context.lineWidth = 1.6;
+  context.lineCap = "round";
+  context.beginPath();
+  context.arc(179, 718.5, 3.6, 0, 2 * Math.PI);
+  context.moveTo(181.7, 721.2);
+  context.lineTo(184.1, 723.6);
+  context.stroke();
+  setFont(context, 600, 11.5);
+  context.textAlign = "left";
+  context.textBaseline = "middle";
+  context.fillText("Search", 187.5, 719.5);
+}
+
+function drawDownload({ context, isDark }: Home, x: number, y: number, opacity: number, share: number): void {
+  const size = HOME_ICON_SIZE;
+  const [cx, cy] = [x + size / 2, y + size / 2];
+  context.save();
+  context.globalAlpha *= opacity;
+  context.fillStyle = isDark ? "rgba(255, 255, 255, 0.16)" : "rgba(0, 0, 0, 0.10)";
+  context.beginPath();
+  context.roundRect(x, y, size, size, size * ICON_CORNER);
+  context.fill();
+  context.lineWidth = 0.045 * size;
+  context.lineCap = "round";
+  const ink = isDark ? "#ffffff" : "#1C1C1E";
+  for (const [colour, part] of [
+    [isDark ? "rgba(255, 255, 255, 0.28)" : "rgba(0, 0, 0, 0.18)", 1],
+    [ink, share],
+  ] as const) {
+    context.strokeStyle = colour;
+    context.beginPath();
+    context.arc(cx, cy, 0.31 * size, -Math.PI / 2, -Math.PI / 2 + part * 2 * Math.PI);
+    if (part > 0) context.stroke();
+  }
+  const stop = 0.14 * size;
+  context.fillStyle = ink;
+  context.beginPath();
+  context.roundRect(cx - stop / 2, cy - stop / 2, stop, stop, stop * 0.2);
+  context.fill();
+  context.restore();
+}
+
+/** The application grows out of its icon until it fills the screen. */
+function drawOpening(home: Home, cell: { x: number; y: number }, screen: SlotPicture | null): void {
+  const { context, icons, zoom, isDark } = home;
+  const { width, height } = HOME_SCREEN;
+  context.fillStyle = `rgba(0, 0, 0, ${0.55 * zoom})`;
+  context.fillRect(-width, -height, 3 * width, 3 * height);
+  const between = (from: number, to: number) => from + (to - from) * zoom;
+  const box = {
+    x: between(cell.x, 0),
+    y: between(cell.y, 0),
+    width: between(HOME_ICON_SIZE, width),
+    height: between(HOME_ICON_SIZE, height),
+  };
+  context.save();
+  clipRounded(context, box, between(HOME_ICON_SIZE * ICON_CORNER, 55));
+  if (screen) drawPicture(context, screen, box);
+  else {
+    context.fillStyle = isDark ? "#000000" : "#FFFFFF";
+    context.fillRect(box.x, box.y, box.width, box.height);
+    const size = 0.28 * Math.min(box.width, box.height);
+    drawIconPicture(
+      context,
+      icons,
+      "user",
+      box.x + (box.width - size) / 2,
+      box.y + (box.height - size) / 2,
+      size,
+    );
+  }
+  const left = 1 - clamp(1.8 * zoom, 0, 1);
+  if (left > 0) {
+    context.globalAlpha *= left;
+    drawIconPicture(context, icons, "user", box.x, box.y, Math.max(box.width, box.height));
+  }
+  context.restore();
+}

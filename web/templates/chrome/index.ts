@@ -1,0 +1,173 @@
+import type { TemplateParams } from "@engine/world/templates";
+import type { SlotPlacement, TemplateFrame } from "../draw/cards";
+import type { SlotPicture } from "../draw/paint";
+import type { FamilyPainter, HeldPart, OpenPainter, Placed } from "../draw/painter";
+import type { Context2D } from "../draw/shadow";
+import { mockupRigOf, type ScreenChrome } from "../scenes/rigs/rigs";
+import { noteStill } from "../slots/pictures";
+import { clipRounded, type FindPicture, whenFontsReady } from "./brush";
+import { type DockGap, drawDock } from "./dock";
+import {
+  drawFlatDevice,
+  drawFlatScreen,
+  type FlatVariant,
+  flatVariantOf,
+  hasFlatPhone,
+  loadFlatDevice,
+} from "./flat-device";
+import { HOME_SCREEN } from "./home-layout";
+import { drawHomeScreen } from "./home-screen";
+import { drawPost } from "./post";
+import { drawnScreenOf, screenAssets } from "./screens";
+import { slideAt, wrapIndex } from "./slides";
+import { drawStory } from "./story";
+
+type Pictures = readonly (SlotPicture | null)[];
+const given = (pictures: Pictures) => pictures.filter((picture) => picture !== null);
+
+/** The device that a drawn screen is shown on, seen from the front. */
+const flatDeviceOf = (chrome: ScreenChrome, params: TemplateParams): FlatVariant | null => {
+  const isInDevice = chrome === "flat" || ((chrome === "story" || chrome === "post") && hasFlatPhone(params));
+  return isInDevice ? flatVariantOf(params.flatPhone) : null;
+};
+
+/** The slot whose picture shows most. */
+function shownSlot(chrome: ScreenChrome, { params, time }: TemplateFrame, pictures: Pictures): number {
+  if (chrome !== "story" && chrome !== "post") return 0;
+  return Math.max(0, wrapIndex(slideAt(params, chrome, time).index, pictures.length));
+}
+
+function drawScreen(
+  context: Context2D,
+  chrome: ScreenChrome,
+  { params, time, width, height }: TemplateFrame,
+  pictures: Pictures,
+  { find, held, gap }: { find: FindPicture; held: HeldPart | null; gap: DockGap },
+): { icons: readonly Placed[]; isMoving: boolean } {
+  let drawn = { icons: [] as readonly Placed[], isMoving: false };
+  const shown = given(pictures);
+  // A numbered card is no icon, and no application.
+  const first = shown.find((picture) => chrome === "flat" || !("placeholder" in picture)) ?? null;
+  if (chrome === "story") {
+    const slide = slideAt(params, "story", time);
+    const picture = shown[wrapIndex(slide.index, shown.length)] ?? null;
+    drawStory(context, width, height, picture, slide, params, find);
+  } else if (chrome === "post") {
+    drawPost(
+      context,
+      width,
+      height,
+      shown,
+      time,
+      params,
+      find,
+      hasFlatPhone(params) || params.postScreen === true,
+    );
+  } else if (chrome === "home") {
+    drawn.icons = drawHomeScreen(context, width, height, first, params, time, find, held);
+  } else if (chrome === "flat") drawFlatScreen(context, width, height, first, params, time);
+  else drawn = drawDock(context, { width, height }, { params, time, find, first, held, gap });
+  return drawn;
+}
+
+/** Waits for the typeface, once for all. */
+let fonts: Promise<unknown> | undefined;
+let hasFonts = false;
+const loadFonts = () => (fonts ??= whenFontsReady().then(() => (hasFonts = true)));
+
+/** Draws screens that a mockup makes itself: stories, posts, docks, home screens, and devices seen from the front. */
+export const openChrome: OpenPainter = ({ mode, repaint, picture, held }): FamilyPainter => {
+  const find: FindPicture = (asset) => (typeof asset === "string" ? (picture?.(asset) ?? null) : null);
+  const gap: DockGap = { width: 0, at: 0 };
+  const asked = new Set<FlatVariant>();
+  if (mode === "realtime") void loadFonts().then(repaint);
+  return {
+    isOverlay: (params) => mockupRigOf(params).chrome === "dock",
+    prepare(params) {
+      const chrome = drawnScreenOf(params);
+      const device = chrome && flatDeviceOf(chrome, params);
+      const frame = device && loadFlatDevice(device);
+      const waits = [hasFonts ? null : loadFonts(), frame && !frame.image ? frame.loaded : null];
+      return mode === "offline" && waits.some(Boolean) ? Promise.all(waits) : null;
+    },
+    draw(context, frame, pictures) {
+      const chrome = mockupRigOf(frame.params).chrome!;
+      const slot = shownSlot(chrome, frame, pictures);
+      const whole: SlotPlacement = {
+        slot,
+        cx: frame.width / 2,
+        cy: frame.height / 2,
+        width: frame.width,
+        height: frame.height,
+      };
+      const device = flatDeviceOf(chrome, frame.params);
+      if (!device) {
+        const corner = chrome === "story" ? Number(frame.params.cardCorner) || 0 : 0;
+        context.save();
+        if (corner > 0) {
+          const { width, height } = frame;
+          clipRounded(context, { x: 0, y: 0, width, height }, (corner / 100) * width);
+        }
+        const { icons, isMoving } = drawScreen(context, chrome, frame, pictures, {
+          find,
+          held: held?.() ?? null,
+          gap,
+        });
+        context.restore();
+        if (isMoving) repaint();
+        return chrome === "dock" || chrome === "home" ? icons : [whole];
+      }
+      const { image, loaded } = loadFlatDevice(device);
+      if (!image && !asked.has(device)) {
+        asked.add(device);
+        loaded.then(repaint, () => {});
+      }
+      const place = drawFlatDevice(
+        context,
+        frame.width,
+        frame.height,
+        device,
+        image,
+        (inside, width, height) =>
+          drawScreen(inside, chrome, { ...frame, width, height }, pictures, { find, held: null, gap }),
+      );
+      return [{ slot, ...place }];
+    },
+  };
+};
+
+/** Three pixels to a point, as phones have them. */
+const DENSITY = 3;
+const isOfPose = (key: string) => /^(tilt|pos|cam|light|env|studio|fov|lid|paramTracks)/.test(key);
+
+/** Draws the screen that a device shows instead of a picture. Whoever turns the device only sees the same one. */
+export function createHostedScreen(find: (asset: string) => SlotPicture | null) {
+  let canvas: OffscreenCanvas | null = null;
+  let known: readonly unknown[] = [];
+  const findAll: FindPicture = (asset) => (typeof asset === "string" ? find(asset) : null);
+  return (frame: TemplateFrame, pictures: Pictures): OffscreenCanvas | null => {
+    const { params, time } = frame;
+    const chrome = drawnScreenOf(params);
+    if (!chrome) return null;
+    const isStill = chrome === "home" && (params.homeAnim ?? "still") === "still";
+    const settings = Object.entries(params).filter(([key]) => !isOfPose(key));
+    const others = screenAssets(params).map(findAll);
+    const now = [JSON.stringify(settings), hasFonts, isStill ? 0 : time, ...pictures, ...others];
+    if (canvas && now.length === known.length && now.every((value, at) => value === known[at])) return canvas;
+    known = now;
+    const size = { width: HOME_SCREEN.width * DENSITY, height: HOME_SCREEN.height * DENSITY };
+    if (!canvas || isStill) canvas = new OffscreenCanvas(size.width, size.height);
+    if (isStill) noteStill(canvas);
+    const context = canvas.getContext("2d");
+    if (!context) return null;
+    context.reset();
+    drawScreen(context, chrome, { ...frame, ...size }, pictures, {
+      find: findAll,
+      held: null,
+      gap: { width: 0, at: 0 },
+    });
+    return canvas;
+  };
+}
+
+export const whenScreensReady = (): Promise<unknown> | null => (hasFonts ? null : loadFonts());

@@ -1,0 +1,406 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import { EASE_IN_OUT, evaluateEasing } from "../draw/easing";
+import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
+import type { Context2D } from "../draw/shadow";
+import type { FillKeys } from "../registry/fills";
+import { AVATAR_KEYS, drawAvatar, drawPicture, type FindPicture, setFont, textOf } from "./brush";
+import { slideAt, slideCountOf, wrapIndex } from "./slides";
+import { drawStatusBar } from "./status-bar";
+import { HEART, PLANE, strokeGlyph } from "./story";
+
+/** A post of a feed, laid out 375 wide, alone or on a phone's screen. */
+const WIDTH = 375;
+const BANDS = { header: 48, dots: 16, actions: 40, liked: 24, caption: 40, time: 34, pad: 12 };
+
+export const POST_TEXT =
+  'Write your caption here. Add a few lines so the "more" fold shows, and a #hashtag to see the link colour.';
+
+const LIGHT = {
+  ground: "#FFFFFF",
+  ink: "#0C1014",
+  quiet: "#6F7680",
+  line: "#DBDFE4",
+  tag: "#00386E",
+  dot: "#4A5DF9",
+  dotIdle: "#DBDFE4",
+  media: "#ECEEF1",
+  empty: "#e0e0e0",
+};
+const DARK = {
+  ground: "#010101",
+  ink: "#F7F9F9",
+  quiet: "#A2AAB4",
+  line: "#25292E",
+  tag: "#8593FF",
+  dot: "#8593FF",
+  dotIdle: "#5E646D",
+  media: "#171B20",
+  empty: "#383838",
+};
+type Palette = typeof LIGHT;
+
+const isOn = (params: TemplateParams, key: string) => params[key] !== false;
+
+export function postBandsOf(params: TemplateParams) {
+  return {
+    header: isOn(params, "postHeader"),
+    dots: slideCountOf(params, "post") > 1 && isOn(params, "postDots"),
+    actions: isOn(params, "postActions"),
+    liked: isOn(params, "postLikedBy"),
+    caption: isOn(params, "postCaption"),
+  };
+}
+type PostBands = ReturnType<typeof postBandsOf>;
+
+const heightBelow = ({ dots, actions, liked, caption }: PostBands) =>
+  (dots ? BANDS.dots : 0) +
+  (actions ? BANDS.actions : 0) +
+  (liked ? BANDS.liked : 0) +
+  (caption ? BANDS.caption + BANDS.time : 0);
+
+export const postMediaHeight = (aspect: number): number =>
+  WIDTH / clamp(aspect > 0 ? aspect : 0.8, 0.75, 1.91);
+
+/** By how much of a slide the next one comes in, at most. */
+const SLIDE_SECONDS = 0.45;
+
+export function drawPost(
+  context: Context2D,
+  width: number,
+  height: number,
+  pictures: readonly (SlotPicture | null)[],
+  time: number,
+  params: TemplateParams,
+  find: FindPicture,
+  isScreen = params.postScreen === true,
+): void {
+  const palette = params.postTheme === "dark" ? DARK : LIGHT;
+  const scale = width / WIDTH;
+  context.save();
+  context.fillStyle = palette.ground;
+  context.fillRect(0, 0, width, height);
+  context.scale(scale, scale);
+  context.textBaseline = "alphabetic";
+  context.textAlign = "left";
+  const bands = postBandsOf(params);
+  let [top, room] = [0, height / scale];
+  if (isScreen) {
+    top = drawScreen(context, palette, params, find);
+    const first = pictures.find(Boolean);
+    const size = first && sizeOfSlotPicture(first);
+    const aspect = Number(params.postAspect) || (size ? size.width / size.height : 0.8);
+    room = (bands.header ? BANDS.header : 0) + postMediaHeight(aspect) + heightBelow(bands);
+    context.translate(0, top);
+    context.beginPath();
+    context.rect(0, 0, WIDTH, (isOn(params, "postScreenTabs") ? 739.5 : 812) - top);
+    context.clip();
+  }
+  const below = heightBelow(bands);
+  const pad = !isScreen && below > 0 && !bands.caption ? BANDS.pad : 0;
+  const mediaHeight = Math.max(0, room - (bands.header ? BANDS.header : 0) - below - pad);
+  let y = 0;
+  if (bands.header) {
+    drawHeader(context, palette, params, find);
+    y = BANDS.header;
+  }
+  const active = drawMedia(context, palette, pictures, time, params, y, mediaHeight);
+  y += mediaHeight;
+  if (bands.dots) {
+    drawDots(context, palette, active, slideCountOf(params, "post"), y + 11);
+    y += BANDS.dots;
+  }
+  if (bands.actions) {
+    drawActions(context, palette, params, y);
+    y += BANDS.actions;
+  }
+  if (bands.liked) {
+    drawLikedBy(context, palette, params, find, y);
+    y += BANDS.liked;
+  }
+  if (bands.caption) drawCaption(context, palette, params, y);
+  context.restore();
+}
+
+/** The phone's screen around a post; answers where its content begins. */
+function drawScreen(context: Context2D, palette: Palette, params: TemplateParams, find: FindPicture): number {
+  if (isOn(params, "postScreenStatus")) drawStatusBar(context, WIDTH, palette.ink);
+  context.fillStyle = context.strokeStyle = palette.ink;
+  const hasBar = isOn(params, "postScreenNav");
+  if (hasBar) {
+    context.lineWidth = 2;
+    context.lineCap = context.lineJoin = "round";
+    context.beginPath();
+    context.moveTo(22, 67);
+    context.lineTo(14.5, 74);
+    context.lineTo(22, 81);
+    context.stroke();
+    context.textAlign = "center";
+    context.fillStyle = palette.quiet;
+    setFont(context, 400, 11);
+    context.fillText(textOf(params, "postName", "account"), WIDTH / 2, 69);
+    context.fillStyle = palette.ink;
+    setFont(context, 600, 14);
+    context.fillText("Posts", WIDTH / 2, 85);
+    context.textAlign = "left";
+  }
+  if (isOn(params, "postScreenTabs")) {
+    context.fillStyle = palette.line;
+    context.fillRect(0, 739, WIDTH, 1);
+    const tabs = [
+      "M4 11 12 4.5 20 11V20H14.5V14.5H9.5V20H4Z",
+      "M7 3.5H17A3.5 3.5 0 0 1 20.5 7V17A3.5 3.5 0 0 1 17 20.5H7A3.5 3.5 0 0 1 3.5 17V7A3.5 3.5 0 0 1 7 3.5ZM10 8.5V15.5L15.5 12Z",
+      PLANE,
+      "M10.5 4A6.5 6.5 0 1 0 10.5 17 6.5 6.5 0 0 0 10.5 4ZM15.3 15.3 20.5 20.5",
+    ];
+    context.strokeStyle = palette.ink;
+    for (const [index, path] of tabs.entries()) strokeGlyph(context, path, 26 + index * 75, 748, 23, 2);
+    drawAvatar(context, AVATAR_KEYS, params, find, 326.5, 748, 22, palette.empty);
+  }
+  if (isOn(params, "postScreenHome")) {
+    context.fillStyle = palette.ink;
+    context.beginPath();
+    context.roundRect(118, 799, 139, 5, 2.5);
+    context.fill();
+  }
+  return 54 + (hasBar ? 40 : 0);
+}
+
+const BADGE =
+  "M12 1.5 14.8 4 18.5 3.6 19.2 7.3 22.5 9 21 12.4 22.5 15.8 19.2 17.4 18.5 21 14.8 20.7 12 23.2 9.2 20.7 5.5 21 4.8 17.4 1.5 15.8 3 12.4 1.5 9 4.8 7.3 5.5 3.6 9.2 4Z";
+
+function drawHeader(context: Context2D, palette: Palette, params: TemplateParams, find: FindPicture): void {
+  drawAvatar(context, AVATAR_KEYS, params, find, 9, 10, 28, palette.empty);
+  context.strokeStyle = palette.line;
+  context.lineWidth = 0.5;
+  context.beginPath();
+  context.arc(23, 24, 14.25, 0, 2 * Math.PI);
+  context.stroke();
+  const name = textOf(params, "postName", "account");
+  context.fillStyle = palette.ink;
+  setFont(context, 600, 13);
+  context.fillText(name, 48.65, 28.5);
+  if (isOn(params, "postVerified")) {
+    const x = 48.65 + (name ? context.measureText(name).width : 0) + 4.5;
+    context.save();
+    context.translate(x, 18.5);
+    context.scale(11 / 24, 11 / 24);
+    context.fillStyle = "#0098FD";
+    context.fill(new Path2D(BADGE));
+    context.restore();
+    context.strokeStyle = "#ffffff";
+    strokeGlyph(context, "M7.5 12.6 10.6 15.6 16.6 9.4", x, 18.5, 11, 1.1);
+  }
+  context.strokeStyle = palette.ink;
+  context.lineWidth = 2;
+  context.lineCap = "round";
+  context.beginPath();
+  for (const [y, to] of [
+    [20, 362],
+    [28, 356],
+  ]) {
+    context.moveTo(342, y);
+    context.lineTo(to, y);
+  }
+  context.stroke();
+  context.fillStyle = palette.line;
+  context.fillRect(0, 47.5, WIDTH, 0.5);
+}
+
+/** Shows the slide of the moment, and the next one as it comes in; answers which counts as shown. */
+function drawMedia(
+  context: Context2D,
+  palette: Palette,
+  pictures: readonly (SlotPicture | null)[],
+  time: number,
+  params: TemplateParams,
+  y: number,
+  height: number,
+): number {
+  const count = slideCountOf(params, "post");
+  const { index, progress, seconds } = slideAt(params, "post", time);
+  const moves = count > 1 && !(Number(params.postStartAt) >= 1);
+  const from = 1 - Math.min(0.45, SLIDE_SECONDS / seconds);
+  const shift = moves && progress > from ? evaluateEasing((progress - from) / (1 - from), EASE_IN_OUT) : 0;
+  const active = shift > 0.5 ? (index + 1) % count : index;
+  context.save();
+  context.beginPath();
+  context.rect(0, y, WIDTH, height);
+  context.clip();
+  context.fillStyle = palette.media;
+  context.fillRect(0, y, WIDTH, height);
+  // The seam between two slides lies on a whole pixel: it would else shimmer.
+  const pixels = context.getTransform().a || 1;
+  const seam = Math.round((1 - shift) * WIDTH * pixels) / pixels;
+  const show = (at: number, x: number) =>
+    drawPicture(context, pictures[wrapIndex(at, pictures.length)] ?? null, { x, y, width: WIDTH, height });
+  show(index, seam - WIDTH);
+  if (shift > 0) show(index + 1, seam);
+  if (isOn(params, "postChip") && count > 1 && height > 60) {
+    context.fillStyle = "rgba(0, 0, 0, 0.4)";
+    context.beginPath();
+    context.roundRect(335, y + 12, 28, 21, 10.5);
+    context.fill();
+    context.fillStyle = "#ffffff";
+    setFont(context, 400, 11);
+    context.textAlign = "center";
+    context.fillText(`${active + 1}/${count}`, 349, y + 26.5);
+    context.textAlign = "left";
+  }
+  context.restore();
+  return active;
+}
+
+const MAX_DOTS = 5;
+
+/** How large each dot is of those that show, and which slide it stands for. */
+export function dotsOf(active: number, count: number): { slide: number; radius: number }[] {
+  const shown = Math.min(MAX_DOTS, count);
+  const first = Math.max(0, Math.min(active - 2, count - shown));
+  const left = count - first - shown;
+  return Array.from({ length: shown }, (_, index) => {
+    const [before, after] = [index, shown - 1 - index];
+    const radius = Math.min(
+      first > 0 && before === 0 ? 1 : 3,
+      first > 1 && before === 1 ? 2 : 3,
+      left > 0 && after === 0 ? 1 : 3,
+      left > 1 && after === 1 ? 2 : 3,
+    );
+    return { slide: first + index, radius };
+  });
+}
+
+function drawDots(context: Context2D, palette: Palette, active: number, count: number, y: number): void {
+  const dots = dotsOf(active, count);
+  for (const [index, { slide, radius }] of dots.entries()) {
+    context.fillStyle = slide === active ? palette.dot : palette.dotIdle;
+    context.beginPath();
+    context.arc(WIDTH / 2 + (index - (dots.length - 1) / 2) * 9, y, radius, 0, 2 * Math.PI);
+    context.fill();
+  }
+}
+
+const BUBBLE = "M12 3.2A8.8 8.8 0 1 0 16.2 19.8L20.8 20.8 19.6 16.4A8.8 8.8 0 0 0 12 3.2Z";
+const REPOST =
+  "M4 13V8.5A2.5 2.5 0 0 1 6.5 6H17M13.8 2.8 17 6 13.8 9.2M20 11V15.5A2.5 2.5 0 0 1 17.5 18H7M10.2 21.2 7 18 10.2 14.8";
+const BOOKMARK = "M5.5 3.5H18.5V21L12 15.4 5.5 21Z";
+
+function drawActions(context: Context2D, palette: Palette, params: TemplateParams, top: number): void {
+  const hasCounts = isOn(params, "postCounts");
+  const isLiked = params.postLiked === undefined ? hasCounts : params.postLiked === true;
+  const resting = [14, 51, 87.5, 121.5];
+  const actions = [
+    { path: HEART, width: 20.5, count: textOf(params, "postLikes", "1,139") },
+    { path: BUBBLE, width: 18, count: textOf(params, "postComments", "58") },
+    { path: REPOST, width: 17, count: textOf(params, "postReposts", "67") },
+    { path: PLANE, width: 19.8, count: textOf(params, "postShares", "128") },
+  ];
+  setFont(context, 400, 13);
+  let pen = resting[0];
+  for (const [index, { path, width, count }] of actions.entries()) {
+    const x = hasCounts ? pen : resting[index];
+    const size = width * 1.12;
+    const y = top + 20 - size / 2;
+    if (index === 0 && isLiked) {
+      context.save();
+      context.translate(x - 1.2, y);
+      context.scale(size / 24, size / 24);
+      context.fillStyle = "#FF0034";
+      context.fill(new Path2D(path));
+      context.restore();
+    } else {
+      context.strokeStyle = palette.ink;
+      strokeGlyph(context, path, x - 1.2, y, size, 1.8);
+    }
+    pen = x + width;
+    if (hasCounts && count) {
+      context.fillStyle = palette.ink;
+      context.fillText(count, pen + 8.3, top + 24.5);
+      pen += 8.3 + context.measureText(count).width;
+    }
+    pen += 14;
+  }
+  context.strokeStyle = palette.ink;
+  strokeGlyph(context, BOOKMARK, 341, top + 9.5, 20, 1.8);
+}
+
+const faceKeys = (face: number): FillKeys => ({
+  modeKey: `postFace${face}Mode`,
+  colorKey: `postFace${face}Color`,
+  color2Key: `postFace${face}Color2`,
+  gradientKey: `postFace${face}Gradient`,
+  assetKey: `postFace${face}Asset`,
+});
+
+function drawLikedBy(
+  context: Context2D,
+  palette: Palette,
+  params: TemplateParams,
+  find: FindPicture,
+  top: number,
+): void {
+  for (const face of [3, 2, 1]) {
+    const x = 12 + (face - 1) * 11;
+    context.fillStyle = palette.ground;
+    context.beginPath();
+    context.arc(x + 8, top + 12, 9.2, 0, 2 * Math.PI);
+    context.fill();
+    drawAvatar(context, faceKeys(face), params, find, x, top + 4, 16, palette.empty);
+  }
+  let pen = 54.9;
+  const write = (text: string, weight: number) => {
+    setFont(context, weight, 13);
+    context.fillText(text, pen, top + 17);
+    pen += context.measureText(text).width;
+  };
+  context.fillStyle = palette.ink;
+  write("Liked by ", 400);
+  write(textOf(params, "postLikedByName", "") || "another account", 600);
+  write(" and ", 400);
+  write(`${textOf(params, "postLikedByCount", "") || "25,513"} others`, 600);
+}
+
+const LINE = WIDTH - 12.5 - 13;
+
+function drawCaption(context: Context2D, palette: Palette, params: TemplateParams, top: number): void {
+  const name = textOf(params, "postName", "account");
+  const words = textOf(params, "postText", POST_TEXT)
+    .split(/\s+/)
+    .filter(Boolean)
+    .map((text) => ({ text, weight: 400 }));
+  if (name) words.unshift({ text: name, weight: 600 });
+  const widthOf = ({ text, weight }: (typeof words)[number]) => {
+    setFont(context, weight, 13);
+    return context.measureText(`${text} `).width;
+  };
+  const write = (word: (typeof words)[number], x: number, y: number) => {
+    const width = widthOf(word);
+    context.fillStyle = /^[#@]/.test(word.text) ? palette.tag : palette.ink;
+    context.fillText(word.text, x, y);
+    return x + width;
+  };
+  let x = 12.5;
+  let next = 0;
+  while (next < words.length && (next === 0 || x - 12.5 + widthOf(words[next]) <= LINE)) {
+    x = write(words[next++], x, top + 17);
+  }
+  setFont(context, 400, 13);
+  const more = context.measureText("… more").width + 2;
+  x = 12.5;
+  while (next < words.length) {
+    const isLast = next === words.length - 1;
+    if (x - 12.5 + widthOf(words[next]) > LINE - (isLast ? 0 : more)) {
+      setFont(context, 400, 13);
+      context.fillStyle = palette.ink;
+      context.fillText("… ", x, top + 33);
+      context.fillStyle = palette.quiet;
+      context.fillText("more", x + context.measureText("… ").width, top + 33);
+      break;
+    }
+    x = write(words[next++], x, top + 33);
+  }
+  const posted = textOf(params, "postTime", "11 hours ago");
+  setFont(context, 400, 11);
+  context.fillStyle = palette.quiet;
+  context.fillText(posted, 12.5, top + BANDS.caption + 14);
+}

@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { scrollAt } from "./flat-device";
+import { moveHomeScreenIcon, resolveHomeScreenLayout } from "./home-layout";
+import { slideAt, storyDurationSeconds } from "./slides";
+
+test("a long picture rests at both ends of its screen", () => {
+  const params = { phoneScroll: true, duration: 6, phoneScrollHold: 1 };
+  const at = (time: number) => scrollAt(params, time);
+  expect([at(0.9), at(3), at(5.9)]).toEqual([0, 1, 0]);
+  expect(at(1.75)).toBeCloseTo(0.5);
+  expect(scrollAt({ ...params, phoneScrollHold: 60 }, 3)).toBeCloseTo(1);
+});
+
+test("an icon that a full dock has no room for goes on to the grid", () => {
+  const moved = resolveHomeScreenLayout(moveHomeScreenIcon({}, "user", { container: "dock", index: 3 }));
+  expect(moved.dock).toEqual(["phone", "safari", "messages", "user"]);
+  expect(moved.grid[0]).toBe("music");
+
+  const hidden = { homeShow_calendar: false, homeShow_maps: false };
+  const change = moveHomeScreenIcon(hidden, "clock", { container: "grid", index: 1 });
+  expect(resolveHomeScreenLayout({ ...hidden, ...change }).grid.slice(0, 4)).toEqual([
+    "user",
+    "clock",
+    "photos",
+    "camera",
+  ]);
+  // Shown again, it stands where it stood.
+  expect(resolveHomeScreenLayout(change).grid.slice(0, 4)).toEqual(["user", "calendar", "clock", "photos"]);
+});
+
+test("slides follow the lengths of their films only where each has one", () => {
+  const params = { storyCount: 3, slideLength: "video", slideSeconds: [2, 5, 3], duration: 9 };
+  expect(storyDurationSeconds(params)).toBe(10);
+  expect(slideAt(params, "story", 6.5)).toMatchObject({ index: 1, progress: 0.9 });
+  expect(slideAt({ ...params, slideSeconds: [2, 0, 3] }, "story", 4)).toMatchObject({ index: 1 });
+  expect(slideAt({ ...params, storyStartAt: 7 }, "story", 1).index).toBe(2);
+});

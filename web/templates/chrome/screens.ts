@@ -1,0 +1,44 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { readFill } from "../registry/fills";
+import { deviceByKey, type ScreenChrome } from "../scenes/rigs/rigs";
+import { AVATAR_KEYS } from "./brush";
+import { DOCK_IDS } from "./dock-order";
+import { HOME_DOCK_IDS, HOME_GRID_IDS } from "./home-layout";
+
+/** Phones whose screens can show a drawn home screen or story instead of pictures. */
+export const hostsHomeScreen = (device: unknown): boolean =>
+  device === "iphone18pro" || device === "iphone17pro";
+
+/** The screen that a mockup draws itself, alone or on a device; undefined where it shows plain pictures. */
+export function drawnScreenOf(params: TemplateParams): ScreenChrome | undefined {
+  const chrome = deviceByKey(params.device)?.chrome;
+  if (chrome) return chrome;
+  if (params.storyFrame === "device") return "story";
+  return params.homeFrame === "device" ? "home" : undefined;
+}
+
+/** The keys of pictures that a drawn screen shows besides those of its slots. */
+function pictureKeysOf(params: TemplateParams): readonly string[] {
+  const avatar = readFill(AVATAR_KEYS, params).mode === "image" ? [AVATAR_KEYS.assetKey] : [];
+  switch (drawnScreenOf(params)) {
+    case "dock":
+      return [...avatar, ...DOCK_IDS.map((id) => `dockIcon_${id}`)];
+    case "home":
+      return [
+        ...avatar,
+        "homeWallpaper",
+        ...[...HOME_GRID_IDS, ...HOME_DOCK_IDS].map((id) => `homeIcon_${id}`),
+      ];
+    case "post":
+      return [...avatar, ...[1, 2, 3].map((face) => `postFace${face}Asset`)];
+    case "story":
+      return avatar;
+    default:
+      return [];
+  }
+}
+
+export const screenAssets = (params: TemplateParams): string[] => {
+  const named = pictureKeysOf(params).map((key) => params[key]);
+  return [...new Set(named.filter((asset): asset is string => typeof asset === "string" && asset !== ""))];
+};

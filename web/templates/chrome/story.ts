@@ -1,0 +1,192 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import type { SlotPicture } from "../draw/paint";
+import type { Context2D } from "../draw/shadow";
+import {
+  AVATAR_KEYS,
+  clipRounded,
+  drawAvatar,
+  drawPicture,
+  type FindPicture,
+  setFont,
+  textOf,
+} from "./brush";
+import { type Slide, slideCountOf } from "./slides";
+import { drawStatusBar } from "./status-bar";
+
+/** A full-screen story, laid out on a phone 1179 wide: the bar, a picture of 9 to 16, and the row to answer in. */
+const WIDTH = 1179;
+const CONTENT_Y = 177;
+const CONTENT_H = 2096;
+const CHIN_H = 283;
+
+const HEADER = { side: 28, gap: 8, top: 207, height: 6, idle: 0.35, filled: 0.95 };
+const AVATAR = { x: 40, y: 244, size: 96 };
+const TEXT = { x: 160, y: 306, size: 39, gap: 20 };
+const SCRIM = { height: 420, opacity: 0.45 };
+
+/** Which parts of the screen show: all unless they are off, and without a frame only those that are on. */
+export function storyChromeFlags(params: TemplateParams) {
+  const isOn = (key: string) => (params.storyFrame === "none" ? params[key] === true : params[key] !== false);
+  return {
+    showStatusBar: isOn("storyStatusBar"),
+    showReplyBar: isOn("storyReplyBar"),
+    showHomeIndicator: isOn("storyHomeIndicator"),
+  };
+}
+
+function layoutOf(width: number, height: number, hasTop: boolean, hasChin: boolean) {
+  if (!hasTop && !hasChin && height <= (width * 16) / 9 + 0.5) {
+    const scale = width / WIDTH;
+    return { scale, ox: 0, oy: -CONTENT_Y * scale };
+  }
+  const boxWidth = Math.min(width, (height * 9) / 16);
+  const scale = boxWidth / WIDTH;
+  const spare = height - (boxWidth * 16) / 9;
+  const isBare = !hasTop && !hasChin;
+  const [top, bottom] = [hasTop || isBare ? CONTENT_Y : 0, hasChin || isBare ? CHIN_H : 0];
+  return { scale, ox: (width - boxWidth) / 2, oy: (spare * top) / (top + bottom) - CONTENT_Y * scale };
+}
+
+export function drawStory(
+  context: Context2D,
+  width: number,
+  height: number,
+  picture: SlotPicture | null,
+  slide: Slide,
+  params: TemplateParams,
+  find: FindPicture,
+): void {
+  const flags = storyChromeFlags(params);
+  const hasChin = flags.showReplyBar || flags.showHomeIndicator;
+  const { scale, ox, oy } = layoutOf(width, height, flags.showStatusBar, hasChin);
+  context.save();
+  context.fillStyle = "#000000";
+  context.fillRect(0, 0, width, height);
+  context.translate(ox, oy);
+  context.scale(scale, scale);
+
+  const content = { x: 0, y: CONTENT_Y, width: WIDTH, height: CONTENT_H };
+  const corner = flags.showStatusBar || hasChin ? 42 : 0;
+  context.save();
+  clipRounded(context, content, [0, 0, corner, corner]);
+  drawPicture(context, picture, content);
+  const padding = (clamp(Number(params.storyTopPad) || 0, 0, 30) / 100) * CONTENT_H;
+  const bottom = CONTENT_Y + SCRIM.height + padding;
+  const scrim = context.createLinearGradient(0, CONTENT_Y, 0, bottom);
+  for (const [at, share] of [
+    [0, 1],
+    [0.35, 0.72],
+    [0.7, 0.22],
+    [1, 0],
+  ]) {
+    scrim.addColorStop(at, `rgba(0, 0, 0, ${SCRIM.opacity * share})`);
+  }
+  context.fillStyle = scrim;
+  context.fillRect(0, CONTENT_Y, WIDTH, bottom - CONTENT_Y);
+  context.translate(0, padding);
+  drawHeader(context, slide, params, find);
+  context.restore();
+
+  if (flags.showStatusBar) drawStatusBar(context, WIDTH, "#ffffff");
+  if (hasChin) drawChin(context, flags);
+  context.restore();
+}
+
+function drawHeader(context: Context2D, slide: Slide, params: TemplateParams, find: FindPicture): void {
+  const count = slideCountOf(params, "story");
+  const { side, gap, top, height, idle, filled } = HEADER;
+  const segment = (WIDTH - 2 * side - (count - 1) * gap) / count;
+  const bar = (index: number, length: number, opacity: number) => {
+    context.fillStyle = `rgba(255, 255, 255, ${opacity})`;
+    context.beginPath();
+    context.roundRect(side + index * (segment + gap), top, length, height, height / 2);
+    context.fill();
+  };
+  for (let index = 0; index < count; index++) {
+    bar(index, segment, idle);
+    if (index < slide.index) bar(index, segment, filled);
+    else if (index === slide.index && slide.progress > 0) {
+      bar(index, Math.max(height, segment * slide.progress), filled);
+    }
+  }
+
+  drawAvatar(context, AVATAR_KEYS, params, find, AVATAR.x, AVATAR.y, AVATAR.size, "#e0e0e0");
+  const name = textOf(params, "storyName", "Your story");
+  const time = textOf(params, "storyTimestamp", "1h");
+  context.textBaseline = "alphabetic";
+  context.textAlign = "left";
+  context.letterSpacing = `${-0.01 * TEXT.size}px`;
+  setFont(context, 600, TEXT.size);
+  context.fillStyle = "#ffffff";
+  context.fillText(name, TEXT.x, TEXT.y);
+  const nameWidth = name ? context.measureText(name).width : 0;
+  setFont(context, 400, TEXT.size);
+  context.fillStyle = "rgba(255, 255, 255, 0.7)";
+  context.fillText(time, TEXT.x + nameWidth + TEXT.gap, TEXT.y);
+  context.letterSpacing = "0px";
+
+  context.fillStyle = "#ffffff";
+  context.beginPath();
+  for (const x of [988, 1010, 1032]) context.roundRect(x - 4.5, 292 - 4.5, 9, 9, 4.5);
+  context.fill();
+  context.strokeStyle = "#ffffff";
+  context.lineWidth = 5.5;
+  context.lineCap = "round";
+  context.beginPath();
+  for (const [fromX, toX] of [
+    [1095, 1137],
+    [1137, 1095],
+  ]) {
+    context.moveTo(fromX, 271);
+    context.lineTo(toX, 313);
+  }
+  context.stroke();
+}
+
+/** A heart and a paper plane, on a square of 24. */
+export const HEART =
+  "M12 20.6C9.2 18.3 3 13.6 3 8.7A4.9 4.9 0 0 1 12 6.1 4.9 4.9 0 0 1 21 8.7C21 13.6 14.8 18.3 12 20.6Z";
+export const PLANE = "M21.2 3.2 2.6 8.6 10.4 12.9 15 20.9ZM10.4 12.9 21.2 3.2";
+
+export function strokeGlyph(
+  context: Context2D,
+  path: string,
+  x: number,
+  y: number,
+  size: number,
+  line: number,
+) {
+  context.save();
+  context.translate(x, y);
+  context.scale(size / 24, size / 24);
+  context.lineWidth = (line * 24) / size;
+  context.lineCap = context.lineJoin = "round";
+  context.stroke(new Path2D(path));
+  context.restore();
+}
+
+function drawChin(
+  context: Context2D,
+  { showReplyBar, showHomeIndicator }: ReturnType<typeof storyChromeFlags>,
+) {
+  if (showReplyBar) {
+    context.strokeStyle = "#666666";
+    context.lineWidth = 3;
+    context.beginPath();
+    context.roundRect(49.5, 2299.5, 828, 129, 64.5);
+    context.stroke();
+    setFont(context, 400, 45);
+    context.fillStyle = context.strokeStyle = "#ffffff";
+    context.textAlign = "left";
+    context.textBaseline = "alphabetic";
+    context.fillText("Send message", 113.5, 2379);
+    strokeGlyph(context, HEART, 931, 2325, 78, 6);
+    strokeGlyph(context, PLANE, 1058, 2326, 76, 6);
+  }
+  if (!showHomeIndicator) return;
+  context.fillStyle = "#ffffff";
+  context.beginPath();
+  context.roundRect(380, 2517, 417, 15, 7.5);
+  context.fill();
+}

@@ -1,0 +1,37 @@
+import { createHostedScreen, openChrome, whenScreensReady } from "../../chrome";
+import { drawnScreenOf } from "../../chrome/screens";
+import { sizeOfSlotPicture } from "../../draw/paint";
+import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import { openDevice } from "../../scenes/devices";
+import { mockupRigOf } from "../../scenes/rigs/rigs";
+
+/** Shows a device in space, one of the screens that are drawn flat, or such a screen on a device. */
+export const open: OpenPainter = (host) => {
+  let painter: FamilyPainter | null = null;
+  let isFlat = false;
+  const screen = createHostedScreen((asset) => host.picture?.(asset) ?? null);
+  const painterOf = (params: Parameters<typeof mockupRigOf>[0]) => {
+    const wanted = mockupRigOf(params).chrome !== undefined;
+    if (!painter || wanted !== isFlat) {
+      painter?.release?.();
+      isFlat = wanted;
+      painter = (wanted ? openChrome : openDevice)(host);
+    }
+    return painter;
+  };
+  return {
+    isOverlay: (params) => painterOf(params).isOverlay?.(params) ?? false,
+    prepare(params, time) {
+      const own = painterOf(params).prepare?.(params, time) ?? null;
+      const drawn = !isFlat && drawnScreenOf(params) && host.mode === "offline" ? whenScreensReady() : null;
+      return drawn ? Promise.all([own, drawn]) : own;
+    },
+    draw(context, frame, pictures) {
+      const own = painterOf(frame.params);
+      const shown = isFlat ? null : screen(frame, pictures);
+      if (!shown) return own.draw(context, frame, pictures);
+      return own.draw(context, { ...frame, slots: [sizeOfSlotPicture(shown)] }, [shown]);
+    },
+    release: () => painter?.release?.(),
+  };
+};
