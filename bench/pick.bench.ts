@@ -2,15 +2,18 @@ import { findTopHitRegion } from "@engine/canvas/input";
 import type { Comparison } from "./comparison";
 import { ourShapes, peerShapes, SCREEN, seededRandom } from "./shapes";
 
+/** A pointer is moved for hours: what counts is the time once the browser has compiled the code. */
+const POINTS = 5000;
+
 const points = () => {
   const random = seededRandom(3);
-  return Array.from({ length: 200 }, () => ({
+  return Array.from({ length: POINTS }, () => ({
     x: Math.floor(random() * SCREEN.width),
     y: Math.floor(random() * SCREEN.height),
   }));
 };
 
-/** Finds the topmost shape under 200 points. */
+/** Finds the topmost shape under 5,000 points. */
 export default {
   peerName: "Konva",
   atMost: 1,
