@@ -8,7 +8,7 @@ import {
 } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { shownTemplate } from "./run";
-import { drawingSurfaceOf } from "./surfaces";
+import { drawingSurfaceOf, hostKind } from "./surfaces";
 
 /** Where a layer stands in a frame whose template is a scene in space: before it, among its cards or behind it. */
 export type LayerPlacement = "front" | "middle" | "back";
@@ -19,8 +19,11 @@ const MIDDLE_KEY = "velk-middle";
 const isMarked = (world: EditorWorld, layer: number): boolean =>
   world.components.Key[layer] === MIDDLE_KEY && hasComponent(world, layer, world.components.Key);
 
+/** Only a frame lays layers beside its template; one that is a layer itself holds none. */
 const spaceOf = (world: EditorWorld, host: number) =>
-  FAMILIES.get(shownTemplate(world, host)?.template ?? "")?.space;
+  hostKind(world, host) === "scene"
+    ? FAMILIES.get(shownTemplate(world, host)?.template ?? "")?.space
+    : undefined;
 
 /** Whether the template of its frame draws a layer among its cards. */
 export function isAmongCards(world: EditorWorld, layer: number): boolean {
