@@ -1,4 +1,5 @@
 import { useLiveQuery } from "@engine/live";
+import { isSceneStatic } from "@engine/render/offline";
 import { noneOf } from "@engine/world/core";
 import { exportConfigFor, useExport } from "@export/controller";
 import {
@@ -33,7 +34,6 @@ import {
   StillExportPanel,
   type StillRequest,
 } from "./image-settings";
-import { isSceneStatic } from "./scene-motion";
 import { SceneExportPanel } from "./scene-panel";
 import { batchExportMode, type ExportSubject, exportMenuStateFor, velkExportSubjectOf } from "./subject";
 

@@ -1,5 +1,6 @@
 import "@ui/theme/theme.css";
 import { flushLiveReaders } from "@engine/live";
+import { isSceneStatic } from "@engine/render/offline";
 import { addClip, addScene, createStage, type Stage } from "@engine/render/offline/testing";
 import { attachComponent, selectOnly, setComponent } from "@engine/world/core";
 import { refreshLocalTimes } from "@engine/world/time";
@@ -12,7 +13,6 @@ import { ThemePreferenceProvider } from "@ui/theme";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ExportMenu } from "./export-menu";
-import { isSceneStatic } from "./scene-motion";
 import { exportMenuStateFor, exportSubjectFrom } from "./subject";
 
 type World = Stage["world"];

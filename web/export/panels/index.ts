@@ -1,2 +1,1 @@
 export { ExportMenu } from "./export-menu";
-export { findSceneMotion, isMovingPaint, isSceneStatic } from "./scene-motion";

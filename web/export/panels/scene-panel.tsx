@@ -1,4 +1,5 @@
 import { useLiveField } from "@engine/live";
+import { isSceneStatic } from "@engine/render/offline";
 import type { EditorWorld } from "@engine/world/core";
 import { formatCompactTimecode } from "@engine/world/time";
 import { type ExportPrefs, stillScaledSize } from "@export/settings";
@@ -6,7 +7,6 @@ import { hasBackgroundFills, velkStillFrameOf } from "@export/stills";
 import { createMemo, Show } from "solid-js";
 import { ExportButton, ExportModeToggle } from "./frame";
 import { ExportSettingsDialog } from "./image-settings";
-import { isSceneStatic } from "./scene-motion";
 import { sceneExportMode, setSceneExportMode } from "./subject";
 import { ExportSettingsPanel } from "./video-settings";
 

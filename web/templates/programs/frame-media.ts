@@ -1,5 +1,5 @@
 import { registerFramePicture, unregisterFramePicture } from "@engine/live";
-import { coveredBox, OfflineScene } from "@engine/render/offline";
+import { coveredBox, isSceneStatic, OfflineScene } from "@engine/render/offline";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { type FrameSource, readFrame, watchFrames } from "./shown-frames";
 import type { SlotMedia } from "./slot-media";
@@ -33,7 +33,9 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
   });
   showing.set(scene.world, [...(showing.get(world) ?? []), key]);
   const box = coveredBox(scene, [0]) ?? { x: 0, y: 0, width: 1, height: 1 };
-  const length = Math.max(1, Math.round(scene.world.components.Computed.end[scene.root] ?? 1));
+  const { end } = scene.world.components.Computed;
+  // One that never changes is drawn once, however long it is shown.
+  const length = isSceneStatic(scene.world, scene.root) ? 1 : Math.max(1, Math.round(end[scene.root] ?? 1));
   let shown = { frame: Number.NaN, scale: 0 };
   registerFramePicture(canvas);
   return {

@@ -16,4 +16,5 @@ export {
 } from "./images";
 export { describeMissingFiles, MissingFilesError } from "./readiness";
 export { normalizeSceneTransform, OfflineScene, type OfflineSceneOptions, resolverSystem } from "./scene";
+export { isSceneStatic } from "./scene-motion";
 export { OfflineSound, type SoundBlock } from "./sound";

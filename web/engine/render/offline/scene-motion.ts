@@ -17,7 +17,7 @@ const MOVING_PAINTS: readonly number[] = [
 ];
 const ANIMATED_IMAGE = /^image\/(gif|apng)/i;
 
-export function isMovingPaint(world: EditorWorld, layer: number): boolean {
+function isMovingPaint(world: EditorWorld, layer: number): boolean {
   const { AssetId, Paint } = world.components;
   const kind = Paint[layer];
   if (kind === undefined || !hasComponent(world, layer, Paint)) return false;
@@ -28,7 +28,7 @@ export function isMovingPaint(world: EditorWorld, layer: number): boolean {
 }
 
 /** The first thing that makes a scene look or sound different from one time to another; null if none does. */
-export function findSceneMotion(world: EditorWorld, scene: number): number | null {
+function findSceneMotion(world: EditorWorld, scene: number): number | null {
   const c = world.components;
   const moving = [
     c.MountScript,
