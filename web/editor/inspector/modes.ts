@@ -47,7 +47,10 @@ export function inspectorMode(world: EditorWorld, input: InspectorInput): Inspec
   if (input.tool === EditorTool.SCENE) return "scene-tool";
   if (input.keyframes.size && input.hasPickedSegment) return "keyframe";
   if (inspectedAsset !== null && input.selectedAssets.has(inspectedAsset)) return "asset";
-  if (nodes.size > 1) return [...nodes].every((eid) => isTextLayer(world, eid)) ? "text-multi" : "stage";
+  if (nodes.size > 1) {
+    const isEach = (test: typeof isTextLayer) => [...nodes].every((eid) => test(world, eid));
+    return isEach(isTextLayer) ? "text-multi" : isEach(isZoomLayer) ? "zoom" : "stage";
+  }
   for (const eid of nodes) {
     const found = LAYER_MODES.find(([, test]) => test(world, eid));
     if (found) return found[0];

@@ -12,6 +12,7 @@ import { templates } from "@engine/world/templates";
 import { placementsFor } from "@templates/programs";
 import { firstOf } from "@ui/controls";
 import type { JSX } from "solid-js";
+import { ZoomSection } from "../templates/recording/zoom-section";
 import { TemplateSections } from "../templates/template-sections";
 import type { InspectorMode } from "./modes";
 import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./sections/adjustment";
@@ -131,6 +132,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   { modes: ["adjustment"], show: ({ nodes }) => <AdjustmentAppearanceSection selection={nodes} /> },
   { modes: ["adjustment"], show: ({ nodes }) => <AdjustmentTargetsSection selection={nodes} /> },
+  { modes: ["zoom"], show: ({ nodes }) => <ZoomSection selection={nodes} /> },
   {
     modes: ["shape", "text", "audio", "scene", "caption", "mask"],
     show: ({ nodes, mode }) => <FrameSizeSection selection={nodes} sceneFrameRate={mode === "scene"} />,

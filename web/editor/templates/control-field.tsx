@@ -137,7 +137,7 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
   const isList = () => {
     if (display) return display === "select";
     const letters = choices().reduce((sum, choice) => sum + choice.label.length, 0);
-    return !choices().some(({ icon }) => icon) && letters > SEGMENT_LETTERS;
+    return !choices().some(({ icon, image }) => icon || image) && letters > SEGMENT_LETTERS;
   };
   return (
     <LabelledRow label={label}>
@@ -146,7 +146,16 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
         fallback={
           <SegmentedToggle
             label={label}
-            items={() => choices().map((choice) => ({ ...choice, icon: choice.icon as IconName }))}
+            items={() =>
+              choices().map((choice) => ({
+                ...choice,
+                icon: choice.image ? (
+                  <img src={choice.image} alt="" draggable={false} class="size-5" />
+                ) : (
+                  (choice.icon as IconName)
+                ),
+              }))
+            }
             value={value}
             onChange={choose}
           />
@@ -166,7 +175,7 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
 function ToggleRow(props: { control: ToggleControl; edited: EditedTemplate }) {
   const { key, label, read } = props.control;
   return (
-    <LabelledRow label={label}>
+    <LabelledRow label={label} labelClass="w-auto min-w-16">
       <ToggleSwitch
         label={label}
         hideLabel

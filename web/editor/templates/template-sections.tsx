@@ -1,14 +1,17 @@
 import { restoreTemplateSurface } from "@templates/programs";
 import type { ControlSection } from "@templates/registry/controls";
+import { isSampleCard } from "@templates/slots/sample-cards";
 import { PanelSection, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
 import { createSignal, For, type JSX, Show } from "solid-js";
+import { Dynamic } from "solid-js/web";
 import { EffectsSection } from "../inspector/sections/effects";
 import { FillsSection } from "../inspector/sections/fills/fills";
 import { LayoutGuidesHost } from "../inspector/sections/layout-guides";
 import { ControlField } from "./control-field";
 import { type EditedTemplate, useEditedTemplate } from "./edited-template";
+import { FAMILY_PANELS } from "./family-panels";
 import { SizeSection } from "./size-section";
 import { TemplateImagesSection } from "./slots/images-section";
 import { SlotOrSettings } from "./slots/slot-or-settings";
@@ -17,46 +20,64 @@ import { TemplateUpdateNotice } from "./update-notice";
 /** All that can be set of a template. */
 export function TemplateSections(props: { host: number }) {
   const edited = useEditedTemplate(props.host);
+  const panel = () => FAMILY_PANELS[edited.family()?.id ?? ""];
+  const isFilled = () => edited.template()?.images.some((image) => image && !isSampleCard(image));
   const selection = new Set([props.host]);
+  const background = () => <FillsSection selection={selection} title="Background" hideSurface />;
   restoreTemplateSurface(useWorld(), props.host);
   return (
     <Show when={edited.template()}>
-      <SlotOrSettings host={props.host} edited={edited}>
+      <SlotOrSettings host={props.host} edited={edited} isOff={panel()?.editsFilmOnTimeline}>
         <TemplateUpdateNotice edited={edited} />
         <SizeSection edited={edited} />
+        <Show when={panel()?.showsBackgroundFirst}>{background()}</Show>
         <FamilySections edited={edited} tab="composition" />
-        <FillsSection selection={selection} title="Background" hideSurface />
+        <Show when={!panel()?.showsBackgroundFirst}>{background()}</Show>
         <EffectsSection selection={selection} />
-        <Show when={edited.family()?.slots?.(edited.params()) !== 0}>
+        <Show
+          when={
+            edited.family()?.slots?.(edited.params()) !== 0 && (!panel()?.editsFilmOnTimeline || !isFilled())
+          }
+        >
           <TemplateImagesSection host={props.host} edited={edited} />
         </Show>
         <FamilySections edited={edited} tab="animation" />
         <LayoutGuidesHost selection={selection} />
-        <ResetRow edited={edited} />
+        <Show when={!panel()?.editsFilmOnTimeline}>
+          <ResetRow edited={edited} />
+        </Show>
       </SlotOrSettings>
     </Show>
   );
 }
 
 /** The sections of a family that have something to set now. */
-const FamilySections = (props: { edited: EditedTemplate; tab: ControlSection["tab"] }) => (
-  <For
-    each={props.edited
+function FamilySections(props: { edited: EditedTemplate; tab: ControlSection["tab"] }) {
+  const panel = () => FAMILY_PANELS[props.edited.family()?.id ?? ""];
+  const sections = () =>
+    props.edited
       .contents()
       ?.controls.filter(
-        ({ tab, controls }) =>
-          tab === props.tab && controls.some(({ when }) => when?.(props.edited.params()) ?? true),
+        ({ tab, title, controls }) =>
+          tab === props.tab &&
+          (panel()?.within?.[title] || controls.some(({ when }) => when?.(props.edited.params()) ?? true)),
+      );
+  return (
+    <For each={sections()}>
+      {(section) => (
+        <>
+          <FamilySection section={section}>
+            <For each={section.controls}>
+              {(control) => <ControlField control={control} edited={props.edited} />}
+            </For>
+            <Dynamic component={panel()?.within?.[section.title]} edited={props.edited} />
+          </FamilySection>
+          <Dynamic component={panel()?.after?.[section.title]} edited={props.edited} />
+        </>
       )}
-  >
-    {(section) => (
-      <FamilySection section={section}>
-        <For each={section.controls}>
-          {(control) => <ControlField control={control} edited={props.edited} />}
-        </For>
-      </FamilySection>
-    )}
-  </For>
-);
+    </For>
+  );
+}
 
 function FamilySection(props: { section: ControlSection; children: JSX.Element }) {
   const [isOpen, setOpen] = createSignal(!props.section.collapsible);

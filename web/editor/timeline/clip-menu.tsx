@@ -38,6 +38,7 @@ export function TimelineContextMenu(props: ParentProps) {
   onCleanup(() => window.removeEventListener("blur", close));
 
   const choose = (event: MouseEvent) => {
+    if ((event.target as Element).closest("[data-own-menu]")) return;
     const { Deleted, Selected } = world.components;
     const found = timeline
       .targetsAt(event.clientX, event.clientY)

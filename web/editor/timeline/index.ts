@@ -1,4 +1,5 @@
 import "./ease-commands";
+import "./strip";
 
 export { timelineControllerOf, useTimeline } from "./controller-of";
 export { getLayerIcon } from "./panel/layer-icon";

@@ -169,15 +169,13 @@ describe("zoom clips", () => {
     const frame = clip(null, 40, 300);
     const zooms = [zoom("a", 10, 20)];
     const [original, copy] = [zooms[0], zooms[0]].map((entry) => createZoomLayer(world, frame, entry));
-    world.history.clear();
-    const [added] = dedupeZoomLayerKeys(world, frame, zooms);
-    expect(added).toMatchObject({ id: expect.stringMatching(/^a-[0-9a-z]{4}$/), startFrame: 10 });
-    retimeZoomLayers(world, frame, [...zooms, { ...added, startFrame: 100, endFrame: 150 }]);
+    const [[added, of]] = dedupeZoomLayerKeys(world, frame);
+    expect([added, of]).toEqual([expect.stringMatching(/^a-[0-9a-z]{4}$/), "a"]);
+    retimeZoomLayers(world, frame, [...zooms, zoom(added, 100, 150)]);
     expect([span(original), span(copy)]).toEqual([
       [50, 60],
       [140, 190],
     ]);
-    expect(world.history.undoCount).toBe(0);
   });
 
   test("find the nearest free place", () => {

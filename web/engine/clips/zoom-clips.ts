@@ -10,6 +10,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import { templates } from "@engine/world/templates";
 
 /**
  * A screen recording zooms in for a while, now and then. Each zoom is a clip inside the recording: an adjustment
@@ -43,7 +44,10 @@ export const zoomClipsOf = (world: EditorWorld, surface: number): number[] =>
     .sort((a, b) => a - b);
 
 /** The first frame of the recording on the clock of what lies in it. */
-function firstFrame({ components: { Computed } }: EditorWorld, surface: number): number {
+function firstFrame(world: EditorWorld, surface: number): number {
+  const { Computed, Delay } = world.components;
+  const drawn = templates.drawingSurfaceOf(world, surface);
+  if (drawn !== null) return Delay[drawn] ?? 0;
   return (Computed.start[surface] ?? 0) - (Computed.delay[surface] ?? 0);
 }
 
@@ -65,18 +69,14 @@ export function createZoomLayer(world: EditorWorld, surface: number, zoom: Recor
 const randomSuffix = () => Math.random().toString(36).slice(2, 6).padEnd(4, "0");
 
 /**
- * A copied zoom clip still names the zoom of its original. Gives each such copy a zoom of its own, and answers those
- * zooms, which the recording does not know yet.
+ * A copied zoom clip still names the zoom of its original. Gives each such copy a name of its own, and answers for each
+ * the one that it had.
  */
-export function dedupeZoomLayerKeys<Zoom extends { id: string }>(
-  world: EditorWorld,
-  surface: number,
-  zooms: readonly Zoom[],
-): Zoom[] {
+export function dedupeZoomLayerKeys(world: EditorWorld, surface: number): Map<string, string> {
   const clips = zoomClipsOf(world, surface);
-  const taken = new Set([...zooms.map(({ id }) => id), ...clips.map((clip) => zoomIdOf(world, clip)!)]);
+  const taken = new Set(clips.map((clip) => zoomIdOf(world, clip)!));
   const seen = new Set<string>();
-  const added: Zoom[] = [];
+  const originals = new Map<string, string>();
   for (const clip of clips) {
     const id = zoomIdOf(world, clip)!;
     if (!seen.has(id)) {
@@ -87,30 +87,30 @@ export function dedupeZoomLayerKeys<Zoom extends { id: string }>(
     do fresh = `${id}-${randomSuffix()}`;
     while (taken.has(fresh));
     taken.add(fresh);
-    setComponent(world, clip, world.components.Key, zoomKey(fresh), false);
-    const original = zooms.find((zoom) => zoom.id === id);
-    if (original) added.push({ ...original, id: fresh });
+    setComponent(world, clip, world.components.Key, zoomKey(fresh));
+    originals.set(fresh, id);
   }
-  return added;
+  return originals;
 }
 
-/** Brings the clips to the times of their zooms. Nothing is recorded. */
-export function retimeZoomLayers(
-  world: EditorWorld,
-  surface: number,
-  zooms: readonly Pick<RecordingZoom, "id" | "startFrame" | "endFrame">[],
-): void {
-  const { Delay, Trim } = world.components;
+/** Brings the clips to the times and names of their zooms. */
+export function retimeZoomLayers(world: EditorWorld, surface: number, zooms: readonly RecordingZoom[]): void {
+  const { Delay, Name, Trim } = world.components;
   const first = firstFrame(world, surface);
   for (const clip of zoomClipsOf(world, surface)) {
     const zoom = zooms.find(({ id }) => id === zoomIdOf(world, clip));
     if (!zoom) continue;
     const delay = first + zoom.startFrame;
     const end = zoom.endFrame - zoom.startFrame;
-    if (Math.round(Delay[clip] ?? 0) !== delay) setComponent(world, clip, Delay, delay, false);
-    if (Math.round(Trim.start[clip] ?? 0) !== 0 || Math.round(Trim.end[clip] ?? 0) !== end) {
-      setComponent(world, clip, Trim, { start: 0, end }, false);
+    const { [clip]: from = 0 } = Trim.start;
+    const { [clip]: to = 0 } = Trim.end;
+    // A clip whose start was trimmed begins later than its own clock.
+    const isThere = Math.round((Delay[clip] ?? 0) + from) === delay && Math.round(to - from) === end;
+    if (!isThere) {
+      setComponent(world, clip, Delay, delay);
+      setComponent(world, clip, Trim, { start: 0, end });
     }
+    if (Name[clip] !== zoom.label) setComponent(world, clip, Name, zoom.label);
   }
   world.rebuildTimelineIndex();
 }

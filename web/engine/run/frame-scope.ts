@@ -1,4 +1,5 @@
 import { draftStep } from "@engine/render/loop";
+import { adjustmentLayers } from "@engine/transforms";
 import { owningLayerOf } from "@engine/world/animation";
 import {
   anyOf,
@@ -56,7 +57,7 @@ function isEntangled(world: EditorWorld, layer: number): boolean {
 
 /** Knows what changed since the frame before. */
 export function createFrameScope(world: EditorWorld) {
-  const { AdjustmentLayer, Deleted, Dragging } = world.components;
+  const { Dragging } = world.components;
   /** Changed layers, with the rounds that each is still due. */
   const changed = new Map<number, number>();
   let known: readonly unknown[] = [];
@@ -80,7 +81,7 @@ export function createFrameScope(world: EditorWorld) {
     const nowDragged = queryEntities(world, [Dragging]);
     if (nowDragged !== dragged) for (const eid of [...dragged, ...nowDragged]) noteChanged(eid);
     dragged = nowDragged;
-    const adjusts = () => queryEntities(world, [AdjustmentLayer, noneOf(Deleted)]).length > 0;
+    const adjusts = () => (adjustmentLayers.layers?.list(world).length ?? 0) > 0;
     if (changed.size > MANY_LAYERS || (changed.size > 0 && adjusts())) rounds = ROUNDS;
   }
 

@@ -62,4 +62,5 @@ export const COLLECTIONS: readonly Collection[] = [
     poster: "scrapbook-01",
   },
   { id: "devices", name: "Devices", families: ["mockup01"], poster: "iphone-17-pro-03" },
+  { id: "screens", name: "Screen recordings", families: ["screenrec01"], poster: "screen-recording" },
 ];

@@ -1,7 +1,7 @@
 import { addSolidFill, createScene, findFreeSpot } from "@engine/canvas/tools";
 import { selectInStep } from "@engine/clips";
 import { importMediaAsset, saveScriptAsset } from "@engine/media/import";
-import { fillWithAsset } from "@engine/paints";
+import { fillWithAsset, replaceBackgroundFills } from "@engine/paints";
 import { playbackClockFrame } from "@engine/world/animation";
 import { parseColorValue } from "@engine/world/colour";
 import { getEntityPixelSize, placeAboveHostLayer } from "@engine/world/commands";
@@ -20,9 +20,10 @@ import { resizeEntity } from "@engine/world/geometry";
 import type { TemplateHostKind } from "@engine/world/templates";
 import { nanoid } from "nanoid";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
+import { showClips } from "./clips";
 import { placeKeyframes } from "./keyed-params";
 import { showTemplates } from "./run";
-import { lengthOf } from "./save";
+import { lengthOf, withMedia } from "./save";
 import { writeTemplateProgram } from "./text";
 
 /** The size of templates that bring none of their own. */
@@ -75,6 +76,16 @@ async function writeNew(
     setComponent(world, entity, MountPath, { mountId, path: "0" });
     setComponent(world, entity, MountScript, { mountId, scriptAssetId });
     return mountId;
+  };
+}
+
+/** A preset with what its pictures mean for it. The background that it comes with goes to its frame or layer. */
+function prepare(world: EditorWorld, family: TemplateFamily, preset: Preset, images: readonly string[] = []) {
+  const params = withMedia(world, family, preset.params, images);
+  const background = family.backgroundOf?.(params) ?? null;
+  return {
+    background,
+    preset: { ...preset, params: background ? { ...params, background: "none" } : params },
   };
 }
 
@@ -141,11 +152,12 @@ async function placeOnStage(
 export async function placeTemplate(
   world: EditorWorld,
   family: TemplateFamily,
-  preset: Preset,
+  chosen: Preset,
   options: PlaceOptions = {},
 ): Promise<number> {
-  if (preset.stage) return placeOnStage(world, family, preset, preset.stage, options);
-  const { images, size = preset.frame ?? DEFAULT_TEMPLATE_SIZE, position } = options;
+  if (chosen.stage) return placeOnStage(world, family, chosen, chosen.stage, options);
+  const { images, size = chosen.frame ?? DEFAULT_TEMPLATE_SIZE, position } = options;
+  const { preset, background } = prepare(world, family, chosen, images);
   const mount = await writeNew(world, family, preset, { ...size, images, host: "scene" });
   const { Color, Constraint, MountPath, Trim } = world.components;
   const frame = world.history.transaction("Place template", () => {
@@ -153,6 +165,7 @@ export async function placeTemplate(
     const [fill] = world.components.Cache.fills[host] ?? [];
     const backdrop = backdropOf(preset.params);
     if (fill !== undefined && backdrop !== null) setComponent(world, fill, Color, backdrop);
+    if (background) replaceBackgroundFills(world, host, background);
     const surface = createSurface(world, size, preset.name, null);
     appendChild(world, surface, host);
     setComponent(world, surface, Constraint, STRETCHED);
@@ -165,6 +178,7 @@ export async function placeTemplate(
   });
   activateScene(world, frame);
   await showTemplates(world);
+  showClips(world);
   return frame;
 }
 
@@ -173,9 +187,10 @@ export async function addTemplateLayer(
   world: EditorWorld,
   frame: number,
   family: TemplateFamily,
-  preset: Preset,
+  chosen: Preset,
   options: LayerOptions = {},
 ): Promise<number | null> {
+  const { preset, background } = prepare(world, family, chosen, options.images);
   const size = options.size ?? getEntityPixelSize(world, frame);
   const length = lengthOf(family.loopSec(preset.params));
   // Where the playhead is past its end, nobody would see what they placed.
@@ -187,6 +202,7 @@ export async function addTemplateLayer(
   if (hasComponent(world, frame, Deleted)) return null;
   const layer = world.history.transaction("Add template layer", () => {
     const added = createSurface(world, size, preset.name, backdropOf(preset.params));
+    if (background) replaceBackgroundFills(world, added, background);
     appendChild(world, added, frame);
     const { x, y } = options.position ?? { x: 0, y: 0 };
     setComponent(world, added, Position, { x: Math.round(x), y: Math.round(y) });

@@ -1,9 +1,11 @@
 import { provide } from "@engine/basics";
 import { type EditorWorld, services } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
+import { recordingBackground } from "../families/recording/params";
 import { slotTrims } from "../slots/edits";
 import { videoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";
+import { showClips } from "./clips";
 import { showCopies, writeDescribed } from "./copies";
 import {
   countMissing,
@@ -16,6 +18,7 @@ import {
 } from "./run";
 import { finishSaving, resumeSaving, saveTemplateParams, setTemplateLength } from "./save";
 import { noteFrameChange, shareFrames } from "./shown-frames";
+import { canSplitFilm, splitFilm } from "./split";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
 
 export {
@@ -59,6 +62,9 @@ provide(templates, {
     (currentTemplate(world, host) ?? (await readTemplate(world, host))).params,
   loopSeconds,
   setLength: setTemplateLength,
+  backgroundOf: recordingBackground,
+  split: splitFilm,
+  canSplitScreen: canSplitFilm,
   persist: saveTemplateParams,
   finishSaving,
   slotTrims: (params) => {
@@ -68,6 +74,7 @@ provide(templates, {
   videoSourceTime,
   async realizeMounts(world) {
     await showTemplates(world);
+    showClips(world);
     resumeSaving(world);
   },
   copied: (world, copies, keys) => void showCopies(world, copies, keys),
@@ -83,7 +90,7 @@ provide(templates, {
     due.add(world);
     setTimeout(() => {
       due.delete(world);
-      void showTemplates(world);
+      void showTemplates(world).then(() => showClips(world));
     });
   },
 });

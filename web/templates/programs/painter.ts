@@ -14,6 +14,7 @@ import { isSampleCard } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
 import { amongCards, layersAmongCards } from "./among-cards";
 import { waitForBackdrop, withBackdrop } from "./backdrop";
+import { withClips } from "./clips";
 import { createKeptDrawing } from "./kept-drawing";
 import { withKeyframes } from "./keyed-params";
 import { forgetShownCards, heldPartOf, noteShownCards } from "./shown-cards";
@@ -91,7 +92,8 @@ export function createTemplatePainter(
   const paramsNow = () => {
     const template = shown();
     if (!template) return null;
-    return withBackdrop(world, hostOf(), withKeyframes(world, layer, template));
+    const host = hostOf();
+    return withBackdrop(world, host, withClips(world, host, template, withKeyframes(world, layer, template)));
   };
   const hostOf = () => templateHostOf(world, layer) ?? layer;
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;

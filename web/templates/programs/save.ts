@@ -132,6 +132,18 @@ function apply(world: EditorWorld, host: number, { params = {}, images }: Templa
   saveSoon(world, host);
 }
 
+/** What a template shows can depend on the film or picture in its first slot, such as how long it lasts. */
+export function withMedia(
+  world: EditorWorld,
+  family: TemplateFamily,
+  params: TemplateParams,
+  [image]: readonly string[],
+  [former]: readonly string[] = [],
+): TemplateParams {
+  const media = image && image !== former ? world.assets.get(image) : undefined;
+  return media && family.mediaParams ? family.mediaParams(params, media, Boolean(former)) : params;
+}
+
 /**
  * Changes what a template shows. It belongs to the undo step that is open, or is one. What is stored follows when the
  * person rests. Answers whether anything is different now.
@@ -146,7 +158,8 @@ export function editTemplate(
   const family = FAMILIES.get(shown?.template ?? "");
   const change = shown && family && edit(shown);
   if (!change) return false;
-  const { params = shown.params, images = shown.images } = change;
+  const { images = shown.images } = change;
+  const params = withMedia(world, family, change.params ?? shown.params, images, shown.images);
   const after: TemplateChange = { params: difference(shown.params, params) };
   const before: TemplateChange = { params: difference(params, shown.params) };
   if (JSON.stringify(images) !== JSON.stringify(shown.images)) {

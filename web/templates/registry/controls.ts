@@ -44,6 +44,8 @@ export interface ControlOption {
   icon?: string;
   /** Turns the icon. */
   iconClass?: string;
+  /** The address of a picture that stands for the choice. */
+  image?: string;
 }
 
 export interface OptionsControl extends ControlBase {

@@ -21,6 +21,7 @@ import { orbit01 } from "../families/orbit01/family";
 import { parallax01 } from "../families/parallax01/family";
 import { pile01 } from "../families/pile01/family";
 import { proximity01 } from "../families/proximity01/family";
+import { screenrec01 } from "../families/recording/family";
 import { ring3d01 } from "../families/ring3d01/family";
 import { runway01 } from "../families/runway01/family";
 import { scaleup01 } from "../families/scaleup01/family";
@@ -70,6 +71,7 @@ const LISTED: readonly TemplateFamily[] = [
   bento03,
   bento01,
   grid07,
+  screenrec01,
   mockup01,
 ];
 

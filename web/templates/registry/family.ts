@@ -1,3 +1,4 @@
+import type { BackgroundSpec } from "@engine/paints";
 import type { TemplateParams } from "@engine/world/templates";
 import type { PlaceCards } from "../draw/cards";
 import type { OpenPainter } from "../draw/painter";
@@ -30,6 +31,14 @@ export interface SlotShape {
   cutout?: { wFrac: number; hFrac: number; yFrac: number; kind: string };
 }
 
+/** A part of a template that stands on the timeline as a clip, in seconds of the template. */
+export interface TemplateClip {
+  id: string;
+  label: string;
+  start: number;
+  end: number;
+}
+
 /** What is known of a family at once; the rest comes with `load`, for the templates that a project shows. */
 export interface TemplateFamily {
   id: string;
@@ -50,6 +59,22 @@ export interface TemplateFamily {
   /** The shape that a slot gives to its picture; without one the person chooses. */
   slotShape?(params: TemplateParams, slot: number): SlotShape | null;
 
+  /** Its parts that stand as clips in its frame on the timeline, where people move, trim, copy and remove them. */
+  clips?: {
+    list(params: TemplateParams): readonly TemplateClip[];
+    /** The parameters once the clips lie like this. A new one is a copy of another. */
+    place(params: TemplateParams, clips: readonly (TemplateClip & { copyOf?: string })[]): TemplateParams;
+  };
+  /** The parameters that go with the film or picture in its first slot. `isOther` says whether it had another one. */
+  mediaParams?(
+    params: TemplateParams,
+    media: { width?: number; height?: number; duration?: number },
+    isOther: boolean,
+  ): TemplateParams;
+  /** The parameters once its film is cut in two at a second of the template; null where nothing can be cut. */
+  split?(params: TemplateParams, seconds: number): TemplateParams | null;
+  /** What it wants to lie behind it, as a fill that can be changed like any other. */
+  backgroundOf?(params: TemplateParams): BackgroundSpec | null;
   /** How its parameters are stored, where that isn't how they are used. Reading leaves used ones as they are. */
   stored?: { read(params: TemplateParams): TemplateParams; write(params: TemplateParams): TemplateParams };
 }

@@ -1,6 +1,6 @@
 import { clamp } from "@engine/basics";
 import type { SlotCrop } from "@engine/render/paint";
-import type { SlotTrim, TemplateParams } from "@engine/world/templates";
+import { type SlotTrim, segmentSeconds, type TemplateParams } from "@engine/world/templates";
 
 /**
  * What a person set for single pictures of a template. Each kind is a list in the template's parameters with one
@@ -69,6 +69,7 @@ export function normalizeSlotTint(value: unknown): SlotTint | null {
 }
 
 const OVERLAP = 1e-6;
+const [SLOWEST, FASTEST] = [0.25, 8];
 
 export function normalizeSlotTrim(value: unknown): SlotTrim | null {
   const fields = fieldsOf(value);
@@ -79,13 +80,15 @@ export function normalizeSlotTrim(value: unknown): SlotTrim | null {
   const segments: NonNullable<SlotTrim["segments"]> = [];
   const stored = (Array.isArray(fields.segments) ? fields.segments : []).map(fieldsOf).flatMap((segment) => {
     const range = rangeOf(segment);
-    return range && isNumber(segment.at) && segment.at >= 0 ? [{ at: segment.at, ...range }] : [];
+    const { at, rate } = segment;
+    const speed = isNumber(rate) && rate !== 1 ? { rate: clamp(rate, SLOWEST, FASTEST) } : {};
+    return range && isNumber(at) && at >= 0 ? [{ at, ...range, ...speed }] : [];
   });
   let end = 0;
   for (const segment of stored.sort((a, b) => a.at - b.at)) {
     if (segment.at < end - OVERLAP) continue;
     segments.push(segment);
-    end = segment.at + segment.out - segment.in;
+    end = segment.at + segmentSeconds(segment);
   }
   return compact<SlotTrim>({
     ...rangeOf(fields),

@@ -1,5 +1,5 @@
 import { clamp, modulo } from "@engine/basics";
-import type { SlotTrim, TemplateParams } from "@engine/world/templates";
+import { type SlotTrim, segmentSeconds, type TemplateParams } from "@engine/world/templates";
 import { normalizeSlotTrim, slotTrims, visibleImageSlotIndices } from "./edits";
 
 /** The last picture of a stretch lies just before its end. */
@@ -15,8 +15,10 @@ export function trimmedSourceTime(trim: SlotTrim | null, time: number, clock: nu
   if (trim.segments?.length) {
     const current = trim.segments.findLast(({ at }) => at <= now);
     if (!current) return trim.segments[0].in;
-    const { at, in: from, out: to } = current;
-    return now < at + to - from ? from + now - at : Math.max(from, to - LAST_PICTURE_S);
+    const { at, in: from, out: to, rate = 1 } = current;
+    return now < at + segmentSeconds(current)
+      ? from + (now - at) * rate
+      : Math.max(from, to - LAST_PICTURE_S);
   }
   const { in: from, out: to, startAt = 0, from: offset = 0 } = trim;
   if (startAt > 0 && now < startAt) return (from ?? 0) + offset;

@@ -8,13 +8,20 @@ import { SlotEditor } from "./slot-editor";
 import { SlotSceneEditor } from "./slot-scene-editor";
 
 /** The settings of a template, or in their place the editor of the slot that is open. */
-export function SlotOrSettings(props: { host: number; edited: EditedTemplate; children: JSX.Element }) {
+export function SlotOrSettings(props: {
+  host: number;
+  edited: EditedTemplate;
+  /** Its pictures have no settings of their own. */
+  isOff?: boolean;
+  children: JSX.Element;
+}) {
   const world = useWorld();
   const key = world.components.Key[props.host] ?? "";
   const imageIn = (slot: number) => props.edited.template()?.images[slot] ?? "";
   const isScene = (slot: number) => referencedFrameKey(imageIn(slot)) !== null;
   const open = createMemo(() => {
     assetsRevision(world);
+    if (props.isOff) return null;
     const place = getAdjustedSlot();
     const isOpen = place?.key === key && (isScene(place.slot) || world.assets.has(imageIn(place.slot)));
     return isOpen ? place.slot : null;

@@ -19,6 +19,7 @@ import {
 } from "@engine/render/loop";
 import { type EditorWorld, parentOf } from "@engine/world/core";
 import { createSignal } from "solid-js";
+import { spaceBelowRows } from "../overlays";
 import { watchTimelineColors } from "./colors";
 import { drawMarquee, selectInMarquee, stretchMarquee } from "./marquee";
 import { drawDropMark, drawPlayhead } from "./playhead";
@@ -98,7 +99,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     const resolution = change.resolution ?? before.resolution;
     timeline.resolution[scene] = resolution;
     timeline.scrollX[scene] = clampTimelineScroll(world, change.scrollX ?? before.x, resolution, size.width);
-    const tallest = Math.max(0, timelineRows(world).height - listHeight);
+    const tallest = Math.max(0, timelineRows(world).height + spaceBelowRows(world) - listHeight);
     timeline.scrollY[scene] = clamp(change.scrollY ?? before.y, 0, tallest);
     if (pointer.isDown) {
       const frame = pointer.start.x / before.resolution + before.x;

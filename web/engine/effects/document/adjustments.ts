@@ -8,6 +8,7 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  services,
   setComponent,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
@@ -75,8 +76,10 @@ export function adjustmentTargetCandidates(world: EditorWorld, adjustment: numbe
 }
 
 export function allAdjustmentLayers(world: EditorWorld): readonly number[] {
-  const { AdjustmentLayer, Deleted, ItemIndex } = world.components;
-  const found = queryEntities(world, [AdjustmentLayer, noneOf(Deleted)]);
+  const { AdjustmentLayer, Deleted, ItemIndex, Key } = world.components;
+  const all = queryEntities(world, [AdjustmentLayer, noneOf(Deleted)]);
+  // Those that stand for the zooms of a recording adjust nothing.
+  const found = all.filter((eid) => !services.isZoomClipKey(Key[eid] ?? ""));
   return found.length < 2
     ? found
     : found.toSorted((a, b) => (ItemIndex[a] ?? 0) - (ItemIndex[b] ?? 0) || a - b);

@@ -9,4 +9,5 @@ export {
   requestClipThumbnails,
   type Thumbnail,
   type ThumbnailRequest,
+  thumbnailsAt,
 } from "./thumbnails";

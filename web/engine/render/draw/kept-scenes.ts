@@ -1,12 +1,6 @@
 import { adjustments, blendModeOf } from "@engine/render/paint";
-import {
-  type EditorWorld,
-  type HitRegion,
-  hasComponent,
-  noneOf,
-  pictureChanges,
-  queryEntities,
-} from "@engine/world/core";
+import { adjustmentLayers } from "@engine/transforms";
+import { type EditorWorld, type HitRegion, hasComponent, pictureChanges } from "@engine/world/core";
 import { isCulled } from "./culled";
 import { drawEntity } from "./entity";
 import { anyPassApplies, drawHooks } from "./hooks";
@@ -26,7 +20,7 @@ const keptScenes = new WeakMap<EditorWorld, Map<number, KeptScene>>();
 
 /** Whether a scene leaves traces nowhere but in its own box, and nothing else changes it. */
 function standsAlone(world: EditorWorld, scene: number): boolean {
-  const { AdjustmentLayer, Cache, Computed, Deleted, Hidden, Scene } = world.components;
+  const { Cache, Computed, Hidden, Scene } = world.components;
   return (
     hasComponent(world, scene, Scene) &&
     Computed.visibility[scene] !== 0 &&
@@ -40,7 +34,7 @@ function standsAlone(world: EditorWorld, scene: number): boolean {
     !blendModeOf(world, scene) &&
     !adjustments.effectsOf(world, scene).length &&
     !anyPassApplies(world, scene) &&
-    !queryEntities(world, [AdjustmentLayer, noneOf(Deleted)]).length
+    !adjustmentLayers.layers?.list(world).length
   );
 }
 

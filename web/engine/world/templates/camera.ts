@@ -1,6 +1,6 @@
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 
-import { type TemplateParams, templates } from "./services";
+import { segmentSeconds, type TemplateParams, templates } from "./services";
 
 /**
  * A screen recording's frame can hold a camera layer that follows the recording's own time: while the
@@ -71,7 +71,7 @@ export function listTemplateCameraHoldRanges(
   const fps = world.frameRate || 30;
   const playing: [from: number, to: number][] = trim?.segments?.map((segment) => [
     delay + segment.at * fps,
-    delay + (segment.at + segment.out - segment.in) * fps,
+    delay + (segment.at + segmentSeconds(segment)) * fps,
   ]) ?? [[delay + (trim?.startAt ?? 0) * fps, Number.POSITIVE_INFINITY]];
 
   const cameraEnd = Computed.end[camera] ?? 0;

@@ -15,8 +15,19 @@ export interface SlotTrim {
   /** Seconds of the film that are skipped. */
   from?: number;
   /** The stretches that play, by the seconds of the template's clock at which each begins. */
-  segments?: { at: number; in: number; out: number }[];
+  segments?: TrimSegment[];
 }
+
+export interface TrimSegment {
+  at: number;
+  in: number;
+  out: number;
+  /** How many times as fast it plays as it was filmed. */
+  rate?: number;
+}
+
+/** How long a stretch shows, in seconds. */
+export const segmentSeconds = ({ in: from, out: to, rate = 1 }: TrimSegment): number => (to - from) / rate;
 
 /**
  * All that the document, its drawing and the panels need of the templates' room, which provides it. The stand-ins

@@ -1,0 +1,21 @@
+import type { Component } from "solid-js";
+import type { EditedTemplate } from "./edited-template";
+import { recordingPanel } from "./recording/panel";
+
+type Part = Component<{ edited: EditedTemplate }>;
+
+/** What the panel shows of a family besides the controls that it describes. */
+export interface FamilyPanel {
+  /** By the title of the section that it follows. */
+  after?: Readonly<Record<string, Part | undefined>>;
+  /** At the end of a section. */
+  within?: Readonly<Record<string, Part | undefined>>;
+  /** What lies behind it matters most. */
+  showsBackgroundFirst?: boolean;
+  /** Its film is cut and exchanged on the timeline: the panel only asks for one. */
+  editsFilmOnTimeline?: boolean;
+}
+
+export const FAMILY_PANELS: Readonly<Record<string, FamilyPanel | undefined>> = {
+  screenrec01: recordingPanel,
+};

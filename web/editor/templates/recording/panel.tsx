@@ -1,0 +1,66 @@
+import { isScene } from "@engine/edit/kinds";
+import { adoptTemplateBackground } from "@engine/paints";
+import { templates } from "@engine/world/templates";
+import { hasPointerData } from "@templates/families/recording/contents";
+import { LabelledRow, useWorld } from "@ui/controls";
+import { Button } from "@ui/kit";
+import { createEffect, type JSX, Show } from "solid-js";
+import type { EditedTemplate } from "../edited-template";
+import type { FamilyPanel } from "../family-panels";
+import { addRecordingZoom } from "./add-zoom";
+import { RecordingShadowsSection } from "./shadows-section";
+
+const Note = (props: { children: JSX.Element }) => <p class="text-muted-foreground">{props.children}</p>;
+
+function CursorNote(props: { edited: EditedTemplate }) {
+  return (
+    <Show when={!hasPointerData(props.edited.params())}>
+      <Note>This recording has no cursor data, so its pointer stays as recorded.</Note>
+    </Show>
+  );
+}
+
+function ZoomRows(props: { edited: EditedTemplate }) {
+  const world = useWorld();
+  const { host, params } = props.edited;
+  const hasZooms = () => {
+    const { zooms } = params();
+    return Array.isArray(zooms) && zooms.length > 0;
+  };
+  return (
+    <Show when={isScene(world, host)}>
+      <LabelledRow label="Zoom">
+        <Button variant="secondary" class="flex-1" onClick={() => addRecordingZoom(world, host)}>
+          Add zoom
+        </Button>
+      </LabelledRow>
+      <Show when={hasZooms()}>
+        <Note>
+          The zooms sit on one Zooms row on the timeline. Each box is exactly when its zoom shows: drag it to
+          move it, pull its ends to change its length, and select it to set its depth and focus. Boxes that
+          touch pan from one zoom to the next.
+        </Note>
+      </Show>
+    </Show>
+  );
+}
+
+/** A background that is still the template's own becomes a fill, which the panel shows. */
+function Shadows(props: { edited: EditedTemplate }) {
+  const world = useWorld();
+  const { host, params, template } = props.edited;
+  createEffect(() => {
+    if (!template() || world.history.restoring) return;
+    const patch = adoptTemplateBackground(world, host, params());
+    if (patch) void templates.persist(world, host, { ...params(), ...patch });
+  });
+  return <RecordingShadowsSection edited={props.edited} />;
+}
+
+/** What the panel of a screen recording has besides its family's controls. */
+export const recordingPanel: FamilyPanel = {
+  after: { Frame: Shadows },
+  within: { Cursor: CursorNote, Zoom: ZoomRows },
+  showsBackgroundFirst: true,
+  editsFilmOnTimeline: true,
+};

@@ -1,0 +1,118 @@
+import { zoomClipsOf, zoomIdOf } from "@engine/clips";
+import { deleteEntity, hasComponent, parentOf } from "@engine/world/core";
+import { hasPointerData } from "@templates/families/recording/contents";
+import type { ZoomRegion } from "@templates/families/recording/zoom";
+import { DEPTH_CHOICES, withZooms, zoomsOf } from "@templates/families/recording/zooms";
+import { editTemplate, shownTemplate } from "@templates/programs";
+import { formatFractionAsPercent } from "@templates/registry/controls";
+import {
+  firstOf,
+  LabelledRow,
+  PanelSection,
+  SliderField,
+  useDocumentValue,
+  useSliderTransaction,
+  useWorld,
+} from "@ui/controls";
+import { ChoiceSelect, ToggleSwitch, TooltipIconButton } from "@ui/kit";
+import { createMemo, Show } from "solid-js";
+
+const LABEL = "Edit zoom";
+
+/** How a recording is seen during its selected zooms. */
+export function ZoomSection(props: { selection: ReadonlySet<number> }) {
+  const world = useWorld();
+  const clip = firstOf(props.selection);
+  const host = parentOf(world, clip);
+  const template = useDocumentValue(() => (host === null ? null : shownTemplate(world, host)));
+  const id = zoomIdOf(world, clip);
+  const zoom = createMemo(() => zoomsOf(template()?.params ?? {}).find((entry) => entry.id === id));
+  const pickedClips = () =>
+    (host === null ? [] : zoomClipsOf(world, host)).filter(
+      (eid) => eid === clip || hasComponent(world, eid, world.components.Selected),
+    );
+  const count = useDocumentValue(() => pickedClips().length);
+  const seconds = useDocumentValue(() => {
+    const { Trim } = world.components;
+    return ((Trim.end[clip] ?? 0) - (Trim.start[clip] ?? 0)) / world.frameRate;
+  });
+  const drag = useSliderTransaction(LABEL);
+
+  const change = (next: Partial<ZoomRegion>) => {
+    if (host === null) return;
+    const ids = new Set(pickedClips().map((eid) => zoomIdOf(world, eid)));
+    editTemplate(world, host, LABEL, ({ params }) => ({
+      params: withZooms(
+        params,
+        zoomsOf(params).map((entry) => (ids.has(entry.id) ? { ...entry, ...next } : entry)),
+      ),
+    }));
+  };
+  const remove = () => {
+    const clips = pickedClips();
+    world.history.transaction(clips.length > 1 ? "Remove zooms" : "Remove zoom", () => {
+      for (const eid of clips) deleteEntity(world, eid);
+    });
+  };
+  const isRecorded = () => hasPointerData(template()?.params ?? {});
+
+  return (
+    <Show when={zoom()}>
+      {(shown) => {
+        const follows = () => isRecorded() && shown().focusMode === "auto";
+        const focusRow = (label: string, axis: "cx" | "cy") => (
+          <LabelledRow label={label}>
+            <SliderField
+              label={label}
+              value={shown().focus[axis]}
+              min={0}
+              max={1}
+              step={0.01}
+              format={formatFractionAsPercent}
+              resetTo={0.5}
+              onChange={(value) => change({ focus: { ...shown().focus, [axis]: value } })}
+              onDragStart={() => drag.begin()}
+              onDragEnd={drag.end}
+            />
+          </LabelledRow>
+        );
+        return (
+          <PanelSection
+            title={count() > 1 ? "Zooms" : "Zoom"}
+            subtitle={
+              <span class="font-normal text-muted-foreground tabular-nums">
+                {count() > 1 ? `| ${count()} selected` : `${seconds().toFixed(1)}s`}
+              </span>
+            }
+            actions={<TooltipIconButton icon="trash" label="Remove zoom" onClick={remove} />}
+          >
+            <LabelledRow label="Depth">
+              <ChoiceSelect
+                label="Depth"
+                choices={DEPTH_CHOICES}
+                value={shown().depth}
+                onChange={(depth) => change({ depth })}
+              />
+            </LabelledRow>
+            <Show when={isRecorded()}>
+              <LabelledRow label="Follow">
+                <span title={follows() ? "Follows the recorded pointer." : "Stays on the focus below."}>
+                  <ToggleSwitch
+                    label="Follow pointer"
+                    hideLabel
+                    checked={follows()}
+                    onChange={(on) => change({ focusMode: on ? "auto" : "manual" })}
+                  />
+                </span>
+              </LabelledRow>
+            </Show>
+            <Show when={!follows()}>
+              {focusRow("Focus X", "cx")}
+              {focusRow("Focus Y", "cy")}
+            </Show>
+          </PanelSection>
+        );
+      }}
+    </Show>
+  );
+}

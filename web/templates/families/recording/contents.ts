@@ -1,0 +1,97 @@
+import type { TemplateParams } from "@engine/world/templates";
+import {
+  type Control,
+  type ControlSection,
+  formatFractionAsPercent,
+  type OptionsControl,
+  options,
+  slider,
+  toggle,
+  toggleOn,
+} from "../../registry/controls";
+import { presetsOf } from "../../registry/family";
+import { POINTER_THEMES } from "./edit";
+import { screenrec01 } from "./family";
+import { readPointer } from "./pointer-track";
+import { POINTER_SHAPES, pointerUrl } from "./pointers";
+
+export { openRecording as open } from "./draw";
+
+export const presets = [
+  {
+    ...presetsOf(screenrec01)("screen-recording", 0, {}),
+    name: "Screen recording",
+    frame: { width: 1920, height: 1080 },
+  },
+];
+
+/** The motion of the pointer is worked out for the whole recording at once. */
+export const lockedSliders = ["cursorSmoothing"];
+
+/** Whether it is known where the pointer was: then it is drawn anew. */
+export const hasPointerData = ({ cursorData }: TemplateParams) =>
+  (readPointer(cursorData)?.samples.length ?? 0) > 1;
+const recorded = <C extends Control>(control: C): C => ({ ...control, when: hasPointerData });
+const shown = <C extends Control>(control: C): C => ({
+  ...control,
+  when: (params: TemplateParams) => hasPointerData(params) && params.cursorShow !== false,
+});
+
+const percent = (key: string, label: string, fallback: number) =>
+  slider(key, label, 0, 1, 0.01, formatFractionAsPercent, fallback);
+
+const theme: OptionsControl = {
+  kind: "options",
+  key: "cursorTheme",
+  label: "Style",
+  options: () =>
+    POINTER_THEMES.map((value) => ({
+      value,
+      label: `${value[0].toUpperCase()}${value.slice(1)}`,
+      image: pointerUrl(POINTER_SHAPES[value].arrow),
+    })),
+  read: ({ cursorTheme }) => POINTER_THEMES.find((known) => known === cursorTheme) ?? "classic",
+};
+
+export const controls: readonly ControlSection[] = [
+  {
+    title: "Frame",
+    tab: "composition",
+    controls: [percent("padding", "Padding", 0.25), percent("roundness", "Corners", 0.5)],
+  },
+  {
+    title: "Cursor",
+    tab: "composition",
+    controls: [
+      recorded(toggleOn("cursorShow", "Show cursor")),
+      shown(theme),
+      shown(slider("cursorSize", "Size", 0.5, 3, 0.1, (size) => `${size.toFixed(1)}×`, 1.5)),
+      shown(percent("cursorSmoothing", "Smoothing", 0.67)),
+      shown(percent("cursorTrail", "Trail", 0.35)),
+      shown(
+        options(
+          "clickEffect",
+          "Click",
+          [
+            ["none", "None"],
+            ["ring", "Ring"],
+            ["spot", "Spotlight"],
+          ],
+          "none",
+        ),
+      ),
+      shown(percent("clickBounce", "Bounce", 0.8)),
+      shown(toggle("hideWhenIdle", "Auto hide")),
+    ],
+  },
+  {
+    title: "Zoom",
+    tab: "composition",
+    controls: [
+      {
+        ...toggleOn("zoomsOn", "Zooms"),
+        when: ({ zooms }: TemplateParams) => Array.isArray(zooms) && zooms.length > 0,
+      },
+    ],
+  },
+];

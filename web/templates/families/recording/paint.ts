@@ -1,0 +1,85 @@
+import { type Context2D, contextPixelScale } from "../../draw/shadow";
+import type { Box, Point, RecordingLayout, ShownPointer } from "./layout";
+import { POINTER_SHAPES, pointerPicture } from "./pointers";
+import { paintShadows } from "./shadows";
+import type { Part } from "./zoom";
+
+/** Draws a part of the recorded picture into a box. */
+export type PaintScreen = (context: Context2D, part: Part, box: Box) => void;
+
+function traceScreen(context: Context2D, { screen, radius, quad }: RecordingLayout): void {
+  context.beginPath();
+  if (!quad) {
+    context.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
+    return;
+  }
+  for (const { x, y } of quad.corners) context.lineTo(x, y);
+  context.closePath();
+}
+
+/** Draws a frame of a recording over what is there already, in the space of the frame. */
+export function paintRecording(context: Context2D, layout: RecordingLayout, paint: PaintScreen): void {
+  const { screen, radius, shadows, part, pointer } = layout;
+  paintShadows(context, "drop", shadows, screen, radius);
+  context.save();
+  traceScreen(context, { ...layout, quad: null });
+  context.clip();
+  paint(context, part, screen);
+  context.restore();
+  paintShadows(context, "inner", shadows, screen, radius);
+  if (!pointer || !(pointer.opacity > 0)) return;
+  context.save();
+  if (pointer.clipToScreen) {
+    traceScreen(context, layout);
+    context.clip();
+  }
+  paintPointer(context, pointer);
+  context.restore();
+}
+
+function paintPointer(context: Context2D, pointer: ShownPointer): void {
+  const { size, theme, kind, trail, opacity } = pointer;
+  if (pointer.click) paintClick(context, pointer, pointer.click);
+  const picture = pointerPicture(theme, kind, size * contextPixelScale(context));
+  const { tip } = POINTER_SHAPES[theme][kind];
+  const alpha = context.globalAlpha;
+  const draw = ({ x, y }: Point, strength: number) => {
+    context.globalAlpha = alpha * opacity * strength;
+    context.drawImage(picture, x - tip.x * size, y - tip.y * size, size, size);
+  };
+  context.imageSmoothingQuality = "medium";
+  for (const [back, place] of [...trail.entries()].reverse()) {
+    draw(place, 0.5 * (1 - (back + 1) / (trail.length + 1)));
+  }
+  draw(pointer, 1);
+  context.globalAlpha = alpha;
+}
+
+function paintClick(
+  context: Context2D,
+  { size, bounce, opacity }: ShownPointer,
+  { x, y, progress, effect }: NonNullable<ShownPointer["click"]>,
+): void {
+  const strength = (1 - progress) * opacity;
+  if (!(strength > 0)) return;
+  const base = size / Math.max(0.5, bounce);
+  const isRing = effect === "ring";
+  const radius = base * (isRing ? 0.45 + 1.7 * progress : 1.3 + 1.4 * progress);
+  context.beginPath();
+  context.arc(x, y, radius, 0, 2 * Math.PI);
+  if (isRing) {
+    const width = Math.max(1, base * 0.14 * (1 - progress) + 1);
+    context.lineWidth = width + 2;
+    context.strokeStyle = `rgba(0, 0, 0, ${0.35 * strength})`;
+    context.stroke();
+    context.lineWidth = width;
+    context.strokeStyle = `rgba(255, 255, 255, ${0.9 * strength})`;
+    context.stroke();
+    return;
+  }
+  const light = context.createRadialGradient(x, y, 0, x, y, radius);
+  light.addColorStop(0, `rgba(255, 255, 255, ${0.4 * strength})`);
+  light.addColorStop(1, "rgba(255, 255, 255, 0)");
+  context.fillStyle = light;
+  context.fill();
+}

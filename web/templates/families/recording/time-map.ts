@@ -1,0 +1,116 @@
+import { clamp } from "@engine/basics";
+
+/** A stretch of the recorded time, in milliseconds. */
+export interface TimeRange {
+  startMs: number;
+  endMs: number;
+}
+
+export interface SpeedRange extends TimeRange {
+  rate: number;
+}
+
+/** A stretch that plays in one go, with the time at which it is shown. */
+export interface ShownStretch {
+  sourceStartMs: number;
+  sourceEndMs: number;
+  outputStartMs: number;
+  outputEndMs: number;
+  rate: number;
+}
+
+export const SHORTEST_CUT_MS = 100;
+export const SHORTEST_SPEED_MS = 200;
+export const [SLOWEST_RATE, FASTEST_RATE] = [0.25, 8];
+export const clampRate = (rate: unknown): number =>
+  typeof rate === "number" && Number.isFinite(rate) ? clamp(rate, SLOWEST_RATE, FASTEST_RATE) : 1;
+
+const byStart = (a: TimeRange, b: TimeRange) => a.startMs - b.startMs || a.endMs - b.endMs;
+
+const within =
+  ({ startMs, endMs }: TimeRange) =>
+  <T extends TimeRange>(range: T): T => ({
+    ...range,
+    startMs: clamp(Math.round(range.startMs), startMs, endMs),
+    endMs: clamp(Math.round(range.endMs), startMs, endMs),
+  });
+
+const isAtLeast =
+  (lengthMs: number) =>
+  ({ startMs, endMs }: TimeRange) =>
+    endMs - startMs >= lengthMs;
+
+/** The cuts within a trim, in order; those that touch are one. */
+export function mergeCuts<T extends TimeRange>(cuts: readonly T[], trim: TimeRange): T[] {
+  const merged: T[] = [];
+  for (const cut of cuts.map(within(trim)).filter(isAtLeast(SHORTEST_CUT_MS)).sort(byStart)) {
+    const last = merged.at(-1);
+    if (last && cut.startMs <= last.endMs) last.endMs = Math.max(last.endMs, cut.endMs);
+    else merged.push(cut);
+  }
+  return merged;
+}
+
+/** The changed speeds within a trim, in order. Where two meet, the earlier one holds. */
+export function orderSpeeds<T extends SpeedRange>(speeds: readonly T[], trim: TimeRange): T[] {
+  const kept: T[] = [];
+  for (const speed of speeds.map(within(trim)).sort(byStart)) {
+    const startMs = Math.max(speed.startMs, kept.at(-1)?.endMs ?? trim.startMs);
+    const range = { ...speed, startMs, rate: clampRate(speed.rate) };
+    if (isAtLeast(SHORTEST_SPEED_MS)(range)) kept.push(range);
+  }
+  return kept;
+}
+
+export const keptDurationMs = (trim: TimeRange, cuts: readonly TimeRange[]): number =>
+  mergeCuts(cuts, trim).reduce((left, cut) => left - (cut.endMs - cut.startMs), trim.endMs - trim.startMs);
+
+/** What is left of a recording, stretch after stretch: what was cut out leaves no gap. */
+export function mapTime(
+  trim: TimeRange,
+  cuts: readonly TimeRange[],
+  speeds: readonly SpeedRange[],
+): ShownStretch[] {
+  const ranges = orderSpeeds(speeds, trim);
+  const edges = ranges.flatMap(({ startMs, endMs }) => [startMs, endMs]);
+  const stretches: ShownStretch[] = [];
+  const show = (from: number, to: number) => {
+    const stops = [...new Set([from, ...edges.filter((edge) => edge > from && edge < to), to])];
+    for (const [at, end] of stops.slice(1).entries()) {
+      const start = stops[at];
+      const rate = ranges.find(({ startMs, endMs }) => start >= startMs && start < endMs)?.rate ?? 1;
+      const shown = stretches.at(-1)?.outputEndMs ?? 0;
+      stretches.push({
+        sourceStartMs: start,
+        sourceEndMs: end,
+        outputStartMs: shown,
+        outputEndMs: shown + (end - start) / rate,
+        rate,
+      });
+    }
+  };
+  let from = trim.startMs;
+  for (const cut of mergeCuts(cuts, trim)) {
+    if (cut.startMs > from) show(from, cut.startMs);
+    from = cut.endMs;
+  }
+  if (trim.endMs > from) show(from, trim.endMs);
+  return stretches;
+}
+
+/** When a moment of the recording is shown; null for one that was cut out. */
+export function sourceToOutputMs(stretches: readonly ShownStretch[], sourceMs: number): number | null {
+  const found = stretches.find(
+    ({ sourceStartMs, sourceEndMs }) => sourceMs >= sourceStartMs && sourceMs <= sourceEndMs,
+  );
+  return found ? found.outputStartMs + (sourceMs - found.sourceStartMs) / found.rate : null;
+}
+
+/** The moment that is shown nearest to one of the recording. */
+export function snapToKeptMs(stretches: readonly ShownStretch[], sourceMs: number): number {
+  if (!stretches.length || sourceToOutputMs(stretches, sourceMs) !== null) return sourceMs;
+  const edges = stretches.flatMap(({ sourceStartMs, sourceEndMs }) => [sourceStartMs, sourceEndMs]);
+  return edges
+    .sort((a, b) => a - b)
+    .reduce((near, edge) => (Math.abs(edge - sourceMs) < Math.abs(near - sourceMs) ? edge : near));
+}

@@ -1,0 +1,129 @@
+import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateClip } from "../../registry/family";
+import { readZoomLook } from "./edit";
+import { recordingSeconds, stretchesOf } from "./pieces";
+import { hasPointer, readPointer } from "./pointer-track";
+import { type ShownStretch, snapToKeptMs, sourceToOutputMs } from "./time-map";
+import { byTime, widenZooms, type ZoomRegion, zoomScale } from "./zoom";
+
+/** By the stored list, which every frame asks for. */
+const read = new WeakMap<object, ZoomRegion[]>();
+
+/** The zooms of a recording, each with the time during which it shows. */
+export function zoomsOf(params: TemplateParams): readonly ZoomRegion[] {
+  const { zooms: stored, zoomTiming } = params;
+  if (!Array.isArray(stored)) return [];
+  let zooms = read.get(stored);
+  if (!zooms) {
+    zooms = stored.flatMap((entry): ZoomRegion[] => {
+      const fields = (typeof entry === "object" && entry ? entry : {}) as Record<string, unknown>;
+      const { id, startMs, endMs, openZoomed, closeZoomedAt } = fields;
+      if (typeof id !== "string" || !Number.isFinite(startMs) || !Number.isFinite(endMs)) return [];
+      const times = { startMs: Number(startMs), endMs: Number(endMs) };
+      const ends = {
+        ...(openZoomed === true && { openZoomed: true as const }),
+        ...(Number.isFinite(closeZoomedAt) && { closeZoomedAt: Number(closeZoomedAt) }),
+      };
+      return times.endMs > times.startMs ? [{ id, ...times, ...readZoomLook(fields), ...ends }] : [];
+    });
+    zooms.sort(byTime);
+    read.set(stored, zooms);
+  }
+  return zoomTiming === "box" ? zooms : widenZooms(zooms, recordingSeconds(params) * 1000);
+}
+
+export const withZooms = (params: TemplateParams, zooms: readonly ZoomRegion[]): TemplateParams => ({
+  ...params,
+  zooms: zooms.toSorted(byTime),
+  zoomTiming: "box",
+});
+
+/** When a stretch of the recording is shown; null for one that was cut out. */
+function shownAs(stretches: readonly ShownStretch[], { startMs, endMs }: ZoomRegion) {
+  const [start, end] = [startMs, endMs].map((time) =>
+    sourceToOutputMs(stretches, snapToKeptMs(stretches, time)),
+  );
+  return start !== null && end !== null && end > start ? { startMs: start, endMs: end } : null;
+}
+
+/** The zooms by the time that is shown, in which cuts and speeds don't count. */
+export function shownZooms(params: TemplateParams): ZoomRegion[] {
+  const stretches = stretchesOf(params);
+  const end = stretches.at(-1)?.outputEndMs;
+  return zoomsOf(params).flatMap((zoom) => {
+    const times = shownAs(stretches, zoom);
+    if (!times) return [];
+    return [{ ...zoom, ...times, ...(zoom.closeZoomedAt !== undefined && { closeZoomedAt: end }) }];
+  });
+}
+
+/** The moment of the recording that is shown at a time. Between two pieces it is the first one's end for an end. */
+function sourceAt(stretches: readonly ShownStretch[], shownMs: number, isEnd: boolean): number {
+  const found = isEnd
+    ? stretches.find(({ outputEndMs }) => shownMs <= outputEndMs)
+    : stretches.findLast(({ outputStartMs }) => shownMs >= outputStartMs);
+  const stretch = found ?? stretches.at(isEnd ? -1 : 0)!;
+  const source = stretch.sourceStartMs + (shownMs - stretch.outputStartMs) * stretch.rate;
+  return Math.min(stretch.sourceEndMs, Math.max(stretch.sourceStartMs, source));
+}
+
+const scaleLabel = (depth: number) => `${zoomScale(depth)}×`;
+export const DEPTH_CHOICES = [1, 2, 3, 4, 5, 6].map((depth) => ({ value: depth, label: scaleLabel(depth) }));
+
+/** Each zoom stands on the timeline for as long as it shows. */
+export const zoomClips = {
+  list: (params: TemplateParams): TemplateClip[] =>
+    shownZooms(params).map(({ id, depth, startMs, endMs }) => ({
+      id,
+      label: `Zoom ${scaleLabel(depth)}`,
+      start: startMs / 1000,
+      end: endMs / 1000,
+    })),
+  /** Clips with a new id are copies of others. */
+  place(params: TemplateParams, clips: readonly (TemplateClip & { copyOf?: string })[]): TemplateParams {
+    const stretches = stretchesOf(params);
+    const zooms = zoomsOf(params);
+    const shown = zoomClips.list(params);
+    const total = (stretches.at(-1)?.outputEndMs ?? 0) / 1000;
+    const placed = clips.flatMap(({ id, copyOf, start, end }) => {
+      const zoom = zooms.find((entry) => entry.id === (copyOf ?? id));
+      if (!zoom) return [];
+      const before = shown.find((entry) => entry.id === id);
+      const { openZoomed: _opens, closeZoomedAt: _closes, ...moved } = zoom;
+      // One that stayed keeps its times exactly, also those that were cut out around it.
+      if (before && isFrame(before.start, start) && isFrame(before.end, end)) return [zoom];
+      // What was moved beyond an end of the recording stays within it, as long as it was.
+      const from = clamp(start, 0, Math.max(0, total - (end - start)));
+      const to = Math.min(total, from + end - start);
+      return [
+        {
+          ...moved,
+          id,
+          startMs: Math.round(sourceAt(stretches, from * 1000, false)),
+          endMs: Math.round(sourceAt(stretches, to * 1000, true)),
+        },
+      ];
+    });
+    // Those that were cut out have no clip, and come back with what was cut.
+    const hidden = zooms.filter(({ id }) => !shown.some((entry) => entry.id === id));
+    return withZooms(params, [...placed, ...hidden]);
+  },
+};
+
+const HALF_FRAME_S = 1 / 60;
+const isFrame = (a: number, b: number) => Math.abs(a - b) <= HALF_FRAME_S;
+
+/** Adds a zoom that shows between two seconds of what is left of the recording. */
+export function addZoom(params: TemplateParams, id: string, start: number, end: number): TemplateParams {
+  const stretches = stretchesOf(params);
+  // Where the pointer is known it leads to what happens.
+  const focusMode = hasPointer(readPointer(params.cursorData)) ? "auto" : "manual";
+  const zoom = {
+    id,
+    startMs: Math.round(sourceAt(stretches, start * 1000, false)),
+    endMs: Math.round(sourceAt(stretches, end * 1000, true)),
+    ...readZoomLook({ focusMode }),
+  };
+  return withZooms(params, [...zoomsOf(params), zoom]);
+}

@@ -1,0 +1,130 @@
+import { createZoomLayer, dedupeZoomLayerKeys, retimeZoomLayers, zoomClipsOf, zoomIdOf } from "@engine/clips";
+import { deleteEntity, type EditorWorld, onWorldCreated } from "@engine/world/core";
+import type { TemplateParams } from "@engine/world/templates";
+import { FAMILIES } from "../registry/families";
+import type { TemplateClip } from "../registry/family";
+import { currentTemplate } from "./run";
+import { editTemplate } from "./save";
+import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
+import type { StoredTemplate } from "./text";
+
+/**
+ * Some parts of a template, such as the zooms of a recording, are clips in its frame: the timeline, copies and the
+ * history treat them like all others. What is stored of the template names them too. Whichever of both was changed in a
+ * step, the other one follows in the same step.
+ */
+
+/** How the clips of each frame lay when they and the template last agreed. */
+const agreed = new WeakMap<EditorWorld, Map<number, string>>();
+
+function agreedIn(world: EditorWorld): Map<number, string> {
+  let frames = agreed.get(world);
+  if (!frames) agreed.set(world, (frames = new Map()));
+  return frames;
+}
+
+/** In whole frames: that is how clips lie. */
+const textOf = (world: EditorWorld, clips: readonly TemplateClip[]) =>
+  clips
+    .map(({ id, label, start, end }) =>
+      [id, label, ...[start, end].map((time) => Math.round(time * world.frameRate))].join(),
+    )
+    .sort()
+    .join(";");
+
+const clipsOf = ({ template }: StoredTemplate) => FAMILIES.get(template)?.clips;
+
+function placedClips(world: EditorWorld, host: number): (TemplateClip & { clip: number })[] {
+  const { Delay, Name, Trim } = world.components;
+  const surface = drawingSurfaceOf(world, host);
+  const first = surface === null ? 0 : (Delay[surface] ?? 0);
+  return zoomClipsOf(world, host).map((clip) => {
+    const begin = (Delay[clip] ?? 0) - first;
+    const [start, end] = [Trim.start[clip] ?? 0, Trim.end[clip] ?? 0].map(
+      (frame) => (begin + frame) / world.frameRate,
+    );
+    return { clip, id: zoomIdOf(world, clip)!, label: Name[clip] ?? "", start, end };
+  });
+}
+
+/** Makes the clips lie as the template says. */
+function layOutClips(world: EditorWorld, host: number, template: StoredTemplate): void {
+  const wanted = clipsOf(template)?.list(template.params) ?? [];
+  const present = new Set<string>();
+  for (const { clip, id } of placedClips(world, host)) {
+    if (!present.has(id) && wanted.some((entry) => entry.id === id)) present.add(id);
+    else deleteEntity(world, clip);
+  }
+  const inFrames = wanted.map(({ id, label, start, end }) => {
+    const startFrame = Math.round(start * world.frameRate);
+    return { id, label, startFrame, endFrame: Math.max(startFrame + 1, Math.round(end * world.frameRate)) };
+  });
+  for (const entry of inFrames) if (!present.has(entry.id)) createZoomLayer(world, host, entry);
+  retimeZoomLayers(world, host, inFrames);
+}
+
+/** Takes over what was done to the clips. */
+function readClips(world: EditorWorld, host: number, template: StoredTemplate): void {
+  const family = clipsOf(template)!;
+  const originals = dedupeZoomLayerKeys(world, host);
+  const clips = placedClips(world, host).map(({ clip: _clip, ...placed }) => ({
+    ...placed,
+    copyOf: originals.get(placed.id),
+  }));
+  editTemplate(world, host, "Edit zoom", ({ params }) => ({ params: family.place(params, clips) }));
+}
+
+/** Brings the clips of a frame and its template together. After an undo the template knows best. */
+export function followTemplateClips(world: EditorWorld, host: number, isReplayed = false): void {
+  const template = currentTemplate(world, host);
+  if (!template || !clipsOf(template) || hostKind(world, host) !== "scene") return;
+  const listed = () =>
+    textOf(world, clipsOf(template)!.list((currentTemplate(world, host) ?? template).params));
+  const frames = agreedIn(world);
+  const wanted = listed();
+  if (wanted !== textOf(world, placedClips(world, host))) {
+    const isMoved = frames.has(host) ? wanted === frames.get(host) : placedClips(world, host).length > 0;
+    if (isMoved && !isReplayed) readClips(world, host, template);
+    // Clips that were left where nothing plays come back, too.
+    const current = currentTemplate(world, host) ?? template;
+    if (listed() !== textOf(world, placedClips(world, host))) layOutClips(world, host, current);
+  }
+  frames.set(host, listed());
+}
+
+function followAll(world: EditorWorld, isReplayed = false): void {
+  for (const host of templateMounts(world)) followTemplateClips(world, host, isReplayed);
+}
+
+/** For templates that have just been read: their clips are no edit of the person's. */
+export function showClips(world: EditorWorld): void {
+  if (world.mode === "realtime") world.history.untrack(() => followAll(world));
+}
+
+onWorldCreated((world) => {
+  if (world.mode !== "realtime") return;
+  world.history.velkOnStepEnd(() => followAll(world));
+  world.history.velkOnReplayed(() => world.history.untrack(() => followAll(world, true)));
+});
+
+/** The parameters of a template while its clips are being moved: they count at once. */
+export function withClips(
+  world: EditorWorld,
+  host: number,
+  template: StoredTemplate,
+  params: TemplateParams,
+): TemplateParams {
+  const family = clipsOf(template);
+  if (!family || world.mode !== "realtime") return params;
+  const last = agreedIn(world).get(host);
+  if (last === undefined) return params;
+  const placed = placedClips(world, host);
+  const now = textOf(world, placed);
+  if (now === last || textOf(world, family.list(params)) !== last) return params;
+  const known = moved.get(params);
+  if (known?.now === now) return known.params;
+  const next = family.place(params, placed);
+  moved.set(params, { now, params: next });
+  return next;
+}
+const moved = new WeakMap<TemplateParams, { now: string; params: TemplateParams }>();

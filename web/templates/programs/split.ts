@@ -1,0 +1,24 @@
+import { layerLocalFrame } from "@engine/world/animation";
+import type { EditorWorld } from "@engine/world/core";
+import { FAMILIES } from "../registry/families";
+import { currentTemplate } from "./run";
+import { editTemplate } from "./save";
+import { drawingSurfaceOf } from "./surfaces";
+
+/** Whether a template shows one film that can be cut on its timeline. */
+export function canSplitFilm(world: EditorWorld, host: number): boolean {
+  const template = currentTemplate(world, host);
+  const canSplit = FAMILIES.get(template?.template ?? "")?.split !== undefined;
+  return canSplit && world.assets.get(template?.images[0] ?? "")?.type === "VIDEO";
+}
+
+/** Cuts the film of a template in two where it is now. */
+export function splitFilm(world: EditorWorld, host: number): void {
+  const surface = drawingSurfaceOf(world, host);
+  if (surface === null || !canSplitFilm(world, host)) return;
+  const seconds = layerLocalFrame(world, surface) / world.frameRate;
+  editTemplate(world, host, "Split screen video", ({ template, params }) => {
+    const next = FAMILIES.get(template)?.split?.(params, seconds);
+    return next ? { params: next } : null;
+  });
+}
