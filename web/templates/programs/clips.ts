@@ -32,7 +32,8 @@ const textOf = (world: EditorWorld, clips: readonly TemplateClip[]) =>
     .sort()
     .join(";");
 
-const clipsOf = ({ template }: StoredTemplate) => FAMILIES.get(template)?.clips;
+type Described = Pick<StoredTemplate, "template" | "params">;
+const clipsOf = ({ template }: Described) => FAMILIES.get(template)?.clips;
 
 function placedClips(world: EditorWorld, host: number): (TemplateClip & { clip: number })[] {
   const { Delay, Name, Trim } = world.components;
@@ -48,8 +49,9 @@ function placedClips(world: EditorWorld, host: number): (TemplateClip & { clip: 
 }
 
 /** Makes the clips lie as the template says. */
-function layOutClips(world: EditorWorld, host: number, template: StoredTemplate): void {
-  const wanted = clipsOf(template)?.list(template.params) ?? [];
+export function layOutClips(world: EditorWorld, host: number, template: Described): void {
+  const wanted = clipsOf(template)?.list(template.params);
+  if (!wanted) return;
   const present = new Set<string>();
   for (const { clip, id } of placedClips(world, host)) {
     if (!present.has(id) && wanted.some((entry) => entry.id === id)) present.add(id);

@@ -20,7 +20,7 @@ import { resizeEntity } from "@engine/world/geometry";
 import type { TemplateHostKind } from "@engine/world/templates";
 import { nanoid } from "nanoid";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
-import { showClips } from "./clips";
+import { layOutClips, showClips } from "./clips";
 import { placeKeyframes } from "./keyed-params";
 import { showTemplates } from "./run";
 import { lengthOf, withMedia } from "./save";
@@ -173,6 +173,7 @@ export async function placeTemplate(
     setComponent(world, surface, Trim, { start: 0, end: lengthOf(family.loopSec(preset.params)) });
     const mountId = mount(host);
     setComponent(world, surface, MountPath, { mountId, path: "1" });
+    layOutClips(world, host, { template: family.id, params: preset.params });
     selectInStep(world, [host]);
     return host;
   });
