@@ -17,6 +17,7 @@ import { waitForBackdrop, withBackdrop } from "./backdrop";
 import { withClips } from "./clips";
 import { createKeptDrawing } from "./kept-drawing";
 import { withKeyframes } from "./keyed-params";
+import { withPreview } from "./previews";
 import { forgetShownCards, heldPartOf, noteShownCards } from "./shown-cards";
 import { slotMediaOf } from "./slot-media";
 import { templateHostOf } from "./surfaces";
@@ -93,7 +94,8 @@ export function createTemplatePainter(
     const template = shown();
     if (!template) return null;
     const host = hostOf();
-    return withBackdrop(world, host, withClips(world, host, template, withKeyframes(world, layer, template)));
+    const keyed = withClips(world, host, template, withKeyframes(world, layer, template));
+    return withPreview(world, host, withBackdrop(world, host, keyed));
   };
   const hostOf = () => templateHostOf(world, layer) ?? layer;
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;

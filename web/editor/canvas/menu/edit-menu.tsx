@@ -21,6 +21,11 @@ const COPY_AS = ["copy-png", "copy-properties", "paste-properties", "copy-animat
 
 /** What can be done with the selection and the open scene, in this order. Only what is possible is shown. */
 const CANVAS_COMMANDS = [
+  "block-1-1",
+  "block-1-2",
+  "block-2-1",
+  "block-2-2",
+  "delete-block",
   "group",
   "ungroup",
   "create-scene",

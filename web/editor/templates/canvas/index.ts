@@ -1,3 +1,4 @@
+import "./bento";
 import "./card-picks";
 import "./drag-icons";
 import "./drops";

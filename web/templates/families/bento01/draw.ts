@@ -5,24 +5,9 @@ import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { drawPlaceholder, type Placeholder } from "../../slots/placeholders";
 import { arrangeBento, type DrawnBlock, differenceOf, scaleRect } from "./arrange";
+import { BENTO_DRAG, type BentoDrag } from "./drag";
 import { readBento } from "./family";
-import {
-  type BentoLayout,
-  bentoPlaceRect,
-  clampPlace,
-  orderBentoBlocksByPlacement,
-  type Rect,
-} from "./state";
-
-/** Among live parameters: an arrangement that is being tried out by hand. It is shown whatever the time is. */
-export const BENTO_DRAG = "__bentoDrag";
-
-export interface BentoDrag {
-  layout: number;
-  places: BentoLayout["places"];
-  /** The block that is held, with its top left corner. */
-  lift: { id: string; x: number; y: number } | null;
-}
+import { bentoPlaceRect, clampPlace, orderBentoBlocksByPlacement, type Rect } from "./state";
 
 const LIFTED = { scale: 1.03, shadow: 45 };
 /** Each sixtieth of a second a block goes this part of its way. */
@@ -73,6 +58,10 @@ export const openBento: OpenPainter = ({ repaint }) => {
       ? { blocks: dragged(params, drag, { width, height }), isClipped: false }
       : arrangeBento(state, time, { width, height });
     const slotOf = new Map(state.blocks.map(({ id }, at) => [id, at % Math.max(1, pictures.length)]));
+    const held = drag?.lift?.id;
+    const shown = blocks.map((block) =>
+      block.id === held ? { ...block, rect: scaleRect(block.rect, LIFTED.scale) } : block,
+    );
 
     context.save();
     if (isClipped) {
@@ -81,23 +70,21 @@ export const openBento: OpenPainter = ({ repaint }) => {
       context.rect(x, y, width - 2 * x, height - 2 * y);
       context.clip();
     }
-    for (const { id, rect, alpha } of blocks) {
+    for (const { id, rect, alpha } of shown) {
       const picture = pictures[slotOf.get(id)!];
       if (!picture || alpha <= 0) continue;
-      const isHeld = drag?.lift?.id === id;
-      const box = isHeld ? scaleRect(rect, LIFTED.scale) : rect;
-      if (isHeld) drawCardShadow(context, box, state.cornerRadius, LIFTED.shadow);
-      drawBlock(context, picture, box, state.cornerRadius, alpha);
+      if (id === held) drawCardShadow(context, rect, state.cornerRadius, LIFTED.shadow);
+      drawBlock(context, picture, rect, state.cornerRadius, alpha);
     }
     context.restore();
-    return blocks
-      .filter((block) => block.isSolid && block.rect.width > 0 && block.rect.height > 0)
-      .map(({ id, rect }) => ({
+    return shown
+      .filter(({ isSolid, rect }) => isSolid && rect.width > 0 && rect.height > 0)
+      .map(({ id, rect: { x, y, width: w, height: h } }) => ({
         slot: slotOf.get(id)!,
-        cx: rect.x + rect.width / 2,
-        cy: rect.y + rect.height / 2,
-        width: rect.width,
-        height: rect.height,
+        cx: x + w / 2,
+        cy: y + h / 2,
+        width: w,
+        height: h,
       }));
   };
   return { draw };

@@ -1,0 +1,118 @@
+import { setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
+import { layerLocalFrame } from "@engine/world/animation";
+import type { EditorWorld } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
+import { readBento } from "@templates/families/bento01/family";
+import { type BentoState, orderBentoBlocksByPlacement } from "@templates/families/bento01/state";
+import { bentoLayoutStartTime } from "@templates/families/bento01/timing";
+import { editTemplate, shownTemplate } from "@templates/programs";
+import { visibleImageSlotIndices } from "@templates/slots/edits";
+import { isSampleCard } from "@templates/slots/sample-cards";
+import { slotsOf, withSlots } from "@templates/slots/slots";
+import { getSelectedTemplateSlots, setSelectedTemplateSlots } from "../slots/picked-slots";
+
+/** The blocks of a bento as the panel and the canvas pick and change them. A picked block is a picked slot. */
+
+type Shown = NonNullable<ReturnType<typeof shownTemplate>>;
+
+/** The stored pictures that a template shows; none while numbered cards stand for them. */
+export function shownPictures({ images, params }: Pick<Shown, "images" | "params">): number[] {
+  if (images.every(isSampleCard)) return [];
+  return visibleImageSlotIndices(params, images.length).filter((slot) => slot < images.length);
+}
+
+/** The slot by which a block is picked: that of its picture, else the block's own number. */
+export const slotOfBlock = (pictures: readonly number[], block: number): number =>
+  pictures.length ? pictures[block % pictures.length] : block;
+
+/**
+ * The picture of each place in the list after blocks were added or taken away, so that the others keep theirs. A new
+ * block gets one that nobody showed; that of a block which is gone comes last.
+ */
+export function keepPictures(before: BentoState, after: BentoState, count: number): number[] {
+  const owned = new Map(before.blocks.slice(0, count).map(({ id }, at) => [id, at]));
+  const kept = after.blocks.slice(0, count).map(({ id }) => owned.get(id));
+  const isFree = (at: number) => !kept.includes(at);
+  const all = Array.from({ length: count }, (_, at) => at);
+  const isUnseen = (at: number) => at >= before.blocks.length;
+  const free = [
+    ...all.filter((at) => isUnseen(at) && isFree(at)),
+    ...all.filter((at) => !isUnseen(at) && isFree(at)),
+  ];
+  return all.map((at) => kept[at] ?? free.shift()!);
+}
+
+/** Changes the blocks and layouts of a bento, in one undo step. Answers whether anything is different now. */
+export function editBento(
+  world: EditorWorld,
+  host: number,
+  edit: (state: BentoState) => BentoState | null,
+  label = "Edit bento",
+): boolean {
+  const isChanged = editTemplate(world, host, label, (shown) => {
+    const before = readBento(shown.params);
+    const after = edit(before);
+    if (!after || after === before) return null;
+    const pictures = shownPictures(shown);
+    const order = keepPictures(before, after, pictures.length);
+    const slots = slotsOf(shown);
+    const moved = slots.map((slot, at) => {
+      const place = pictures.indexOf(at);
+      return place < 0 ? slot : slots[pictures[order[place]]];
+    });
+    const isReordered = order.some((from, at) => from !== at);
+    const filled = isReordered ? withSlots(shown, moved) : shown;
+    const { blocks, layouts, waves, transition, pushAxis, zigzagSplit } = after;
+    const changed = { blocks, layouts, waves, transition, pushAxis, zigzagSplit, count: blocks.length };
+    return { params: { ...filled.params, ...changed }, images: filled.images };
+  });
+  if (isChanged) dropLostPicks(world, host);
+  return isChanged;
+}
+
+/** Blocks that are gone are no longer picked. */
+function dropLostPicks(world: EditorWorld, host: number): void {
+  const shown = shownTemplate(world, host);
+  const key = world.components.Key[host] ?? "";
+  if (!shown) return;
+  const pictures = shownPictures(shown);
+  const slots = readBento(shown.params).blocks.map((_block, at) => slotOfBlock(pictures, at));
+  const picked = [...getSelectedTemplateSlots(key)].filter((slot) => slots.includes(slot));
+  setSelectedTemplateSlots(key, new Set(picked));
+}
+
+/** Of several blocks that show one picture, the one that was pressed last. */
+const pressed = new Map<string, string>();
+
+export function pickBlock(world: EditorWorld, host: number, id: string, slots?: ReadonlySet<number>): void {
+  const shown = shownTemplate(world, host);
+  const key = world.components.Key[host] ?? "";
+  if (!shown || !key) return;
+  const at = readBento(shown.params).blocks.findIndex((block) => block.id === id);
+  pressed.set(key, id);
+  if (at >= 0) setSelectedTemplateSlots(key, slots ?? new Set([slotOfBlock(shownPictures(shown), at)]));
+}
+
+/** The picked blocks of a bento, one for each picked slot, those of a layout before others. */
+export function pickedBlocks(key: string, shown: Shown, layout: number): string[] {
+  const state = readBento(shown.params);
+  const pictures = shownPictures(shown);
+  const seen = orderBentoBlocksByPlacement(state.layouts[layout], state.blocks);
+  return [...getSelectedTemplateSlots(key)]
+    .sort((a, b) => a - b)
+    .flatMap((slot) => {
+      const ids = state.blocks.flatMap(({ id }, at) => (slotOfBlock(pictures, at) === slot ? [id] : []));
+      const inView = ids.filter((id) => seen.includes(id));
+      return inView.find((id) => id === pressed.get(key)) ?? inView[0] ?? ids[0] ?? [];
+    });
+}
+
+/** Moves the playhead to where a layout comes to rest. */
+export function seekToLayout(world: EditorWorld, host: number, state: BentoState, layout: number): void {
+  const layer = templates.drawingSurfaceOf(world, host);
+  if (layer === null) return;
+  const frame = Math.ceil(bentoLayoutStartTime(state, layout) * world.frameRate - 1e-6);
+  const rate = world.components.PlaybackRate[layer] || 1;
+  const distance = (frame - layerLocalFrame(world, layer)) / rate;
+  setTimelinePlayhead(world, timelinePlayhead(world) + Math.round(distance));
+}

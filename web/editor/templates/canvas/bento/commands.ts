@@ -1,0 +1,133 @@
+import { clamp, modulo } from "@engine/basics";
+import { registerCommands } from "@engine/world/commands";
+import { type EditorWorld, noneOf, queryEntities, selectedLayers } from "@engine/world/core";
+import {
+  moveBentoBlock,
+  removeBentoBlocks,
+  replaceBentoLayout,
+  resizeBentoBlock,
+} from "@templates/families/bento01/edits";
+import type { BentoLayout, BentoPlace, BentoState } from "@templates/families/bento01/state";
+import { shownTemplate } from "@templates/programs";
+import { editBento, pickBlock, pickedBlocks } from "../../bento/blocks";
+import { clearTemplateSlotSelection } from "../../slots/picked-slots";
+import { bentoOf, type SeenBento } from "./seen";
+import { pickedBlock } from "./zones";
+
+/** What keys and the menu do to the picked blocks of the selected bento. */
+
+function selectedBento(world: EditorWorld): SeenBento | null {
+  const [host, ...others] = selectedLayers(world);
+  const { Selected, Keyframe, Deleted } = world.components;
+  if (host === undefined || others.length) return null;
+  // Keys are for selected keyframes first.
+  return queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).length ? null : bentoOf(world, host);
+}
+
+const picksIn = (world: EditorWorld, { host, layout }: SeenBento): string[] => {
+  const shown = shownTemplate(world, host);
+  return shown ? pickedBlocks(world.components.Key[host] ?? "", shown, layout) : [];
+};
+
+const hasPicks = (world: EditorWorld): boolean => {
+  const bento = selectedBento(world);
+  return bento !== null && picksIn(world, bento).length > 0;
+};
+
+const hasOnePick = (world: EditorWorld): boolean => {
+  const bento = selectedBento(world);
+  return bento !== null && pickedBlock(world, bento) !== undefined;
+};
+
+type Arrange = (layout: BentoLayout, place: BentoPlace, state: BentoState, id: string) => BentoLayout | null;
+
+/** Arranges the layout anew around the picked block. */
+function arrange(world: EditorWorld, edit: Arrange): void {
+  const bento = selectedBento(world);
+  const id = bento && pickedBlock(world, bento)?.id;
+  if (!bento || !id) return;
+  editBento(world, bento.host, (state) => {
+    const layout = state.layouts[bento.layout];
+    const next = edit(layout, layout.places[id]!, state, id);
+    return next && next !== layout ? replaceBentoLayout(state, bento.layout, next) : null;
+  });
+}
+
+const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
+  arrowleft: [-1, 0],
+  arrowright: [1, 0],
+  arrowup: [0, -1],
+  arrowdown: [0, 1],
+};
+
+function nudge(world: EditorWorld, keys: string): void {
+  const [dx, dy] = ARROWS[keys.split("+").at(-1)!];
+  arrange(world, (layout, place, { blocks }, id) => {
+    const { c, r, w, h } = place;
+    if (!keys.startsWith("shift")) return moveBentoBlock(layout, blocks, id, c + dx, r + dy);
+    const [width, height] = [clamp(w + dx, 1, layout.cols - c), clamp(h + dy, 1, layout.rows - r)];
+    return resizeBentoBlock(layout, blocks, id, { c, r, w: width, h: height });
+  });
+}
+
+/** Picks the next block in reading order, or the one before. */
+function cycle(world: EditorWorld, keys: string): void {
+  const bento = selectedBento(world);
+  if (!bento) return;
+  const { blocks, host } = bento;
+  const at = blocks.findIndex(({ id }) => id === pickedBlock(world, bento)?.id);
+  const isBack = keys.startsWith("shift");
+  const next = at < 0 ? (isBack ? blocks.length - 1 : 0) : modulo(at + (isBack ? -1 : 1), blocks.length);
+  pickBlock(world, host, blocks[next].id);
+}
+
+function removePicked(world: EditorWorld): void {
+  const bento = selectedBento(world);
+  if (!bento) return;
+  const ids = picksIn(world, bento);
+  clearTemplateSlotSelection(world.components.Key[bento.host] ?? "");
+  editBento(world, bento.host, (state) => removeBentoBlocks(state, ids));
+}
+
+registerCommands([
+  {
+    name: "nudge-block",
+    label: "Move block",
+    keys: Object.keys(ARROWS).flatMap((arrow) => [arrow, `Shift+${arrow}`]),
+    first: true,
+    repeats: "as one step",
+    enabled: hasOnePick,
+    perform: (world, keys = "arrowright") => nudge(world, keys),
+  },
+  {
+    name: "next-block",
+    label: "Next block",
+    keys: ["Tab", "Shift+Tab"],
+    first: true,
+    repeats: "in steps",
+    enabled: (world) => (selectedBento(world)?.blocks.length ?? 0) > 0,
+    perform: (world, keys = "tab") => cycle(world, keys),
+  },
+  {
+    name: "delete-block",
+    label: "Delete block",
+    keys: ["Backspace", "Delete"],
+    first: true,
+    enabled: hasPicks,
+    perform: removePicked,
+  },
+  ...[
+    [1, 1],
+    [1, 2],
+    [2, 1],
+    [2, 2],
+  ].map(([w, h]) => ({
+    name: `block-${w}-${h}`,
+    label: `Size ${w}×${h}`,
+    enabled: hasOnePick,
+    perform: (world: EditorWorld) =>
+      arrange(world, (layout, { c, r }, { blocks }, id) =>
+        resizeBentoBlock(layout, blocks, id, { c, r, w, h }),
+      ),
+  })),
+]);

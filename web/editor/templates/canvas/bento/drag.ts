@@ -1,0 +1,241 @@
+import { clamp } from "@engine/basics";
+import { beginGestureStep, handleMoveGesture, isBeyondSlop, SECONDARY_BUTTON } from "@engine/canvas/gestures";
+import { registerFrameRegion } from "@engine/canvas/hud";
+import { type GestureEvent, registerPassThrough } from "@engine/canvas/input";
+import { pausePlaybackOf } from "@engine/edit/keyframes";
+import { hitTestEntity } from "@engine/render/hit";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
+import { BENTO_DRAG, type BentoDrag } from "@templates/families/bento01/drag";
+import {
+  addBentoBlockAt,
+  moveBentoBlock,
+  replaceBentoLayout,
+  resizeBentoBlock,
+  resizeBentoPlace,
+} from "@templates/families/bento01/edits";
+import { type BentoLayout, bentoCellSize } from "@templates/families/bento01/state";
+import { previewTemplate, shownTemplate } from "@templates/programs";
+import { editBento, pickBlock, shownPictures, slotOfBlock } from "../../bento/blocks";
+import { getSelectedTemplateSlots, toggleSlotInSelection } from "../../slots/picked-slots";
+import { bentoOf, isInBento, type SeenBento, within } from "./seen";
+import { type Zone, zoneAt } from "./zones";
+
+/** The blocks of a selected bento are moved, made larger and added where they are seen. */
+
+interface Drag {
+  bento: SeenBento;
+  zone: Zone;
+  /** From a block's corner to where it is held. */
+  grab: Point;
+  /** The cell in which it was pressed. */
+  cell: { c: number; r: number };
+  isActive: boolean;
+  /** What the bento was asked for last: it is asked once for each cell. */
+  asked: string;
+  layout: BentoLayout;
+}
+let drag: Drag | null = null;
+let hovered: number | null = null;
+
+/** The bento whose blocks the pointer is over, while none is held. */
+export const hoveredBento = (): number | null => (drag ? null : hovered);
+export const isDraggingBlocks = (): boolean => drag?.isActive === true;
+
+function cellAt({ state, layout }: SeenBento, frame: { width: number; height: number }, { x, y }: Point) {
+  const { cols, rows } = state.layouts[layout];
+  const cell = bentoCellSize({ cols, rows }, frame, state);
+  return {
+    c: (x - state.margin) / (cell.width + state.gap),
+    r: (y - state.margin) / (cell.height + state.gap),
+    cols,
+    rows,
+  };
+}
+
+const frameOf = ({ components: { Computed } }: EditorWorld, { layer }: SeenBento) => ({
+  width: Computed.width[layer] ?? 0,
+  height: Computed.height[layer] ?? 0,
+});
+
+function cellUnder(world: EditorWorld, bento: SeenBento, point: Point) {
+  const { c, r, cols, rows } = cellAt(bento, frameOf(world, bento), within(world, bento, point));
+  return { c: clamp(Math.floor(c), 0, cols - 1), r: clamp(Math.floor(r), 0, rows - 1) };
+}
+
+const pointOf = ({ clientX, clientY }: GestureEvent): Point => ({ x: clientX, y: clientY });
+
+/** With Shift or a command key one more block is picked, or one less. */
+function pick(world: EditorWorld, { host, state }: SeenBento, id: string, event: GestureEvent): void {
+  const shown = shownTemplate(world, host);
+  if (!shown) return;
+  const at = state.blocks.findIndex((block) => block.id === id);
+  const slot = slotOfBlock(shownPictures(shown), at);
+  const picked = getSelectedTemplateSlots(world.components.Key[host] ?? "");
+  const isAdditive = event.shiftKey || event.metaKey || event.ctrlKey;
+  // The menu is for all that is picked.
+  const isKept = event.button === SECONDARY_BUTTON && picked.has(slot);
+  pickBlock(world, host, id, isKept ? picked : toggleSlotInSelection(picked, slot, isAdditive));
+}
+
+function press(world: EditorWorld, host: number, event: GestureEvent): boolean {
+  const bento = bentoOf(world, host);
+  const point = pointOf(event);
+  const zone = bento && zoneAt(world, bento, point);
+  if (!bento || !zone || event.altKey) return false;
+  if (zone.kind === "block") pick(world, bento, zone.id, event);
+  if (event.button !== 0) return false;
+  const at = within(world, bento, point);
+  const rect = bento.blocks.find(({ id }) => zone.kind !== "hole" && id === zone.id)?.rect;
+  const layout = bento.state.layouts[bento.layout];
+  let cell = cellUnder(world, bento, point);
+  if (zone.kind === "corner") {
+    const { c, r, w, h } = layout.places[zone.id]!;
+    cell = { c: zone.corner.endsWith("e") ? c + w - 1 : c, r: zone.corner.startsWith("s") ? r + h - 1 : r };
+  }
+  const grab = rect ? { x: at.x - rect.x, y: at.y - rect.y } : { x: 0, y: 0 };
+  drag = { bento, zone, grab, cell, isActive: false, asked: "", layout };
+  return true;
+}
+
+function begin(world: EditorWorld, current: Drag): boolean {
+  if (current.zone.kind === "hole" || !beginGestureStep(world, "Edit bento")) return false;
+  current.isActive = true;
+  pausePlaybackOf(world, current.bento.host);
+  world.hudMode = "moving";
+  window.addEventListener("keydown", cancelOnEscape, { capture: true });
+  window.addEventListener("blur", cancel);
+  cancelled = () => world;
+  return true;
+}
+
+let cancelled: (() => EditorWorld) | null = null;
+
+/** Closes the drag's step with what it came to; without a layout all is as before. */
+function finish(world: EditorWorld, current: Drag, layout: BentoLayout | null): void {
+  const { host, layout: index, state } = current.bento;
+  drag = null;
+  cancelled = null;
+  window.removeEventListener("keydown", cancelOnEscape, { capture: true });
+  window.removeEventListener("blur", cancel);
+  previewTemplate(world, host, null);
+  world.hudMode = "idle";
+  world.cursor.update("default");
+  try {
+    if (layout && layout !== state.layouts[index])
+      editBento(world, host, (now) => replaceBentoLayout(now, index, layout));
+  } finally {
+    world.history.commitTransaction();
+  }
+}
+
+function cancel(): void {
+  const world = cancelled?.();
+  if (world && drag?.isActive) finish(world, drag, null);
+}
+
+function cancelOnEscape(event: KeyboardEvent): void {
+  if (event.key !== "Escape") return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  cancel();
+}
+
+function follow(world: EditorWorld, current: Drag, event: GestureEvent): void {
+  const { bento, zone, grab, cell } = current;
+  const { state } = bento;
+  if (zone.kind === "hole") return;
+  const base = state.layouts[bento.layout];
+  const place = base.places[zone.id]!;
+  const point = pointOf(event);
+  const at = within(world, bento, point);
+  const corner = { x: at.x - grab.x, y: at.y - grab.y };
+  const ask = (target: { c: number; r: number }, edit: () => BentoLayout | null) => {
+    const asked = `${target.c},${target.r}`;
+    if (asked === current.asked) return;
+    current.asked = asked;
+    current.layout = edit() ?? current.layout;
+  };
+
+  let lift: BentoDrag["lift"] = null;
+  if (zone.kind === "block") {
+    lift = { id: zone.id, ...corner };
+    if (isInBento(world, bento, point)) {
+      const { c, r, cols, rows } = cellAt(bento, frameOf(world, bento), corner);
+      const target = {
+        c: clamp(Math.round(c), 0, cols - place.w),
+        r: clamp(Math.round(r), 0, rows - place.h),
+      };
+      ask(target, () => moveBentoBlock(base, state.blocks, zone.id, target.c, target.r));
+    } else {
+      // Let go out there, it goes back to where it was.
+      Object.assign(current, { asked: "", layout: base });
+    }
+  } else {
+    const target = cellUnder(world, bento, point);
+    ask(target, () => {
+      const resized = resizeBentoPlace(place, zone.corner, target.c - cell.c, target.r - cell.r);
+      return resizeBentoBlock(base, state.blocks, zone.id, resized);
+    });
+  }
+  const tried: BentoDrag = { layout: bento.layout, places: current.layout.places, lift };
+  previewTemplate(world, bento.host, { [BENTO_DRAG]: tried });
+}
+
+function addBlock(world: EditorWorld, { host, layout, state }: SeenBento, c: number, r: number): void {
+  let added = "";
+  editBento(world, host, (now) => {
+    const next = addBentoBlockAt(now, layout, c, r);
+    added = next?.blocks.find(({ id }) => !state.blocks.some((block) => block.id === id))?.id ?? "";
+    return next;
+  });
+  if (added) pickBlock(world, host, added);
+}
+
+const dragBlocks =
+  (host: number) =>
+  (world: EditorWorld, event: GestureEvent): void => {
+    if (event.type === "pointerenter") hovered = host;
+    else if (event.type === "pointerleave") {
+      hovered = null;
+      world.cursor.update("default");
+    }
+    if (event.type === "dragstart") {
+      drag = null;
+      if (press(world, host, event)) return;
+    }
+    const current = drag;
+    if (!current) return void handleMoveGesture(world, event);
+    if (event.type === "drag") {
+      if (!current.isActive && !(isBeyondSlop(world, event) && begin(world, current))) return;
+      follow(world, current, event);
+    } else if (event.type === "dragend") {
+      if (current.isActive) {
+        finish(world, current, current.layout);
+        return;
+      }
+      drag = null;
+      const { zone, bento } = current;
+      if (zone.kind === "hole" && !isBeyondSlop(world, event))
+        addBlock(world, bento, zone.place.c, zone.place.r);
+    }
+  };
+
+const REGION = "bento:";
+registerFrameRegion((world, eid) =>
+  bentoOf(world, eid) ? { id: `${REGION}${eid}`, callback: dragBlocks(eid) } : null,
+);
+
+// What lies in front of a bento is taken hold of as before.
+registerPassThrough((world, { target }, index, point) => {
+  if (target.kind !== "hud" || !target.id.startsWith(REGION)) return false;
+  const host = Number(target.id.slice(REGION.length));
+  const { Deleted } = world.components;
+  for (let at = index - 1; at >= 0; at--) {
+    const below = world.hitRegions[at].target;
+    if (below.kind !== "entity" || hasComponent(world, below.id, Deleted)) continue;
+    if (hitTestEntity(world, below.id, point))
+      return below.id !== host && below.id !== bentoOf(world, host)?.layer;
+  }
+  return false;
+});

@@ -1,0 +1,30 @@
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import type { TemplateParams } from "@engine/world/templates";
+
+interface Preview {
+  tried: TemplateParams;
+  over: TemplateParams | null;
+  shown: TemplateParams;
+}
+
+const previews = new WeakMap<EditorWorld, Map<number, Preview>>();
+
+/**
+ * Shows a template with some other parameters while something is tried out by hand; null ends it. It is no edit:
+ * nothing of it is stored, or gets into films.
+ */
+export function previewTemplate(world: EditorWorld, host: number, tried: TemplateParams | null): void {
+  let hosts = previews.get(world);
+  if (!hosts) previews.set(world, (hosts = new Map()));
+  if (tried) hosts.set(host, { tried, over: null, shown: tried });
+  else if (!hosts.delete(host)) return;
+  notePictureChange();
+}
+
+export function withPreview(world: EditorWorld, host: number, params: TemplateParams): TemplateParams {
+  const preview = previews.get(world)?.get(host);
+  if (!preview) return params;
+  if (preview.over !== params)
+    Object.assign(preview, { over: params, shown: { ...params, ...preview.tried } });
+  return preview.shown;
+}
