@@ -1,5 +1,6 @@
 import { saveScriptAsset } from "@engine/media/import";
 import { notices } from "@engine/page";
+import { getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
@@ -32,10 +33,9 @@ async function writeProgram(world: EditorWorld, host: number, next: StoredTempla
   if (!family) return null;
   const { Delay, Key, MountScript } = world.components;
   const options = { key: Key[host] ?? "", loopSec: family.loopSec(next.params), startFrames: Delay[host] };
-  const { id } = await saveScriptAsset(
-    world,
-    writeTemplateProgram({ ...next, host: hostKind(world, host) ?? next.host }, options),
-  );
+  // As it stands now: it may have been resized, or have become a layer of another frame.
+  const now = { ...next, host: hostKind(world, host) ?? next.host, ...getEntityPixelSize(world, host) };
+  const { id } = await saveScriptAsset(world, writeTemplateProgram(now, options));
   return MountScript.scriptAssetId[host] === id ? null : id;
 }
 

@@ -99,6 +99,9 @@ export function readTemplateHeader(program: string): StoredTemplate | null {
   }
 }
 
+/** Far more than anybody gives one template; a damaged file could hold any number. */
+const MOST_IMAGES = 1000;
+
 /** A template as a program or another project describes it; null for anything else. */
 export function readStored(header: unknown): StoredTemplate | null {
   if (!isRecord(header)) return null;
@@ -109,7 +112,9 @@ export function readStored(header: unknown): StoredTemplate | null {
     name: typeof name === "string" ? name : "",
     params: FAMILIES.get(template)?.stored?.read(params) ?? params,
     // An entry of another kind is an empty slot; those after it keep their places.
-    images: Array.isArray(images) ? images.map((image) => (typeof image === "string" ? image : "")) : [],
+    images: Array.isArray(images)
+      ? images.slice(0, MOST_IMAGES).map((image) => (typeof image === "string" ? image : ""))
+      : [],
     width,
     height,
     host: host === "layer" ? "layer" : "scene",

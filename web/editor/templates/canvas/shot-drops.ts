@@ -61,19 +61,17 @@ function refusalFor(world: EditorWorld, frame: number): string | null {
   return null;
 }
 
-function refuse(reason: string): void {
-  console.warn(`[velk] ${reason}`);
-  notices.info("Nothing was moved", reason[0].toUpperCase() + reason.slice(1));
-}
-
-function dropFrame(world: EditorWorld, frame: number, isAlone: boolean, scenes: readonly number[]): void {
+function dropFrame(world: EditorWorld, frame: number, scenes: readonly number[]): void {
   const refusal =
     (scenes.length > 1 && OVERLAPPING) ||
-    (!isAlone && SEVERAL) ||
     (reaches(world, frame, scenes[0]) && SHOWN) ||
     refusalFor(world, frame);
-  if (refusal) refuse(refusal);
-  else moveTemplateIntoFrame(world, frame, scenes[0]);
+  if (!refusal) {
+    moveTemplateIntoFrame(world, frame, scenes[0]);
+    return;
+  }
+  console.warn(`[velk] ${refusal}`);
+  notices.info("The template stays a frame of its own", refusal[0].toUpperCase() + refusal.slice(1));
 }
 
 /** The sizes of the frames in which the dragged groups lay. */
@@ -106,7 +104,9 @@ registerDrop((world, scenes) => {
     if (parentOf(world, eid) !== null) continue;
     const home = homeSizes.get(eid);
     if (isTemplateFrame(world, eid)) {
-      if (scenes.length) dropFrame(world, eid, selected.length === 1, scenes);
+      // Whoever moves several frames arranges them.
+      if (scenes.length && selected.length === 1) dropFrame(world, eid, scenes);
+      else if (scenes.length) console.warn(`[velk] ${SEVERAL}`);
     } else if (templates.hostKind(world, eid) === "layer") giveOwnFrame(world, eid);
     else if (home && hasComponent(world, eid, world.components.Group) && shotsWithin(world, eid).length)
       wrapInFrame(world, eid, home);
