@@ -27,6 +27,8 @@ import {
 import type { IconName } from "@ui/icons";
 import { ChoiceSelect, TextField, TextFieldInput, TextFieldTextArea, ToggleSwitch } from "@ui/kit";
 import { createMemo, Match, Show, Switch } from "solid-js";
+import { BentoLayoutsSection } from "./bento/layouts-section";
+import { BentoTransitionOptions } from "./bento/transition-options";
 import { CurveRows } from "./curve-rows";
 import type { EditedTemplate } from "./edited-template";
 import { FillRow, PictureRow } from "./fills/fill-row";
@@ -68,6 +70,12 @@ export function ControlField(props: { control: Control; edited: EditedTemplate }
         </Match>
         <Match when={control.kind === "waypoints" && control}>
           {(path) => <TourPinsEditor control={path()} edited={edited} />}
+        </Match>
+        <Match when={control.kind === "bentolayouts" && control}>
+          {(layouts) => <BentoLayoutsSection control={layouts()} edited={edited} />}
+        </Match>
+        <Match when={control.kind === "bentowave" && control}>
+          {(wave) => <BentoTransitionOptions control={wave()} edited={edited} />}
         </Match>
         <Match when={control.kind === "curve" && control}>
           {(curve) => <CurveRows control={curve()} edited={edited} />}

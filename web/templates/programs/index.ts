@@ -36,7 +36,7 @@ export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia }
 export { drawTemplateFrame, openFamily } from "./painter";
 export { shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
-export { previewTemplate } from "./previews";
+export { isPreviewed, previewTemplate } from "./previews";
 export { shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
 export {

@@ -28,3 +28,7 @@ export function withPreview(world: EditorWorld, host: number, params: TemplatePa
     Object.assign(preview, { over: params, shown: { ...params, ...preview.tried } });
   return preview.shown;
 }
+
+/** Whether something is being tried out with a template. */
+export const isPreviewed = (world: EditorWorld, host: number): boolean =>
+  previews.get(world)?.has(host) === true;

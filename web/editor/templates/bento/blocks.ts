@@ -1,15 +1,25 @@
+import { SECONDARY_BUTTON } from "@engine/canvas/gestures";
 import { setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
 import { layerLocalFrame } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
+import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
-import { type BentoState, orderBentoBlocksByPlacement } from "@templates/families/bento01/state";
+import {
+  type BentoPlace,
+  type BentoState,
+  orderBentoBlocksByPlacement,
+} from "@templates/families/bento01/state";
 import { bentoLayoutStartTime } from "@templates/families/bento01/timing";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
 import { isSampleCard } from "@templates/slots/sample-cards";
 import { slotsOf, withSlots } from "@templates/slots/slots";
-import { getSelectedTemplateSlots, setSelectedTemplateSlots } from "../slots/picked-slots";
+import {
+  getSelectedTemplateSlots,
+  setSelectedTemplateSlots,
+  toggleSlotInSelection,
+} from "../slots/picked-slots";
 
 /** The blocks of a bento as the panel and the canvas pick and change them. A picked block is a picked slot. */
 
@@ -84,13 +94,42 @@ function dropLostPicks(world: EditorWorld, host: number): void {
 /** Of several blocks that show one picture, the one that was pressed last. */
 const pressed = new Map<string, string>();
 
+/** Picks a block alone, or the slots that are given with it. */
 export function pickBlock(world: EditorWorld, host: number, id: string, slots?: ReadonlySet<number>): void {
-  const shown = shownTemplate(world, host);
   const key = world.components.Key[host] ?? "";
-  if (!shown || !key) return;
-  const at = readBento(shown.params).blocks.findIndex((block) => block.id === id);
+  const slot = slotIn(world, host, id);
+  if (slot === null || !key) return;
   pressed.set(key, id);
-  if (at >= 0) setSelectedTemplateSlots(key, slots ?? new Set([slotOfBlock(shownPictures(shown), at)]));
+  setSelectedTemplateSlots(key, slots ?? new Set([slot]));
+}
+
+function slotIn(world: EditorWorld, host: number, id: string): number | null {
+  const shown = shownTemplate(world, host);
+  const at = shown ? readBento(shown.params).blocks.findIndex((block) => block.id === id) : -1;
+  return shown && at >= 0 ? slotOfBlock(shownPictures(shown), at) : null;
+}
+
+type Press = Pick<MouseEvent, "button" | "shiftKey" | "metaKey" | "ctrlKey">;
+
+/** With Shift or a command key one more block is picked, or one less. A menu is for all that is picked. */
+export function pressBlock(world: EditorWorld, host: number, id: string, event: Press): void {
+  const slot = slotIn(world, host, id);
+  if (slot === null) return;
+  const picked = getSelectedTemplateSlots(world.components.Key[host] ?? "");
+  const isAdditive = event.shiftKey || event.metaKey || event.ctrlKey;
+  const isKept = event.button === SECONDARY_BUTTON && picked.has(slot);
+  pickBlock(world, host, id, isKept ? picked : toggleSlotInSelection(picked, slot, isAdditive));
+}
+
+/** Adds a block to an empty cell of a layout, and picks it. */
+export function addBlock(world: EditorWorld, host: number, layout: number, { c, r }: BentoPlace): void {
+  let added: string | undefined;
+  editBento(world, host, (now) => {
+    const next = addBentoBlockAt(now, layout, c, r);
+    added = next?.blocks.find(({ id }) => !now.blocks.some((block) => block.id === id))?.id;
+    return next;
+  });
+  if (added) pickBlock(world, host, added);
 }
 
 /** The picked blocks of a bento, one for each picked slot, those of a layout before others. */

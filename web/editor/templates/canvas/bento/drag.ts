@@ -1,5 +1,5 @@
 import { clamp } from "@engine/basics";
-import { beginGestureStep, handleMoveGesture, isBeyondSlop, SECONDARY_BUTTON } from "@engine/canvas/gestures";
+import { beginGestureStep, handleMoveGesture, isBeyondSlop } from "@engine/canvas/gestures";
 import { registerFrameRegion } from "@engine/canvas/hud";
 import { type GestureEvent, registerPassThrough } from "@engine/canvas/input";
 import { pausePlaybackOf } from "@engine/edit/keyframes";
@@ -8,16 +8,14 @@ import { type EditorWorld, hasComponent } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { BENTO_DRAG, type BentoDrag } from "@templates/families/bento01/drag";
 import {
-  addBentoBlockAt,
   moveBentoBlock,
   replaceBentoLayout,
   resizeBentoBlock,
   resizeBentoPlace,
 } from "@templates/families/bento01/edits";
 import { type BentoLayout, bentoCellSize } from "@templates/families/bento01/state";
-import { previewTemplate, shownTemplate } from "@templates/programs";
-import { editBento, pickBlock, shownPictures, slotOfBlock } from "../../bento/blocks";
-import { getSelectedTemplateSlots, toggleSlotInSelection } from "../../slots/picked-slots";
+import { previewTemplate } from "@templates/programs";
+import { addBlock, editBento, pressBlock } from "../../bento/blocks";
 import { bentoOf, isInBento, type SeenBento, within } from "./seen";
 import { type Zone, zoneAt } from "./zones";
 
@@ -65,25 +63,12 @@ function cellUnder(world: EditorWorld, bento: SeenBento, point: Point) {
 
 const pointOf = ({ clientX, clientY }: GestureEvent): Point => ({ x: clientX, y: clientY });
 
-/** With Shift or a command key one more block is picked, or one less. */
-function pick(world: EditorWorld, { host, state }: SeenBento, id: string, event: GestureEvent): void {
-  const shown = shownTemplate(world, host);
-  if (!shown) return;
-  const at = state.blocks.findIndex((block) => block.id === id);
-  const slot = slotOfBlock(shownPictures(shown), at);
-  const picked = getSelectedTemplateSlots(world.components.Key[host] ?? "");
-  const isAdditive = event.shiftKey || event.metaKey || event.ctrlKey;
-  // The menu is for all that is picked.
-  const isKept = event.button === SECONDARY_BUTTON && picked.has(slot);
-  pickBlock(world, host, id, isKept ? picked : toggleSlotInSelection(picked, slot, isAdditive));
-}
-
 function press(world: EditorWorld, host: number, event: GestureEvent): boolean {
   const bento = bentoOf(world, host);
   const point = pointOf(event);
   const zone = bento && zoneAt(world, bento, point);
   if (!bento || !zone || event.altKey) return false;
-  if (zone.kind === "block") pick(world, bento, zone.id, event);
+  if (zone.kind === "block") pressBlock(world, host, zone.id, event);
   if (event.button !== 0) return false;
   const at = within(world, bento, point);
   const rect = bento.blocks.find(({ id }) => zone.kind !== "hole" && id === zone.id)?.rect;
@@ -182,16 +167,6 @@ function follow(world: EditorWorld, current: Drag, event: GestureEvent): void {
   previewTemplate(world, bento.host, { [BENTO_DRAG]: tried });
 }
 
-function addBlock(world: EditorWorld, { host, layout, state }: SeenBento, c: number, r: number): void {
-  let added = "";
-  editBento(world, host, (now) => {
-    const next = addBentoBlockAt(now, layout, c, r);
-    added = next?.blocks.find(({ id }) => !state.blocks.some((block) => block.id === id))?.id ?? "";
-    return next;
-  });
-  if (added) pickBlock(world, host, added);
-}
-
 const dragBlocks =
   (host: number) =>
   (world: EditorWorld, event: GestureEvent): void => {
@@ -217,7 +192,7 @@ const dragBlocks =
       drag = null;
       const { zone, bento } = current;
       if (zone.kind === "hole" && !isBeyondSlop(world, event))
-        addBlock(world, bento, zone.place.c, zone.place.r);
+        addBlock(world, host, bento.layout, zone.place);
     }
   };
 

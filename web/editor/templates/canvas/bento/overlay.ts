@@ -3,6 +3,7 @@ import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@e
 import { selectedLayers } from "@engine/world/core";
 import type { Point, Quad } from "@engine/world/geometry";
 import type { Rect } from "@templates/families/bento01/state";
+import { isPreviewed } from "@templates/programs";
 import { hoveredBento, isDraggingBlocks } from "./drag";
 import { bentoOf, onScreen, type SeenBento } from "./seen";
 import { pickedBlock, type Zone, zoneAt } from "./zones";
@@ -93,7 +94,7 @@ registerHudPass("bentoGrid", (frame) => {
   if (isDraggingBlocks()) return world.cursor.update("grabbing");
   const [host, ...others] = selectedLayers(world);
   const bento = host === undefined || others.length ? null : bentoOf(world, host);
-  if (!bento || bento.isTurning || world.hudMode !== "idle") return;
+  if (!bento || bento.isTurning || world.hudMode !== "idle" || isPreviewed(world, host)) return;
   const isHovered = hoveredBento() === host && world.pointer.state === "lifted";
   const { clientX: x, clientY: y } = world.pointer;
   const zone = isHovered ? zoneAt(world, bento, { x, y }) : null;
