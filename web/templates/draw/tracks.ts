@@ -58,8 +58,19 @@ export function clampToControl(value: number, { min, max, step, format }: Slider
   return isWhole ? clamp(min + Math.round((within - min) / step) * step, min, max) : within;
 }
 
-export const slidersOf = (controls: readonly ControlSection[]) =>
-  controls.flatMap((section) => section.controls).filter((control) => control.kind === "slider");
+const sliders = new WeakMap<readonly ControlSection[], ReadonlyMap<string, SliderControl>>();
+
+/** The slider of a parameter. It is asked for in every frame. */
+export function sliderOf(controls: readonly ControlSection[], key: string): SliderControl | undefined {
+  let known = sliders.get(controls);
+  if (!known) {
+    const all = controls.flatMap((section) => section.controls);
+    // Of two for the same parameter the first one counts.
+    const found = all.filter((control) => control.kind === "slider").reverse();
+    sliders.set(controls, (known = new Map(found.map((slider) => [slider.key, slider]))));
+  }
+  return known.get(key);
+}
 
 /** The parameters with the values that their keyframes give them at a time. */
 export function paramsAt(
@@ -72,7 +83,7 @@ export function paramsAt(
   const now: Record<string, unknown> = { ...params };
   for (const [key, track] of tracks) {
     const value = sampleParamTrack(track, time);
-    const slider = slidersOf(controls).find((control) => control.key === key);
+    const slider = sliderOf(controls, key);
     now[key] = slider ? clampToControl(value, slider) : value;
   }
   return now;

@@ -3,6 +3,7 @@ import { createImageEncoder } from "@engine/render/offline";
 import { createStage } from "@engine/render/offline/testing";
 import { findKeyframeTrack, replaceTrackKeyframes, trackKeyframes } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld, setComponent } from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
@@ -38,8 +39,11 @@ test("a setting that is keyed at two times moves between them, and is stored wit
   expect(shownParams(world, host).paramTracks).toEqual({ gap: KEYS });
   goTo(world, layer, world.frameRate / 2);
   expect(gap.read()).toBe(70);
+  resizeEntity(world, host, { width: 1080, height: 1920 });
   await finishSaving(world);
-  expect((await readTemplate(world, host)).params.paramTracks).toEqual({ gap: KEYS });
+  const { params: saved, height } = await readTemplate(world, host);
+  expect([saved.paramTracks, height]).toEqual([{ gap: KEYS }, 1920]);
+  world.history.undo();
 
   // Deleted on the timeline, they leave the first value, and one undo brings all back.
   const track = findKeyframeTrack(world, layer, channel)!;

@@ -8,7 +8,7 @@ import {
 } from "@engine/world/animation";
 import { type EditorWorld, onWorldCreated } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
-import { isKeyframableParam, readParamTracks, slidersOf } from "../draw/tracks";
+import { isKeyframableParam, readParamTracks, sliderOf } from "../draw/tracks";
 import { sliderValue } from "../registry/controls";
 import { CHANNEL_PREFIX, tracksOf, withKeyframes } from "./keyed-params";
 import { currentTemplate, loadedFamily, showUnsaved } from "./run";
@@ -21,7 +21,7 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
   const [family, key = ""] = channel.slice(CHANNEL_PREFIX.length).split(".");
   const host = templateHostOf(world, layer);
   const contents = loadedFamily(family);
-  const slider = contents && slidersOf(contents.controls).find((control) => control.key === key);
+  const slider = contents && sliderOf(contents.controls, key);
   if (host === null || !slider || !isKeyframableParam(contents, slider)) return null;
   const { label, min, max, step, format } = slider;
   const keyed = () => {
@@ -58,32 +58,41 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
   };
 });
 
+const inOrder = (tracks: Record<string, unknown>) => JSON.stringify(Object.entries(tracks).sort());
+
 /**
- * Stores the keyframes of a template's settings with it whenever they changed, wherever that was done. A setting whose
- * last keyframe went keeps the value of the first one, in the same undo step.
+ * Stores the size of a template and the keyframes of its settings with it whenever they changed, wherever that was
+ * done. A setting whose last keyframe went keeps the value of the first one, in the same undo step.
  */
-function followKeyframes(world: EditorWorld, isStep: boolean): void {
+function followDocument(world: EditorWorld, isStep: boolean): void {
+  const { Size } = world.components;
   for (const host of templateMounts(world)) {
     const template = currentTemplate(world, host);
     const layer = drawingSurfaceOf(world, host);
     if (!template || layer === null) continue;
+    // As it was set: an animated one changes with every frame.
+    const size = {
+      width: Math.round(Size.width[host]) || template.width,
+      height: Math.round(Size.height[host]) || template.height,
+    };
+    const isResized = size.width !== template.width || size.height !== template.height;
     const before = readParamTracks(template.params);
     const now = tracksOf(world, layer, template.template);
-    if (JSON.stringify(before) === JSON.stringify(now)) continue;
+    if (!isResized && inOrder(before) === inOrder(now)) continue;
     const lost = Object.entries(before).filter(([key]) => !now[key]);
     const kept = Object.fromEntries(lost.map(([key, [first]]) => [key, first.value]));
     if (isStep)
       editTemplate(world, host, "Remove keyframe", ({ params }) => ({ params: { ...params, ...kept } }));
     const current = currentTemplate(world, host) ?? template;
-    showUnsaved(world, host, { ...current, params: withKeyframes(world, layer, current) });
+    showUnsaved(world, host, { ...current, ...size, params: withKeyframes(world, layer, current) });
     saveSoon(world, host);
   }
 }
 
 onWorldCreated((world) => {
   if (world.mode !== "realtime") return;
-  world.history.velkOnStepEnd(() => followKeyframes(world, true));
-  world.history.velkOnReplayed(() => followKeyframes(world, false));
+  world.history.velkOnStepEnd(() => followDocument(world, true));
+  world.history.velkOnReplayed(() => followDocument(world, false));
 });
 
 /** The parameters of a template with all changes and keyframes that it has now. */
