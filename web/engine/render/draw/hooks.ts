@@ -18,6 +18,8 @@ export interface DrawPass {
   appliesTo(world: EditorWorld, eid: number): boolean;
   /** Returns false when the layer is to be drawn as usual after all. */
   draw(world: EditorWorld, eid: number, draw: DrawEntity): boolean;
+  /** For a pass that not every device can draw. */
+  isAble?(): boolean;
 }
 
 const PASS_ORDER = ["repeat", "layer3d", "mask", "effects"] as const;
@@ -30,8 +32,11 @@ export const drawPasses = createSlots<Record<DrawPassName, DrawPass | null>>("dr
   effects: null,
 });
 
-/** Whether anything draws layers in that way yet. */
-export const hasDrawPass = (name: DrawPassName): boolean => drawPasses[name] !== null;
+/** Whether anything draws layers in that way here. */
+export function hasDrawPass(name: DrawPassName): boolean {
+  const pass = drawPasses[name];
+  return pass !== null && (pass.isAble?.() ?? true);
+}
 
 export function anyPassApplies(world: EditorWorld, eid: number): boolean {
   for (const name of PASS_ORDER) if (drawPasses[name]?.appliesTo(world, eid)) return true;

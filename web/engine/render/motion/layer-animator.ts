@@ -1,6 +1,5 @@
 import { clamp01 } from "@engine/edit/keyframes";
 import { hasDrawPass } from "@engine/render/draw";
-import { maxWarpTextureSize } from "@engine/render/warp";
 import { scaleChannelsToRepeats } from "@engine/text";
 import {
   evaluateUnitState,
@@ -85,7 +84,7 @@ export function applyAnimatorToLayer(
   const tilted = persp > 0 && (tiltX !== 0 || tiltY !== 0);
   if (tilted) registerLayerTilt(world, layer, { rotateX: tiltX, rotateY: tiltY, perspective: persp });
   // Where nothing draws tilted layers, the turn shows as a flat one.
-  const isDrawnTilted = tilted && hasDrawPass("layer3d") && maxWarpTextureSize() > 0;
+  const isDrawnTilted = tilted && hasDrawPass("layer3d");
   Computed.opacity[layer] *= pose.alpha * pose.wipe;
   Computed.offsetX[layer] += shift.x;
   Computed.offsetY[layer] += shift.y;

@@ -5,7 +5,7 @@ import { gestureServices } from "@engine/canvas/gestures";
 import { registerPassThrough } from "@engine/canvas/input";
 import { drawHooks, drawPasses } from "@engine/render/draw";
 import { flatPlane, hitTestEntity } from "@engine/render/hit";
-import { drawWarpedLayer } from "@engine/render/warp";
+import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
 import { textSurroundings, textWarp } from "@engine/text";
 import { projectedVisibility } from "@engine/transforms";
 import { identityAffine } from "@engine/world/geometry";
@@ -24,7 +24,13 @@ import {
   unprojectPointToEntity,
 } from "./posed-points";
 
-provide(drawPasses, { layer3d: { appliesTo: isDrawnInSpace, draw: renderLayer3dPass } });
+provide(drawPasses, {
+  layer3d: {
+    appliesTo: isDrawnInSpace,
+    draw: renderLayer3dPass,
+    isAble: () => maxWarpTextureSize() > 0,
+  },
+});
 provide(drawHooks, {
   beginDepthSortedGroup: (world, eid) => beginDepthSortedGroup(world, eid, passLevel()),
   endDepthSortedGroup,
