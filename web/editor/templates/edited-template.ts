@@ -1,9 +1,9 @@
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { type TemplateParams, templates } from "@engine/world/templates";
-import { editTemplate, shownParams, shownTemplate, withKeyframes } from "@templates/programs";
+import { editTemplate, loadedFamily, shownParams, shownTemplate, withKeyframes } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { useDocumentValue, useWorld } from "@ui/controls";
-import { createMemo, createResource, onCleanup } from "solid-js";
+import { createMemo, onCleanup } from "solid-js";
 
 export const EDIT_LABEL = "Edit template setting";
 
@@ -12,7 +12,8 @@ export function useEditedTemplate(host: number) {
   const world = useWorld();
   const template = useDocumentValue(() => shownTemplate(world, host));
   const family = createMemo(() => FAMILIES.get(template()?.template ?? ""));
-  const [contents] = createResource(family, (found) => found.load());
+  // A template that shows has its family loaded.
+  const contents = createMemo(() => loadedFamily(template()?.template ?? ""));
   const params = createMemo((): TemplateParams => ({ ...family()?.defaults, ...template()?.params }));
   /** The settings that it came with. */
   const base = createMemo((): TemplateParams => {

@@ -37,7 +37,7 @@ export { drawTemplateFrame, openFamily } from "./painter";
 export { shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
 export { isPreviewed, previewTemplate } from "./previews";
-export { shownTemplate } from "./run";
+export { loadedFamily, shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
 export {
   giveOwnFrame,

@@ -383,6 +383,8 @@ function ColourSection(props: { editing: SlotEditing }) {
   const [drawn] = createResource(
     () => ({ asset: asset(), revision: assetsRevision(world) }),
     (source) => svgTintOf(source.asset),
+    // Without one, the whole editor would wait for it.
+    { initialValue: null },
   );
   return (
     <Show when={drawn.latest?.tintable && drawn.latest}>
