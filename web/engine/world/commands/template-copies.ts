@@ -16,28 +16,40 @@ export function afterTemplateClones(work: () => void): void {
   else work();
 }
 
-/** What a template shows: its list of images, and parameters that hold one more each. */
+/** What a template shows: its list of images, and parameters of some families that name one more. */
 interface TemplateImages {
   params: Readonly<Record<string, unknown>>;
   images: readonly string[];
 }
-const IMAGE_PARAMS = ["storyAvatar", "postFace1Asset", "postFace2Asset", "postFace3Asset"];
+
+function collectFrameKeys(value: unknown, found: string[]): string[] {
+  const key = referencedFrameKey(value);
+  if (key !== null) found.push(key);
+  else if (typeof value === "object" && value !== null)
+    for (const item of Object.values(value)) collectFrameKeys(item, found);
+  return found;
+}
+
+const known = new WeakMap<TemplateImages, readonly string[]>();
 
 /** The keys of the frames that a template shows. */
-export const templateImageKeys = ({ images, params }: TemplateImages): string[] =>
-  [...images, ...IMAGE_PARAMS.map((name) => params[name])].flatMap(
-    (image) => referencedFrameKey(image) ?? [],
-  );
+export function templateImageKeys(template: TemplateImages): readonly string[] {
+  let keys = known.get(template);
+  if (!keys) known.set(template, (keys = collectFrameKeys([template.images, template.params], [])));
+  return keys;
+}
 
 /** The images of a template with the frames among them exchanged for others. */
 export function remapTemplateImages(
   { images, params }: TemplateImages,
   keys: ReadonlyMap<string, string>,
 ): TemplateImages {
-  const remap = <T>(image: T): T | string => {
-    const mapped = keys.get(referencedFrameKey(image) ?? "");
-    return mapped === undefined ? image : frameReference(mapped);
+  const remap = <T>(value: T): T => {
+    const mapped = keys.get(referencedFrameKey(value) ?? "");
+    if (mapped !== undefined) return frameReference(mapped) as T;
+    if (Array.isArray(value)) return value.map(remap) as T;
+    if (typeof value !== "object" || value === null) return value;
+    return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, remap(item)])) as T;
   };
-  const held = IMAGE_PARAMS.filter((name) => name in params).map((name) => [name, remap(params[name])]);
-  return { images: images.map(remap), params: { ...params, ...Object.fromEntries(held) } };
+  return { images: remap(images), params: remap(params) };
 }
