@@ -1,5 +1,8 @@
+import { useLiveValue } from "@engine/live";
+import { entityDisplayName } from "@engine/world/commands";
 import { useEngine } from "@ui/controls";
 import { Show } from "solid-js";
+import { frameUnderMove } from "../templates/canvas/shot-drops";
 import { type DropTarget, dropTarget } from "./drops";
 
 /** Frames what would take the drag that is over the canvas, and says what happens then. */
@@ -22,12 +25,17 @@ export function DropTargetOverlay() {
       height: px(Math.max(...ys) - top),
     };
   };
+  const moveTarget = useLiveValue(frameUnderMove, null);
+  const target = (): DropTarget | null => {
+    const layer = moveTarget();
+    return layer === null ? dropTarget() : { layer, label: `Add to ${entityDisplayName(world, layer)}` };
+  };
   return (
-    <Show when={dropTarget()} keyed>
-      {(target) => (
-        <div class="pointer-events-none absolute z-10 outline-2 outline-ring" style={boxOf(target)}>
+    <Show when={target()} keyed>
+      {(shown) => (
+        <div class="pointer-events-none absolute z-10 outline-2 outline-ring" style={boxOf(shown)}>
           <span class="absolute top-2 left-2 whitespace-nowrap rounded-md bg-primary px-2 py-1 text-primary-foreground text-xs">
-            {target.label}
+            {shown.label}
           </span>
         </div>
       )}

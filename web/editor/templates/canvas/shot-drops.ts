@@ -4,6 +4,7 @@ import {
   registerLift,
   registerPickAsParent,
   registerPin,
+  scenesUnderPointer,
 } from "@engine/canvas/gestures";
 import { notices } from "@engine/page";
 import { entityDisplayName, getEntityPixelSize, type PixelSize } from "@engine/world/commands";
@@ -92,6 +93,15 @@ const isSurface = (world: EditorWorld, layer: number, parent: number | null) =>
 // Whoever takes hold of a template means the frame that it fills.
 registerPickAsParent(isSurface);
 registerPin((world, eid) => isSurface(world, eid, parentOf(world, eid)));
+
+/** The frame that a dragged template would become a layer of, if it were let go now. */
+export function frameUnderMove(world: EditorWorld): number | null {
+  if (world.hudMode !== "moving") return null;
+  const [eid, ...others] = selectedLayers(world);
+  if (eid === undefined || others.length || !isTemplateFrame(world, eid)) return null;
+  const { clientX: x, clientY: y } = world.pointer;
+  return scenesUnderPointer(world, { x, y })[0] ?? null;
+}
 
 // It is seen where it would lie in the other frame.
 registerLift((world, eid) => isTemplateFrame(world, eid) && selectedLayers(world).length === 1);

@@ -26,6 +26,7 @@ export {
 } from "./layers";
 export { deselectAll, handleCanvasGesture, marqueeQuad } from "./marquee";
 export { handleMoveGesture } from "./move";
+export { scenesUnderPointer } from "./reparent";
 export { handleResizeGesture } from "./resize";
 export { handleRotateGesture } from "./rotate";
 export {
