@@ -10,6 +10,8 @@ export interface FamilyPanel {
   after?: Readonly<Record<string, Part | undefined>>;
   /** At the end of a section. */
   within?: Readonly<Record<string, Part | undefined>>;
+  /** Above all sections of the family. */
+  first?: Part;
   /** What lies behind it matters most. */
   showsBackgroundFirst?: boolean;
   /** Its film is cut and exchanged on the timeline: the panel only asks for one. */

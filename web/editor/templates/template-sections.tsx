@@ -30,6 +30,7 @@ export function TemplateSections(props: { host: number }) {
       <SlotOrSettings host={props.host} edited={edited} isOff={panel()?.editsFilmOnTimeline}>
         <TemplateUpdateNotice edited={edited} />
         <SizeSection edited={edited} />
+        <Dynamic component={panel()?.first} edited={edited} />
         <Show when={panel()?.showsBackgroundFirst}>{background()}</Show>
         <FamilySections edited={edited} tab="composition" />
         <Show when={!panel()?.showsBackgroundFirst}>{background()}</Show>

@@ -18,7 +18,9 @@ export interface PasteContext {
   stored(): Promise<Map<string, AssetRecord>>;
 }
 
-export function createPasteContext({ sourceProjectId }: PortablePayload): PasteContext {
+export function createPasteContext({
+  sourceProjectId,
+}: Pick<PortablePayload, "sourceProjectId">): PasteContext {
   let stored: Promise<Map<string, AssetRecord>> | null = null;
   return { stored: () => (stored ??= listMediaOfProject(sourceProjectId)) };
 }

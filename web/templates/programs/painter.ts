@@ -132,7 +132,9 @@ export function createTemplatePainter(
       if (!params || !template) return;
       openOthers(params);
       const space = context.getTransform();
-      const pixels = width * height * Math.abs(space.a * space.d - space.b * space.c);
+      const time = snapToFrame(secondsNow(), params);
+      const closeness = family.closeness?.(params, time) ?? 1;
+      const pixels = width * height * Math.abs(space.a * space.d - space.b * space.c) * closeness ** 2;
       shownPixels = pixels;
       const held = [...slots.map(({ media }) => media), ...others.values()];
       const all = held.map((media) => media.current?.picture(pixels) ?? null);
@@ -148,7 +150,6 @@ export function createTemplatePainter(
         if (world.mode === "realtime")
           noteShownCards(world, layer, template, known(placed), { width, height });
       };
-      const time = snapToFrame(secondsNow(), params);
       const state = [template, params, time, repaints, heldPartOf(layer), ...all, ...versions];
       const isKept =
         world.mode === "realtime" && !layersAmongCards(world, layer).length && !painter.isOverlay?.(params);

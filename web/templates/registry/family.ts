@@ -88,6 +88,8 @@ interface SharedContents {
   placeholders?(params: TemplateParams): number;
   /** What settings show besides the pictures of slots. */
   assets?(params: TemplateParams): readonly string[];
+  /** How many times larger than its card a picture is shown, where only a part of it is: so many pixels it needs. */
+  closeness?(params: TemplateParams, time: number): number;
   /** The second of the film in a slot at a second of the template, where each slot has a clock of its own. */
   slotTime?(params: TemplateParams, slot: number, time: number, count: number): number;
 }

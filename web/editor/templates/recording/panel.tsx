@@ -8,6 +8,7 @@ import { createEffect, type JSX, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import type { FamilyPanel } from "../family-panels";
 import { addRecordingZoom } from "./add-zoom";
+import { RecordingLooksSection } from "./looks-section";
 import { RecordingShadowsSection } from "./shadows-section";
 
 const Note = (props: { children: JSX.Element }) => <p class="text-muted-foreground">{props.children}</p>;
@@ -59,6 +60,7 @@ function Shadows(props: { edited: EditedTemplate }) {
 
 /** What the panel of a screen recording has besides its family's controls. */
 export const recordingPanel: FamilyPanel = {
+  first: RecordingLooksSection,
   after: { Frame: Shadows },
   within: { Cursor: CursorNote, Zoom: ZoomRows },
   showsBackgroundFirst: true,

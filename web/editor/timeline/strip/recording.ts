@@ -1,7 +1,8 @@
+import { setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
-import { type Piece, piecesOf, withPieces } from "@templates/families/recording/pieces";
+import { type Piece, piecesOf, shownSeconds, withPieces } from "@templates/families/recording/pieces";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { createSignal } from "solid-js";
 
@@ -39,6 +40,9 @@ export function editPieces(
     const pieces = edit(piecesOf(params), params);
     return pieces?.length ? { params: withPieces(params, pieces) } : null;
   });
+  // What it stood on may be gone.
+  const end = Math.floor(shownSeconds(shownTemplate(world, host)?.params ?? {}) * world.frameRate) - 1;
+  if (timelinePlayhead(world) > end) setTimelinePlayhead(world, Math.max(0, end));
 }
 
 /** The piece that a person pressed last, by its place; null once they press elsewhere. */

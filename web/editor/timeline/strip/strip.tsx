@@ -321,8 +321,8 @@ function Strip(props: { recording: () => StripRecording | null }) {
           </ContextMenuContent>
         </ContextMenu>
         <i
-          class="pointer-events-none absolute -inset-y-1.5 w-px bg-ring"
-          style={{ left: `${(playhead() - scrollX()) * resolution()}px` }}
+          class="pointer-events-none absolute -inset-y-1.5 left-0 w-px bg-ring"
+          style={{ transform: `translateX(${Math.floor((playhead() - scrollX()) * resolution())}px)` }}
         />
       </div>
       <ReplaceMediaPicker

@@ -14,6 +14,8 @@ import { POINTER_THEMES } from "./edit";
 import { screenrec01 } from "./family";
 import { readPointer } from "./pointer-track";
 import { POINTER_SHAPES, pointerUrl } from "./pointers";
+import { zoomCameraAt } from "./zoom";
+import { shownZooms } from "./zooms";
 
 export { openRecording as open } from "./draw";
 
@@ -24,6 +26,9 @@ export const presets = [
     frame: { width: 1920, height: 1080 },
   },
 ];
+
+export const closeness = (params: TemplateParams, time: number) =>
+  params.zoomsOn === false ? 1 : zoomCameraAt(shownZooms(params), time * 1000).scale;
 
 /** The motion of the pointer is worked out for the whole recording at once. */
 export const lockedSliders = ["cursorSmoothing"];

@@ -1,0 +1,185 @@
+import { notices } from "@engine/page";
+import { PanelSection, useWorld } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import {
+  Button,
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuSeparator,
+  ContextMenuTrigger,
+  TooltipIconButton,
+  toast,
+} from "@ui/kit";
+import { createSignal, For, onMount, Show } from "solid-js";
+import type { EditedTemplate } from "../edited-template";
+import { lookPreview } from "./look-preview";
+import {
+  applyRecordingLook,
+  deleteRecordingLook,
+  type RecordingLook,
+  recordingLooks,
+  renameRecordingLook,
+  saveRecordingLook,
+} from "./looks";
+
+/** The looks that a person keeps for their recordings. */
+export function RecordingLooksSection(props: { edited: EditedTemplate }) {
+  const world = useWorld();
+  const { host } = props.edited;
+  const [isBusy, setBusy] = createSignal(false);
+  const [renamed, setRenamed] = createSignal<string | null>(null);
+  const save = async () => {
+    if (isBusy()) return;
+    setBusy(true);
+    try {
+      const look = await saveRecordingLook(world, host);
+      toast.success(`Saved “${look.name}”`);
+      setRenamed(look.id);
+    } catch (error) {
+      notices.error(notices.explain(error));
+    } finally {
+      setBusy(false);
+    }
+  };
+  const apply = async (look: RecordingLook) => {
+    try {
+      const missing = await applyRecordingLook(world, host, look);
+      if (missing.length)
+        notices.warning(
+          `Applied “${look.name}” without its background image`,
+          `${missing.join(", ")} isn’t available in this project.`,
+        );
+    } catch (error) {
+      console.warn("[velk] recording preset: could not bring its background in", error);
+      notices.error("Couldn’t apply this preset", "Try again.");
+    }
+  };
+  return (
+    <PanelSection
+      title="Presets"
+      actions={
+        <TooltipIconButton
+          icon="plus-add"
+          label="Save this look as a preset"
+          disabled={isBusy()}
+          onClick={() => void save()}
+        />
+      }
+    >
+      <Show
+        when={recordingLooks().length}
+        fallback={
+          <Button
+            variant="ghost"
+            class="w-full border border-border-input border-dashed"
+            disabled={isBusy()}
+            onClick={() => void save()}
+          >
+            <Icon name="plus-add" />
+            Save this look
+          </Button>
+        }
+      >
+        <div class="grid grid-cols-2 gap-2">
+          <For each={recordingLooks()}>
+            {(look) => (
+              <LookCard
+                look={look}
+                isRenamed={renamed() === look.id}
+                onApply={() => void apply(look)}
+                onRename={() => setRenamed(look.id)}
+                onRenamed={(text) => {
+                  setRenamed(null);
+                  renameRecordingLook(look.id, text);
+                }}
+              />
+            )}
+          </For>
+        </div>
+      </Show>
+    </PanelSection>
+  );
+}
+
+const ASPECT = 1.6;
+const EDGE = "0 0 0 0.5px rgba(255, 255, 255, 0.08)";
+
+function LookCard(props: {
+  look: RecordingLook;
+  isRenamed: boolean;
+  onApply: () => void;
+  onRename: () => void;
+  onRenamed: (text: string) => void;
+}) {
+  const preview = () => lookPreview(props.look);
+  const percent = (share: number) => `${(share * 100).toFixed(2)}%`;
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger as="div" class="flex min-w-0 flex-col gap-1">
+        <button
+          type="button"
+          aria-label={`Apply “${props.look.name}”`}
+          class="relative grid w-full place-items-center overflow-hidden rounded-md bg-canvas outline-border-input -outline-offset-1 hover:outline"
+          style={{ "aspect-ratio": ASPECT, background: preview().background ?? undefined }}
+          onClick={() => props.onApply()}
+        >
+          <i
+            class="bg-white/85"
+            style={{
+              width: percent(preview().screenScale),
+              height: percent(preview().screenScale),
+              "border-radius": `${percent(preview().radiusShare / ASPECT)} / ${percent(preview().radiusShare)}`,
+              "box-shadow": `${preview().hasShadow ? "0 3px 10px rgba(0, 0, 0, 0.45), " : ""}${EDGE}`,
+            }}
+          />
+          <Show when={preview().hasMedia}>
+            <Icon name="image-small" class="absolute right-1 bottom-1 text-white" />
+          </Show>
+        </button>
+        <Show
+          when={props.isRenamed}
+          fallback={
+            // biome-ignore lint/a11y/noStaticElementInteractions: the menu renames, too
+            <span
+              class="truncate text-muted-foreground text-xs"
+              title={props.look.name}
+              onDblClick={() => props.onRename()}
+            >
+              {props.look.name}
+            </span>
+          }
+        >
+          <NameField name={props.look.name} onDone={props.onRenamed} />
+        </Show>
+      </ContextMenuTrigger>
+      <ContextMenuContent>
+        <ContextMenuItem onSelect={() => props.onApply()}>Apply</ContextMenuItem>
+        <ContextMenuItem onSelect={() => props.onRename()}>Rename</ContextMenuItem>
+        <ContextMenuSeparator />
+        <ContextMenuItem danger onSelect={() => deleteRecordingLook(props.look.id)}>
+          Delete
+        </ContextMenuItem>
+      </ContextMenuContent>
+    </ContextMenu>
+  );
+}
+
+function NameField(props: { name: string; onDone: (text: string) => void }) {
+  let input!: HTMLInputElement;
+  onMount(() => requestAnimationFrame(() => input.select()));
+  return (
+    <input
+      ref={input}
+      value={props.name}
+      aria-label="Preset name"
+      class="h-5 w-full min-w-0 rounded-xs bg-input px-1 text-xs outline-1 outline-ring"
+      on:keydown={(event) => {
+        event.stopPropagation();
+        if (event.key === "Escape") input.value = props.name;
+        if (event.key === "Escape" || event.key === "Enter") input.blur();
+      }}
+      onBlur={() => props.onDone(input.value)}
+    />
+  );
+}

@@ -1,0 +1,204 @@
+import { createPasteContext, resolvePastedAsset } from "@engine/clipboard/media";
+import { buildPortablePayload, type ClipboardAsset, mapTexts } from "@engine/clipboard/payload";
+import { copyEntities } from "@engine/clips/copies";
+import { listBackgroundFills, orderBackgroundFills } from "@engine/paints";
+import { createSettingSignal, pageSettings } from "@engine/settings";
+import { deleteEntity, type EditorWorld, hasComponent } from "@engine/world/core";
+import { type EntityRow, instantiateEntityRows } from "@engine/world/rows";
+import type { TemplateParams } from "@engine/world/templates";
+import { DESIGN_SIDE } from "@templates/families/recording/layout";
+import { readShadows } from "@templates/families/recording/shadows";
+import { editTemplate, shownTemplate } from "@templates/programs";
+import { nanoid } from "nanoid";
+import type { Signal } from "solid-js";
+
+/** How a person likes their recordings to look, kept for all their projects. */
+export interface RecordingLook {
+  id: string;
+  name: string;
+  createdAt: number;
+  /** Parameters of the template; lengths are those in a frame whose shorter side is the usual one. */
+  look: TemplateParams;
+  /** What lies behind the screen, as it was stored in the project that it was made in. */
+  fills: { root: number; records: EntityRow[] }[];
+  assets: ClipboardAsset[];
+  sourceProjectId: string;
+}
+
+interface Kept {
+  /** The newest first. */
+  list: RecordingLook[];
+  /** Changes that the person's account doesn't know of yet. */
+  pending: ({ on: true; entry: RecordingLook } | { on: false; id: string })[];
+}
+
+const MOST_LOOKS = 40;
+const MOST_LETTERS = 1_000_000;
+const LONGEST_LOG = 100;
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+function isLook(value: unknown): value is RecordingLook {
+  if (!isRecord(value)) return false;
+  const { id, name, createdAt, look, fills, assets, sourceProjectId } = value;
+  const isFill = (fill: unknown) =>
+    isRecord(fill) && typeof fill.root === "number" && Array.isArray(fill.records);
+  return (
+    typeof id === "string" &&
+    id !== "" &&
+    typeof name === "string" &&
+    typeof createdAt === "number" &&
+    isRecord(look) &&
+    Array.isArray(fills) &&
+    fills.every(isFill) &&
+    Array.isArray(assets) &&
+    typeof sourceProjectId === "string"
+  );
+}
+
+let signal: Signal<Kept> | undefined;
+const kept = () =>
+  (signal ??= createSettingSignal(
+    pageSettings().define<Kept>("recordingPresets", { list: [], pending: [] }, (stored) => {
+      const { list, pending } = (isRecord(stored) ? stored : {}) as Partial<Kept>;
+      return {
+        list: Array.isArray(list) ? list.filter(isLook) : [],
+        pending: Array.isArray(pending) ? pending.filter(isRecord as never) : [],
+      };
+    }),
+  ));
+
+/** The newest first. Reactive. */
+export const recordingLooks = (): readonly RecordingLook[] => kept()[0]().list;
+
+function write(list: RecordingLook[], change: Kept["pending"][number]): void {
+  const [, set] = kept();
+  set(({ pending }) => ({ list, pending: [...pending, change].slice(-LONGEST_LOG) }));
+}
+
+/** What makes the look of a recording, besides its background. */
+const LOOK_KEYS = [
+  "padding",
+  "roundness",
+  "cursorSize",
+  "cursorSmoothing",
+  "cursorTheme",
+  "cursorTrail",
+  "clickEffect",
+  "clickBounce",
+  "hideWhenIdle",
+];
+
+interface Size {
+  width: number;
+  height: number;
+}
+const sizeOf = ({ components: { Size } }: EditorWorld, frame: number): Size => ({
+  width: Size.width[frame] || 1,
+  height: Size.height[frame] || 1,
+});
+
+/** Shadows keep their proportions in frames of other sizes. */
+function scaledShadows(params: TemplateParams, size: Size, scale: number) {
+  const tenths = (length: number) => Math.round(length * scale * 10) / 10;
+  return readShadows(params, size).map((shadow) => ({
+    ...shadow,
+    x: tenths(shadow.x),
+    y: tenths(shadow.y),
+    blur: tenths(shadow.blur),
+    spread: tenths(shadow.spread),
+  }));
+}
+
+const unitOf = ({ width, height }: Size) => Math.min(width, height) / DESIGN_SIDE;
+
+export function lookFromParams(params: TemplateParams, size: Size): TemplateParams {
+  const entries = LOOK_KEYS.flatMap((key) => (params[key] === undefined ? [] : [[key, params[key]]]));
+  return { ...Object.fromEntries(entries), shadows: scaledShadows(params, size, 1 / unitOf(size)) };
+}
+
+export const lookToParams = (look: TemplateParams, size: Size): TemplateParams => ({
+  ...look,
+  shadows: scaledShadows(look, { width: DESIGN_SIDE, height: DESIGN_SIDE }, unitOf(size)),
+});
+
+/** Keeps the look of a recording. Throws a sentence for the person when there is no room. */
+export async function saveRecordingLook(world: EditorWorld, frame: number): Promise<RecordingLook> {
+  const list = recordingLooks();
+  if (list.length >= MOST_LOOKS)
+    throw new Error(`You can keep up to ${MOST_LOOKS} presets. Delete one to save another.`);
+  const params = shownTemplate(world, frame)?.params ?? {};
+  const fills = listBackgroundFills(world, frame).map((fill) => copyEntities(world, fill));
+  const { entries, assets, sourceProjectId } = await buildPortablePayload(world, fills);
+  const names = new Set(list.map(({ name }) => name));
+  let number = 1;
+  while (names.has(`Look ${number}`)) number++;
+  const entry: RecordingLook = {
+    id: nanoid(),
+    name: `Look ${number}`,
+    createdAt: Date.now(),
+    look: lookFromParams(params, sizeOf(world, frame)),
+    fills: entries,
+    assets: assets.map(({ inline: _inline, ...asset }) => asset),
+    sourceProjectId,
+  };
+  const own = JSON.stringify(entry).length;
+  if (own > MOST_LETTERS / 2) throw new Error("This look is too large to save as a preset.");
+  if (own + JSON.stringify(list).length > MOST_LETTERS)
+    throw new Error("Your presets are full. Delete one to save another.");
+  write([entry, ...recordingLooks()], { on: true, entry });
+  return entry;
+}
+
+export function renameRecordingLook(id: string, text: string): void {
+  const name = text.trim();
+  const entry = recordingLooks().find((look) => look.id === id);
+  if (!entry || !name || name === entry.name) return;
+  const renamed = { ...entry, name };
+  write(
+    recordingLooks().map((look) => (look.id === id ? renamed : look)),
+    { on: true, entry: renamed },
+  );
+}
+
+export function deleteRecordingLook(id: string): void {
+  write(
+    recordingLooks().filter((look) => look.id !== id),
+    { on: false, id },
+  );
+}
+
+/** Gives a recording a kept look, in one undo step. Answers the names of pictures that can't be had here. */
+export async function applyRecordingLook(
+  world: EditorWorld,
+  frame: number,
+  { look, fills, assets, sourceProjectId }: RecordingLook,
+): Promise<string[]> {
+  const source = { sourceProjectId };
+  const context = createPasteContext(source);
+  const ids = new Map<string, string>();
+  const missing: string[] = [];
+  for (const asset of assets) {
+    const id = await resolvePastedAsset(world, source, asset, context);
+    if (id === null) missing.push(asset.name);
+    else ids.set(asset.id, id);
+  }
+  await world.history.whenFree();
+  if (hasComponent(world, frame, world.components.Deleted)) return [];
+  const lost = new Set(assets.filter(({ id }) => !ids.has(id)).map(({ id }) => id));
+  const isWhole = ({ records }: RecordingLook["fills"][number]) =>
+    !records.some(({ AssetId }) => lost.has(String(AssetId)));
+  world.history.transaction("Apply preset", () => {
+    editTemplate(world, frame, "Apply preset", ({ params }) => ({
+      params: { ...params, ...lookToParams(look, sizeOf(world, frame)), background: "none" },
+    }));
+    for (const fill of listBackgroundFills(world, frame)) deleteEntity(world, fill);
+    const added = fills.filter(isWhole).flatMap(({ root, records }) => {
+      const rows = mapTexts(records, (text) => ids.get(text) ?? text);
+      return instantiateEntityRows(world, rows, new Map([[root, frame]])).get(root) ?? [];
+    });
+    orderBackgroundFills(world, frame, added);
+  });
+  return missing;
+}
