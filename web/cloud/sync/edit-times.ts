@@ -17,11 +17,15 @@ function mediaFingerprint(world: EditorWorld): string {
 
 /**
  * Notes when the person changed the project: it tells whether there is something to save, and whose change holds where
- * two devices made one. Returns what notes a changed background, which tells nobody of itself.
+ * two devices made one. `noteBackground` looks whether the background was changed, which tells nobody of itself.
  */
-export function noteEditTimes(world: EditorWorld): () => void {
+export function noteEditTimes(world: EditorWorld): { count(): number; noteBackground(): void } {
   const { history, projectId } = world;
-  const note = () => void noteProjectEdited(projectId, Date.now()).catch(() => {});
+  let count = 0;
+  const note = () => {
+    count++;
+    noteProjectEdited(projectId, Date.now()).catch(() => {});
+  };
   // Some clicks end a transaction and change nothing.
   const step = createMemo(() => {
     void history.undoCount;
@@ -41,5 +45,5 @@ export function noteEditTimes(world: EditorWorld): () => void {
     ground = now;
   };
   onCleanup(noteBackground);
-  return noteBackground;
+  return { count: () => count, noteBackground };
 }

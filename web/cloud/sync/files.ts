@@ -14,13 +14,17 @@ const CARRIED = new Set(["SCRIPT", "TRANSCRIPT", "SEQUENCE"]);
 /** Why files aren't in the account, by asset; those that may be tried again at any time are not among them. */
 export type Refusals = Map<string, string>;
 
-/** Puts the files of a saved document into the account. False when some must be tried again later. */
+/** Asked between two files: whether there is something to save first. */
+type HasNews = () => boolean;
+
+/** Puts the files of a saved document into the account. `isWhole` is false when some must be tried again later. */
 export async function uploadFiles(
   assets: ReadonlyMap<string, AssetRecord>,
   { document }: DocumentSnapshot,
   refused: Refusals,
   onProgress: FileProgress,
   signal: AbortSignal,
+  hasNews: HasNews = () => false,
 ): Promise<{ uploaded: number; isWhole: boolean }> {
   const waiting = document.assets.flatMap(({ record, remote, inline, gap }) => {
     const asset = assets.get(record.id);
@@ -34,6 +38,7 @@ export async function uploadFiles(
   let uploaded = 0;
   let isWhole = true;
   for (let at = 0; at < waiting.length && isWhole && !signal.aborted; at += UPLOADS_AT_ONCE) {
+    if (hasNews()) return { uploaded, isWhole };
     onProgress(at, waiting.length);
     const batch = waiting.slice(at, at + UPLOADS_AT_ONCE);
     for (const answer of await Promise.all(
@@ -79,6 +84,7 @@ export async function fillFiles(
   failed: Refusals,
   onProgress: FileProgress,
   signal: AbortSignal,
+  hasNews: HasNews = () => false,
 ): Promise<void> {
   const lacking = [...world.assets.values()].filter(
     ({ id, velkGap }) => (velkGap || damaged.has(id)) && !failed.has(id),
@@ -92,6 +98,7 @@ export async function fillFiles(
     { signal },
   );
   for (const [done, { assetId, key, url }] of places.entries()) {
+    if (hasNews()) return;
     onProgress(done, places.length);
     try {
       const address = key.startsWith("public/") ? url : urls.get(key);

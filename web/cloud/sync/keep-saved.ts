@@ -55,7 +55,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   const { projectId, history } = world;
   const { queue, worldState } = world.store as ProjectStore;
   const folders = createFolderTree(world);
-  const noteBackground = noteEditTimes(world);
+  const edits = noteEditTimes(world);
   const closing = new AbortController();
   const { signal } = closing;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -100,7 +100,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     if (state?.userId && state.userId !== userId) return stayLocal("other-account");
     if (world.background !== background) {
       background = world.background;
-      noteBackground();
+      edits.noteBackground();
       revision++;
     }
     const isRetryDue = refused.size > 0 && Date.now() - refusedAt > REFUSALS_LAST_MS;
@@ -113,6 +113,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     }
     sawContent ||= hasEntities(world);
     const before = revision;
+    const editsBefore = edits.count();
     const savedFrom = Date.now();
     if (savedRevision !== before) setSyncStatus({ kind: "saving" });
     await queue.flush();
@@ -138,12 +139,14 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     }
     const tell = (kind: "uploading" | "loading") => (done: number, total: number) =>
       setSyncStatus({ kind, done, total });
+    const hasNews = () => edits.count() !== editsBefore;
     const { uploaded, isWhole } = await uploadFiles(
       world.assets,
       outcome.local,
       refused,
       tell("uploading"),
       signal,
+      hasNews,
     );
     if (!isWhole) {
       setSyncStatus({ kind: "offline" });
@@ -152,11 +155,12 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     // The document has to tell the other devices where they are.
     if (uploaded > 0) return 0;
     damaged ??= await findDamagedFiles(world);
-    await fillFiles(world, damaged, refused, tell("loading"), signal);
+    await fillFiles(world, damaged, refused, tell("loading"), signal, hasNews);
     if (signal.aborted) return LOOK_MS;
     savedRevision = before;
-    if (revision === before) summarize();
-    return revision === before ? LOOK_MS : AFTER_EDIT_MS;
+    if (revision !== before) return AFTER_EDIT_MS;
+    summarize();
+    return LOOK_MS;
   }
 
   async function run() {
