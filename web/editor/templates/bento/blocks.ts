@@ -5,6 +5,7 @@ import type { EditorWorld } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
+import { keepPictures } from "@templates/families/bento01/pictures";
 import {
   type BentoPlace,
   type BentoState,
@@ -34,23 +35,6 @@ export function shownPictures({ images, params }: Pick<Shown, "images" | "params
 /** The slot by which a block is picked: that of its picture, else the block's own number. */
 export const slotOfBlock = (pictures: readonly number[], block: number): number =>
   pictures.length ? pictures[block % pictures.length] : block;
-
-/**
- * The picture of each place in the list after blocks were added or taken away, so that the others keep theirs. A new
- * block gets one that nobody showed; that of a block which is gone comes last.
- */
-export function keepPictures(before: BentoState, after: BentoState, count: number): number[] {
-  const owned = new Map(before.blocks.slice(0, count).map(({ id }, at) => [id, at]));
-  const kept = after.blocks.slice(0, count).map(({ id }) => owned.get(id));
-  const isFree = (at: number) => !kept.includes(at);
-  const all = Array.from({ length: count }, (_, at) => at);
-  const isUnseen = (at: number) => at >= before.blocks.length;
-  const free = [
-    ...all.filter((at) => isUnseen(at) && isFree(at)),
-    ...all.filter((at) => !isUnseen(at) && isFree(at)),
-  ];
-  return all.map((at) => kept[at] ?? free.shift()!);
-}
 
 /** Changes the blocks and layouts of a bento, in one undo step. Answers whether anything is different now. */
 export function editBento(
@@ -147,10 +131,12 @@ export function pickedBlocks(key: string, shown: Shown, layout: number): string[
 }
 
 /** Moves the playhead to where a layout comes to rest. */
-export function seekToLayout(world: EditorWorld, host: number, state: BentoState, layout: number): void {
+export function seekToLayout(world: EditorWorld, host: number, layout: number): void {
   const layer = templates.drawingSurfaceOf(world, host);
-  if (layer === null) return;
-  const frame = Math.ceil(bentoLayoutStartTime(state, layout) * world.frameRate - 1e-6);
+  const shown = shownTemplate(world, host);
+  if (layer === null || !shown) return;
+  const seconds = bentoLayoutStartTime(readBento(shown.params), layout);
+  const frame = Math.ceil(seconds * world.frameRate - 1e-6);
   const rate = world.components.PlaybackRate[layer] || 1;
   const distance = (frame - layerLocalFrame(world, layer)) / rate;
   setTimelinePlayhead(world, timelinePlayhead(world) + Math.round(distance));

@@ -176,7 +176,7 @@ export function BentoGridEditor(props: {
       ref={box}
       role="group"
       aria-label={`Bento ${props.layout + 1}`}
-      class="relative mx-auto w-full select-none overflow-hidden rounded-md bg-input"
+      class="relative mx-auto w-full select-none overflow-hidden rounded-md border bg-background"
       style={{ "aspect-ratio": String(aspect()), "max-width": `${MAX_HEIGHT_PX * aspect()}px` }}
     >
       <For each={emptyCells(shown())}>
@@ -233,7 +233,7 @@ export function BentoGridEditor(props: {
               >
                 {labelOf(id)}
               </button>
-              <Show when={isPicked(id) && !liftOf(id)}>
+              <Show when={isPicked(id) && !liftOf(id) && !props.ghost}>
                 <For each={CORNERS}>
                   {([corner, look]) => (
                     <span

@@ -72,12 +72,12 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
   };
   const add = () => {
     const next = active() + 1;
-    if (edit(addBentoLayout)) seekToLayout(world, host, state(), next);
+    if (edit(addBentoLayout)) seekToLayout(world, host, next);
   };
   const remove = () => {
+    const last = state().layouts.length - 2;
     const index = active();
-    if (edit(removeBentoLayout))
-      seekToLayout(world, host, state(), Math.min(index, state().layouts.length - 1));
+    if (edit(removeBentoLayout)) seekToLayout(world, host, Math.min(index, last));
   };
   const closePicker = () => {
     setGhost(null);
@@ -108,7 +108,7 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
           label={props.control.label}
           items={tabs}
           value={active}
-          onChange={(index) => seekToLayout(world, host, state(), index)}
+          onChange={(index) => seekToLayout(world, host, index)}
         />
       </LabelledRow>
       <BentoGridEditor

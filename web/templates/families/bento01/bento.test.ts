@@ -17,6 +17,7 @@ import {
 } from "./edits";
 import { bento01, readBento } from "./family";
 import { BENTO_GRID_PRESETS } from "./grids";
+import { keepPictures } from "./pictures";
 import { type BentoState, bentoPlaceRect, emptyCells, placesOverlap } from "./state";
 import { bentoLayoutAt, bentoLayoutStartTime, bentoPhaseAt, bentoSlotTime } from "./timing";
 
@@ -87,6 +88,17 @@ test("a layout is added with blocks of its own, and transitions keep their setti
   for (let layouts = 4; layouts <= 6; layouts++) state = addBentoLayout(state, 0)!;
   expect(addBentoLayout(state, 0)).toBe(null);
   expect(removeBentoLayout(removeBentoLayout(standard, 0)!, 0)).toBe(null);
+});
+
+test.each([
+  ["a block that goes leaves the others their pictures", "acd", 4, [0, 2, 3, 1]],
+  ["a new one gets a picture that nobody showed", "abxcd", 6, [0, 1, 4, 2, 3, 5]],
+  ["without one, only the last block gives its picture away", "abxcd", 4, [0, 1, 3, 2]],
+  ["where pictures repeat, those of the first blocks stay", "acd", 3, [0, 2, 1]],
+  ["nothing changes with the order of places", "abcd", 9, [0, 1, 2, 3, 4, 5, 6, 7, 8]],
+])("%s", (_name, after, pictures, expected) => {
+  const blocksOf = (ids: string) => ({ blocks: [...ids].map((id) => ({ id })) });
+  expect(keepPictures(blocksOf("abcd"), blocksOf(after), pictures)).toEqual(expected);
 });
 
 test("every ready grid covers its cells exactly once", () => {

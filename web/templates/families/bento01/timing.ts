@@ -75,8 +75,10 @@ export type BentoPhase =
   /** `t` counts the seconds since the transition after a layout began. */
   | { kind: "transition"; from: number; t: number; span: number };
 
+/** Times that fall a hair short of a layout's rest belong to it. */
+const TOLERANCE_S = 1e-6;
 /** The first frame of a transition still shows the layout at rest. */
-const HOLD_S = 1 / 30 + 1e-6;
+const HOLD_S = 1 / 30 + TOLERANCE_S;
 
 export function bentoPhaseAt(state: BentoState, time: number): BentoPhase {
   if (state.layouts.length < 2 || !Number.isFinite(time)) return { kind: "pause", layout: 0 };
@@ -84,7 +86,7 @@ export function bentoPhaseAt(state: BentoState, time: number): BentoPhase {
   let left = modulo(time, bentoCycleLength(state));
   for (const [from, span] of spansOf(state).entries()) {
     if (left < pause + HOLD_S) return { kind: "pause", layout: from };
-    if (left < pause + span) return { kind: "transition", from, t: left - pause, span };
+    if (left < pause + span - TOLERANCE_S) return { kind: "transition", from, t: left - pause, span };
     left -= pause + span;
   }
   return { kind: "pause", layout: 0 };

@@ -22,6 +22,7 @@ import { type Zone, zoneAt } from "./zones";
 /** The blocks of a selected bento are moved, made larger and added where they are seen. */
 
 interface Drag {
+  world: EditorWorld;
   bento: SeenBento;
   zone: Zone;
   /** From a block's corner to where it is held. */
@@ -79,31 +80,44 @@ function press(world: EditorWorld, host: number, event: GestureEvent): boolean {
     cell = { c: zone.corner.endsWith("e") ? c + w - 1 : c, r: zone.corner.startsWith("s") ? r + h - 1 : r };
   }
   const grab = rect ? { x: at.x - rect.x, y: at.y - rect.y } : { x: 0, y: 0 };
-  drag = { bento, zone, grab, cell, isActive: false, asked: "", layout };
+  drag = { world, bento, zone, grab, cell, isActive: false, asked: "", layout };
   return true;
 }
 
-function begin(world: EditorWorld, current: Drag): boolean {
-  if (current.zone.kind === "hole" || !beginGestureStep(world, "Edit bento")) return false;
+function begin(current: Drag): boolean {
+  const { world, zone, bento } = current;
+  if (zone.kind === "hole" || !beginGestureStep(world, "Edit bento")) return false;
+  endRest?.();
   current.isActive = true;
-  pausePlaybackOf(world, current.bento.host);
+  pausePlaybackOf(world, bento.host);
   world.hudMode = "moving";
   window.addEventListener("keydown", cancelOnEscape, { capture: true });
   window.addEventListener("blur", cancel);
-  cancelled = () => world;
   return true;
 }
 
-let cancelled: (() => EditorWorld) | null = null;
+const REST_MS = 250;
+let endRest: (() => void) | null = null;
+
+/** What is let go glides to its place before the template goes on. */
+function comeToRest(world: EditorWorld, host: number, tried: BentoDrag): void {
+  previewTemplate(world, host, { [BENTO_DRAG]: tried });
+  const timer = setTimeout(() => endRest?.(), REST_MS);
+  endRest = () => {
+    endRest = null;
+    clearTimeout(timer);
+    previewTemplate(world, host, null);
+  };
+}
 
 /** Closes the drag's step with what it came to; without a layout all is as before. */
-function finish(world: EditorWorld, current: Drag, layout: BentoLayout | null): void {
-  const { host, layout: index, state } = current.bento;
+function finish({ world, bento }: Drag, layout: BentoLayout | null): void {
+  const { host, layout: index, state } = bento;
   drag = null;
-  cancelled = null;
   window.removeEventListener("keydown", cancelOnEscape, { capture: true });
   window.removeEventListener("blur", cancel);
-  previewTemplate(world, host, null);
+  const last = layout ?? state.layouts[index];
+  comeToRest(world, host, { layout: index, places: last.places, lift: null });
   world.hudMode = "idle";
   world.cursor.update("default");
   try {
@@ -115,8 +129,7 @@ function finish(world: EditorWorld, current: Drag, layout: BentoLayout | null): 
 }
 
 function cancel(): void {
-  const world = cancelled?.();
-  if (world && drag?.isActive) finish(world, drag, null);
+  if (drag?.isActive) finish(drag, null);
 }
 
 function cancelOnEscape(event: KeyboardEvent): void {
@@ -126,8 +139,8 @@ function cancelOnEscape(event: KeyboardEvent): void {
   cancel();
 }
 
-function follow(world: EditorWorld, current: Drag, event: GestureEvent): void {
-  const { bento, zone, grab, cell } = current;
+function follow(current: Drag, event: GestureEvent): void {
+  const { world, bento, zone, grab, cell } = current;
   const { state } = bento;
   if (zone.kind === "hole") return;
   const base = state.layouts[bento.layout];
@@ -182,11 +195,11 @@ const dragBlocks =
     const current = drag;
     if (!current) return void handleMoveGesture(world, event);
     if (event.type === "drag") {
-      if (!current.isActive && !(isBeyondSlop(world, event) && begin(world, current))) return;
-      follow(world, current, event);
+      if (!current.isActive && !(isBeyondSlop(world, event) && begin(current))) return;
+      follow(current, event);
     } else if (event.type === "dragend") {
       if (current.isActive) {
-        finish(world, current, current.layout);
+        finish(current, current.layout);
         return;
       }
       drag = null;
