@@ -85,24 +85,19 @@ interface Request {
 const wanted = new Set<Request>();
 let isDrawing = false;
 
-function showStill({ entry, show }: Request, blob: Blob): void {
-  const url = stills.get(entry.key) ?? URL.createObjectURL(blob);
-  stills.set(entry.key, url);
-  show(url);
-}
-
 /** One after another, between whatever else the page has to do. */
 async function drawWanted(): Promise<void> {
   isDrawing = true;
   for (const request of wanted) {
     await new Promise((ready) => requestIdleCallback(ready, { timeout: 250 }));
     if (!wanted.delete(request)) continue;
+    const { entry, show } = request;
     try {
-      const known = stills.get(request.entry.key);
-      if (known) request.show(known);
-      else showStill(request, await drawStill(request.entry));
+      const url = stills.get(entry.key) ?? URL.createObjectURL(await drawStill(entry));
+      stills.set(entry.key, url);
+      show(url);
     } catch (error) {
-      console.error(`[velk] the picture of the template ${request.entry.key} could not be drawn`, error);
+      console.error(`[velk] the picture of the template ${entry.key} could not be drawn`, error);
     }
   }
   isDrawing = false;
