@@ -17,8 +17,9 @@ export function splitFilm(world: EditorWorld, host: number): void {
   const surface = drawingSurfaceOf(world, host);
   if (surface === null || !canSplitFilm(world, host)) return;
   const seconds = layerLocalFrame(world, surface) / world.frameRate;
-  editTemplate(world, host, "Split screen video", ({ template, params }) => {
-    const next = FAMILIES.get(template)?.split?.(params, seconds);
+  editTemplate(world, host, "Split screen video", ({ template, params, images }) => {
+    const film = world.assets.get(images[0])?.duration ?? 0;
+    const next = FAMILIES.get(template)?.split?.(params, seconds, film);
     return next ? { params: next } : null;
   });
 }

@@ -71,8 +71,11 @@ export interface TemplateFamily {
     media: { width?: number; height?: number; duration?: number },
     isOther: boolean,
   ): TemplateParams;
-  /** The parameters once its film is cut in two at a second of the template; null where nothing can be cut. */
-  split?(params: TemplateParams, seconds: number): TemplateParams | null;
+  /**
+   * The parameters once its film, so many seconds long, is cut in two at a second of the template; null where nothing
+   * can be cut.
+   */
+  split?(params: TemplateParams, seconds: number, filmSeconds: number): TemplateParams | null;
   /** What it wants to lie behind it, as a fill that can be changed like any other. */
   backgroundOf?(params: TemplateParams): BackgroundSpec | null;
   /** How its parameters are stored, where that isn't how they are used. Reading leaves used ones as they are. */

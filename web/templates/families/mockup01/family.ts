@@ -5,6 +5,8 @@ import { numberedSlugs, type SlotShape, type TemplateFamily } from "../../regist
 import { DEFAULT_POSE } from "../../scenes/rigs/pose";
 import { DEVICE_RIGS, mockupRigOf } from "../../scenes/rigs/rigs";
 import { readStoredPose, writeStoredPose } from "../../scenes/rigs/stored-pose";
+import { slotTrims } from "../../slots/edits";
+import { splitPlay } from "../../slots/screen-times";
 
 const UNIVERSAL = DEVICE_RIGS.find(({ key }) => key === "universal")!;
 
@@ -97,6 +99,11 @@ export const mockup01: TemplateFamily = {
   slots: slotsOf,
   slotLabels: (params) => (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
   slotShape: screenShape,
+  split(params, time, seconds) {
+    const trims = slotTrims.read(params, slotsOf(params));
+    const cut = splitPlay({ trim: trims[0], seconds, total: storyDurationSeconds(params) }, time);
+    return cut && slotTrims.write(params, trims.with(0, cut));
+  },
   stored: { read: readStoredPose, write: writeStoredPose },
   load: () => import("./contents"),
 };
