@@ -55,6 +55,17 @@ export function SliderField(props: SliderFieldProps) {
   const within = (value: number) => clampTo(value, min(), max());
   const snapped = (value: number, grain = step()) => within(roundToStep(value, grain));
   const format = (value: number) => props.format?.(value) ?? formatToStep(value, step());
+  /** Shares can be shown as percent, and seconds as frames: how many of the shown units the value's own unit is. */
+  const shownUnits = () => {
+    const ratioAt = (value: number) => (parseSliderText(format(value)) ?? Number.NaN) / value;
+    const [half, whole] = [ratioAt(max() / 2), ratioAt(max())];
+    const isSteady = whole > 0 && Math.abs(half / whole - 1) < 0.05;
+    return isSteady && Math.abs(whole - 1) > 0.05 ? whole : 1;
+  };
+  const readText = (text: string) => {
+    const shown = parseSliderText(text);
+    return shown === null ? null : shown / shownUnits();
+  };
   const fraction = (value: number) => (within(value) - min()) / (range() || 1);
 
   const [displayed, setDisplayed] = createSignal(props.value);
@@ -213,7 +224,7 @@ export function SliderField(props: SliderFieldProps) {
     event.preventDefault();
     const factor = event.shiftKey ? 10 : event.altKey ? 0.1 : 1;
     const grain = roundToPlacesOf(step() * Math.min(1, factor), 10 ** -(decimalPlaces(step()) + 1));
-    const start = parseSliderText(label()) ?? displayed();
+    const start = readText(label()) ?? displayed();
     const moved = start + (event.key === "ArrowUp" ? 1 : -1) * step() * factor;
     if (!event.repeat && !props.onDragStart) typing.end();
     typing.write(() => setAtOnce(start, snapped(moved, grain)));
@@ -225,7 +236,7 @@ export function SliderField(props: SliderFieldProps) {
     setEditing(false);
     if (!cancelled) {
       // Text that was only looked at is no edit: it may be rounded, and would change the value.
-      const typed = label() === format(lastSet) ? null : parseSliderText(label());
+      const typed = label() === format(lastSet) ? null : readText(label());
       if (typed !== null) setAtOnce(lastSet, typed);
     }
     typing.end();

@@ -1,7 +1,8 @@
 import { type Context2D, contextPixelScale } from "../../draw/shadow";
 import type { Box, Point, RecordingLayout, ShownPointer } from "./layout";
 import { POINTER_SHAPES, pointerPicture } from "./pointers";
-import { paintShadows } from "./shadows";
+import { paintShadows, paintTiltedShadows } from "./shadows";
+import { drawTilted } from "./tilted";
 import type { Part } from "./zoom";
 
 /** Draws a part of the recorded picture into a box. */
@@ -19,14 +20,16 @@ function traceScreen(context: Context2D, { screen, radius, quad }: RecordingLayo
 
 /** Draws a frame of a recording over what is there already, in the space of the frame. */
 export function paintRecording(context: Context2D, layout: RecordingLayout, paint: PaintScreen): void {
-  const { screen, radius, shadows, part, pointer } = layout;
-  paintShadows(context, "drop", shadows, screen, radius);
-  context.save();
-  traceScreen(context, { ...layout, quad: null });
-  context.clip();
-  paint(context, part, screen);
-  context.restore();
-  paintShadows(context, "inner", shadows, screen, radius);
+  const { screen, radius, shadows, quad, pointer } = layout;
+  if (quad) {
+    paintTiltedShadows(context, shadows, quad.corners);
+    const flat = flatScreen(contextPixelScale(context), screen);
+    paintScreen(flat, layout, paint);
+    drawTilted(context, flat.canvas, quad);
+  } else {
+    paintShadows(context, "drop", shadows, screen, radius);
+    paintScreen(context, layout, paint);
+  }
   if (!pointer || !(pointer.opacity > 0)) return;
   context.save();
   if (pointer.clipToScreen) {
@@ -35,6 +38,33 @@ export function paintRecording(context: Context2D, layout: RecordingLayout, pain
   }
   paintPointer(context, pointer);
   context.restore();
+}
+
+function paintScreen(
+  context: Context2D,
+  { screen, radius, shadows, part }: RecordingLayout,
+  paint: PaintScreen,
+) {
+  context.save();
+  context.beginPath();
+  context.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
+  context.clip();
+  paint(context, part, screen);
+  context.restore();
+  paintShadows(context, "inner", shadows, screen, radius);
+}
+
+let flat: OffscreenCanvas | null = null;
+
+/** A canvas that holds just the screen, whose space is that of the frame. */
+function flatScreen(scale: number, screen: Box): OffscreenCanvasRenderingContext2D {
+  const [width, height] = [screen.width, screen.height].map((side) => Math.max(1, Math.round(side * scale)));
+  if (flat?.width !== width || flat.height !== height) flat = new OffscreenCanvas(width, height);
+  const context = flat.getContext("2d")!;
+  context.reset();
+  context.scale(width / screen.width, height / screen.height);
+  context.translate(-screen.x, -screen.y);
+  return context;
 }
 
 function paintPointer(context: Context2D, pointer: ShownPointer): void {

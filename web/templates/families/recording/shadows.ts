@@ -118,6 +118,42 @@ export function paintShadows(
   }
 }
 
+/** Draws the drop shadows of a screen that is tilted. It moves all the time, so nothing is kept. */
+export function paintTiltedShadows(
+  context: Context2D,
+  shadows: readonly ScreenShadow[],
+  corners: readonly { x: number; y: number }[],
+): void {
+  for (const shadow of shadows) {
+    const { kind, hidden, opacity, color, blur } = shadow;
+    if (hidden || kind !== "drop" || !(opacity > 0)) continue;
+    const deviation = blur * DEVIATION;
+    const pad = Math.ceil(3 * deviation) + 2;
+    const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
+    const [left, top] = [Math.min(...xs) - pad, Math.min(...ys) - pad];
+    const [width, height] = [Math.max(...xs) + pad - left, Math.max(...ys) + pad - top];
+    const scale = Math.min(contextPixelScale(context), deviation > 0 ? FINEST_DEVIATION / deviation : 1);
+    const picture = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale));
+    const target = picture.getContext("2d")!;
+    if (deviation > 0) target.filter = `blur(${deviation * scale}px)`;
+    target.scale(scale, scale);
+    target.fillStyle = color;
+    target.beginPath();
+    for (const { x, y } of corners) target.lineTo(x - left, y - top);
+    target.fill();
+    context.save();
+    context.globalAlpha *= opacity;
+    context.drawImage(
+      picture,
+      left + shadow.x,
+      top + shadow.y,
+      picture.width / scale,
+      picture.height / scale,
+    );
+    context.restore();
+  }
+}
+
 function paintShadow(
   context: Context2D,
   { kind, color, x, y, blur, spread }: ScreenShadow,

@@ -1,0 +1,115 @@
+import { zoomClipsOf } from "@engine/clips";
+import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
+import { createImageEncoder } from "@engine/render/offline";
+import { createStage } from "@engine/render/offline/testing";
+import { deleteEntity, setComponent } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
+import { expect, test } from "vitest";
+import { editTemplate, placeTemplate, shownTemplate } from "../../programs";
+import { openRecording } from "./draw";
+import { screenrec01 } from "./family";
+import { packPointer } from "./pointer-track";
+import type { ZoomRegion } from "./zoom";
+import { addZoom, zoomsOf } from "./zooms";
+
+async function placed() {
+  const { world } = await createStage();
+  const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+  world.assets.set(film.id, film);
+  const preset = { slug: "screen-recording", name: "Screen recording", params: screenrec01.defaults };
+  const options = { images: [film.id], size: { width: 320, height: 180 } };
+  const frame = await placeTemplate(world, screenrec01, preset, options);
+  const zooms = () =>
+    zoomsOf(shownTemplate(world, frame)!.params).map(({ startMs, endMs }) => [startMs, endMs]);
+  const clips = () =>
+    zoomClipsOf(world, frame).map((clip) => {
+      const { Delay, Trim } = world.components;
+      return [Delay[clip] + Trim.start[clip], Delay[clip] + Trim.end[clip]];
+    });
+  return { world, frame, zooms, clips };
+}
+
+test("zooms are clips on the timeline: whichever is changed, the other follows in the same step", async () => {
+  const { world, frame, zooms, clips } = await placed();
+  const edit = (label: string, change: Parameters<typeof editTemplate>[3]) =>
+    editTemplate(world, frame, label, change);
+  edit("Add zoom", ({ params }) => ({ params: addZoom(params, "a", 1, 3) }));
+  edit("Add zoom", ({ params }) => ({ params: addZoom(params, "b", 6, 8) }));
+  expect(clips()).toEqual([
+    [30, 90],
+    [180, 240],
+  ]);
+  const [first, second] = zoomClipsOf(world, frame);
+  setComponent(world, first, world.components.Delay, 60);
+  expect(zooms()).toEqual([
+    [2000, 4000],
+    [6000, 8000],
+  ]);
+  // What lies behind a cut moves up with its zoom, and the frame gets shorter.
+  const segments = [
+    { at: 0, in: 0, out: 5 },
+    { at: 5, in: 6, out: 10, rate: 2 },
+  ];
+  edit("Cut", ({ params }) => ({ params: { ...params, __velkSlotTrims: [{ segments }] } }));
+  expect(clips()).toEqual([
+    [60, 120],
+    [150, 180],
+  ]);
+  const surface = templates.drawingSurfaceOf(world, frame)!;
+  expect(world.components.Trim.end[surface]).toBe(210);
+  deleteEntity(world, second);
+  expect(zooms()).toEqual([[2000, 4000]]);
+  for (let step = 0; step < 3; step++) world.history.undo();
+  expect([zooms(), clips()]).toEqual([
+    [
+      [1000, 3000],
+      [6000, 8000],
+    ],
+    [
+      [30, 90],
+      [180, 240],
+    ],
+  ]);
+  for (let step = 0; step < 3; step++) world.history.redo();
+  expect([zooms(), clips()]).toEqual([[[2000, 4000]], [[60, 120]]]);
+});
+
+test("films show what is left of a recording, as fast as it was made to play", async () => {
+  const { world, frame } = await placed();
+  const segments = [
+    { at: 0, in: 0, out: 5 },
+    { at: 5, in: 6, out: 10, rate: 2 },
+  ];
+  const bare = { padding: 0, roundness: 0, __velkSlotTrims: [{ segments }] };
+  editTemplate(world, frame, "Cut", ({ params }) => ({ params: { ...params, ...bare } }));
+  const encoder = await createImageEncoder(world, { eid: frame, frames: [30, 149, 150, 160], blob: true });
+  const result = await encoder.render();
+  if (result.type !== "success") throw new Error(JSON.stringify(result));
+  const numbers = result.data.map(async ({ blob }) => paintedNumber(await createImageBitmap(blob!)));
+  expect(await Promise.all(numbers)).toEqual([30, 149, 180, 200]);
+});
+
+test("a tilted screen is whole, and its pointer stands on it", async () => {
+  const context = new OffscreenCanvas(640, 360).getContext("2d")!;
+  const picture = new OffscreenCanvas(64, 36);
+  const paint = picture.getContext("2d")!;
+  paint.fillStyle = "#ffffff";
+  paint.fillRect(0, 0, 64, 36);
+  const zoom: Partial<ZoomRegion> = { id: "a", startMs: 0, endMs: 8000, depth: 1, tilt: "iso" };
+  const at = (timeMs: number) => ({ timeMs, cx: 0.5, cy: 0.5 });
+  const params = {
+    ...screenrec01.defaults,
+    zooms: [zoom],
+    zoomTiming: "box",
+    cursorTheme: "mono",
+    cursorTrail: 0,
+    cursorData: packPointer([at(0), at(9000)]),
+  };
+  const slots = [{ width: 64, height: 36 }];
+  const frame = { params, slots, time: 4, width: 640, height: 360 };
+  openRecording({ mode: "offline", repaint: () => {} }).draw(context, frame, [picture]);
+  const brightness = (x: number, y: number) => context.getImageData(x, y, 1, 1).data[0];
+  // Left of the middle there is nothing but the screen, without a seam.
+  for (let x = 150; x < 300; x++) expect(brightness(x, 150), `${x}`).toBeGreaterThan(250);
+  expect(Math.min(...Array.from({ length: 12 }, (_, step) => brightness(322 + step, 186)))).toBeLessThan(60);
+});
