@@ -17,9 +17,9 @@ function mediaFingerprint(world: EditorWorld): string {
 
 /**
  * Notes when the person changed the project: it tells whether there is something to save, and whose change holds where
- * two devices made one. `noteBackground` looks whether the background was changed, which tells nobody of itself.
+ * two devices made one. Returns what counts the changes. Belongs to the calling owner.
  */
-export function noteEditTimes(world: EditorWorld): { count(): number; noteBackground(): void } {
+export function noteEditTimes(world: EditorWorld): () => number {
   const { history, projectId } = world;
   let count = 0;
   const note = () => {
@@ -31,19 +31,30 @@ export function noteEditTimes(world: EditorWorld): { count(): number; noteBackgr
     void history.undoCount;
     return history.newestSerial;
   });
-  const folders = createFolderTree(world);
-  const media = createMemo(() => {
-    void [assetsRevision(world), folders.all()];
-    return mediaFingerprint(world);
-  });
-  createEffect(on([step, media], note, { defer: true }));
+  createEffect(on(step, note, { defer: true }));
 
+  const folders = createFolderTree(world);
+  let media = mediaFingerprint(world);
   let ground = travellingGround(world.background);
-  const noteBackground = () => {
-    const now = travellingGround(world.background);
-    if (now !== ground) note();
-    ground = now;
+  // An import changes the list a thousand times, and a new background tells nobody.
+  let isMediaStale = false;
+  createEffect(
+    on([() => assetsRevision(world), folders.all], () => void (isMediaStale = true), { defer: true }),
+  );
+  const look = () => {
+    const [mediaBefore, groundBefore] = [media, ground];
+    if (isMediaStale) media = mediaFingerprint(world);
+    isMediaStale = false;
+    ground = travellingGround(world.background);
+    if (media !== mediaBefore || ground !== groundBefore) note();
   };
-  onCleanup(noteBackground);
-  return { count: () => count, noteBackground };
+  document.addEventListener("visibilitychange", look);
+  onCleanup(() => {
+    document.removeEventListener("visibilitychange", look);
+    look();
+  });
+  return () => {
+    look();
+    return count;
+  };
 }

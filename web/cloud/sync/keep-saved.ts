@@ -55,7 +55,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   const { projectId, history } = world;
   const { queue, worldState } = world.store as ProjectStore;
   const folders = createFolderTree(world);
-  const edits = noteEditTimes(world);
+  const countEdits = noteEditTimes(world);
   const closing = new AbortController();
   const { signal } = closing;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -100,7 +100,6 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     if (state?.userId && state.userId !== userId) return stayLocal("other-account");
     if (world.background !== background) {
       background = world.background;
-      edits.noteBackground();
       revision++;
     }
     const isRetryDue = refused.size > 0 && Date.now() - refusedAt > REFUSALS_LAST_MS;
@@ -113,7 +112,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     }
     sawContent ||= hasEntities(world);
     const before = revision;
-    const editsBefore = edits.count();
+    const editsBefore = countEdits();
     const savedFrom = Date.now();
     if (savedRevision !== before) setSyncStatus({ kind: "saving" });
     await queue.flush();
@@ -139,7 +138,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     }
     const tell = (kind: "uploading" | "loading") => (done: number, total: number) =>
       setSyncStatus({ kind, done, total });
-    const hasNews = () => edits.count() !== editsBefore;
+    const hasNews = () => countEdits() !== editsBefore;
     const { uploaded, isWhole } = await uploadFiles(
       world.assets,
       outcome.local,
