@@ -22,8 +22,9 @@ import { nanoid } from "nanoid";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { layOutClips, showClips } from "./clips";
 import { placeKeyframes } from "./keyed-params";
+import { withMedia } from "./media-params";
 import { showTemplates } from "./run";
-import { lengthOf, withMedia } from "./save";
+import { lengthOf } from "./save";
 import { writeTemplateProgram } from "./text";
 
 /** The size of templates that bring none of their own. */
