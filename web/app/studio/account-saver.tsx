@@ -1,10 +1,11 @@
-import { keepSavedInAccount } from "@cloud/sync";
+import { keepSavedInAccount, saveNow, syncStatus } from "@cloud/sync";
 import { keepProgramsSwept } from "@cloud/upkeep";
 import { importingCount } from "@engine/media/import";
+import { addCloseHandler, tabLeaving } from "@engine/page";
 import { EditorTool } from "@engine/world/core";
 import { useExport } from "@export/controller";
 import { useEngine } from "@ui/controls";
-import { Show } from "solid-js";
+import { onCleanup, Show } from "solid-js";
 
 /** Where the person types or chooses something that a fresh start would close. */
 const OPEN_THINGS = "input:focus, textarea:focus, [contenteditable]:focus, [role$=dialog], [role=menu]";
@@ -19,12 +20,26 @@ export function AccountSaver(props: { onNewer: () => void }) {
   );
 }
 
+/** The longest that a closing tab waits for the account. What doesn't arrive is saved when the application starts again. */
+const LAST_SAVE_MS = 8000;
+
+/** Whoever goes on at another device finds what was done last. */
+async function saveBeforeClosing() {
+  // Files take long, and the document is there already.
+  if (syncStatus().kind === "saved" || syncStatus().kind === "saving") {
+    await Promise.race([saveNow(), new Promise((go) => setTimeout(go, LAST_SAVE_MS))]);
+  }
+  return { ok: true } as const;
+}
+
 function Saver(props: { onNewer: () => void }) {
   const { world } = useEngine();
   const { exporting } = useExport();
   keepProgramsSwept(world);
+  onCleanup(addCloseHandler(saveBeforeClosing));
   keepSavedInAccount(world, {
     isBusy: () =>
+      tabLeaving() ||
       exporting() ||
       importingCount() > 0 ||
       world.pointer.state === "pressed" ||
