@@ -1,8 +1,12 @@
+import type { ReadyFrame } from "../presentation/ready-frame";
+import { TYPE_REEL_FRAMES } from "../reels";
+
 export interface Collection {
   id: string;
   name: string;
   /** Families, by their ids. */
   families: readonly string[];
+  frames?: readonly ReadyFrame[];
   /** The template whose picture stands for it. */
   poster: string;
 }
@@ -43,6 +47,7 @@ export const COLLECTIONS: readonly Collection[] = [
     ],
     poster: "marquee-01",
   },
+  { id: "type", name: "Type", families: [], frames: TYPE_REEL_FRAMES, poster: "typography-make-good-work" },
   {
     id: "orbits",
     name: "Orbits",

@@ -1,3 +1,4 @@
+import type { ReadyFrame } from "../presentation/ready-frame";
 import { FAMILIES } from "../registry/families";
 import { presetName, type TemplateFamily, type TemplatePreset } from "../registry/family";
 import { COLLECTIONS, type Collection } from "./collections";
@@ -6,27 +7,45 @@ import pictures from "./pictures.json";
 export { COLLECTIONS, type Collection } from "./collections";
 export { favouriteTemplates, isFavouriteTemplate, toggleFavouriteTemplate } from "./favourites";
 
-/** One template that can be placed. What is drawn and set with it comes with `loadPreset`. */
-export interface CatalogueEntry {
+interface Listed {
   /** Its slug; with its family where another family has a template of the same slug. */
   key: string;
   slug: string;
   name: string;
-  family: TemplateFamily;
 }
+
+/** A template that its family draws. What is set with it comes with `loadPreset`. */
+export interface FamilyEntry extends Listed {
+  family: TemplateFamily;
+  frame?: undefined;
+}
+
+/** A frame with layers of its own. */
+export interface FrameEntry extends Listed {
+  family?: undefined;
+  frame: ReadyFrame;
+}
+
+/** One template that can be placed. */
+export type CatalogueEntry = FamilyEntry | FrameEntry;
 
 /** All templates, in the order in which they are listed everywhere. */
 export const CATALOGUE: readonly CatalogueEntry[] = listAll();
 
 function listAll(): CatalogueEntry[] {
   const keys = new Set<string>();
-  return [...FAMILIES.values()].flatMap((family) =>
+  const drawn = [...FAMILIES.values()].flatMap((family) =>
     family.slugs.map((slug) => {
       const key = keys.has(slug) ? `${family.id}/${slug}` : slug;
       keys.add(key);
       return { key, slug, name: family.nameOf?.(slug) ?? presetName(family.label, slug), family };
     }),
   );
+  const frames = COLLECTIONS.flatMap((collection) => collection.frames ?? []);
+  return [
+    ...drawn,
+    ...frames.map((frame) => ({ key: frame.slug, slug: frame.slug, name: frame.name, frame })),
+  ];
 }
 
 const byKey = new Map(CATALOGUE.map((entry) => [entry.key, entry]));
@@ -39,22 +58,25 @@ const pictured = new Set<string>(pictures);
 export const pictureOf = ({ key }: CatalogueEntry): string | null =>
   pictured.has(key) ? `/velk/templates/${key.replace("/", "-")}.webp` : null;
 
-export const entriesOf = ({ families }: Collection): CatalogueEntry[] =>
-  CATALOGUE.filter(({ family }) => families.includes(family.id));
+const isIn = ({ families, frames }: Collection, { family, frame }: CatalogueEntry): boolean =>
+  family ? families.includes(family.id) : frames?.includes(frame) === true;
+
+export const entriesOf = (collection: Collection): CatalogueEntry[] =>
+  CATALOGUE.filter((entry) => isIn(collection, entry));
 
 /** Finds templates by the beginnings of words in their names and those of their collections. */
 export function searchCatalogue(text: string): CatalogueEntry[] {
   const words = text.toLowerCase().split(/\s+/).filter(Boolean);
-  const collectionOf = ({ id }: TemplateFamily) =>
-    COLLECTIONS.find(({ families }) => families.includes(id))?.name ?? "";
-  return CATALOGUE.filter(({ name, slug, family }) => {
-    const parts = `${name} ${slug} ${collectionOf(family)}`.toLowerCase().split(/[\s-]+/);
+  const collectionOf = (entry: CatalogueEntry) =>
+    COLLECTIONS.find((collection) => isIn(collection, entry))?.name ?? "";
+  return CATALOGUE.filter((entry) => {
+    const parts = `${entry.name} ${entry.slug} ${collectionOf(entry)}`.toLowerCase().split(/[\s-]+/);
     // "2" finds "02" too.
     return words.every((word) => parts.some((part) => part.startsWith(word) || part === `0${word}`));
   });
 }
 
-export async function loadPreset({ slug, family }: CatalogueEntry): Promise<TemplatePreset> {
+export async function loadPreset({ slug, family }: FamilyEntry): Promise<TemplatePreset> {
   const preset = (await family.load()).presets.find((candidate) => candidate.slug === slug);
   if (!preset) throw new Error(`The family ${family.id} has no template ${slug}`);
   return preset;

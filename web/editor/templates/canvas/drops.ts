@@ -24,6 +24,10 @@ import { onScreen, templateAt } from "./template-at";
 async function dropTemplate(world: EditorWorld, key: string, { point, scene }: DropPlace): Promise<void> {
   const entry = catalogueEntry(key);
   if (!entry) return;
+  if (entry.frame) {
+    await entry.frame.place(world, point);
+    return;
+  }
   const { family } = entry;
   const preset = await loadPreset(entry);
   if (scene === null) {

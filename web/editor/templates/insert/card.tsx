@@ -77,16 +77,14 @@ function MovingPreview(props: { entry: CatalogueEntry }) {
   let frame = 0;
   let isGone = false;
   const timer = setTimeout(async () => {
-    const family = await props.entry.family.load();
-    if ("open" in family && family.open.isInSpace && !hasGraphicsCard()) return;
+    const family = await props.entry.family?.load();
+    if (family && "open" in family && family.open.isInSpace && !hasGraphicsCard()) return;
     const preview = await openPreview(props.entry, "realtime").catch(() => null);
     if (!preview) return;
     if (isGone) return preview.release();
     onGone = preview.release;
     const context = canvas.getContext("2d")!;
-    // Where most pictures were taken.
-    const start = preview.loopSec * 0.45;
-    await preview.prepare(start);
+    await preview.prepare(preview.still);
     if (isGone) return;
     const started = performance.now();
     let rest = 0;
@@ -94,7 +92,7 @@ function MovingPreview(props: { entry: CatalogueEntry }) {
       frame = requestAnimationFrame(next);
       const now = performance.now();
       if (now < rest) return;
-      const seconds = start + (now - started) / 1000;
+      const seconds = preview.still + (now - started) / 1000;
       void preview.prepare(seconds);
       preview.draw(context, seconds);
       setShown(true);

@@ -42,6 +42,11 @@ export function TemplatesPanel() {
         : undefined;
     setBusy(entry.key);
     try {
+      if (entry.frame) {
+        const frame = await entry.frame.place(world);
+        if (frame === null) throw new Error("It has no layers.");
+        return;
+      }
       const preset = await loadPreset(entry);
       if (host !== undefined) await replaceTemplate(world, host, entry.family, preset);
       else zoomToFitFrame(world, await placeTemplate(world, entry.family, preset));

@@ -1,5 +1,6 @@
-import { type CatalogueEntry, loadPreset, pictureOf } from "@templates/catalogue";
+import { type CatalogueEntry, type FamilyEntry, loadPreset, pictureOf } from "@templates/catalogue";
 import { drawTemplateFrame, openFamily } from "@templates/programs";
+import { openFramePreview } from "./frame-preview";
 
 /** Photos by which one sees what a template does. Whoever places it gets numbered cards until they add their own. */
 const sampleUrls = Object.values(
@@ -17,18 +18,19 @@ export const PREVIEW_FRAME = { width: 1080, height: 1440 };
 const DEFAULT_COUNT = 9;
 
 export interface TemplatePreview {
-  loopSec: number;
+  /** A moment that shows what the template is like. */
+  still: number;
   prepare(seconds: number): Promise<unknown> | null;
   /** Fills the whole canvas. */
   draw(context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, seconds: number): void;
   release(): void;
 }
 
+export const openPreview = (entry: CatalogueEntry, mode: "realtime" | "offline"): Promise<TemplatePreview> =>
+  entry.frame ? openFramePreview(entry.frame) : openFamilyPreview(entry, mode);
+
 /** Opens a template with sample photos in its slots. */
-export async function openPreview(
-  entry: CatalogueEntry,
-  mode: "realtime" | "offline",
-): Promise<TemplatePreview> {
+async function openFamilyPreview(entry: FamilyEntry, mode: "realtime" | "offline"): Promise<TemplatePreview> {
   const [{ params, stage }, family, photos] = await Promise.all([
     loadPreset(entry),
     entry.family.load(),
@@ -46,7 +48,7 @@ export async function openPreview(
   const backdrop = stage && (await createImageBitmap(await stage.backdrop()));
   const { width: across, height: down } = stage?.layer ?? PREVIEW_FRAME;
   return {
-    loopSec: entry.family.loopSec(params),
+    still: entry.family.loopSec(params) * 0.45,
     prepare: (seconds) => painter.prepare?.(params, seconds) ?? null,
     draw(context, seconds) {
       const scale = context.canvas.width / width;
@@ -62,37 +64,18 @@ export async function openPreview(
 }
 
 const STILL_SIZE = { width: 288, height: 384 };
-/** Parts of the loop: where the first shows next to nothing, such as the back of a phone, another one is looked for. */
-const MOMENTS = [0.45, 0.75, 0.2, 0.95];
-const ENOUGH = 15;
-
-/** How much is to be seen on a canvas: the difference of its colours, 0 to 128. */
-function contrastOf(canvas: OffscreenCanvas): number {
-  const context = new OffscreenCanvas(16, 16).getContext("2d", { willReadFrequently: true })!;
-  context.drawImage(canvas, 0, 0, 16, 16);
-  const values = context.getImageData(0, 0, 16, 16).data.filter((_, at) => at % 4 < 3);
-  const mean = values.reduce((sum, value) => sum + value, 0) / values.length;
-  return values.reduce((sum, value) => sum + Math.abs(value - mean), 0) / values.length;
-}
 
 /** What stands in where no picture was made yet. The script that makes them calls it too. */
 export async function drawStill(entry: CatalogueEntry): Promise<Blob> {
   const preview = await openPreview(entry, "offline");
-  let best = { canvas: new OffscreenCanvas(1, 1), contrast: -1 };
   try {
-    for (const share of MOMENTS) {
-      const seconds = preview.loopSec * share;
-      await preview.prepare(seconds);
-      const canvas = new OffscreenCanvas(STILL_SIZE.width, STILL_SIZE.height);
-      preview.draw(canvas.getContext("2d")!, seconds);
-      const contrast = contrastOf(canvas);
-      if (contrast > best.contrast) best = { canvas, contrast };
-      if (contrast >= ENOUGH) break;
-    }
+    await preview.prepare(preview.still);
+    const canvas = new OffscreenCanvas(STILL_SIZE.width, STILL_SIZE.height);
+    preview.draw(canvas.getContext("2d")!, preview.still);
+    return await canvas.convertToBlob({ type: "image/webp", quality: 0.85 });
   } finally {
     preview.release();
   }
-  return best.canvas.convertToBlob({ type: "image/webp", quality: 0.85 });
 }
 
 const stills = new Map<string, string>();

@@ -76,3 +76,13 @@ export function findFreeSpot(
   }
   return middle;
 }
+
+/** The top left corner of a free place for something of this size, right of everything where there is none nearer. */
+export function findFreePlacement(world: EditorWorld, width: number, height: number, gap: number): Point {
+  const middle = findFreeSpot(world, width, height, gap);
+  const corner = { x: middle.x - width / 2, y: middle.y - height / 2 };
+  const place = { minX: corner.x, maxX: corner.x + width, minY: corner.y, maxY: corner.y + height };
+  const taken = topLevelBounds(world);
+  if (!taken.some((bounds) => overlaps(bounds, place))) return corner;
+  return { x: Math.max(...taken.map(({ maxX }) => maxX)) + gap, y: corner.y };
+}

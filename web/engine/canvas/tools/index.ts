@@ -11,7 +11,7 @@ export {
   startGesture,
 } from "./drawing";
 export { canFitToScene, fitToScene } from "./fit-to-scene";
-export { type Bounds, findFreeSpot, getVisibleCanvasRect } from "./free-spot";
+export { type Bounds, findFreePlacement, findFreeSpot, getVisibleCanvasRect } from "./free-spot";
 export { linePathData } from "./line";
 export { createScene, type NewScene } from "./scene";
 export {

@@ -1,0 +1,76 @@
+import { zoomToFitFrame } from "@engine/canvas/camera";
+import { findFreePlacement } from "@engine/canvas/tools";
+import { selectInStep } from "@engine/clips";
+import { loadFontWithTimeout } from "@engine/text";
+import { activateScene, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
+import { type EntityRow, instantiateEntityRows } from "@engine/world/rows";
+
+/** A frame with all its layers, as they are stored. It is shared by all that are made from it: never change it. */
+export interface FrameDocument {
+  /** The row of the frame itself. */
+  root: number;
+  width: number;
+  height: number;
+  /** Parents first. */
+  records: readonly EntityRow[];
+}
+
+/** A frame that is placed with its layers, which people then change like any others. */
+export interface ReadyFrame {
+  slug: string;
+  name: string;
+  width: number;
+  height: number;
+  /** How long it plays; 0 where nothing moves. */
+  seconds: number;
+  /** The second that shows best what it is like. */
+  still: number;
+  load(): Promise<FrameDocument>;
+  /** Places it around a point, or in a free place that the view then goes to. Answers null when there is none. */
+  place(world: EditorWorld, point?: Point): Promise<number | null>;
+}
+
+const FRAME_GAP = 200;
+
+/** Has the fonts of all texts at hand, so that the first picture is set in them. */
+export async function loadRecordFonts(world: EditorWorld, records: readonly EntityRow[]): Promise<void> {
+  const fonts = new Map<string, [family: string, weight: string]>();
+  for (const { TextStyle } of records) {
+    const { fontFamily, fontWeight = "400" } = (TextStyle ?? {}) as Record<string, string | undefined>;
+    if (fontFamily) fonts.set(`${fontFamily}|${fontWeight}`, [fontFamily, fontWeight]);
+  }
+  await Promise.all([...fonts.values()].map((font) => loadFontWithTimeout(world, ...font, false)));
+}
+
+/**
+ * Places a frame with all its layers, as one step and as the only thing selected. `finish` is the rest of that step,
+ * once the layers are there.
+ */
+export async function insertSceneRecords(
+  world: EditorWorld,
+  { root, width, height, records }: FrameDocument,
+  name: string,
+  point?: Point,
+  finish?: (frame: number) => void,
+): Promise<number | null> {
+  await loadRecordFonts(world, records);
+  await world.history.whenFree();
+  const { Name, Position, Scene } = world.components;
+  const corner = point
+    ? { x: point.x - width / 2, y: point.y - height / 2 }
+    : findFreePlacement(world, width, height, FRAME_GAP);
+  const frame = world.history.transaction(`Add ${name}`, () => {
+    const created = instantiateEntityRows(world, records).get(root);
+    if (created === undefined || !hasComponent(world, created, Scene)) return null;
+    setComponent(world, created, Position, { x: Math.round(corner.x), y: Math.round(corner.y) });
+    setComponent(world, created, Name, name);
+    finish?.(created);
+    selectInStep(world, [created]);
+    return created;
+  });
+  if (frame === null) return null;
+  activateScene(world, frame);
+  if (!point) zoomToFitFrame(world, frame);
+  return frame;
+}

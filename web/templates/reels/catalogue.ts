@@ -1,0 +1,78 @@
+/** What is known of a type reel before its layers are loaded. */
+export interface TypeReelEntry {
+  id: string;
+  /** "typography-" and the id. */
+  slug: string;
+  name: string;
+  width: number;
+  height: number;
+  /** At 30 a second. */
+  frames: number;
+}
+
+const entry = (id: string, name: string, width: number, height: number, frames: number): TypeReelEntry => ({
+  id,
+  slug: `typography-${id}`,
+  name,
+  width,
+  height,
+  frames,
+});
+const wide = (id: string, name: string, frames: number) => entry(id, name, 1440, 1080, frames);
+const tall = (id: string, name: string, frames: number) => entry(id, name, 1080, 1440, frames);
+
+/** All type reels, in the order in which they are listed everywhere. */
+export const TYPE_REEL_CATALOGUE: readonly TypeReelEntry[] = [
+  wide("kerb", "Kerb", 354),
+  wide("make-good-work", "Make good work", 201),
+  wide("parla", "Parla", 159),
+  wide("nocturne", "Nocturne", 264),
+  tall("the-wall", "The Wall", 147),
+  tall("crumb", "Crumb", 240),
+  wide("hack-weekend", "Hack Weekend", 243),
+  wide("out-of-office", "Out of office", 120),
+  tall("ferrow", "Ferrow", 151),
+  tall("open-every-day-pop", "Open every day", 93),
+  wide("foundry-club", "Foundry Club", 255),
+  wide("the-scoop", "The Scoop", 217),
+  wide("rise-and-run", "Rise and run", 201),
+  wide("nord-sailmakers", "Nord Sailmakers", 250),
+  tall("kova", "Kova", 263),
+  tall("glyphs", "Glyphs", 91),
+  tall("ready-set-go", "Ready, set, go", 123),
+  tall("tool-library", "Tool Library", 292),
+  wide("sprout", "Sprout", 300),
+  wide("kestrel", "Kestrel", 192),
+  wide("northline", "Northline", 167),
+  wide("studio-parallel", "Studio Parallel", 282),
+  tall("halfmoon-press", "Halfmoon Press", 195),
+  tall("morrow", "Morrow", 223),
+  wide("oak-iron", "Oak & Iron", 259),
+  wide("field-notebook", "Field Notebook", 190),
+  tall("good-ideas-word-by-word", "Good ideas", 109),
+  tall("slow-evening", "Slow Evening", 179),
+  tall("specimen", "Specimen", 264),
+  tall("late-takes", "Late Takes", 140),
+  wide("montra", "Montra", 150),
+  wide("ember", "Ember", 150),
+  wide("matcha", "Matcha", 84),
+  wide("crate-co", "Crate & Co", 271),
+  tall("loop-radio", "Loop Radio", 199),
+  tall("moss", "Moss", 152),
+  tall("linen", "Linen", 219),
+  tall("ticket", "Ticket", 209),
+  wide("courtside", "Courtside", 162),
+  wide("pebble", "Pebble", 166),
+  tall("monochrome", "Monochrome", 210),
+  tall("daybreak", "Daybreak", 199),
+  tall("leafy", "Leafy", 182),
+  tall("ferment", "Ferment", 134),
+  wide("drum", "Drum", 166),
+  wide("volta", "Volta", 169),
+  tall("margin-notes", "Margin Notes", 159),
+  tall("studio-2026", "Studio 2026", 178),
+];
+
+const bySlug = new Map(TYPE_REEL_CATALOGUE.map((reel) => [reel.slug, reel]));
+
+export const findTypeReel = (slug: string): TypeReelEntry | undefined => bySlug.get(slug);
