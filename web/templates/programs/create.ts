@@ -21,6 +21,7 @@ import type { TemplateHostKind } from "@engine/world/templates";
 import { nanoid } from "nanoid";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { layOutClips, showClips } from "./clips";
+import { followSound } from "./film-sound";
 import { placeKeyframes } from "./keyed-params";
 import { showTemplates } from "./run";
 import { lengthOf, withMedia } from "./save";
@@ -174,6 +175,7 @@ export async function placeTemplate(
     const mountId = mount(host);
     setComponent(world, surface, MountPath, { mountId, path: "1" });
     layOutClips(world, host, { template: family.id, params: preset.params });
+    followSound(world, host, family, { params: preset.params, images: images ?? [] }, null);
     selectInStep(world, [host]);
     return host;
   });

@@ -6,6 +6,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { slotsOf, withSlots } from "../slots/slots";
+import { followSound } from "./film-sound";
 import { placeKeyframes, removeKeyframes, replaceKeyframes } from "./keyed-params";
 import { currentTemplate, noteSaved, readTemplate, showTemplates, showUnsaved, unsavedTemplate } from "./run";
 import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
@@ -177,6 +178,7 @@ export function editTemplate(
     if (layer !== null && "paramTracks" in after.params!) {
       replaceKeyframes(world, layer, { template: shown.template, params });
     }
+    followSound(world, host, family, { params, images }, shown);
     const seconds = family.loopSec(params);
     if (lengthOf(seconds) !== lengthOf(family.loopSec(shown.params)))
       setTemplateLength(world, host, seconds, true);

@@ -1,5 +1,5 @@
 import type { BackgroundSpec } from "@engine/paints";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams, TrimSegment } from "@engine/world/templates";
 import type { PlaceCards } from "../draw/cards";
 import type { OpenPainter } from "../draw/painter";
 import type { ControlSection } from "./controls";
@@ -76,6 +76,8 @@ export interface TemplateFamily {
    * can be cut.
    */
   split?(params: TemplateParams, seconds: number, filmSeconds: number): TemplateParams | null;
+  /** The stretches of its film that are heard. */
+  soundOf?(params: TemplateParams): readonly TrimSegment[];
   /** What it wants to lie behind it, as a fill that can be changed like any other. */
   backgroundOf?(params: TemplateParams): BackgroundSpec | null;
   /** How its parameters are stored, where that isn't how they are used. Reading leaves used ones as they are. */

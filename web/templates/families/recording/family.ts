@@ -37,6 +37,7 @@ export const screenrec01: TemplateFamily = {
   slots: () => 1,
   clips: zoomClips,
   backgroundOf: recordingBackground,
+  soundOf: piecesOf,
   split(params, seconds) {
     const pieces = splitPiece(piecesOf(params), seconds);
     return pieces && withPieces(params, pieces);

@@ -169,6 +169,10 @@ test("zooms stay with what they show when the recording is cut and sped up", () 
     [3000, 3500],
   ]);
   const [first, last] = zoomClips.list(params);
+  const copied = zoomClips.place(params, [first, last, { ...first, id: "copy", copyOf: first.id }]);
+  expect((copied.zooms as ZoomRegion[]).map(({ id, startMs, endMs }) => [id, startMs, endMs])).toContainEqual(
+    ["copy", 0, 1000],
+  );
   const moved = zoomClips.place(params, [first, { ...last, start: 3.5, end: 4.5 }]);
   expect((moved.zooms as ZoomRegion[]).map(({ startMs, endMs }) => [startMs, endMs])).toEqual([
     [1000, 5000],

@@ -1,4 +1,5 @@
 import { clamp } from "@engine/basics";
+import { findNearestFreeSlot } from "@engine/clips";
 import type { TemplateParams } from "@engine/world/templates";
 import type { TemplateClip } from "../../registry/family";
 import { readZoomLook } from "./edit";
@@ -86,7 +87,7 @@ export const zoomClips = {
     const zooms = zoomsOf(params);
     const shown = zoomClips.list(params);
     const total = (stretches.at(-1)?.outputEndMs ?? 0) / 1000;
-    const placed = clips.flatMap(({ id, copyOf, start, end }) => {
+    const placed = withRoom(clips, total).flatMap(({ id, copyOf, start, end }) => {
       const zoom = zooms.find((entry) => entry.id === (copyOf ?? id));
       if (!zoom) return [];
       const before = shown.find((entry) => entry.id === id);
@@ -110,6 +111,29 @@ export const zoomClips = {
     return withZooms(params, [...placed, ...hidden]);
   },
 };
+
+const RATE = 30;
+const [SHORTEST_COPY, COPY_STEP] = [30, 3];
+const toFrames = (seconds: number) => Math.round(seconds * RATE);
+
+/** A copy comes to lie on its original: it goes to the nearest free place, shorter where it must, or not at all. */
+function withRoom<Clip extends TemplateClip & { copyOf?: string }>(
+  clips: readonly Clip[],
+  total: number,
+): Clip[] {
+  const kept = clips.filter(({ copyOf }) => copyOf === undefined);
+  for (const copy of clips.filter(({ copyOf }) => copyOf !== undefined)) {
+    const taken = kept.map(({ start, end }) => ({ startFrame: toFrames(start), endFrame: toFrames(end) }));
+    const longest = toFrames(copy.end - copy.start);
+    for (let length = longest; length >= Math.min(longest, SHORTEST_COPY); length -= COPY_STEP) {
+      const start = findNearestFreeSlot(taken, toFrames(copy.start), length, toFrames(total));
+      if (start === null) continue;
+      kept.push({ ...copy, start: start / RATE, end: (start + length) / RATE });
+      break;
+    }
+  }
+  return kept;
+}
 
 const HALF_FRAME_S = 1 / 60;
 const isFrame = (a: number, b: number) => Math.abs(a - b) <= HALF_FRAME_S;

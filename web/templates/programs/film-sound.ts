@@ -1,0 +1,63 @@
+import { arrangeLayers } from "@engine/clips";
+import { createGroup } from "@engine/clips/grouping";
+import { createAssetLayer } from "@engine/media/import/insert";
+import {
+  appendChild,
+  deleteEntity,
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  layersInOrder,
+  setComponent,
+} from "@engine/world/core";
+import type { TemplateFamily } from "../registry/family";
+import { hostKind } from "./surfaces";
+import type { StoredTemplate } from "./text";
+
+/** The sequence that plays the sound of the film in a template. */
+const KEY = "velk-film-sound";
+
+type Shown = Pick<StoredTemplate, "params" | "images">;
+
+/**
+ * Brings the sound of a template's film to where its picture is, inside the caller's step. It is layers like any other,
+ * so that it can be made louder, muted or removed; whoever removed it doesn't get it back with the next cut.
+ */
+export function followSound(
+  world: EditorWorld,
+  host: number,
+  { soundOf }: TemplateFamily,
+  after: Shown,
+  before: Shown | null,
+): void {
+  if (!soundOf || hostKind(world, host) !== "scene") return;
+  const isOther = after.images[0] !== before?.images[0];
+  const parts = soundOf(after.params);
+  if (!isOther && before && JSON.stringify(parts) === JSON.stringify(soundOf(before.params))) return;
+  const { Delay, Key, Name, PlaybackRate, Trim } = world.components;
+  let sequence = layersInOrder(world, host).find((layer) => Key[layer] === KEY) ?? null;
+  if (isOther && sequence !== null) deleteEntity(world, sequence);
+  const asset = world.assets.get(after.images[0] ?? "");
+  if ((!isOther && sequence === null) || asset?.type !== "VIDEO" || !asset.channels) return;
+  if (isOther || sequence === null) {
+    const others = layersInOrder(world, host);
+    sequence = createGroup(world, true, { x: 0, y: 0 });
+    setComponent(world, sequence, Key, KEY);
+    setComponent(world, sequence, Name, `${asset.name} sound`);
+    arrangeLayers(world, host, [sequence, ...others]);
+  }
+  const clips = layersInOrder(world, sequence);
+  for (const extra of clips.slice(parts.length)) deleteEntity(world, extra);
+  for (const [index, { at, in: from, out: to, rate = 1 }] of parts.entries()) {
+    let clip = clips[index];
+    if (clip === undefined) {
+      clip = createAssetLayer(world, { ...asset, type: "AUDIO" }, null);
+      appendChild(world, clip, sequence);
+    }
+    const toFrames = (seconds: number) => Math.round(seconds * world.frameRate);
+    if (rate !== 1) setComponent(world, clip, PlaybackRate, rate);
+    else if (hasComponent(world, clip, PlaybackRate)) detachComponent(world, clip, PlaybackRate);
+    setComponent(world, clip, Delay, toFrames(at - from / rate));
+    setComponent(world, clip, Trim, { start: toFrames(from), end: toFrames(to) });
+  }
+}
