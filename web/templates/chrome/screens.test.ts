@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { scrollAt } from "./flat-device";
 import { moveHomeScreenIcon, resolveHomeScreenLayout } from "./home-layout";
+import { dropIcon, isOffBoard } from "./icon-drops";
 import { slideAt, storyDurationSeconds } from "./slides";
 
 test("a long picture rests at both ends of its screen", () => {
@@ -34,4 +35,26 @@ test("slides follow the lengths of their films only where each has one", () => {
   expect(slideAt(params, "story", 6.5)).toMatchObject({ index: 1, progress: 0.9 });
   expect(slideAt({ ...params, slideSeconds: [2, 0, 3] }, "story", 4)).toMatchObject({ index: 1 });
   expect(slideAt({ ...params, storyStartAt: 7 }, "story", 1).index).toBe(2);
+});
+
+test("icons that are let go on a dock stand where the others made room, or go away far from it", () => {
+  const icons = ["finder", "safari", "mail"].map((part, at) => ({
+    slot: null,
+    part,
+    cx: 20 + 40 * at,
+    cy: 40,
+    width: 30,
+    height: 30,
+  }));
+  const board = { params: { device: "dock", dockShow_maps: false }, icons, width: 200, height: 60 };
+  const held = { part: "safari", x: 500, y: 40, isRemoved: false };
+  // Behind hidden icons, too: it stays last when they come back.
+  expect((dropIcon(board, held).dockOrder as string[]).at(-1)).toBe("safari");
+  expect((dropIcon(board, { ...held, part: "mail", x: 30 }).dockOrder as string[]).slice(0, 3)).toEqual([
+    "finder",
+    "mail",
+    "safari",
+  ]);
+  expect([-10, 10, 90].map((y) => isOffBoard(board, "safari", { x: 60, y }))).toEqual([true, false, true]);
+  expect(dropIcon(board, { ...held, isRemoved: true })).toEqual({ dockShow_safari: false });
 });

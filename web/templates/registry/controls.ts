@@ -128,8 +128,9 @@ export interface TextControl extends ControlBase {
 /** A picture of the project, kept alone. */
 export interface PictureControl extends ControlBase {
   kind: "picture";
-  /** What shows where none is chosen. */
+  /** What shows where none is chosen: its name, and a small picture of it. */
   standard: string;
+  drawStandard(context: CanvasRenderingContext2D, size: number): void;
   /** Where it is kept whether the part shows at all. */
   showKey: string;
 }

@@ -1,7 +1,7 @@
 import type { FillControl, PictureControl } from "@templates/registry/controls";
 import { readFill, writeFill } from "@templates/registry/fills";
 import { ToggleSwitch } from "@ui/kit";
-import { Show } from "solid-js";
+import { onMount, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import { TemplateFillField } from "./template-fill-field";
 
@@ -47,10 +47,20 @@ export function PictureRow(props: { control: PictureControl; edited: EditedTempl
       }
       imageOnly
       fallbackLabel={control.standard}
+      fallbackSwatch={<StandardPicture control={control} />}
       host={edited.host}
       trailing={<ShowSwitch shownBy={control.showKey} label={control.label} edited={edited} />}
     />
   );
+}
+
+const STANDARD_SIDE = 16;
+
+function StandardPicture(props: { control: PictureControl }) {
+  const side = Math.round(STANDARD_SIDE * devicePixelRatio);
+  let canvas!: HTMLCanvasElement;
+  onMount(() => props.control.drawStandard(canvas.getContext("2d")!, side));
+  return <canvas ref={canvas} width={side} height={side} class="size-4" />;
 }
 
 const ShowSwitch = (props: { shownBy: string; label: string; edited: EditedTemplate }) => (

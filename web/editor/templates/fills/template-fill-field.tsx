@@ -62,6 +62,8 @@ export interface TemplateFillFieldProps {
   host: number;
   /** What stands where nothing is chosen. */
   fallbackLabel?: string;
+  /** A small picture of that. */
+  fallbackSwatch?: JSX.Element;
   /** Stands behind the field, such as a switch. */
   trailing?: JSX.Element;
 }
@@ -105,6 +107,11 @@ export function TemplateFillField(props: TemplateFillFieldProps) {
     return world.assets.get(assetId ?? "")?.name ?? "Missing picture";
   });
   const step = useSliderTransaction();
+  const swatch = () => {
+    if (name() === undefined) return undefined;
+    if (props.value.mode === "none" && props.fallbackSwatch) return props.fallbackSwatch;
+    return <Swatch fill={props.value} />;
+  };
 
   return (
     <LabelledRow
@@ -119,7 +126,7 @@ export function TemplateFillField(props: TemplateFillFieldProps) {
             color={color()}
             label={props.label}
             name={name()}
-            swatch={name() === undefined ? undefined : <Swatch fill={props.value} />}
+            swatch={swatch()}
             onChangeColor={(next) => change({ mode: "color", color: colorIntToHex(next) })}
             onClick={() => setOpen((is) => !is)}
           />

@@ -1,4 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
+import { drawAppIcon } from "../../chrome/app-icons";
 import { AVATAR_KEYS } from "../../chrome/brush";
 import { dockBlurOf, isLiquid } from "../../chrome/dock";
 import { DOCK_IDS, DOCK_LABELS } from "../../chrome/dock-order";
@@ -256,6 +257,7 @@ const icon = (screen: "home" | "dock", id: string, label = id): PictureControl =
   key: `${screen}Icon_${id}`,
   label,
   standard: "Standard",
+  drawStandard: (context, size) => drawAppIcon(context, id, 0, 0, size),
   showKey: `${screen}Show_${id}`,
 });
 

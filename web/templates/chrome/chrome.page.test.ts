@@ -1,0 +1,65 @@
+import { expect, test } from "vitest";
+import type { SlotPicture } from "../draw/paint";
+import { deviceByKey } from "../scenes/rigs/rigs";
+import { openChrome } from ".";
+
+const [WIDTH, HEIGHT] = [402, 874];
+const red = new OffscreenCanvas(40, 80);
+const paint = red.getContext("2d")!;
+paint.fillStyle = "#ff0000";
+paint.fillRect(0, 0, 40, 80);
+
+async function draw(
+  device: string,
+  settings: object,
+  time: number,
+  pictures: (SlotPicture | null)[] = [red],
+) {
+  const context = new OffscreenCanvas(WIDTH, HEIGHT).getContext("2d", { willReadFrequently: true })!;
+  // Half black, half white.
+  context.fillRect(0, 0, WIDTH, HEIGHT);
+  context.fillStyle = "#ffffff";
+  context.fillRect(WIDTH / 2, 0, WIDTH / 2, HEIGHT);
+  const params = { ...deviceByKey(device)!.defaultParams, device, ...settings };
+  const painter = openChrome({ mode: "offline", repaint() {}, picture: () => red });
+  await painter.prepare?.(params, time);
+  const slots = pictures.map((picture) => picture && { width: 40, height: 80 });
+  painter.draw(context, { params, slots, time, width: WIDTH, height: HEIGHT }, pictures);
+  const { data } = context.getImageData(0, 0, WIDTH, HEIGHT);
+  return (x: number, y: number) => [...data.slice(4 * (y * WIDTH + x), 4 * (y * WIDTH + x) + 3)].join();
+}
+
+test("an application opens over the whole home screen, and is an icon again after that", async () => {
+  const settings = {
+    homeAnim: "open",
+    storyAvatar: "own",
+    homeWallpaperColor: "#0000ff",
+    homeWallpaperMode: "color",
+  };
+  const [shut, open] = [await draw("appicon", settings, 0), await draw("appicon", settings, 5)];
+  expect([shut(62, 122), shut(200, 600)]).toEqual(["255,0,0", "0,0,255"]);
+  expect([open(62, 122), open(200, 600)]).toEqual(["255,0,0", "255,0,0"]);
+});
+
+test("what lies behind a dock shows through its bar, blurred or bent by glass", async () => {
+  for (const dockMaterial of ["frosted", "liquid"]) {
+    const at = await draw("dock", { dockMaterial, dockBlur: 20 }, 0, []);
+    const lightness = (x: number) => Number(at(x, HEIGHT - 2).split(",")[0]);
+    expect(lightness(60), dockMaterial).toBeLessThan(lightness(340) - 60);
+    expect(at(100, 400)).toBe("0,0,0");
+  }
+});
+
+test("settings that can't be read draw a screen all the same", async () => {
+  const strange = {
+    storyAvatarMode: "gradient",
+    storyAvatarGradient: { stops: [{ color: "#fff" }, { color: 7 }] },
+  };
+  for (const device of ["story", "post", "dock", "appicon", "phoneflat"]) {
+    await draw(
+      device,
+      { ...strange, homeOrder: 7, dockOrder: [null], storyCount: "x", duration: 0 },
+      Number.NaN,
+    );
+  }
+});
