@@ -1,5 +1,6 @@
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
+import type { PictureSize } from "../draw/cards";
 import { EASE_IN_OUT, evaluateEasing } from "../draw/easing";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
@@ -59,8 +60,22 @@ const heightBelow = ({ dots, actions, liked, caption }: PostBands) =>
   (liked ? BANDS.liked : 0) +
   (caption ? BANDS.caption + BANDS.time : 0);
 
-export const postMediaHeight = (aspect: number): number =>
-  WIDTH / clamp(aspect > 0 ? aspect : 0.8, 0.75, 1.91);
+const mediaHeightOf = (aspect: number): number => WIDTH / clamp(aspect, 0.75, 1.91);
+
+/** The shape of a post's pictures: one that was chosen, else that of the first; `postEmptyAspect` stands in for none. */
+function aspectOf(params: TemplateParams, picture: PictureSize | null): number {
+  const { postAspect: chosen, postEmptyAspect: empty } = params;
+  return [chosen, picture && picture.width / picture.height, empty].map(Number).find((one) => one > 0) ?? 0.8;
+}
+
+/** The height of a post that shows whole, for a width of 1. */
+export function postHeight(params: TemplateParams, picture: PictureSize | null): number {
+  if (params.postScreen === true) return 812 / WIDTH;
+  const bands = postBandsOf(params);
+  const below = heightBelow(bands);
+  const pad = below > 0 && !bands.caption ? BANDS.pad : 0;
+  return ((bands.header ? BANDS.header : 0) + mediaHeightOf(aspectOf(params, picture)) + below + pad) / WIDTH;
+}
 
 /** By how much of a slide the next one comes in, at most. */
 const SLIDE_SECONDS = 0.45;
@@ -87,10 +102,9 @@ export function drawPost(
   let [top, room] = [0, height / scale];
   if (isScreen) {
     top = drawScreen(context, palette, params, find);
-    const first = pictures.find(Boolean);
-    const size = first && sizeOfSlotPicture(first);
-    const aspect = Number(params.postAspect) || (size ? size.width / size.height : 0.8);
-    room = (bands.header ? BANDS.header : 0) + postMediaHeight(aspect) + heightBelow(bands);
+    const first = pictures.find((picture) => picture && !("placeholder" in picture));
+    const aspect = aspectOf(params, first ? sizeOfSlotPicture(first) : null);
+    room = (bands.header ? BANDS.header : 0) + mediaHeightOf(aspect) + heightBelow(bands);
     context.translate(0, top);
     context.beginPath();
     context.rect(0, 0, WIDTH, (isOn(params, "postScreenTabs") ? 739.5 : 812) - top);

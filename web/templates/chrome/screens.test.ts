@@ -1,8 +1,10 @@
+import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { scrollAt } from "./flat-device";
 import { moveHomeScreenIcon, resolveHomeScreenLayout } from "./home-layout";
 import { dropIcon, isOffBoard } from "./icon-drops";
-import { slideAt, storyDurationSeconds } from "./slides";
+import { screenHeight } from "./screen-height";
+import { slideAt, slideSecondsFor, slideSlotTime, storyDurationSeconds } from "./slides";
 
 test("a long picture rests at both ends of its screen", () => {
   const params = { phoneScroll: true, duration: 6, phoneScrollHold: 1 };
@@ -30,11 +32,44 @@ test("an icon that a full dock has no room for goes on to the grid", () => {
 });
 
 test("slides follow the lengths of their films only where each has one", () => {
-  const params = { storyCount: 3, slideLength: "video", slideSeconds: [2, 5, 3], duration: 9 };
+  const params = {
+    device: "story",
+    storyCount: 3,
+    slideLength: "video",
+    slideSeconds: [2, 5, 3],
+    duration: 9,
+  };
   expect(storyDurationSeconds(params)).toBe(10);
   expect(slideAt(params, "story", 6.5)).toMatchObject({ index: 1, progress: 0.9 });
+  expect(storyDurationSeconds({ ...params, slideSeconds: [2, 5] })).toBe(9);
   expect(slideAt({ ...params, slideSeconds: [2, 0, 3] }, "story", 4)).toMatchObject({ index: 1 });
   expect(slideAt({ ...params, storyStartAt: 7 }, "story", 1).index).toBe(2);
+  expect(slideSecondsFor({}, 3, [4, null])).toEqual([4, 3, 4]);
+});
+
+test("the film of a slide begins when that shows, each time", () => {
+  const params = { device: "story", storyCount: 6, duration: 6 };
+  const at = (time: number) => slideSlotTime(params, 1, time, 3);
+  expect([0.5, 1.25, 3, 4.5, 5.5].map(at)).toEqual([0, 0.25, 0, 0.5, 1.5]);
+  expect(slideSlotTime({ ...params, storyStartAt: 2 }, 1, 3, 3)).toBe(3);
+});
+
+test.each<[string, TemplateParams, number]>([
+  [
+    "a bare story",
+    { device: "story", storyStatusBar: false, storyReplyBar: false, storyHomeIndicator: false },
+    2096 / 1179,
+  ],
+  ["a story with all its bars", { device: "story" }, 2556 / 1179],
+  ["a post as it comes", { device: "post" }, (48 + 468.75 + 16 + 40 + 24 + 74) / 375],
+  [
+    "a post with little but its picture",
+    { device: "post", postCount: 1, postLikedBy: false, postCaption: false, postAspect: 0.75 },
+    (48 + 500 + 40 + 12) / 375,
+  ],
+  ["a post on a phone", { device: "post", flatPhone: "iphone18pro" }, 2760 / 1350],
+])("%s is as high as it needs", (_name, params, height) => {
+  expect(screenHeight(params, null)).toBeCloseTo(height, 9);
 });
 
 test("icons that are let go on a dock stand where the others made room, or go away far from it", () => {

@@ -1,5 +1,6 @@
-import { clamp } from "@engine/basics";
+import { clamp, modulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
+import { drawnScreenOf } from "./screens";
 
 /** Pictures that a story or a post shows one after another. */
 
@@ -21,14 +22,39 @@ type SlideKind = "story" | "post";
 export const slideCountOf = (params: TemplateParams, kind: SlideKind): number =>
   clampStorySlideCount((kind === "post" ? params.postCount : params.storyCount) ?? DEFAULT_SLIDES);
 
+/** Whether a template shows slides, and of which kind. */
+export function slideKindOf(params: TemplateParams): SlideKind | null {
+  const screen = drawnScreenOf(params);
+  return screen === "story" || screen === "post" ? screen : null;
+}
+
 /** The lengths of slides that follow their films; null where all are as long. */
-function ownSeconds({ slideLength, slideSeconds }: TemplateParams): readonly number[] | null {
-  if (slideLength !== "video" || !Array.isArray(slideSeconds) || !slideSeconds.length) return null;
-  return slideSeconds.every((seconds) => Number.isFinite(seconds) && seconds > 0) ? slideSeconds : null;
+function ownSeconds(params: TemplateParams, count: number): readonly number[] | null {
+  const { slideLength, slideSeconds } = params;
+  if (slideLength !== "video" || !Array.isArray(slideSeconds) || slideSeconds.length < count) return null;
+  const own = slideSeconds.slice(0, count);
+  return own.every((seconds) => Number.isFinite(seconds) && seconds > 0) ? own : null;
+}
+
+const IMAGE_HOLD = { seconds: 3, least: 0.5, most: 20 };
+
+/** How long each slide shows, by the lengths of the films that they show in turn; null stands for a picture. */
+export function slideSecondsFor(
+  { imageHold }: TemplateParams,
+  count: number,
+  films: readonly (number | null)[],
+): number[] {
+  const { seconds, least, most } = IMAGE_HOLD;
+  const hold = numberOf(imageHold, 0) > 0 ? clamp(Number(imageHold), least, most) : seconds;
+  return Array.from(
+    { length: count },
+    (_, index) => Math.round((films[wrapIndex(index, films.length)] || hold) * 1000) / 1000,
+  );
 }
 
 export function storyDurationSeconds(params: TemplateParams): number {
-  const own = ownSeconds(params);
+  const kind = slideKindOf(params);
+  const own = kind && ownSeconds(params, slideCountOf(params, kind));
   const total = own
     ? own.reduce((sum, seconds) => sum + seconds, 0)
     : numberOf(params.duration, DEFAULT_SECONDS);
@@ -42,21 +68,45 @@ export interface Slide {
   seconds: number;
 }
 
+/** The slide that somebody chose to show all the time, from 1 on; 0 where they change. */
+const pinnedSlide = (params: TemplateParams, kind: SlideKind) =>
+  Math.max(0, Math.round(numberOf(kind === "post" ? params.postStartAt : params.storyStartAt, 0)));
+
+const lengthsOf = (params: TemplateParams, count: number): readonly number[] =>
+  ownSeconds(params, count) ??
+  Array.from({ length: count }, () => Math.max(0.001, storyDurationSeconds(params)) / count);
+
 /** The slide that shows at a second; one that is pinned shows all the time. */
 export function slideAt(params: TemplateParams, kind: SlideKind, time: number): Slide {
   const count = slideCountOf(params, kind);
   const total = storyDurationSeconds(params);
-  const pinned = Math.round(numberOf(kind === "post" ? params.postStartAt : params.storyStartAt, 0));
-  const now = ((time % total) + total) % total;
-  if (pinned >= 1) return { index: Math.min(pinned, count) - 1, progress: now / total, seconds: total };
-  const own = ownSeconds(params);
-  const lengths = own?.length === count ? own : Array.from({ length: count }, () => total / count);
+  const pinned = pinnedSlide(params, kind);
+  const now = modulo(time, total);
+  if (pinned) return { index: Math.min(pinned, count) - 1, progress: now / total, seconds: total };
   let start = 0;
-  for (const [index, seconds] of lengths.entries()) {
+  for (const [index, seconds] of lengthsOf(params, count).entries()) {
     if (now < start + seconds || index === count - 1) {
       return { index, progress: clamp((now - start) / seconds, 0, 1), seconds };
     }
     start += seconds;
   }
   return { index: 0, progress: 0, seconds: total };
+}
+
+/** The second of the film in a slot: it begins with its slide, waits for it before, and goes on after. */
+export function slideSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
+  const kind = slideKindOf(params);
+  if (!kind || slot >= slots || pinnedSlide(params, kind)) return time;
+  let start = 0;
+  let [before, isLater] = [-1, false];
+  for (const [index, seconds] of lengthsOf(params, slideCountOf(params, kind)).entries()) {
+    if (index % slots === slot) {
+      if (time >= start && time < start + seconds) return time - start;
+      if (start > time) isLater = true;
+      else before = start;
+    }
+    start += seconds;
+  }
+  if (isLater) return 0;
+  return before < 0 ? time : time - before;
 }

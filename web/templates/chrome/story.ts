@@ -35,6 +35,13 @@ export function storyChromeFlags(params: TemplateParams) {
   };
 }
 
+/** The height of a story that shows whole, for a width of 1. */
+export function storyHeight(params: TemplateParams): number {
+  const { showStatusBar, showReplyBar, showHomeIndicator } = storyChromeFlags(params);
+  const chin = showReplyBar || showHomeIndicator ? CHIN_H : 0;
+  return (CONTENT_H + (showStatusBar ? CONTENT_Y : 0) + chin) / WIDTH;
+}
+
 function layoutOf(width: number, height: number, hasTop: boolean, hasChin: boolean) {
   if (!hasTop && !hasChin && height <= (width * 16) / 9 + 0.5) {
     const scale = width / WIDTH;

@@ -23,8 +23,9 @@ import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { layOutClips, showClips } from "./clips";
 import { followSound } from "./film-sound";
 import { placeKeyframes } from "./keyed-params";
+import { withMedia } from "./media-params";
 import { showTemplates } from "./run";
-import { lengthOf, withMedia } from "./save";
+import { lengthOf } from "./save";
 import { writeTemplateProgram } from "./text";
 
 /** The size of templates that bring none of their own. */
@@ -71,13 +72,14 @@ async function writeNew(
     writeTemplateProgram(stored, { key, loopSec, startFrames }),
   );
   const { Key, MountPath, MountScript } = world.components;
-  return (entity: number) => {
+  const mount = (entity: number) => {
     const mountId = nanoid();
     setComponent(world, entity, Key, key);
     setComponent(world, entity, MountPath, { mountId, path: "0" });
     setComponent(world, entity, MountScript, { mountId, scriptAssetId });
     return mountId;
   };
+  return { key, mount };
 }
 
 /** A preset with what its pictures mean for it. The background that it comes with goes to its frame or layer. */
@@ -121,7 +123,7 @@ async function placeOnStage(
   { layer, backdrop }: NonNullable<Preset["stage"]>,
   { images, size = preset.frame ?? DEFAULT_TEMPLATE_SIZE, position }: PlaceOptions,
 ): Promise<number> {
-  const [mount, picture] = await Promise.all([
+  const [{ mount }, picture] = await Promise.all([
     writeNew(world, family, preset, { ...layer, images, host: "layer", startFrames: 0 }),
     backdrop().then((file) => importMediaAsset(world, file)),
   ]);
@@ -149,19 +151,24 @@ async function placeOnStage(
   return frame;
 }
 
-/** Places a template in a frame of its own, which becomes the active one. */
-export async function placeTemplate(
+/** A template whose program is stored: `place` makes what shows it, within a step. */
+export interface ReadyTemplate {
+  key: string;
+  place(): number;
+}
+
+/** Has a template ready that stands in a frame of its own. */
+export async function readyFrame(
   world: EditorWorld,
   family: TemplateFamily,
   chosen: Preset,
   options: PlaceOptions = {},
-): Promise<number> {
-  if (chosen.stage) return placeOnStage(world, family, chosen, chosen.stage, options);
+): Promise<ReadyTemplate> {
   const { images, size = chosen.frame ?? DEFAULT_TEMPLATE_SIZE, position } = options;
   const { preset, background } = prepare(world, family, chosen, images);
-  const mount = await writeNew(world, family, preset, { ...size, images, host: "scene" });
+  const { key, mount } = await writeNew(world, family, preset, { ...size, images, host: "scene" });
   const { Color, Constraint, MountPath, Trim } = world.components;
-  const frame = world.history.transaction("Place template", () => {
+  const place = () => {
     const host = createFrame(world, size, preset.name, position);
     const [fill] = world.components.Cache.fills[host] ?? [];
     const backdrop = backdropOf(preset.params);
@@ -176,34 +183,54 @@ export async function placeTemplate(
     setComponent(world, surface, MountPath, { mountId, path: "1" });
     layOutClips(world, host, { template: family.id, params: preset.params });
     followSound(world, host, family, { params: preset.params, images: images ?? [] }, null);
-    selectInStep(world, [host]);
     return host;
-  });
+  };
+  return { key, place };
+}
+
+/** Shows what was just placed, and goes on with it. */
+export async function showPlaced(world: EditorWorld, frame: number): Promise<number> {
   activateScene(world, frame);
   await showTemplates(world);
   showClips(world);
   return frame;
 }
 
-/** Places a template as a layer of a frame: above the templates that are there, below all else. */
-export async function addTemplateLayer(
+/** Places a template in a frame of its own, which becomes the active one. */
+export async function placeTemplate(
   world: EditorWorld,
-  frame: number,
   family: TemplateFamily,
   chosen: Preset,
-  options: LayerOptions = {},
-): Promise<number | null> {
+  options: PlaceOptions = {},
+): Promise<number> {
+  if (chosen.stage) return placeOnStage(world, family, chosen, chosen.stage, options);
+  const { place } = await readyFrame(world, family, chosen, options);
+  const frame = world.history.transaction("Place template", () => {
+    const host = place();
+    selectInStep(world, [host]);
+    return host;
+  });
+  return showPlaced(world, frame);
+}
+
+/** Has a template ready to be a layer of a frame: above the templates that are there, below all else. */
+export async function readyLayer(
+  world: EditorWorld,
+  family: TemplateFamily,
+  chosen: Preset,
+  options: LayerOptions & { size: Size },
+): Promise<(frame: number) => number> {
+  const { size, startFrames = 0 } = options;
   const { preset, background } = prepare(world, family, chosen, options.images);
-  const size = options.size ?? getEntityPixelSize(world, frame);
   const length = lengthOf(family.loopSec(preset.params));
-  // Where the playhead is past its end, nobody would see what they placed.
-  const now = playbackClockFrame(world, frame);
-  const startFrames = options.startFrames ?? (now < length ? 0 : now);
-  const mount = await writeNew(world, family, preset, { ...options, ...size, startFrames, host: "layer" });
-  await world.history.whenFree();
-  const { Deleted, Delay, Position, Trim } = world.components;
-  if (hasComponent(world, frame, Deleted)) return null;
-  const layer = world.history.transaction("Add template layer", () => {
+  const { mount } = await writeNew(world, family, preset, {
+    ...options,
+    ...size,
+    startFrames,
+    host: "layer",
+  });
+  const { Delay, Position, Trim } = world.components;
+  return (frame) => {
     const added = createSurface(world, size, preset.name, backdropOf(preset.params));
     if (background) replaceBackgroundFills(world, added, background);
     appendChild(world, added, frame);
@@ -216,6 +243,28 @@ export async function addTemplateLayer(
     mount(added);
     placeAboveHostLayer(world, frame, added);
     placeKeyframes(world, added, { template: family.id, params: preset.params });
+    return added;
+  };
+}
+
+/** Adds a template to a frame as a layer. */
+export async function addTemplateLayer(
+  world: EditorWorld,
+  frame: number,
+  family: TemplateFamily,
+  chosen: Preset,
+  options: LayerOptions = {},
+): Promise<number | null> {
+  const size = options.size ?? getEntityPixelSize(world, frame);
+  // Where the playhead is past its end, nobody would see what they placed.
+  const now = playbackClockFrame(world, frame);
+  const { params } = prepare(world, family, chosen, options.images).preset;
+  const startFrames = options.startFrames ?? (now < lengthOf(family.loopSec(params)) ? 0 : now);
+  const place = await readyLayer(world, family, chosen, { ...options, size, startFrames });
+  await world.history.whenFree();
+  if (hasComponent(world, frame, world.components.Deleted)) return null;
+  const layer = world.history.transaction("Add template layer", () => {
+    const added = place(frame);
     selectInStep(world, [added]);
     return added;
   });

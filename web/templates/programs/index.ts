@@ -30,7 +30,15 @@ export {
   reaches,
   type SceneConnection,
 } from "./connections";
-export { addTemplateLayer, DEFAULT_TEMPLATE_SIZE, type PlaceOptions, placeTemplate } from "./create";
+export {
+  addTemplateLayer,
+  DEFAULT_TEMPLATE_SIZE,
+  type PlaceOptions,
+  placeTemplate,
+  readyFrame,
+  readyLayer,
+  showPlaced,
+} from "./create";
 export { paramChannel, withKeyframes } from "./keyed-params";
 export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
 export { drawTemplateFrame, openFamily } from "./painter";

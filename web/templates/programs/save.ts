@@ -8,6 +8,7 @@ import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { slotsOf, withSlots } from "../slots/slots";
 import { followSound } from "./film-sound";
 import { placeKeyframes, removeKeyframes, replaceKeyframes } from "./keyed-params";
+import { keepOwnHeight, withFilmLengths, withMedia } from "./media-params";
 import { currentTemplate, noteSaved, readTemplate, showTemplates, showUnsaved, unsavedTemplate } from "./run";
 import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
 import { type StoredTemplate, writeTemplateProgram } from "./text";
@@ -133,18 +134,6 @@ function apply(world: EditorWorld, host: number, { params = {}, images }: Templa
   saveSoon(world, host);
 }
 
-/** What a template shows can depend on the film or picture in its first slot, such as how long it lasts. */
-export function withMedia(
-  world: EditorWorld,
-  family: TemplateFamily,
-  params: TemplateParams,
-  [image]: readonly string[],
-  [former]: readonly string[] = [],
-): TemplateParams {
-  const media = image && image !== former ? world.assets.get(image) : undefined;
-  return media && family.mediaParams ? family.mediaParams(params, media, Boolean(former)) : params;
-}
-
 /**
  * Changes what a template shows. It belongs to the undo step that is open, or is one. What is stored follows when the
  * person rests. Answers whether anything is different now.
@@ -182,6 +171,7 @@ export function editTemplate(
     const seconds = family.loopSec(params);
     if (lengthOf(seconds) !== lengthOf(family.loopSec(shown.params)))
       setTemplateLength(world, host, seconds, true);
+    keepOwnHeight(world, host, shown, { ...shown, params, images });
   });
   return true;
 }
@@ -199,7 +189,9 @@ export function replaceTemplate(
     await saveShown(world, host);
     const before = await readTemplate(world, host);
     // Crops and the like belong to the pictures, and stay with them.
-    const next = { ...before, ...withSlots({ params }, slotsOf(before)), template: family.id, name };
+    const filled = withSlots({ params }, slotsOf(before));
+    const timed = { ...filled, params: withFilmLengths(world, family, filled.params, filled.images) };
+    const next = { ...before, ...timed, template: family.id, name };
     const scriptAssetId = await writeProgram(world, host, next);
     await world.history.whenFree();
     if (hostKind(world, host) === null || scriptAssetId === null) return;

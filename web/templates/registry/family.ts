@@ -78,6 +78,8 @@ export interface TemplateFamily {
   split?(params: TemplateParams, seconds: number, filmSeconds: number): TemplateParams | null;
   /** The stretches of its film that are heard. */
   soundOf?(params: TemplateParams): readonly TrimSegment[];
+  /** The parameters that go with the lengths of the films that it shows; null stands for a picture. */
+  followFilms?(params: TemplateParams, seconds: readonly (number | null)[]): TemplateParams;
   /** What it wants to lie behind it, as a fill that can be changed like any other. */
   backgroundOf?(params: TemplateParams): BackgroundSpec | null;
   /** How its parameters are stored, where that isn't how they are used. Reading leaves used ones as they are. */
@@ -95,6 +97,8 @@ interface SharedContents {
   assets?(params: TemplateParams): readonly string[];
   /** How many times larger than its card a picture is shown, where only a part of it is: so many pixels it needs. */
   closeness?(params: TemplateParams, time: number): number;
+  /** Its height for a width of 1, where it is as high as what it shows needs. */
+  ownHeight?(params: TemplateParams, picture: { width: number; height: number } | null): number | null;
   /** The second of the film in a slot at a second of the template, where each slot has a clock of its own. */
   slotTime?(params: TemplateParams, slot: number, time: number, count: number): number;
 }

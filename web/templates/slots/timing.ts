@@ -44,6 +44,21 @@ export function videoSourceTime(params: TemplateParams, slot: number, time: numb
   return trimmedSourceTime(normalizeSlotTrim(trims[index]), time, clock);
 }
 
+/** How long a film lasts in its slot, with what the person cut off; null for anything else. */
+export function filmSeconds(
+  media: { type?: string; duration?: number } | undefined,
+  trim: SlotTrim | null,
+): number | null {
+  const { type, duration = 0 } = media ?? {};
+  if (type !== "VIDEO" || !(duration > 0 && duration < Infinity)) return null;
+  if (trim?.segments?.length) {
+    return trim.segments.reduce((sum, part) => sum + Math.max(0, part.out - part.in), 0) || duration;
+  }
+  const { in: from, out: to } = trim ?? {};
+  const isCut = from !== undefined && to !== undefined && to > from;
+  return isCut ? Math.min(duration, to) - Math.max(0, from) : duration;
+}
+
 /** Whether a film would begin only when the template is over, and so never plays. */
 export const leavesFrozen = (trim: SlotTrim | null, loopSec: number): boolean =>
   trim?.startAt !== undefined && loopSec > 0 && trim.startAt >= loopSec - 0.05;

@@ -84,7 +84,9 @@ function MovingPreview(props: { entry: CatalogueEntry }) {
     if (isGone) return preview.release();
     onGone = preview.release;
     const context = canvas.getContext("2d")!;
-    await preview.prepare(preview.still);
+    // Where most pictures were taken.
+    const start = preview.loopSec * 0.45;
+    await preview.prepare(start);
     if (isGone) return;
     const started = performance.now();
     let rest = 0;
@@ -92,7 +94,7 @@ function MovingPreview(props: { entry: CatalogueEntry }) {
       frame = requestAnimationFrame(next);
       const now = performance.now();
       if (now < rest) return;
-      const seconds = preview.still + (now - started) / 1000;
+      const seconds = start + (now - started) / 1000;
       void preview.prepare(seconds);
       preview.draw(context, seconds);
       setShown(true);

@@ -18,8 +18,7 @@ export const PREVIEW_FRAME = { width: 1080, height: 1440 };
 const DEFAULT_COUNT = 9;
 
 export interface TemplatePreview {
-  /** A moment that shows what the template is like. */
-  still: number;
+  loopSec: number;
   prepare(seconds: number): Promise<unknown> | null;
   /** Fills the whole canvas. */
   draw(context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, seconds: number): void;
@@ -48,7 +47,7 @@ async function openFamilyPreview(entry: FamilyEntry, mode: "realtime" | "offline
   const backdrop = stage && (await createImageBitmap(await stage.backdrop()));
   const { width: across, height: down } = stage?.layer ?? PREVIEW_FRAME;
   return {
-    still: entry.family.loopSec(params) * 0.45,
+    loopSec: entry.family.loopSec(params),
     prepare: (seconds) => painter.prepare?.(params, seconds) ?? null,
     draw(context, seconds) {
       const scale = context.canvas.width / width;
@@ -64,18 +63,37 @@ async function openFamilyPreview(entry: FamilyEntry, mode: "realtime" | "offline
 }
 
 const STILL_SIZE = { width: 288, height: 384 };
+/** Parts of the loop: where the first shows next to nothing, such as the back of a phone, another one is looked for. */
+const MOMENTS = [0.45, 0.75, 0.2, 0.95];
+const ENOUGH = 15;
+
+/** How much is to be seen on a canvas: the difference of its colours, 0 to 128. */
+function contrastOf(canvas: OffscreenCanvas): number {
+  const context = new OffscreenCanvas(16, 16).getContext("2d", { willReadFrequently: true })!;
+  context.drawImage(canvas, 0, 0, 16, 16);
+  const values = context.getImageData(0, 0, 16, 16).data.filter((_, at) => at % 4 < 3);
+  const mean = values.reduce((sum, value) => sum + value, 0) / values.length;
+  return values.reduce((sum, value) => sum + Math.abs(value - mean), 0) / values.length;
+}
 
 /** What stands in where no picture was made yet. The script that makes them calls it too. */
 export async function drawStill(entry: CatalogueEntry): Promise<Blob> {
   const preview = await openPreview(entry, "offline");
+  let best = { canvas: new OffscreenCanvas(1, 1), contrast: -1 };
   try {
-    await preview.prepare(preview.still);
-    const canvas = new OffscreenCanvas(STILL_SIZE.width, STILL_SIZE.height);
-    preview.draw(canvas.getContext("2d")!, preview.still);
-    return await canvas.convertToBlob({ type: "image/webp", quality: 0.85 });
+    for (const share of MOMENTS) {
+      const seconds = preview.loopSec * share;
+      await preview.prepare(seconds);
+      const canvas = new OffscreenCanvas(STILL_SIZE.width, STILL_SIZE.height);
+      preview.draw(canvas.getContext("2d")!, seconds);
+      const contrast = contrastOf(canvas);
+      if (contrast > best.contrast) best = { canvas, contrast };
+      if (contrast >= ENOUGH) break;
+    }
   } finally {
     preview.release();
   }
+  return best.canvas.convertToBlob({ type: "image/webp", quality: 0.85 });
 }
 
 const stills = new Map<string, string>();

@@ -25,7 +25,9 @@ import { fieldOfViewOf, focalLengthOf, keepDistance } from "./lens";
 import { screenControls } from "./screen-controls";
 import { switchDevice } from "./switch-device";
 
+export { screenHeight as ownHeight } from "../../chrome/screen-height";
 export { screenAssets as assets } from "../../chrome/screens";
+export { slideSlotTime as slotTime } from "../../chrome/slides";
 export { open } from "./open";
 export { presets } from "./presets";
 

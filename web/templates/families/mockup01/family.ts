@@ -1,6 +1,12 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { drawnScreenOf } from "../../chrome/screens";
-import { MAX_SLIDES, storyDurationSeconds } from "../../chrome/slides";
+import {
+  MAX_SLIDES,
+  slideCountOf,
+  slideKindOf,
+  slideSecondsFor,
+  storyDurationSeconds,
+} from "../../chrome/slides";
 import { numberedSlugs, type SlotShape, type TemplateFamily } from "../../registry/family";
 import { DEFAULT_POSE } from "../../scenes/rigs/pose";
 import { DEVICE_RIGS, mockupRigOf } from "../../scenes/rigs/rigs";
@@ -88,6 +94,13 @@ function slotsOf(params: TemplateParams): number {
   return screen === "story" || screen === "post" ? MAX_SLIDES : 1;
 }
 
+/** Slides that last as long as their films. */
+function followFilms(params: TemplateParams, films: readonly (number | null)[]): TemplateParams {
+  const kind = slideKindOf(params);
+  if (!kind || params.slideLength !== "video") return params;
+  return { ...params, slideSeconds: slideSecondsFor(params, slideCountOf(params, kind), films) };
+}
+
 /** Devices with pictures on their screens. */
 export const mockup01: TemplateFamily = {
   id: "mockup01",
@@ -104,6 +117,7 @@ export const mockup01: TemplateFamily = {
     const cut = splitPlay({ trim: trims[0], seconds, total: storyDurationSeconds(params) }, time);
     return cut && slotTrims.write(params, trims.with(0, cut));
   },
+  followFilms,
   stored: { read: readStoredPose, write: writeStoredPose },
   load: () => import("./contents"),
 };

@@ -8,11 +8,10 @@ import {
   resizeBentoBlock,
 } from "@templates/families/bento01/edits";
 import type { BentoLayout, BentoPlace, BentoState } from "@templates/families/bento01/state";
-import { shownTemplate } from "@templates/programs";
-import { editBento, pickBlock, pickedBlocks } from "../../bento/blocks";
+import { editBento, pickBlock } from "../../bento/blocks";
 import { clearTemplateSlotSelection } from "../../slots/picked-slots";
 import { bentoOf, type SeenBento } from "./seen";
-import { pickedBlock } from "./zones";
+import { pickedBlock, picksIn } from "./zones";
 
 /** What keys and the menu do to the picked blocks of the selected bento. */
 
@@ -23,11 +22,6 @@ function selectedBento(world: EditorWorld): SeenBento | null {
   // Keys are for selected keyframes first.
   return queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).length ? null : bentoOf(world, host);
 }
-
-const picksIn = (world: EditorWorld, { host, layout }: SeenBento): string[] => {
-  const shown = shownTemplate(world, host);
-  return shown ? pickedBlocks(world.components.Key[host] ?? "", shown, layout) : [];
-};
 
 const hasPicks = (world: EditorWorld): boolean => {
   const bento = selectedBento(world);
@@ -70,6 +64,10 @@ function nudge(world: EditorWorld, keys: string): void {
   });
 }
 
+/** Anywhere else the key leads from one control to the next. */
+const isOnCanvas = ({ canvas }: EditorWorld) =>
+  [document.body, canvas].includes(document.activeElement as HTMLCanvasElement);
+
 /** Picks the next block in reading order, or the one before. */
 function cycle(world: EditorWorld, keys: string): void {
   const bento = selectedBento(world);
@@ -105,7 +103,7 @@ registerCommands([
     keys: ["Tab", "Shift+Tab"],
     first: true,
     repeats: "in steps",
-    enabled: (world) => (selectedBento(world)?.blocks.length ?? 0) > 0,
+    enabled: (world) => isOnCanvas(world) && (selectedBento(world)?.blocks.length ?? 0) > 0,
     perform: (world, keys = "tab") => cycle(world, keys),
   },
   {

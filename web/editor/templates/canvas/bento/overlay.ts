@@ -1,12 +1,12 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@engine/canvas/hud";
-import { selectedLayers } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, selectedLayers } from "@engine/world/core";
 import type { Point, Quad } from "@engine/world/geometry";
 import type { Rect } from "@templates/families/bento01/state";
 import { isPreviewed } from "@templates/programs";
 import { hoveredBento, isDraggingBlocks } from "./drag";
 import { bentoOf, onScreen, type SeenBento } from "./seen";
-import { pickedBlock, type Zone, zoneAt } from "./zones";
+import { pickedBlock, picksIn, type Zone, zoneAt } from "./zones";
 
 /** Shows where blocks can be added, and the handles of the picked one. */
 
@@ -85,16 +85,35 @@ function drawBento(frame: HudFrame, bento: SeenBento, zone: Zone | null): void {
   for (const { place, rect } of bento.holes)
     drawHole(frame, onScreen(world, bento, rect), zone?.kind === "hole" && zone.place === place);
   context.restore();
+  context.strokeStyle = ACCENT;
+  context.lineWidth = roundPixels(2, frame.resolution);
+  const picks = picksIn(world, bento);
+  context.beginPath();
+  for (const { id, rect } of bento.blocks) {
+    if (picks.includes(id)) addQuad(context, onScreen(world, bento, rect));
+  }
+  context.stroke();
   const picked = pickedBlock(world, bento);
   if (picked) drawHandles(frame, onScreen(world, bento, picked.rect), picked.rect);
 }
+
+/** While it plays, handles would only come and go. */
+const isPlaying = (world: EditorWorld, host: number) =>
+  [host, ...ancestorsOf(world, host)].some((eid) => world.components.Playback.playing[eid] === 1);
 
 registerHudPass("bentoGrid", (frame) => {
   const { world } = frame;
   if (isDraggingBlocks()) return world.cursor.update("grabbing");
   const [host, ...others] = selectedLayers(world);
   const bento = host === undefined || others.length ? null : bentoOf(world, host);
-  if (!bento || bento.isTurning || world.hudMode !== "idle" || isPreviewed(world, host)) return;
+  if (
+    !bento ||
+    bento.isTurning ||
+    world.hudMode !== "idle" ||
+    isPreviewed(world, host) ||
+    isPlaying(world, host)
+  )
+    return;
   const isHovered = hoveredBento() === host && world.pointer.state === "lifted";
   const { clientX: x, clientY: y } = world.pointer;
   const zone = isHovered ? zoneAt(world, bento, { x, y }) : null;

@@ -17,11 +17,15 @@ const CORNERS: readonly Corner[] = ["nw", "ne", "se", "sw"];
 /** How far from a corner it is still taken hold of. */
 const REACH_PX = 11;
 
-/** The block that shows handles: the only one that is picked. */
-export function pickedBlock(world: EditorWorld, { host, layout, blocks }: SeenBento) {
+export function picksIn(world: EditorWorld, { host, layout }: SeenBento): readonly string[] {
   const shown = shownTemplate(world, host);
-  const [only, ...others] = shown ? pickedBlocks(world.components.Key[host] ?? "", shown, layout) : [];
-  return others.length ? undefined : blocks.find(({ id }) => id === only);
+  return shown ? pickedBlocks(world.components.Key[host] ?? "", shown, layout) : [];
+}
+
+/** The block that shows handles: the only one that is picked. */
+export function pickedBlock(world: EditorWorld, bento: SeenBento) {
+  const [only, ...others] = picksIn(world, bento);
+  return others.length ? undefined : bento.blocks.find(({ id }) => id === only);
 }
 
 export function zoneAt(world: EditorWorld, bento: SeenBento, point: Point): Zone | null {

@@ -1,0 +1,62 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { screenHeight } from "../chrome/screen-height";
+import { carousel01 } from "../families/carousel01/family";
+import {
+  cardBaseParams,
+  cardName,
+  cardParams,
+  cardWidth,
+  type PlacedCard,
+  picturesForCard,
+} from "./social-cards";
+import {
+  carouselMotion,
+  isPost,
+  presentationLoopSeconds,
+  type SocialLayout,
+  type SocialOptions,
+} from "./social-layouts";
+
+/** A card of a carousel, in a frame of its own. */
+export type SourceCard = Pick<PlacedCard, "name" | "params" | "images" | "width" | "height">;
+
+/** They are drawn anew at the size at which the carousel shows them. */
+const SOURCE_WIDTH = 540;
+
+const tenths = (value: number) => Math.round(value * 10) / 10;
+
+export function carouselParams(layout: SocialLayout): TemplateParams {
+  const { card, count, gap, ground, motion = "linear" } = layout;
+  const { seconds, easing, offsetX = 0, gap: own = gap } = carouselMotion(motion);
+  const planeSize = cardWidth(layout);
+  return {
+    ...carousel01.defaults,
+    ...{ count, planeSize, direction: "left", duration: seconds, stagger: 0, centerScale: 1, offsetX },
+    gap: card.phone ? gap : own,
+    cornerRadius: card.phone ? 0 : tenths(planeSize / (isPost(card) ? 30 : 37.5)),
+    bezier: easing,
+    fadeBg: ground,
+    ...(motion === "linear" && { previewFps: 60 }),
+  };
+}
+
+/** A carousel with the frames that it shows. `fps` is the rate of its film, where that isn't the usual one. */
+export function carouselOf(
+  layout: SocialLayout,
+  options: SocialOptions,
+): { params: TemplateParams; fps: number | null; cards: SourceCard[] } {
+  const { card, count, ground, motion } = layout;
+  const duration = presentationLoopSeconds(layout);
+  const cards = Array.from({ length: count }, (_, index): SourceCard => {
+    const images = picturesForCard(layout, options, index);
+    const params = {
+      ...cardBaseParams(card),
+      ...cardParams(card, index, count, images.length, options),
+      ...{ duration, fadeBg: ground },
+      ...(!isPost(card) && { slideLength: "equal", ...(!card.phone && { cardCorner: 0 }) }),
+    };
+    const height = Math.round(SOURCE_WIDTH * (screenHeight(params, null) ?? 1));
+    return { name: cardName(card, index), params, images, width: SOURCE_WIDTH, height };
+  });
+  return { params: carouselParams(layout), fps: motion === "linear" ? 60 : null, cards };
+}
