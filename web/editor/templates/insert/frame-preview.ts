@@ -17,7 +17,7 @@ export async function openFramePreview(frame: ReadyFrame): Promise<TemplatePrevi
   const { still, seconds } = frame;
   const wrap = (time: number) => (seconds ? time % seconds : 0);
   return {
-    still,
+    ...{ loopSec: seconds, still },
     prepare: (time) => scene.step(wrap(time)),
     draw(context, time) {
       const scale = Math.min(context.canvas.width / width, context.canvas.height / height);

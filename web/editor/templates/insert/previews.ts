@@ -19,6 +19,8 @@ const DEFAULT_COUNT = 9;
 
 export interface TemplatePreview {
   loopSec: number;
+  /** The second that a still shows, where its maker has chosen one. */
+  still?: number;
   prepare(seconds: number): Promise<unknown> | null;
   /** Fills the whole canvas. */
   draw(context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, seconds: number): void;
@@ -81,8 +83,8 @@ export async function drawStill(entry: CatalogueEntry): Promise<Blob> {
   const preview = await openPreview(entry, "offline");
   let best = { canvas: new OffscreenCanvas(1, 1), contrast: -1 };
   try {
-    for (const share of MOMENTS) {
-      const seconds = preview.loopSec * share;
+    const { loopSec, still } = preview;
+    for (const seconds of still === undefined ? MOMENTS.map((share) => loopSec * share) : [still]) {
       await preview.prepare(seconds);
       const canvas = new OffscreenCanvas(STILL_SIZE.width, STILL_SIZE.height);
       preview.draw(canvas.getContext("2d")!, seconds);
