@@ -1,5 +1,5 @@
 import { provide } from "@engine/basics";
-import { notices } from "@engine/page";
+import { type NoticeAction, notices } from "@engine/page";
 import { registerKeyboardOwner } from "@engine/world/commands";
 import { isFocusHeld, toast, userFacingErrorMessage } from "@ui/kit";
 
@@ -8,8 +8,14 @@ import { isFocusHeld, toast, userFacingErrorMessage } from "@ui/kit";
 
 const show =
   (kind: "success" | "info" | "warning" | "error") =>
-  (title: string, description?: string): void =>
-    void toast[kind](title, { description });
+  (title: string, description?: string, action?: NoticeAction): void =>
+    void toast[kind](title, {
+      description,
+      ...(action && {
+        duration: Number.POSITIVE_INFINITY,
+        action: { label: action.label, onClick: action.perform },
+      }),
+    });
 
 provide(notices, {
   success: show("success"),

@@ -1,7 +1,7 @@
-import { restoreTemplateSurface } from "@templates/programs";
+import { isTemplateMissing, restoreTemplateSurface } from "@templates/programs";
 import type { ControlSection } from "@templates/registry/controls";
 import { isSampleCard } from "@templates/slots/sample-cards";
-import { PanelSection, useWorld } from "@ui/controls";
+import { PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
 import { createSignal, For, type JSX, Show } from "solid-js";
@@ -24,9 +24,21 @@ export function TemplateSections(props: { host: number }) {
   const isFilled = () => edited.template()?.images.some((image) => image && !isSampleCard(image));
   const selection = new Set([props.host]);
   const background = () => <FillsSection selection={selection} title="Background" hideSurface />;
-  restoreTemplateSurface(useWorld(), props.host);
+  const world = useWorld();
+  restoreTemplateSurface(world, props.host);
+  const isMissing = useDocumentValue(() => isTemplateMissing(world, props.host));
   return (
-    <Show when={edited.template()}>
+    <Show
+      when={edited.template()}
+      fallback={
+        <Show when={isMissing()}>
+          <p class="px-3 py-4 text-muted-foreground text-xs">
+            This template couldn’t be loaded. Choose another one in the Templates panel to put in its place,
+            or delete it.
+          </p>
+        </Show>
+      }
+    >
       <SlotOrSettings host={props.host} edited={edited} isOff={panel()?.editsFilmOnTimeline}>
         <TemplateUpdateNotice edited={edited} />
         <SizeSection edited={edited} />

@@ -45,7 +45,7 @@ export { drawTemplateFrame, openFamily } from "./painter";
 export { shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
 export { isPreviewed, previewTemplate } from "./previews";
-export { loadedFamily, shownTemplate } from "./run";
+export { isTemplateMissing, loadedFamily, shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
 export {
   giveOwnFrame,

@@ -194,7 +194,7 @@ test.each([
   await vi.waitFor(() => expect(warning).toHaveBeenCalled(), 5000);
   giveBack();
   expect(warning.mock.calls).toEqual([
-    ["1 template couldn't be loaded", "Flicker 01. Replace or delete it."],
+    ["1 template couldn't be loaded", "Flicker 01. Replace or delete it.", expect.anything()],
   ]);
   expect("ran" in globalThis).toBe(false);
 });

@@ -2,7 +2,14 @@ import { readAssetFile } from "@engine/media/source";
 import { notices } from "@engine/page";
 import type { PaintHost } from "@engine/render/paint";
 import { programMatchesHash } from "@engine/store";
-import { attachComponent, type EditorWorld, hasComponent, notePictureChange } from "@engine/world/core";
+import { selectAndReveal } from "@engine/world/commands/editor";
+import {
+  attachComponent,
+  type EditorWorld,
+  hasComponent,
+  notePictureChange,
+  selectEntities,
+} from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
@@ -177,12 +184,22 @@ export function loopSeconds(world: EditorWorld, mount: number, params: TemplateP
   return family ? family.loopSec(params) : Number(params.duration);
 }
 
+export const isTemplateMissing = (world: EditorWorld, mount: number): boolean =>
+  !!runsOf(world).get(mount)?.error;
+
 const missingMounts = (world: EditorWorld) =>
-  templateMounts(world).filter((mount) => runsOf(world).get(mount)?.error);
+  templateMounts(world).filter((mount) => isTemplateMissing(world, mount));
 
 /** How many templates within a top-level entity can't be shown. */
 export const countMissing = (world: EditorWorld, scene: number): number =>
   missingMounts(world).filter((mount) => topOf(world, mount) === scene).length;
+
+function showMissing(world: EditorWorld): void {
+  const mounts = missingMounts(world);
+  if (!mounts.length) return;
+  selectAndReveal(world, mounts[0]);
+  selectEntities(world, mounts);
+}
 
 const NOTICE_DELAY_MS = 2500;
 const SHOWN_NAMES = 4;
@@ -205,6 +222,7 @@ function tellOfMissing(world: EditorWorld): void {
     notices.warning(
       `${mounts.length} ${isOne ? "template" : "templates"} couldn't be loaded`,
       `${listed}. Replace or delete ${isOne ? "it" : "them"}.`,
+      { label: "Show", perform: () => showMissing(world) },
     );
   }, NOTICE_DELAY_MS);
 }

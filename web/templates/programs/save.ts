@@ -176,6 +176,16 @@ export function editTemplate(
   return true;
 }
 
+/** What is left of a template whose program can't be read: another one can still take its place. */
+const lostTemplate = (world: EditorWorld, host: number): StoredTemplate => ({
+  template: "",
+  name: world.components.Name[host] ?? "",
+  params: {},
+  images: [],
+  ...getEntityPixelSize(world, host),
+  host: hostKind(world, host) ?? "scene",
+});
+
 /** Makes another template of one, which keeps its photos and films. It is one undo step. */
 export function replaceTemplate(
   world: EditorWorld,
@@ -187,7 +197,7 @@ export function replaceTemplate(
     await world.history.whenFree();
     // What an undo of this comes back to.
     await saveShown(world, host);
-    const before = await readTemplate(world, host);
+    const before = await readTemplate(world, host).catch(() => lostTemplate(world, host));
     // Crops and the like belong to the pictures, and stay with them.
     const filled = withSlots({ params }, slotsOf(before));
     const timed = { ...filled, params: withFilmLengths(world, family, filled.params, filled.images) };
