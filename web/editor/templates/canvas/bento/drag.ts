@@ -16,6 +16,7 @@ import {
 import { type BentoLayout, bentoCellSize } from "@templates/families/bento01/state";
 import { previewTemplate } from "@templates/programs";
 import { addBlock, editBento, pressBlock } from "../../bento/blocks";
+import { clearTemplateSlotSelection } from "../../slots/picked-slots";
 import { bentoOf, isInBento, type SeenBento, within } from "./seen";
 import { type Zone, zoneAt } from "./zones";
 
@@ -68,7 +69,10 @@ function press(world: EditorWorld, host: number, event: GestureEvent): boolean {
   const bento = bentoOf(world, host);
   const point = pointOf(event);
   const zone = bento && zoneAt(world, bento, point);
-  if (!bento || !zone || event.altKey) return false;
+  if (!bento || event.altKey) return false;
+  // A press between the blocks means none of them.
+  if (!zone) clearTemplateSlotSelection(world.components.Key[host] ?? "");
+  if (!zone) return false;
   if (zone.kind === "block") pressBlock(world, host, zone.id, event);
   if (event.button !== 0) return false;
   const at = within(world, bento, point);
