@@ -1,11 +1,20 @@
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
-import { CATALOGUE, COLLECTIONS, searchCatalogue } from ".";
+import { CATALOGUE, COLLECTIONS, entriesOf, searchCatalogue } from ".";
 
 test("every family is in one collection, and every template has a key of its own", () => {
   const listed = COLLECTIONS.flatMap(({ families }) => families);
   for (const id of FAMILIES.keys()) expect(listed.filter((other) => other === id)).toEqual([id]);
   expect(new Set(CATALOGUE.map(({ key }) => key)).size).toBe(CATALOGUE.length);
+});
+
+test("the parts of a collection hold each of its templates once", () => {
+  for (const collection of COLLECTIONS) {
+    for (const { slug } of collection.parts ? entriesOf(collection) : []) {
+      const found = collection.parts!.filter(({ slugs }) => slugs.some((start) => slug.startsWith(start)));
+      expect(found.length, slug).toBe(1);
+    }
+  }
 });
 
 test.each([

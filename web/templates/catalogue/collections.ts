@@ -9,6 +9,8 @@ export interface Collection {
   frames?: readonly ReadyFrame[];
   /** The template whose picture stands for it. */
   poster: string;
+  /** For a collection of many: its templates by the beginnings of their slugs. */
+  parts?: readonly { name: string; slugs: readonly string[] }[];
 }
 
 /** Where people look for a template. Each family is in one of them. */
@@ -66,6 +68,22 @@ export const COLLECTIONS: readonly Collection[] = [
     families: ["pile01", "scrapbook01", "magazine01", "magazine03", "drop01"],
     poster: "scrapbook-01",
   },
-  { id: "devices", name: "Devices", families: ["mockup01"], poster: "iphone-17-pro-03" },
+  {
+    id: "devices",
+    name: "Devices",
+    families: ["mockup01"],
+    poster: "iphone-17-pro-03",
+    parts: [
+      { name: "iPhone 17 Pro", slugs: ["iphone-17", "iphone17"] },
+      { name: "iPhone 18 Pro", slugs: ["iphone-18", "iphone-flat"] },
+      { name: "iPhone Duo", slugs: ["iphone-duo", "iphoneduo"] },
+      { name: "iPad Pro", slugs: ["ipad"] },
+      { name: "MacBook Pro", slugs: ["macbook"] },
+      { name: "Pro Display XDR", slugs: ["pro-display"] },
+      { name: "Home screens", slugs: ["app-icon", "dock"] },
+      { name: "Posts and stories", slugs: ["instagram", "ig-"] },
+      { name: "Cards", slugs: ["universal"] },
+    ],
+  },
   { id: "screens", name: "Screen recordings", families: ["screenrec01"], poster: "screen-recording" },
 ];

@@ -18,6 +18,9 @@ export interface TemplateFolder {
   /** Says why there are none. */
   empty: string;
   poster?: CatalogueEntry;
+  /** It shows these in place of its templates. */
+  folders?: readonly TemplateFolder[];
+  parent?: string;
 }
 
 const FAVOURITES: TemplateFolder = {
@@ -27,22 +30,40 @@ const FAVOURITES: TemplateFolder = {
   empty: "No favourites yet — hover a template and tap the heart.",
 };
 
+function folderOf(
+  { id, name, parent }: { id: string; name: string; parent?: string },
+  all: CatalogueEntry[],
+) {
+  const empty = "Nothing in this folder yet.";
+  return { id, name, parent, entries: () => all, empty, poster: all[0] };
+}
+
+const COLLECTED = COLLECTIONS.map((collection): TemplateFolder => {
+  const { id, parts, poster } = collection;
+  const entries = entriesOf(collection);
+  const folders = parts?.map(({ name, slugs }) => {
+    const isPart = ({ slug }: CatalogueEntry) => slugs.some((beginning) => slug.startsWith(beginning));
+    return folderOf({ id: `${id}/${name}`, name, parent: id }, entries.filter(isPart));
+  });
+  const folder = folderOf(collection, entries);
+  return { ...folder, folders, poster: catalogueEntry(poster) ?? folder.poster };
+});
+
 export const FOLDERS: readonly TemplateFolder[] = [
   FAVOURITES,
-  ...COLLECTIONS.map((collection) => {
-    const entries = entriesOf(collection);
-    return {
-      id: collection.id,
-      name: collection.name,
-      entries: () => entries,
-      empty: "Nothing in this folder yet.",
-      poster: catalogueEntry(collection.poster) ?? entries[0],
-    };
-  }).filter(({ poster }) => poster),
+  ...COLLECTED.filter((folder) => folder.entries().length),
 ];
 
-export const [openFolderId, setOpenFolderId] = createSignal<string | null>(null);
-export const openFolder = () => FOLDERS.find(({ id }) => id === openFolderId()) ?? null;
+const [openFolderId, setOpenFolderId] = createSignal<string | null>(null);
+
+export { setOpenFolderId };
+
+const findFolder = (id: string | null | undefined): TemplateFolder | null =>
+  FOLDERS.flatMap((folder) => [folder, ...(folder.folders ?? [])]).find((folder) => folder.id === id) ?? null;
+
+export const openFolder = () => findFolder(openFolderId());
+/** The folder that an open one stands in. */
+export const parentFolder = () => findFolder(openFolder()?.parent);
 
 export function FolderRow(props: { folder: TemplateFolder; onOpen: () => void }) {
   const { ref, isNear } = useNearViewport();

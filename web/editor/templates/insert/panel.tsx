@@ -11,7 +11,14 @@ import { isFocusHeld, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
 import { TemplateCard } from "./card";
-import { FOLDERS, FolderRow, openFolder, setOpenFolderId } from "./folders";
+import {
+  FOLDERS,
+  FolderRow,
+  openFolder,
+  parentFolder,
+  setOpenFolderId,
+  type TemplateFolder,
+} from "./folders";
 
 /** All templates. A press places one, or makes it of the selected one, which keeps its pictures. */
 export function TemplatesPanel() {
@@ -29,7 +36,7 @@ export function TemplatesPanel() {
     setOpenFolderId(id);
     panel.focus({ preventScroll: true });
   };
-  const goBack = () => open(words() ? (openFolder()?.id ?? null) : null);
+  const goBack = () => open((words() ? openFolder()?.id : parentFolder()?.id) ?? null);
 
   async function place(entry: CatalogueEntry) {
     if (busy() !== null) return;
@@ -83,6 +90,14 @@ export function TemplatesPanel() {
     </div>
   );
 
+  const Folders = (props: { folders: readonly TemplateFolder[] }) => (
+    <div class="flex flex-col">
+      <For each={props.folders}>
+        {(folder) => <FolderRow folder={folder} onOpen={() => open(folder.id)} />}
+      </For>
+    </div>
+  );
+
   return (
     <section
       ref={panel}
@@ -121,14 +136,10 @@ export function TemplatesPanel() {
         />
         <Show when={canGoBack()}>
           <nav aria-label="Folder" class="-ml-1 flex h-6 min-w-0 items-center text-muted-foreground">
-            <button
-              type="button"
-              class="h-5 shrink-0 rounded-sm px-1 hover:text-foreground"
-              onClick={() => open(null)}
-            >
-              All templates
-            </button>
-            <span class="px-0.5">/</span>
+            <Crumb label="All templates" onOpen={() => open(null)} />
+            <Show when={!words() && parentFolder()}>
+              {(parent) => <Crumb label={parent().name} onOpen={() => open(parent().id)} />}
+            </Show>
             <span aria-current="location" class="truncate px-1 text-foreground">
               {words() ? `Results (${found().length})` : openFolder()?.name}
             </span>
@@ -155,23 +166,15 @@ export function TemplatesPanel() {
             </Show>
           }
         >
-          <Show
-            when={openFolder()}
-            keyed
-            fallback={
-              <div class="flex flex-col">
-                <For each={FOLDERS}>
-                  {(folder) => <FolderRow folder={folder} onOpen={() => open(folder.id)} />}
-                </For>
-              </div>
-            }
-          >
+          <Show when={openFolder()} keyed fallback={<Folders folders={FOLDERS} />}>
             {(folder) => (
-              <Show
-                when={folder.entries().length}
-                fallback={<p class="px-3 text-muted-foreground">{folder.empty}</p>}
-              >
-                <Cards entries={folder.entries()} />
+              <Show when={!folder.folders} fallback={<Folders folders={folder.folders!} />}>
+                <Show
+                  when={folder.entries().length}
+                  fallback={<p class="px-3 text-muted-foreground">{folder.empty}</p>}
+                >
+                  <Cards entries={folder.entries()} />
+                </Show>
               </Show>
             )}
           </Show>
@@ -180,3 +183,16 @@ export function TemplatesPanel() {
     </section>
   );
 }
+
+const Crumb = (props: { label: string; onOpen: () => void }) => (
+  <>
+    <button
+      type="button"
+      class="h-5 shrink-0 rounded-sm px-1 hover:text-foreground"
+      onClick={() => props.onOpen()}
+    >
+      {props.label}
+    </button>
+    <span class="px-0.5">/</span>
+  </>
+);
