@@ -4,3 +4,4 @@ import "./drag-icons";
 import "./drops";
 import "./shot-drops";
 import "./turn-devices";
+import "./zoom-clips";
