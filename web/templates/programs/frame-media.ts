@@ -63,13 +63,15 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
   };
 }
 
-/** While a frame is edited, the slots that show it follow this often. */
+/** While a frame is edited, the slots that show it follow this often, but take no more than a share of the time. */
 const REFRESH_MS = 150;
+const REFRESH_SHARE = 0.2;
 
 /** Shows another frame in a slot, at the slot's time. */
 export function openFrame(world: EditorWorld, key: string): SlotMedia {
   let view: Awaited<ReturnType<typeof openView>> | null = null;
-  let content: string | undefined;
+  /** Null while there is no such frame. */
+  let content: string | null | undefined;
   let isStale = true;
   let isClosed = false;
   let isAtWork = false;
@@ -77,6 +79,7 @@ export function openFrame(world: EditorWorld, key: string): SlotMedia {
   let [seconds, pixels] = [0, 1];
   let timer: ReturnType<typeof setTimeout> | undefined;
   let unwatch = () => {};
+  let renewalMs = 0;
   let version = 0;
   const noteDrawn = () => {
     version++;
@@ -84,19 +87,23 @@ export function openFrame(world: EditorWorld, key: string): SlotMedia {
   };
 
   const changed = () => {
-    timer ??= setTimeout(() => {
-      timer = undefined;
-      isStale = true;
-      void update();
-    }, REFRESH_MS);
+    timer ??= setTimeout(
+      () => {
+        timer = undefined;
+        isStale = true;
+        void update();
+      },
+      Math.max(REFRESH_MS, renewalMs / REFRESH_SHARE),
+    );
   };
 
   /** Copies the frame anew when it looks different now. What was shown stays until the copy can be. */
   async function renew(): Promise<void> {
     isStale = false;
     const source = showing.get(world)?.includes(key) ? null : readFrame(world, key);
-    if (source?.content === content) return;
-    content = source?.content;
+    const isSame = content === (source?.content ?? null);
+    if (isSame) return;
+    content = source?.content ?? null;
     unwatch();
     unwatch = watchFrames(world, source?.keys ?? [key], changed);
     const next = source && (await openView(world, key, source));
@@ -109,8 +116,11 @@ export function openFrame(world: EditorWorld, key: string): SlotMedia {
   async function bringUpToDate(): Promise<void> {
     try {
       while (!isClosed) {
-        if (isStale) await renew();
-        else if (await view?.show(seconds, pixels)) noteDrawn();
+        if (isStale) {
+          const from = performance.now();
+          await renew();
+          renewalMs = performance.now() - from;
+        } else if (await view?.show(seconds, pixels)) noteDrawn();
         else break;
       }
     } catch (error) {

@@ -1,3 +1,4 @@
+import { runFrameSystem } from "@engine/render/loop";
 import { createImageEncoder } from "@engine/render/offline";
 import { addClip, addScene, createStage } from "@engine/render/offline/testing";
 import { ensureEntityKey, frameReference } from "@engine/world/commands";
@@ -139,4 +140,27 @@ test("a template moves into a frame and out of it again, with its colours, place
   while (world.history.undoCount > steps) world.history.undo();
   expect([hostOf(world, template), hostOf(world, layer), Key[template]]).toEqual(["scene", null, key]);
   await vi.waitFor(async () => expect(await middles(world, template, [5, 15])).toEqual([RED, GREEN]));
+});
+
+test("on the canvas a slot follows what is edited in its frame, also one that comes back", async () => {
+  const { world, draw, pixel } = await createStage(320, 400);
+  const source = threeColours(world);
+  await showing(world, source);
+  const seen = async (colour: string) =>
+    vi.waitFor(
+      () => {
+        for (const system of ["playback", "motion"] as const) runFrameSystem(world, system);
+        draw();
+        expect(pixel(160, 200).slice(0, 3).join()).toBe(colour);
+      },
+      { timeout: 5000 },
+    );
+  await seen(RED);
+  const [first] = world.components.Cache.children[source]!;
+  setComponent(world, world.components.Cache.fills[first][0], world.components.Color, 0x00ffff);
+  await seen("0,255,255");
+  world.history.transaction("Delete", () => deleteEntity(world, first));
+  await seen("0,0,0");
+  world.history.undo();
+  await seen("0,255,255");
 });
