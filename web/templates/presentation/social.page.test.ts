@@ -1,0 +1,50 @@
+import { addAsset, createStage } from "@engine/render/offline/testing";
+import { getEntityPixelSize } from "@engine/world/commands";
+import { expect, test } from "vitest";
+import {
+  addMediaToTemplate,
+  editTemplate,
+  listSceneConnections,
+  shownTemplate,
+  templateMounts,
+} from "../programs";
+import { velkPlacePresentation } from "./social";
+
+test("a carousel comes with the frames that it shows, and goes with them", async () => {
+  const { world } = await createStage();
+  const carousel = (await velkPlacePresentation(world, "ig-story-carousel", { x: 0, y: 0 }))!;
+  expect(world.components.SceneFps[carousel]).toBe(60);
+  expect(listSceneConnections(world).map(({ consumer }) => consumer)).toEqual(Array(5).fill(carousel));
+  expect(world.history.undoLabels).toEqual(["Add Instagram Story 11"]);
+  world.history.undo();
+  expect(templateMounts(world)).toEqual([]);
+});
+
+test("a post takes the height of its first picture, and a story the length of its films", async () => {
+  const { world } = await createStage();
+  const file = (type: string) => new File([], "media", { type });
+  const photo = addAsset(world, file("image/png"), { width: 1600, height: 800 });
+  const film = addAsset(world, file("video/mp4"), { type: "VIDEO", duration: 4.5, width: 90, height: 160 });
+  const place = async (slug: string) => {
+    await velkPlacePresentation(world, slug, { x: 0, y: 0 });
+    return templateMounts(world).at(-1)!;
+  };
+
+  const post = await place("ig-three-posts-01");
+  const { Position } = world.components;
+  const [before, top] = [getEntityPixelSize(world, post), Position.y[post]];
+  addMediaToTemplate(world, post, [photo]);
+  const { width, height } = getEntityPixelSize(world, post);
+  expect([width, height]).toEqual([before.width, Math.round((before.width * (100 + 375 / 1.91)) / 375)]);
+  expect(Math.abs(2 * Position.y[post] + height - 2 * top - before.height)).toBeLessThanOrEqual(1);
+  world.history.undo();
+  expect([getEntityPixelSize(world, post), Position.y[post]]).toEqual([before, top]);
+
+  const story = await place("ig-single-story-phone-01");
+  addMediaToTemplate(world, story, [film, photo]);
+  editTemplate(world, story, "Match video", ({ params }) => ({
+    params: { ...params, slideLength: "video" },
+  }));
+  expect(shownTemplate(world, story)?.params).toMatchObject({ storyCount: 3, slideSeconds: [4.5, 3, 4.5] });
+  expect(world.components.Trim.end[story]).toBe(360);
+});
