@@ -1,4 +1,5 @@
 import type { ReadyFrame } from "../presentation/ready-frame";
+import { POST_FRAMES, STORY_FRAMES } from "../presentation/social-frames";
 import { TYPE_REEL_FRAMES } from "../reels";
 
 export interface Collection {
@@ -7,6 +8,8 @@ export interface Collection {
   /** Families, by their ids. */
   families: readonly string[];
   frames?: readonly ReadyFrame[];
+  /** Single templates that people look for here and not with their family, by their slugs. */
+  templates?: readonly string[];
   /** The template whose picture stands for it. */
   poster: string;
   /** For a collection of many: its templates by the beginnings of their slugs. */
@@ -69,6 +72,22 @@ export const COLLECTIONS: readonly Collection[] = [
     poster: "scrapbook-01",
   },
   {
+    id: "post",
+    name: "Posts",
+    families: [],
+    templates: ["instagram-post-01"],
+    frames: POST_FRAMES,
+    poster: "instagram-post-01",
+  },
+  {
+    id: "story",
+    name: "Stories",
+    families: [],
+    templates: ["instagram-story-01", "instagram-story-03"],
+    frames: STORY_FRAMES,
+    poster: "instagram-story-01",
+  },
+  {
     id: "devices",
     name: "Devices",
     families: ["mockup01"],
@@ -81,7 +100,6 @@ export const COLLECTIONS: readonly Collection[] = [
       { name: "MacBook Pro", slugs: ["macbook"] },
       { name: "Pro Display XDR", slugs: ["pro-display"] },
       { name: "Home screens", slugs: ["app-icon", "dock"] },
-      { name: "Posts and stories", slugs: ["instagram", "ig-"] },
       { name: "Cards", slugs: ["universal"] },
     ],
   },

@@ -58,8 +58,11 @@ const pictured = new Set<string>(pictures);
 export const pictureOf = ({ key }: CatalogueEntry): string | null =>
   pictured.has(key) ? `/velk/templates/${key.replace("/", "-")}.webp` : null;
 
-const isIn = ({ families, frames }: Collection, { family, frame }: CatalogueEntry): boolean =>
-  family ? families.includes(family.id) : frames?.includes(frame) === true;
+function isIn(collection: Collection, { slug, family, frame }: CatalogueEntry): boolean {
+  if (frame) return collection.frames?.includes(frame) === true;
+  const own = COLLECTIONS.find(({ templates }) => templates?.includes(slug));
+  return own ? own === collection : collection.families.includes(family.id);
+}
 
 export const entriesOf = (collection: Collection): CatalogueEntry[] =>
   CATALOGUE.filter((entry) => isIn(collection, entry));

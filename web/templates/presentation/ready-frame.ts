@@ -5,6 +5,7 @@ import { loadFontWithTimeout } from "@engine/text";
 import { activateScene, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { type EntityRow, instantiateEntityRows } from "@engine/world/rows";
+import type { Context2D } from "../draw/shadow";
 
 /** A frame with all its layers, as they are stored. It is shared by all that are made from it: never change it. */
 export interface FrameDocument {
@@ -17,18 +18,36 @@ export interface FrameDocument {
 }
 
 /** A frame that is placed with its layers, which people then change like any others. */
-export interface ReadyFrame {
+export type ReadyFrame = StoredFrame | DrawnFrame;
+
+interface Placeable {
   slug: string;
   name: string;
   width: number;
   height: number;
+  /** Places it around a point, or in a free place that the view then goes to. Answers null when there is none. */
+  place(world: EditorWorld, point?: Point): Promise<number | null>;
+}
+
+/** Draws what a frame will look like, in the frame's own pixels. */
+export interface FramePreview {
+  loopSec: number;
+  prepare(seconds: number): Promise<unknown> | null;
+  draw(context: Context2D, seconds: number): void;
+  release(): void;
+}
+
+/** Several templates in one frame. `photos` stand in for the pictures of whoever places it. */
+export interface DrawnFrame extends Placeable {
+  preview(photos: readonly ImageBitmap[], mode: "realtime" | "offline"): Promise<FramePreview>;
+}
+
+export interface StoredFrame extends Placeable {
   /** How long it plays; 0 where nothing moves. */
   seconds: number;
   /** The second that shows best what it is like. */
   still: number;
   load(): Promise<FrameDocument>;
-  /** Places it around a point, or in a free place that the view then goes to. Answers null when there is none. */
-  place(world: EditorWorld, point?: Point): Promise<number | null>;
 }
 
 const FRAME_GAP = 200;

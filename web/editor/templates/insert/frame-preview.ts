@@ -1,13 +1,44 @@
 import { OfflineScene } from "@engine/render/offline";
 import { createEditorWorld, createInertStore, type EditorWorld } from "@engine/world/core";
-import type { ReadyFrame } from "@templates/presentation/ready-frame";
+import type { DrawnFrame, ReadyFrame, StoredFrame } from "@templates/presentation/ready-frame";
 import type { TemplatePreview } from "./previews";
 
 /** No project is open where the pictures are made, and a preview needs nothing of one. */
 let source: EditorWorld | undefined;
 
 /** Opens a frame that comes with layers of its own. It shows whole, with nothing around it. */
-export async function openFramePreview(frame: ReadyFrame): Promise<TemplatePreview> {
+export const openFramePreview = (
+  frame: ReadyFrame,
+  photos: () => Promise<ImageBitmap[]>,
+  mode: "realtime" | "offline",
+): Promise<TemplatePreview> => ("load" in frame ? openStored(frame) : openDrawn(frame, photos, mode));
+
+async function openDrawn(
+  { width, height, preview }: DrawnFrame,
+  photos: () => Promise<ImageBitmap[]>,
+  mode: "realtime" | "offline",
+): Promise<TemplatePreview> {
+  const opened = await preview(await photos(), mode);
+  return {
+    ...opened,
+    draw(context, seconds) {
+      const { canvas } = context;
+      const scale = Math.min(canvas.width / width, canvas.height / height);
+      context.resetTransform();
+      context.clearRect(0, 0, canvas.width, canvas.height);
+      context.translate((canvas.width - width * scale) / 2, (canvas.height - height * scale) / 2);
+      context.scale(scale, scale);
+      context.save();
+      context.beginPath();
+      context.rect(0, 0, width, height);
+      context.clip();
+      opened.draw(context, seconds);
+      context.restore();
+    },
+  };
+}
+
+async function openStored(frame: StoredFrame): Promise<TemplatePreview> {
   const { records, width, height } = await frame.load();
   const audio = new OfflineAudioContext(2, 1, 48_000);
   source ??= createEditorWorld("previews", audio as unknown as AudioContext, createInertStore());

@@ -28,7 +28,7 @@ export interface TemplatePreview {
 }
 
 export const openPreview = (entry: CatalogueEntry, mode: "realtime" | "offline"): Promise<TemplatePreview> =>
-  entry.frame ? openFramePreview(entry.frame) : openFamilyPreview(entry, mode);
+  entry.frame ? openFramePreview(entry.frame, loadSamples, mode) : openFamilyPreview(entry, mode);
 
 /** Opens a template with sample photos in its slots. */
 async function openFamilyPreview(entry: FamilyEntry, mode: "realtime" | "offline"): Promise<TemplatePreview> {
