@@ -156,9 +156,9 @@ it("draws another view beside the person's, also of what lies outside theirs", (
 });
 
 it("copies scenes that stand still while another plays, until they change", () => {
-  const { Color, Computed, Playback, Scene } = world.components;
+  const { ClipsContent, Color, Computed, Playback, Scene } = world.components;
   const scenes = [0, 100].map((x) => addShape(world, { x, width: 100, height: 200, fill: 0 }));
-  for (const scene of scenes) attachComponent(world, scene, Scene);
+  for (const scene of scenes) for (const tag of [Scene, ClipsContent]) attachComponent(world, scene, tag);
   const [moving, still] = scenes.map((parent) =>
     addShape(world, { width: 50, height: 200, fill: RED, parent }),
   );

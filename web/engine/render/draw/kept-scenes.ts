@@ -20,9 +20,10 @@ const keptScenes = new WeakMap<EditorWorld, Map<number, KeptScene>>();
 
 /** Whether a scene leaves traces nowhere but in its own box, and nothing else changes it. */
 function standsAlone(world: EditorWorld, scene: number): boolean {
-  const { Cache, Computed, Hidden, Scene } = world.components;
+  const { Cache, ClipsContent, Computed, Hidden, Scene } = world.components;
   return (
     hasComponent(world, scene, Scene) &&
+    hasComponent(world, scene, ClipsContent) &&
     Computed.visibility[scene] !== 0 &&
     !hasComponent(world, scene, Hidden) &&
     !isCulled(world, scene) &&
