@@ -16,6 +16,8 @@ export type Picture = (ImageBitmap | HTMLImageElement | HTMLCanvasElement | Offs
 
 /** Fills a shape whose file can't be decoded. */
 export const FAILED_MEDIA_COLOR = "#5C2828";
+/** Stands for a file that is on its way from another device: nothing is wrong with it. */
+const AWAITED_MEDIA_COLOR = "#80808040";
 
 type FullFrames = (mode: EditorWorld["mode"], frame: Picture, displayPixels: number) => Picture;
 /** For the service that decodes a paused video's frame at full size: it may answer a finer picture. */
@@ -74,7 +76,7 @@ export function drawPictureFill(
   fill: number,
   outline: Outline,
 ): void {
-  const { Computed, Paint, WorldTransform } = world.components;
+  const { AssetId, Computed, Paint, WorldTransform } = world.components;
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
   let picture: Picture | null = null;
@@ -109,7 +111,8 @@ export function drawPictureFill(
   if (picture) {
     drawPicture(world, ctx, fill, outline, picture, width, height, tint, quality);
   } else if (failed) {
-    ctx.fillStyle = FAILED_MEDIA_COLOR;
+    const isAwaited = world.assets.get(AssetId[fill] ?? "")?.velkGap?.reason === "pending";
+    ctx.fillStyle = isAwaited ? AWAITED_MEDIA_COLOR : FAILED_MEDIA_COLOR;
     ctx.fill(outline.path, outline.rule);
   }
 }
