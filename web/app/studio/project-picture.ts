@@ -1,3 +1,4 @@
+import { syncStatus } from "@cloud/sync";
 import { assetsRevision } from "@engine/media/source";
 import { countVideosWithoutFrame, listPendingImageDecodes } from "@engine/render/media";
 import { getProjectEntry, projectRegistryRevision, setProjectThumbnail } from "@engine/store";
@@ -33,7 +34,10 @@ export function keepProjectPicture() {
   );
   /** A picture without the films that are still being read would replace a better one. */
   function isReading(): boolean {
+    if (syncStatus().kind === "loading") return true;
     if (performance.now() > readingUntil) return false;
+    // The account may be about to send them.
+    if ([...world.assets.values()].some(({ velkGap }) => velkGap?.reason === "pending")) return true;
     const layers = layersInOrder(world, null);
     return listPendingImageDecodes(world, layers).length + countVideosWithoutFrame(world, layers) > 0;
   }
