@@ -54,8 +54,9 @@ async function openTheirs(): Promise<Scene> {
   const texture = new three.Texture(await picture());
   texture.flipY = false;
   texture.needsUpdate = true;
-  body.screen.material.uniforms.map.value = texture;
-  body.screen.material.uniforms.mask.value = texture;
+  const screen = body.screen!.material.uniforms;
+  screen.map.value = texture;
+  screen.mask.value = texture;
   const scene = new three.Scene().add(body.root);
   const camera = new three.PerspectiveCamera(30, WIDTH / HEIGHT, 0.2, 100);
   const canvas = createContext();

@@ -19,6 +19,7 @@ import {
 import { mainBridgeClient } from "@engine/desktop";
 import { isDesktop } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
+import { setOffersPrints } from "@templates/registry/offers";
 import { AuthContext, type AuthContextValue } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createSignal, on, onCleanup, onMount, type ParentProps } from "solid-js";
@@ -167,5 +168,6 @@ export function AuthProvider(props: ParentProps) {
       await look();
     },
   };
+  createEffect(() => setOffersPrints(auth.isAdmin()));
   return <AuthContext.Provider value={auth}>{props.children}</AuthContext.Provider>;
 }

@@ -80,6 +80,9 @@ function FamilySections(props: { edited: EditedTemplate; tab: ControlSection["ta
       {(section) => (
         <>
           <FamilySection section={section}>
+            <Show when={section.note}>
+              <p class="pb-1 text-muted-foreground">{section.note}</p>
+            </Show>
             <For each={section.controls}>
               {(control) => <ControlField control={control} edited={props.edited} />}
             </For>

@@ -58,6 +58,9 @@ const pictured = new Set<string>(pictures);
 export const pictureOf = ({ key }: CatalogueEntry): string | null =>
   pictured.has(key) ? `/velk/templates/${key.replace("/", "-")}.webp` : null;
 
+/** Some templates are only for administrators. Reactive. */
+export const isOffered = ({ family, slug }: CatalogueEntry): boolean => family?.isOffered?.(slug) ?? true;
+
 function isIn(collection: Collection, { slug, family, frame }: CatalogueEntry): boolean {
   if (frame) return collection.frames?.includes(frame) === true;
   const own = COLLECTIONS.find(({ templates }) => templates?.includes(slug));
@@ -72,7 +75,7 @@ export function searchCatalogue(text: string): CatalogueEntry[] {
   const words = text.toLowerCase().split(/\s+/).filter(Boolean);
   const collectionOf = (entry: CatalogueEntry) =>
     COLLECTIONS.find((collection) => isIn(collection, entry))?.name ?? "";
-  return CATALOGUE.filter((entry) => {
+  return CATALOGUE.filter(isOffered).filter((entry) => {
     const parts = `${entry.name} ${entry.slug} ${collectionOf(entry)}`.toLowerCase().split(/[\s-]+/);
     // "2" finds "02" too.
     return words.every((word) => parts.some((part) => part.startsWith(word) || part === `0${word}`));

@@ -23,7 +23,7 @@ export function coverCropRect({ width, height }: PictureSize, aspect: number) {
 }
 
 /** A film's decoder knows; asking its pixels again for every frame would take too long. */
-const canSeeThrough = (picture: Drawable) =>
+export const canSeeThrough = (picture: Drawable) =>
   isStill(picture) ? imageHasTransparency(picture) : isMaybeTransparent(picture);
 
 const MIN_FADE = 0.01;

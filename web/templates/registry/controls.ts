@@ -7,6 +7,8 @@ export interface ControlSection {
   title: string;
   tab: "animation" | "composition";
   controls: readonly Control[];
+  /** A sentence above them. */
+  note?: string;
   /** For what is rarely set: it starts closed. */
   collapsible?: boolean;
 }

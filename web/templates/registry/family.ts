@@ -48,6 +48,8 @@ export interface TemplateFamily {
   slugs: readonly string[];
   /** What a preset is called; without it by the family's label and its number. */
   nameOf?(slug: string): string;
+  /** Whether a preset shows in lists; all do without it. Reactive. */
+  isOffered?(slug: string): boolean;
   loopSec(params: TemplateParams): number;
   load(): Promise<FamilyContents>;
   /** It is a scene in space; layers may stand among its cards where it has a middle. */

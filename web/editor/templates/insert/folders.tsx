@@ -4,6 +4,7 @@ import {
   catalogueEntry,
   entriesOf,
   favouriteTemplates,
+  isOffered,
 } from "@templates/catalogue";
 import { useNearViewport } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -26,7 +27,10 @@ export interface TemplateFolder {
 const FAVOURITES: TemplateFolder = {
   id: "favourites",
   name: "Favourites",
-  entries: () => favouriteTemplates().flatMap((key) => catalogueEntry(key) ?? []),
+  entries: () =>
+    favouriteTemplates()
+      .flatMap((key) => catalogueEntry(key) ?? [])
+      .filter(isOffered),
   empty: "No favourites yet — hover a template and tap the heart.",
 };
 
@@ -35,7 +39,7 @@ function folderOf(
   all: CatalogueEntry[],
 ) {
   const empty = "Nothing in this folder yet.";
-  return { id, name, parent, entries: () => all, empty, poster: all[0] };
+  return { id, name, parent, entries: () => all.filter(isOffered), empty, poster: all[0] };
 }
 
 const COLLECTED = COLLECTIONS.map((collection): TemplateFolder => {

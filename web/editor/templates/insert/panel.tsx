@@ -92,7 +92,7 @@ export function TemplatesPanel() {
 
   const Folders = (props: { folders: readonly TemplateFolder[] }) => (
     <div class="flex flex-col">
-      <For each={props.folders}>
+      <For each={props.folders.filter(({ parent, entries }) => !parent || entries().length)}>
         {(folder) => <FolderRow folder={folder} onOpen={() => open(folder.id)} />}
       </For>
     </div>

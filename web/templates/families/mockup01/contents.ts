@@ -14,6 +14,8 @@ import {
   slider,
   toggle,
 } from "../../registry/controls";
+import { offersPrints } from "../../registry/offers";
+import { printProductOf } from "../../scenes/print/products";
 import { poseOf } from "../../scenes/rigs/pose";
 import {
   DEFAULT_STAND_HEIGHT_MM,
@@ -22,6 +24,7 @@ import {
   mockupRigOf,
 } from "../../scenes/rigs/rigs";
 import { fieldOfViewOf, focalLengthOf, keepDistance } from "./lens";
+import { isPrint, printControls } from "./print-controls";
 import { screenControls } from "./screen-controls";
 import { switchDevice } from "./switch-device";
 
@@ -42,9 +45,9 @@ const when = <C extends Control>(condition: Condition, control: C): C => ({ ...c
 
 const isDrawnFlat: Condition = (params) => mockupRigOf(params).chrome !== undefined;
 const drawsHome: Condition = (params) => mockupRigOf(params).chrome === "home";
-const isCard: Condition = (params) => !mockupRigOf(params).model;
+const isCard: Condition = (params) => !mockupRigOf(params).model && !isPrint(params);
 const isAluminium: Condition = (params) => isCard(params) && params.cardMaterial !== "flat";
-const isModel: Condition = (params) => !isCard(params);
+const isModel: Condition = (params) => mockupRigOf(params).model !== undefined;
 const isFloating: Condition = ({ surface }) => surface !== "desk";
 const folds: Condition = (params) => mockupRigOf(params).lid?.folds === true;
 
@@ -53,12 +56,12 @@ const device: OptionsControl = {
   key: "device",
   label: "Model",
   display: "select",
-  // Cards that are drawn screens have presets of their own.
+  // Cards that are drawn screens have presets of their own, and prints are for administrators.
   options: (params) =>
-    DEVICE_RIGS.filter((rig) => !rig.chrome || rig === mockupRigOf(params)).map(({ key, label }) => ({
-      value: key,
-      label,
-    })),
+    DEVICE_RIGS.filter((rig) => {
+      const isOffered = !rig.chrome && (offersPrints() || !printProductOf(rig.key));
+      return isOffered || rig === mockupRigOf(params);
+    }).map(({ key, label }) => ({ value: key, label })),
   write: (key, params) => switchDevice(params, key),
 };
 
@@ -247,7 +250,10 @@ const spaceControls: readonly ControlSection[] = [
     title: "Screen",
     tab: "composition",
     controls: [
-      { ...pose("screenBright", "Brightness", 0, 1.6, 0.05, formatFixed2), fallback: 1 },
+      when((params) => !isPrint(params), {
+        ...pose("screenBright", "Brightness", 0, 1.6, 0.05, formatFixed2),
+        fallback: 1,
+      }),
       when(folds, { ...pose("coverBright", "Cover brightness", 0, 1.6, 0.05, formatFixed2), fallback: 1 }),
       statusBar,
       when((params) => hasBar(params) && params.statusBar === "auto", backdrop),
@@ -272,12 +278,15 @@ const timing: ControlSection[] = [
 export const controls: readonly ControlSection[] = [
   { title: "Model", tab: "composition", controls: [when(drawsHome, device)] },
   ...screenControls,
-  ...spaceControls.map((section) => ({
-    ...section,
-    controls: section.controls.map((control) => ({
-      ...control,
-      when: (params: TemplateParams) => !isDrawnFlat(params) && (control.when?.(params) ?? true),
-    })),
-  })),
+  ...spaceControls.flatMap((section) => {
+    const inSpace = {
+      ...section,
+      controls: section.controls.map((control) => ({
+        ...control,
+        when: (params: TemplateParams) => !isDrawnFlat(params) && (control.when?.(params) ?? true),
+      })),
+    };
+    return section.title === "Device" ? [inSpace, ...printControls] : [inSpace];
+  }),
   ...timing,
 ];

@@ -8,6 +8,15 @@ import {
   storyDurationSeconds,
 } from "../../chrome/slides";
 import { numberedSlugs, type SlotShape, type TemplateFamily } from "../../registry/family";
+import { offersPrints } from "../../registry/offers";
+import { resolvePrintParams } from "../../scenes/print/params";
+import {
+  PRINT_PRODUCTS,
+  type PrintProduct,
+  printFaceLabel,
+  printProductOf,
+  printSlotFaces,
+} from "../../scenes/print/products";
 import { DEFAULT_POSE } from "../../scenes/rigs/pose";
 import { DEVICE_RIGS, mockupRigOf } from "../../scenes/rigs/rigs";
 import { readStoredPose, writeStoredPose } from "../../scenes/rigs/stored-pose";
@@ -54,6 +63,11 @@ const SERIES = [
   ["ipad-pro", "iPad Pro", 9],
   ["ipad-flat", "iPad Flat", 2],
   ["pro-display-xdr", "Pro Display XDR", 9],
+  ["print-a4", "A4 paper", 7],
+  ["print-booklet", "A5 booklet", 7],
+  ["print-business-card", "Business card", 6],
+  ["print-credit-card", "Credit card", 6],
+  ["print-paperback", "A5 paperback", 7],
   ["instagram-story", "Instagram Story", 2],
   ["instagram-post", "Instagram Post", 1],
   ["dock", "Dock", 4],
@@ -74,8 +88,25 @@ const NAMES = new Map(
 
 const COVER_SHAPE = { width: 1398, height: 2034, cornerFrac: 0.08 };
 
+/** The faces that take pictures, in the order of their slots. */
+function printFacesOf(params: TemplateParams) {
+  const product = printProductOf(params.device);
+  return product ? printSlotFaces(product, resolvePrintParams(product, params).pages) : null;
+}
+
+const PIXELS_PER_MM = 300 / 25.4;
+/** Printed at 300 dots an inch. Paper that fits its picture, and a spine, have no shape of their own. */
+function printShape(product: PrintProduct, params: TemplateParams, slot: number): SlotShape | null {
+  const { width, height } = resolvePrintParams(product, params);
+  if (params.printFit === true || printFacesOf(params)?.[slot] === "spine") return null;
+  const [w, h] = [width, height].map((side) => Math.round(side * PIXELS_PER_MM));
+  return { width: w, height: h, cornerFrac: PRINT_PRODUCTS[product].corner / width };
+}
+
 /** The screen that a picture is shown on. A plain card takes the shape of its picture. */
 function screenShape(params: TemplateParams, slot: number): SlotShape | null {
+  const product = printProductOf(params.device);
+  if (product) return printShape(product, params, slot);
   const { key, lid, screenRes, screenCornerFrac, supportsPortrait } = mockupRigOf(params);
   if (!screenRes) return null;
   if (lid?.folds && slot === 1) return COVER_SHAPE;
@@ -87,6 +118,8 @@ function screenShape(params: TemplateParams, slot: number): SlotShape | null {
 }
 
 function slotsOf(params: TemplateParams): number {
+  const faces = printFacesOf(params);
+  if (faces) return faces.length;
   const screen = drawnScreenOf(params);
   if (screen === "dock") return 0;
   if (screen === "home") return params.homeAnim === "open" ? 1 : 0;
@@ -107,10 +140,12 @@ export const mockup01: TemplateFamily = {
   label: "Mockups",
   defaults: DEFAULTS,
   slugs: [...NAMES.keys()],
+  isOffered: (slug) => offersPrints() || !slug.startsWith("print-"),
   nameOf: (slug) => NAMES.get(slug)!,
   loopSec: (params) => storyDurationSeconds(params),
   slots: slotsOf,
-  slotLabels: (params) => (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
+  slotLabels: (params) =>
+    printFacesOf(params)?.map(printFaceLabel) ?? (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
   slotShape: screenShape,
   split(params, time, seconds) {
     const trims = slotTrims.read(params, slotsOf(params));

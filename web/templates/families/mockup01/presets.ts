@@ -4,6 +4,7 @@ import type { TemplatePreset } from "../../registry/family";
 import { readStoredPose } from "../../scenes/rigs/stored-pose";
 import { mockup01 } from "./family";
 import { foldingPresets } from "./folding-presets";
+import { PRINT_PRESETS } from "./print-presets";
 import {
   APP_ICON_PRESETS,
   DOCK_PRESETS,
@@ -108,6 +109,7 @@ export const presets: readonly TemplatePreset[] = [
   ...IPAD_PRO_PRESETS,
   ...IPAD_FLAT_PRESETS,
   ...PRO_DISPLAY_XDR_PRESETS,
+  ...PRINT_PRESETS,
   ...INSTAGRAM_STORY_PRESETS,
   ...INSTAGRAM_POST_PRESETS,
   ...DOCK_PRESETS,

@@ -12,12 +12,15 @@ import {
   type MeshStandardMaterial,
   type Object3D,
   type PerspectiveCamera,
+  type Scene,
   type SkinnedMesh,
   type Texture,
   Vector3,
+  type WebGLRenderer,
 } from "three";
 import { clone } from "three/addons/utils/SkeletonUtils.js";
-import type { PictureSize } from "../../draw/cards";
+import type { PictureSize, TemplateFrame } from "../../draw/cards";
+import type { SlotPicture } from "../../draw/paint";
 import type { Pose } from "../rigs/pose";
 import { DEFAULT_STAND_HEIGHT_MM, type DeviceRig, deviceClassOf, MAX_STAND_HEIGHT_MM } from "../rigs/rigs";
 import { SCREEN_LAYER } from "./buffers";
@@ -34,13 +37,28 @@ export interface DeviceScreen {
   height: number;
 }
 
+/** What is printed shows pictures all over, and has light and shadows of its own. */
+export interface PrintedBody {
+  surroundings(renderer: WebGLRenderer, backdrop: string | null): Texture;
+  show(
+    frame: TemplateFrame,
+    pictures: readonly (SlotPicture | null)[],
+    textures: readonly (Texture | null)[],
+  ): void;
+  castShadow(renderer: WebGLRenderer, scene: Scene, camera: PerspectiveCamera): void;
+  /** The corners of all that can show a picture, in the scene, from the picture's top left one clockwise. */
+  faces(): { slot: number; corners: readonly Vector3[] }[];
+}
+
 /** A device that stands in a scene: what a view poses, paints and shows pictures on. */
 export interface DeviceBody {
   /** Its middle is where a pose puts it. */
   root: Group;
   /** Counts in the metres of its model. */
   space: Object3D;
-  screen: DeviceScreen;
+  /** What is printed has none. */
+  screen: DeviceScreen | null;
+  printed?: PrintedBody;
   /** On the back of a phone that folds. */
   cover: DeviceScreen | null;
   paint(finish: string, colour: string): void;

@@ -234,6 +234,8 @@ export interface StudioFinish {
   wrap: number;
   /** Pixels of the picture to one of the template. */
   displayScale: number;
+  /** Its colours come out as they are. */
+  isPrint: boolean;
   /** Halves the frame: four pixels make one. */
   isHalved: boolean;
 }
@@ -286,6 +288,7 @@ export function finishStudioFrame(renderer: WebGLRenderer, look: StudioFinish): 
   finish.uniforms.exposure.value = look.exposure;
   finish.uniforms.tint.value.fromArray(kelvinTint(look.temperature));
   finish.uniforms.wrap.value = wrap;
+  finish.uniforms.isPrint.value = look.isPrint ? 1 : 0;
   if (backdrop) finish.uniforms.background.value.setRGB(...backdrop, "srgb");
   setGlow(passes, backdrop);
   fill(held, finish, body);

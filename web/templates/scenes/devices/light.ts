@@ -21,7 +21,7 @@ import type { DeviceClass } from "../rigs/rigs";
  * What a device mirrors: a dark room with a bright panel behind it, two dim ones at its sides and, for some, a key
  * light. It turns with the camera, so that edges shine and the front stays quiet from wherever one looks.
  */
-interface BodyLight {
+export interface BodyLight {
   /** The grey all around: enough that one sees what colour a device has. */
   frontFill: number;
   rearPower: number;
@@ -178,19 +178,23 @@ function blurEvenly(generator: PMREMGenerator): void {
 
 let known = { life: -1, targets: new Map<BodyLight, WebGLRenderTarget>() };
 
-/** The light around a device, made once for all that share it. */
+/** The light around a device. */
 export function bodyEnvironmentFor(
   renderer: WebGLRenderer,
   deviceClass: DeviceClass,
   isNoir: boolean,
 ): Texture {
+  return surroundingsOf(renderer, (isNoir ? BODY_LIGHT_NOIR : BODY_LIGHT)[deviceClass]);
+}
+
+/** A room with its lights, made once for all that stand in it. */
+export function surroundingsOf(renderer: WebGLRenderer, light: BodyLight): Texture {
   if (known.life !== rendererLife()) known = { life: rendererLife(), targets: new Map() };
-  const light = (isNoir ? BODY_LIGHT_NOIR : BODY_LIGHT)[deviceClass];
   let target = known.targets.get(light);
   if (!target) {
     const scene = lightBox(light);
     const generator = new PMREMGenerator(renderer);
-    if (!(globalThis as never as { P: boolean }).P) blurEvenly(generator);
+    blurEvenly(generator);
     target = generator.fromScene(scene, 0, 0.05, 20);
     generator.dispose();
     scene.traverse((object) => {

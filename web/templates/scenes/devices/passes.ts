@@ -152,7 +152,13 @@ uniform vec3 background;
 uniform float wrap;
 uniform vec3 glowColour;
 uniform float glow;
+uniform float isPrint;
 ${SRGB}
+// Ink has its own colours: only what shines is softened.
+vec3 asPrinted( vec3 light ) {
+  vec3 v = light * exposure;
+  return mix( v, 0.65 + 0.35 * ( 1.0 - exp( ( 0.65 - v ) / 0.35 ) ), step( 0.65, v ) );
+}
 vec3 toned( vec3 light ) {
   const mat3 enter = mat3( 0.59719, 0.07600, 0.02840, 0.35458, 0.90834, 0.13383, 0.04823, 0.01566, 0.83777 );
   const mat3 leave = mat3( 1.60475, -0.10208, -0.00327, -0.53108, 1.10813, -0.07276, -0.07367, -0.00605, 1.07602 );
@@ -171,7 +177,8 @@ void main() {
   vec4 colour = mix( soft, wide, atEdge );
   float alpha = clamp( colour.a, 0.0, 1.0 );
   if ( alpha <= 0.0 ) { result = vec4( 0.0 ); return; }
-  vec3 shown = toned( max( colour.rgb, 0.0 ) / alpha * tint );
+  vec3 light = max( colour.rgb, 0.0 ) / alpha * tint;
+  vec3 shown = isPrint > 0.5 ? asPrinted( light ) : toned( light );
   if ( colour.a > 0.97 || wide.a > 0.88 ) alpha = 1.0;
   float around = pow( clamp( texture( wrapMask, vUv * wrapRatio ).r, 0.0, 1.0 ), 2.6 );
   shown = mix( shown, background, clamp( around * wrap, 0.0, 1.0 ) );
@@ -190,6 +197,7 @@ void main() {
       wrap: number(),
       glowColour: { value: new Color() },
       glow: number(),
+      isPrint: number(),
     },
   );
 

@@ -15,12 +15,14 @@ import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards
 import type { SlotPicture } from "../../draw/paint";
 import type { Context2D } from "../../draw/shadow";
 import { paramsAt } from "../../draw/tracks";
+import { createPrintBody } from "../print/body";
+import { printProductOf } from "../print/products";
 import { rendererLife, renderInto } from "../renderer";
 import { channelsOf, nearestFinishKey, resolveStudioExposure } from "../rigs/finish";
 import { type Pose, poseOf } from "../rigs/pose";
 import { type DeviceClass, type DeviceRig, deviceClassOf } from "../rigs/rigs";
 import { SlotTextures } from "../textures";
-import { adoptModel, type DeviceBody, type DeviceScreen } from "./body";
+import { adoptModel, type DeviceBody, type DeviceScreen, type PrintedBody } from "./body";
 import {
   accumulateStudioSample,
   beginStudioFrame,
@@ -37,7 +39,13 @@ import { type HeldModel, takeModel } from "./models";
 import { cover } from "./screen";
 import { createStudioUniforms, NOIR_DISPLAY_LOOK, updateStudioUniforms } from "./shading";
 import { createDesk, standingPose, strike } from "./stage";
-import { placeholderTexture, type ScreenMask, takeScreenMask, whenTexturesSettle } from "./textures";
+import {
+  filmGrain,
+  placeholderTexture,
+  type ScreenMask,
+  takeScreenMask,
+  whenTexturesSettle,
+} from "./textures";
 
 /** How a frame is sampled: many times for films and stills, while one works once and then better with time. */
 export type Sampling =
@@ -60,23 +68,29 @@ const viewport = new Vector4();
 /** Devices refine in turn: the buffers hold the samples of one. */
 let refining: object | null = null;
 
-/** Where a screen lies in the frame; null while it looks away. */
-function placeOf(
-  { mesh, width, height }: DeviceScreen,
-  slot: number,
-  camera: PerspectiveCamera,
-  frame: PictureSize,
-): SlotPlacement | null {
+/** The corners of a screen in the scene, from its top left one clockwise. */
+function cornersOf({ mesh, width, height }: DeviceScreen): Vector3[] {
   const middle = mesh.geometry.boundingBox!.getCenter(new Vector3());
-  const points = [
+  return [
     [-1, 1],
     [1, 1],
     [1, -1],
     [-1, -1],
-  ].map(([x, y]) => {
-    const corner = new Vector3((x * width) / 2, (y * height) / 2, 0).add(middle);
-    corner.applyMatrix4(mesh.matrixWorld).project(camera);
-    return [((corner.x + 1) / 2) * frame.width, ((1 - corner.y) / 2) * frame.height] as const;
+  ].map(([x, y]) =>
+    new Vector3((x * width) / 2, (y * height) / 2, 0).add(middle).applyMatrix4(mesh.matrixWorld),
+  );
+}
+
+/** Where a screen lies in the frame; null while it looks away. */
+function placeOf(
+  corners: readonly Vector3[],
+  slot: number,
+  camera: PerspectiveCamera,
+  frame: PictureSize,
+): SlotPlacement | null {
+  const points = corners.map((corner) => {
+    const { x, y } = corner.clone().project(camera);
+    return [((x + 1) / 2) * frame.width, ((1 - y) / 2) * frame.height] as const;
   });
   const [a, b, c] = points;
   const isFacing = (b[0] - a[0]) * (c[1] - b[1]) - (b[1] - a[1]) * (c[0] - b[0]) > 0;
@@ -92,6 +106,24 @@ function placeOf(
     quad: points.flat(),
   };
 }
+
+/** What can be seen of a print's faces, the farthest first. */
+function placesOn(printed: PrintedBody, camera: PerspectiveCamera, frame: PictureSize): SlotPlacement[] {
+  const away = ({ corners }: { corners: readonly Vector3[] }) =>
+    corners.reduce((sum, corner) => sum + corner.distanceTo(camera.position), 0);
+  const facing = printed
+    .faces()
+    .sort((a, b) => away(b) - away(a))
+    .flatMap(({ slot, corners }) => placeOf(corners, slot, camera, frame) ?? []);
+  return facing.filter(({ cx, cy }, at) => !facing.slice(at + 1).some(({ quad }) => isWithin(quad!, cx, cy)));
+}
+
+/** Whether a point lies in a figure whose corners go clockwise. */
+const isWithin = (quad: readonly number[], x: number, y: number) =>
+  [0, 2, 4, 6].every((at) => {
+    const [ax, ay, bx, by] = [quad[at], quad[at + 1], quad[(at + 2) % 8], quad[(at + 3) % 8]];
+    return (bx - ax) * (y - ay) - (by - ay) * (x - ax) >= 0;
+  });
 
 /** One device with pictures on its screens. It holds its model, textures and the like until its release. */
 export function createDeviceView(rig: DeviceRig, repaint: () => void) {
@@ -114,6 +146,8 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     device.add(made.root);
   };
   const ready = (async () => {
+    const product = printProductOf(rig.key);
+    if (product) return stand(createPrintBody(product));
     if (!rig.model) return stand(createCardBody(rig, uniforms));
     for (const name of [rig.model, rig.islandModel]) if (name) models.push(takeModel(name));
     const [model, island] = await Promise.all(models.map(({ done }) => done));
@@ -167,11 +201,12 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
 
   function setScreens(
     made: DeviceBody,
+    screen: DeviceScreen,
     { params, slots }: TemplateFrame,
     held: readonly (Texture | null)[],
     pose: Pose,
   ): void {
-    const { screen, cover: back } = made;
+    const { cover: back } = made;
     const isUpright = rig.supportsPortrait === true && params.orientation === "portrait";
     const own = screen.width / screen.height;
     const aspect = isUpright ? 1 / own : own;
@@ -196,11 +231,12 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
   function foldScreens(
     renderer: WebGLRenderer,
     made: DeviceBody,
+    inner: DeviceScreen,
     outer: DeviceScreen,
     hasOwnPicture: boolean,
     { foldBlur }: TemplateParams,
   ): void {
-    const { uniforms: shown } = made.screen.material;
+    const { uniforms: shown } = inner.material;
     const open = made.openness();
     if (!hasOwnPicture) outer.material.uniforms.brightness.value *= coverFold(open);
     const { amount, bright } = innerFold(open);
@@ -236,8 +272,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     desk?.light(surroundings!, turn);
   }
 
-  function mirrorScreen({ screen }: DeviceBody): void {
-    const { width, height, material, mesh } = screen;
+  function mirrorScreen({ width, height, material, mesh }: DeviceScreen): void {
     const { elements } = mesh.matrixWorld;
     const [across, up] = [uniforms.laptopScreenU.value, uniforms.laptopScreenV.value];
     across.set(elements[0], elements[1], elements[2]);
@@ -266,7 +301,8 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
       ...(deviceClass === "laptop" ? { backGain: 1 } : {}),
       ...look,
     });
-    if (deviceClass === "laptop") mirrorScreen(made);
+    if (deviceClass === "laptop" && made.screen) mirrorScreen(made.screen);
+    made.printed?.castShadow(renderer, scene, camera);
     accumulateStudioSample(renderer, scene, camera, weight, mode);
   }
 
@@ -316,6 +352,8 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     async whenReady(): Promise<void> {
       await ready;
       if (failure) throw failure;
+      // Asked for only with the first frame it would come too late for that one.
+      filmGrain();
       await whenTexturesSettle();
     },
     isReady: () => body !== null,
@@ -353,14 +391,19 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
           life = rendererLife();
         }
         const output = renderer.getViewport(viewport).clone();
-        surroundings = bodyEnvironmentFor(renderer, deviceClass, isDark);
+        const { printed, screen } = made;
+        surroundings =
+          printed?.surroundings(renderer, backdrop) ?? bodyEnvironmentFor(renderer, deviceClass, isDark);
         const held = textures.sync(pictures, renderer, pixels);
         made.shape?.(params, pictures[0] ? frame.slots[0] : null);
         made.paint(nearestFinishKey(rig, bodyColour), bodyColour);
         const pose = poseOf(params);
-        setScreens(made, frame, held, pose);
+        printed?.show(frame, pictures, held);
+        if (screen) setScreens(made, screen, frame, held, pose);
         setPose(made, params, pose, frame);
-        if (made.cover) foldScreens(renderer, made, made.cover, Boolean(held[1]), params);
+        if (screen && made.cover) {
+          foldScreens(renderer, made, screen, made.cover, Boolean(held[1]), params);
+        }
 
         const isHalved =
           sampling.kind === "still" && Math.max(pixels.width, pixels.height) <= MAX_HALVED_SIDE;
@@ -381,11 +424,13 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
           temperature: typeof params.studioTemp === "number" ? params.studioTemp : 6500,
           wrap: deviceClass === "display" && isDark ? 0 : WRAP[deviceClass],
           displayScale: clamp(pixels.width / width, 0.01, 16),
+          isPrint: made.printed !== undefined,
           isHalved,
         });
       });
+      if (made.printed) return placesOn(made.printed, camera, frame);
       return [made.screen, made.cover].flatMap((screen, slot) =>
-        screen ? (placeOf(screen, slot, camera, frame) ?? []) : [],
+        screen ? (placeOf(cornersOf(screen), slot, camera, frame) ?? []) : [],
       );
     },
 

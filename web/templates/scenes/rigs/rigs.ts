@@ -1,4 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
+import { PRINT_DEVICES, PRINT_FIT, PRINT_PRODUCTS, paperColoursFor, printProductOf } from "../print/products";
 
 /** A body colour that a device comes in. */
 export interface DeviceFinish {
@@ -73,6 +74,22 @@ const card = (
   finishes: [{ key: "black", label: finish, hex: "#111214" }],
   defaultParams: { statusBar: "off", cardMaterial: "flat", ...defaultParams },
 });
+
+/** Paper, cards and books are built by the page too. */
+const print = (key: string): DeviceRig => {
+  const product = printProductOf(key)!;
+  const { label, width, height } = PRINT_PRODUCTS[product];
+  const finishes = paperColoursFor(product);
+  return {
+    key,
+    label,
+    fitHeight: PRINT_FIT,
+    screenCornerFrac: 0,
+    screenAspect: width / height,
+    finishes,
+    defaultParams: { render: "studio", exposure: 1, bodyColor: finishes[0].hex, statusBar: "off" },
+  };
+};
 
 const POST_TEXT =
   'Write your caption here. Add a few lines so the "more" fold shows, and a #hashtag to see the link colour.';
@@ -165,6 +182,7 @@ export const DEVICE_RIGS: readonly DeviceRig[] = [
     lid: { openDeg: 0, minDeg: -5, maxDeg: 25, label: "Tilt" },
     hasStand: true,
   },
+  ...PRINT_DEVICES.map(print),
   card(
     "story",
     "Instagram Story",

@@ -1,0 +1,289 @@
+import type { TemplateParams } from "@engine/world/templates";
+import {
+  type ControlSection,
+  color,
+  formatDegrees,
+  formatFixed2,
+  formatPercentRounded,
+  type OptionsControl,
+  options,
+  type SliderControl,
+  slider,
+  toggle,
+} from "../../registry/controls";
+import { defaultPrintParams, GSM_TO_MM, PRINT_PARAM_KEYS, type PrintField } from "../../scenes/print/params";
+import { type PrintProduct, printInnerLeafCount, printProductOf } from "../../scenes/print/products";
+import { PRINT_LIBRARY } from "./print-library";
+import { printMoveParams, printPoseParams } from "./print-moves";
+
+type Condition = (params: TemplateParams) => boolean;
+const when = <C extends object>(condition: Condition, control: C): C & { when: Condition } => ({
+  ...control,
+  when: condition,
+});
+
+const isOneOf =
+  (...products: PrintProduct[]): Condition =>
+  ({ device }) =>
+    products.includes(printProductOf(device)!);
+export const isPrint: Condition = ({ device }) => printProductOf(device) !== undefined;
+const isSheet = isOneOf("a4", "card");
+const isBound = isOneOf("booklet", "book");
+const isCard = isOneOf("card", "credit");
+
+const millimetres = (value: number) => `${Math.round(value * 100) / 100} mm`;
+const grams = (value: number) => `${Math.round(value)} g/m²`;
+
+const defaultOf = (field: PrintField) => (params: TemplateParams) => {
+  const product = printProductOf(params.device);
+  return product ? defaultPrintParams(product)[field] : 0;
+};
+
+const print = (
+  field: PrintField,
+  label: string,
+  min: number,
+  max: number,
+  step: number,
+  format: SliderControl["format"],
+  condition: Condition = isPrint,
+  keyframe = false,
+): SliderControl =>
+  when(condition, {
+    ...slider(PRINT_PARAM_KEYS[field], label, min, max, step, format, defaultOf(field)),
+    keyframe,
+  });
+
+const thicknessOf = (params: TemplateParams) =>
+  typeof params.printThickness === "number" ? params.printThickness : defaultOf("thickness")(params);
+const weight = (label: string, min: number, max: number, product: PrintProduct): SliderControl =>
+  when(isOneOf(product), {
+    ...slider("printGsm", label, min, max, 1, grams, (params) => Math.round(thicknessOf(params) / GSM_TO_MM)),
+    keyframe: false,
+  });
+
+const hasLeaves: Condition = (params) => {
+  const { device, printPages } = params;
+  const pages = typeof printPages === "number" ? printPages : defaultOf("pages")(params);
+  const product = printProductOf(device);
+  return product !== undefined && printInnerLeafCount(product, pages) > 0;
+};
+
+const libraryOf = ({ device }: TemplateParams) => {
+  const product = printProductOf(device);
+  return product && { product, ...PRINT_LIBRARY[product] };
+};
+
+const CATEGORIES = ["Floating", "Wide", "Grounded"];
+/** Cards are listed lying first, all else upright. */
+const posesOf = (params: TemplateParams) => {
+  const library = libraryOf(params);
+  if (!library) return [];
+  const isFirst = isCard(params);
+  const rank = ({ category, isLandscape = false }: (typeof library.poses)[number]) =>
+    (isLandscape === isFirst ? 0 : 10) + CATEGORIES.indexOf(category);
+  return library.poses
+    .map((pose, index) => ({ pose, value: `pose-${index}` }))
+    .sort((a, b) => rank(a.pose) - rank(b.pose));
+};
+
+/** A list that acts: what was chosen last shows until something else is. */
+const chooser = (
+  key: string,
+  label: string,
+  choices: (params: TemplateParams) => { value: string; label: string }[],
+): OptionsControl => ({
+  kind: "options",
+  key,
+  label,
+  display: "select",
+  when: isPrint,
+  options: (params) => [{ value: "", label: "Choose…" }, ...choices(params)],
+  read: (params) => (choices(params).some(({ value }) => value === params[key]) ? String(params[key]) : ""),
+});
+
+const pose: OptionsControl = {
+  ...chooser("printPose", "Pose", (params) =>
+    posesOf(params).map(({ value, pose: { name, category, isLandscape } }) => ({
+      value,
+      label: `${name} — ${category}, ${isLandscape ? "landscape" : "portrait"}`,
+    })),
+  ),
+  write(choice, params) {
+    const chosen = posesOf(params).find(({ value }) => value === choice);
+    if (!chosen) return {};
+    const set = printPoseParams(printProductOf(params.device)!, chosen.pose, params);
+    return { ...set, printPose: choice, printMove: undefined };
+  },
+};
+
+const move: OptionsControl = {
+  ...chooser("printMove", "Move", (params) =>
+    (libraryOf(params)?.moves ?? []).map(({ name }, index) => ({ value: `move-${index}`, label: name })),
+  ),
+  write(choice, params) {
+    const library = libraryOf(params);
+    const chosen = library?.moves.find((_, index) => `move-${index}` === choice);
+    if (!library || !chosen) return {};
+    const set = printMoveParams(library.product, chosen, params);
+    return { ...set, printMove: choice, printPose: undefined };
+  },
+};
+
+const inkOf = ({ printInk }: TemplateParams) => (typeof printInk === "string" ? printInk : "print");
+const hasInk =
+  (...inks: string[]): Condition =>
+  (params) =>
+    isPrint(params) && inks.includes(inkOf(params));
+const isPressed = hasInk("emboss", "deboss");
+const isMetallic = hasInk("silver", "gold", "holo", "metal");
+const isVarnished = hasInk("varnish");
+
+const isSized: Condition = (params) =>
+  !isOneOf("credit")(params) && isPrint(params) && params.printFit !== true;
+const isBook = isOneOf("book");
+const isBooklet = isOneOf("booklet");
+const isCredit = isOneOf("credit");
+
+/** Of two sliders for one setting the wider one comes first: keyframes stay within it. */
+export const printControls: readonly ControlSection[] = [
+  { title: "Pose", tab: "composition", controls: [pose, move] },
+  {
+    title: "Paper",
+    tab: "composition",
+    controls: [
+      when(isOneOf("a4", "booklet", "book"), toggle("printFit", "Fit paper to design")),
+      print("width", "Width", 40, 600, 1, millimetres, isSized),
+      print("height", "Height", 40, 600, 1, millimetres, isSized),
+      weight("Paper weight", 75, 938, "a4"),
+      weight("Paper weight", 75, 938, "card"),
+      weight("Page weight", 38, 156, "booklet"),
+      weight("Page weight", 38, 156, "book"),
+      print("thickness", "Thickness", 0.5, 1.2, 0.01, millimetres, isCredit),
+      when(isBooklet, {
+        ...options("printPages", "Pages", [
+          ["4", "4"],
+          ["8", "8"],
+        ]),
+        read: ({ printPages }: TemplateParams) => (typeof printPages === "number" ? String(printPages) : "8"),
+        write: (choice: string) => ({ printPages: Number(choice) }),
+      }),
+      print("pages", "Pages", 20, 600, 2, (pages) => pages.toFixed(0), isBook),
+      when(isCredit, {
+        ...options("printChip", "Chip", [
+          ["on", "With chip"],
+          ["off", "Without"],
+        ]),
+        read: ({ printChip }: TemplateParams) => (printChip === false ? "off" : "on"),
+        write: (choice: string) => ({ printChip: choice === "on" }),
+      }),
+      when(
+        isCard,
+        options(
+          "printEdge",
+          "Edge",
+          [
+            ["none", "None"],
+            ["silver", "Silver"],
+            ["gold", "Gold"],
+            ["colour", "Colour"],
+          ],
+          "none",
+        ),
+      ),
+      when((params) => isCard(params) && params.printEdge === "colour", {
+        ...color("printEdgeColor", "Edge colour"),
+        fallback: "#c8c8c4",
+      }),
+    ],
+  },
+  {
+    title: "Shape",
+    tab: "composition",
+    controls: [
+      print("bend", "Bend", -45, 45, 1, formatDegrees, isSheet, true),
+      print("bend", "Bend", -12, 12, 1, formatDegrees, isCredit, true),
+      print("bend", "Bend", 0, 45, 1, formatDegrees, isBound, true),
+      print("curlTL", "Top left lift", 0, 12, 0.1, millimetres, isSheet, true),
+      print("curlTL", "Top left lift", 0, 1, 0.01, millimetres, isCredit, true),
+      print("curlTR", "Top right lift", 0, 12, 0.1, millimetres, isSheet, true),
+      print("curlTR", "Corner lift", 0, 12, 0.1, millimetres, isBound, true),
+      print("curlTR", "Top right lift", 0, 1, 0.01, millimetres, isCredit, true),
+      print("curlBL", "Bottom left lift", 0, 12, 0.1, millimetres, isSheet, true),
+      print("curlBL", "Bottom left lift", 0, 1, 0.01, millimetres, isCredit, true),
+      print("curlBR", "Bottom right lift", 0, 12, 0.1, millimetres, isSheet, true),
+      print("curlBR", "Bottom right lift", 0, 1, 0.01, millimetres, isCredit, true),
+      print("fold", "Fold", 0, 165, 1, formatDegrees, isSheet, true),
+      print("foldPosition", "Fold position", 15, 85, 1, formatPercentRounded, isSheet, true),
+      print("wholeOpening", "Book opening", 0, 180, 1, formatDegrees, isBooklet, true),
+      print("wholeOpening", "Book opening", 0, 160, 1, formatDegrees, isBook, true),
+      print("turn", "Turn pages", 0, 9, 0.01, formatFixed2, isBook, true),
+      print(
+        "turn",
+        "Turn pages",
+        0,
+        2,
+        0.01,
+        formatFixed2,
+        (params) => isBooklet(params) && hasLeaves(params),
+        true,
+      ),
+      print("opening", "Cover lift", 0, 100, 1, formatDegrees, isBook, true),
+      print("fan", "Fan pages", 0, 1, 0.01, formatFixed2, isBound),
+      print("partition", "Open at", 0, 100, 1, formatPercentRounded, isBook),
+    ],
+  },
+  {
+    title: "Material",
+    tab: "composition",
+    controls: [
+      print("warmth", "Warmth", 0, 1, 0.01, formatFixed2),
+      print("grain", "Grain", 0, 1, 0.01, formatFixed2),
+      print("grainSize", "Grain size", 0, 1, 0.01, formatFixed2),
+      print("scatter", "Edge translucency", 0, 1, 0.01, formatFixed2),
+      print("spread", "Translucency spread", 0.2, 12, 0.1, millimetres),
+      print("roughness", "Roughness", 0.3, 1, 0.01, formatFixed2),
+      print(
+        "shadows",
+        "Contact shadows",
+        0,
+        1,
+        0.01,
+        formatFixed2,
+        (params) => isPrint(params) && !isCredit(params),
+      ),
+    ],
+  },
+  {
+    title: "Foiling and effects",
+    tab: "composition",
+    note: "How the front is printed. The Finish layer picture (the third slot, after Front and Back) takes the ink over the front artwork; without one, the front artwork itself is the ink. Use an SVG or a transparent PNG — on a flat picture, white is clear.",
+    controls: [
+      when(isPrint, {
+        ...options("printInk", "Ink", [
+          ["print", "Print"],
+          ["emboss", "Emboss"],
+          ["deboss", "Deboss"],
+          ["varnish", "Varnish"],
+          ["silver", "Silver"],
+          ["gold", "Gold"],
+          ["holo", "Holographic"],
+          ["metal", "Metallic colour"],
+        ]),
+        display: "select" as const,
+        read: inkOf,
+      }),
+      when(hasInk("metal"), { ...color("printFoilColor", "Metallic colour"), fallback: "#b87333" }),
+      print("pressDepth", "Emboss depth", 0, 0.6, 0.01, millimetres, isPressed),
+      print("pressEdge", "Emboss edge", 0.05, 0.5, 0.01, millimetres, isPressed),
+      print("pressSoft", "Emboss softness", 0, 1, 0.01, formatFixed2, isPressed),
+      print("foilDepth", "Foil raised / pressed", -0.6, 0.6, 0.01, millimetres, isMetallic),
+      print("foilEdge", "Foil edge", 0.05, 0.5, 0.01, millimetres, isMetallic),
+      print("foilSoft", "Foil softness", 0, 1, 0.01, formatFixed2, isMetallic),
+      print("foilShine", "Foil shine", 0, 1, 0.01, formatFixed2, isMetallic),
+      print("varnishDepth", "Varnish raised / pressed", -0.6, 0.6, 0.01, millimetres, isVarnished),
+      print("varnishEdge", "Varnish edge", 0.05, 0.5, 0.01, millimetres, isVarnished),
+      print("varnishSoft", "Varnish softness", 0, 1, 0.01, formatFixed2, isVarnished),
+    ],
+  },
+];
