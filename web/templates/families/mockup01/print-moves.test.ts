@@ -19,7 +19,10 @@ test("a print turns as far as it is told to, and tilts the short way", () => {
     { time: 0, camera: camera(170, 0) },
     { time: 4, camera: camera(-170, 360), paper: { bend: 20 } },
   ];
-  const others = { exposure: [{ time: 0, value: 1, easing: "" }], tiltY: [{ time: 0, value: 5, easing: "" }] };
+  const others = {
+    exposure: [{ time: 0, value: 1, easing: "" }],
+    tiltY: [{ time: 0, value: 5, easing: "" }],
+  };
   const { paramTracks, ...still } = printMoveParams("a4", { name: "", keys }, { paramTracks: others });
   const valuesOf = Object.entries(paramTracks as typeof others).map(([key, track]) => [
     key,

@@ -235,7 +235,7 @@ export interface StudioFinish {
   /** Pixels of the picture to one of the template. */
   displayScale: number;
   /** Its colours come out as they are. */
-  isPrint: boolean;
+  isPrint?: boolean;
   /** Halves the frame: four pixels make one. */
   isHalved: boolean;
 }
