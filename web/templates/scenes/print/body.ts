@@ -42,15 +42,15 @@ import { buildPaperSlabs, type PaperSlab, printShapeKey } from "./slabs";
 
 /** A bright wall behind the paper, so that its edges glow, and a large lamp beside the camera. */
 const LIGHT: BodyLight = {
-  frontFill: 0.5,
-  rearPower: 8.5,
+  frontFill: 0.8,
+  rearPower: 6,
   rearSize: 3.9,
   rearHeightRatio: 1.4,
   rearDistance: 1.5,
   rearY: 0.9,
   feather: 0.34,
   sideFill: 0,
-  key: { power: 4.2, size: 6, at: [-2, 1.5, 2.5] },
+  key: { power: 1.6, size: 6, at: [-1.6, 1.2, 2.5] },
 };
 const NOIR_LIGHT: BodyLight = {
   frontFill: 0.04,
