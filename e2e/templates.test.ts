@@ -128,6 +128,7 @@ road(
     await person.press(page.getByRole("button", { name: "Create a project" }));
     await page.getByRole("tab", { name: "Templates" }).click();
     const panel = page.getByRole("region", { name: "Templates", exact: true });
+    await panel.waitFor();
     await person.keys("Control+k");
     await person.type("flicker 3");
     await panel.getByRole("button", { name: "Flicker 03" }).hover();

@@ -10,10 +10,8 @@ import {
 import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { placementsFor } from "@templates/programs";
-import { firstOf } from "@ui/controls";
+import { firstOf, onDemand } from "@ui/controls";
 import type { JSX } from "solid-js";
-import { ZoomSection } from "../templates/recording/zoom-section";
-import { TemplateSections } from "../templates/template-sections";
 import type { InspectorMode } from "./modes";
 import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./sections/adjustment";
 import { AlignSection } from "./sections/align";
@@ -41,6 +39,11 @@ import { TransitionSection } from "./sections/transition";
 import { isTextKeySelected, TextChangeSection } from "./sections/typography/text-change";
 import { TypographySection } from "./sections/typography/typography";
 import { inspectorSources } from "./sources";
+
+const TemplateSections = onDemand(
+  async () => (await import("../templates/template-sections")).TemplateSections,
+);
+const ZoomSection = onDemand(async () => (await import("../templates/recording/zoom-section")).ZoomSection);
 
 /** What the panel is open for; it never changes under a section, which is made anew instead. */
 export interface Inspected {

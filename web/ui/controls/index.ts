@@ -30,6 +30,7 @@ export { FRAME_RATE_PRESETS, FrameRateSelect } from "./frame-rate-select";
 export { KeyButton, KeyframeToggle, KeyMark } from "./keyframe-toggle";
 export { useNearViewport } from "./near-view";
 export { NumberField, type NumberFieldProps } from "./number-field";
+export { onDemand } from "./on-demand";
 export * from "./pace";
 export { CommittedText, PaintField, type PaintFieldProps } from "./paint-field";
 export { formatClockTime, PreviewPlaybackBar, ProgressSlider } from "./playback-bar";
