@@ -6,11 +6,7 @@ import { templates } from "@engine/world/templates";
 import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import { keepPictures } from "@templates/families/bento01/pictures";
-import {
-  type BentoPlace,
-  type BentoState,
-  orderBentoBlocksByPlacement,
-} from "@templates/families/bento01/state";
+import type { BentoPlace, BentoState } from "@templates/families/bento01/state";
 import { bentoLayoutStartTime } from "@templates/families/bento01/timing";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
@@ -43,12 +39,15 @@ export function editBento(
   edit: (state: BentoState) => BentoState | null,
   label = "Edit bento",
 ): boolean {
+  const before = shownTemplate(world, host);
+  const key = world.components.Key[host] ?? "";
+  const picked = before ? pickedBlocks(key, before) : [];
   const isChanged = editTemplate(world, host, label, (shown) => {
-    const before = readBento(shown.params);
-    const after = edit(before);
-    if (!after || after === before) return null;
+    const state = readBento(shown.params);
+    const after = edit(state);
+    if (!after || after === state) return null;
     const pictures = shownPictures(shown);
-    const order = keepPictures(before, after, pictures.length);
+    const order = keepPictures(state, after, pictures.length);
     const slots = slotsOf(shown);
     const moved = slots.map((slot, at) => {
       const place = pictures.indexOf(at);
@@ -60,19 +59,10 @@ export function editBento(
     const changed = { blocks, layouts, waves, transition, pushAxis, zigzagSplit, count: blocks.length };
     return { params: { ...filled.params, ...changed }, images: filled.images };
   });
-  if (isChanged) dropLostPicks(world, host);
+  // Picks stay with their blocks, whose pictures may have changed places.
+  if (isChanged && picked.length)
+    setSelectedTemplateSlots(key, new Set(picked.flatMap((id) => slotIn(world, host, id) ?? [])));
   return isChanged;
-}
-
-/** Blocks that are gone are no longer picked. */
-function dropLostPicks(world: EditorWorld, host: number): void {
-  const shown = shownTemplate(world, host);
-  const key = world.components.Key[host] ?? "";
-  if (!shown) return;
-  const pictures = shownPictures(shown);
-  const slots = readBento(shown.params).blocks.map((_block, at) => slotOfBlock(pictures, at));
-  const picked = [...getSelectedTemplateSlots(key)].filter((slot) => slots.includes(slot));
-  setSelectedTemplateSlots(key, new Set(picked));
 }
 
 /** Of several blocks that show one picture, the one that was pressed last. */
@@ -117,16 +107,17 @@ export function addBlock(world: EditorWorld, host: number, layout: number, { c, 
 }
 
 /** The picked blocks of a bento, one for each picked slot, those of a layout before others. */
-export function pickedBlocks(key: string, shown: Shown, layout: number): string[] {
+export function pickedBlocks(key: string, shown: Shown, layout?: number): string[] {
   const state = readBento(shown.params);
   const pictures = shownPictures(shown);
-  const seen = orderBentoBlocksByPlacement(state.layouts[layout], state.blocks);
+  const places = layout === undefined ? {} : state.layouts[layout].places;
   return [...getSelectedTemplateSlots(key)]
     .sort((a, b) => a - b)
     .flatMap((slot) => {
       const ids = state.blocks.flatMap(({ id }, at) => (slotOfBlock(pictures, at) === slot ? [id] : []));
-      const inView = ids.filter((id) => seen.includes(id));
-      return inView.find((id) => id === pressed.get(key)) ?? inView[0] ?? ids[0] ?? [];
+      const inView = ids.filter((id) => places[id]);
+      const candidates = inView.length ? inView : ids;
+      return candidates.find((id) => id === pressed.get(key)) ?? candidates[0] ?? [];
     });
 }
 
