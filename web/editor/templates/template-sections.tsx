@@ -24,6 +24,7 @@ export function TemplateSections(props: { host: number }) {
   const isFilled = () => edited.template()?.images.some((image) => image && !isSampleCard(image));
   const selection = new Set([props.host]);
   const background = () => <FillsSection selection={selection} title="Background" hideSurface />;
+  const images = () => <TemplateImagesSection host={props.host} edited={edited} />;
   const world = useWorld();
   restoreTemplateSurface(world, props.host);
   const isMissing = useDocumentValue(() => isTemplateMissing(world, props.host));
@@ -42,17 +43,14 @@ export function TemplateSections(props: { host: number }) {
       <SlotOrSettings host={props.host} edited={edited} isOff={panel()?.editsFilmOnTimeline}>
         <TemplateUpdateNotice edited={edited} />
         <SizeSection edited={edited} />
+        <Show when={panel()?.editsFilmOnTimeline && !isFilled()}>{images()}</Show>
         <Dynamic component={panel()?.first} edited={edited} />
         <Show when={panel()?.showsBackgroundFirst}>{background()}</Show>
         <FamilySections edited={edited} tab="composition" />
         <Show when={!panel()?.showsBackgroundFirst}>{background()}</Show>
         <EffectsSection selection={selection} />
-        <Show
-          when={
-            edited.family()?.slots?.(edited.params()) !== 0 && (!panel()?.editsFilmOnTimeline || !isFilled())
-          }
-        >
-          <TemplateImagesSection host={props.host} edited={edited} />
+        <Show when={edited.family()?.slots?.(edited.params()) !== 0 && !panel()?.editsFilmOnTimeline}>
+          {images()}
         </Show>
         <FamilySections edited={edited} tab="animation" />
         <LayoutGuidesHost selection={selection} />

@@ -1,11 +1,12 @@
 import type { PaintHost } from "@engine/render/paint";
 import { layerLocalFrame } from "@engine/world/animation";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { registerTemplateCameraParams, type TemplateParams } from "@engine/world/templates";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import { cardPainter, type FamilyPainter, type PainterHost } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
 import { paramsAt } from "../draw/tracks";
+import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
 import { visibleSlotImages } from "../slots/edits";
 import { applySlotEdits } from "../slots/pictures";
@@ -94,6 +95,9 @@ export function createTemplatePainter(
     const template = shown();
     if (!template) return null;
     const host = hostOf();
+    // A camera that was filmed along keeps to what is left of the film.
+    if (FAMILIES.get(template.template)?.soundOf)
+      registerTemplateCameraParams(world.components.Key[host] ?? "", template.params);
     const keyed = withClips(world, host, template, withKeyframes(world, layer, template));
     return withPreview(world, host, withBackdrop(world, host, keyed));
   };

@@ -8,6 +8,7 @@ import { createEffect, type JSX, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import type { FamilyPanel } from "../family-panels";
 import { addRecordingZoom } from "./add-zoom";
+import { RecordingCameraSection } from "./camera-section";
 import { RecordingLooksSection } from "./looks-section";
 import { RecordingShadowsSection } from "./shadows-section";
 
@@ -29,7 +30,14 @@ function ZoomRows(props: { edited: EditedTemplate }) {
     return Array.isArray(zooms) && zooms.length > 0;
   };
   return (
-    <Show when={isScene(world, host)}>
+    <Show
+      when={isScene(world, host)}
+      fallback={
+        <Note>
+          Zooms and cuts need a frame of the recording’s own. Drag it out of this frame to give it one.
+        </Note>
+      }
+    >
       <LabelledRow label="Zoom">
         <Button variant="secondary" class="flex-1" onClick={() => addRecordingZoom(world, host)}>
           Add zoom
@@ -55,7 +63,12 @@ function Shadows(props: { edited: EditedTemplate }) {
     const patch = adoptTemplateBackground(world, host, params());
     if (patch) void templates.persist(world, host, { ...params(), ...patch });
   });
-  return <RecordingShadowsSection edited={props.edited} />;
+  return (
+    <>
+      <RecordingShadowsSection edited={props.edited} />
+      <RecordingCameraSection host={host} />
+    </>
+  );
 }
 
 /** What the panel of a screen recording has besides its family's controls. */

@@ -374,6 +374,11 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       if (Math.abs(x) > Math.abs(y)) labelOffset += x;
       show({ scrollY: timelineScrollY(world) + (Math.abs(x) > Math.abs(y) ? 0 : y) });
     },
+    /** Brings the whole of the scene into view, for when it has become another one. */
+    fit(): void {
+      const shown = view();
+      if (shown) fitted.delete(shown.scene);
+    },
     /** Brings a layer's row into view, or that of the closed group it is in. */
     scrollToLayer(layer: number): void {
       const { list } = timelineRows(world);

@@ -40,6 +40,7 @@ import {
 } from "@ui/kit";
 import { createEffect, createMemo, createSignal, Index, onCleanup, onMount, Show, untrack } from "solid-js";
 import { ReplaceMediaPicker } from "../../templates/slots/images-section";
+import { useTimeline } from "../controller-of";
 import { useWorld } from "../panel/list-state";
 import { editPieces, pickedPiece, pickPiece, recordingOnTimeline, type StripRecording } from "./recording";
 
@@ -78,6 +79,14 @@ export function RecordingStrip() {
   const engine = useEngine();
   const recording = useRecording();
   const host = createMemo(() => recording()?.host ?? null);
+  const timeline = useTimeline();
+  const scene = useLiveValue((world) => world.selection.scene, engine.world.selection.scene);
+  createEffect((before: { scene: number | null; film?: string } | undefined) => {
+    const now = { scene: scene(), film: recording()?.asset.id };
+    // A film has just come in: seconds have turned into minutes.
+    if (now.scene === before?.scene && now.film && now.film !== before.film) timeline.fit();
+    return now;
+  });
   return (
     <DocumentContext.Provider value={() => engine.world}>
       <Show when={host()} keyed>

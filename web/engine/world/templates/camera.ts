@@ -7,7 +7,7 @@ import { segmentSeconds, type TemplateParams, templates } from "./services";
  * recording is cut, slowed or held, so is the camera.
  */
 
-const CAMERA_KEY = "velk-camera";
+export const CAMERA_KEY = "velk-camera";
 
 const cameraParams = new Map<string, TemplateParams>();
 

@@ -1,4 +1,5 @@
 export {
+  CAMERA_KEY,
   computeTemplateCameraTime,
   listTemplateCameraHoldRanges,
   registerTemplateCameraParams,

@@ -6,6 +6,7 @@ import { deleteEntity, setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { editTemplate, placeTemplate, shownTemplate } from "../../programs";
+import { addCameraBubbleLayer, cameraOf, placeCamera } from "../../programs/camera";
 import { openRecording } from "./draw";
 import { screenrec01 } from "./family";
 import { packPointer } from "./pointer-track";
@@ -72,6 +73,19 @@ test("zooms are clips on the timeline: whichever is changed, the other follows i
   ]);
   for (let step = 0; step < 3; step++) world.history.redo();
   expect([zooms(), clips()]).toEqual([[[2000, 4000]], [[60, 120]]]);
+});
+
+test("the camera of a recording keeps its shape and corner when it is made larger", async () => {
+  const { world, frame } = await placed();
+  const [film] = shownTemplate(world, frame)!.images;
+  addCameraBubbleLayer(world, frame, film, { delay: 3.4, corner: "bottom-left" });
+  const camera = cameraOf(world, frame)!;
+  expect(camera).toMatchObject({ mirrored: true, shape: "circle", corner: "bottom-left" });
+  placeCamera(world, frame, camera.layer, { ...camera, size: 0.4, corner: "top-right" });
+  const { Position, Size } = world.components;
+  const [x, y, side] = [Position.x, Position.y, Size.width].map((column) => column[camera.layer]);
+  expect([x + side + 7, y, side]).toEqual([320, 7, 72]);
+  expect(cameraOf(world, frame)).toMatchObject({ size: 0.4, shape: "circle", corner: "top-right" });
 });
 
 test("films show what is left of a recording, as fast as it was made to play", async () => {

@@ -1,0 +1,123 @@
+import {
+  appendChild,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  layersInOrder,
+  PaintKind,
+  ScaleMode,
+  setComponent,
+} from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+import { CAMERA_KEY } from "@engine/world/templates";
+
+/** The bubble in which a recording shows who speaks. */
+export interface CameraBubble {
+  layer: number;
+  mirrored: boolean;
+  hidden: boolean;
+  shape: CameraShape;
+  /** Its side, as a share of the frame's shorter one. */
+  size: number;
+  corner: CameraCorner;
+}
+
+export const CAMERA_SHAPES = [
+  { value: "circle", label: "Circle" },
+  { value: "rounded", label: "Rounded" },
+  { value: "square", label: "Square" },
+] as const;
+export const CAMERA_CORNERS = [
+  { value: "top-left", label: "Top left" },
+  { value: "top-right", label: "Top right" },
+  { value: "bottom-left", label: "Bottom left" },
+  { value: "bottom-right", label: "Bottom right" },
+] as const;
+export type CameraShape = (typeof CAMERA_SHAPES)[number]["value"];
+export type CameraCorner = (typeof CAMERA_CORNERS)[number]["value"];
+
+export const CAMERA_SIZE = { min: 0.1, max: 0.5, usual: 0.22 };
+const MARGIN = 0.04;
+const ROUNDED = 0.18;
+
+const sidesOf = ({ components: { Size } }: EditorWorld, layer: number) => ({
+  width: Size.width[layer] ?? 0,
+  height: Size.height[layer] ?? 0,
+});
+const shortSide = (world: EditorWorld, layer: number) => {
+  const { width, height } = sidesOf(world, layer);
+  return Math.max(1, Math.min(width, height));
+};
+
+/** The camera of a recording's frame; null where it has none. */
+export function cameraOf(world: EditorWorld, frame: number): CameraBubble | null {
+  const { CornerRadius, Flip, Hidden, Key, Position } = world.components;
+  const layer = layersInOrder(world, frame).find((child) => Key[child] === CAMERA_KEY);
+  if (layer === undefined) return null;
+  const side = shortSide(world, layer);
+  const radius = hasComponent(world, layer, CornerRadius) ? (CornerRadius[layer] ?? 0) / side : 0;
+  const { width, height } = sidesOf(world, frame);
+  const isLeft = (Position.x[layer] ?? 0) + side / 2 < width / 2;
+  const isTop = (Position.y[layer] ?? 0) + side / 2 < height / 2;
+  return {
+    layer,
+    mirrored: hasComponent(world, layer, Flip) && Flip.x[layer] === -1,
+    hidden: hasComponent(world, layer, Hidden),
+    shape: radius > 0.4 ? "circle" : radius > 0.01 ? "rounded" : "square",
+    size: side / shortSide(world, frame),
+    corner: `${isTop ? "top" : "bottom"}-${isLeft ? "left" : "right"}`,
+  };
+}
+
+/** Gives the bubble its size, its place in a corner and the corners of its shape. */
+export function placeCamera(
+  world: EditorWorld,
+  frame: number,
+  layer: number,
+  { size, corner, shape }: Pick<CameraBubble, "size" | "corner" | "shape">,
+): void {
+  const { width, height } = sidesOf(world, frame);
+  const short = shortSide(world, frame);
+  const side = Math.round(short * size);
+  const margin = Math.round(short * MARGIN);
+  const { CornerRadius, Position } = world.components;
+  resizeEntity(world, layer, { width: side, height: side });
+  const radius = { circle: 0.5, rounded: ROUNDED, square: 0 }[shape];
+  setComponent(world, layer, CornerRadius, Math.round(side * radius));
+  setComponent(world, layer, Position, {
+    x: corner.endsWith("left") ? margin : Math.round(width - side - margin),
+    y: corner.startsWith("top") ? margin : Math.round(height - side - margin),
+  });
+}
+
+export interface CameraOptions {
+  /** Frames after which its film begins. */
+  delay: number;
+  corner: CameraCorner;
+  name?: string;
+}
+
+/** Adds the film of a camera to a recording's frame, inside the caller's step. People see themselves as in a mirror. */
+export function addCameraBubbleLayer(
+  world: EditorWorld,
+  frame: number,
+  assetId: string,
+  { delay, corner, name = "Camera" }: CameraOptions,
+): number {
+  const { AssetId, Delay, Flip, Geometry, Key, Name, Paint, ScaleMode: Mode } = world.components;
+  const layer = createEntity(world);
+  setComponent(world, layer, Name, name);
+  setComponent(world, layer, Key, CAMERA_KEY);
+  setComponent(world, layer, Geometry, GeometryKind.RECT);
+  const fill = createEntity(world);
+  setComponent(world, fill, Paint, PaintKind.VIDEO);
+  setComponent(world, fill, AssetId, assetId);
+  setComponent(world, fill, Mode, ScaleMode.COVER);
+  appendChild(world, fill, layer);
+  setComponent(world, layer, Delay, Math.max(0, Math.round(delay)));
+  appendChild(world, layer, frame);
+  placeCamera(world, frame, layer, { size: CAMERA_SIZE.usual, corner, shape: "circle" });
+  setComponent(world, layer, Flip, { x: -1, y: 1 });
+  return layer;
+}
