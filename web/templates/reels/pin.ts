@@ -1,3 +1,4 @@
+import { setTimelinePlayhead } from "@engine/clips";
 import { layoutText, textLinesOf } from "@engine/text";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
@@ -40,9 +41,11 @@ export async function pinTypeReel(world: EditorWorld, slug: string, point?: Poin
   const reel = records.map((row) =>
     row.eid === root ? { ...row, TypeReel: { scale: 1, width, height } } : row,
   );
-  return insertSceneRecords(world, { ...document, records: reel }, entry.name, point, (frame) =>
-    pinLayers(world, frame),
-  );
+  const pinned = { ...document, records: reel };
+  const frame = await insertSceneRecords(world, pinned, entry.name, point, (made) => pinLayers(world, made));
+  // Most begin with an empty frame, which would look as if nothing had come.
+  if (frame !== null) setTimelinePlayhead(world, entry.still);
+  return frame;
 }
 
 export interface Span {

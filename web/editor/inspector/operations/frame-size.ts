@@ -10,6 +10,7 @@ import {
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { setFrameExportSettings } from "@export/settings";
+import { isTypeReel, resizeTypeReel } from "@templates/reels/resize";
 
 type Side = "width" | "height";
 
@@ -30,11 +31,23 @@ function scaleFrame(world: EditorWorld, frame: number, factor: number): void {
   });
 }
 
+/** The size of a frame with one side as given; the other follows where the shape is locked. */
+function sizeWithSide(world: EditorWorld, frame: number, side: Side, value: number) {
+  const { Computed, KeepAspectRatio } = world.components;
+  const size = { width: Computed.width[frame], height: Computed.height[frame] };
+  const isLocked = hasComponent(world, frame, KeepAspectRatio);
+  const factor = isLocked ? value / size[side] : 1;
+  const scaled = { width: Math.round(size.width * factor), height: Math.round(size.height * factor) };
+  return { ...scaled, [side]: Math.round(value) };
+}
+
 /** Takes over one side of a layer as it was typed. */
 export function writeSide(world: EditorWorld, eid: number, side: Side, value: number): void {
   const factor = value / (world.components.Computed[side][eid] ?? 0);
   if (world.selection.tool === EditorTool.SCALE && isScene(world, eid) && factor > 0 && factor < Infinity) {
     scaleFrame(world, eid, factor);
+  } else if (isTypeReel(world, eid) && value > 0) {
+    resizeTypeReel(world, eid, sizeWithSide(world, eid, side, value));
   } else {
     reshape(world, eid, "Resize", () => setLayerSide(world, eid, side, value));
   }

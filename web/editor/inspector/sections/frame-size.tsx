@@ -1,6 +1,7 @@
 import { isScene } from "@engine/edit/kinds";
 import { useLiveField } from "@engine/live";
 import { attachComponent, detachComponent, hasComponent } from "@engine/world/core";
+import { isTypeReel, startReelResize } from "@templates/reels/resize";
 import {
   FrameRateSelect,
   firstOf,
@@ -32,6 +33,7 @@ import {
   toggleAspectLock,
   writeSide,
 } from "../operations/frame-size";
+import { useGlidingSize } from "../operations/gliding-size";
 import { FRAME_SIZE_PRESETS, matchesFramePreset, SCENE_SIZE_PRESETS, type SceneSize } from "../scene-sizes";
 
 /** How large a layer or frame is; frames also get their rate, and a list of sizes. */
@@ -52,8 +54,9 @@ export function FrameSizeSection(props: {
   const height = useLiveField(Computed.height, eid, 0);
   const isLocked = useDocumentValue(() => hasComponent(world, eid, KeepAspectRatio));
   const clips = useDocumentValue(() => hasComponent(world, eid, ClipsContent));
+  const choose = isTypeReel(world, eid) ? useGlidingSize(world, eid, startReelResize) : props.onChoose;
   const resize = (size: SceneSize | (typeof FRAME_SIZE_PRESETS)[number]) =>
-    props.onChoose ? props.onChoose(size) : applyFrameSize(world, eid, size);
+    choose ? choose(size) : applyFrameSize(world, eid, size);
 
   return (
     <PanelSection

@@ -1,3 +1,4 @@
+import "@engine/effects/drawing";
 import { OfflineScene } from "@engine/render/offline";
 import { createEditorWorld, createInertStore, type EditorWorld } from "@engine/world/core";
 import type { DrawnFrame, ReadyFrame, StoredFrame } from "@templates/presentation/ready-frame";
