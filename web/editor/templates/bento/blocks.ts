@@ -13,6 +13,7 @@ import { visibleImageSlotIndices } from "@templates/slots/edits";
 import { isSampleCard } from "@templates/slots/sample-cards";
 import { slotsOf, withSlots } from "@templates/slots/slots";
 import {
+  closeSlotAdjustFor,
   getSelectedTemplateSlots,
   setSelectedTemplateSlots,
   toggleSlotInSelection,
@@ -55,6 +56,8 @@ export function editBento(
     });
     const isReordered = order.some((from, at) => from !== at);
     const filled = isReordered ? withSlots(shown, moved) : shown;
+    // The settings that are open would be those of another picture.
+    if (isReordered) closeSlotAdjustFor(key);
     const { blocks, layouts, waves, transition, pushAxis, zigzagSplit } = after;
     const changed = { blocks, layouts, waves, transition, pushAxis, zigzagSplit, count: blocks.length };
     return { params: { ...filled.params, ...changed }, images: filled.images };
