@@ -104,7 +104,8 @@ function drawPart(context: Context2D, picture: SlotPicture, part: Box, box: Box)
   }
   const quality = context.imageSmoothingQuality;
   // The lowest quality reads single pixels of a photo shown small, which then flickers when it moves.
-  if (isStill(picture)) context.imageSmoothingQuality = "medium";
+  const isShrunk = part.width > 1.01 * width * contextPixelScale(context);
+  if (isShrunk && isStill(picture)) context.imageSmoothingQuality = "medium";
   context.drawImage(picture, part.x, part.y, part.width, part.height, x, y, width, height);
   context.imageSmoothingQuality = quality;
 }
