@@ -8,6 +8,7 @@ import { drawVideoClipThumbnails } from "@engine/media/thumbnails";
 import { type EditorWorld, GeometryKind, hasComponent, setComponent } from "@engine/world/core";
 import type { ClipColors } from "../canvas/colors";
 import { boxesMeet, type TimelineSurface } from "../canvas/surface";
+import { recordingOnTimeline } from "../strip/recording";
 import { clipAsset, clipKind, clipPicture } from "./clip-media";
 import { moveClips } from "./move-clips";
 import { trimClip } from "./trim-clip";
@@ -88,6 +89,8 @@ function handleClip(surface: TimelineSurface, clip: number, target: number, box:
   // What a template draws on stays with it. Only the length of a whole frame can be changed.
   const isSurface = target !== clip;
   if (isSurface && !hasComponent(world, target, world.components.Scene)) return;
+  // That of a recording is cut on the strip of its film.
+  if (isSurface && recordingOnTimeline(world)?.host === target) return;
   if (body.dragging && !isSurface) surface.begin(() => moveClips(world, clip));
 
   const isNarrow = width < NARROW;

@@ -1,6 +1,6 @@
 import { drawCovering, type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
 import type { OpenPainter } from "../../draw/painter";
-import type { Context2D } from "../../draw/shadow";
+import { type Context2D, contextPixelScale } from "../../draw/shadow";
 import { slotTrims } from "../../slots/edits";
 import { trimmedSourceTime } from "../../slots/timing";
 import { paintBackground } from "./background";
@@ -20,8 +20,10 @@ function paintPart(context: Context2D, picture: SlotPicture | null, part: Part, 
     drawCovering(context, picture, box);
     return;
   }
-  context.imageSmoothingQuality = "medium";
   const { width, height } = size;
+  // Only a picture that is made smaller needs it, and it takes its time.
+  const isSmaller = box.width * contextPixelScale(context) < part.width * width;
+  context.imageSmoothingQuality = isSmaller ? "medium" : "low";
   const seen = [part.x * width, part.y * height, part.width * width, part.height * height] as const;
   context.drawImage(picture, ...seen, box.x, box.y, box.width, box.height);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createRecordingEdit, parseRecordingEdit, type RecordingSource } from "./edit";
 import { layOutRecording } from "./layout";
-import { type PointerSample, packPointer, unpackPointer } from "./pointer-track";
+import { type PointerSample, packPointer, parsePointerTrack, unpackPointer } from "./pointer-track";
 import { readShadows } from "./shadows";
 import { mapTime, snapToKeptMs, sourceToOutputMs } from "./time-map";
 import { clampFocusTo, listPans, widenZooms, type ZoomRegion, zoomCameraAt, zoomStrength } from "./zoom";
@@ -96,6 +96,24 @@ test("pointers are packed into ten bytes a sample", () => {
     cursorType: "pointer",
   });
   expect([unpackPointer("AegDAAAAgP//BAMA"), unpackPointer("no text of ours")]).toEqual([null, null]);
+});
+
+test("a pointer's track is read from whatever was stored, in the order of time", () => {
+  const samples = [
+    { timeMs: 9, cx: 2, cy: 0.5, cursorType: "none such" },
+    { timeMs: "1", cx: 0, cy: 0 },
+    { timeMs: 3, cx: 0, cy: 0 },
+  ];
+  expect(parsePointerTrack({ samples, assets: [{ id: 1 }] })).toEqual({
+    version: 2,
+    provider: "none",
+    samples: [
+      { timeMs: 3, cx: 0, cy: 0 },
+      { timeMs: 9, cx: 1, cy: 0.5 },
+    ],
+    assets: [],
+  });
+  expect(parsePointerTrack({ samples: 1 })).toBeNull();
 });
 
 test("a click makes the pointer small and large again; it fades when it rests, and goes while it is hidden", () => {
