@@ -20,7 +20,7 @@ test("a carousel comes with the frames that it shows, and goes with them", async
   expect(templateMounts(world)).toEqual([]);
 });
 
-test("a post takes the height of its first picture, and a story the length of its films", async () => {
+test("a post takes the height of its first picture and has slides for all, and a story lasts as long as its films", async () => {
   const { world } = await createStage();
   const file = (type: string) => new File([], "media", { type });
   const photo = addAsset(world, file("image/png"), { width: 1600, height: 800 });
@@ -39,6 +39,9 @@ test("a post takes the height of its first picture, and a story the length of it
   expect(Math.abs(2 * Position.y[post] + height - 2 * top - before.height)).toBeLessThanOrEqual(1);
   world.history.undo();
   expect([getEntityPixelSize(world, post), Position.y[post]]).toEqual([before, top]);
+
+  addMediaToTemplate(world, post, [photo, film, photo]);
+  expect(shownTemplate(world, post)?.params.postCount).toBe(3);
 
   const story = await place("ig-single-story-phone-01");
   addMediaToTemplate(world, story, [film, photo]);

@@ -5,6 +5,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../draw/cards";
 import type { TemplateFamily } from "../registry/family";
 import { slotTrims, visibleSlotImages } from "../slots/edits";
+import { isSampleCard } from "../slots/sample-cards";
 import { filmSeconds } from "../slots/timing";
 import { loadedFamily } from "./run";
 import { hostKind } from "./surfaces";
@@ -12,16 +13,18 @@ import type { StoredTemplate } from "./text";
 
 /** What a template sets by the photos and films in its slots. */
 
-export function withFilmLengths(
+export function withPictures(
   world: EditorWorld,
   family: TemplateFamily,
   params: TemplateParams,
   images: readonly string[],
+  former: readonly string[] = [],
 ): TemplateParams {
-  if (!family.followFilms) return params;
+  if (!family.followPictures) return params;
   const trims = slotTrims.read(params, images.length);
   const films = images.map((image, slot) => filmSeconds(world.assets.get(image), trims[slot]));
-  return family.followFilms(params, visibleSlotImages(films, params));
+  const before = former.filter((image) => image && !isSampleCard(image)).length;
+  return family.followPictures(params, visibleSlotImages(films, params), before);
 }
 
 /** The parameters of a template that shows these pictures, and showed the former ones before. */
@@ -30,12 +33,12 @@ export function withMedia(
   family: TemplateFamily,
   params: TemplateParams,
   images: readonly string[],
-  [former]: readonly string[] = [],
+  formerImages: readonly string[] = [],
 ): TemplateParams {
-  const [image] = images;
+  const [[image], [former]] = [images, formerImages];
   const media = image && image !== former ? world.assets.get(image) : undefined;
   const fitting = media && family.mediaParams ? family.mediaParams(params, media, Boolean(former)) : params;
-  return withFilmLengths(world, family, fitting, images);
+  return withPictures(world, family, fitting, images, formerImages);
 }
 
 function sizeOfImage(world: EditorWorld, image: string | undefined): PictureSize | null {

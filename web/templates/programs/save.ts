@@ -8,7 +8,7 @@ import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { slotsOf, withSlots } from "../slots/slots";
 import { followSound } from "./film-sound";
 import { placeKeyframes, removeKeyframes, replaceKeyframes } from "./keyed-params";
-import { keepOwnHeight, withFilmLengths, withMedia } from "./media-params";
+import { keepOwnHeight, withMedia, withPictures } from "./media-params";
 import { currentTemplate, noteSaved, readTemplate, showTemplates, showUnsaved, unsavedTemplate } from "./run";
 import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
 import { type StoredTemplate, writeTemplateProgram } from "./text";
@@ -200,7 +200,7 @@ export function replaceTemplate(
     const before = await readTemplate(world, host).catch(() => lostTemplate(world, host));
     // Crops and the like belong to the pictures, and stay with them.
     const filled = withSlots({ params }, slotsOf(before));
-    const timed = { ...filled, params: withFilmLengths(world, family, filled.params, filled.images) };
+    const timed = { ...filled, params: withPictures(world, family, filled.params, filled.images) };
     const next = { ...before, ...timed, template: family.id, name };
     const scriptAssetId = await writeProgram(world, host, next);
     await world.history.whenFree();

@@ -80,8 +80,11 @@ export interface TemplateFamily {
   split?(params: TemplateParams, seconds: number, filmSeconds: number): TemplateParams | null;
   /** The stretches of its film that are heard. */
   soundOf?(params: TemplateParams): readonly TrimSegment[];
-  /** The parameters that go with the lengths of the films that it shows; null stands for a picture. */
-  followFilms?(params: TemplateParams, seconds: readonly (number | null)[]): TemplateParams;
+  /**
+   * The parameters that go with all pictures that it shows, by the lengths of films; null stands for a picture.
+   * `before` says how many there were.
+   */
+  followPictures?(params: TemplateParams, films: readonly (number | null)[], before: number): TemplateParams;
   /** What it wants to lie behind it, as a fill that can be changed like any other. */
   backgroundOf?(params: TemplateParams): BackgroundSpec | null;
   /** How its parameters are stored, where that isn't how they are used. Reading leaves used ones as they are. */

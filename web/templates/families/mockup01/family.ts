@@ -127,11 +127,22 @@ function slotsOf(params: TemplateParams): number {
   return screen === "story" || screen === "post" ? MAX_SLIDES : 1;
 }
 
-/** Slides that last as long as their films. */
-function followFilms(params: TemplateParams, films: readonly (number | null)[]): TemplateParams {
+/** There are slides for pictures that are added to a full set, and each can last as long as its film. */
+function followPictures(
+  params: TemplateParams,
+  films: readonly (number | null)[],
+  before: number,
+): TemplateParams {
   const kind = slideKindOf(params);
-  if (!kind || params.slideLength !== "video") return params;
-  return { ...params, slideSeconds: slideSecondsFor(params, slideCountOf(params, kind), films) };
+  if (!kind) return params;
+  const shown = slideCountOf(params, kind);
+  const isFuller = before <= shown && films.length > shown;
+  const count = isFuller ? Math.min(MAX_SLIDES, films.length) : shown;
+  return {
+    ...params,
+    ...(isFuller && { [kind === "post" ? "postCount" : "storyCount"]: count }),
+    ...(params.slideLength === "video" && { slideSeconds: slideSecondsFor(params, count, films) }),
+  };
 }
 
 /** Devices with pictures on their screens. */
@@ -152,7 +163,7 @@ export const mockup01: TemplateFamily = {
     const cut = splitPlay({ trim: trims[0], seconds, total: storyDurationSeconds(params) }, time);
     return cut && slotTrims.write(params, trims.with(0, cut));
   },
-  followFilms,
+  followPictures,
   stored: { read: readStoredPose, write: writeStoredPose },
   load: () => import("./contents"),
 };
