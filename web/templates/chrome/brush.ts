@@ -1,8 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
-import { coverCropRect, type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
+import { drawCovering, type SlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
 import { type FillKeys, readFill, type TemplateGradient } from "../registry/fills";
-import { drawPlaceholder } from "../slots/placeholders";
 
 /** What all drawn screens have in common. */
 
@@ -19,18 +18,12 @@ export type FindPicture = (asset: unknown) => SlotPicture | null;
 /** Fills a box with the middle of a picture; without one with the grey of an empty screen. */
 export function drawPicture(context: Context2D, picture: SlotPicture | null, box: Box): void {
   const { x, y, width, height } = box;
-  const size = picture && sizeOfSlotPicture(picture);
-  if (!picture || !size) {
-    const shade = context.createLinearGradient(0, y, 0, y + height);
-    shade.addColorStop(0, "#2a2a2e");
-    shade.addColorStop(1, "#151517");
-    context.fillStyle = shade;
-    context.fillRect(x, y, width, height);
-    return;
-  }
-  const crop = coverCropRect(size, width / height);
-  if ("placeholder" in picture) drawPlaceholder(context, picture, box, width / crop.width);
-  else context.drawImage(picture, crop.x, crop.y, crop.width, crop.height, x, y, width, height);
+  if (drawCovering(context, picture, box)) return;
+  const shade = context.createLinearGradient(0, y, 0, y + height);
+  shade.addColorStop(0, "#2a2a2e");
+  shade.addColorStop(1, "#151517");
+  context.fillStyle = shade;
+  context.fillRect(x, y, width, height);
 }
 
 export function clipRounded(

@@ -1,6 +1,6 @@
 import { isMaybeTransparent } from "@engine/media/decode";
 import { imageHasTransparency, tintImage } from "@engine/world/templates";
-import { isStill } from "../slots/pictures";
+import { isStill, needsSmoothing } from "../slots/pictures";
 import { drawPlaceholder, type Placeholder } from "../slots/placeholders";
 import { drawBlurred, drawShapeShadow } from "./blur";
 import type { Card, PictureSize } from "./cards";
@@ -105,7 +105,7 @@ function drawPart(context: Context2D, picture: SlotPicture, part: Box, box: Box)
   const quality = context.imageSmoothingQuality;
   // The lowest quality reads single pixels of a photo shown small, which then flickers when it moves.
   const isShrunk = part.width > 1.01 * width * contextPixelScale(context);
-  if (isShrunk && isStill(picture)) context.imageSmoothingQuality = "medium";
+  if (isShrunk && needsSmoothing(picture)) context.imageSmoothingQuality = "medium";
   context.drawImage(picture, part.x, part.y, part.width, part.height, x, y, width, height);
   context.imageSmoothingQuality = quality;
 }

@@ -1,6 +1,7 @@
 import { registerFramePicture, unregisterFramePicture } from "@engine/live";
 import { coveredBox, isSceneStatic, OfflineScene } from "@engine/render/offline";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import { noteDetailed } from "../slots/pictures";
 import { type FrameSource, readFrame, watchFrames } from "./shown-frames";
 import type { SlotMedia } from "./slot-media";
 
@@ -38,6 +39,7 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
   const length = isSceneStatic(scene.world, scene.root) ? 1 : Math.max(1, Math.round(end[scene.root] ?? 1));
   let shown = { frame: Number.NaN, scale: 0 };
   registerFramePicture(canvas);
+  noteDetailed(canvas);
   return {
     canvas,
     /** Answers false when it showed that already. */
@@ -79,7 +81,7 @@ export function openFrame(world: EditorWorld, key: string): SlotMedia {
   let [seconds, pixels] = [0, 1];
   let timer: ReturnType<typeof setTimeout> | undefined;
   let unwatch = () => {};
-  let renewalMs = 0;
+  let renewal = { at: 0, took: 0 };
   let version = 0;
   const noteDrawn = () => {
     version++;
@@ -87,13 +89,14 @@ export function openFrame(world: EditorWorld, key: string): SlotMedia {
   };
 
   const changed = () => {
+    const rested = performance.now() - renewal.at;
     timer ??= setTimeout(
       () => {
         timer = undefined;
         isStale = true;
         void update();
       },
-      Math.max(REFRESH_MS, renewalMs / REFRESH_SHARE),
+      Math.max(REFRESH_MS, renewal.took / REFRESH_SHARE - rested),
     );
   };
 
@@ -119,7 +122,8 @@ export function openFrame(world: EditorWorld, key: string): SlotMedia {
         if (isStale) {
           const from = performance.now();
           await renew();
-          renewalMs = performance.now() - from;
+          const at = performance.now();
+          renewal = { at, took: at - from };
         } else if (await view?.show(seconds, pixels)) noteDrawn();
         else break;
       }

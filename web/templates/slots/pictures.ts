@@ -26,6 +26,14 @@ export const isStill = (picture: Drawable) =>
 /** For canvases that nobody draws into again. */
 export const noteStill = (picture: Drawable): void => void stills.add(picture);
 
+const detailed = new WeakSet<Drawable>();
+
+/** For canvases with texts and lines, which are drawn anew while they are shown. */
+export const noteDetailed = (picture: Drawable): void => void detailed.add(picture);
+
+/** Whether a picture flickers when it is shown small and only some of its pixels are read. */
+export const needsSmoothing = (picture: Drawable): boolean => isStill(picture) || detailed.has(picture);
+
 /** Draws what a step makes of a picture, unless that is known already. */
 export function derive(
   step: Step,

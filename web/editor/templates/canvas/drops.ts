@@ -4,7 +4,7 @@ import { parentToLocalPoint, zoomToFitFrame } from "@engine/canvas/camera";
 import { settleEdits } from "@engine/canvas/gestures";
 import { placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
-import { centredBox } from "@engine/world/commands";
+import { centredBox, findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
 import { catalogueEntry, loadPreset } from "@templates/catalogue";
 import {
@@ -15,23 +15,25 @@ import {
   isTemplateFull,
   placeTemplate,
   replaceTemplateMedia,
+  shownTemplate,
 } from "@templates/programs";
 import { TEMPLATE_DRAG_TYPE } from "../drag-type";
-import { cardUnder } from "./cards";
+import { cardUnder, type SeenCard } from "./cards";
 import { onScreen, templateAt } from "./template-at";
 
 /** Places a template where it was let go: as a layer of the frame there, else as a frame of its own. */
 async function dropTemplate(world: EditorWorld, key: string, { point, scene }: DropPlace): Promise<void> {
   const entry = catalogueEntry(key);
   if (!entry) return;
+  const isFirst = !hasEntities(world);
   if (entry.frame) {
-    await entry.frame.place(world, point);
+    const frame = await entry.frame.place(world, point);
+    if (isFirst && frame !== null) zoomToFitFrame(world, frame);
     return;
   }
   const { family } = entry;
   const preset = await loadPreset(entry);
   if (scene === null) {
-    const isFirst = !hasEntities(world);
     const { size, position } = centredBox(preset.frame ?? DEFAULT_TEMPLATE_SIZE, point);
     const frame = await placeTemplate(world, family, preset, { size, position });
     if (isFirst) zoomToFitFrame(world, frame);
@@ -61,6 +63,20 @@ registerDropTaker({
   },
 });
 
+/** A frame in a slot that is a template itself, such as a post of a carousel: it takes what is let go on it. */
+function templateInSlot(world: EditorWorld, host: number, card: SeenCard): number | null {
+  const key = referencedFrameKey(shownTemplate(world, host)?.images[card.image] ?? "");
+  const frame = key === null ? null : findEntityByKey(world, key);
+  return frame !== null && shownTemplate(world, frame) ? frame : null;
+}
+
+/** Puts media where a card of a template lies. */
+function replaceCard(world: EditorWorld, host: number, card: SeenCard, ids: string[]): void {
+  const inner = templateInSlot(world, host, card);
+  if (inner === null) replaceTemplateMedia(world, host, card.image, ids);
+  else if (!replaceTemplateMedia(world, inner, 0, ids)) addMediaToTemplate(world, inner, ids);
+}
+
 /** Photos and films that are let go over a template go into its slots, anything else into its frame. */
 async function dropMedia(world: EditorWorld, data: DataTransfer, host: number, place: DropPlace) {
   const { scene, point, onCanvas } = place;
@@ -69,7 +85,7 @@ async function dropMedia(world: EditorWorld, data: DataTransfer, host: number, p
   const assets = await readDroppedMedia(world, data);
   const isShown = ({ id }: { id: string }) => isSlotMedia(world, id);
   const ids = assets.filter(isShown).map(({ id }) => id);
-  if (ids.length && card) replaceTemplateMedia(world, host, card.image, ids);
+  if (ids.length && card) replaceCard(world, host, card, ids);
   else if (ids.length) addMediaToTemplate(world, host, ids);
   const others = assets.filter((asset) => !isShown(asset));
   if (scene === null || !others.length) return;
@@ -82,8 +98,13 @@ registerDropTaker({
     const layer = data.types.includes(TEMPLATE_DRAG_TYPE) ? null : templateAt(world, place);
     if (layer === null) return null;
     const card = cardUnder(world, layer, onScreen(world, place.onCanvas));
-    if (card) return { layer, label: `Replace picture ${card.slot + 1}`, part: card.corners };
-    const name = world.components.Name[layer]?.trim() || "template";
+    const { Name } = world.components;
+    if (card) {
+      const inner = templateInSlot(world, layer, card);
+      const label = inner === null ? `Replace picture ${card.slot + 1}` : `Add to ${Name[inner]}`;
+      return { layer, label, part: card.corners };
+    }
+    const name = Name[layer]?.trim() || "template";
     return { layer, label: isTemplateFull(world, layer) ? "Replace screen" : `Add to ${name}` };
   },
   drop(world, data, place) {
