@@ -11,8 +11,7 @@ road(
     await person.open("/");
     await person.press(page.getByRole("button", { name: "Create a project" }));
     await page.getByRole("tab", { name: "Templates" }).click();
-    await person.keys("Control+k");
-    await person.type("bento 1");
+    await page.getByRole("button", { name: "Picture walls" }).click();
     await page.getByRole("button", { name: "Bento 01" }).click();
     const properties = page.getByRole("complementary", { name: "Properties" });
     const grid = properties.getByRole("group", { name: /^Bento \d$/ });
