@@ -47,7 +47,8 @@ export const zoomClipsOf = (world: EditorWorld, surface: number): number[] =>
 function firstFrame(world: EditorWorld, surface: number): number {
   const { Computed, Delay } = world.components;
   const drawn = templates.drawingSurfaceOf(world, surface);
-  if (drawn !== null) return Delay[drawn] ?? 0;
+  // What lies in a layer counts from its beginning.
+  if (drawn !== null) return drawn === surface ? 0 : (Delay[drawn] ?? 0);
   return (Computed.start[surface] ?? 0) - (Computed.delay[surface] ?? 0);
 }
 

@@ -38,7 +38,7 @@ const clipsOf = ({ template }: Described) => FAMILIES.get(template)?.clips;
 function placedClips(world: EditorWorld, host: number): (TemplateClip & { clip: number })[] {
   const { Delay, Name, Trim } = world.components;
   const surface = drawingSurfaceOf(world, host);
-  const first = surface === null ? 0 : (Delay[surface] ?? 0);
+  const first = surface === null || surface === host ? 0 : (Delay[surface] ?? 0);
   return zoomClipsOf(world, host).map((clip) => {
     const begin = (Delay[clip] ?? 0) - first;
     const [start, end] = [Trim.start[clip] ?? 0, Trim.end[clip] ?? 0].map(
@@ -79,7 +79,10 @@ function readClips(world: EditorWorld, host: number, template: StoredTemplate): 
 /** Brings the clips of a frame and its template together. After an undo the template knows best. */
 export function followTemplateClips(world: EditorWorld, host: number, isReplayed = false): void {
   const template = currentTemplate(world, host);
-  if (!template || !clipsOf(template) || hostKind(world, host) !== "scene") return;
+  if (!template || !clipsOf(template)) return;
+  // A template that was moved into another frame took its clips along.
+  const hasClips = agreedIn(world).has(host) || zoomClipsOf(world, host).length > 0;
+  if (hostKind(world, host) !== "scene" && !hasClips) return;
   const listed = () =>
     textOf(world, clipsOf(template)!.list((currentTemplate(world, host) ?? template).params));
   const frames = agreedIn(world);

@@ -117,13 +117,14 @@ export function giveOwnFrame(world: EditorWorld, layer: number): number {
     moveToParent(world, layer, scene);
     takeOverTransform(world, layer, invertAffine(place));
     updateLocalTransform(world, layer);
+    // What rides on it begins when it did, counted from the beginning of the shot.
+    setComponent(world, layer, Delay, 0);
     for (const riding of layersInOrder(world, layer)) moveToParent(world, riding, scene);
     detachComponent(world, layer, ClipsContent);
     setComponent(world, layer, Constraint, {
       horizontal: ConstraintMode.STRETCH,
       vertical: ConstraintMode.STRETCH,
     });
-    setComponent(world, layer, Delay, 0);
     if (loopSec) setComponent(world, layer, Trim, { start: 0, end: lengthOf(loopSec) });
     handOver(world, layer, scene);
     selectInStep(world, [scene]);

@@ -33,9 +33,7 @@ function ZoomRows(props: { edited: EditedTemplate }) {
     <Show
       when={isScene(world, host)}
       fallback={
-        <Note>
-          Zooms and cuts need a frame of the recording’s own. Drag it out of this frame to give it one.
-        </Note>
+        <Note>To add zooms or to cut, a recording needs a frame of its own: drag it out of this one.</Note>
       }
     >
       <LabelledRow label="Zoom">

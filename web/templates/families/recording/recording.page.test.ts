@@ -1,11 +1,17 @@
 import { zoomClipsOf } from "@engine/clips";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { createImageEncoder } from "@engine/render/offline";
-import { createStage } from "@engine/render/offline/testing";
+import { addScene, createStage } from "@engine/render/offline/testing";
 import { deleteEntity, setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
-import { expect, test } from "vitest";
-import { editTemplate, placeTemplate, shownTemplate } from "../../programs";
+import { expect, test, vi } from "vitest";
+import {
+  editTemplate,
+  giveOwnFrame,
+  moveTemplateIntoFrame,
+  placeTemplate,
+  shownTemplate,
+} from "../../programs";
 import { addCameraBubbleLayer, cameraOf, placeCamera } from "../../programs/camera";
 import { openRecording } from "./draw";
 import { screenrec01 } from "./family";
@@ -73,6 +79,24 @@ test("zooms are clips on the timeline: whichever is changed, the other follows i
   ]);
   for (let step = 0; step < 3; step++) world.history.redo();
   expect([zooms(), clips()]).toEqual([[[2000, 4000]], [[60, 120]]]);
+});
+
+test("zooms still belong to a recording that was moved into another frame, and out again", async () => {
+  const { world, frame } = await placed();
+  editTemplate(world, frame, "Add zoom", ({ params }) => ({ params: addZoom(params, "a", 1, 3) }));
+  const surface = templates.drawingSurfaceOf(world, frame)!;
+  const scene = addScene(world, { width: 320, height: 180 });
+  moveTemplateIntoFrame(world, frame, scene);
+  setComponent(world, surface, world.components.Delay, 45);
+  const startsAt = (host: number) =>
+    zoomsOf(shownTemplate(world, host)!.params).map(({ startMs }) => startMs);
+  await vi.waitFor(() => expect(startsAt(surface)).toEqual([1000]));
+  setComponent(world, zoomClipsOf(world, surface)[0], world.components.Delay, 60);
+  expect(startsAt(surface)).toEqual([2000]);
+  const own = giveOwnFrame(world, surface);
+  await vi.waitFor(() => expect(startsAt(own)).toEqual([2000]));
+  setComponent(world, zoomClipsOf(world, own)[0], world.components.Delay, 90);
+  expect(startsAt(own)).toEqual([3000]);
 });
 
 test("the camera of a recording keeps its shape and corner when it is made larger", async () => {
