@@ -82,53 +82,54 @@ const posesOf = (params: TemplateParams) => {
   const isFirst = isCard(params);
   const rank = ({ category, isLandscape = false }: (typeof library.poses)[number]) =>
     (isLandscape === isFirst ? 0 : 10) + CATEGORIES.indexOf(category);
-  return library.poses
-    .map((pose, index) => ({ pose, value: `pose-${index}` }))
-    .sort((a, b) => rank(a.pose) - rank(b.pose));
+  return library.poses.map((pose) => ({ pose, value: pose.id })).sort((a, b) => rank(a.pose) - rank(b.pose));
 };
 
-/** A list that acts: what was chosen last shows until something else is. */
+const OWN = "own";
+/** A list that acts: what was chosen shows for as long as nobody changes it. */
 const chooser = (
   key: string,
   label: string,
   choices: (params: TemplateParams) => { value: string; label: string }[],
+  paramsOf: (choice: string, params: TemplateParams) => TemplateParams | undefined,
 ): OptionsControl => ({
   kind: "options",
   key,
   label,
   display: "select",
   when: isPrint,
-  options: (params) => [{ value: "", label: "Choose…" }, ...choices(params)],
-  read: (params) => (choices(params).some(({ value }) => value === params[key]) ? String(params[key]) : ""),
+  options: (params) => [{ value: OWN, label: "Own" }, ...choices(params)],
+  read(params) {
+    const { paramTracks: _, ...still } = paramsOf(String(params[key]), params) ?? { [key]: OWN };
+    return Object.entries(still).every(([name, value]) => params[name] === value) ? String(params[key]) : OWN;
+  },
+  write: (choice, params) => paramsOf(choice, params) ?? { [key]: undefined },
 });
 
-const pose: OptionsControl = {
-  ...chooser("printPose", "Pose", (params) =>
+const pose = chooser(
+  "printPose",
+  "Pose",
+  (params) =>
     posesOf(params).map(({ value, pose: { name, category, isLandscape } }) => ({
       value,
       label: `${name} — ${category}, ${isLandscape ? "landscape" : "portrait"}`,
     })),
-  ),
-  write(choice, params) {
+  (choice, params) => {
     const chosen = posesOf(params).find(({ value }) => value === choice);
-    if (!chosen) return {};
-    const set = printPoseParams(printProductOf(params.device)!, chosen.pose, params);
-    return { ...set, printPose: choice, printMove: undefined };
+    return chosen && printPoseParams(printProductOf(params.device)!, chosen.pose, params);
   },
-};
+);
 
-const move: OptionsControl = {
-  ...chooser("printMove", "Move", (params) =>
-    (libraryOf(params)?.moves ?? []).map(({ name }, index) => ({ value: `move-${index}`, label: name })),
-  ),
-  write(choice, params) {
+const move = chooser(
+  "printMove",
+  "Move",
+  (params) => (libraryOf(params)?.moves ?? []).map(({ name, id }) => ({ value: id, label: name })),
+  (choice, params) => {
     const library = libraryOf(params);
-    const chosen = library?.moves.find((_, index) => `move-${index}` === choice);
-    if (!library || !chosen) return {};
-    const set = printMoveParams(library.product, chosen, params);
-    return { ...set, printMove: choice, printPose: undefined };
+    const chosen = library?.moves.find(({ id }) => id === choice);
+    return library && chosen && printMoveParams(library.product, chosen, params);
   },
-};
+);
 
 const inkOf = ({ printInk }: TemplateParams) => (typeof printInk === "string" ? printInk : "print");
 const hasInk =

@@ -27,6 +27,18 @@ interface Library {
   poses: readonly PrintPose[];
   moves: readonly PrintMove[];
 }
+type Pose = Omit<PrintPose, "id">;
+type Move = Omit<PrintMove, "id">;
+
+interface Sketch {
+  poses: readonly Pose[];
+  moves: readonly Move[];
+}
+
+const library = ({ poses, moves }: Sketch): Library => ({
+  poses: poses.map((pose, index) => ({ ...pose, id: `pose-${index}` })),
+  moves: moves.map((move, index) => ({ ...move, id: `move-${index}` })),
+});
 
 const key = (
   time: number,
@@ -36,12 +48,12 @@ const key = (
 ) => ({ time, camera, paper, ease });
 
 const a4 = shotOf("a4");
-const turntable = (camera: (turn: number) => PrintCamera, paper?: PaperState): PrintMove => ({
+const turntable = (camera: (turn: number) => PrintCamera, paper?: PaperState): Move => ({
   name: "Turntable",
   keys: [key(0, camera(0), paper), key(8, camera(360), paper, "linear")],
 });
 
-const A4: Library = {
+const A4: Sketch = {
   poses: [
     { name: "Frontal", category: "Floating", camera: a4(8.6) },
     {
@@ -81,7 +93,7 @@ const A4: Library = {
     {
       name: "Falling Sheet",
       keys: [
-        key(0, a4(9, { up: -5, tilt: -70, turn: -40, roll: -24 }), { bend: 30 }),
+        key(0, a4(9, { up: -2.3, tilt: -50, turn: -40, roll: -24 }), { bend: 30 }),
         key(
           1.6,
           a4(9, { up: -1.2, side: -0.5, tilt: 24, turn: 26, roll: 14 }),
@@ -108,9 +120,9 @@ const A4: Library = {
     {
       name: "Half fold",
       keys: [
-        key(0, a4(9.2, { tilt: -58, turn: 0, roll: -24 }), { fold: 0 }),
-        key(3, a4(8.8, { tilt: -60, turn: 0, roll: 8 }), { fold: 88 }),
-        key(6, a4(8.8, { tilt: -60, turn: 0, roll: 34 }), { fold: 88 }, "inout"),
+        key(0, a4(11.6, { tilt: -58, turn: 0, roll: -24 }), { fold: 0 }),
+        key(3, a4(10.8, { tilt: -60, turn: 0, roll: 8 }), { fold: 88 }),
+        key(6, a4(10.8, { tilt: -60, turn: 0, roll: 34 }), { fold: 88 }, "inout"),
       ],
     },
     turntable((turn) => a4(9.2, { turn, above: 8 }), { bend: 10 }),
@@ -120,7 +132,7 @@ const A4: Library = {
 const booklet = shotOf("booklet");
 /** Open, its middle is where it is bound. */
 const bound = { side: -0.74 };
-const BOOKLET: Library = {
+const BOOKLET: Sketch = {
   poses: [
     {
       name: "Frontal",
@@ -204,7 +216,7 @@ const BOOKLET: Library = {
 
 const card = shotOf("card");
 const credit = shotOf("credit");
-const cardMoves = (shot: ReturnType<typeof shotOf>): PrintMove[] => [
+const cardMoves = (shot: ReturnType<typeof shotOf>): Move[] => [
   {
     name: "Hero push",
     keys: [
@@ -235,7 +247,7 @@ const cardMoves = (shot: ReturnType<typeof shotOf>): PrintMove[] => [
   },
   turntable((turn) => shot(3.5, { turn, above: 10 })),
 ];
-const cardPoses = (shot: ReturnType<typeof shotOf>): PrintPose[] => [
+const cardPoses = (shot: ReturnType<typeof shotOf>): Pose[] => [
   { name: "Frontal", category: "Floating", isLandscape: true, camera: shot(3.1) },
   {
     name: "Leaning",
@@ -248,7 +260,7 @@ const cardPoses = (shot: ReturnType<typeof shotOf>): PrintPose[] => [
   { name: "Frontal", category: "Floating", camera: shot(2.7, { roll: 90 }) },
   { name: "Leaning", category: "Floating", camera: shot(2.9, { tilt: -20, turn: 24, roll: 84 }) },
 ];
-const CARD: Library = {
+const CARD: Sketch = {
   poses: cardPoses(card),
   moves: [
     {
@@ -258,7 +270,7 @@ const CARD: Library = {
     ...cardMoves(card),
   ],
 };
-const CREDIT: Library = {
+const CREDIT: Sketch = {
   poses: cardPoses(credit),
   moves: [
     {
@@ -274,7 +286,7 @@ const CREDIT: Library = {
 };
 
 const book = shotOf("book");
-const BOOK: Library = {
+const BOOK: Sketch = {
   poses: [
     {
       name: "Frontal",
@@ -352,9 +364,9 @@ const BOOK: Library = {
 
 /** Poses and moves of each product, in the order in which they are listed. */
 export const PRINT_LIBRARY: Record<PrintProduct, Library> = {
-  a4: A4,
-  booklet: BOOKLET,
-  card: CARD,
-  credit: CREDIT,
-  book: BOOK,
+  a4: library(A4),
+  booklet: library(BOOKLET),
+  card: library(CARD),
+  credit: library(CREDIT),
+  book: library(BOOK),
 };

@@ -23,7 +23,11 @@ test("a print turns as far as it is told to, and tilts the short way", () => {
     exposure: [{ time: 0, value: 1, easing: "" }],
     tiltY: [{ time: 0, value: 5, easing: "" }],
   };
-  const { paramTracks, ...still } = printMoveParams("a4", { name: "", keys }, { paramTracks: others });
+  const { paramTracks, ...still } = printMoveParams(
+    "a4",
+    { id: "", name: "", keys },
+    { paramTracks: others },
+  );
   const valuesOf = Object.entries(paramTracks as typeof others).map(([key, track]) => [
     key,
     track.map(({ value }) => value),

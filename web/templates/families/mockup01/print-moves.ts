@@ -38,6 +38,7 @@ export type PaperState = Partial<Record<keyof typeof PAPER_STATES, number>>;
 const STATES = Object.entries(PAPER_STATES) as [keyof PaperState, string][];
 
 export interface PrintPose {
+  id: string;
   name: string;
   category: "Floating" | "Wide" | "Grounded";
   isLandscape?: boolean;
@@ -54,6 +55,7 @@ const EASINGS = {
 };
 
 export interface PrintMove {
+  id: string;
   name: string;
   /** The easing leads to its key. */
   keys: readonly { time: number; camera: PrintCamera; paper?: PaperState; ease?: keyof typeof EASINGS }[];
@@ -116,7 +118,7 @@ const withTracks = (tracks: readonly (readonly [string, readonly ParamKey[]])[])
 /** What a pose sets: nothing of it moves any more. */
 export function printPoseParams(
   product: PrintProduct,
-  { camera, paper }: PrintPose,
+  { id, camera, paper }: PrintPose,
   params: TemplateParams,
 ): TemplateParams {
   const values = Object.entries(printCameraValues(product, camera)).map(([key, value]) => [
@@ -124,7 +126,12 @@ export function printPoseParams(
     rounded(value),
   ]);
   const states = STATES.map(([state, key]) => [key, stateOf(paper, state)]);
-  return { ...Object.fromEntries([...values, ...states]), ...withTracks(otherTracks(params)) };
+  return {
+    ...Object.fromEntries([...values, ...states]),
+    ...withTracks(otherTracks(params)),
+    printPose: id,
+    printMove: undefined,
+  };
 }
 
 /** What a move sets, keyframes included. */
@@ -163,5 +170,7 @@ export function printMoveParams(
     ...withTracks([...otherTracks(params), ...tracks]),
     duration: Math.max(0.5, keys[keys.length - 1].time),
     ...move.params,
+    printMove: move.id,
+    printPose: undefined,
   };
 }

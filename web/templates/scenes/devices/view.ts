@@ -58,6 +58,8 @@ const FILM_SAMPLES = 16;
 const MAX_HALVED_SIDE = 4096;
 
 const WRAP: Record<DeviceClass, number> = { phone: 0.24, tablet: 0.24, laptop: 0.3, display: 0.04 };
+/** White paper would melt into a light backdrop. */
+const PRINT_WRAP = 0.04;
 const DEFAULT_BODY = "#242424";
 const NOIR = 16 / 255;
 
@@ -422,7 +424,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
           exposure,
           backdrop,
           temperature: typeof params.studioTemp === "number" ? params.studioTemp : 6500,
-          wrap: deviceClass === "display" && isDark ? 0 : WRAP[deviceClass],
+          wrap: made.printed ? PRINT_WRAP : deviceClass === "display" && isDark ? 0 : WRAP[deviceClass],
           displayScale: clamp(pixels.width / width, 0.01, 16),
           isPrint: made.printed !== undefined,
           isHalved,

@@ -42,7 +42,7 @@ import { buildPaperSlabs, type PaperSlab, printShapeKey } from "./slabs";
 
 /** A bright wall behind the paper, so that its edges glow, and a large lamp beside the camera. */
 const LIGHT: BodyLight = {
-  frontFill: 0.8,
+  frontFill: 0.3,
   rearPower: 6,
   rearSize: 3.9,
   rearHeightRatio: 1.4,
@@ -52,6 +52,8 @@ const LIGHT: BodyLight = {
   sideFill: 0,
   key: { power: 1.6, size: 6, at: [-1.6, 1.2, 2.5] },
 };
+const FILL = 0.41;
+const NOIR_FILL = 0.12;
 const NOIR_LIGHT: BodyLight = {
   frontFill: 0.04,
   rearPower: 2.2,
@@ -61,7 +63,7 @@ const NOIR_LIGHT: BodyLight = {
   rearY: 0.15,
   feather: 0.75,
   sideFill: 0.07,
-  key: { power: 0.22, size: 4.5, at: [-1.5, 1.1, 2.8] },
+  key: { power: 0.9, size: 4.5, at: [-1.5, 1.1, 2.8] },
 };
 
 function isNoirBackdrop(backdrop: string | null): boolean {
@@ -265,6 +267,7 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
     printed: {
       surroundings(renderer, backdrop) {
         light = isNoirBackdrop(backdrop) ? NOIR_LIGHT : LIGHT;
+        shadows.uFill.value = light === LIGHT ? FILL : NOIR_FILL;
         return surroundingsOf(renderer, light);
       },
       show({ params, slots: sizes }, pictures, textures) {

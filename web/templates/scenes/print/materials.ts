@@ -11,7 +11,7 @@ import {
 import type { PrintInk, PrintParams } from "./params";
 import { createPaperUniforms, type PaperUniforms, patchPaperShader, type ShadowUniforms } from "./shader";
 
-export type Stock = "paper" | "cover" | "plastic" | "pages" | "chip" | "bed" | "metalEdge";
+export type Stock = "paper" | "cover" | "plastic" | "pages" | "chip" | "plate" | "bed" | "metalEdge";
 
 export interface PrintMaterial {
   material: MeshStandardMaterial;
@@ -35,6 +35,16 @@ const METALS = {
     color: "#8d8f94",
     metalness: 1,
     roughness: 0.42,
+    envMapIntensity: 0.75,
+    polygonOffset: true,
+    polygonOffsetFactor: -2,
+    polygonOffsetUnits: -4,
+  },
+  /** Darker than the contacts on it, which are all of one metal: else they can't be told from it. */
+  plate: {
+    color: "#5c5e63",
+    metalness: 1,
+    roughness: 0.5,
     envMapIntensity: 0.75,
     polygonOffset: true,
     polygonOffsetFactor: -2,
@@ -66,7 +76,7 @@ export function createPrintMaterial(
   shadows: ShadowUniforms,
 ): PrintMaterial {
   const side = stock === "metalEdge" || stock === "pages" || face === "-" ? DoubleSide : FrontSide;
-  if (stock === "chip" || stock === "bed" || stock === "metalEdge") {
+  if (stock === "chip" || stock === "plate" || stock === "bed" || stock === "metalEdge") {
     const material = new MeshStandardMaterial({ ...METALS[stock], dithering: true, side });
     return { material, uniforms: null, stock, face };
   }

@@ -33,6 +33,23 @@ const createVertices = (count: number, triangles: number): PaperVertices => ({
   index: new Uint32Array(3 * triangles),
 });
 
+/** Sheets bend in every frame of a film: lists would take longer to make than to write. */
+function put(
+  { uv, paper }: PaperVertices,
+  at: number,
+  f: number,
+  g: number,
+  x: number,
+  y: number,
+  z: number,
+) {
+  uv[2 * at] = f;
+  uv[2 * at + 1] = g;
+  paper[3 * at] = x;
+  paper[3 * at + 1] = y;
+  paper[3 * at + 2] = z;
+}
+
 /** Where the rows of a mesh lie: closer together in its corners and its fold. */
 function rowsOf({ right, left, height, corner, cornerSteps, rows, crease }: PaperSlab) {
   const edge = height / 2;
@@ -118,8 +135,7 @@ export function meshPaperSlab(slab: PaperSlab, before: PaperBuffers | null): Pap
           vertices.position[3 * at + axis] = point[axis] + normal[axis] * up;
           vertices.normal[3 * at + axis] = side * normal[axis];
         }
-        vertices.uv.set([side > 0 ? f : 1 - f, g], 2 * at);
-        vertices.paper.set([u - left, v + half, up], 3 * at);
+        put(vertices, at, side > 0 ? f : 1 - f, g, u - left, v + half, up);
         vertices.edge[at] = Math.max(0, open);
       }
     }
@@ -181,15 +197,16 @@ function meshRim(slab: PaperSlab, { rim, top, us, places, outline, profile }: Ri
     const out = [0, 1, 2].map((axis) => ahead[axis] - point[axis]);
     const reach = Math.hypot(...out) || 1;
     const isAtBinding = isBound && u - left < 1e-9;
-    for (const [index, { out: away, up, looksOut, looksUp }] of profile.entries()) {
+    for (let index = 0; index < profile.length; index++) {
+      const { out: away, up, looksOut, looksUp } = profile[index];
       const to = step * profile.length + index;
       for (let axis = 0; axis < 3; axis++) {
         const outward = out[axis] / reach;
         rim.position[3 * to + axis] = point[axis] + outward * away + normal[axis] * up;
         rim.normal[3 * to + axis] = outward * looksOut + normal[axis] * looksUp;
       }
-      rim.uv.set([walked / (2 * (right - left + height)), index / (profile.length - 1)], 2 * to);
-      rim.paper.set([u - left, v + height / 2, up], 3 * to);
+      const around = walked / (2 * (right - left + height));
+      put(rim, to, around, index / (profile.length - 1), u - left, v + height / 2, up);
       rim.edge[to] = isAtBinding ? 1 : 0;
     }
     walked += Math.hypot(after[0] - u, after[1] - v);

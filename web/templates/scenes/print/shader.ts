@@ -7,6 +7,8 @@ export const createShadowUniforms = () => ({
   uShadowOn: { value: 0 },
   /** Half the width of what the shadow's camera sees, and how deep it sees. */
   uShadowRange: { value: new Vector2(1, 1) },
+  /** Even light that only paper sees: what shines mirrors a darker room, and needs it for its contrast. */
+  uFill: { value: 0 },
   uKeyDir: { value: new Vector3(-2, 1.5, 2.5).normalize() },
   /** Another number for each sample of a frame: together they make soft shadows smooth. */
   uSample: { value: 0 },
@@ -95,7 +97,7 @@ uniform sampler2D uFx;
 uniform sampler2D uShadowMap;
 uniform float uArtOn, uArtPrint, uFxOn, uInkLuma, uInkMode, uInkRelief, uHolo, uFoilShine;
 uniform float uGrain, uGrainScale, uScatter, uSpread, uThin, uShadows, uHoloStock, uPages, uPageT, uGutter, uUnits;
-uniform float uShadowOn, uSample;
+uniform float uShadowOn, uSample, uFill;
 uniform vec3 uFoil, uFx3, uKeyDir;
 uniform vec2 uFaceSize, uShadowRange;
 uniform vec4 uArtXf, uFxXf;
@@ -315,6 +317,7 @@ const STEPS: readonly (readonly [chunk: string, added: string, isBefore?: boolea
   ["normal_fragment_maps", NORMAL],
   ["lights_physical_fragment", BEFORE_LIGHT, true],
   ["lights_physical_fragment", AFTER_SURFACE],
+  ["lights_fragment_maps", "iblIrradiance += PI * uFill;"],
   ["lights_fragment_end", AFTER_LIGHT],
 ];
 

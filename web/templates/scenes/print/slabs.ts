@@ -22,7 +22,7 @@ export interface PaperSlab {
   top?: PrintFace;
   bottom?: PrintFace;
   edge: "stock" | "card" | "cover" | "pages" | "chip" | "none";
-  part: "paper" | "plastic" | "cover" | "chip" | "bed";
+  part: "paper" | "plastic" | "cover" | "chip" | "plate" | "bed";
   /** How far what is bound is open, from 0 to 1: pages darken towards the binding. */
   gutter?: number;
 }
@@ -90,11 +90,8 @@ const unit = (a: Point): Point => scaled(a, 1 / (lengthOf(a) || 1));
 
 /** The direction in which a surface looks at a place. */
 export function normalAt(surface: Surface, u: number, v: number, at = surface(u, v)): Point {
-  const along = (du: number, dv: number) => {
-    const ahead = minus(surface(u + du, v + dv), at);
-    return lengthOf(ahead) > 1e-12 ? ahead : minus(at, surface(u - du, v - dv));
-  };
-  return unit(cross(along(STEP, 0), along(0, STEP)));
+  const [across, up] = [minus(surface(u + STEP, v), at), minus(surface(u, v + STEP), at)];
+  return unit(cross(across, up));
 }
 
 function chipSlabs(card: Surface, cardThickness: number): PaperSlab[] {
@@ -121,7 +118,7 @@ function chipSlabs(card: Surface, cardThickness: number): PaperSlab[] {
       return [0, 1, 2].map((axis) => at[axis] + normal[axis] * lift) as never;
     },
     edge: key === "chip-bed" ? "none" : "chip",
-    part: key === "chip-bed" ? "bed" : "chip",
+    part: key === "chip-bed" ? "bed" : key === "chip-plate" ? "plate" : "chip",
   });
   const face = cardThickness / 2;
   const { width, height, seam, thickness, x, y } = CHIP;
