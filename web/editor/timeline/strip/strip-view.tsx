@@ -1,0 +1,183 @@
+import {
+  TIMELINE_METRICS,
+  timelinePlayhead,
+  timelineResolution,
+  timelineScrollX,
+  timelineScrollY,
+} from "@engine/clips";
+import { timelineRows } from "@engine/edit/rows";
+import { useLiveValue } from "@engine/live";
+import type { AssetRecord } from "@engine/media/source";
+import {
+  dropClipThumbnails,
+  nearestThumbnail,
+  requestClipThumbnails,
+  thumbnailsAt,
+} from "@engine/media/thumbnails";
+import { type SlotTrim, segmentSeconds } from "@engine/world/templates";
+import { createEffect, createMemo, createSignal, type JSX, onCleanup, onMount, untrack } from "solid-js";
+import { useWorld } from "../panel/list-state";
+import { STRIP } from "./size";
+
+/** What all strips below the rows of the timeline have in common: each shows one film of a template. */
+
+type Play = NonNullable<SlotTrim["segments"]>[number];
+
+export function useStripView() {
+  const world = useWorld();
+  const live = <T,>(read: Parameters<typeof useLiveValue<T>>[0]) => useLiveValue(read, read(world));
+  const resolution = live(timelineResolution);
+  const scrollX = live(timelineScrollX);
+  const toPixels = (seconds: number) => seconds * world.frameRate * resolution();
+  const [width, setWidth] = createSignal(0);
+  return {
+    world,
+    live,
+    resolution,
+    toPixels,
+    /** Where a second lies, in pixels from the strip's left edge. */
+    left: (seconds: number) => toPixels(seconds) - scrollX() * resolution(),
+    scrollX,
+    width,
+    setWidth,
+  };
+}
+export type StripView = ReturnType<typeof useStripView>;
+
+/** The place of a strip, with the playhead. A press anywhere but on `parts` or in a menu is told to `onLeave`. */
+export function StripPlace(props: {
+  view: StripView;
+  ref: (element: HTMLDivElement) => void;
+  parts: string;
+  onLeave: () => void;
+  children: JSX.Element;
+}) {
+  const { live, resolution, scrollX, setWidth } = props.view;
+  const scrollY = live(timelineScrollY);
+  const rowsHeight = live((current) => timelineRows(current).height);
+  const playhead = live(timelinePlayhead);
+  let root!: HTMLDivElement;
+  onMount(() => {
+    const sizes = new ResizeObserver(() => setWidth(root.clientWidth));
+    sizes.observe(root);
+    const leave = ({ target }: PointerEvent) => {
+      if (!(target as Element).closest?.(`${props.parts}, [role=menu]`)) props.onLeave();
+    };
+    window.addEventListener("pointerdown", leave, { capture: true });
+    onCleanup(() => {
+      sizes.disconnect();
+      window.removeEventListener("pointerdown", leave, { capture: true });
+    });
+  });
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps its menu apart from that of the tracks
+    <div
+      ref={(element) => {
+        root = element;
+        props.ref(element);
+      }}
+      data-own-menu
+      class="pointer-events-none absolute inset-x-0 bottom-0 overflow-hidden"
+      style={{ top: `${TIMELINE_METRICS.rulerHeight}px` }}
+      onContextMenu={(event) => event.stopPropagation()}
+    >
+      <div
+        class="absolute inset-x-0"
+        style={{ top: `${rowsHeight() + STRIP.gap - scrollY()}px`, height: `${STRIP.height}px` }}
+      >
+        {props.children}
+        <i
+          class="pointer-events-none absolute -inset-y-1.5 w-px bg-ring"
+          style={{ left: `${(playhead() - scrollX()) * resolution()}px` }}
+        />
+      </div>
+    </div>
+  );
+}
+
+export interface StripFilm {
+  host: number;
+  /** The film; null where `photo` stands for it, or nothing does. */
+  asset: AssetRecord | null;
+  photo?: ImageBitmap | null;
+  plays: readonly Play[];
+  /** Marks where it begins anew. */
+  marksPlays: boolean;
+}
+
+const { tile: TILE } = STRIP;
+
+/** Small pictures of a film where it plays. */
+export function StripPictures(props: { view: StripView; film: StripFilm }) {
+  const { world, live, resolution, toPixels, left, width } = props.view;
+  let canvas!: HTMLCanvasElement;
+  /** Pictures are kept by clip; no clip has this number. */
+  const clipId = -1 - props.film.host;
+  onCleanup(() => dropClipThumbnails(clipId));
+
+  const request = createMemo(() => {
+    const seen = props.film.plays.flatMap((play) => {
+      const from = Math.max(0, -left(play.at));
+      const to = Math.min(toPixels(segmentSeconds(play)), width() - left(play.at));
+      const sourceAt = (pixels: number) =>
+        play.in * world.frameRate + (pixels / resolution()) * (play.rate ?? 1);
+      return to > from ? [sourceAt(from), sourceAt(to)] : [];
+    });
+    return {
+      clipId,
+      asset: props.film.asset!,
+      fps: world.frameRate,
+      firstFrame: Math.min(...seen),
+      lastFrame: Math.max(...seen),
+      ...TILE,
+      interval: TILE.width / resolution(),
+    };
+  });
+  const made = live(() => {
+    const wanted = untrack(request);
+    if (!wanted.asset || !Number.isFinite(wanted.firstFrame)) return "";
+    requestClipThumbnails(wanted);
+    const pictures = thumbnailsAt(wanted, wanted.firstFrame);
+    return `${pictures.length} ${pictures.at(-1)?.timestamp} ${pictures[0]?.timestamp}`;
+  });
+  const pictureAt = (second: number): CanvasImageSource | null => {
+    if (props.film.photo || !props.film.asset) return props.film.photo ?? null;
+    const frame = second * world.frameRate;
+    return nearestThumbnail(thumbnailsAt(request(), frame), frame).thumbnail?.canvas ?? null;
+  };
+  createEffect(() => {
+    made();
+    const { photo, plays, marksPlays } = props.film;
+    const step = photo ? Math.max(8, (TILE.height * photo.width) / photo.height) : TILE.width;
+    const ratio = devicePixelRatio;
+    canvas.width = Math.max(1, Math.round(width() * ratio));
+    canvas.height = TILE.height * ratio;
+    const context = canvas.getContext("2d")!;
+    context.scale(ratio, ratio);
+    context.fillStyle = getComputedStyle(canvas).color;
+    for (const [index, play] of plays.entries()) {
+      const [start, length] = [left(play.at), Math.max(STRIP.smallest, toPixels(segmentSeconds(play)))];
+      const end = Math.min(width(), start + length);
+      if (start > width() || start + length < 0) continue;
+      context.save();
+      context.beginPath();
+      context.rect(start, 0, length, TILE.height);
+      context.clip();
+      for (let tile = Math.max(0, Math.floor(-start / step)); start + tile * step < end; tile++) {
+        const picture = pictureAt(
+          play.in + ((tile * step) / (world.frameRate * resolution())) * (play.rate ?? 1),
+        );
+        if (picture) context.drawImage(picture, start + tile * step, 0, step, TILE.height);
+      }
+      if (index > 0 && marksPlays) context.fillRect(start, 0, 2, TILE.height);
+      context.restore();
+    }
+  });
+  return (
+    <canvas
+      ref={canvas}
+      class="pointer-events-none absolute left-0 w-full text-clip-video-foreground"
+      style={{ top: `${STRIP.nameHeight}px`, height: `${TILE.height}px` }}
+    />
+  );
+}
