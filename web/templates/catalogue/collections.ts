@@ -1,3 +1,4 @@
+import { PROFILE_FRAMES } from "../presentation/profile-frames";
 import type { ReadyFrame } from "../presentation/ready-frame";
 import { POST_FRAMES, STORY_FRAMES } from "../presentation/social-frames";
 import { TYPE_REEL_FRAMES } from "../reels";
@@ -87,6 +88,7 @@ export const COLLECTIONS: readonly Collection[] = [
     frames: STORY_FRAMES,
     poster: "instagram-story-01",
   },
+  { id: "profile", name: "Profiles", families: [], frames: PROFILE_FRAMES, poster: "instagram-profile-01" },
   {
     id: "devices",
     name: "Devices",

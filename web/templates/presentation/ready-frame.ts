@@ -48,6 +48,19 @@ export interface StoredFrame extends Placeable {
   /** The second that shows best what it is like. */
   still: number;
   load(): Promise<FrameDocument>;
+  /** Where the pictures lie that come with the application, by the ids under which its layers show them. */
+  files?: Readonly<Record<string, string>>;
+}
+
+/** Writes the rows of a document one after the other; `add` answers the id by which others name their parent. */
+export function createRecords() {
+  const records: EntityRow[] = [];
+  const add = (parent: number | null, fields: Record<string, unknown>): number => {
+    const eid = records.length + 1;
+    records.push({ id: String(eid), eid, ...(parent !== null && { ChildOf: parent }), ...fields });
+    return eid;
+  };
+  return { records, add };
 }
 
 const FRAME_GAP = 200;

@@ -7,8 +7,7 @@ import {
   TextAnimatorBasis,
   TextMotion,
 } from "@engine/world/core";
-import type { EntityRow } from "@engine/world/rows";
-import type { FrameDocument } from "../presentation/ready-frame";
+import { createRecords, type FrameDocument } from "../presentation/ready-frame";
 import { TYPE_REEL_CATALOGUE } from "./catalogue";
 import places from "./places.json";
 import type { Recipe } from "./recipes";
@@ -118,12 +117,7 @@ function timingOf({ motion, by = TextAnimatorBasis.LAYER, delay = 0, unit, span 
 export function reel(id: string, sketch: ReelSketch): FrameDocument {
   const { name, width, height, frames } = TYPE_REEL_CATALOGUE.find((entry) => entry.id === id)!;
   const { type, cards = [], texts = [], ground = cards[0]?.ground ?? 0, grounds, frame } = sketch;
-  const records: EntityRow[] = [];
-  const add = (parent: number | null, fields: Record<string, unknown>): number => {
-    const eid = records.length + 1;
-    records.push({ id: String(eid), eid, ...(parent !== null && { ChildOf: parent }), ...fields });
-    return eid;
-  };
+  const { records, add } = createRecords();
   const addTrack = (owner: number, property: string, keys: readonly Key[], more?: (at: number) => object) => {
     const track = add(owner, { KeyframeTrack: { property } });
     for (const [at, [time, value, easing = ""]] of keys.entries())

@@ -1,8 +1,10 @@
 import "@engine/effects/drawing";
+import { setTimelinePlayhead } from "@engine/clips";
 import { createStage } from "@engine/render/offline/testing";
 import { updateTextAnimatorDelays } from "@engine/text-animator";
 import { trackKeyframes } from "@engine/world/animation";
-import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { refreshLocalTimes } from "@engine/world/time";
 import { expect, test } from "vitest";
 import { TYPE_REEL_CATALOGUE } from "./catalogue";
 import { SKETCHES } from "./documents";
@@ -40,6 +42,31 @@ test("every reel is as long as listed, and its timing is what the editor leaves 
     world.history.undo();
     expect([name, queryEntities(world, [Scene, noneOf(Deleted)])]).toEqual([name, []]);
   }
+});
+
+test("cards change on whole frames, and every frame of the flip book shows one pair of letters", async () => {
+  const { world } = await createStage();
+  const { Chars, Color, Computed, Paint } = world.components;
+  const shownAt = async (id: string, frames: readonly number[]) => {
+    const frame = (await pinTypeReel(world, slugOf(id)))!;
+    const fillOf = (layer: number) =>
+      queryEntities(world, [Paint, noneOf(world.components.Deleted), ChildOf(layer)])[0];
+    return frames.map((at) => {
+      setTimelinePlayhead(world, at);
+      refreshLocalTimes(world);
+      const shown = layersOf(world, frame).filter((layer) => Computed.visibility[layer] !== 0);
+      return shown.map((layer) => Chars[layer] ?? Color[fillOf(layer)].toString(16));
+    });
+  };
+  const [before, after] = await shownAt("ember", [38, 39]);
+  expect([before[0], after[0]]).toEqual(["f3e3c3", "2b1a12"]);
+  const frames = Array.from({ length: 91 }, (_, at) => at);
+  const pairs = (await shownAt("glyphs", frames)).map((texts) => texts.filter((text) => text.length === 2));
+  expect(pairs).toEqual(
+    frames.map((at) => [
+      ["Aa", "Cc", "Ee", "Gg", "Ii", "Kk", "Mm", "Oo", "Qq", "Ss", "Uu", "Ww", "Zz"][Math.floor(at / 7)],
+    ]),
+  );
 });
 
 test("texts stand where their authors put them", async () => {

@@ -1,4 +1,5 @@
 import "@engine/effects/drawing";
+import type { AssetRecord } from "@engine/media/source";
 import { OfflineScene } from "@engine/render/offline";
 import { createEditorWorld, createInertStore, type EditorWorld } from "@engine/world/core";
 import type { DrawnFrame, ReadyFrame, StoredFrame } from "@templates/presentation/ready-frame";
@@ -39,10 +40,22 @@ async function openDrawn(
   };
 }
 
+/** A picture that comes with the application, as if a project had it. */
+const bundledPicture = (id: string, address: string): AssetRecord => ({
+  ...{ id, hash: id, name: id, type: "IMAGE", mimeType: "image/jpeg", size: 0, lastModified: 0 },
+  ...{ createdAt: "", folderId: null, generationId: null, generationKey: null },
+  handle: {
+    ...{ kind: "file", name: id },
+    getFile: async () => new File([await (await fetch(address)).blob()], id, { type: "image/jpeg" }),
+  },
+});
+
 async function openStored(frame: StoredFrame): Promise<TemplatePreview> {
   const { records, width, height } = await frame.load();
   const audio = new OfflineAudioContext(2, 1, 48_000);
   source ??= createEditorWorld("previews", audio as unknown as AudioContext, createInertStore());
+  for (const [id, address] of Object.entries(frame.files ?? {}))
+    source.assets.set(id, bundledPicture(id, address));
   const canvas = new OffscreenCanvas(1, 1);
   const options = { mode: "offline-video", still: true, silent: true, audio, canvas } as const;
   const scene = await OfflineScene.open(source, { entity: { rows: records, frameRate: 30 }, ...options });

@@ -2,7 +2,7 @@ import { TextAlign } from "@engine/world/core";
 import { backspace, EVEN, typeOn } from "../recipes";
 import { baseline, card, end, type ReelSketch, type TextSketch } from "../reel";
 
-const [SCREEN, GREEN] = [0x0c110e, 0x6dff9c];
+const [SCREEN, GREEN] = [0x10120c, 0xd2ff3c];
 
 const typed = (chars: string): TextSketch => ({
   ...{ chars, at: [72, baseline(590)] },

@@ -2,53 +2,46 @@ import { TextAlign } from "@engine/world/core";
 import { CHAR, LINE, leaveUp, maskOut, maskUp, rise } from "../recipes";
 import { card, end, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
-const [ASPHALT, YELLOW, WHITE] = [0x1d1d1f, 0xffd02e, 0xf5f2ea];
+const [RED, BLACK, CREAM] = [0xf4471b, 0x14110f, 0xfbe8d8];
 
 const name = (): TextSketch => ({
-  ...{ chars: "Kerb", fontSize: 560, letterSpacing: -0.05, at: MIDDLE },
+  ...{ chars: "Kerb", fontSize: 740, at: MIDDLE },
   moves: [
-    maskUp(420, { by: CHAR, delay: 3 / 30, unit: 22, from: -1 }),
-    maskOut(420, { by: CHAR, delay: 2 / 30, unit: 14 }),
+    maskUp(640, { by: CHAR, delay: 3 / 30, unit: 22, from: -1 }),
+    maskOut(640, { by: CHAR, delay: 2 / 30, unit: 14 }),
   ],
 });
 const line = (chars: string, fontSize: number): TextSketch => ({
   ...{ chars, fontSize, textAlign: TextAlign.LEFT, at: [72, end(72)] },
   moves: [
     rise(fontSize * 0.6, { by: LINE, delay: 4 / 30, unit: 20, from: -1 }),
-    leaveUp(fontSize * 0.4, { unit: 14 }),
+    leaveUp(fontSize * 0.3, { unit: 14 }),
   ],
 });
 
-/** A street market, told from the pavement up. */
+/** A film festival on the street. */
 export const kerb: ReelSketch = {
-  type: { fontFamily: "Schibsted Grotesk", fontWeight: "800", letterSpacing: -0.035 },
+  type: { fontFamily: "Anton", fontWeight: "400", leading: 1.06, textCase: 1 },
   cards: [
-    card(60, ASPHALT, YELLOW, name()),
-    card(54, YELLOW, ASPHALT, line("Supper is\non the street", 210)),
+    card(60, RED, BLACK, name()),
+    card(54, BLACK, CREAM, line("Films on\nthe street", 318)),
     card(
       66,
-      ASPHALT,
-      WHITE,
+      CREAM,
+      BLACK,
+      { chars: "Tonight", fontSize: 110, textAlign: TextAlign.LEFT, at: [72, 72], ink: RED },
       {
-        chars: "Tonight",
-        fontSize: 72,
-        letterSpacing: -0.02,
-        textAlign: TextAlign.LEFT,
-        at: [72, 72],
-        ink: YELLOW,
-      },
-      {
-        ...line("Pierogi", 290),
+        ...line("Heist", 420),
         words: [
-          [0, "Arepas"],
-          [16, "Tacos"],
-          [31, "Laksa"],
-          [46, "Pierogi"],
+          [0, "Noir"],
+          [16, "Romance"],
+          [31, "Western"],
+          [46, "Heist"],
         ],
       },
     ),
-    card(54, WHITE, ASPHALT, line("Thirty kitchens,\none long table", 160)),
-    card(54, YELLOW, ASPHALT, line("Thursdays\nfrom five", 210)),
-    card(66, ASPHALT, YELLOW, name()),
+    card(54, BLACK, RED, line("Bring\na chair", 430)),
+    card(54, RED, CREAM, line("Thursdays\nat dusk", 340)),
+    card(66, RED, BLACK, name()),
   ],
 };

@@ -2,7 +2,7 @@ import { TextAlign } from "@engine/world/core";
 import { enter, LINE, leave } from "../recipes";
 import { card, end, type ReelSketch, type TextSketch } from "../reel";
 
-const [CONCRETE, SOOT, BRICK] = [0xdcd8d0, 0x1d1c1a, 0xc2452d];
+const [LILAC, INDIGO] = [0xdfdaf8, 0x3216c8];
 const SWAP = "steps(1)";
 
 const statement = (chars: string): TextSketch => ({
@@ -13,24 +13,25 @@ const statement = (chars: string): TextSketch => ({
   ],
 });
 const caption = (chars: string, at: TextSketch["at"]): TextSketch => ({
-  ...{ chars, at, fontSize: 34, letterSpacing: -0.01, leading: 1.2 },
+  ...{ chars, at, fontSize: 40, letterSpacing: -0.015, leading: 1.15 },
   inks: [
-    [0, SOOT, SWAP],
-    [65, CONCRETE, SWAP],
-    [197, SOOT],
+    [0, INDIGO, SWAP],
+    [65, LILAC, SWAP],
+    [131, INDIGO, SWAP],
+    [197, LILAC],
   ],
 });
 
 export const kova: ReelSketch = {
   type: {
-    ...{ fontFamily: "Inter Tight", fontWeight: "500", fontSize: 176 },
-    ...{ leading: 0.98, letterSpacing: -0.045, textAlign: TextAlign.LEFT },
+    ...{ fontFamily: "Inter Tight", fontWeight: "600", fontSize: 184 },
+    ...{ leading: 0.98, letterSpacing: -0.05, textAlign: TextAlign.LEFT },
   },
   cards: [
-    card(65, CONCRETE, SOOT, statement("Build\nwith what\nis there.")),
-    card(66, SOOT, CONCRETE, statement("Brick,\nlarch,\ndaylight.")),
-    card(66, BRICK, CONCRETE, statement("Then\nleave it\nalone.")),
-    card(66, CONCRETE, SOOT, { ...statement("Kova"), fontSize: 400, letterSpacing: -0.06 }),
+    card(65, LILAC, INDIGO, statement("It does\nwhat you\nmeant.")),
+    card(66, INDIGO, LILAC, statement("Fewer\nbuttons,\nmore air.")),
+    card(66, LILAC, INDIGO, statement("No red\ndots.\nPromise.")),
+    card(66, INDIGO, LILAC, { ...statement("Kova"), fontSize: 420, letterSpacing: -0.065 }),
   ],
-  texts: [caption("Kova", [72, 72]), caption("Houses and\nsmall schools", [540, 72])],
+  texts: [caption("Kova", [72, 72]), caption("A softer kind\nof software", [540, 72])],
 };

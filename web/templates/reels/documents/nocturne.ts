@@ -1,7 +1,7 @@
 import { CHAR, enter, leave } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
-const [NIGHT, MOON] = [0x0e1230, 0xf2e4bd];
+const [NIGHT, MOON, GLOW] = [0x0e1230, 0xf2e4bd, 0xf08050];
 
 const phrase = (chars: string, fontSize = 205): TextSketch => ({
   ...{ chars, fontSize, at: MIDDLE },
@@ -17,6 +17,6 @@ export const nocturne: ReelSketch = {
     card(66, NIGHT, MOON, phrase("Nocturne", 270)),
     card(66, NIGHT, MOON, phrase("Six pieces\nfor piano")),
     card(66, NIGHT, MOON, phrase("played with\nthe lights off")),
-    card(66, MOON, NIGHT, phrase("Saturday,\nhalf past nine")),
+    card(66, GLOW, NIGHT, phrase("Saturday,\nhalf past nine")),
   ],
 };

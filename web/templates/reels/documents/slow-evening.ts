@@ -1,7 +1,7 @@
 import { enter, LINE, leave } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
-const [DUSK, PEACH, ROSE] = [0x47294c, 0xf9cfa8, 0xd9757a];
+const [DUSK, PEACH, ROSE] = [0x10241d, 0xf7e4c2, 0xc96a2f];
 
 const calm = (chars: string, fontSize: number): TextSketch => ({
   ...{ chars, fontSize, at: MIDDLE },
