@@ -1,4 +1,5 @@
 // Measures where the texts of the type reels stand. Run it when words, fonts or sizes of a reel have changed.
+import { execFileSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { chromium } from "playwright-core";
@@ -22,8 +23,9 @@ try {
     const { measurePlaces } = await import(/* @vite-ignore */ `/@fs${module}`);
     return measurePlaces();
   }, `${REELS}/measure-places.ts`);
-  const lines = Object.entries(places).map(([id, corners]) => `  "${id}": ${JSON.stringify(corners)}`);
-  writeFileSync(join(REELS, "places.json"), `{\n${lines.join(",\n")}\n}\n`);
+  const file = join(REELS, "places.json");
+  writeFileSync(file, JSON.stringify(places));
+  execFileSync(join(projectFolder, "node_modules/.bin/biome"), ["format", "--write", file]);
 } finally {
   await browser.close();
   await server.close();
