@@ -17,6 +17,10 @@ import type { StoredTemplate } from "./text";
 /** The sequence that plays the sound of the film in a template. */
 const KEY = "velk-film-sound";
 
+/** It is heard and not seen, so it has no place among the others. */
+export const isFilmSound = (world: EditorWorld, layer: number): boolean =>
+  world.components.Key[layer] === KEY;
+
 type Shown = Pick<StoredTemplate, "params" | "images">;
 
 /**
@@ -35,7 +39,7 @@ export function followSound(
   const parts = soundOf(after.params);
   if (!isOther && before && JSON.stringify(parts) === JSON.stringify(soundOf(before.params))) return;
   const { Delay, Key, Name, PlaybackRate, Trim } = world.components;
-  let sequence = layersInOrder(world, host).find((layer) => Key[layer] === KEY) ?? null;
+  let sequence = layersInOrder(world, host).find((layer) => isFilmSound(world, layer)) ?? null;
   if (isOther && sequence !== null) deleteEntity(world, sequence);
   const asset = world.assets.get(after.images[0] ?? "");
   if ((!isOther && sequence === null) || asset?.type !== "VIDEO" || !asset.channels) return;

@@ -19,6 +19,7 @@ import {
 import { templates } from "@engine/world/templates";
 import {
   giveOwnFrame,
+  isFilmSound,
   moveTemplateIntoFrame,
   placementOf,
   reaches,
@@ -50,7 +51,7 @@ function refusalFor(world: EditorWorld, frame: number): string | null {
   const surface = templates.drawingSurfaceOf(world, frame);
   for (const layer of layersInOrder(world, frame)) {
     const child = entityDisplayName(world, layer);
-    if (layer === surface) continue;
+    if (layer === surface || isFilmSound(world, layer)) continue;
     if (hasComponent(world, layer, world.components.Scene))
       return `"${name}" carries "${child}", which is a frame with a clock of its own — a shot cannot hold one. The move was refused and everything left where it was.`;
     const placement = placementOf(world, layer);
