@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
+import { setOffersPrints } from "../registry/offers";
 import { CATALOGUE, COLLECTIONS, entriesOf, searchCatalogue } from ".";
 
 test("every family is in one collection, and every template has a key of its own", () => {
@@ -25,4 +26,21 @@ test.each([
 ])("a search for %s finds %o", (text, names) => {
   const found = searchCatalogue(text).map(({ name }) => name);
   expect(found.slice(0, names.length || undefined)).toEqual(names);
+});
+
+test("only administrators are offered printed mockups; who has one keeps it", async () => {
+  const { controls } = await FAMILIES.get("mockup01")!.load();
+  const model = controls.flatMap((section) => section.controls).find(({ label }) => label === "Model");
+  const modelsOf = (device: string) =>
+    model?.kind === "options"
+      ? model
+          .options({ device })
+          .map(({ value }) => value)
+          .filter((value) => value.startsWith("print"))
+      : null;
+  const found = () => searchCatalogue("business card").length;
+  expect([found(), modelsOf("ipadpro"), modelsOf("printcard")]).toEqual([0, [], ["printcard"]]);
+  setOffersPrints(true);
+  expect([found(), modelsOf("ipadpro")?.length]).toEqual([6, 5]);
+  setOffersPrints(false);
 });

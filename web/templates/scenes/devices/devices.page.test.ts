@@ -56,6 +56,20 @@ test("a device shows its picture as it is, and nothing beside it", async () => {
   expect(heldModels()).toBe(0);
 });
 
+test("a card is printed in its picture's colours, and with foil instead where the picture is the ink", async () => {
+  const flat = { render: "studio", exposure: 1, bodyColor: "#fafafa" };
+  const plain = await drawn("printcard", flat);
+  const [red, green, blue] = plain.at(54, 72);
+  expect(red - Math.max(green, blue)).toBeGreaterThan(100);
+  expect(plain.places).toMatchObject([{ slot: 0 }]);
+  const foiled = await drawn("printcard", { ...flat, printInk: "silver" });
+  const shades = foiled.at(54, 72).slice(0, 3);
+  expect(Math.max(...shades) - Math.min(...shades)).toBeLessThan(40);
+  const behind = await drawn("printcard", { ...flat, tiltY: 180 });
+  expect(Math.min(...behind.at(54, 72))).toBeGreaterThan(150);
+  for (const { view } of [plain, foiled, behind]) view.release();
+});
+
 test("a model that isn't there fails, so that no film is made without its device", async () => {
   const view = createDeviceView({ ...deviceByKey("ipadpro")!, model: "none.glb" }, () => {});
   await expect(view.whenReady()).rejects.toThrow("none.glb");

@@ -396,7 +396,10 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         const { printed, screen } = made;
         surroundings =
           printed?.surroundings(renderer, backdrop) ?? bodyEnvironmentFor(renderer, deviceClass, isDark);
-        const held = textures.sync(pictures, renderer, pixels);
+        // Small print is looked at from near; books have too many pages for that.
+        const detail = printed && pictures.length <= 3 ? 2 : 1;
+        const sharp = { width: pixels.width * detail, height: pixels.height * detail };
+        const held = textures.sync(pictures, renderer, sharp);
         made.shape?.(params, pictures[0] ? frame.slots[0] : null);
         made.paint(nearestFinishKey(rig, bodyColour), bodyColour);
         const pose = poseOf(params);
