@@ -69,6 +69,18 @@ test("a placed template shows its photos in stills, and others once its settings
   expect(world.history.undoCount).toBe(steps);
 });
 
+test("a still shows a change that is being stored meanwhile", async () => {
+  const { world, frame, params } = await placed();
+  for (const hidden of [[true, true], []]) {
+    editTemplate(world, frame, "Hide pictures", () => ({
+      params: { ...params, __velkHiddenImageSlots: hidden },
+    }));
+    const shown = middles(world, frame, [0]);
+    await finishSaving(world);
+    expect(await shown).toEqual([hidden.length ? BLUE : RED]);
+  }
+});
+
 test("films play in their slots by the template's time, from where they were cut", async () => {
   const { world } = await createStage();
   const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });

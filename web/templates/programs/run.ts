@@ -17,7 +17,7 @@ import { placeKeyframes } from "./keyed-params";
 import { createTemplatePainter } from "./painter";
 import { drawingSurfaceOf, surfaceFillOf, templateMounts, topOf } from "./surfaces";
 import { readTemplateHeader, type StoredTemplate } from "./text";
-import { unsaved } from "./unsaved";
+import { unsaved, unsavedOf } from "./unsaved";
 
 /** A template of a world, as it is shown now. */
 interface Run {
@@ -72,7 +72,8 @@ export function unsavedChange(key: string, program: string): StoredTemplate | nu
 /** What was changed of a template and isn't saved yet. */
 export function unsavedTemplate(world: EditorWorld, mount: number): StoredTemplate | null {
   const { Key, MountScript } = world.components;
-  return unsavedChange(Key[mount] ?? "", MountScript.scriptAssetId[mount] ?? "");
+  const changed = unsavedOf(world).get(Key[mount] ?? "");
+  return changed?.program === MountScript.scriptAssetId[mount] ? changed.template : null;
 }
 
 /** What a template shows, or is about to: an undo may have brought back a program that is still being read. */

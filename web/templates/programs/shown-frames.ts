@@ -2,6 +2,7 @@ import { copySubtree, liveSubtree, type SubtreeCopy } from "@engine/render/offli
 import { findEntityByKey, templateImageKeys } from "@engine/world/commands";
 import { type EditorWorld, hasComponent, watchKey } from "@engine/world/core";
 import { currentTemplate } from "./run";
+import { keepUnsaved } from "./unsaved";
 
 /** Slots of templates can show other frames of the project, and these templates that show others again. */
 
@@ -30,6 +31,7 @@ function copyShownFrames(world: EditorWorld, entities: readonly number[]): Frame
 
 /** Takes the frames that templates show along into a copy of a world, which goes on showing them as they are now. */
 export function shareFrames(source: EditorWorld, copy: EditorWorld, entities: readonly number[]): void {
+  keepUnsaved(source, copy);
   taken.set(copy, taken.get(source) ?? copyShownFrames(source, entities));
 }
 
