@@ -45,7 +45,7 @@ export interface PrintedBody {
     pictures: readonly (SlotPicture | null)[],
     textures: readonly (Texture | null)[],
   ): void;
-  castShadow(renderer: WebGLRenderer, scene: Scene, camera: PerspectiveCamera): void;
+  castShadow(renderer: WebGLRenderer, scene: Scene, camera: PerspectiveCamera, sample: number): void;
   /** The corners of all that can show a picture, in the scene, from the picture's top left one clockwise. */
   faces(): { slot: number; corners: readonly Vector3[] }[];
 }

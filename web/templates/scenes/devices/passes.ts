@@ -154,10 +154,14 @@ uniform vec3 glowColour;
 uniform float glow;
 uniform float isPrint;
 ${SRGB}
-// Ink has its own colours: only what shines is softened.
+// Ink has its own colours: what is bright is softened, and keeps half of its hue, as on a photograph.
+vec3 softened( vec3 light ) {
+  return mix( light, 0.65 + 0.35 * ( 1.0 - exp( ( 0.65 - light ) / 0.35 ) ), step( 0.65, light ) );
+}
 vec3 asPrinted( vec3 light ) {
   vec3 v = light * exposure;
-  return mix( v, 0.65 + 0.35 * ( 1.0 - exp( ( 0.65 - v ) / 0.35 ) ), step( 0.65, v ) );
+  float most = max( max( v.r, max( v.g, v.b ) ), 0.0001 );
+  return mix( softened( v ), v * softened( vec3( most ) ) / most, 0.5 );
 }
 vec3 toned( vec3 light ) {
   const mat3 enter = mat3( 0.59719, 0.07600, 0.02840, 0.35458, 0.90834, 0.13383, 0.04823, 0.01566, 0.83777 );
@@ -174,12 +178,13 @@ void main() {
   for ( int y = -1; y <= 1; y ++ ) for ( int x = -1; x <= 1; x ++ )
     wide += texture( source, vUv + vec2( x, y ) * 1.5 * texel ) / 9.0;
   float atEdge = wide.a >= 0.86 ? clamp( ( 0.985 - wide.a ) * 14.0, 0.0, 1.0 ) : 0.0;
-  vec4 colour = mix( soft, wide, atEdge );
+  // Sheets are thinner than a pixel: edges that are smoothed further break into dashes.
+  vec4 colour = isPrint > 0.5 ? texture( source, vUv ) : mix( soft, wide, atEdge );
   float alpha = clamp( colour.a, 0.0, 1.0 );
   if ( alpha <= 0.0 ) { result = vec4( 0.0 ); return; }
   vec3 light = max( colour.rgb, 0.0 ) / alpha * tint;
   vec3 shown = isPrint > 0.5 ? asPrinted( light ) : toned( light );
-  if ( colour.a > 0.97 || wide.a > 0.88 ) alpha = 1.0;
+  if ( isPrint < 0.5 && ( colour.a > 0.97 || wide.a > 0.88 ) ) alpha = 1.0;
   float around = pow( clamp( texture( wrapMask, vUv * wrapRatio ).r, 0.0, 1.0 ), 2.6 );
   shown = mix( shown, background, clamp( around * wrap, 0.0, 1.0 ) );
   shown += glowColour * clamp( around * glow, 0.0, 1.0 ) * max( 1.0 - shown, 0.0 );

@@ -290,6 +290,8 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     uniforms.laptopScreenGain.value = 0.55 * material.uniforms.brightness.value;
   }
 
+  /** How many samples the frame has: films that are made twice are the same. */
+  let sampled = 0;
   function sample(
     renderer: WebGLRenderer,
     made: DeviceBody,
@@ -304,7 +306,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
       ...look,
     });
     if (deviceClass === "laptop" && made.screen) mirrorScreen(made.screen);
-    made.printed?.castShadow(renderer, scene, camera);
+    made.printed?.castShadow(renderer, scene, camera, sampled++);
     accumulateStudioSample(renderer, scene, camera, weight, mode);
   }
 
@@ -413,6 +415,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         const isHalved =
           sampling.kind === "still" && Math.max(pixels.width, pixels.height) <= MAX_HALVED_SIDE;
         const size = isHalved ? { width: pixels.width * 2, height: pixels.height * 2 } : pixels;
+        sampled = sampling.kind === "live" ? rest.samples : 0;
         const take = (weight: number, mode: "add" | "blend" | "direct") =>
           sample(renderer, made, size, weight, mode, isDark);
         if (sampling.kind === "live") {

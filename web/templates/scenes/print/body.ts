@@ -288,8 +288,8 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
         const colour = channelsOf(bodyColor) ? String(bodyColor) : paperColoursFor(product)[0].hex;
         paint(made, colour, byFace);
       },
-      castShadow(renderer, scene, camera) {
-        shadows.uSample.value = (shadows.uSample.value + 1) % 61;
+      castShadow(renderer, scene, camera, sample) {
+        shadows.uSample.value = sample;
         if (!options?.shadows) {
           shadows.uShadowOn.value = 0;
           return;
