@@ -44,6 +44,7 @@ export default defineConfig({
         optimizeDeps: {
           include: [
             "libheif-js/wasm-bundle",
+            "mediabunny",
             "zod/mini",
             "bidi-js",
             "@paper-design/shaders",

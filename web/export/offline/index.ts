@@ -1,5 +1,9 @@
-export { assertEncoderSupports, ensureAacEncoder } from "./encoder";
+import type { ExportEncoderFactory } from "./job";
+
 export * from "./job";
 export * from "./progress";
 export { convertFrameCount, exportFrameRange, sceneFrameRange, sceneHasTransparency } from "./range";
-export { exportSceneVideo } from "./scene-video";
+
+/** Renders a scene as a film. What encodes it is loaded with the first one. */
+export const exportSceneVideo: ExportEncoderFactory = async (world, options) =>
+  (await import("./scene-video")).exportSceneVideo(world, options);

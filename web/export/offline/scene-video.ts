@@ -2,7 +2,7 @@ import { createLayerCanvas } from "@engine/page";
 import { hasGraphicsCard, OfflineScene, OfflineSound, type SoundBlock } from "@engine/render/offline";
 import type { EditorWorld } from "@engine/world/core";
 import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate } from "@export/settings";
-import { createOutputFormat, ExportFileWriter } from "@export/targets";
+import { createOutputFormat, ExportFileWriter } from "@export/targets/writer";
 import { AudioSample, AudioSampleSource, Output, Quality, VideoSample, VideoSampleSource } from "mediabunny";
 import { version } from "../../../package.json";
 import { assertEncoderSupports, chooseEncoderSetup, type EncoderSetup, ensureAacEncoder } from "./encoder";

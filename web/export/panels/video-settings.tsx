@@ -27,7 +27,6 @@ import {
 import { FrameRateSelect, LabelledRow, SliderField } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, ChoiceSelect, cn, Separator, ToggleSwitch } from "@ui/kit";
-import { getEncodableVideoCodecs } from "mediabunny";
 import { createEffect, createMemo, createSignal, type JSX, on, onMount, Show } from "solid-js";
 import { ExportPanel, RowNote } from "./frame";
 
@@ -72,7 +71,10 @@ export function ExportSettingsPanel(props: {
   const isGif = () => format() === "gif";
 
   const [deviceCodecs, setDeviceCodecs] = createSignal<readonly string[] | null>(null);
-  onMount(() => void getEncodableVideoCodecs([...EXPORT_VIDEO_CODECS]).then(setDeviceCodecs, () => {}));
+  onMount(async () => {
+    const { getEncodableVideoCodecs } = await import("mediabunny");
+    await getEncodableVideoCodecs([...EXPORT_VIDEO_CODECS]).then(setDeviceCodecs, () => {});
+  });
   const canEncode = (codec: string) => isProResCodec(codec) || (deviceCodecs()?.includes(codec) ?? true);
 
   const tooLarge = useSupportedExportSizes(scene, width, height, config, (eid, lines) =>

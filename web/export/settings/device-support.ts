@@ -1,4 +1,4 @@
-import { canEncodeVideo, type VideoCodec } from "mediabunny";
+import type { VideoCodec } from "mediabunny";
 import { type Accessor, createEffect, createSignal, onCleanup } from "solid-js";
 import type { ExportConfig } from "./presets";
 import { exportSizeOptions, fitExportSize, scaledExportBitrate } from "./sizes";
@@ -17,6 +17,7 @@ export async function canEncodeAtSize(
   height: number,
   bitrate: number,
 ): Promise<boolean> {
+  const { canEncodeVideo } = await import("mediabunny");
   for (const setup of ENCODER_SETUPS) {
     const accepted = await canEncodeVideo(codec as VideoCodec, { width, height, bitrate, ...setup }).catch(
       () => false,

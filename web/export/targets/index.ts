@@ -2,4 +2,3 @@ export * from "./destinations";
 export * from "./file-names";
 export * from "./file-targets";
 export * from "./save-routes";
-export * from "./writer";

@@ -4,7 +4,6 @@ import { afterEach, expect, test } from "vitest";
 import {
   addFileToDestination,
   DownloadFileTarget,
-  ExportFileWriter,
   finishTarget,
   freeFileName,
   imageFileName,
@@ -14,6 +13,7 @@ import {
   sanitizeFileStem,
   splitFileName,
 } from ".";
+import { ExportFileWriter } from "./writer";
 
 type PageWithDesktop = { desktop?: DesktopBridge };
 afterEach(() => {

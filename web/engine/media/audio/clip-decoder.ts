@@ -1,12 +1,6 @@
 import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf } from "@engine/media/source";
 import { attachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
-import {
-  AudioBufferSink,
-  type AudioSample,
-  AudioSampleSink,
-  type InputAudioTrack,
-  type WrappedAudioBuffer,
-} from "mediabunny";
+import type { AudioSample, AudioSampleSink, InputAudioTrack, WrappedAudioBuffer } from "mediabunny";
 import { Resampler } from "./resampler";
 import { TimeStretcher } from "./stretcher";
 
@@ -89,6 +83,7 @@ export class AudioClipDecoder {
 
   async init(): Promise<void> {
     const { asset } = this;
+    const { AudioSampleSink } = await import("mediabunny");
     this.audioTrack = await loadPrimaryAudioTrack(asset);
     if (!this.audioTrack) throw new Error("Audio track not found");
     asset.channels ||= await this.audioTrack.getNumberOfChannels();
@@ -332,6 +327,7 @@ const channelsOf = (buffer: AudioBuffer): Float32Array[] =>
 async function decodeWhole(asset: AssetRecord, context: BaseAudioContext): Promise<AudioBuffer | null> {
   const track = await loadPrimaryAudioTrack(asset);
   if (!track) return null;
+  const { AudioBufferSink } = await import("mediabunny");
   const parts: WrappedAudioBuffer[] = [];
   for await (const part of new AudioBufferSink(track).buffers()) parts.push(part);
   const last = parts.at(-1);

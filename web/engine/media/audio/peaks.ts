@@ -2,7 +2,7 @@ import { registerProjectCacheReset } from "@engine/basics";
 import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf } from "@engine/media/source";
 import { createTurns } from "@engine/page";
 import { notePictureChange } from "@engine/world/core";
-import { type AudioSample, AudioSampleSink } from "mediabunny";
+import type { AudioSample } from "mediabunny";
 
 /** Loudness values a second of sound. Every decoded piece rounds up, so a whole file has a few more. */
 export const PEAKS_PER_SECOND = 800;
@@ -50,6 +50,7 @@ export async function* readPeaks(
 ): AsyncGenerator<PeakPiece, void, unknown> {
   const track = await loadPrimaryAudioTrack(asset);
   if (!track) return;
+  const { AudioSampleSink } = await import("mediabunny");
   const begin = await mediaStartOf(asset);
   const giveTurn = createTurns();
   for await (const piece of new AudioSampleSink(track).samples(begin + from, begin + to)) {

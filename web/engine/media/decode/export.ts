@@ -1,5 +1,5 @@
 import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
-import { type Input, type InputVideoTrack, type VideoSample, VideoSampleSink } from "mediabunny";
+import type { Input, InputVideoTrack, VideoSample } from "mediabunny";
 import { paintSample } from "./paint-sample";
 import { markMaybeTransparent } from "./transparency";
 
@@ -33,7 +33,9 @@ export class VideoExportSource {
     try {
       const file = await readAssetFile(this.asset);
       if (this.disposed) return;
-      this.input = openMediaInput(file);
+      const input = await openMediaInput(file);
+      if (this.disposed) return input.dispose();
+      this.input = input;
       const track = await this.input.getPrimaryVideoTrack();
       if (!track) throw new Error("Video track not found");
       this.firstTimestamp = Math.max(0, await track.getFirstTimestamp());
@@ -88,6 +90,7 @@ export class VideoExportSource {
     if (!this.iterator || frame < this.currentFrame) {
       this.closeIterator();
       this.currentFrame = -1;
+      const { VideoSampleSink } = await import("mediabunny");
       const sink = new VideoSampleSink(
         this.track!,
         this.software ? { hardwareAcceleration: "prefer-software" } : {},

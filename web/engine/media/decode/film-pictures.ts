@@ -1,7 +1,7 @@
 import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
 import { hasGraphicsCard } from "@engine/page";
 import { notePictureChange } from "@engine/world/core";
-import { CanvasSink, type InputVideoTrack, type VideoSample, VideoSampleSink } from "mediabunny";
+import type { InputVideoTrack, VideoSample } from "mediabunny";
 import { shrinkFrame } from "./shrink";
 
 /** A film that can't be read must not keep the others' pictures back for ever. */
@@ -74,6 +74,7 @@ async function* shrunkenPictures(
   { width, height }: Size,
   seconds: AsyncIterable<number> | Iterable<number>,
 ): AsyncGenerator<FilmPicture | null, void, unknown> {
+  const { VideoSampleSink } = await import("mediabunny");
   for await (const sample of new VideoSampleSink(track).samplesAtTimestamps(seconds)) {
     const picture = sample && (await shrinkCovering(sample, width, height));
     if (!picture) {
@@ -110,6 +111,7 @@ async function shrinkCovering(sample: VideoSample, width: number, height: number
 async function openPictures(track: InputVideoTrack, size: Size) {
   if (!hasGraphicsCard() && !(await track.canBeTransparent()))
     return (seconds: AsyncIterable<number>) => shrunkenPictures(track, size, seconds);
+  const { CanvasSink } = await import("mediabunny");
   const sink = new CanvasSink(track, { ...size, fit: "cover" });
   return (seconds: AsyncIterable<number>) => sink.canvasesAtTimestamps(seconds);
 }

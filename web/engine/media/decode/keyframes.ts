@@ -1,4 +1,4 @@
-import { EncodedPacketSink, type InputVideoTrack } from "mediabunny";
+import type { InputVideoTrack } from "mediabunny";
 
 const PACKETS_PER_TURN = 512;
 
@@ -14,6 +14,7 @@ export class KeyframeIndex {
 
   private async build(track: InputVideoTrack) {
     try {
+      const { EncodedPacketSink } = await import("mediabunny");
       const sink = new EncodedPacketSink(track);
       const options = { metadataOnly: true };
       let packet = await sink.getFirstKeyPacket(options);

@@ -3,7 +3,7 @@ import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
 import { hasGraphicsCard } from "@engine/page";
 import { isScenePlaying } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
-import { type EncodedPacket, EncodedPacketSink, type InputVideoTrack } from "mediabunny";
+import type { EncodedPacket, EncodedPacketSink, InputVideoTrack } from "mediabunny";
 import { FrameCacheAtlas } from "./atlas";
 import { isDisposable } from "./disposable";
 import { firstPictureOf, isPlayheadWaiting, notePlayheadPicture, playheadServed } from "./film-pictures";
@@ -143,6 +143,7 @@ export class VideoPreviewSource {
     const { asset } = this;
     try {
       prepareShrinking();
+      const { EncodedPacketSink } = await import("mediabunny");
       const track = await loadPrimaryVideoTrack(asset);
       if (!track) throw new Error("Video track not found");
       this.track = track;

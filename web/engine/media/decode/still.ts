@@ -1,4 +1,4 @@
-import { CanvasSink, type InputVideoTrack } from "mediabunny";
+import type { InputVideoTrack } from "mediabunny";
 import { markMaybeTransparent } from "./transparency";
 
 /** Longest side of a full-size still. */
@@ -29,6 +29,7 @@ export async function decodeFullFrame(
     track.getDisplayHeight(),
     track.canBeTransparent(),
   ]);
+  const { CanvasSink } = await import("mediabunny");
   const sink = new CanvasSink(track, {
     ...(Math.max(width, height) > MAX_SIDE ? { ...fullFrameSize(width, height), fit: "fill" as const } : {}),
     alpha,

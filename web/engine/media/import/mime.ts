@@ -1,5 +1,5 @@
-import { listFramePictures, type StoredFileHandle } from "@engine/media/source";
-import { ALL_FORMATS, BlobSource, Input, UrlSource } from "mediabunny";
+import { listFramePictures, openMediaInput, type StoredFileHandle } from "@engine/media/source";
+import type { Input } from "mediabunny";
 import { pictureTypeOf } from "./picture-type";
 
 export type MediaSource = string | Blob | StoredFileHandle | FileSystemFileHandle | FileSystemDirectoryHandle;
@@ -13,17 +13,17 @@ export async function detectMimeType(source: MediaSource): Promise<string | null
     const response = await fetch(source, { method: "HEAD" });
     const name = source.split(/[?#]/, 1)[0]!;
     const type = response.ok ? (response.headers.get("content-type") ?? "") : "";
-    return (
-      typeByName(name, type) ??
-      typeOfContainer(new Input({ source: new UrlSource(source), formats: ALL_FORMATS }))
-    );
+    const known = typeByName(name, type);
+    if (known) return known;
+    const { ALL_FORMATS, Input, UrlSource } = await import("mediabunny");
+    return typeOfContainer(new Input({ source: new UrlSource(source), formats: ALL_FORMATS }));
   }
   if (source instanceof Blob) {
     const name = source instanceof File ? source.name : "";
     return (
       typeByName(name, source.type) ??
       (await pictureTypeOf(source)) ??
-      typeOfContainer(new Input({ source: new BlobSource(source), formats: ALL_FORMATS }))
+      typeOfContainer(await openMediaInput(source))
     );
   }
   if (source.kind === "directory") {

@@ -1,5 +1,4 @@
 import { openMediaInput } from "@engine/media/source";
-import { BufferTarget, Conversion, canEncodeVideo, Mp4OutputFormat, Output } from "mediabunny";
 import { baseName } from "./normalize-image";
 
 const MAX_MOOV_BYTES = 64 * 1024 * 1024;
@@ -145,8 +144,9 @@ export async function inspectMp4Timeline(file: Blob): Promise<TimelineInspection
 
 /** The video encoded anew with a plain timeline; null when that can't be done here or takes too long. */
 export async function repairMp4Timeline(file: File): Promise<File | null> {
-  const input = openMediaInput(file);
+  const input = await openMediaInput(file);
   try {
+    const { BufferTarget, Conversion, canEncodeVideo, Mp4OutputFormat, Output } = await import("mediabunny");
     if (!(await canEncodeVideo("avc"))) return null;
     const track = await input.getPrimaryVideoTrack();
     if (!track) return null;

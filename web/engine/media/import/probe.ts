@@ -22,7 +22,7 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
   }
   if (!mimeType.startsWith("audio/") && !mimeType.startsWith("video/"))
     throw new Error("Unsupported file type");
-  const input = openMediaInput(file);
+  const input = await openMediaInput(file);
   try {
     const sound = await input.getPrimaryAudioTrack();
     const channels = await sound?.getNumberOfChannels();
@@ -53,7 +53,7 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
 
 /** Whether this browser has decoders for all that a film or sound file holds. */
 export async function canPlayMedia(file: Blob): Promise<boolean> {
-  const input = openMediaInput(file);
+  const input = await openMediaInput(file);
   try {
     const tracks = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()];
     const plays = await Promise.all(tracks.map((track) => track?.canDecode() ?? true));

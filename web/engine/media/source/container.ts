@@ -1,9 +1,13 @@
 import { registerProjectCacheReset } from "@engine/basics";
-import { ALL_FORMATS, BlobSource, Input, type InputAudioTrack, type InputVideoTrack } from "mediabunny";
+import type { Input, InputAudioTrack, InputVideoTrack } from "mediabunny";
 import { type AssetRecord, readAssetFile } from "./asset";
 
-/** A media file of any container format. Whoever opens it disposes of it. */
-export function openMediaInput(file: Blob): Input {
+/**
+ * A media file of any container format. Whoever opens it disposes of it. The library that reads them is large, and
+ * loaded with the first one.
+ */
+export async function openMediaInput(file: Blob): Promise<Input> {
+  const { ALL_FORMATS, BlobSource, Input } = await import("mediabunny");
   return new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
 }
 
@@ -25,13 +29,13 @@ function remembered<T>(cache: Map<string, Promise<T | null>>, id: string, load: 
 /** The asset's primary video track, or null when there is none or the file can't be read. */
 export function loadPrimaryVideoTrack(asset: AssetRecord): Promise<InputVideoTrack | null> {
   return remembered(videoTracks, asset.id, async () =>
-    openMediaInput(await readAssetFile(asset)).getPrimaryVideoTrack(),
+    (await openMediaInput(await readAssetFile(asset))).getPrimaryVideoTrack(),
   );
 }
 
 export function loadPrimaryAudioTrack(asset: AssetRecord): Promise<InputAudioTrack | null> {
   return remembered(audioTracks, asset.id, async () =>
-    openMediaInput(await readAssetFile(asset)).getPrimaryAudioTrack(),
+    (await openMediaInput(await readAssetFile(asset))).getPrimaryAudioTrack(),
   );
 }
 
