@@ -1,4 +1,7 @@
-export { AudioMixerPanel } from "./audio/mixer";
+import { onDemand } from "@ui/controls";
+
 export { InspectorPanel } from "./inspector-panel";
 export { ScrollArea } from "./scroll-area";
 export { provideInspectorSources } from "./sources";
+
+export const AudioMixerPanel = onDemand(async () => (await import("./audio/mixer")).AudioMixerPanel);

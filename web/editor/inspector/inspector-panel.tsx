@@ -1,5 +1,6 @@
 import { getActiveSegment } from "@engine/live";
 import { inspectedAsset, selectedAssets, setInspectedAsset } from "@engine/media/source";
+import { whenIdle } from "@engine/store";
 import { parentOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { DocumentContext, useDocumentValue, useEditorSelection, useEngine, useWorld } from "@ui/controls";
@@ -7,13 +8,14 @@ import { createEffect, createMemo, For, on, onCleanup, Show, untrack } from "sol
 import { inspectorMode } from "./modes";
 import { ScrollArea } from "./scroll-area";
 import { createScrollKeeping } from "./scroll-keeping";
-import { INSPECTOR_SECTIONS, type Inspected, type InspectorSection, showsIn } from "./sections";
+import { type Inspected, type InspectorSection, loadInspectorSections, sectionsIn } from "./shown-sections";
 import { inspectorSources } from "./sources";
 import { InspectorTopBar } from "./top-bar";
 
 /** The properties of what is selected. */
 export function InspectorPanel() {
   const engine = useEngine();
+  createEffect(() => engine.initialized && whenIdle(() => void loadInspectorSections()));
   return (
     <DocumentContext.Provider value={() => engine.world}>
       <div data-right-sidebar="" class="flex h-full flex-col">
@@ -53,6 +55,7 @@ export function InspectorColumn() {
     });
   });
   const bodyKey = createMemo(() => [...nodes(), ...selectedKeyframes()].join(",") + mode());
+  createEffect(() => (nodes().size > 0 || mode() !== "stage") && void loadInspectorSections());
   createEffect(on(selectedNodes, () => setInspectedAsset(null), { defer: true }));
   createEffect(() => {
     if (inspectedAsset() === null) return;
@@ -88,7 +91,7 @@ function InspectorBody(props: { inspected: Inspected; scroll: ReturnType<typeof 
         props.scroll.opened(element);
       }}
     >
-      <For each={INSPECTOR_SECTIONS.filter((section) => showsIn(section, props.inspected.mode))}>
+      <For each={sectionsIn(props.inspected.mode)}>
         {(section) => <SectionSlot section={section} inspected={props.inspected} />}
       </For>
     </ScrollArea>

@@ -23,6 +23,7 @@ import { createSignal } from "solid-js";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { InspectorColumn } from "./inspector-panel";
+import { loadInspectorSections } from "./shown-sections";
 import { provideInspectorSources } from "./sources";
 
 let stage: CanvasTest;
@@ -31,6 +32,7 @@ let frame: number;
 let request = 0;
 
 beforeEach(async () => {
+  await loadInspectorSections();
   stage = await createCanvasTest();
   const { world } = stage;
   const { ClipsContent, Playback, Scene } = world.components;

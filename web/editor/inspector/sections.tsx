@@ -11,14 +11,11 @@ import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { placementsFor } from "@templates/programs";
 import { firstOf, onDemand } from "@ui/controls";
-import type { JSX } from "solid-js";
-import type { InspectorMode } from "./modes";
 import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./sections/adjustment";
 import { AlignSection } from "./sections/align";
 import { AppearanceSection } from "./sections/appearance";
 import { AssetInfoSection } from "./sections/asset-info";
 import { AudioSection } from "./sections/audio";
-import { BackgroundSection } from "./sections/background";
 import { CaptionSection } from "./sections/captions";
 import { EffectsSection } from "./sections/effects";
 import { FillsSection } from "./sections/fills/fills";
@@ -38,27 +35,13 @@ import { TransformSection } from "./sections/transform";
 import { TransitionSection } from "./sections/transition";
 import { isTextKeySelected, TextChangeSection } from "./sections/typography/text-change";
 import { TypographySection } from "./sections/typography/typography";
+import { BACKGROUND, type Inspected, type InspectorSection } from "./shown-sections";
 import { inspectorSources } from "./sources";
 
 const TemplateSections = onDemand(
   async () => (await import("../templates/template-sections")).TemplateSections,
 );
 const ZoomSection = onDemand(async () => (await import("../templates/recording/zoom-section")).ZoomSection);
-
-/** What the panel is open for; it never changes under a section, which is made anew instead. */
-export interface Inspected {
-  readonly mode: InspectorMode;
-  /** The selected layers. */
-  readonly nodes: ReadonlySet<number>;
-}
-
-export interface InspectorSection {
-  /** The modes in which the section can show, or those in which it can't. */
-  readonly modes: readonly InspectorMode[] | { readonly allBut: readonly InspectorMode[] };
-  /** A further condition, asked once a frame. */
-  when?(inspected: Inspected, world: EditorWorld): boolean;
-  show(inspected: Inspected): JSX.Element;
-}
 
 /** A template's layer that is placed like any other: nothing else draws or holds it. */
 const isFreeTemplateLayer = ({ nodes }: Inspected, world: EditorWorld): boolean => {
@@ -120,7 +103,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     when: ({ nodes }, world) => nodes.size === 1 && placementsFor(world, firstOf(nodes)).length > 0,
     show: ({ nodes }) => <PlacementSection layer={firstOf(nodes)} />,
   },
-  { modes: ["stage"], when: ({ nodes }) => !nodes.size, show: () => <BackgroundSection /> },
+  BACKGROUND,
   {
     modes: ["shape", "text", "caption", "group", "mask"],
     show: ({ nodes }) => <AnimationsSection selection={nodes} />,
@@ -199,6 +182,3 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     show: () => <InterpolationPanel />,
   },
 ];
-
-export const showsIn = ({ modes }: InspectorSection, mode: InspectorMode): boolean =>
-  "allBut" in modes ? !modes.allBut.includes(mode) : modes.includes(mode);

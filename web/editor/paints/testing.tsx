@@ -1,4 +1,5 @@
 import { InspectorColumn } from "@editor/inspector/inspector-panel";
+import { loadInspectorSections } from "@editor/inspector/shown-sections";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { runFrameSystem } from "@engine/render/loop";
 import {
@@ -28,6 +29,7 @@ const find = (role: Role, name: string | RegExp, at = 0): Promise<Element> =>
 
 /** The property panel beside a canvas whose frames run by themselves. */
 export async function openPanel() {
+  await loadInspectorSections();
   const stage: CanvasTest = await createCanvasTest(700, 500);
   const { world } = stage;
   const c = world.components;

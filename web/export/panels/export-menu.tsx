@@ -16,6 +16,7 @@ import {
   exportStills,
   hasBackgroundFills,
 } from "@export/stills";
+import { onDemand } from "@ui/controls";
 import {
   Button,
   focusPanel,
@@ -28,14 +29,14 @@ import {
 } from "@ui/kit";
 import { createEffect, createMemo, createSignal, Match, on, Switch } from "solid-js";
 import { ExportModeToggle } from "./frame";
-import {
-  LayerImageExportDialog,
-  ScenesExportDialog,
-  StillExportPanel,
-  type StillRequest,
-} from "./image-settings";
-import { SceneExportPanel } from "./scene-panel";
+import type { StillRequest } from "./image-settings";
 import { batchExportMode, type ExportSubject, exportMenuStateFor, velkExportSubjectOf } from "./subject";
+
+const loadPanels = () => import("./open-panels");
+const LayerImageExportDialog = onDemand(async () => (await loadPanels()).LayerImageExportDialog);
+const SceneExportPanel = onDemand(async () => (await loadPanels()).SceneExportPanel);
+const ScenesExportDialog = onDemand(async () => (await loadPanels()).ScenesExportDialog);
+const StillExportPanel = onDemand(async () => (await loadPanels()).StillExportPanel);
 
 /** Only a subject of that kind. */
 const ofKind = <Kind extends ExportSubject["kind"]>(subject: ExportSubject, ...kinds: Kind[]) =>
@@ -112,7 +113,7 @@ export function ExportMenu() {
     <Popover open={open()} onOpenChange={setOpen} placement="bottom-end">
       <Tooltip disabled={!menu().reason}>
         {/* A disabled button hears no pointer. */}
-        <TooltipTrigger as="span" class="inline-flex">
+        <TooltipTrigger as="span" class="inline-flex" onPointerEnter={() => void loadPanels()}>
           <PopoverTrigger as={Button} variant="secondary" disabled={busy() || !menu().primary}>
             {menu().label}
           </PopoverTrigger>

@@ -1,0 +1,2 @@
+export { LayerImageExportDialog, ScenesExportDialog, StillExportPanel } from "./image-settings";
+export { SceneExportPanel } from "./scene-panel";
