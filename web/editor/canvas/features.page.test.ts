@@ -11,10 +11,8 @@ const WAITING: Record<string, string[]> = {
   "saved easings of an account": ["first generation easings.*"],
   "a media library": ["library assets.pull", "account media.importLibraryAsset"],
   "templates and devices": [
-    "templates.isOwnClip",
     "templates.isBacked",
     "templates.surfaceVersion",
-    "templates.liveDuration",
     "templates.poseChannel",
     "templates.takesBackgrounds",
     "templates.childrenUnderSurface",

@@ -1,7 +1,8 @@
 import { provide } from "@engine/basics";
-import { type EditorWorld, services } from "@engine/world/core";
+import { childrenInOrder, type EditorWorld, parentOf, services } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { recordingBackground } from "../families/recording/params";
+import { FAMILIES } from "../registry/families";
 import { slotTrims } from "../slots/edits";
 import { videoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";
@@ -20,6 +21,7 @@ import { finishSaving, resumeSaving, saveTemplateParams, setTemplateLength } fro
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitFilm } from "./split";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
+import { unsaved } from "./unsaved";
 
 export {
   canConnectScene,
@@ -62,11 +64,25 @@ export { checkTemplateUpdate, updateTemplate } from "./updates";
 // What lies on a template layer is picked by itself.
 provide(services, { passesPointerThrough: (world, eid) => hostKind(world, eid) === "layer" });
 
+/** Whether a layer came with its frame and is still all that stands in it, such as a dock before its wallpaper. */
+function isWholeFrame(world: EditorWorld, layer: number): boolean {
+  const frame = parentOf(world, layer);
+  const template = currentTemplate(world, layer);
+  const bringsFrame = template && FAMILIES.get(template.template)?.bringsFrame?.(template.params);
+  if (frame === null || !bringsFrame) return false;
+  return childrenInOrder(world, frame, [world.components.Geometry]).length === 1;
+}
+
 const due = new WeakSet<EditorWorld>();
 
 provide(templates, {
   drawingSurfaceOf,
   hostKind,
+  isOwnClip: isWholeFrame,
+  liveDuration: (key) => {
+    const duration = unsaved.get(key)?.template.params.duration;
+    return typeof duration === "number" ? duration : undefined;
+  },
   missingIn: countMissing,
   readParams: async (world, host) =>
     (currentTemplate(world, host) ?? (await readTemplate(world, host))).params,

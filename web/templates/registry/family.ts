@@ -54,6 +54,8 @@ export interface TemplateFamily {
   load(): Promise<FamilyContents>;
   /** It is a scene in space; layers may stand among its cards where it has a middle. */
   space?: { hasMiddle: boolean };
+  /** Placed alone it is a layer of a frame that lasts as long as it. */
+  bringsFrame?(params: TemplateParams): boolean;
   /** How many slots it has; without it as many as it has pictures. */
   slots?(params: TemplateParams): number;
   /** Names of its slots, where each is another one. */

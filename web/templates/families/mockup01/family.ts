@@ -154,6 +154,7 @@ export const mockup01: TemplateFamily = {
   isOffered: (slug) => offersPrints() || !slug.startsWith("print-"),
   nameOf: (slug) => NAMES.get(slug)!,
   loopSec: (params) => storyDurationSeconds(params),
+  bringsFrame: ({ device }) => device === "dock",
   slots: slotsOf,
   slotLabels: (params) =>
     printFacesOf(params)?.map(printFaceLabel) ?? (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
