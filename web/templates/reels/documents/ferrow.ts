@@ -2,7 +2,7 @@ import { TextOrigin } from "@engine/world/core";
 import { enter, LINE, leaveUp, rise } from "../recipes";
 import { card, end, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
-const [RUST, BONE, IRON] = [0xa93d16, 0xf1e8db, 0x211d1b];
+const [RUST, BONE, IRON] = [0xc4481a, 0xf1e8db, 0x211d1b];
 
 /** Lines that are folded up like a bar on the anvil. */
 const bent = (chars: string, fontSize: number): TextSketch => ({

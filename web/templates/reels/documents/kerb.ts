@@ -31,7 +31,7 @@ export const kerb: ReelSketch = {
       BLACK,
       { chars: "Tonight", fontSize: 110, textAlign: TextAlign.LEFT, at: [72, 72], ink: RED },
       {
-        ...line("Heist", 420),
+        ...line("Heist", 352),
         words: [
           [0, "Noir"],
           [16, "Romance"],
@@ -41,7 +41,7 @@ export const kerb: ReelSketch = {
       },
     ),
     card(54, BLACK, RED, line("Bring\na chair", 430)),
-    card(54, RED, CREAM, line("Thursdays\nat dusk", 340)),
+    card(54, RED, CREAM, line("Thursdays\nat dusk", 300)),
     card(66, RED, BLACK, name()),
   ],
 };

@@ -24,7 +24,7 @@ export const marginNotes: ReelSketch = {
         ...{ chars: "Write in\nyour books.\nThey can\ntake it.", at: [84, 100] },
         moves: [rise(90, { by: LINE, delay: 6 / 30, unit: 22, from: -1 }), leaveUp(60, { unit: 12 })],
       },
-      note("they like it!", 52, [560, 900], -5),
+      note("they like it!", 52, [476, 890], -5),
       note("see also p. 112", 84, [96, end(110)], -3),
     ),
   ],

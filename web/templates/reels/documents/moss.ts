@@ -7,7 +7,7 @@ export const moss: ReelSketch = {
   type: { fontFamily: "Outfit", fontWeight: "700", letterSpacing: -0.04 },
   cards: [
     card(54, GREEN, PALE, {
-      ...{ chars: "Let things\ngrow", fontSize: 175.5, leading: 0.88, at: MIDDLE },
+      ...{ chars: "Grow some\nquiet", fontSize: 175.5, leading: 0.88, at: MIDDLE },
       moves: [
         rise(122.8, { by: CHAR, delay: 1 / 30, unit: 20 }),
         enter("Drift", { scale: 0.94 }, { unit: 20, span: 54, easing: "cubicBezier(0.3,0,0.7,1)" }),

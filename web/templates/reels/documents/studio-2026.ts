@@ -24,7 +24,7 @@ export const studio2026: ReelSketch = {
       moves: [leaveUp(90, { unit: 12 })],
     }),
     card(48, PAPER, BLACK, {
-      ...{ chars: "New work,\nnew address", fontSize: 168, at: MIDDLE },
+      ...{ chars: "New work,\nnew address", fontSize: 168, letterSpacing: -0.045, at: MIDDLE },
       moves: [rise(110, { by: LINE, delay: 4 / 30, unit: 18, from: -1 }), leaveUp(80, { unit: 12 })],
     }),
   ],

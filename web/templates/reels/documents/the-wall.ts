@@ -16,7 +16,7 @@ const goes = (past: number) =>
     { ...ROLL, unit: 9, past, easing: "cubicBezier(0.35,0,0.2,0.95)" },
   );
 
-const row = (chars: string, fontSize: number, moves: TextSketch["moves"]): TextSketch => ({
+const row = (chars: string, fontSize: number, stepY: number, moves: TextSketch["moves"]): TextSketch => ({
   ...{ chars, fontSize, moves, at: ["middle", 34], ink: BLACK },
   inks: [
     [0, BLACK, SWAP],
@@ -24,7 +24,7 @@ const row = (chars: string, fontSize: number, moves: TextSketch["moves"]): TextS
     [96, BLACK],
   ],
   repeat: {
-    ...{ direction: "Down", stepX: 0, stepY: 346, gapX: 0, gapY: 0, offset: 0 },
+    ...{ direction: "Down", stepX: 0, stepY, gapX: 0, gapY: 0, offset: 0 },
     ...{ delay: 0.1, order: "Down" },
   },
 });
@@ -39,8 +39,8 @@ export const theWall: ReelSketch = {
     [96, ORANGE],
   ],
   texts: [
-    row("The wall", 288, [goes(-113)]),
-    row("Climb it", 318, [comes(16), goes(-43)]),
-    row("The wall", 288, [comes(86)]),
+    row("The wall", 288, 370, [goes(-113)]),
+    row("Climb it", 318, 361, [comes(16), goes(-43)]),
+    row("The wall", 288, 370, [comes(86)]),
   ],
 };

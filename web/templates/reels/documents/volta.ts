@@ -25,7 +25,7 @@ export const volta: ReelSketch = {
       moves: sweep(433, 618.6, 28, { by: CHAR, delay: 0.01, unit: 17 }),
     }),
     card(47, ACID, BLACK, {
-      ...{ chars: "Good for the road", fontSize: 100.9, textCase: 0, at: MIDDLE },
+      ...{ chars: "All night, all day", fontSize: 100.9, textCase: 0, at: MIDDLE },
       moves: sweep(130.3, 167.6, 20, { by: WORD, unit: 19 }),
     }),
   ],
