@@ -35,8 +35,13 @@ export function VersionHistoryDialog() {
   const { projectId } = world;
   const [isRestoring, setIsRestoring] = createSignal(false);
   onCleanup(() => setIsOpen(false));
-  const [versions] = createResource(isOpen, () => listCloudVersions(projectId).catch(() => null));
-  const [backups] = createResource(isOpen, () => listLocalBackups(projectId).catch((): LocalBackup[] => []));
+  // Without a first value the whole editor would wait for them.
+  const [versions] = createResource(isOpen, () => listCloudVersions(projectId).catch(() => null), {
+    initialValue: null,
+  });
+  const [backups] = createResource(isOpen, () => listLocalBackups(projectId).catch((): LocalBackup[] => []), {
+    initialValue: [],
+  });
 
   async function restore(request: RestoreRequest) {
     setIsRestoring(true);
@@ -85,10 +90,10 @@ export function VersionHistoryDialog() {
           <Show when={!versions.loading} fallback={<p class="text-muted-foreground">Reading…</p>}>
             <ul>
               <For
-                each={versions()}
+                each={versions.latest}
                 fallback={
                   <li class="text-muted-foreground">
-                    {versions()
+                    {versions.latest
                       ? "No saved versions yet."
                       : "Could not reach your account, so only copies kept on this device are shown."}
                   </li>
@@ -104,13 +109,13 @@ export function VersionHistoryDialog() {
               </For>
             </ul>
           </Show>
-          <Show when={backups()?.length}>
+          <Show when={backups.latest.length}>
             <h3 class="mt-4 font-medium">Kept on this device</h3>
             <p class="text-muted-foreground">
               These hold the document only. Media added but never uploaded is not in them.
             </p>
             <ul>
-              <For each={backups()}>
+              <For each={backups.latest}>
                 {({ id, reason, takenAt, entities }) => (
                   <Row
                     title={BACKUP_TITLES[reason] ?? "Before an earlier restore"}

@@ -47,13 +47,15 @@ export function RecentProjectsList(props: {
 }) {
   const load = new AbortController();
   onCleanup(() => load.abort());
-  const [listing] = createResource<ProjectListing>(() =>
-    dashboardProjectSource
-      .projects(props.ownerId, load.signal)
-      .catch(() => ({ projects: [], offline: true })),
+  const [listing] = createResource<ProjectListing>(
+    () =>
+      dashboardProjectSource
+        .projects(props.ownerId, load.signal)
+        .catch(() => ({ projects: [], offline: true })),
+    // Without one, the whole editor would wait for it.
+    { initialValue: { projects: [], offline: false } },
   );
-  const projects = () =>
-    (listing.latest?.projects ?? []).filter(({ id }) => id !== props.currentId).slice(0, LISTED);
+  const projects = () => listing.latest.projects.filter(({ id }) => id !== props.currentId).slice(0, LISTED);
   return (
     <DropdownMenuGroup>
       <DropdownMenuLabel>Recent projects</DropdownMenuLabel>
@@ -77,7 +79,7 @@ export function RecentProjectsList(props: {
         </Match>
         <Match when={projects().length === 0}>
           <DropdownMenuItem disabled>
-            {listing.latest?.offline || listing.latest?.unreadable
+            {listing.latest.offline || listing.latest.unreadable
               ? "Couldn’t load your projects"
               : "No recent projects"}
           </DropdownMenuItem>

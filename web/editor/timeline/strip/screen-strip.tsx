@@ -72,6 +72,7 @@ function Strip(props: { content: () => ScreenContent | null }) {
       createImageBitmap(await readAssetFile(asset), { resizeHeight: 2 * STRIP.tile.height }).catch(
         () => null,
       ),
+    { initialValue: null },
   );
   let root!: HTMLDivElement;
 
@@ -207,7 +208,7 @@ function Strip(props: { content: () => ScreenContent | null }) {
         film={{
           host: content().host,
           asset: isFilm() ? content().asset : null,
-          photo: photo(),
+          photo: photo.latest,
           plays: plays(),
           marksPlays: !content().trim?.segments,
         }}
