@@ -1,4 +1,4 @@
-import { showAnimation } from "@editor/animation";
+import { showAnimation } from "@editor/animation/open-panels";
 import { createSlots } from "@engine/basics";
 import { selectEntities } from "@engine/clips";
 import { filterEffectOf } from "@engine/edit/filters";

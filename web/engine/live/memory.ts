@@ -33,10 +33,6 @@ export function formatMemoryReport(reports: readonly MemoryReport[]): string[] {
   ];
 }
 
-/** Bytes of a picture on the graphics card. */
-export const estimatePictureBytes = (width: number, height: number, mipmapped = false): number =>
-  Math.max(0, width * height * 4 * (mipmapped ? 4 / 3 : 1));
-
 const framePictures = new Set<{ readonly width: number; readonly height: number }>();
 export const registerFramePicture = (canvas: HTMLCanvasElement | OffscreenCanvas): void =>
   void framePictures.add(canvas);

@@ -9,9 +9,7 @@ export function Dialog(props: Kobalte.DialogRootProps) {
   return <Kobalte.Root data-slot="dialog" {...props} />;
 }
 
-export const DialogTrigger = Kobalte.Trigger;
 export const DialogPortal = Kobalte.Portal;
-export const DialogClose = Kobalte.CloseButton;
 
 /** The panel in the middle of the window, over a wash that dims the rest. */
 export function DialogContent(

@@ -82,9 +82,6 @@ export const ContextMenuItem = part(
   ["danger"],
 );
 export const ContextMenuSeparator = part(Context.Separator, "context-menu-separator", menuLook.separator);
-export const ContextMenuGroup = Context.Group;
-export const ContextMenuLabel = part(Context.GroupLabel, "context-menu-label", menuLook.heading);
-export const ContextMenuRadioGroup = Context.RadioGroup;
 
 export function ContextMenuShortcut(props: ComponentProps<"span">) {
   return <span data-slot="context-menu-shortcut" {...props} class={cn(menuLook.shortcut, props.class)} />;
@@ -221,17 +218,6 @@ export function DropdownMenuSubContent(props: ComponentProps<typeof Dropdown.Sub
   );
 }
 
-const checkMark = <P,>(Indicator: P) => {
-  const Mark = Indicator as (props: { class: string; children: JSX.Element }) => JSX.Element;
-  return () => (
-    <Mark class="absolute left-0.5 flex">
-      <Icon name="confirm-check" class="text-muted-foreground group-data-[highlighted]/item:text-inherit" />
-    </Mark>
-  );
-};
-const DropdownCheck = checkMark(Dropdown.ItemIndicator);
-const ContextCheck = checkMark(Context.ItemIndicator);
-
 export function DropdownMenuCheckboxItem(props: ComponentProps<typeof Dropdown.CheckboxItem<"div">>) {
   const [own, rest] = splitProps(props, ["class", "children"]);
   return (
@@ -240,23 +226,11 @@ export function DropdownMenuCheckboxItem(props: ComponentProps<typeof Dropdown.C
       {...rest}
       class={cn(menuLook.item, "pl-7", own.class)}
     >
-      <DropdownCheck />
+      <Dropdown.ItemIndicator class="absolute left-0.5 flex">
+        <Icon name="confirm-check" class="text-muted-foreground group-data-[highlighted]/item:text-inherit" />
+      </Dropdown.ItemIndicator>
       {own.children}
     </Dropdown.CheckboxItem>
-  );
-}
-
-export function ContextMenuCheckboxItem(props: ComponentProps<typeof Context.CheckboxItem<"div">>) {
-  const [own, rest] = splitProps(props, ["class", "children"]);
-  return (
-    <Context.CheckboxItem
-      data-slot="context-menu-checkbox-item"
-      {...rest}
-      class={cn(menuLook.item, "pl-7", own.class)}
-    >
-      <ContextCheck />
-      {own.children}
-    </Context.CheckboxItem>
   );
 }
 
@@ -273,21 +247,5 @@ export function DropdownMenuRadioItem(props: ComponentProps<typeof Dropdown.Radi
       </Dropdown.ItemIndicator>
       {own.children}
     </Dropdown.RadioItem>
-  );
-}
-
-export function ContextMenuRadioItem(props: ComponentProps<typeof Context.RadioItem<string>>) {
-  const [own, rest] = splitProps(props, ["class", "children"]);
-  return (
-    <Context.RadioItem
-      data-slot="context-menu-radio-item"
-      {...rest}
-      class={cn(menuLook.item, "pl-8", own.class)}
-    >
-      <Context.ItemIndicator class="absolute left-3 flex">
-        <span class="size-1.5 rounded-full bg-current" />
-      </Context.ItemIndicator>
-      {own.children}
-    </Context.RadioItem>
   );
 }

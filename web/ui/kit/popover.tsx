@@ -8,8 +8,6 @@ export function Popover(props: Kobalte.PopoverRootProps) {
 }
 
 export const PopoverTrigger = Kobalte.Trigger;
-export const PopoverAnchor = Kobalte.Anchor;
-export const PopoverClose = Kobalte.CloseButton;
 export const PopoverTitle = Kobalte.Title;
 
 export function PopoverContent(props: ComponentProps<typeof Kobalte.Content<"div">>) {

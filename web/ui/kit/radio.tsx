@@ -3,7 +3,6 @@ import { type ComponentProps, splitProps } from "solid-js";
 import { part } from "./part";
 
 export const RadioGroup = part(Kobalte.Root, "radio-group", "grid gap-2");
-export const RadioGroupLabel = part(Kobalte.Label, "radio-group-label", "text-sm");
 
 export function RadioGroupItem(props: ComponentProps<typeof Kobalte.Item<"div">>) {
   const [own, rest] = splitProps(props, ["children"]);

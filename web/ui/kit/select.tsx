@@ -10,11 +10,6 @@ export const Select = part(Kobalte.Root, "select", "min-w-0");
 export const SelectPortal = Kobalte.Portal;
 export const SelectValue = part(Kobalte.Value, "select-value", "min-w-0 flex-1 truncate text-left");
 export const SelectSection = part(Kobalte.Section, "select-section", menuLook.heading);
-export const SelectLabel = part(
-  Kobalte.Label,
-  "select-label",
-  "select-none text-sm data-[disabled]:pointer-events-none data-[disabled]:opacity-50",
-);
 
 const triggerLook = cn(
   fieldGround,

@@ -38,14 +38,6 @@ export const TextFieldLabel = part(
   ["uiSize"],
 );
 
-export const TextFieldDescription = part(
-  Kobalte.Description,
-  "text-field-description",
-  "text-muted-foreground text-sm",
-);
-
-export const TextFieldError = part(Kobalte.ErrorMessage, "text-field-error", "text-destructive-text text-sm");
-
 /** A bare input with the kit's look, for places that bring their own label. */
 export function Input(props: ComponentProps<"input"> & Sized) {
   const [own, rest] = splitProps(props, ["class", "uiSize"]);

@@ -63,10 +63,6 @@ const TEXT_BY_KEY = new Map(
   EASING_PRESETS.map((preset) => [easingPresetKey(preset.name), presetText(preset)]),
 );
 
-/** All presets with their curves in one line, as instructions list them. */
-export const describeEasingPresets = (): string =>
-  EASING_PRESETS.map((preset) => `${preset.name} = ${presetText(preset)}`).join(", ");
-
 /** The preset that a curve is, give or take what a drag of its handles misses. */
 export const matchEasingPreset = (
   h1x: number,

@@ -49,8 +49,6 @@ export function registerCommands(commands: readonly Command[]): void {
   }
 }
 
-export const listCommands = (): readonly Command[] => [...byName.values()];
-
 export const commandsOnKeys = (keys: string): readonly Command[] => byKeys.get(keys) ?? [];
 
 export function getCommand(name: string): Command {
