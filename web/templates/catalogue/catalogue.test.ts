@@ -22,6 +22,7 @@ test.each([
   ["carousel 2", ["Carousel 02"]],
   ["CAR 02", ["Carousel 02"]],
   ["mosaic", ["Mosaic 01 — reveal", "Mosaic 01 — reveal 02"]],
+  ["title good", ["Make good work"]],
   ["nothing like it", []],
 ])("a search for %s finds %o", (text, names) => {
   const found = searchCatalogue(text).map(({ name }) => name);

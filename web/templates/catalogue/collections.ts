@@ -6,6 +6,8 @@ import { TYPE_REEL_FRAMES } from "../reels";
 export interface Collection {
   id: string;
   name: string;
+  /** Other words that people search its templates by. */
+  words?: string;
   /** Families, by their ids. */
   families: readonly string[];
   frames?: readonly ReadyFrame[];
@@ -22,6 +24,7 @@ export const COLLECTIONS: readonly Collection[] = [
   {
     id: "cards",
     name: "Cards",
+    words: "photo gallery",
     families: [
       "carousel01",
       "wheel01",
@@ -37,6 +40,7 @@ export const COLLECTIONS: readonly Collection[] = [
   {
     id: "walls",
     name: "Picture walls",
+    words: "photo gallery",
     families: [
       "grid01",
       "grid07",
@@ -53,7 +57,14 @@ export const COLLECTIONS: readonly Collection[] = [
     ],
     poster: "marquee-01",
   },
-  { id: "type", name: "Type", families: [], frames: TYPE_REEL_FRAMES, poster: "typography-make-good-work" },
+  {
+    id: "type",
+    name: "Type",
+    words: "text title",
+    families: [],
+    frames: TYPE_REEL_FRAMES,
+    poster: "typography-make-good-work",
+  },
   {
     id: "orbits",
     name: "Orbits",
@@ -63,6 +74,7 @@ export const COLLECTIONS: readonly Collection[] = [
   {
     id: "slides",
     name: "Slideshows",
+    words: "photo",
     families: ["flicker01", "wipe01", "scaleup01", "spin01"],
     poster: "wipe-01",
   },
@@ -92,6 +104,7 @@ export const COLLECTIONS: readonly Collection[] = [
   {
     id: "devices",
     name: "Devices",
+    words: "phone laptop mockup",
     families: ["mockup01"],
     poster: "iphone-17-pro-03",
     parts: [

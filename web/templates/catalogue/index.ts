@@ -73,8 +73,10 @@ export const entriesOf = (collection: Collection): CatalogueEntry[] =>
 /** Finds templates by the beginnings of words in their names and those of their collections. */
 export function searchCatalogue(text: string): CatalogueEntry[] {
   const words = text.toLowerCase().split(/\s+/).filter(Boolean);
-  const collectionOf = (entry: CatalogueEntry) =>
-    COLLECTIONS.find((collection) => isIn(collection, entry))?.name ?? "";
+  const collectionOf = (entry: CatalogueEntry) => {
+    const { name = "", words = "" } = COLLECTIONS.find((collection) => isIn(collection, entry)) ?? {};
+    return `${name} ${words}`;
+  };
   return CATALOGUE.filter(isOffered).filter((entry) => {
     const parts = `${entry.name} ${entry.slug} ${collectionOf(entry)}`.toLowerCase().split(/[\s-]+/);
     // "2" finds "02" too.

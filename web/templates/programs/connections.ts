@@ -14,6 +14,9 @@ import {
   onWorldCreated,
   selectEntities,
 } from "@engine/world/core";
+import type { TemplateParams } from "@engine/world/templates";
+import { AVATAR_KEYS } from "../chrome/brush";
+import { drawnScreenOf } from "../chrome/screens";
 import { currentTemplate } from "./run";
 import { editTemplate } from "./save";
 import { hostKind, templateMounts, topOf } from "./surfaces";
@@ -62,20 +65,41 @@ function show(world: EditorWorld, consumer: number): void {
 
 const referenceTo = (world: EditorWorld, source: number) => frameReference(ensureEntityKey(world, source));
 
+/** Docks and home screens have no slots for frames: they show one as the person's own icon. */
+const showsOwnIcon = (params: TemplateParams): boolean =>
+  ["dock", "home"].includes(drawnScreenOf(params) ?? "");
+
 /** Shows frames in a template, behind what it shows already. Answers how many came to it, in one undo step. */
 export function connectScenes(world: EditorWorld, consumer: number, sources: readonly number[]): number {
   const wanted = [...new Set(sources)].filter((source) => canConnectScene(world, consumer, source));
   const { Key } = world.components;
-  const shown = new Set(currentTemplate(world, consumer)?.images);
-  const added = wanted.filter((source) => !shown.has(frameReference(Key[source] ?? "")));
+  const { images: shown = [], params = {} } = currentTemplate(world, consumer) ?? {};
+  const isIcon = showsOwnIcon(params);
+  const own = isIcon && params[AVATAR_KEYS.modeKey] === "image" ? [params[AVATAR_KEYS.assetKey]] : [];
+  const there = new Set<unknown>(isIcon ? own : shown);
+  const added = wanted
+    .slice(0, isIcon ? 1 : undefined)
+    .filter((source) => !there.has(frameReference(Key[source] ?? "")));
   if (!added.length) return 0;
   const label = added.length === 1 ? "Connect scene" : "Connect scenes";
   world.history.transaction(label, () => {
     const references = added.map((source) => referenceTo(world, source));
-    editTemplate(world, consumer, label, ({ images }) => ({ images: [...images, ...references] }));
+    editTemplate(world, consumer, label, ({ images, params }) =>
+      isIcon
+        ? { params: { ...params, [AVATAR_KEYS.assetKey]: references[0], [AVATAR_KEYS.modeKey]: "image" } }
+        : { images: [...images, ...references] },
+    );
   });
   show(world, consumer);
   return added.length;
+}
+
+/** Takes frames out of the icons and faces that show them; null when none does. */
+function clearPictures(params: TemplateParams, references: readonly unknown[]): TemplateParams | null {
+  const left = Object.entries(params).filter(([, value]) => !references.includes(value));
+  if (left.length === Object.keys(params).length) return null;
+  const isOwnGone = references.includes(params[AVATAR_KEYS.assetKey]);
+  return { ...Object.fromEntries(left), ...(isOwnGone && { [AVATAR_KEYS.modeKey]: "none" }) };
 }
 
 /** Takes frames out of the templates that show them, with what was set for their slots. */
@@ -84,7 +108,12 @@ export function disconnectScenes(world: EditorWorld, connections: readonly Scene
   world.history.transaction(label, () => {
     for (const consumer of new Set(connections.map((connection) => connection.consumer))) {
       const keys = connections.flatMap((one) => (one.consumer === consumer ? one.sourceKey : []));
-      editTemplate(world, consumer, label, (shown) => removeTemplateImages(shown, keys.map(frameReference)));
+      const references = keys.map(frameReference);
+      editTemplate(world, consumer, label, (shown) => {
+        const change = removeTemplateImages(shown, references);
+        const params = clearPictures(change?.params ?? shown.params, references);
+        return params ? { images: change?.images ?? shown.images, params } : change;
+      });
     }
   });
 }

@@ -143,7 +143,8 @@ async function placeOnStage(
     setComponent(world, surface, Trim, trim);
     setComponent(world, host, Trim, trim);
     mount(surface);
-    selectInStep(world, [host]);
+    // Its settings belong to it, not to the frame around it.
+    selectInStep(world, [surface]);
     return host;
   });
   activateScene(world, frame);

@@ -17,12 +17,14 @@ import { FAMILIES } from "../registry/families";
 import {
   canConnectScene,
   connectScenes,
+  disconnectScenes,
   giveOwnFrame,
   listSceneConnections,
   moveSceneConnections,
   moveTemplateIntoFrame,
   placeTemplate,
 } from ".";
+import { currentTemplate } from "./run";
 
 const flicker = FAMILIES.get("flicker01")!;
 const [RED, GREEN, BLUE] = ["255,0,0", "0,255,0", "0,0,255"];
@@ -105,6 +107,30 @@ test("frames are connected, moved and taken away in one step each, and a deleted
   expect(sources(template)).toEqual([second]);
   world.history.undo();
   expect(sources(template)).toEqual([first, second]);
+});
+
+test("a dock shows a frame as the person's own icon, until that is taken away", async () => {
+  const { world } = await createStage();
+  const [first, second] = [threeColours(world), threeColours(world)];
+  const mockup = FAMILIES.get("mockup01")!;
+  const params = { ...mockup.defaults, device: "dock" };
+  const dock = await placeTemplate(
+    world,
+    mockup,
+    { slug: "dock-01", name: "Dock 01", params },
+    { size: box },
+  );
+  const icon = () => currentTemplate(world, dock)!.params.storyAvatar;
+  const before = world.history.undoCount;
+  expect([connectScenes(world, dock, [first, second]), connectScenes(world, dock, [first])]).toEqual([1, 0]);
+  expect(listSceneConnections(world).map(({ source }) => source)).toEqual([first]);
+  expect(connectScenes(world, dock, [second])).toBe(1);
+  expect(listSceneConnections(world).map(({ source }) => source)).toEqual([second]);
+  disconnectScenes(world, listSceneConnections(world));
+  expect([icon(), currentTemplate(world, dock)!.params.storyAvatarMode]).toEqual([undefined, "none"]);
+  world.history.undo();
+  expect(icon()).toBe(frameReference(world.components.Key[second]!));
+  expect(world.history.undoCount).toBe(before + 2);
 });
 
 test("a template moves into a frame and out of it again, with its colours, place and undo steps", async () => {
