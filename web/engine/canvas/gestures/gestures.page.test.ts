@@ -11,6 +11,7 @@ import {
   hasComponent,
   queryEntities,
   refreshInteractive,
+  selectEntities,
   setComponent,
 } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -330,6 +331,16 @@ test.each<[string, (change: CanvasTest) => void]>([
   expect(world.history.undoCount).toBe(undoCount + 1);
   expect(at.e[other]).toBeCloseTo(before[0], 1);
   expect(at.f[other]).toBeCloseTo(before[1], 1);
+});
+
+test("a secondary click on what lies in one of several selected frames keeps them all", () => {
+  const { world, click, frame } = test_;
+  const scenes = [100, 300].map((x) => addBox(world, [x, 100, 100, 100], { scene: true, fill: 0xffffff }));
+  addBox(world, [20, 20, 50, 50], { parent: scenes[0] });
+  selectEntities(world, scenes);
+  frame();
+  click(145, 145, { button: 2, buttons: 2 });
+  expect(selection()).toEqual(scenes);
 });
 
 test("a click picks one of several, a secondary click keeps them all", () => {

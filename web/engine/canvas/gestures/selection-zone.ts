@@ -79,8 +79,5 @@ export function pickThroughFrame(world: EditorWorld, event: GestureEvent): void 
   const opensMenu = type === "dragstart" && button === SECONDARY_BUTTON;
   if (!opensMenu && (type !== "click" || isBeyondSlop(world, event))) return;
   const picked = layerInFront(world, point);
-  const selected = selectedLayers(world);
-  // A menu over several frames is about them, not about what lies in one.
-  if (opensMenu && selected.length > 1 && selected.some((eid) => isWithin(world, picked, eid))) return;
   if (picked !== null) pressLayer(world, picked, event);
 }

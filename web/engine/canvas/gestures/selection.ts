@@ -53,6 +53,10 @@ const foundSelected = new WeakMap<EditorWorld, number>();
 /** What a press does to the selection: a selected layer keeps it, so that all of it can be dragged. */
 export function pressLayer(world: EditorWorld, eid: number, event: GestureEvent): void {
   const { Selected, Keyframe } = world.components;
+  // The menu of several frames is about them, not about what lies in one.
+  const isAbout = (layer: number) => hasComponent(world, layer, Selected);
+  const isMenu = event.button === SECONDARY_BUTTON && selectedLayers(world).length > 1;
+  if (isMenu && ancestorsOf(world, eid).some(isAbout)) return;
   for (const keyframe of queryEntities(world, [Selected, Keyframe]))
     detachComponent(world, keyframe, Selected, false);
   if (hasComponent(world, eid, Selected)) foundSelected.set(world, eid);
