@@ -42,7 +42,7 @@ const METALS = {
   },
   /** Darker than the contacts on it, which are all of one metal: else they can't be told from it. */
   plate: {
-    color: "#5c5e63",
+    color: "#7a7c81",
     metalness: 1,
     roughness: 0.5,
     envMapIntensity: 0.75,
