@@ -6,7 +6,6 @@ import { placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { centredBox, findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
-import { catalogueEntry, loadPreset } from "@templates/catalogue";
 import {
   addMediaToTemplate,
   addTemplateLayer,
@@ -23,6 +22,8 @@ import { onScreen, templateAt } from "./template-at";
 
 /** Places a template where it was let go: as a layer of the frame there, else as a frame of its own. */
 async function dropTemplate(world: EditorWorld, key: string, { point, scene }: DropPlace): Promise<void> {
+  // The panel that templates are dragged from has loaded it.
+  const { catalogueEntry, loadPreset } = await import("@templates/catalogue");
   const entry = catalogueEntry(key);
   if (!entry) return;
   const isFirst = !hasEntities(world);
