@@ -58,7 +58,7 @@ export const TYPE_REEL_CATALOGUE: readonly TypeReelEntry[] = [
   tall("late-takes", "Late Takes", 140),
   wide("montra", "Montra", 150, 0.95),
   wide("ember", "Ember", 150),
-  wide("matcha", "Matcha", 84),
+  wide("matcha", "Matcha", 84, 0.95),
   wide("crate-co", "Crate & Co", 271),
   tall("loop-radio", "Loop Radio", 199),
   tall("moss", "Moss", 152),

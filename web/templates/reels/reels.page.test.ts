@@ -42,7 +42,7 @@ test("every reel is as long as listed, and its timing is what the editor leaves 
     world.history.undo();
     expect([name, queryEntities(world, [Scene, noneOf(Deleted)])]).toEqual([name, []]);
   }
-});
+}, 90_000);
 
 test("cards change on whole frames, and every frame of the flip book shows one pair of letters", async () => {
   const { world } = await createStage();

@@ -24,7 +24,7 @@ const column = (word: TextSketch, stepY: number): TextSketch => ({
     ...{ delay: 0.1, order: "Down" },
   },
 });
-const matchaWord: TextSketch = { chars: "Matcha", fontSize: 425, at: ["middle", 39.5] };
+const matchaWord: TextSketch = { chars: "Matcha", fontSize: 415, at: ["middle", 39.5] };
 
 /** Words that roll over each other down the whole frame, each row a little behind the one above. */
 export const matcha: ReelSketch = {
@@ -46,7 +46,7 @@ export const matcha: ReelSketch = {
     column(
       {
         chars: "Sencha",
-        fontSize: 425,
+        fontSize: 415,
         at: ["middle", 43],
         moves: [rollIn(410.7, 6), rollOut(410.7, -24)],
       },
