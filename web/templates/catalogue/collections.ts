@@ -16,7 +16,7 @@ export interface Collection {
   /** The template whose picture stands for it. */
   poster: string;
   /** For a collection of many: its templates by the beginnings of their slugs. */
-  parts?: readonly { name: string; slugs: readonly string[] }[];
+  parts?: readonly { name: string; words?: string; slugs: readonly string[] }[];
 }
 
 /** Where people look for a template. Each family is in one of them. */
@@ -104,15 +104,15 @@ export const COLLECTIONS: readonly Collection[] = [
   {
     id: "devices",
     name: "Devices",
-    words: "phone laptop mockup",
+    words: "mockup",
     families: ["mockup01"],
     poster: "iphone-17-pro-03",
     parts: [
-      { name: "iPhone 17 Pro", slugs: ["iphone-17", "iphone17"] },
-      { name: "iPhone 18 Pro", slugs: ["iphone-18", "iphone-flat"] },
-      { name: "iPhone Duo", slugs: ["iphone-duo", "iphoneduo"] },
+      { name: "iPhone 17 Pro", words: "phone", slugs: ["iphone-17", "iphone17"] },
+      { name: "iPhone 18 Pro", words: "phone", slugs: ["iphone-18", "iphone-flat"] },
+      { name: "iPhone Duo", words: "phone", slugs: ["iphone-duo", "iphoneduo"] },
       { name: "iPad Pro", slugs: ["ipad"] },
-      { name: "MacBook Pro", slugs: ["macbook"] },
+      { name: "MacBook Pro", words: "laptop", slugs: ["macbook"] },
       { name: "Pro Display XDR", slugs: ["pro-display"] },
       { name: "A4 paper", slugs: ["print-a4"] },
       { name: "A5 booklet", slugs: ["print-booklet"] },

@@ -74,8 +74,9 @@ export const entriesOf = (collection: Collection): CatalogueEntry[] =>
 export function searchCatalogue(text: string): CatalogueEntry[] {
   const words = text.toLowerCase().split(/\s+/).filter(Boolean);
   const collectionOf = (entry: CatalogueEntry) => {
-    const { name = "", words = "" } = COLLECTIONS.find((collection) => isIn(collection, entry)) ?? {};
-    return `${name} ${words}`;
+    const collection = COLLECTIONS.find((candidate) => isIn(candidate, entry));
+    const part = collection?.parts?.find(({ slugs }) => slugs.some((start) => entry.slug.startsWith(start)));
+    return [collection?.name, collection?.words, part?.words].join(" ");
   };
   return CATALOGUE.filter(isOffered).filter((entry) => {
     const parts = `${entry.name} ${entry.slug} ${collectionOf(entry)}`.toLowerCase().split(/[\s-]+/);
