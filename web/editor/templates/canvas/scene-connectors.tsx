@@ -19,7 +19,7 @@ import { useEngine } from "@ui/controls";
 import { createEffect, createSignal, For, onCleanup, Show } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
 import { type Connector, connectBoxes, connectPointer, inReadingOrder } from "./connector-shapes";
-import { templateAt } from "./template-at";
+import { templateAround, templateAt } from "./template-at";
 
 interface Link extends SceneConnection {
   id: string;
@@ -130,7 +130,7 @@ export function SceneConnectors() {
       if (started && !drag()) return;
       started ??= begin();
       const place = placeOf(world, moved);
-      const target = place && templateAt(world, place);
+      const target = place && (templateAt(world, place) ?? templateAround(world, place));
       const isOther = target !== null && !started.sources.every((source) => source === target);
       if (place) setDrag({ ...started, pointer: place.onCanvas, target: isOther ? target : null });
     });

@@ -24,3 +24,10 @@ export function templateAt(world: EditorWorld, { onCanvas, scene }: DropPlace): 
   );
   return layer ?? (templates.hostKind(world, scene) === "scene" ? scene : null);
 }
+
+/** The template of the frame under the pointer where it is the only one there: a dock is much smaller than its frame. */
+export function templateAround(world: EditorWorld, { scene }: DropPlace): number | null {
+  const layers = scene === null ? [] : layersInOrder(world, scene);
+  const found = layers.filter((eid) => templates.hostKind(world, eid) === "layer");
+  return found.length === 1 ? found[0]! : null;
+}
