@@ -124,12 +124,15 @@ export function moveSceneConnections(
   connections: readonly SceneConnection[],
   consumer: number,
 ): boolean {
-  const moved = connections.filter(
+  const possible = connections.filter(
     (connection) =>
       connection.consumer !== consumer &&
       connection.source !== null &&
       canConnectScene(world, consumer, connection.source),
   );
+  // What finds no room there stays where it is.
+  const isIcon = showsOwnIcon(currentTemplate(world, consumer)?.params ?? {});
+  const moved = isIcon ? possible.slice(0, 1) : possible;
   if (!moved.length) return false;
   world.history.transaction(moved.length === 1 ? "Move connection" : "Move connections", () => {
     connectScenes(

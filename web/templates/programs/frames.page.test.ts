@@ -131,6 +131,17 @@ test("a dock shows a frame as the person's own icon, until that is taken away", 
   world.history.undo();
   expect(icon()).toBe(frameReference(world.components.Key[second]!));
   expect(world.history.undoCount).toBe(before + 2);
+
+  // Of two that are moved there it takes one, and the other one stays.
+  const preset = { slug: "flicker-01", name: "Flicker 01", params: flicker.defaults };
+  const slots = await placeTemplate(world, flicker, preset, { size: box });
+  connectScenes(world, slots, [first, second]);
+  const shown = (host: number) => listSceneConnections(world).filter(({ consumer }) => consumer === host);
+  moveSceneConnections(world, shown(slots), dock);
+  expect([shown(dock), shown(slots)].map((list) => list.map(({ source }) => source))).toEqual([
+    [first],
+    [second],
+  ]);
 });
 
 test("a template moves into a frame and out of it again, with its colours, place and undo steps", async () => {

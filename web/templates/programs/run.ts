@@ -73,7 +73,8 @@ export function unsavedChange(key: string, program: string): StoredTemplate | nu
 export function unsavedTemplate(world: EditorWorld, mount: number): StoredTemplate | null {
   const { Key, MountScript } = world.components;
   const changed = unsavedOf(world).get(Key[mount] ?? "");
-  return changed?.program === MountScript.scriptAssetId[mount] ? changed.template : null;
+  // An undo may have taken the program away.
+  return changed && changed.program === MountScript.scriptAssetId[mount] ? changed.template : null;
 }
 
 /** What a template shows, or is about to: an undo may have brought back a program that is still being read. */
