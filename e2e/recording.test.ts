@@ -34,6 +34,7 @@ road(
     await properties.getByRole("button", { name: "Add zoom" }).waitFor();
     const timeline = (await page.locator("#timeline-canvas").boundingBox())!;
     await person.press({ x: timeline.x + timeline.width / 2, y: timeline.y + 18 });
+    await person.frame();
     await person.keys("Control+b");
     await expect.poll(() => pieces.count()).toBe(2);
     await pieces.first().click();
