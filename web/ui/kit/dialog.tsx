@@ -49,7 +49,7 @@ export function DialogContent(
 export function FocusHold() {
   const release = holdFocusKeeper();
   // The kit gives the focus back on its own in the next turn; the keeper only mends what it missed.
-  onCleanup(() => setTimeout(release, 0));
+  onCleanup(() => release("a turn later"));
   return null;
 }
 

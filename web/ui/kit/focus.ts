@@ -17,17 +17,18 @@ let holds = 0;
 
 /**
  * Every menu, dialog and viewer takes this while it is open. The answer releases it and gives the focus back to where
- * it was.
+ * it was: at once, or a turn later for what returns the focus itself.
  */
-export function holdFocusKeeper(): () => void {
+export function holdFocusKeeper(): (focusLater?: "a turn later") => void {
   const giveBack = rememberFocus();
   let held = true;
   holds++;
-  return () => {
+  return (focusLater) => {
     if (!held) return;
     held = false;
     holds--;
-    giveBack();
+    if (focusLater) setTimeout(giveBack, 0);
+    else giveBack();
   };
 }
 

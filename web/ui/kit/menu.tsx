@@ -8,15 +8,14 @@ import { menuLook } from "./menu-look";
 import { part } from "./part";
 
 /**
- * Takes the focus keeper while something is open. It is given back one turn after closing, when the menu has
- * already returned the focus itself.
+ * Takes the focus keeper while something is open. The keys belong to the editor again as soon as it closes: one that
+ * is pressed before a busy page gets to anything else must not be lost.
  */
 function createOpenHold() {
-  let release: (() => void) | undefined;
+  let release: ReturnType<typeof holdFocusKeeper> | undefined;
   const letGo = () => {
-    const pending = release;
+    release?.("a turn later");
     release = undefined;
-    if (pending) setTimeout(pending, 0);
   };
   onCleanup(letGo);
   return (open: boolean) => {

@@ -196,14 +196,19 @@ function SlotRows(props: { list: SlotList }) {
   });
   const reorder = useSlotReorder({ list: () => rows, rowsWith: list.rowsWith, onMove: list.move });
 
-  /** Rows keep their pictures while they change places: each is known by its file, and by which of its kind it is. */
-  const rowKeys = createMemo(() => {
+  /**
+   * Rows keep their pictures while they change places: each is known by its file, and by which of its kind it is.
+   * It asks for its slot by that, too: its place is told later, and it would show another one's name for a moment.
+   */
+  const slotOfRow = createMemo(() => {
     const counts = new Map<string, number>();
-    return list.slots().map(({ image }) => {
-      const count = (counts.get(image) ?? 0) + 1;
-      counts.set(image, count);
-      return `${image} ${count}`;
-    });
+    return new Map(
+      list.slots().map((slot) => {
+        const count = (counts.get(slot.image) ?? 0) + 1;
+        counts.set(slot.image, count);
+        return [`${slot.image} ${count}`, slot];
+      }),
+    );
   });
   const numberOf = (at: number) => {
     if (list.isSingle()) return undefined;
@@ -253,13 +258,13 @@ function SlotRows(props: { list: SlotList }) {
             rows.querySelector(`[data-slot-row="${next}"]`)?.scrollIntoView({ block: "nearest" });
           }}
         >
-          <For each={rowKeys()}>
-            {(_, at) => (
+          <For each={[...slotOfRow().keys()]}>
+            {(row, at) => (
               <SlotRow
                 templateKey={list.key}
                 index={at()}
                 // A row that is going is still asked for its name.
-                slot={list.slots()[at()] ?? NO_SLOT}
+                slot={slotOfRow().get(row) ?? NO_SLOT}
                 number={numberOf(at())}
                 label={list.labels()[at()]}
                 selected={list.selected().has(at())}
