@@ -56,6 +56,7 @@ export default defineConfig({
           name: "page",
           include: rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),
           testTimeout: 40_000,
+          hookTimeout: 60_000,
           browser: {
             enabled: true,
             headless: true,

@@ -5,7 +5,6 @@ import {
   copyAnimation,
   duplicateAnimation,
   getAnimationPhase,
-  refreshAnimationLists,
   removeAnimation,
   setAnimationHidden,
 } from "@engine/text-animator";
@@ -62,12 +61,7 @@ export function AnimationRow(props: {
         >
           Paste
         </ContextMenuItem>
-        <ContextMenuItem
-          onSelect={() => {
-            opened(duplicateAnimation(world, animation));
-            refreshAnimationLists();
-          }}
-        >
+        <ContextMenuItem onSelect={() => opened(duplicateAnimation(world, animation))}>
           Duplicate
         </ContextMenuItem>
         <ContextMenuSeparator />

@@ -10,19 +10,6 @@ const WAITING: Record<string, string[]> = {
   "the page around the editor": ["engine.restoreWorld", "engine.timeOpenStep", "document.recordUserAction"],
   "saved easings of an account": ["first generation easings.*"],
   "a media library": ["library assets.pull", "account media.importLibraryAsset"],
-  "templates and devices": [
-    "templates.isBacked",
-    "templates.surfaceVersion",
-    "templates.poseChannel",
-    "templates.takesBackgrounds",
-    "templates.childrenUnderSurface",
-    "templates.drawOverSurface",
-    "document.beforeResize",
-    "document.completeAnimatedWrites",
-    "document.trimChanged",
-    "drawing.beginLiftOverlay",
-    "drawing.endLiftOverlay",
-  ],
 };
 
 test("every place that the editor leaves open is filled, or waits for something known", () => {

@@ -43,17 +43,16 @@ export function InspectorColumn() {
     };
     return new Set([...selectedNodes()].map(hostOf));
   });
-  const mode = createMemo(() => {
-    templates.surfaceVersion();
-    return inspectorMode(world, {
+  const mode = createMemo(() =>
+    inspectorMode(world, {
       nodes: nodes(),
       keyframes: selectedKeyframes(),
       tool: selectedTool(),
       hasPickedSegment: getActiveSegment() !== null,
       inspectedAsset: inspectedAsset(),
       selectedAssets: selectedAssets(world),
-    });
-  });
+    }),
+  );
   const bodyKey = createMemo(() => [...nodes(), ...selectedKeyframes()].join(",") + mode());
   createEffect(() => (nodes().size > 0 || mode() !== "stage") && void loadInspectorSections());
   createEffect(on(selectedNodes, () => setInspectedAsset(null), { defer: true }));

@@ -8,7 +8,6 @@ import {
   isVectorPathLayer,
 } from "@engine/edit/kinds";
 import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
 import { placementsFor } from "@templates/programs";
 import { firstOf, onDemand } from "@ui/controls";
 import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./sections/adjustment";
@@ -47,12 +46,7 @@ const ZoomSection = onDemand(async () => (await import("../templates/recording/z
 const isFreeTemplateLayer = ({ nodes }: Inspected, world: EditorWorld): boolean => {
   const eid = firstOf(nodes);
   const { activeSlotKey } = inspectorSources();
-  return (
-    isTemplateMount(world, eid) &&
-    !isScene(world, eid) &&
-    !templates.isBacked(world, eid) &&
-    activeSlotKey() !== world.components.Key[eid]
-  );
+  return isTemplateMount(world, eid) && !isScene(world, eid) && activeSlotKey() !== world.components.Key[eid];
 };
 
 const hasVideoFill = (world: EditorWorld, eid: number): boolean => {

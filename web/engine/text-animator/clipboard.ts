@@ -1,10 +1,5 @@
 import { setKeyframe } from "@engine/edit/keyframes";
-import {
-  ensureRowExpanded,
-  getClipFrameRange,
-  refreshAnimationLists,
-  TEXT_ANIMATOR_PROGRESS,
-} from "@engine/world/animation";
+import { ensureRowExpanded, getClipFrameRange, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
 import {
   appendChild,
   createEntity,
@@ -118,7 +113,6 @@ function pasteAll(world: EditorWorld, layer: number, replace: boolean): number |
     return clips.map((clip) => pasteAnimationClip(world, layer, clip)).at(-1)!;
   });
   ensureRowExpanded(world, layer);
-  refreshAnimationLists();
   return last;
 }
 

@@ -4,7 +4,6 @@ import {
   getClipFrameRange,
   getDefaultMotionAmount,
   layerLocalFrame,
-  refreshAnimationLists,
   TEXT_ANIMATOR_PROGRESS,
 } from "@engine/world/animation";
 import {
@@ -81,7 +80,6 @@ export function addTextAnimation(
     return eid;
   });
   ensureRowExpanded(world, layer);
-  refreshAnimationLists();
   return animator;
 }
 
@@ -101,7 +99,6 @@ export function applyTextAnimationPreset(
     updateTextAnimatorDelays(world, true);
   });
   world.rebuildTimelineIndex();
-  refreshAnimationLists();
 }
 
 export interface TextAnimationPatch extends Partial<Omit<TextAnimatorSettings, "channels">> {
@@ -134,7 +131,6 @@ export function editTextAnimation(
   };
   if (recorded) world.history.transaction("Edit animation", edit);
   else edit();
-  refreshAnimationLists();
 }
 
 function patchedSettings(
@@ -245,7 +241,6 @@ export function setTextAnimationPhase(world: EditorWorld, animator: number, phas
       else detachComponent(world, keyframe, EndAnchor);
     }
   });
-  refreshAnimationLists();
 }
 
 const playheadOf = (world: EditorWorld, animator: number): number | null => {
@@ -272,7 +267,6 @@ export function keyAnimationStrength(world: EditorWorld, animator: number, value
   world.history.transaction("Key animation strength", () =>
     setKeyframe(world, animator, TEXT_ANIMATOR_PROGRESS, { time, value: clamp01(value), endAnchor }),
   );
-  refreshAnimationLists();
 }
 
 /** The keyframe button of the strength. */
@@ -283,7 +277,6 @@ export function toggleStrengthKey(world: EditorWorld, animator: number): void {
     return;
   }
   world.history.transaction("Remove keyframe", () => deleteEntity(world, existing));
-  refreshAnimationLists();
 }
 
 export function setAnimationHidden(world: EditorWorld, animator: number, hidden: boolean): void {
@@ -293,7 +286,6 @@ export function setAnimationHidden(world: EditorWorld, animator: number, hidden:
     if (hidden) attachComponent(world, animator, Hidden);
     else detachComponent(world, animator, Hidden);
   });
-  refreshAnimationLists();
 }
 
 export function removeAnimation(world: EditorWorld, animator: number): void {

@@ -1,10 +1,8 @@
 export {
-  animationListVersion,
   type FrameRange,
   getClipFrameRange,
   getDefaultMotionAmount,
   normalizeOrigin,
-  refreshAnimationLists,
   TEXT_ANIMATOR_PROGRESS,
 } from "@engine/world/animation";
 export * from "./channels";

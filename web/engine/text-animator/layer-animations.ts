@@ -1,4 +1,4 @@
-import { getClipFrameRange, refreshAnimationLists } from "@engine/world/animation";
+import { getClipFrameRange } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
 import { addTextAnimation, staggerFrames } from "./commands";
 import type { TextAnimationPreset } from "./presets";
@@ -90,7 +90,6 @@ function moveKeyframes(
 function edit(world: EditorWorld, label: string, recorded: boolean, work: () => void): void {
   if (recorded) world.history.transaction(label, work);
   else work();
-  refreshAnimationLists();
 }
 
 /** Makes an animation longer or shorter. An entrance keeps its start and an exit its end. */

@@ -14,6 +14,7 @@ import {
   loopSeconds,
   readProgramTemplate,
   readTemplate,
+  shownTemplate,
   showTemplates,
   unsavedChange,
 } from "./run";
@@ -89,6 +90,8 @@ provide(templates, {
   loopSeconds,
   setLength: setTemplateLength,
   backgroundOf: recordingBackground,
+  takesBackgrounds: (world, layer) =>
+    FAMILIES.get(shownTemplate(world, layer)?.template ?? "")?.backgroundOf !== undefined,
   split: splitFilm,
   canSplitScreen: canSplitFilm,
   persist: saveTemplateParams,

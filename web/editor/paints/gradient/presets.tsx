@@ -10,7 +10,7 @@ import { parentOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
-import { createResource, For, Show } from "solid-js";
+import { For, Show } from "solid-js";
 import type { ShownStop } from "./live-stops";
 
 const PRESETS = RECORDING_BACKGROUNDS.flatMap(({ id, label, background }) =>
@@ -20,20 +20,12 @@ const PRESETS = RECORDING_BACKGROUNDS.flatMap(({ id, label, background }) =>
 /** Ready-made gradients, for layers that are the background of a recording. */
 export function GradientPresetsBlock(props: { fillEid: number; stops: readonly ShownStop[] }) {
   const world = useWorld();
-  const { MountScript } = world.components;
   const mount = useDocumentValue(() => {
     const layer = parentOf(world, props.fillEid);
-    return layer !== null && isTemplateMount(world, layer) ? layer : null;
+    return layer !== null && isTemplateMount(world, layer) && templates.takesBackgrounds(world, layer)
+      ? layer
+      : null;
   });
-  const script = useDocumentValue(() => MountScript.scriptAssetId[mount() ?? -1] ?? "");
-  const [isOffered] = createResource(
-    () => {
-      const layer = mount();
-      return layer === null ? undefined : { layer, script: script() };
-    },
-    ({ layer, script }) => templates.takesBackgrounds(world, layer, script).catch(() => false),
-    { initialValue: false },
-  );
   const current = useDocumentValue(() => {
     const layer = mount();
     if (layer === null) return undefined;
@@ -50,7 +42,7 @@ export function GradientPresetsBlock(props: { fillEid: number; stops: readonly S
       label,
     );
   return (
-    <Show when={isOffered.latest && mount() !== null}>
+    <Show when={mount() !== null}>
       <span class="text-muted-foreground">Presets</span>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset lays its children out in its own way */}
       <div role="group" aria-label="Background presets" class="grid grid-cols-5 gap-1.5">

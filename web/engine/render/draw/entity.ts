@@ -4,17 +4,14 @@ import {
   BLEND_OPERATIONS,
   blendModeOf,
   buildLayerFilter,
-  deferSurfaceRun,
   drawInnerShadows,
-  dropSurfaceRun,
-  flushSurfaceRun,
   outlineOf,
   traceEntityOutline,
 } from "@engine/render/paint";
 import { drawPathVisualizerOverlays } from "@engine/render/shape";
 import { layoutAndDrawText, layoutText } from "@engine/text";
 import { readMatrix } from "@engine/transforms";
-import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
+import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import { multiplyAffine, transformedRectQuad, translationAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { isCulled } from "./culled";
@@ -65,12 +62,9 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     const filter = buildLayerFilter(world, eid, world.camera.a * world.resolution);
     if (filter) ctx.filter = filter;
 
-    const covered = templates.childrenUnderSurface(world, eid);
-    if (covered) deferSurfaceRun(eid, () => drawCoveredChildren(world, eid, covered));
     drawOwnContent(world, eid);
-    drawChildren(world, eid, covered);
+    drawChildren(world, eid);
   } finally {
-    dropSurfaceRun(eid);
     ctx.restore();
   }
 }
@@ -116,7 +110,7 @@ function clipToMasks(world: EditorWorld, eid: number): void {
 }
 
 function drawOwnContent(world: EditorWorld, eid: number): void {
-  const { Caption, Computed, Geometry } = world.components;
+  const { Caption, Geometry } = world.components;
   const isCaption = hasComponent(world, eid, Caption);
   if (!isCaption && !hasComponent(world, eid, Geometry)) return;
   const ctx = world.ctx!;
@@ -134,20 +128,8 @@ function drawOwnContent(world: EditorWorld, eid: number): void {
     drawShapeEntity(world, eid);
     ctx.globalAlpha = alpha;
     drawPathVisualizerOverlays(world, eid, ctx);
-    flushSurfaceRun(eid);
-    if (hasSurface(world, eid)) {
-      traceEntityOutline(world, eid);
-      templates.drawOverSurface(ctx, Computed.width[eid] ?? 0, Computed.height[eid] ?? 0, world, eid);
-    }
   }
   ctx.globalAlpha = alpha;
-}
-
-function hasSurface(world: EditorWorld, eid: number): boolean {
-  const { Cache, Paint } = world.components;
-  const fills = Cache.fills[eid];
-  if (fills) for (const fill of fills) if (Paint[fill] === PaintKind.SURFACE) return true;
-  return false;
 }
 
 /** Clips to the layer's shape, when it has one. Between `save` and `restore`. */
@@ -156,18 +138,7 @@ function clipToContainer(world: EditorWorld, eid: number): void {
   if (outline) world.ctx!.clip(outline.path, outline.rule);
 }
 
-function drawCoveredChildren(world: EditorWorld, eid: number, covered: readonly number[]): void {
-  const ctx = world.ctx!;
-  ctx.save();
-  try {
-    if (hasComponent(world, eid, world.components.ClipsContent)) clipToContainer(world, eid);
-    drawSiblings(world, covered);
-  } finally {
-    ctx.restore();
-  }
-}
-
-function drawChildren(world: EditorWorld, eid: number, covered: readonly number[] | null): void {
+function drawChildren(world: EditorWorld, eid: number): void {
   const { Cache, ClipsContent } = world.components;
   const children = Cache.children[eid];
   if (!children?.length) return;
@@ -181,9 +152,8 @@ function drawChildren(world: EditorWorld, eid: number, covered: readonly number[
     const sorted = drawHooks.beginDepthSortedGroup(world, eid);
     try {
       const transitions = runningTransitions(world, eid, children);
-      const drawn = covered?.length || transitions ? new Set(covered) : null;
       // The second clip comes with the first, also where it lies below it.
-      for (const { next } of transitions?.values() ?? []) drawn!.add(next);
+      const drawn = transitions && new Set([...transitions.values()].map(({ next }) => next));
       drawSiblings(world, siblingsInView(world, eid, children), (_world, child) => {
         if (drawn?.has(child)) return true;
         const transition = transitions?.get(child);

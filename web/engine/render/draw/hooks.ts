@@ -84,9 +84,6 @@ export interface DrawHooks {
   contentAlpha(world: EditorWorld, eid: number): number;
   drawTextSelection(world: EditorWorld, eid: number): void;
   lifted(world: EditorWorld): LiftedLayer | null;
-  /** Called around the drawing of the lifted layer. */
-  beginLiftOverlay(world: EditorWorld): void;
-  endLiftOverlay(world: EditorWorld): void;
   /** Opens a group whose members are drawn by their depth; false when the container keeps none. */
   beginDepthSortedGroup(world: EditorWorld, eid: number): boolean;
   endDepthSortedGroup(): void;
@@ -105,8 +102,6 @@ export const drawHooks = createSlots<DrawHooks>("drawing", {
   contentAlpha: () => 1,
   drawTextSelection: nothing,
   lifted: () => null,
-  beginLiftOverlay: nothing,
-  endLiftOverlay: nothing,
   beginDepthSortedGroup: () => false,
   endDepthSortedGroup: nothing,
   flushCompositeBatch: nothing,

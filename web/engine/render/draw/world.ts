@@ -76,13 +76,8 @@ function drawLiftedLayer(world: EditorWorld): void {
     }
     ctx.setTransform(m.a, m.b, m.c, m.d, m.e, m.f);
     world.hitRegions = [];
-    drawHooks.beginLiftOverlay(world);
-    try {
-      drawEntity(world, eid);
-      drawHooks.flushCompositeBatch(ctx);
-    } finally {
-      drawHooks.endLiftOverlay(world);
-    }
+    drawEntity(world, eid);
+    drawHooks.flushCompositeBatch(ctx);
   } finally {
     world.hitRegions = regions;
     ctx.restore();

@@ -9,7 +9,6 @@ import { drawPictureFill } from "./media-fill";
 import { type Outline, outlineOf, traceEntityOutline } from "./outline";
 import { drawShaderFill, isConsumedByNextShader } from "./shader-fill";
 import { BLEND_OPERATIONS, colorStyle, type DrawContext } from "./style";
-import { flushSurfaceRun } from "./surface-run";
 import { drawWaveformFill } from "./waveform-fill";
 
 /** What stands in a component `HtmlHost` or `SurfaceHost`. */
@@ -32,7 +31,7 @@ export function blendModeOf(world: EditorWorld, eid: number): number {
 
 /** Draws the layer's fills, the first one lowest. */
 export function drawFills(world: EditorWorld, eid: number): void {
-  const { Cache, Computed, Hidden, Paint, PictureOff } = world.components;
+  const { Cache, Computed, Hidden, PictureOff } = world.components;
   const fills = Cache.fills[eid];
   if (!fills?.length || hasComponent(world, eid, PictureOff)) return;
   const outline = outlineOf(world, eid);
@@ -40,7 +39,6 @@ export function drawFills(world: EditorWorld, eid: number): void {
   for (let i = 0; i < fills.length; i++) {
     const fill = fills[i];
     if (hasComponent(world, fill, Hidden) || isConsumedByNextShader(world, eid, fills, i)) continue;
-    if (Paint[fill] === PaintKind.SURFACE) flushSurfaceRun(eid);
     const ctx = world.ctx!;
     const opacity = Computed.opacity[fill] ?? 1;
     const blendMode = blendModeOf(world, fill);

@@ -61,7 +61,6 @@ export {
   FILTER_BLUR,
   shadowBlurToCanvas,
 } from "./style";
-export { deferSurfaceRun, dropSurfaceRun, flushSurfaceRun } from "./surface-run";
 export { getTintedImage } from "./tint";
 export {
   type ControlRect,

@@ -1,4 +1,3 @@
-import { createSignal } from "solid-js";
 import { TextAnimatorBasis, TextMotion, TextOrder, TextOrigin } from "../core/codes";
 import type { ComponentData, ComponentStores } from "../core/components";
 import { deleteEntity, hasComponent, onComponent, parentOf, touchEntity } from "../core/entities";
@@ -31,22 +30,6 @@ export const normalizeOrigin = (origin: number | undefined): TextOrigin =>
     ? origin
     : TextOrigin.CENTER;
 
-const [listVersion, setListVersion] = createSignal(0);
-let announced = false;
-
-/** Rises whenever the animations of any layer change. Reactive. */
-export const animationListVersion = listVersion;
-
-/** Lets lists of animations read them again, once for all changes made now. */
-export function refreshAnimationLists(): void {
-  if (announced) return;
-  announced = true;
-  queueMicrotask(() => {
-    announced = false;
-    setListVersion((version) => version + 1);
-  });
-}
-
 /** Writes the data of text animators and of keyframes that keep their distance from the end of their clip. */
 export function registerTextAnimatorObserver(world: EditorWorld): void {
   const { TextAnimator: animator, EndAnchor, Keyframe, Deleted } = world.components;
@@ -69,19 +52,10 @@ export function registerTextAnimatorObserver(world: EditorWorld): void {
     animator.origin[eid] = normalizeOrigin(data.origin ?? animator.origin[eid]);
     animator.progress[eid] = data.progress ?? animator.progress[eid] ?? 1;
     touchEntity(world, eid);
-    refreshAnimationLists();
   });
-  onComponent(world, "remove", animator, refreshAnimationLists);
-
-  hookValue(world, EndAnchor, { or: 0 }, { after: refreshAnimationLists });
-  onComponent(world, "remove", EndAnchor, refreshAnimationLists);
-
+  hookValue(world, EndAnchor, { or: 0 });
   onComponent(world, "add", Deleted, (eid) => {
-    if (hasComponent(world, eid, animator)) refreshAnimationLists();
-    else if (hasComponent(world, eid, Keyframe)) removeEmptiedAnimator(world, eid);
-  });
-  onComponent(world, "remove", Deleted, (eid) => {
-    if (hasComponent(world, eid, animator)) refreshAnimationLists();
+    if (hasComponent(world, eid, Keyframe)) removeEmptiedAnimator(world, eid);
   });
 }
 

@@ -1,5 +1,4 @@
 import { holdGroups } from "@engine/transforms";
-import { templates } from "@engine/world/templates";
 import {
   activateScene,
   ChildOf,
@@ -41,10 +40,8 @@ export function deleteSelection(world: EditorWorld): void {
     for (const eid of targets) if (isLive(world, eid)) deleteEntity(world, eid);
     for (const parent of parents) {
       if (hasComponent(world, parent, KeyframeTrack)) {
-        // The tracks of a device's pose stay: they tell that the pose is animated.
-        const isPose = templates.poseChannel(KeyframeTrack.property[parent]) !== null;
         const keyed = queryEntities(world, [Keyframe, noneOf(Deleted), ChildOf(parent)]).length > 0;
-        if (isLive(world, parent) && !keyed && !isPose) deleteEntity(world, parent);
+        if (isLive(world, parent) && !keyed) deleteEntity(world, parent);
         continue;
       }
       let at: number | null = parent;

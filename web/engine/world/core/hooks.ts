@@ -157,16 +157,7 @@ function registerStructure(world: EditorWorld): void {
 
 function registerTime(world: EditorWorld): void {
   const c = world.components;
-  hookFields(
-    world,
-    c.Playback,
-    { playing: { or: 0 }, loop: { or: 1 }, speed: { or: 1 } },
-    {
-      after(eid) {
-        if (c.Playback.playing[eid] === 1) services.completeAnimatedWrites(world);
-      },
-    },
-  );
+  hookFields(world, c.Playback, { playing: { or: 0 }, loop: { or: 1 }, speed: { or: 1 } });
 
   const timeMoved = (eid: number) => {
     refreshSubtreeTiming(world, eid);
@@ -187,12 +178,7 @@ function registerTime(world: EditorWorld): void {
           Math.round((c.Computed.duration[eid] ?? DEFAULT_CLIP_LENGTH) * (c.PlaybackRate[eid] || 1)),
       },
     },
-    {
-      after(eid) {
-        services.trimChanged(world, eid);
-        refreshContainerTiming(world, eid);
-      },
-    },
+    { after: (eid) => refreshContainerTiming(world, eid) },
   );
   onComponent(world, "remove", c.Trim, (eid) => refreshContainerTiming(world, eid));
 

@@ -14,16 +14,10 @@ export interface WorldServices {
   refreshMediaBinding(world: EditorWorld, eid: number): void;
   /** The kind of a fill was set. */
   paintChanged(world: EditorWorld, eid: number): void;
-  /** The used part of a clip was set. */
-  trimChanged(world: EditorWorld, eid: number): void;
-  /** Writes animated panel values that are still on their way, before playback starts. */
-  completeAnimatedWrites(world: EditorWorld): void;
   /** Adds a line to the trail of recent user actions. */
   recordUserAction(text: string): void;
   /** Whether the children of a layer can be picked on the canvas besides the layer itself. */
   passesPointerThrough(world: EditorWorld, eid: number): boolean;
-  /** Taken before a resize; what it returns runs after it. */
-  beforeResize(world: EditorWorld, eid: number): () => void;
   /** Sets the pointer shape of the main canvas. */
   setCanvasCursor(name: string, angle: number, colour: string): void;
   /** The keyframe buttons of a text and of a path, which hold no numbers. */
@@ -42,11 +36,8 @@ export const services = createSlots<WorldServices>("document", {
   releaseDecoders: nothing,
   refreshMediaBinding: nothing,
   paintChanged: nothing,
-  trimChanged: nothing,
-  completeAnimatedWrites: nothing,
   recordUserAction: nothing,
   passesPointerThrough: () => false,
-  beforeResize: () => nothing,
   setCanvasCursor: nothing,
   toggleTextKeyframe: nothing,
   toggleKeyframeAtPlayhead: nothing,

@@ -2,7 +2,6 @@ import { findKeyframeTrack, trackKeyframes } from "../animation/channels";
 import { recordAutoKeyframe } from "../animation/keyframes";
 import { ConstraintMode } from "../core/codes";
 import { detachComponent, hasComponent, parentOf, queryEntities } from "../core/entities";
-import { services } from "../core/services";
 import { setComponent } from "../core/set-component";
 import { refreshComputedSize } from "../core/sizes";
 import { ChildOf, noneOf } from "../core/store";
@@ -33,7 +32,6 @@ export function resizeEntity(world: EditorWorld, eid: number, size: SizeChange):
     return;
   }
   world.history.transaction("Resize", () => {
-    const afterResize = services.beforeResize(world, eid);
     snapshotConstraintSizes(world, eid);
     const ratio = keptRatio(world, eid);
     if (ratio !== null) {
@@ -46,7 +44,6 @@ export function resizeEntity(world: EditorWorld, eid: number, size: SizeChange):
     layOut(world, eid);
     if (size.width !== undefined) recordAutoKeyframe(world, eid, "width");
     if (size.height !== undefined) recordAutoKeyframe(world, eid, "height");
-    afterResize();
   });
 }
 

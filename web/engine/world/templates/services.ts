@@ -40,10 +40,6 @@ export interface TemplateServices {
   hostKind(world: EditorWorld, eid: number): TemplateHostKind | null;
   /** Whether a template layer is all that its frame shows, so that both last equally long. */
   isOwnClip(world: EditorWorld, layer: number): boolean;
-  /** A painter draws the layer, so it has no looks of its own. */
-  isBacked(world: EditorWorld, eid: number): boolean;
-  /** Rises whenever a template starts or stops drawing into the document. Reactive. */
-  surfaceVersion(): number;
   /** How many templates inside a scene cannot be drawn. */
   missingIn(world: EditorWorld, scene: number): number;
 
@@ -58,12 +54,10 @@ export interface TemplateServices {
   persist(world: EditorWorld, host: number, params: TemplateParams): Promise<void>;
   /** Settles when what was changed of the templates is stored with them. */
   finishSaving(world: EditorWorld): Promise<void>;
-  /** How a channel of a device's pose is shown in the timeline; null for other channels. */
-  poseChannel(channel: string): { partner?: string; hidden?: boolean } | null;
   /** What the parameters say of the template's background; null for none. */
   backgroundOf(params: TemplateParams): BackgroundSpec | null;
-  /** Whether the template of a program stands in front of a background. */
-  takesBackgrounds(world: EditorWorld, layer: number, scriptAssetId: string): Promise<boolean>;
+  /** Whether the template of a layer stands in front of a background. */
+  takesBackgrounds(world: EditorWorld, layer: number): boolean;
   slotTrims(params: TemplateParams): readonly (SlotTrim | null)[];
   /** Seconds into the source of a video slot. */
   videoSourceTime(params: TemplateParams, slot: number, time: number, clock: number): number;
@@ -90,16 +84,6 @@ export interface TemplateServices {
 
   /** Picked but not drawn: its template paints it. */
   isDrawnByTemplate(world: EditorWorld, eid: number): boolean;
-  /** The children that a layer's surface fill covers; null when it has no such fill. */
-  childrenUnderSurface(world: EditorWorld, eid: number): readonly number[] | null;
-  /** What a template draws over its surface. */
-  drawOverSurface(
-    context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
-    width: number,
-    height: number,
-    world: EditorWorld,
-    eid: number,
-  ): void;
 }
 
 const nothing = () => {};
@@ -108,8 +92,6 @@ export const templates = createSlots<TemplateServices>("templates", {
   drawingSurfaceOf: () => null,
   hostKind: () => null,
   isOwnClip: () => false,
-  isBacked: () => false,
-  surfaceVersion: () => 0,
   missingIn: () => 0,
   readParams: async () => ({}),
   liveDuration: () => undefined,
@@ -117,9 +99,8 @@ export const templates = createSlots<TemplateServices>("templates", {
   setLength: nothing,
   persist: async () => {},
   finishSaving: async () => {},
-  poseChannel: () => null,
   backgroundOf: () => null,
-  takesBackgrounds: async () => false,
+  takesBackgrounds: () => false,
   slotTrims: () => [],
   videoSourceTime: (_params, _slot, time) => time,
   scriptInUse: nothing,
@@ -132,6 +113,4 @@ export const templates = createSlots<TemplateServices>("templates", {
   realizeMounts: async () => {},
   shareFrames: nothing,
   isDrawnByTemplate: () => false,
-  childrenUnderSurface: () => null,
-  drawOverSurface: nothing,
 });

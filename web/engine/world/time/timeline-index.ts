@@ -60,9 +60,7 @@ export function createTimelineIndex(worldOf: () => EditorWorld) {
 function buildTimelineIndex(world: EditorWorld): TimelineIndex {
   const root = world.selection.scene;
   if (root === null || !entityExists(world, root)) return root === null ? EMPTY : { root, layers: [] };
-  let layers = foldSurface(world, root, rowsOf(world, root));
-  layers = mergeTracks(world, layers);
-  layers = mergePoses(world, layers);
+  const layers = mergeTracks(world, foldSurface(world, root, rowsOf(world, root)));
   return { root, layers: collapseZoomClipRows(world, layers) };
 }
 
@@ -161,29 +159,6 @@ function hasEndAnchor(world: EditorWorld, row: TimelineRow): boolean {
       child.kind === "keyframe-track" &&
       queryEntities(world, [Keyframe, EndAnchor, noneOf(Deleted), ChildOf(child.eid)]).length > 0,
   );
-}
-
-/** The channels of a device's pose share rows as its table says. */
-function mergePoses(world: EditorWorld, rows: TimelineRow[]): TimelineRow[] {
-  const channelOf = (row: TimelineRow) =>
-    row.kind === "keyframe-track" ? world.components.KeyframeTrack.property[row.eid] : "";
-  const partners = new Map<TimelineRow, TimelineRow>();
-  for (const row of rows) {
-    const channel = channelOf(row);
-    if (!channel.startsWith("velk:pose.")) continue;
-    const partner = templates.poseChannel(channel)?.partner;
-    const other = partner && rows.find((candidate) => channelOf(candidate) === partner);
-    if (other && !partners.has(other)) partners.set(row, other);
-  }
-  const merged = new Set(partners.values());
-  return rows
-    .filter((row) => !merged.has(row) && !templates.poseChannel(channelOf(row))?.hidden)
-    .map((row) => {
-      const partner = partners.get(row);
-      if (partner) return { ...row, velkMergedTracks: [partner] };
-      if (!row.children.length || row.velkMergedTracks) return row;
-      return { ...row, children: mergePoses(world, row.children) };
-    });
 }
 
 /** All zoom clips of a level share the row of the first. */

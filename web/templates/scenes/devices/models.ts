@@ -29,8 +29,7 @@ export interface HeldModel {
 
 const ATTEMPTS = 3;
 const PAUSE_MS = 1500;
-let patienceMs = 30_000;
-export const setModelPatience = (milliseconds: number) => void (patienceMs = milliseconds);
+const PATIENCE_MS = 30_000;
 
 const loads = new Map<string, Load>();
 /** How many models are held. */
@@ -42,7 +41,7 @@ class NotAModelError extends Error {}
 const MAGIC = 0x46546c67;
 
 async function fetchModel(name: string, load: Load): Promise<ArrayBuffer> {
-  const patience = AbortSignal.timeout(patienceMs);
+  const patience = AbortSignal.timeout(PATIENCE_MS);
   const signal = AbortSignal.any([load.stop.signal, patience]);
   try {
     const response = await fetch(assetAddress(name), { signal });
@@ -65,7 +64,7 @@ async function fetchModel(name: string, load: Load): Promise<ArrayBuffer> {
     }
     return bytes;
   } catch (error) {
-    if (patience.aborted) throw new Error(`No answer within ${patienceMs} ms for ${name}`);
+    if (patience.aborted) throw new Error(`No answer within ${PATIENCE_MS} ms for ${name}`);
     throw error;
   }
 }
