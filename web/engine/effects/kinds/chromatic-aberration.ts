@@ -26,12 +26,6 @@ uniform float u_falloff;
 uniform float u_centerX;
 uniform float u_centerY;
 
-// Beyond its edge a picture has no colours that could stand beside its own.
-vec4 shifted(vec2 luv) {
-  vec2 halfPixel = 0.5 / (u_resolution * layerSpan());
-  return sharp(toPassUV(clamp(luv, halfPixel, 1.0 - halfPixel)));
-}
-
 void main() {
   vec2 luv = toLayerUV(v_imageUV);
   float aspect = layerAspect();
@@ -42,8 +36,8 @@ void main() {
   float k = u_amount * 0.04 * pow(min(rr, 1.5), mix(0.0, 3.0, u_falloff));
   vec2 offset = vec2(dir.x / aspect, dir.y) * k;
   vec4 green = sharp(v_imageUV);
-  float red = shifted(luv + offset).r;
-  float blue = shifted(luv - offset).b;
+  float red = sharp(held(toPassUV(luv + offset), v_imageUV, 0.5)).r;
+  float blue = sharp(held(toPassUV(luv - offset), v_imageUV, 0.5)).b;
   fragColor = vec4(min(vec3(red, green.g, blue), green.a), green.a);
 }
 `,

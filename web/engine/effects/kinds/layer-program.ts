@@ -23,6 +23,19 @@ float layerAspect() {
 
 // Warped coordinates differ from pixel to pixel, which would make an automatic level flicker.
 vec4 sharp(vec2 uv) { return textureLod(u_image, uv, 0.0); }
+
+// A place beside another one, kept so many pixels away from the edge of the layer's box: beyond is nothing that
+// could stand there. Letters may leave their box.
+vec2 held(vec2 uv, vec2 from, float pixels) {
+  if (u_velkCut == 0 || any(lessThan(min(from, 1.0 - from), u_velkInset))) return uv;
+  vec2 edge = min(u_velkInset + pixels / u_resolution, 0.5);
+  return clamp(uv, edge, 1.0 - edge);
+}
+
+// From a smaller copy of the picture, whose pixels at the edge are mixed with the nothing around it.
+vec4 spread(vec2 uv, vec2 from, float level) {
+  return textureLod(u_image, held(uv, from, 1.5 * exp2(ceil(level))), level);
+}
 `;
 
 /** Blurs by reading smaller copies of the picture; `u_pyrMax` is the strongest blur, as a level of these copies. */
@@ -31,8 +44,8 @@ uniform float u_pyrMax;
 
 // How much of a pixel of a smaller copy lies within the layer's box.
 float inBox(vec2 uv, float mip) {
-  // Without a margin, as in previews, the picture's edge goes on for ever.
-  if (u_velkInset == vec2(0.0)) return 1.0;
+  // Without a margin, as in previews, the picture's edge goes on for ever. Letters may leave their box.
+  if (u_velkInset == vec2(0.0) || u_velkCut == 0) return 1.0;
   vec2 inner = (0.5 * layerSpan() - abs(uv - 0.5)) * u_resolution / exp2(mip);
   vec2 share = clamp(inner + 0.5, 0.0, 1.0);
   return share.x * share.y;
