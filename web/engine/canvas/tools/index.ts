@@ -22,6 +22,7 @@ export {
   regularPolygonPoints,
 } from "./shape/polygon";
 export { drawingToolOf } from "./table";
+export { continueTextEdit } from "./text";
 export {
   drawText,
   findTextLayerAt,

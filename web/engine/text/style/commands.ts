@@ -1,5 +1,4 @@
 import { type EditorWorld, FontStyle, ListStyle, setComponent } from "@engine/world/core";
-import { paragraphStarts } from "../layout/lists";
 import { CHARACTER_KEYS, PARAGRAPH_KEYS, pickStyle, type TextStylePatch, WHOLE_TEXT_KEYS } from "./keys";
 import {
   clearStyleOverrides,
@@ -9,24 +8,7 @@ import {
   styleParagraph,
   styleTextRange,
 } from "./ranges";
-import { editedSelection } from "./selection";
-
-interface Span {
-  start: number;
-  end: number;
-}
-
-/** The paragraphs that a span touches; each with the line feed that ends it. */
-function touchedParagraphs(chars: string, { start, end }: Span): Span[] {
-  const starts = paragraphStarts(chars);
-  return starts
-    .map((from, index) => ({ start: from, end: starts[index + 1] ?? chars.length }))
-    .filter((paragraph, index) => {
-      const last = index === starts.length - 1;
-      const begins = start === end ? paragraph.start <= end : paragraph.start < end;
-      return begins && (paragraph.end > start || (last && paragraph.end >= start));
-    });
-}
+import { editedSelection, touchedParagraphs } from "./selection";
 
 /** Sets style fields for all of a text, whatever its ranges said before. */
 function styleWholeText(world: EditorWorld, text: number, patch: TextStylePatch): void {

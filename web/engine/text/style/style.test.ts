@@ -119,6 +119,8 @@ describe("where a style goes", () => {
     expect(summarizeTextStyle(world, text).mixed).toEqual(
       expect.arrayContaining(["fontWeight", "listStyle"]),
     );
+    expect(summarizeListStyle(world, text, {})).toEqual({ listStyle: ListStyle.NUMBER, listLevel: 1 });
+    select(2, 6);
     expect(summarizeListStyle(world, text, {}).mixed).toEqual(["listStyle"]);
   });
 
@@ -148,7 +150,7 @@ describe("where a style goes", () => {
       write(before);
       select(at, at);
       applyTextStyle(world, text, { listStyle: ListStyle.BULLET });
-      expect(summarizeListStyle(world, text, {}).mixed).toEqual(["listStyle"]);
+      expect(summarizeListStyle(world, text, {}).listStyle).toBe(ListStyle.BULLET);
       indentListParagraphs(world, text, at, at, 1);
       write(after);
       expect(listOf(at)).toEqual([ListStyle.BULLET, 2]);

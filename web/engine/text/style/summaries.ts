@@ -3,7 +3,7 @@ import { paragraphStarts } from "../layout/lists";
 import { shownTextKey } from "../layout/runs";
 import { TEXT_STYLE_KEYS, type TextStylePatch } from "./keys";
 import { listTextRanges, paragraphStyleAt, styleAtPosition } from "./ranges";
-import { editedSelection } from "./selection";
+import { editedSelection, touchedParagraphs } from "./selection";
 
 /** What an inspector shows of a text's style; `mixed` names the fields that differ inside it. */
 export type TextStyleSummary = TextStylePatch & { mixed?: string[] };
@@ -65,13 +65,17 @@ export function getCombinedTextStyle(world: EditorWorld, texts: readonly number[
   return all.size > 0 ? { ...summary, mixed: [...all] } : summary;
 }
 
-/** Puts the list style of a text's paragraphs into a summary. */
+/** Puts the list style of a text's paragraphs into a summary: of those selected while it is under edit. */
 export function summarizeListStyle(
   world: EditorWorld,
   text: number,
   summary: TextStyleSummary,
 ): TextStyleSummary {
-  const starts = paragraphStarts(world.components.Chars[text] ?? "");
+  const chars = world.components.Chars[text] ?? "";
+  const selection = editedSelection(world, text);
+  const starts = selection
+    ? touchedParagraphs(chars, selection).map(({ start }) => start)
+    : paragraphStarts(chars);
   const styles = starts.map((start) => paragraphStyleAt(world, text, start));
   const listStyles = styles.map((style) => style.listStyle ?? ListStyle.NONE);
   const levels = styles

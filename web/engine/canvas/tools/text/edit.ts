@@ -351,6 +351,16 @@ function dragText(edit: ActiveTextEdit, [start, end]: [number, number], event: G
   else select(edit, start, end);
 }
 
+/** Gives a key that was pressed elsewhere to the text under edit. Whether there is one that takes it. */
+export function continueTextEdit(world: EditorWorld, event: KeyboardEvent): boolean {
+  const edit = activeTextEdit();
+  // With these a person leaves the place where they are.
+  if (edit?.world !== world || event.key === "Escape" || event.key === "Tab") return false;
+  edit.ta.focus({ preventScroll: true });
+  if (!edit.ta.dispatchEvent(new KeyboardEvent("keydown", event))) event.preventDefault();
+  return true;
+}
+
 /** Keeps the text area at the text and in focus, and ends an edit whose text is no longer under edit. */
 export function syncTextEditor(world: EditorWorld): void {
   const edit = activeTextEdit();

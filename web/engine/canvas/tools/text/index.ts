@@ -18,6 +18,7 @@ export { changeText, endTyping, noteSelection } from "./changes";
 export { drawTextUnderlines, editedTextAt } from "./display";
 export {
   beginTextEdit,
+  continueTextEdit,
   endTextEdit,
   onTextEdited,
   syncTextEditor,

@@ -1,7 +1,9 @@
 import { createCameraController } from "@engine/canvas/camera";
 import { clipPathTarget, startClipPathPicking } from "@engine/canvas/mask";
+import { beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
 import { selectEntities } from "@engine/clips";
 import { copyKeyframes, pasteKeyframes, setKeyframe } from "@engine/edit/keyframes";
+import { addText } from "@engine/text/testing";
 import { trackKeyframes } from "@engine/world/animation";
 import {
   appendChild,
@@ -199,6 +201,19 @@ test("keys of a field, a menu or a focused button stay theirs", async () => {
   await userEvent.click(document.querySelector("[type=checkbox]")!);
   await userEvent.keyboard("{Control>}z{/Control}");
   expect(steps()).toHaveLength(undoable - 1);
+});
+
+test("who presses a button beside the text that they write goes on writing", async () => {
+  const text = addText(world, "Hi", { x: 0, y: 0 });
+  const button = document.createElement("button");
+  world.canvas = document.createElement("canvas");
+  document.body.append(world.canvas, button);
+  beginTextEdit(world, text, false);
+  await userEvent.click(button);
+  await userEvent.keyboard("r{Backspace}t v");
+  expect(world.components.Chars[text]).toBe("Hit v");
+  expect(world.selection.tool).toBe(EditorTool.TEXT_EDIT);
+  endTextEdit(world);
 });
 
 test("keyframes of a second fill land on another layer's only one", () => {

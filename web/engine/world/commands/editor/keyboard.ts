@@ -1,4 +1,5 @@
 import type { CameraController } from "@engine/canvas/camera";
+import { continueTextEdit } from "@engine/canvas/tools";
 import { isTypingTarget } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { isKeyboardTaken } from "../keyboard-owner";
@@ -73,6 +74,9 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
   function onKeyDown(event: KeyboardEvent): void {
     if (isKeyboardTaken() || document.body.inert || event.isComposing) return;
     const keys = keysOf(event);
+    // Who presses a button beside the text that they write goes on writing.
+    const isBeside = !isTypingTarget(event) && event.target !== reachedByKeyboard && !menuAround(event);
+    if (isBeside && continueTextEdit(world, event)) return;
     if (!keys.includes("mod+")) {
       if (isTypingTarget(event) || isForControl(event)) return;
       if (!isMenuFading && menuAround(event)) return;
