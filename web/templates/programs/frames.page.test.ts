@@ -3,8 +3,12 @@ import { createImageEncoder } from "@engine/render/offline";
 import { addClip, addScene, createStage } from "@engine/render/offline/testing";
 import { ensureEntityKey, frameReference } from "@engine/world/commands";
 import {
+  appendChild,
+  createEntity,
   deleteEntity,
   type EditorWorld,
+  EffectType,
+  layersInOrder,
   moveToParent,
   parentOf,
   selectedLayers,
@@ -144,11 +148,19 @@ test("a dock shows a frame as the person's own icon, until that is taken away", 
   ]);
 });
 
-test("a template moves into a frame and out of it again, with its colours, place and undo steps", async () => {
+test("a template moves into a frame and out of it again, with its colours, effects, place and undo steps", async () => {
   const { world, draw } = await createStage();
-  const { Key, Position, WorldTransform } = world.components;
+  const { Cache, Effect, Key, Position, WorldTransform } = world.components;
   const scene = addScene(world, { x: 1000, y: 100, width: 800, height: 600, fill: 0xffffff, length: 200 });
-  const template = await showing(world, threeColours(world));
+  const title = addClip(world, scene, { x: 500, width: 50, height: 50 }, 0, 200);
+  const sources = threeColours(world);
+  const earlier = await showing(world, sources);
+  moveTemplateIntoFrame(world, earlier, scene);
+  const [below] = selectedLayers(world);
+  const template = await showing(world, sources);
+  const effect = createEntity(world);
+  setComponent(world, effect, Effect, { type: EffectType.SATURATE, value: 1 });
+  appendChild(world, effect, template);
   setComponent(world, template, Position, { x: 1100, y: 200 });
   draw();
   const key = Key[template];
@@ -162,6 +174,9 @@ test("a template moves into a frame and out of it again, with its colours, place
     100,
     key,
   ]);
+  // In front of the templates that were there, behind what was laid over them.
+  expect(layersInOrder(world, scene)).toEqual([below, layer, title]);
+  expect(Cache.effects[layer]).toEqual([effect]);
   // Its middle is not the scene's, but still shows the other frame.
   expect(await middles(world, layer, [5, 15])).toEqual([RED, GREEN]);
   expect(world.history.undoCount).toBe(steps + 1);
@@ -172,6 +187,7 @@ test("a template moves into a frame and out of it again, with its colours, place
   const frame = giveOwnFrame(world, layer);
   draw();
   expect([WorldTransform.e[layer], WorldTransform.f[layer], Key[frame]]).toEqual([50, 60, key]);
+  expect(Cache.effects[frame]).toEqual([effect]);
   expect(await middles(world, frame, [5, 15])).toEqual([RED, GREEN]);
   world.history.undo();
   while (world.history.undoCount > steps) world.history.undo();

@@ -4,7 +4,7 @@ import { selectInStep, takeOverTransform } from "@engine/clips";
 import { layerFills, placeFills } from "@engine/paints";
 import { readMatrix, updateLocalTransform } from "@engine/transforms";
 import { playbackClockFrame } from "@engine/world/animation";
-import { entityDisplayName, getEntityPixelSize } from "@engine/world/commands";
+import { entityDisplayName, getEntityPixelSize, placeAboveHostLayer } from "@engine/world/commands";
 import {
   activateScene,
   ancestorsOf,
@@ -50,11 +50,13 @@ function handOver(world: EditorWorld, from: number, to: number): void {
   saveSoon(world, to);
 }
 
-function moveFills(world: EditorWorld, from: number, to: number): void {
+/** Hands over the colours, lines, shadows and effects that were given to a frame or layer. */
+function moveLook(world: EditorWorld, from: number, to: number): void {
+  const { effects, shadows, strokes } = world.components.Cache;
   const fills = layerFills(world, from, true);
-  for (const fill of fills) {
-    removeChild(world, fill, from);
-    appendChild(world, fill, to);
+  for (const part of [fills, strokes[from], shadows[from], effects[from]].flatMap((parts) => parts ?? [])) {
+    removeChild(world, part, from);
+    appendChild(world, part, to);
   }
   placeFills(world, to, fills);
 }
@@ -85,11 +87,12 @@ export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destina
     const now = playbackClockFrame(world, destination);
     const isSeen = now < (Computed.end[surface] ?? 0);
     const riding = others(world, frame, surface);
-    moveFills(world, frame, surface);
+    moveLook(world, frame, surface);
     handLayers(world, riding, frame, surface);
     // As the frame did.
     if (riding.length) attachComponent(world, surface, ClipsContent);
     handLayers(world, [surface], frame, destination);
+    placeAboveHostLayer(world, destination, surface);
     if (!isSeen) setComponent(world, surface, Delay, (Delay[surface] ?? 0) + now);
     detachComponent(world, surface, Constraint);
     handOver(world, frame, surface);
@@ -112,8 +115,8 @@ export function giveOwnFrame(world: EditorWorld, layer: number): number {
     takeOverTransform(world, scene, place);
     if (layerFills(world, layer, true).length) {
       for (const fill of layerFills(world, scene)) deleteEntity(world, fill);
-      moveFills(world, layer, scene);
     }
+    moveLook(world, layer, scene);
     moveToParent(world, layer, scene);
     takeOverTransform(world, layer, invertAffine(place));
     updateLocalTransform(world, layer);

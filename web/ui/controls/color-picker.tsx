@@ -79,7 +79,7 @@ function describeHsv(h: number, s: number, v: number) {
 
 const Thumb = (props: { style: JSX.CSSProperties }) => (
   <span
-    class="pointer-events-none absolute -m-[7px] size-3.5 rounded-full border-2 border-white shadow-[0_0_0_1px_#0000004d,inset_0_0_0_1px_#0000004d]"
+    class="absolute -m-[7px] size-3.5 rounded-full border-2 border-white shadow-[0_0_0_1px_#0000004d,inset_0_0_0_1px_#0000004d]"
     style={props.style}
   />
 );

@@ -28,7 +28,13 @@ export function PanelSection(props: {
           <div class="flex items-center gap-1 font-normal">{props.actions}</div>
         </Show>
       </header>
-      <div class={cn("flex w-full min-w-0 flex-col gap-2 pr-2 pl-3 *:min-w-0 *:last:mb-3", props.class)}>
+      {/* An editor that is open floats elsewhere, though it stands last in here. */}
+      <div
+        class={cn(
+          "flex w-full min-w-0 flex-col gap-2 pr-2 pl-3 *:min-w-0 [&>:nth-last-child(1_of_:not([role=dialog]))]:mb-3",
+          props.class,
+        )}
+      >
         {props.children}
       </div>
     </>

@@ -2,11 +2,11 @@ import { zoomToFitFrame } from "@engine/canvas/camera";
 import { settleEdits } from "@engine/canvas/gestures";
 import { isTemplateMount } from "@engine/edit/kinds";
 import { notices } from "@engine/page";
-import { keysLabel } from "@engine/world/commands";
-import { ancestorsOf, selectedLayers } from "@engine/world/core";
+import { entityDisplayName, keysLabel } from "@engine/world/commands";
+import { ancestorsOf, type EditorWorld, selectedLayers } from "@engine/world/core";
 import { type CatalogueEntry, loadPreset, searchCatalogue } from "@templates/catalogue";
 import { placeTemplate, replaceTemplate } from "@templates/programs";
-import { SearchField, useEngine } from "@ui/controls";
+import { SearchField, useDocumentValue, useEngine } from "@ui/controls";
 import { isFocusHeld, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
@@ -20,6 +20,13 @@ import {
   type TemplateFolder,
 } from "./folders";
 
+/** The template of the one selected layer. */
+function selectedTemplate(world: EditorWorld): number | null {
+  const [layer, ...others] = selectedLayers(world);
+  if (layer === undefined || others.length) return null;
+  return [layer, ...ancestorsOf(world, layer)].find((eid) => isTemplateMount(world, eid)) ?? null;
+}
+
 /** All templates. A press places one, or makes it of the selected one, which keeps its pictures. */
 export function TemplatesPanel() {
   const engine = useEngine();
@@ -27,6 +34,7 @@ export function TemplatesPanel() {
   const [busy, setBusy] = createSignal<string | null>(null);
   let panel!: HTMLElement;
   let search!: HTMLInputElement;
+  let list!: HTMLDivElement;
 
   const words = () => query().trim();
   const found = createMemo(() => (words() ? searchCatalogue(words()) : []));
@@ -34,6 +42,7 @@ export function TemplatesPanel() {
   const open = (id: string | null) => {
     setQuery("");
     setOpenFolderId(id);
+    list.scrollTop = 0;
     panel.focus({ preventScroll: true });
   };
   const goBack = () => open((words() ? openFolder()?.id : parentFolder()?.id) ?? null);
@@ -42,11 +51,7 @@ export function TemplatesPanel() {
     if (busy() !== null) return;
     const { world } = engine;
     settleEdits(world);
-    const selected = selectedLayers(world);
-    const host =
-      selected.length === 1
-        ? [selected[0], ...ancestorsOf(world, selected[0])].find((eid) => isTemplateMount(world, eid))
-        : undefined;
+    const host = selectedTemplate(world);
     setBusy(entry.key);
     try {
       if (entry.frame) {
@@ -55,7 +60,7 @@ export function TemplatesPanel() {
         return;
       }
       const preset = await loadPreset(entry);
-      if (host !== undefined) await replaceTemplate(world, host, entry.family, preset);
+      if (host !== null) await replaceTemplate(world, host, entry.family, preset);
       else zoomToFitFrame(world, await placeTemplate(world, entry.family, preset));
     } catch (error) {
       notices.error("Couldn’t place the template", notices.explain(error));
@@ -75,19 +80,32 @@ export function TemplatesPanel() {
     onCleanup(() => window.removeEventListener("keydown", find));
   });
 
+  const replaced = useDocumentValue((world) => {
+    const host = selectedTemplate(world);
+    return host === null ? null : entityDisplayName(world, host);
+  });
   const Cards = (props: { entries: readonly CatalogueEntry[] }) => (
-    <div class="grid grid-cols-2 gap-2 px-3 pb-3">
-      <For each={props.entries}>
-        {(entry) => (
-          <TemplateCard
-            entry={entry}
-            busy={busy() === entry.key}
-            disabled={busy() !== null}
-            onPlace={() => void place(entry)}
-          />
+    <>
+      <div class="grid grid-cols-2 gap-2 px-3 pb-3">
+        <For each={props.entries}>
+          {(entry) => (
+            <TemplateCard
+              entry={entry}
+              busy={busy() === entry.key}
+              disabled={busy() !== null}
+              onPlace={() => void place(entry)}
+            />
+          )}
+        </For>
+      </div>
+      <Show when={replaced()}>
+        {(name) => (
+          <p class="sticky bottom-0 border-t bg-background px-3 py-2 text-muted-foreground text-xs">
+            A press replaces “{name()}”. To add a template, drag it onto the canvas.
+          </p>
         )}
-      </For>
-    </div>
+      </Show>
+    </>
   );
 
   const Folders = (props: { folders: readonly TemplateFolder[] }) => (
@@ -154,7 +172,7 @@ export function TemplatesPanel() {
           </nav>
         </Show>
       </div>
-      <div class="min-h-0 flex-1 overflow-y-auto">
+      <div ref={list} class="min-h-0 flex-1 overflow-y-auto">
         <Show
           when={!words()}
           fallback={

@@ -68,6 +68,8 @@ async function openFilm({ asset, width, height }: ThumbnailRequest) {
 
 /** Call it whenever a video clip is drawn: makes the pictures for what is in view, in the background. */
 export function requestClipThumbnails(request: ThumbnailRequest): void {
+  // Its file is still to come.
+  if (request.asset.velkGap) return;
   const overview = overviews.get(request.asset.id);
   if (!overview || (!overview.decoding && overview.thumbnails.length === 0))
     void buildOverviewThumbnails(request);
