@@ -1,3 +1,4 @@
+import { currentUser } from "@engine/cloud";
 import { APP_IDENTITY } from "@engine/settings";
 import { Button, Dialog, DialogContent, DialogDescription, DialogTitle } from "@ui/kit";
 import { Show } from "solid-js";
@@ -21,7 +22,11 @@ export default function PhoneProjectNotice(props: {
     <Dialog open onOpenChange={(open) => !open && props.onClose()}>
       <DialogContent data-velk-phone-project showCloseButton={false}>
         <span class={pictureClass}>
-          <ProjectThumbnail project={props.project} ownerId={null} source={props.source} />
+          <ProjectThumbnail
+            project={props.project}
+            ownerId={currentUser()?.id ?? null}
+            source={props.source}
+          />
         </span>
         <div>
           <DialogTitle>{props.project.name}</DialogTitle>

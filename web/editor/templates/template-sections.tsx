@@ -123,7 +123,7 @@ function ResetRow(props: { edited: EditedTemplate }) {
     return Object.entries(base()).some(([key, value]) => JSON.stringify(now[key]) !== JSON.stringify(value));
   };
   return (
-    <div class="border-t p-3">
+    <div class="border-t py-3 pr-2 pl-3">
       <Button
         variant="secondary"
         class="w-full"

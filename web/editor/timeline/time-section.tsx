@@ -301,7 +301,7 @@ export function TimeSection(props: { selection: ReadonlySet<number> }) {
         </LabelledRow>
       </Show>
       <Show when={isContainer}>
-        <LabelledCheckbox class="h-7" label="Trim content" checked={isTrimmed()} onChange={toggleTrim} />
+        <LabelledCheckbox label="Trim content" checked={isTrimmed()} onChange={toggleTrim} />
       </Show>
     </PanelSection>
   );

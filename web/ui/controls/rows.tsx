@@ -43,9 +43,9 @@ export function PanelSection(props: {
 
 const RowLabel = (props: { class?: string; children: JSX.Element }) => (
   <span
-    // The whole of a name that is too long for its place.
+    // Two lines are as high as a control. This is the whole of what they can't hold.
     title={typeof props.children === "string" ? props.children : undefined}
-    class={cn("w-16 shrink-0 truncate text-muted-foreground text-xs", props.class)}
+    class={cn("line-clamp-2 w-16 shrink-0 text-muted-foreground text-xs leading-3.5", props.class)}
   >
     {props.children}
   </span>
@@ -179,7 +179,7 @@ export function SegmentedToggle<V>(props: {
             aria-pressed={item.value === props.value()}
             disabled={props.disabled || item.disabled}
             class={cn(
-              "grid h-7 min-w-0 flex-1 basis-0 place-items-center truncate bg-input px-1 text-muted-foreground transition-colors duration-leave first:rounded-l-md last:rounded-r-md hover:bg-input-hover hover:text-foreground hover:duration-0 focus-visible:-outline-offset-1 disabled:pointer-events-none disabled:opacity-50 aria-pressed:bg-inset aria-pressed:text-inset-foreground",
+              "grid h-7 min-w-0 flex-1 basis-0 place-items-center truncate bg-input px-0.5 text-muted-foreground transition-colors duration-leave first:rounded-l-md last:rounded-r-md hover:bg-input-hover hover:text-foreground hover:duration-0 focus-visible:-outline-offset-1 disabled:pointer-events-none disabled:opacity-50 aria-pressed:bg-inset aria-pressed:text-inset-foreground",
               props.buttonClass,
             )}
             onClick={() => props.onChange(item.value)}

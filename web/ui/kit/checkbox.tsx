@@ -29,19 +29,16 @@ export const CheckboxLabel = part(
   "select-none pl-2 text-xs data-[disabled]:pointer-events-none data-[disabled]:cursor-not-allowed data-[invalid]:text-destructive-text data-[disabled]:opacity-50",
 );
 
-/** A whole checkbox with its label. */
+/** A whole checkbox with its label, as high as other controls. */
 export function LabelledCheckbox(
-  props: Omit<ComponentProps<typeof Kobalte.Root<"div">>, "children"> & {
-    label: string;
-    hideLabel?: boolean;
-  },
+  props: Omit<ComponentProps<typeof Kobalte.Root<"div">>, "children"> & { label: string },
 ) {
-  const [own, rest] = splitProps(props, ["label", "hideLabel"]);
+  const [own, rest] = splitProps(props, ["label", "class"]);
   return (
-    <Checkbox {...rest}>
-      <CheckboxInput aria-label={own.hideLabel ? own.label : undefined} />
+    <Checkbox {...rest} class={cn("min-h-7", own.class)}>
+      <CheckboxInput />
       <CheckboxControl />
-      {!own.hideLabel && <CheckboxLabel>{own.label}</CheckboxLabel>}
+      <CheckboxLabel>{own.label}</CheckboxLabel>
     </Checkbox>
   );
 }

@@ -1,3 +1,4 @@
+import { currentUser } from "@engine/cloud";
 import { useNavigate } from "@solidjs/router";
 import { useEngine } from "@ui/controls";
 import {
@@ -29,7 +30,7 @@ export function OpenRecentMenu() {
       <DropdownMenuSubTrigger>Open recent</DropdownMenuSubTrigger>
       <DropdownMenuSubContent class="w-60">
         <RecentProjectsList
-          ownerId={null}
+          ownerId={currentUser()?.id ?? null}
           currentId={world.projectId}
           onOpen={(id) => navigate(studioRoute(id))}
         />

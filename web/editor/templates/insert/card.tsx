@@ -64,7 +64,9 @@ export function TemplateCard(props: {
             </span>
           </Show>
         </span>
-        <span class="truncate text-xs">{entry.name}</span>
+        <span class="truncate text-xs" title={entry.name}>
+          {entry.name}
+        </span>
       </button>
       <Heart entry={entry} />
     </div>
