@@ -1,5 +1,5 @@
 export { copyAsPng } from "./clipboard";
 export { type ExportMember, velkExportMembersOf, velkStillFrameOf } from "./members";
-export { downloadAssetFile, downloadOriginal } from "./original";
+export { downloadOriginal } from "./original";
 export { hasBackgroundFills, type RenderedStill, renderStill, sceneMatteColor } from "./render";
 export { exportCurrentFrame, exportSceneImage, exportStill, exportStills, type StillResult } from "./save";

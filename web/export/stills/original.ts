@@ -1,12 +1,9 @@
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { readAssetFile } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { downloadBlob } from "@export/targets";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { assetBehind } from "./members";
 import type { StillResult } from "./save";
-
-const tellFailure = (error: unknown) =>
-  toast.error("Couldn’t download", { description: userFacingErrorMessage(error) });
 
 /** Downloads the file that a layer shows, as it was imported. */
 export async function downloadOriginal(world: EditorWorld, eid: number): Promise<StillResult> {
@@ -25,15 +22,7 @@ export async function downloadOriginal(world: EditorWorld, eid: number): Promise
     downloadBlob(file, asset.name);
     return "done";
   } catch (error) {
-    tellFailure(error);
+    toast.error("Couldn’t download", { description: userFacingErrorMessage(error) });
     return "failed";
-  }
-}
-
-export async function downloadAssetFile(asset: AssetRecord): Promise<void> {
-  try {
-    downloadBlob(await readAssetFile(asset), asset.name);
-  } catch (error) {
-    tellFailure(error);
   }
 }

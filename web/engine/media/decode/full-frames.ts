@@ -2,7 +2,6 @@ import { registerProjectCacheReset } from "@engine/basics";
 import { isScenePlaying, onPlaybackStopped } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
 import { fullFrameSize } from "./still";
-import { isMaybeTransparent } from "./transparency";
 
 /** The playhead must rest this long before a full-size frame is decoded. */
 const SETTLE_MS = 180;
@@ -307,47 +306,4 @@ export function pickFullFrame<T extends Picture | null | undefined>(
   if (!picture || mode !== "realtime" || isFullFrameOff()) return picture;
   const source = sources.get(picture);
   return (source && request(source, pixels, notePictureChange)) || picture;
-}
-
-/** The same for a template's pictures; the very same list when none was replaced. */
-export function pickFullFrames<T extends Picture | null | undefined>(
-  pictures: T[],
-  pixels: number,
-  wake: () => void,
-): (T | ImageBitmap)[] {
-  if (isFullFrameOff()) return pictures;
-  let replaced = false;
-  const picked = pictures.map((picture) => {
-    const source = picture && sources.get(picture);
-    const full = source && request(source, pixels, wake);
-    replaced ||= !!full;
-    return full || picture;
-  });
-  return replaced ? picked : pictures;
-}
-
-/** For scenes that can't show transparency: pictures that may have some are laid on black. */
-export function flattenFramesOnBlack<T extends Picture | null | undefined>(
-  pictures: T[],
-  params: { device?: unknown; cardMaterial?: unknown },
-  canvases: OffscreenCanvas[],
-): (T | OffscreenCanvas)[] {
-  if (params.device === "universal" && params.cardMaterial === "flat") return pictures;
-  if (!pictures.some((picture) => picture && isMaybeTransparent(picture))) return pictures;
-  return pictures.map((picture, i) => {
-    if (!picture || !isMaybeTransparent(picture)) return picture;
-    const { width, height } = picture as ImageBitmap;
-    canvases[i] ??= new OffscreenCanvas(width, height);
-    const canvas = canvases[i];
-    if (canvas.width !== width || canvas.height !== height) {
-      canvas.width = width;
-      canvas.height = height;
-    }
-    const context = canvas.getContext("2d");
-    if (!context) return picture;
-    context.fillStyle = "#000000";
-    context.fillRect(0, 0, width, height);
-    context.drawImage(picture, 0, 0);
-    return canvas;
-  });
 }

@@ -3,9 +3,7 @@ export { VideoExportSource } from "./export";
 export { filmPictures, prepareFirstPicture } from "./film-pictures";
 export {
   FullFrameDecodeScheduler,
-  flattenFramesOnBlack,
   pickFullFrame,
-  pickFullFrames,
   registerFullFrameSource,
   releaseFullFrames,
 } from "./full-frames";

@@ -27,7 +27,14 @@ import { SCREEN_LAYER } from "./buffers";
 import { type DeviceModel, isMesh } from "./models";
 import { createScreenMaterial, type ScreenMaterial, spreadPicture } from "./screen";
 import { type StudioUniforms, setLipBoxes } from "./shading";
-import { applyFinishColour, retire, type Surface, studioMaterial, surfaceOf } from "./surfaces";
+import {
+  applyFinishColour,
+  retire,
+  type Surface,
+  setKeyLegendGlow,
+  studioMaterial,
+  surfaceOf,
+} from "./surfaces";
 
 export interface DeviceScreen {
   mesh: Mesh<BufferGeometry, ScreenMaterial>;
@@ -61,7 +68,8 @@ export interface DeviceBody {
   printed?: PrintedBody;
   /** On the back of a phone that folds. */
   cover: DeviceScreen | null;
-  paint(finish: string, colour: string): void;
+  /** `keyLight` is how brightly the letters of a keyboard glow, from 0 to 1. */
+  paint(finish: string, colour: string, keyLight: number): void;
   /** Puts its surroundings around it, turned as given. */
   light(surroundings: Texture, turn: Euler): void;
   /** Moves its lid, stand or fold. */
@@ -107,8 +115,9 @@ export function dress(root: Object3D, rig: DeviceRig, uniforms: StudioUniforms) 
     keys.map((key) => new Box3().setFromObject(key).applyMatrix4(toRoot)),
   );
   return {
-    paint(finish: string, colour: string) {
+    paint(finish: string, colour: string, keyLight: number) {
       for (const { material, surface } of dressed.values()) {
+        if (surface === "keyLegend") setKeyLegendGlow(material, keyLight);
         applyFinishColour(material, surface, finish, colour, deviceClassOf(rig));
       }
     },

@@ -88,8 +88,8 @@ export function createCardBody(rig: DeviceRig, uniforms: StudioUniforms): Device
     space: root,
     screen,
     cover: null,
-    paint(finish, colour) {
-      looks.paint(finish, colour);
+    paint(finish, colour, keyLight) {
+      looks.paint(finish, colour, keyLight);
       back.color.set(colour);
     },
     light(surroundings, turn) {

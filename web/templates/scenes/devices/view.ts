@@ -403,7 +403,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         const sharp = { width: pixels.width * detail, height: pixels.height * detail };
         const held = textures.sync(pictures, renderer, sharp);
         made.shape?.(params, pictures[0] ? frame.slots[0] : null);
-        made.paint(nearestFinishKey(rig, bodyColour), bodyColour);
+        made.paint(nearestFinishKey(rig, bodyColour), bodyColour, Number(params.studioKeyLight) || 0);
         const pose = poseOf(params);
         printed?.show(frame, pictures, held);
         if (screen) setScreens(made, screen, frame, held, pose);
