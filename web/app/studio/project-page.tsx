@@ -4,6 +4,7 @@ import { LayoutProvider } from "@editor/layout";
 import { provide } from "@engine/basics";
 import { hasDesktopTabs } from "@engine/page";
 import { engineServices } from "@engine/render/loop";
+import { wakeSound } from "@engine/run";
 import {
   beginOpenTiming,
   finishOpenTiming,
@@ -48,6 +49,7 @@ provide(services, { recordUserAction: recordAction });
 /** The page of one open project, named by the address. */
 export default function ProjectPageRoot() {
   const [query] = useSearchParams<{ project?: string }>();
+  wakeSound();
   return (
     <Show when={query.project} keyed fallback={<Navigate href="/projects" />}>
       {(projectId) => (

@@ -38,13 +38,21 @@ interface Comparison {
   syncedVersion: number;
 }
 
+type SavedDocument = Pick<DocumentSnapshot, "document" | "sha256">;
+
+/** What the account has. Whoever saved it took its hash. */
+async function readNewest(copies: ProjectCopies, head: CloudProject): Promise<SavedDocument> {
+  const document = await copies.fetchVersion(head.version);
+  return head.doc_sha256 ? { document, sha256: head.doc_sha256 } : snapshotProjectDocument(document);
+}
+
 const isEmpty = ({ document }: DocumentSnapshot) =>
   document.entities.length + document.assets.length + document.folders.length === 0;
 
-const countFiles = ({ document }: DocumentSnapshot) => document.assets.filter(({ remote }) => remote).length;
+const countFiles = ({ document }: SavedDocument) => document.assets.filter(({ remote }) => remote).length;
 
 /** `at` is when the document was read: what was changed later isn't in it. */
-const syncedFields = (version: number, snapshot: DocumentSnapshot, at = Date.now()) => ({
+const syncedFields = (version: number, snapshot: SavedDocument, at = Date.now()) => ({
   syncedVersion: version,
   syncedHash: snapshot.sha256,
   syncedContent: countDocumentRecords(snapshot.document),
@@ -77,7 +85,7 @@ export async function finishInstall(copies: ProjectCopies): Promise<void> {
 
 async function install(
   copies: ProjectCopies,
-  { document, sha256: hash }: DocumentSnapshot,
+  { document, sha256: hash }: SavedDocument,
   lost: DocumentSnapshot | null,
   then: Partial<ProjectSyncState>,
 ) {
@@ -105,7 +113,7 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
   // The other device may only have told where its files lie now: nobody has to open the project anew for that.
   const isSameAsBefore = syncedVersion > 0 && head.doc_sha256 === state?.syncedHash;
   if (isSameAsBefore || (await projectDocumentMatchesHash(local, head.doc_sha256))) {
-    const theirs = await snapshotProjectDocument(await copies.fetchVersion(head.version));
+    const theirs = await readNewest(copies, head);
     await copies.learnFiles(theirs.document);
     const at = isSameAsBefore ? Date.parse(state.syncedAt) : undefined;
     await copies.updateState(syncedFields(head.version, theirs, at));
@@ -143,9 +151,7 @@ export async function bringHere(copies: ProjectCopies, known?: CloudProject): Pr
   if (!head || relation === "same" || relation === "ahead") return false;
   // The older version first: the device keeps only the newest one that it has read.
   const common = relation === "apart" && syncedVersion > 0 ? await findCommon(copies, syncedVersion) : null;
-  const theirs = await timeOpenStep("read saved version", async () =>
-    snapshotProjectDocument(await copies.fetchVersion(head.version)),
-  );
+  const theirs = await timeOpenStep("read saved version", () => readNewest(copies, head));
   if (relation === "behind") {
     await install(copies, theirs, null, syncedFields(head.version, theirs));
     return true;
@@ -165,9 +171,7 @@ export async function bringHere(copies: ProjectCopies, known?: CloudProject): Pr
 export async function putBack(copies: ProjectCopies, document: ProjectDocument): Promise<void> {
   await finishInstall(copies);
   const head = await copies.fetchHead();
-  const theirs = head?.version
-    ? await snapshotProjectDocument(await copies.fetchVersion(head.version))
-    : null;
+  const theirs = head?.version ? await readNewest(copies, head) : null;
   const then = head && theirs ? syncedFields(head.version, theirs) : {};
   await install(copies, await snapshotProjectDocument(document), null, { ...then, restore: undefined });
 }

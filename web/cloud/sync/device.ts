@@ -22,6 +22,7 @@ import {
   openBaseDatabase,
   parseProjectDocument,
   putRemoteMapping,
+  putRemoteMappings,
   updateSyncState,
 } from "@engine/store";
 import type { ProjectCopies } from "./copies";
@@ -115,7 +116,7 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
       const media = await pullProjectMedia({ document, localAssets, mappings, signal, downloadLater: true });
       const assets = document.assets.map((asset) => ({ ...asset, gap: media.gaps.get(asset.record.id) }));
       await importProjectDocument(projectId, { ...document, assets }, media.handles);
-      for (const mapping of media.remotes) await putRemoteMapping(mapping);
+      await putRemoteMappings(media.remotes);
     },
   };
 }

@@ -1,13 +1,18 @@
 import { downloadMediaFile, signMediaUrls, uploadProjectAsset } from "@engine/cloud/studio";
 import { isOwnFile, saveAssetRecord, writeRestoredMediaFile } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
-import { type DocumentSnapshot, listRemoteMappings, updateSyncState } from "@engine/store";
+import {
+  type DocumentSnapshot,
+  listRemoteMappings,
+  type RemoteMapping,
+  updateSyncState,
+} from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 
 /** Files on their way, so many of how many. */
 export type FileProgress = (done: number, total: number) => void;
 
-const UPLOADS_AT_ONCE = 3;
+const FILES_AT_ONCE = 3;
 /** These come with the document, or stay where they are. */
 const CARRIED = new Set(["SCRIPT", "TRANSCRIPT", "SEQUENCE"]);
 
@@ -37,10 +42,10 @@ export async function uploadFiles(
   if (waiting.length > 0) await noteWaiting(waiting.length);
   let uploaded = 0;
   let isWhole = true;
-  for (let at = 0; at < waiting.length && isWhole && !signal.aborted; at += UPLOADS_AT_ONCE) {
+  for (let at = 0; at < waiting.length && isWhole && !signal.aborted; at += FILES_AT_ONCE) {
     if (hasNews()) return { uploaded, isWhole };
     onProgress(at, waiting.length);
-    const batch = waiting.slice(at, at + UPLOADS_AT_ONCE);
+    const batch = waiting.slice(at, at + FILES_AT_ONCE);
     for (const answer of await Promise.all(
       batch.map((asset) => uploadProjectAsset(document.projectId, asset, signal)),
     )) {
@@ -97,16 +102,14 @@ export async function fillFiles(
     places.map(({ key }) => key),
     { signal },
   );
-  for (const [done, { assetId, key, url }] of places.entries()) {
-    if (hasNews()) return;
-    onProgress(done, places.length);
+  const fill = async ({ assetId, key, url }: RemoteMapping) => {
     try {
       const address = key.startsWith("public/") ? url : urls.get(key);
       if (!address) throw new Error("The account doesn't give this file out.");
       const file = await downloadMediaFile(address, signal);
       const asset = world.assets.get(assetId);
-      if (!asset || signal.aborted) continue;
-      if (!asset.velkGap && !damaged.has(assetId)) continue;
+      if (!asset || signal.aborted) return;
+      if (!asset.velkGap && !damaged.has(assetId)) return;
       if (!asset.velkGap && file.size !== asset.size) throw new Error("The account has another file.");
       // The record stays the same on every device; only the file is this one's.
       const { size, lastModified } = asset;
@@ -119,5 +122,16 @@ export async function fillFiles(
       console.warn("[velk/cloud] a file could not be loaded", assetId, error);
       failed.set(assetId, "download_failed");
     }
-  }
+  };
+  let done = 0;
+  const waiting = places.values();
+  const fillSome = async () => {
+    for (const place of waiting) {
+      if (signal.aborted || hasNews()) return;
+      await fill(place);
+      onProgress(++done, places.length);
+    }
+  };
+  onProgress(0, places.length);
+  await Promise.all(Array.from({ length: FILES_AT_ONCE }, fillSome));
 }

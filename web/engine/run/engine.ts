@@ -57,6 +57,14 @@ export interface EditorEngine {
   readonly camera: CameraController;
 }
 
+/**
+ * Has the browser start its sound service aside: the first engine would wait for it, and hold the page. For whoever
+ * soon opens one.
+ */
+export function wakeSound(): void {
+  navigator.mediaDevices?.enumerateDevices().catch(() => {});
+}
+
 /** Owns one project's world while it is open in the editor. */
 export function createEngine(projectId: string): EditorEngine {
   const audio = new AudioContext({ latencyHint: "playback" });

@@ -17,7 +17,7 @@ import {
   lastLocalEditTime,
   listRemoteMappings,
   openBaseDatabase,
-  putRemoteMapping,
+  putRemoteMappings,
   updateSyncState,
 } from "./sync-state";
 
@@ -129,7 +129,7 @@ export async function duplicateProject(id: string): Promise<ProjectRegistryEntry
 async function carryBookkeeping(id: string, copyId: string) {
   try {
     const mappings = await listRemoteMappings(id);
-    await Promise.all([...mappings.values()].map((row) => putRemoteMapping({ ...row, projectId: copyId })));
+    await putRemoteMappings(Array.from(mappings.values(), (row) => ({ ...row, projectId: copyId })));
   } catch (error) {
     console.warn("[velk/registry] could not carry media mappings to the duplicate", error);
   }

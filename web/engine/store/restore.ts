@@ -3,7 +3,6 @@ import {
   type EditorWorld,
   hasEntities,
   hideUnreadableEntity,
-  refreshInteractive,
   restoreEntity,
   touchEntity,
 } from "@engine/world/core";
@@ -103,7 +102,6 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
   });
   noteOpenFact("rebuild layers (ms)", Math.round(performance.now() - start));
   world.history.clear();
-  refreshInteractive(world);
 }
 
 function applyRows(world: EditorWorld, rows: EntityRow[]): number[] {

@@ -142,9 +142,16 @@ export async function getRemoteMapping(
   return (await openSyncDatabase()).get("remotes", mappingId(projectId, assetId));
 }
 
+export async function putRemoteMappings(mappings: Iterable<RemoteMapping>): Promise<void> {
+  const { store, done } = (await openSyncDatabase()).transaction("remotes", "readwrite");
+  const puts = Array.from(mappings, (mapping) =>
+    store.put({ ...mapping, id: mappingId(mapping.projectId, mapping.assetId) }),
+  );
+  await Promise.all([...puts, done]);
+}
+
 export async function putRemoteMapping(mapping: RemoteMapping): Promise<RemoteMapping> {
-  const id = mappingId(mapping.projectId, mapping.assetId);
-  await (await openSyncDatabase()).put("remotes", { ...mapping, id });
+  await putRemoteMappings([mapping]);
   return mapping;
 }
 

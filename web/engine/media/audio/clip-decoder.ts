@@ -394,6 +394,8 @@ export function getAudioDecoder(
   decoder.prime(world.audio);
   const initPromise = decoder.init();
   // Only offline renderers wait for it; in the editor a clip without readable sound is silent.
-  initPromise.catch((error) => console.error("Error initializing audio decoder", error));
+  initPromise.catch((error) => {
+    if (!asset.velkGap) console.error("Error initializing audio decoder", error);
+  });
   return { decoder, initPromise };
 }

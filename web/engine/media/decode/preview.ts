@@ -165,7 +165,7 @@ export class VideoPreviewSource {
       this.isDirty = true;
       this.packetSink = new EncodedPacketSink(track);
     } catch (error) {
-      console.error("Error initializing video decoder", error);
+      if (!asset.velkGap) console.error("Error initializing video decoder", error);
       this.errored = true;
       notePictureChange();
     }

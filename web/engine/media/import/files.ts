@@ -22,7 +22,8 @@ export async function storeAssetFile(
   const discard = () => folder.removeEntry(name).catch(() => {});
   const handle = await folder.getFileHandle(name, { create: true });
   try {
-    await writeFile(handle, content);
+    // A new file is empty as it is.
+    if (!(content instanceof Blob && content.size === 0)) await writeFile(handle, content);
   } catch (error) {
     await discard();
     throw error;

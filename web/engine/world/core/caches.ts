@@ -1,12 +1,11 @@
 import { refreshTrackCache, resetComputedFromAuthored } from "../animation/channels";
 import type { Column, Component, ComponentStores } from "./components";
-import { hasComponent, isLayer, parentOf, queryEntities, touchEntity } from "./entities";
+import { hasComponent, isLayer, parentOf, touchEntity } from "./entities";
 import { notePictureChange } from "./picture-changes";
 import { refreshComputedSize } from "./sizes";
 import {
   addStoreComponent,
   anyOf,
-  ChildOf,
   matchesTerms,
   noneOf,
   type QueryTerm,
@@ -58,8 +57,10 @@ function orderOf(world: EditorWorld, list: DerivedList): (a: number, b: number) 
 
 function rebuildList(world: EditorWorld, parent: number, list: DerivedList): void {
   const { Cache, Deleted } = world.components;
-  const found = queryEntities(world, [...list.terms, noneOf(Deleted), ChildOf(parent)]);
-  Cache[list.name][parent] = found.toSorted(orderOf(world, list));
+  const found = world.entities.children[parent]!.filter(
+    (eid) => matchesTerms(world.entities, eid, list.terms) && !hasComponent(world, eid, Deleted),
+  );
+  Cache[list.name][parent] = found.length > 1 ? found.sort(orderOf(world, list)) : found;
 }
 
 /**
