@@ -1,4 +1,3 @@
-import { isTilted } from "@engine/canvas/camera";
 import type { GestureEvent } from "@engine/canvas/input";
 import {
   addSnapLine,
@@ -8,7 +7,7 @@ import {
   quadSnapCandidates,
   type SelectionBox,
   SNAP_DISTANCE,
-  snapQuad,
+  selectionSnapQuad,
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
@@ -27,14 +26,7 @@ import {
   parentOf,
   selectedLayers,
 } from "@engine/world/core";
-import {
-  type Affine,
-  applyAffine,
-  multiplyAffine,
-  type Point,
-  type Quad,
-  transformedRectQuad,
-} from "@engine/world/geometry";
+import { type Affine, applyAffine, multiplyAffine, type Point, type Quad } from "@engine/world/geometry";
 import { doubleClickLayer } from "./double-click";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { setLift } from "./lift";
@@ -64,7 +56,7 @@ interface Move {
   /** Something inside the layer was dragged instead. */
   inside: boolean;
   box: SelectionBox | null;
-  /** The selection's corners that line up with other layers; null where moving distorts them. */
+  /** The selection's corners that line up with other layers; null where they don't move alike. */
   outline: Quad | null;
   layers: MovedLayer[];
   settleGroups: () => void;
@@ -74,19 +66,12 @@ let move: Move | null = null;
 
 const withoutTranslation = (matrix: Affine): Affine => ({ ...matrix, e: 0, f: 0 });
 
-function outlineOf(world: EditorWorld, { mat, width, height }: SelectionBox): Quad | null {
-  const [layer, ...others] = selectedLayers(world);
-  if (others.length === 0 && isTilted(world, layer)) return snapQuad(world, layer);
-  const parent = parentOf(world, layer);
-  return parent !== null && isTilted(world, parent) ? null : transformedRectQuad(mat, width, height);
-}
-
 function captureSelection(current: Move): void {
   const { world } = current;
   current.box = measureSelectionBox(world);
-  current.outline = current.box && outlineOf(world, current.box);
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);
+  current.outline = selectionSnapQuad(world);
   current.settleGroups = holdGroups(world, draggedLayers(world), current.writer.set);
   const toParent = new Map<number | null, Affine>();
   current.layers = draggedLayers(world).flatMap((eid) => {

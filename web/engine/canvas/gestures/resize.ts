@@ -9,7 +9,7 @@ import {
   pointSnapCandidates,
   type SelectionBox,
   SNAP_DISTANCE,
-  snapQuad,
+  selectionSnapQuad,
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
@@ -34,6 +34,7 @@ import {
   applyAffine,
   multiplyAffine,
   type Point,
+  type Quad,
   resizeEntity,
   scaleAffine,
   transformedRectQuad,
@@ -225,7 +226,7 @@ function snapTilted(current: Resize, growth: Growth): void {
   const cornersAfter = (grow: Point) => {
     apply(current, changeBy(world, growth, grow));
     refreshTransforms(world, layers[0]);
-    const quad = snapQuad(world, layers[0]);
+    const quad = selectionSnapQuad(world) as Quad;
     return MOVING_CORNERS[handle].map((corner) => quad[corner]);
   };
   const start = cornersAfter(growth.grow);

@@ -24,6 +24,6 @@ export {
   collectSnapTargets,
   guideSnapping,
   type SnapTargets,
-  snapQuad,
+  selectionSnapQuad,
   snapTargets,
 } from "./targets";

@@ -14,6 +14,7 @@ import {
   type Affine,
   decomposeAffine,
   multiplyAffine,
+  type Quad,
   rotationAffine,
   scaleAffine,
   skewAffine,
@@ -61,7 +62,8 @@ export function framedLayers(world: EditorWorld): readonly number[] {
 export function measureSelectionBox(world: EditorWorld): SelectionBox | null {
   const layers = framedLayers(world);
   if (layers.length === 0) return null;
-  return layers.length === 1 ? boxOfLayer(world, layers[0]) : boxAround(world, layers);
+  if (layers.length === 1) return boxOfLayer(world, layers[0]);
+  return boxAround(layers.map((eid) => entityScreenQuad(world, eid)));
 }
 
 /** Keeps the layer's rotation, skew and mirroring; the amount of its scale goes into the size. */
@@ -81,18 +83,16 @@ function boxOfLayer(world: EditorWorld, eid: number): SelectionBox {
   };
 }
 
-function boxAround(world: EditorWorld, layers: readonly number[]): SelectionBox {
+export function boxAround(quads: readonly Quad[]): SelectionBox {
   let minX = Number.POSITIVE_INFINITY;
   let minY = Number.POSITIVE_INFINITY;
   let maxX = Number.NEGATIVE_INFINITY;
   let maxY = Number.NEGATIVE_INFINITY;
-  for (const eid of layers) {
-    for (const { x, y } of entityScreenQuad(world, eid)) {
-      minX = Math.min(minX, x);
-      minY = Math.min(minY, y);
-      maxX = Math.max(maxX, x);
-      maxY = Math.max(maxY, y);
-    }
+  for (const { x, y } of quads.flat()) {
+    minX = Math.min(minX, x);
+    minY = Math.min(minY, y);
+    maxX = Math.max(maxX, x);
+    maxY = Math.max(maxY, y);
   }
   return { mat: translationAffine(minX, minY), width: maxX - minX, height: maxY - minY };
 }

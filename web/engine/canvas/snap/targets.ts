@@ -11,8 +11,9 @@ import {
   queryEntities,
   selectedLayers,
 } from "@engine/world/core";
-import type { Point, Quad } from "@engine/world/geometry";
+import { type Point, type Quad, transformedRectQuad } from "@engine/world/geometry";
 import { quadSnapCandidates, type SnapCandidate, type SnapCandidates } from "./candidates";
+import { boxAround, framedLayers } from "./selection-box";
 
 /** What the layers of the running drag can line up with; collected once, when it starts. */
 export const snapTargets: SnapCandidates = { x: [], y: [] };
@@ -38,15 +39,29 @@ function placeKey(value: number, across: number): number | string {
 /** The tilted layer in which the dragged one lies. What lies in it lines up on its plane, not as it is seen. */
 let plane: number | null = null;
 
-const quadOnPlane = (world: EditorWorld, eid: number, parent: number | null): Quad => {
-  const seen = entityScreenQuad(world, eid);
-  if (parent === null || !isTilted(world, parent)) return seen;
-  return seen.map((corner) => toFlatPlane(world, parent, corner)) as Quad;
-};
+function tiltedParent(world: EditorWorld, eid: number): number | null {
+  const parent = parentOf(world, eid);
+  return parent !== null && isTilted(world, parent) ? parent : null;
+}
 
-/** The corners of a layer where they line up with those of its neighbours. */
-export const snapQuad = (world: EditorWorld, eid: number): Quad =>
-  quadOnPlane(world, eid, parentOf(world, eid));
+function quadOnPlane(world: EditorWorld, eid: number): Quad {
+  const seen = entityScreenQuad(world, eid);
+  const parent = plane;
+  return parent === null ? seen : (seen.map((corner) => toFlatPlane(world, parent, corner)) as Quad);
+}
+
+/**
+ * The corners of the selection where they line up with its neighbours, once those are collected. Null where its
+ * layers lie on several planes.
+ */
+export function selectionSnapQuad(world: EditorWorld): Quad | null {
+  const layers = framedLayers(world);
+  if (layers.length === 0 || layers.some((eid) => tiltedParent(world, eid) !== plane)) return null;
+  const quads = layers.map((eid) => quadOnPlane(world, eid));
+  if (quads.length === 1) return quads[0];
+  const { mat, width, height } = boxAround(quads);
+  return transformedRectQuad(mat, width, height);
+}
 
 /** Shows what lines up. */
 export function addSnapLine(world: EditorWorld, from: Point, to: Point): void {
@@ -66,14 +81,15 @@ export function collectSnapTargets(world: EditorWorld): void {
     snapTargets[axis].push(candidate);
   };
   const addBox = (eid: number) => {
-    const candidates = quadSnapCandidates(quadOnPlane(world, eid, plane));
+    const candidates = quadSnapCandidates(quadOnPlane(world, eid));
     for (const candidate of candidates.x) add("x", candidate);
     for (const candidate of candidates.y) add("y", candidate);
   };
 
   const selection = selectedLayers(world);
-  const parent = selection.length === 1 ? parentOf(world, selection[0]) : null;
-  plane = parent !== null && isTilted(world, parent) ? parent : null;
+  const planes = new Set(selection.map((eid) => tiltedParent(world, eid)));
+  plane = planes.size === 1 ? [...planes][0] : null;
+  const parent = selection.length === 1 ? parentOf(world, selection[0]) : plane;
   const layer = anyOf(Geometry, Group);
   const neighbours =
     parent === null

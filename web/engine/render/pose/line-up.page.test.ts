@@ -92,3 +92,25 @@ test("layers in a tilted one line up on its plane", () => {
   drag(seen(moved, 45, Size.height[moved]), seen(moved, 45, 77));
   expect([Position.y[moved], Size.height[moved]]).toEqual([60, 80]);
 });
+
+test("several layers in a tilted one line up on its plane", () => {
+  const { world, frame } = stage;
+  const { Position, Scene } = world.components;
+  const around = addBox(world, [100, 100, 500, 400]);
+  attachComponent(world, around, Scene, false);
+  const [still, ...moved] = [
+    addBox(world, [40, 60, 100, 80]),
+    addBox(world, [260, 160, 90, 80]),
+    addBox(world, [360, 180, 50, 80]),
+  ];
+  for (const layer of [still, ...moved]) appendChild(world, layer, around);
+  frame();
+  tilt(around, { rotateX: 15, rotateY: -40 });
+  for (const layer of moved) select(layer);
+  drag(seen(moved[0], 45, 40), seen(moved[0], 75, -57));
+  frame();
+  expect(moved.map((layer) => [Position.x[layer], Position.y[layer]])).toEqual([
+    [290, 60],
+    [390, 80],
+  ]);
+});
