@@ -59,8 +59,12 @@ export async function build() {
   for (const { code, output } of results) {
     if (code !== 0) throw new Error(`The build failed:\n${output}`);
   }
+  const web = join(projectFolder, "dist", "web");
   // Pages that are open ask for this file to learn of a newer build.
-  writeFileSync(join(projectFolder, "dist", "web", "version.json"), JSON.stringify({ sha, time }));
+  writeFileSync(join(web, "version.json"), JSON.stringify({ sha, time }));
+  // All that they may still load, to be fetched while there is a connection.
+  const programs = readdirSync(join(web, "assets")).filter((name) => name.endsWith(".js"));
+  writeFileSync(join(web, "programs.json"), JSON.stringify(programs.map((name) => `/assets/${name}`)));
   writeFileSync(STAMP, sources);
 }
 

@@ -79,6 +79,10 @@ export function VersionWatcher() {
       if (document.visibilityState === "visible" && Date.now() - checkedAt >= REST_MS) void check();
     };
     const onMissingModule = () => {
+      if (!navigator.onLine) {
+        toast.info("You’re offline", { description: "This part of Velk needs a connection to open." });
+        return;
+      }
       isNewer = true;
       show(true);
     };

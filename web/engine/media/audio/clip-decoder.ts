@@ -1,4 +1,4 @@
-import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf } from "@engine/media/source";
+import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf, noteMediaFault } from "@engine/media/source";
 import { attachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
 import type { AudioSample, AudioSampleSink, InputAudioTrack, WrappedAudioBuffer } from "mediabunny";
 import { Resampler } from "./resampler";
@@ -394,8 +394,6 @@ export function getAudioDecoder(
   decoder.prime(world.audio);
   const initPromise = decoder.init();
   // Only offline renderers wait for it; in the editor a clip without readable sound is silent.
-  initPromise.catch((error) => {
-    if (!asset.velkGap) console.error("Error initializing audio decoder", error);
-  });
+  initPromise.catch((error) => noteMediaFault(asset, "Error initializing audio decoder", error));
   return { decoder, initPromise };
 }

@@ -57,6 +57,8 @@ export const clipPeaks = (clipEid: number): ClipPeaks | undefined => clips.get(c
 
 /** Call it whenever a clip is drawn: prepares the loudness of what is in view, in the background. */
 export function requestClipPeaks(request: PeakRequest): void {
+  // Its file is still to come.
+  if (request.asset.velkGap) return;
   const index = indexes.get(request.asset.id);
   if (index?.data.length) void updateClipPeaks(request, index);
   else if (!index || (!index.initializing && performance.now() > index.restsUntil))

@@ -1,5 +1,5 @@
 import { registerProjectCacheReset } from "@engine/basics";
-import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
+import { type AssetRecord, loadPrimaryVideoTrack, noteMediaFault } from "@engine/media/source";
 import { hasGraphicsCard } from "@engine/page";
 import { isScenePlaying } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
@@ -165,7 +165,7 @@ export class VideoPreviewSource {
       this.isDirty = true;
       this.packetSink = new EncodedPacketSink(track);
     } catch (error) {
-      if (!asset.velkGap) console.error("Error initializing video decoder", error);
+      noteMediaFault(asset, "Error initializing video decoder", error);
       this.errored = true;
       notePictureChange();
     }

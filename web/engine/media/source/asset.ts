@@ -64,3 +64,8 @@ export async function readAssetFile(asset: Pick<AssetRecord, "handle" | "name">)
 export function forgetAssetFile(handle: StoredFileHandle | undefined): void {
   handle?.invalidate?.();
 }
+
+/** Tells the console what went wrong with an asset's file. One that is still on its way to this device is no fault. */
+export function noteMediaFault({ velkGap }: AssetRecord, what: string, cause: unknown): void {
+  if (!velkGap) console.error(what, cause);
+}

@@ -1,4 +1,4 @@
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, noteMediaFault, readAssetFile } from "@engine/media/source";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { decodeImageWithFallback } from "./image-decode";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
@@ -35,8 +35,7 @@ class BitmapImageDecoder implements ImageDecoder {
       if (this.disposed) bitmap.close();
       else this.bitmap = bitmap;
     } catch (error) {
-      // One that is still on its way to this device is no fault.
-      if (!this.asset.velkGap) console.error("Error decoding image", error);
+      noteMediaFault(this.asset, "Error decoding image", error);
       this.failed = true;
     }
     notePictureChange();
@@ -82,8 +81,7 @@ class SvgImageDecoder implements ImageDecoder {
       element.height = this.asset.height ?? element.naturalHeight;
       this.element = element;
     } catch (error) {
-      // One that is still on its way to this device is no fault.
-      if (!this.asset.velkGap) console.error("Error decoding image", error);
+      noteMediaFault(this.asset, "Error decoding image", error);
       this.failed = true;
     }
     notePictureChange();
