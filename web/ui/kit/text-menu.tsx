@@ -31,6 +31,10 @@ function textFieldOf(target: EventTarget | null): TextField | null {
     : null;
 }
 
+/** A value that nobody is typing leaves the menu to the row that it stands in, where that one has its own. */
+const isLeftToRow = (field: TextField): boolean =>
+  field !== document.activeElement && field.closest('[data-slot="context-menu-trigger"]') !== null;
+
 /** Opens the menu for a field at the pointer; no other menu opens for this press. */
 export function openTextMenu(
   field: TextField,
@@ -88,11 +92,20 @@ export function TextMenu() {
   onMount(() => {
     const onContextMenu = (event: MouseEvent) => {
       const field = textFieldOf(event.target);
-      if (field) openTextMenu(field, event);
+      if (field && !isLeftToRow(field)) openTextMenu(field, event);
+    };
+    const onMouseDown = (event: MouseEvent) => {
+      const field = event.button === 2 && textFieldOf(event.target);
+      // Else the press would begin to type in it.
+      if (field && isLeftToRow(field)) event.preventDefault();
     };
     // Before any menu around the field hears of it.
     addEventListener("contextmenu", onContextMenu, { capture: true });
-    onCleanup(() => removeEventListener("contextmenu", onContextMenu, { capture: true }));
+    addEventListener("mousedown", onMouseDown, { capture: true });
+    onCleanup(() => {
+      removeEventListener("contextmenu", onContextMenu, { capture: true });
+      removeEventListener("mousedown", onMouseDown, { capture: true });
+    });
   });
   return (
     <Show when={menu()} keyed>

@@ -72,6 +72,7 @@ export function EditMenu(props: ParentProps) {
   return (
     <ContextMenu>
       <ContextMenuTrigger
+        data-slot="edit-menu-trigger"
         class="contents"
         disabled={isForDialog()}
         ref={(element: HTMLElement) => element.addEventListener("contextmenu", chooseMenu, { capture: true })}
