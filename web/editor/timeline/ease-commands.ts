@@ -9,8 +9,11 @@ import { untrack } from "solid-js";
 /** The stretch whose easing copying and pasting is about; null while keyframes or layers themselves are meant. */
 function easeTarget(world: EditorWorld): number | null {
   const active = untrack(getActiveSegment);
-  // A click on the canvas takes the selection elsewhere.
-  if (active === null || !hasComponent(world, active, world.components.Selected)) return null;
+  const { Deleted, Selected } = world.components;
+  // A click on the canvas takes the selection elsewhere; what was cut stays selected.
+  if (active === null || !hasComponent(world, active, Selected) || hasComponent(world, active, Deleted)) {
+    return null;
+  }
   if (!isSegmentSelected(active)) return active;
   return selectedKeyframes(world).every(isSelectedAsSegmentOnly) ? active : null;
 }
