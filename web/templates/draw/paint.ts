@@ -1,4 +1,5 @@
 import { isMaybeTransparent } from "@engine/media/decode";
+import { canvasScaleOf, pictureForScale } from "@engine/render/paint";
 import { imageHasTransparency, tintImage } from "@engine/world/templates";
 import { isStill, needsSmoothing } from "../slots/pictures";
 import { drawPlaceholder, type Placeholder } from "../slots/placeholders";
@@ -48,9 +49,12 @@ export function paintCards(
       context.restore();
     }
     if (card.shade) {
-      context.fillStyle = `rgba(0, 0, 0, ${card.shade})`;
-      traceCard(context, card.width, card.height, card.cornerRadius ?? 0);
-      context.fill();
+      const { width, height, cornerRadius = 0 } = card;
+      if (cornerRadius > 0) {
+        traceCard(context, width, height, cornerRadius);
+        context.clip();
+      }
+      layColour(context, "#000000", card.shade, { x: -width / 2, y: -height / 2, width, height });
     }
     context.restore();
   }
@@ -83,9 +87,19 @@ function paintCard(context: Context2D, picture: SlotPicture, size: PictureSize, 
   } else drawPart(context, picture, crop, box);
   if (!isFading) return;
   // Laid over the picture: under it, the colour would show as a line around the card.
-  context.globalAlpha *= Math.min(1, fade.amount);
-  context.fillStyle = fade.color;
-  context.fillRect(box.x, box.y, fullWidth, fullHeight);
+  layColour(context, fade.color, Math.min(1, fade.amount), box);
+}
+
+let pixel: OffscreenCanvas | null = null;
+
+/** Covers the very pixels that a picture in the box does: a filled box covers those at its edges only in part. */
+function layColour(context: Context2D, color: string, opacity: number, { x, y, width, height }: Box): void {
+  pixel ??= new OffscreenCanvas(1, 1);
+  const own = pixel.getContext("2d")!;
+  own.fillStyle = color;
+  own.fillRect(0, 0, 1, 1);
+  context.globalAlpha *= opacity;
+  context.drawImage(pixel, x, y, width, height);
 }
 
 export interface Box {
@@ -102,10 +116,16 @@ function drawPart(context: Context2D, picture: SlotPicture, part: Box, box: Box)
     drawPlaceholder(context, picture, box, width / part.width);
     return;
   }
+  const scale = (width / part.width) * canvasScaleOf(context);
+  if (isStill(picture) && !(picture instanceof HTMLImageElement)) {
+    const source = pictureForScale(picture, scale);
+    const [across, down] = [source.width / picture.width, source.height / picture.height];
+    const shown = [part.x * across, part.y * down, part.width * across, part.height * down] as const;
+    context.drawImage(source, ...shown, x, y, width, height);
+    return;
+  }
   const quality = context.imageSmoothingQuality;
-  // The lowest quality reads single pixels of a photo shown small, which then flickers when it moves.
-  const isShrunk = part.width > 1.01 * width * contextPixelScale(context);
-  if (isShrunk && needsSmoothing(picture)) context.imageSmoothingQuality = "medium";
+  if (scale < 0.99 && needsSmoothing(picture)) context.imageSmoothingQuality = "medium";
   context.drawImage(picture, part.x, part.y, part.width, part.height, x, y, width, height);
   context.imageSmoothingQuality = quality;
 }

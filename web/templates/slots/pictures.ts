@@ -20,7 +20,7 @@ const tints: Step = new WeakMap();
 const crops: Step = new WeakMap();
 
 const stills = new WeakSet<Drawable>();
-export const isStill = (picture: Drawable) =>
+export const isStill = (picture: Drawable): picture is HTMLImageElement | ImageBitmap | OffscreenCanvas =>
   picture instanceof HTMLImageElement || picture instanceof ImageBitmap || stills.has(picture);
 
 /** For canvases that nobody draws into again. */

@@ -52,6 +52,7 @@ export {
   upscaleImageForShader,
 } from "./shader-fill";
 export { drawDropShadows, drawInnerShadows } from "./shadows";
+export { pictureForScale } from "./smaller";
 export { applyTextStrokeStyle, drawStrokes, hasStrokeSides, strokeWidthOf } from "./strokes";
 export {
   BLEND_OPERATIONS,

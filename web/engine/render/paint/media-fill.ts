@@ -5,7 +5,8 @@ import type { Affine } from "@engine/world/geometry";
 import { fillCropMatrix, isValidFillCrop } from "./crop";
 import { fitImageRect, type Rect } from "./fit";
 import type { Outline } from "./outline";
-import type { DrawContext } from "./style";
+import { pictureForScale } from "./smaller";
+import { canvasScaleOf, type DrawContext } from "./style";
 import { getTintedImage } from "./tint";
 
 /** A decoded picture that knows its own size. */
@@ -89,8 +90,6 @@ export function drawPictureFill(
     picture = (decoder?.getBitmap(width, height) as Picture | null | undefined) ?? null;
     failed = decoder?.failed === true;
     tint = tintOf(world, fill);
-    // The lowest quality reads single pixels of a photo shown small, which then flickers when it moves.
-    quality = "medium";
   } else if (Paint[fill] === PaintKind.VIDEO) {
     const decoder = ensureVideoDecoder(world, fill);
     const scale = Math.hypot(WorldTransform.a[eid] ?? 1, WorldTransform.b[eid] ?? 0);
@@ -149,6 +148,8 @@ function drawPicture(
     source = getTintedImage(ctx, picture, tint, shownWidth * across, shownHeight * down) ?? picture;
   }
   if (crop) ctx.transform(crop.a, crop.b, crop.c, crop.d, crop.e, crop.f);
+  if (world.components.Paint[fill] === PaintKind.IMAGE && source instanceof ImageBitmap)
+    source = pictureForScale(source, (shownWidth / source.width) * canvasScaleOf(ctx));
   ctx.drawImage(source, x, y, shownWidth, shownHeight);
   ctx.restore();
 }
