@@ -97,7 +97,7 @@ function TimelineResizeHandle() {
           aria-valuenow={Math.round(layout.timelineHeight())}
           aria-valuemin={MIN_TIMELINE_HEIGHT}
           tabIndex={0}
-          class="group absolute inset-x-0 -top-px z-10 flex h-[3px] cursor-ns-resize items-center"
+          class="group absolute inset-x-0 -top-px z-10 flex h-[3px] cursor-ns-resize items-center outline-none"
           onPointerDown={start}
           onKeyDown={(event) => {
             const step = { ArrowUp: KEY_STEP, ArrowDown: -KEY_STEP }[event.key];
@@ -107,7 +107,10 @@ function TimelineResizeHandle() {
             setHeight(layout.timelineHeight() + step);
           }}
         >
-          <span class="h-px w-full group-hover:bg-ring" classList={{ "bg-ring": isDragging() }} />
+          <span
+            class="h-px w-full group-hover:bg-ring group-focus-visible:bg-ring"
+            classList={{ "bg-ring": isDragging() }}
+          />
         </div>
       </Show>
     </div>

@@ -62,7 +62,7 @@ export function RecentProjectsList(props: {
       <DropdownMenuLabel>Recent projects</DropdownMenuLabel>
       <Switch
         fallback={
-          <div class="max-h-85 overflow-y-auto">
+          <div class="max-h-88 overflow-y-auto">
             <For each={projects()}>
               {(project) => (
                 <ProjectMenuRow

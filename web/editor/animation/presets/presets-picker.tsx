@@ -76,8 +76,11 @@ export function AnimationPresetsPicker(
       <button
         type="button"
         aria-label={entry.preset.label}
-        class="flex min-w-0 rounded-md text-left hover:bg-accent"
-        classList={{ "h-7 items-center px-2": isList(), "flex-col gap-1 pb-1": !isList() }}
+        class="group flex min-w-0 rounded-md text-left"
+        classList={{
+          "h-7 items-center px-2 hover:bg-accent": isList(),
+          "flex-col gap-1 text-muted-foreground outline-offset-2 hover:text-foreground": !isList(),
+        }}
         onPointerEnter={() => props.onHover(entry.preset)}
         onPointerLeave={() => props.onHover(null)}
         onClick={() => {
@@ -88,12 +91,12 @@ export function AnimationPresetsPicker(
         <Show when={!isList()}>
           <span
             aria-hidden="true"
-            class="grid aspect-2/1 w-full place-items-center overflow-hidden rounded-md bg-input"
+            class="grid aspect-2/1 w-full place-items-center overflow-hidden rounded-md bg-input group-hover:ring-1 group-hover:ring-border-input"
           >
             {entry.picture}
           </span>
         </Show>
-        <span class="flex w-full items-center gap-1" classList={{ "px-1": !isList() }}>
+        <span class="flex w-full items-center gap-1">
           <span class="truncate">{label()}</span>
           <Show when={isIconName(entry.preset.icon) && entry.preset.icon}>
             {(name) => <Icon name={name()} class="size-4 p-0 text-muted-foreground" />}

@@ -24,7 +24,14 @@ export function LayoutSection(props: { editing: EffectParamsEditing; section: Ef
             <TooltipIconButton icon={isOn() ? "eye-on" : "eye-off"} label={name()} onClick={flip} />
           </Show>
           <Show when={toggle?.kind === "switch"}>
-            <ToggleSwitch variant="compact" label={title!} hideLabel checked={isOn()} onChange={flip} />
+            <ToggleSwitch
+              variant="compact"
+              class="mr-1"
+              label={title!}
+              hideLabel
+              checked={isOn()}
+              onChange={flip}
+            />
           </Show>
         </header>
       </Show>

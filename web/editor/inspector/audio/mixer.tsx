@@ -60,6 +60,8 @@ function Mixer() {
             choices={choices()}
             value={slots()[slot]}
             disabled={choices().length <= 1}
+            // An arrow that opens nothing takes the room of the name.
+            class={choices().length <= 1 ? "[&_svg]:hidden" : undefined}
             onChange={(layer) => setSlots(([a, b]) => (slot === 0 ? [layer, b] : [a, layer]))}
           />
         </Show>

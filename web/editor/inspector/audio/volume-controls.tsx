@@ -151,7 +151,8 @@ export const FaderScale = () => (
   >
     <For each={["0", "-3", "-6", "-12", "-24", "dB"]}>
       {(label) => (
-        <span class="leading-none">
+        // As high as the mark that it stands beside.
+        <span class="flex h-px items-center">
           {!label.startsWith("-") && <span class="invisible">-</span>}
           {label}
         </span>

@@ -82,7 +82,7 @@ function AssetPreview(props: { asset: AssetRecord }) {
   return (
     <div>
       <div
-        class="relative max-h-80 overflow-hidden rounded-md border bg-canvas"
+        class="relative max-h-82 w-full overflow-hidden rounded-md border bg-canvas"
         style={{ "aspect-ratio": ratio() }}
       >
         <Switch fallback={<MediaTile asset={props.asset} />}>
@@ -94,7 +94,7 @@ function AssetPreview(props: { asset: AssetRecord }) {
                   src={src()}
                   preload="metadata"
                   playsinline
-                  class="absolute inset-0 size-full object-cover"
+                  class="absolute inset-0 size-full object-contain"
                 />
               )}
             </Show>
@@ -102,7 +102,7 @@ function AssetPreview(props: { asset: AssetRecord }) {
           <Match when={props.asset.type === "IMAGE"}>
             <Show when={file.address()}>
               {(src) => (
-                <img src={src()} alt={props.asset.name} class="absolute inset-0 size-full object-cover" />
+                <img src={src()} alt={props.asset.name} class="absolute inset-0 size-full object-contain" />
               )}
             </Show>
           </Match>
