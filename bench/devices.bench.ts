@@ -67,14 +67,13 @@ async function openTheirs(): Promise<Scene> {
       camera.position.set(5 * Math.sin(orbit), 0, 5 * Math.cos(orbit));
       camera.lookAt(0, 0, 0);
       renderInto(canvas, { width: WIDTH, height: HEIGHT }, 1, (renderer) => {
-        body.light(bodyEnvironmentFor(renderer, "phone", false), camera.rotation);
+        body.light(bodyEnvironmentFor(renderer, false), camera.rotation);
         buffers.beginStudioFrame(renderer, WIDTH, HEIGHT, body);
         buffers.accumulateStudioSample(renderer, scene, camera, 1, "direct");
         buffers.finishStudioFrame(renderer, {
           exposure: 1,
           backdrop: null,
           temperature: 6500,
-          wrap: 0.24,
           displayScale: 1,
           isHalved: false,
         });

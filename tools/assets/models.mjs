@@ -484,7 +484,7 @@ function laptop() {
   );
   m.part(
     "HingeBar",
-    plate(W - 46, 6.4, 6.4, 3.2, { front: 3.1, back: 3.1, seg: 6 }).move(0, -1.6, -6.4),
+    plate(W - 30, 8, 6.4, 3.2, { front: 3.1, back: 3.1, seg: 6 }).move(0, -0.8, -6.4),
     "hinge",
   );
 
@@ -681,7 +681,7 @@ function display() {
   });
   m.part(
     "Mount",
-    slab(circle(34, { seg: 20 }), 7, 1.2)
+    slab(circle(30, { seg: 20 }), 7, 1.2)
       .back()
       .move(0, 0, rear + 0.5),
     "mount",

@@ -42,6 +42,8 @@ export interface DeviceScreen {
   /** In its own space. */
   width: number;
   height: number;
+  /** Whether it looks along its z axis or, on the back of a device, against it. */
+  side: 1 | -1;
 }
 
 /** What is printed shows pictures all over, and has light and shadows of its own. */
@@ -127,6 +129,12 @@ export function dress(root: Object3D, rig: DeviceRig, uniforms: StudioUniforms) 
         material.envMapRotation.copy(turn);
       }
     },
+    /** Lights the letters of a keyboard, from 0 to 1. */
+    lightKeys(amount: number) {
+      for (const { material, surface } of dressed.values()) {
+        if (surface === "keyLegend") setKeyLegendGlow(material, amount);
+      }
+    },
     release() {
       for (const { material } of dressed.values()) retire(material);
     },
@@ -206,7 +214,8 @@ export function adoptModel(
     cover,
     paint: looks.paint,
     light: looks.light,
-    move(pose, { foldOpening }) {
+    move(pose, { foldOpening, studioKeyLight }) {
+      looks.lightKeys(typeof studioKeyLight === "number" ? studioKeyLight : 0);
       if (!rig.lid) return;
       const { openDeg, minDeg, maxDeg } = rig.lid;
       const angle = MathUtils.clamp(pose.lidAngle, minDeg, maxDeg);

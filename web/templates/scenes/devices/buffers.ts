@@ -12,17 +12,7 @@ import {
 } from "three";
 import { rendererLife } from "../renderer";
 import { channelsOf } from "../rigs/finish";
-import {
-  addPass,
-  blurPass,
-  copyPass,
-  finishPass,
-  grainPass,
-  maskPass,
-  type Pass,
-  runPass,
-  smoothPass,
-} from "./passes";
+import { addPass, blurPass, copyPass, finishPass, grainPass, maskPass, type Pass, runPass } from "./passes";
 import { filmGrain } from "./textures";
 
 /**
@@ -34,6 +24,8 @@ import { filmGrain } from "./textures";
 const STEP = 64;
 /** Passes look a little beyond what a frame fills. */
 const MARGIN = 128;
+/** How much light of the backdrop reaches around edges: with more, black glass looks foggy and white paper melts away. */
+const WRAP = 0.04;
 const ASKS_BEFORE_SHRINKING = 240;
 const REST_MS = 5000;
 
@@ -55,7 +47,6 @@ function createBuffers() {
     bodySum: target(),
     screenSum: target(),
     colours: target(),
-    smooth: target(),
   };
   const passes = {
     add: addPass(),
@@ -63,7 +54,6 @@ function createBuffers() {
     mask: maskPass(),
     blur: blurPass(),
     finish: finishPass(),
-    smooth: smoothPass(),
     grain: grainPass(),
   };
   const depthOnly = new MeshBasicMaterial({ colorWrite: false, side: DoubleSide });
@@ -230,8 +220,6 @@ export interface StudioFinish {
   backdrop: string | null;
   /** Kelvin. */
   temperature: number;
-  /** How far the backdrop's light reaches around edges. */
-  wrap: number;
   /** Pixels of the picture to one of the template. */
   displayScale: number;
   /** Its colours come out as they are. */
@@ -266,15 +254,12 @@ export function finishStudioFrame(renderer: WebGLRenderer, look: StudioFinish): 
   }
   const { width, height } = held.frame;
   const texel = [1 / room.width, 1 / room.height] as const;
-  const { finish, smooth, grain } = passes;
-  for (const target of [...held.wrap, full.colours, full.smooth]) clear(renderer, target);
+  const { finish, grain } = passes;
+  for (const target of [...held.wrap, full.colours]) clear(renderer, target);
 
   const backdrop = channelsOf(look.backdrop);
   const light = backdrop ? 0.2126 * backdrop[0] + 0.7152 * backdrop[1] + 0.0722 * backdrop[2] : 0;
-  const wrap = Math.min(
-    Math.min(1.8, 1.9 * light) * look.wrap,
-    light > 0.85 ? 1.2 : Number.POSITIVE_INFINITY,
-  );
+  const wrap = Math.min(1.8, 1.9 * light) * WRAP;
   if (wrap > 0) spreadBackdrop(renderer, held, body);
 
   const [wrapTarget] = held.wrap;
@@ -294,18 +279,13 @@ export function finishStudioFrame(renderer: WebGLRenderer, look: StudioFinish): 
   fill(held, finish, body);
   runPass(renderer, finish, full.colours);
 
-  smooth.uniforms.tDiffuse.value = full.colours.texture;
-  smooth.uniforms.resolution.value.set(...texel);
-  fill(held, smooth, full.colours);
-  runPass(renderer, smooth, full.smooth);
-
-  grain.uniforms.source.value = full.smooth.texture;
+  grain.uniforms.source.value = full.colours.texture;
   grain.uniforms.screen.value = screen.texture;
   grain.uniforms.grain.value = filmGrain();
   grain.uniforms.screenScale.value.set(width / room.width, height / room.height);
   grain.uniforms.sceneSize.value.set(width / look.displayScale, height / look.displayScale);
   grain.uniforms.displayScale.value = look.displayScale;
-  fill(held, grain, full.smooth);
+  fill(held, grain, full.colours);
   renderer.setRenderTarget(null);
   renderer.clear();
   runPass(renderer, grain, null);

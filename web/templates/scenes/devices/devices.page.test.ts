@@ -52,7 +52,11 @@ test("a device shows its picture as it is, and nothing beside it", async () => {
   expect(behind.places).toEqual([]);
   expect(behind.at(54, 72)[3]).toBe(255);
   expect(heldModels()).toBe(1);
-  for (const one of [view, behind.view]) one.release();
+  // Shut, a phone that folds shows the screen on its back, and takes pictures there.
+  const shut = await drawn("iphoneduo", { lidAngle: 0 });
+  expect(shut.places.at(-1)).toMatchObject({ slot: 1 });
+  expect(shut.places.at(-1)!.cx).toBeCloseTo(54, -1);
+  for (const one of [view, behind.view, shut.view]) one.release();
   expect(heldModels()).toBe(0);
 });
 

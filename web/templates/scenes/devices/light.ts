@@ -15,7 +15,6 @@ import {
   type WebGLRenderTarget,
 } from "three";
 import { rendererLife } from "../renderer";
-import type { DeviceClass } from "../rigs/rigs";
 
 /**
  * What a device mirrors: a dark room with a bright panel behind it, two dim ones at its sides and, for some, a key
@@ -29,7 +28,6 @@ export interface BodyLight {
   /** Height by width. */
   rearHeightRatio?: number;
   rearDistance: number;
-  rearX?: number;
   rearY?: number;
   /** The share of a panel's radius over which it fades. */
   feather: number;
@@ -37,61 +35,21 @@ export interface BodyLight {
   key?: { power: number; size: number; at: readonly [x: number, y: number, z: number] };
 }
 
-const PLAIN: BodyLight = {
-  frontFill: 1.1,
-  rearPower: 4.2,
+/** A soft lamp above the camera draws across flat backs, a wall behind and two lamps beside draw the edges. */
+const LIGHT: BodyLight = {
+  frontFill: 0.45,
+  rearPower: 6,
   rearSize: 3.6,
   rearDistance: 1,
-  feather: 0.5,
-  sideFill: 0.12,
-};
-const BODY_LIGHT: Record<DeviceClass, BodyLight> = {
-  phone: PLAIN,
-  tablet: PLAIN,
-  laptop: {
-    frontFill: 1.1,
-    rearPower: 8.4,
-    rearSize: 2.1,
-    rearDistance: 0.75,
-    feather: 0.29,
-    sideFill: 0.96,
-  },
-  display: {
-    frontFill: 1.8,
-    rearPower: 2,
-    rearSize: 0.7,
-    rearDistance: 1,
-    feather: 0.3,
-    sideFill: 1,
-    key: { power: 0.22, size: 0.5, at: [0, 2.7, 2.25] },
-  },
-};
-
-const NOIR: BodyLight = {
-  frontFill: 0.3,
-  rearPower: 2.2,
-  rearHeightRatio: 0.5,
-  rearSize: 3.4,
-  rearDistance: 1.6,
-  rearY: 0.15,
-  feather: 0.75,
-  sideFill: 0.07,
-  key: { power: 0.22, size: 4.5, at: [-1.5, 1.1, 2.8] },
+  feather: 0.7,
+  sideFill: 1.2,
+  key: { power: 13, size: 3, at: [-1, 1.8, 2.4] },
 };
 /** On a backdrop that is nearly black. */
-const BODY_LIGHT_NOIR: Record<DeviceClass, BodyLight> = {
-  phone: { ...PLAIN, frontFill: 0.3 },
-  tablet: NOIR,
-  laptop: { ...NOIR, frontFill: 0.35, sideFill: 0.16, key: { ...NOIR.key!, power: 0.85 } },
-  display: {
-    ...NOIR,
-    rearPower: 2.3,
-    rearHeightRatio: 0.55,
-    rearSize: 1.7,
-    rearX: -1.2,
-    sideFill: 0.71,
-    key: { power: 0.44, size: 5.7, at: [-1.5, 1.1, 2.8] },
-  },
+const NOIR_LIGHT: BodyLight = {
+  ...LIGHT,
+  rearPower: 3.5,
+  key: { power: 8, size: 3, at: [-0.8, 2, 2.2] },
 };
 
 const DISC_SIDE = 128;
@@ -116,21 +74,27 @@ function lightBox(light: BodyLight): Scene {
   const scene = new Scene();
   scene.background = new Color(light.frontFill, light.frontFill, light.frontFill);
   const map = featheredDisc(light.feather);
-  const panel = (size: number, power: number, at: readonly number[], ratio = 1, isAdded = false) => {
-    const material = new MeshBasicMaterial({ map, side: DoubleSide, toneMapped: false });
+  const panel = (size: number, power: number, at: readonly number[], ratio = 1) => {
+    // Lenses would show the dark corners of panels that hide what lies behind them.
+    const material = new MeshBasicMaterial({
+      map,
+      side: DoubleSide,
+      toneMapped: false,
+      transparent: true,
+      blending: AdditiveBlending,
+      depthWrite: false,
+    });
     material.color.setRGB(power, power, power);
-    if (isAdded)
-      Object.assign(material, { transparent: true, blending: AdditiveBlending, depthWrite: false });
     const mesh = new Mesh(new PlaneGeometry(size, size * ratio), material);
     mesh.position.set(at[0], at[1], at[2]);
     mesh.lookAt(0, 0, 0);
     scene.add(mesh);
   };
-  const { rearSize, rearPower, rearX = 0, rearY = 0, rearDistance, sideFill, key } = light;
-  panel(rearSize, rearPower, [rearX, rearY, -rearDistance], light.rearHeightRatio);
+  const { rearSize, rearPower, rearY = 0, rearDistance, sideFill, key } = light;
+  panel(rearSize, rearPower, [0, rearY, -rearDistance], light.rearHeightRatio);
   panel(3, sideFill, [-2, 0, -0.25]);
   panel(3, 0.7 * sideFill, [2, 0, -0.25]);
-  if (key) panel(key.size, key.power, key.at, 1, true);
+  if (key) panel(key.size, key.power, key.at);
   return scene;
 }
 
@@ -179,13 +143,8 @@ function blurEvenly(generator: PMREMGenerator): void {
 let known = { life: -1, targets: new Map<BodyLight, WebGLRenderTarget>() };
 
 /** The light around a device. */
-export function bodyEnvironmentFor(
-  renderer: WebGLRenderer,
-  deviceClass: DeviceClass,
-  isNoir: boolean,
-): Texture {
-  return surroundingsOf(renderer, (isNoir ? BODY_LIGHT_NOIR : BODY_LIGHT)[deviceClass]);
-}
+export const bodyEnvironmentFor = (renderer: WebGLRenderer, isNoir: boolean): Texture =>
+  surroundingsOf(renderer, isNoir ? NOIR_LIGHT : LIGHT);
 
 /** A room with its lights, made once for all that stand in it. */
 export function surroundingsOf(renderer: WebGLRenderer, light: BodyLight): Texture {

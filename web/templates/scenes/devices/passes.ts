@@ -17,7 +17,6 @@ import {
   type WebGLRenderer,
   type WebGLRenderTarget,
 } from "three";
-import { FXAAShader } from "three/addons/shaders/FXAAShader.js";
 
 /** Pictures are worked on in buffers that may be larger than they are: `uvScale` is the part that they fill. */
 const VERTEX = /* glsl */ `
@@ -171,20 +170,11 @@ vec3 toned( vec3 light ) {
   return clamp( leave * v, 0.0, 1.0 );
 }
 void main() {
-  vec2 near = 0.7 * texel;
-  vec4 soft = ( 2.0 * texture( source, vUv ) + texture( source, vUv + near ) + texture( source, vUv - near )
-    + texture( source, vUv + near * vec2( 1.0, -1.0 ) ) + texture( source, vUv + near * vec2( -1.0, 1.0 ) ) ) / 6.0;
-  vec4 wide = vec4( 0.0 );
-  for ( int y = -1; y <= 1; y ++ ) for ( int x = -1; x <= 1; x ++ )
-    wide += texture( source, vUv + vec2( x, y ) * 1.5 * texel ) / 9.0;
-  float atEdge = wide.a >= 0.86 ? clamp( ( 0.985 - wide.a ) * 14.0, 0.0, 1.0 ) : 0.0;
-  // Sheets are thinner than a pixel: edges that are smoothed further break into dashes.
-  vec4 colour = isPrint > 0.5 ? texture( source, vUv ) : mix( soft, wide, atEdge );
+  vec4 colour = texture( source, vUv );
   float alpha = clamp( colour.a, 0.0, 1.0 );
   if ( alpha <= 0.0 ) { result = vec4( 0.0 ); return; }
   vec3 light = max( colour.rgb, 0.0 ) / alpha * tint;
   vec3 shown = isPrint > 0.5 ? asPrinted( light ) : toned( light );
-  if ( isPrint < 0.5 && ( colour.a > 0.97 || wide.a > 0.88 ) ) alpha = 1.0;
   float around = pow( clamp( texture( wrapMask, vUv * wrapRatio ).r, 0.0, 1.0 ), 2.6 );
   shown = mix( shown, background, clamp( around * wrap, 0.0, 1.0 ) );
   shown += glowColour * clamp( around * glow, 0.0, 1.0 ) * max( 1.0 - shown, 0.0 );
@@ -205,15 +195,6 @@ void main() {
       isPrint: number(),
     },
   );
-
-/** Smooths what is still stepped after the samples. */
-export function smoothPass() {
-  const body = FXAAShader.fragmentShader
-    .replace(/varying vec2 vUv;/, "")
-    .replaceAll("texture2D", "texture")
-    .replaceAll("gl_FragColor", "result");
-  return createPass(body, { tDiffuse: texture(), resolution: pair() });
-}
 
 /** Lays film grain over the body and the untouched screen over both. */
 export const grainPass = () =>

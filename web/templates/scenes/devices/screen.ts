@@ -114,17 +114,19 @@ export function cover({ uniforms }: ScreenMaterial, picture: number, screen: num
   uniforms.part.value.set(Math.min(1, screen / picture), Math.min(1, picture / screen));
 }
 
-/** Spreads a picture over a flat screen and answers the screen's sides. */
-export function spreadPicture(geometry: BufferGeometry): { width: number; height: number } {
+/** Spreads a picture over a flat screen and answers the screen's measures and where it looks. */
+export function spreadPicture(geometry: BufferGeometry): { width: number; height: number; side: 1 | -1 } {
   geometry.computeBoundingBox();
   const { min, max } = geometry.boundingBox!;
   const [width, height] = [max.x - min.x, max.y - min.y];
-  const { position } = geometry.attributes;
+  const { position, normal } = geometry.attributes;
+  const side = normal?.getZ(0) < 0 ? -1 : 1;
   const uv = new Float32Array(position.count * 2);
   for (let index = 0; index < position.count; index++) {
-    uv[index * 2] = (position.getX(index) - min.x) / width;
+    const across = (position.getX(index) - min.x) / width;
+    uv[index * 2] = side > 0 ? across : 1 - across;
     uv[index * 2 + 1] = (position.getY(index) - min.y) / height;
   }
   geometry.setAttribute("uv", new BufferAttribute(uv, 2));
-  return { width, height };
+  return { width, height, side };
 }

@@ -19,8 +19,6 @@ export interface SurfaceFeatures {
   edge?: boolean;
   /** Surfaces that look away from the viewer are dimmer. */
   backGain?: boolean;
-  /** Seen from behind a device shines less. */
-  rearView?: boolean;
   metalGrain?: boolean;
   /** Frosted glass over a colour. */
   glass?: boolean;
@@ -46,7 +44,6 @@ export function createStudioUniforms() {
     uWorldToDevice: { value: new Matrix3() },
     uWorldToModel: { value: new Matrix4() },
     uBackAxisView: { value: new Vector3(0, 0, -1) },
-    uRearView: { value: 0 },
     uSaaVar: { value: 0 },
     uLipMin: { value: vectors() },
     uLipMax: { value: vectors() },
@@ -67,12 +64,8 @@ export function createStudioUniforms() {
 }
 export type StudioUniforms = ReturnType<typeof createStudioUniforms>;
 
-/** How a display looks on a backdrop that is nearly black. */
-export const NOIR_DISPLAY_LOOK = { edgeGain: 0.77, rearViewStrength: 0.68, backGain: 2 ** -0.05 };
-
 const turn = new Quaternion();
-const place = new Vector3();
-const away = new Vector3();
+const [ORIGIN, UNIT] = [new Vector3(), new Vector3(1, 1, 1)];
 const front = new Vector3();
 
 /** Brings the shared values to how a device now stands before the camera. `pixels` is the picture's longer side. */
@@ -81,24 +74,15 @@ export function updateStudioUniforms(
   device: Object3D,
   camera: Camera,
   pixels: number,
-  {
-    edgeGain = EDGE_HIGHLIGHTS,
-    rearViewStrength = 1,
-    backGain = BACK_GAIN,
-  }: Partial<typeof NOIR_DISPLAY_LOOK>,
+  backGain = BACK_GAIN,
 ): void {
   uniforms.studioBackGain.value = backGain;
-  uniforms.studioEdgeHighlights.value = edgeGain;
   uniforms.uEdgePx.value = (pixels / 1200) ** 2;
   uniforms.uWorldToModel.value.copy(device.matrixWorld).invert();
   device.getWorldQuaternion(turn);
-  device.getWorldPosition(place);
   front.set(0, 0, 1).applyQuaternion(turn);
   uniforms.uBackAxisView.value.copy(front).negate().transformDirection(camera.matrixWorldInverse);
-  away.setFromMatrixPosition(camera.matrixWorld).sub(place).normalize();
-  const behind = Math.min(1, Math.max(0, (-front.dot(away) - 0.05) / 0.7));
-  uniforms.uRearView.value = behind * behind * (3 - 2 * behind) * rearViewStrength;
-  const toDevice = new Matrix4().compose(place.set(0, 0, 0), turn.invert(), away.set(1, 1, 1));
+  const toDevice = new Matrix4().compose(ORIGIN, turn.invert(), UNIT);
   uniforms.uWorldToDevice.value.setFromMatrix4(toDevice);
 }
 
@@ -127,7 +111,6 @@ vModelPosition = ( uWorldToModel * modelMatrix * vec4( transformed, 1.0 ) ).xyz;
 const DECLARATIONS = /* glsl */ `
 ${VARYINGS}
 uniform vec3 uBackAxisView;
-uniform float uRearView;
 uniform float uSaaVar;
 uniform vec3 uLipMin[ ${MAX_LIPS} ];
 uniform vec3 uLipMax[ ${MAX_LIPS} ];
@@ -201,17 +184,16 @@ const given = (condition: unknown, text: string) => (condition ? text : "");
 
 /** The steps that a surface adds, in the order in which light is worked out. */
 function stepsOf(features: SurfaceFeatures, isLaptop: boolean) {
-  const { edge, glass, softEdge, rearView, noGlassEdge, optic, opticSat } = features;
+  const { edge, glass, softEdge, noGlassEdge, optic, opticSat } = features;
   const { lip, frontLip, buttonRim, backGain, metalGrain } = features;
-  const beforeLight =
-    given(
-      metalGrain,
-      /* glsl */ `
+  const beforeLight = given(
+    metalGrain,
+    /* glsl */ `
 float grain = metalNoise( vModelPosition );
 roughnessFactor = clamp( roughnessFactor + 0.08 * grain, 0.04, 1.0 );
 diffuseColor.rgb *= 1.0 + 0.25 * grain;
 `,
-    ) + given(rearView, "roughnessFactor = min( 1.0, roughnessFactor + 0.20 * uRearView );\n");
+  );
   const surface =
     given(
       glass,
@@ -238,14 +220,6 @@ float edgeGain = mix( 1.0, studioEdgeHighlights, smoothstep( 0.01, 0.12, bend ) 
 material.roughness = widened( material.roughness, bendVariance );
 #ifdef USE_CLEARCOAT
   material.clearcoatRoughness = widened( material.clearcoatRoughness, bendVariance );
-#endif
-`,
-    ) +
-    given(
-      rearView,
-      /* glsl */ `
-#ifdef USE_CLEARCOAT
-  material.clearcoatRoughness = min( 1.0, material.clearcoatRoughness + 0.20 * uRearView );
 #endif
 `,
     );
@@ -323,7 +297,6 @@ outgoingLight *= mix( 1.0, ${num(frontLip ?? 1)}, smoothstep( 0.1, 0.5, inward )
       backGain,
       "outgoingLight *= mix( 1.0, studioBackGain, smoothstep( 0.15, 0.8, -deviceNormal.z ) );\n",
     ) +
-    given(rearView, "outgoingLight *= exp2( -0.5 * uRearView );\n") +
     given(
       opticSat,
       `outgoingLight = max( mix( vec3( dot( outgoingLight, vec3( 0.2126, 0.7152, 0.0722 ) ) ), outgoingLight, ${num(opticSat ?? 1)} ), 0.0 );\n`,

@@ -16,11 +16,11 @@ interface SurfaceLook {
   features: SurfaceFeatures;
 }
 
-const METAL = { edge: true, backGain: true, rearView: true } satisfies SurfaceFeatures;
+const METAL = { edge: true, backGain: true } satisfies SurfaceFeatures;
 const GRAINY = { ...METAL, metalGrain: true };
 const LIPS = { lip: 0.85, frontLip: 0.12 };
-const BACK_GLASS = { edge: true, backGain: true, glass: true, softEdge: true, rearView: true };
-const PANE = { metalness: 0, roughness: 0.9, clearcoat: 0.19, clearcoatRoughness: 0.3, ior: 1.47 };
+const BACK_GLASS = { edge: true, backGain: true, glass: true, softEdge: true };
+const PANE = { metalness: 0.35, roughness: 0.5, clearcoat: 0.8, clearcoatRoughness: 0.35, ior: 1.47 };
 const OPTICS = { metalness: 0, color: "#0b0e18" };
 const OPTIC_LIGHT = 1.65 * 0.85;
 
@@ -29,10 +29,10 @@ const SURFACES = {
   button: { material: { metalness: 0.95 }, features: { ...GRAINY, buttonRim: 0.85 } },
   polished: { material: { metalness: 1, roughness: 0.38 }, features: { ...METAL, ...LIPS } },
   polishedButton: { material: { metalness: 1, roughness: 0.6 }, features: { ...METAL, buttonRim: 0.85 } },
-  aluminium: { material: { metalness: 0.95, roughness: 0.77 }, features: GRAINY },
+  aluminium: { material: { metalness: 0.95, roughness: 0.45 }, features: GRAINY },
   cavity: {
     material: { metalness: 0.95, roughness: 0.94, envMapIntensity: 0.18, color: "#616365" },
-    features: { edge: true, rearView: true },
+    features: { edge: true },
   },
   backGlass: { material: PANE, features: BACK_GLASS },
   backGlassInset: { material: PANE, features: { ...BACK_GLASS, noGlassEdge: true } },
@@ -107,12 +107,12 @@ const SURFACES = {
 } satisfies Record<string, SurfaceLook>;
 
 const SATIN_ROUGHNESS: Record<DeviceClass, number> = {
-  phone: 0.64,
-  tablet: 0.77,
-  laptop: 0.93,
-  display: 0.72,
+  phone: 0.42,
+  tablet: 0.45,
+  laptop: 0.5,
+  display: 0.45,
 };
-const LAPTOP_LIGHT = 0.483;
+const LAPTOP_LIGHT = 0.65;
 
 /** "native" parts keep the material that their model gives them. */
 type SurfaceOrNative = Surface | "native";
@@ -262,7 +262,7 @@ export function applyFinishColour(
   switch (surface) {
     case "satin":
     case "button": {
-      paint(metal, (lightness < 0.3 ? 0.8 : isLight ? 0.55 : 0.65) * (isLaptop ? LAPTOP_LIGHT : 1));
+      paint(metal, (lightness < 0.3 ? 0.8 : isLight ? 0.62 : 0.75) * (isLaptop ? LAPTOP_LIGHT : 1));
       const own = isLaptop ? LAPTOP_SATIN[finish] : undefined;
       if (own) material.color.set(own);
       if (material.name === TRACKPAD) {
@@ -276,7 +276,7 @@ export function applyFinishColour(
       paint(metal, deviceClass === "display" ? 0.13 : 0.65);
       break;
     case "aluminium":
-      paint(metal, 0.55);
+      paint(metal, 0.75);
       break;
     case "backGlass":
     case "backGlassInset":
@@ -290,10 +290,10 @@ export function applyFinishColour(
   }
   // Very dark finishes would else look black, whatever their colour.
   const sentBack = 0.2126 * base.r + 0.7152 * base.g + 0.0722 * base.b;
-  material.envMapIntensity *= 1 + 2 * Math.min(1, Math.max(0, (0.12 - sentBack) / 0.1));
+  material.envMapIntensity *= 1 + 0.8 * Math.min(1, Math.max(0, (0.12 - sentBack) / 0.1));
 }
 
-const [DIM_LEGEND, BRIGHT_LEGEND] = [new Color("#484848"), new Color("#cfcfca")];
+const [DIM_LEGEND, BRIGHT_LEGEND] = [new Color("#8a8a88"), new Color("#ffffff")];
 
 /** Lights the letters of a keyboard, from 0 to 1. */
 export const setKeyLegendGlow = (material: MeshPhysicalMaterial, amount: number) =>

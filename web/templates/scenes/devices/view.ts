@@ -5,6 +5,7 @@ import {
   Group,
   PerspectiveCamera,
   Scene,
+  SkinnedMesh,
   type Texture,
   Vector3,
   Vector4,
@@ -20,7 +21,7 @@ import { printProductOf } from "../print/products";
 import { rendererLife, renderInto } from "../renderer";
 import { channelsOf, nearestFinishKey, resolveStudioExposure } from "../rigs/finish";
 import { type Pose, poseOf } from "../rigs/pose";
-import { type DeviceClass, type DeviceRig, deviceClassOf } from "../rigs/rigs";
+import { type DeviceRig, deviceClassOf } from "../rigs/rigs";
 import { SlotTextures } from "../textures";
 import { adoptModel, type DeviceBody, type DeviceScreen, type PrintedBody } from "./body";
 import {
@@ -37,7 +38,7 @@ import { coverFold, createBlurSource, innerFold } from "./fold";
 import { bodyEnvironmentFor } from "./light";
 import { type HeldModel, takeModel } from "./models";
 import { cover } from "./screen";
-import { createStudioUniforms, NOIR_DISPLAY_LOOK, updateStudioUniforms } from "./shading";
+import { createStudioUniforms, updateStudioUniforms } from "./shading";
 import { createDesk, standingPose, strike } from "./stage";
 import {
   filmGrain,
@@ -57,9 +58,6 @@ const REFINE_IN_TURN_MS = 120;
 const FILM_SAMPLES = 16;
 const MAX_HALVED_SIDE = 4096;
 
-const WRAP: Record<DeviceClass, number> = { phone: 0.24, tablet: 0.24, laptop: 0.3, display: 0.04 };
-/** White paper would melt into a light backdrop. */
-const PRINT_WRAP = 0.04;
 const DEFAULT_BODY = "#242424";
 const NOIR = 16 / 255;
 
@@ -70,17 +68,21 @@ const viewport = new Vector4();
 /** Devices refine in turn: the buffers hold the samples of one. */
 let refining: object | null = null;
 
-/** The corners of a screen in the scene, from its top left one clockwise. */
-function cornersOf({ mesh, width, height }: DeviceScreen): Vector3[] {
+/** The corners of a screen in the scene, from its top left one clockwise. Those of one that folds move with its halves. */
+function cornersOf({ mesh, width, height, side }: DeviceScreen): Vector3[] {
   const middle = mesh.geometry.boundingBox!.getCenter(new Vector3());
   return [
     [-1, 1],
     [1, 1],
     [1, -1],
     [-1, -1],
-  ].map(([x, y]) =>
-    new Vector3((x * width) / 2, (y * height) / 2, 0).add(middle).applyMatrix4(mesh.matrixWorld),
-  );
+  ].map(([x, y]) => {
+    const corner = new Vector3((side * x * width) / 2, (y * height) / 2, 0).add(middle);
+    if (mesh instanceof SkinnedMesh) {
+      mesh.applyBoneTransform(x < 0 ? 0 : mesh.geometry.attributes.position.count - 1, corner);
+    }
+    return corner.applyMatrix4(mesh.matrixWorld);
+  });
 }
 
 /** Where a screen lies in the frame; null while it looks away. */
@@ -298,13 +300,9 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     size: PictureSize,
     weight: number,
     mode: "add" | "blend" | "direct",
-    isDark: boolean,
   ): void {
-    const look = deviceClass === "display" && isDark ? NOIR_DISPLAY_LOOK : {};
-    updateStudioUniforms(uniforms, made.space, camera, Math.max(size.width, size.height), {
-      ...(deviceClass === "laptop" ? { backGain: 1 } : {}),
-      ...look,
-    });
+    const side = Math.max(size.width, size.height);
+    updateStudioUniforms(uniforms, made.space, camera, side, deviceClass === "laptop" ? 1 : undefined);
     if (deviceClass === "laptop" && made.screen) mirrorScreen(made.screen);
     made.printed?.castShadow(renderer, scene, camera, sampled++);
     accumulateStudioSample(renderer, scene, camera, weight, mode);
@@ -382,7 +380,6 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         return withStatusBar(picture, size, rig.screenAspect, params, scale);
       });
       const backdrop = typeof params.fadeBg === "string" && params.fadeBg ? params.fadeBg : null;
-      const isDark = isNoir(backdrop);
       const bodyColour = typeof params.bodyColor === "string" ? params.bodyColor : DEFAULT_BODY;
       if (pictures.length !== shown.length || pictures.some((picture, slot) => picture !== shown[slot])) {
         shown = [...pictures];
@@ -397,7 +394,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         const output = renderer.getViewport(viewport).clone();
         const { printed, screen } = made;
         surroundings =
-          printed?.surroundings(renderer, backdrop) ?? bodyEnvironmentFor(renderer, deviceClass, isDark);
+          printed?.surroundings(renderer, backdrop) ?? bodyEnvironmentFor(renderer, isNoir(backdrop));
         // Small print is looked at from near; books have too many pages for that.
         const detail = printed && pictures.length <= 3 ? 2 : 1;
         const sharp = { width: pixels.width * detail, height: pixels.height * detail };
@@ -417,7 +414,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         const size = isHalved ? { width: pixels.width * 2, height: pixels.height * 2 } : pixels;
         sampled = sampling.kind === "live" ? rest.samples : 0;
         const take = (weight: number, mode: "add" | "blend" | "direct") =>
-          sample(renderer, made, size, weight, mode, isDark);
+          sample(renderer, made, size, weight, mode);
         if (sampling.kind === "live") {
           const key = [time, width, height, scale, pictureChanges, JSON.stringify(params)].join("|");
           takeOneMore(renderer, size, sampling.isPlaying ? null : key, take);
@@ -425,12 +422,11 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         renderer.setRenderTarget(null);
         renderer.setViewport(output);
         renderer.setScissor(output);
-        const exposure = resolveStudioExposure(params) * (deviceClass === "phone" && isDark ? 0.75 : 1);
+        const exposure = resolveStudioExposure(params);
         finishStudioFrame(renderer, {
           exposure,
           backdrop,
           temperature: typeof params.studioTemp === "number" ? params.studioTemp : 6500,
-          wrap: made.printed ? PRINT_WRAP : deviceClass === "display" && isDark ? 0 : WRAP[deviceClass],
           displayScale: clamp(pixels.width / width, 0.01, 16),
           isPrint: made.printed !== undefined,
           isHalved,
