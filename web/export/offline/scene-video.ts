@@ -5,6 +5,7 @@ import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate 
 import { createOutputFormat, ExportFileWriter } from "@export/targets/writer";
 import { AudioSample, AudioSampleSource, Output, Quality, VideoSample, VideoSampleSource } from "mediabunny";
 import { version } from "../../../package.json";
+import { cleanUpMemory } from "./clean-up";
 import { assertEncoderSupports, chooseEncoderSetup, type EncoderSetup, ensureAacEncoder } from "./encoder";
 import { asError, type ExportJob, type ExportResult, type SceneExportOptions } from "./job";
 import { createPageTurns } from "./page-turn";
@@ -17,6 +18,7 @@ const PROGRESS_INTERVAL_MS = 1000 / 3;
 const FRAMES_AHEAD = 3;
 /** One being drawn, and those whose pixels are still being read. */
 const CANVASES = FRAMES_AHEAD + 2;
+const CLEAN_UP_FRAMES = 500;
 
 /** What an export asks for, with everything filled in. */
 interface Film {
@@ -175,14 +177,21 @@ class FilmOutput {
     return new VideoSample(await this.tvRange.take(canvas, Math.round(time.timestamp * 1e6)), time);
   }
 
-  async addSound({ samples, start }: SoundBlock, sampleRate: number, channels: number): Promise<void> {
-    const sample = new AudioSample({
+  async addSound(
+    { samples, frames, start }: SoundBlock,
+    sampleRate: number,
+    numberOfChannels: number,
+  ): Promise<void> {
+    // Its memory is let go when it is closed, not when the browser next cleans up.
+    const data = new AudioData({
       data: samples,
       format: "f32-planar",
-      numberOfChannels: channels,
+      numberOfChannels,
+      numberOfFrames: frames,
       sampleRate,
-      timestamp: start / sampleRate,
+      timestamp: Math.round((start / sampleRate) * 1e6),
     });
+    const sample = new AudioSample(data);
     try {
       await this.sound!.add(sample);
     } finally {
@@ -312,6 +321,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const letPageTurn = createPageTurns();
     for (let frame = 0; frame < frames; frame++) {
       await letPageTurn();
+      if (frame % CLEAN_UP_FRAMES === CLEAN_UP_FRAMES - 1) cleanUpMemory();
       if (run.isCanceled()) {
         await release();
         return { type: "canceled" };

@@ -1,3 +1,4 @@
+import { hasGraphicsCard } from "@engine/page";
 import type { VideoSample } from "mediabunny";
 
 type Context = OffscreenCanvasRenderingContext2D;
@@ -9,11 +10,11 @@ let turn: Promise<unknown> = Promise.resolve();
 
 /**
  * Fills a canvas with a decoded frame, upright. Its transform must be untouched. Without a graphics card, copying a
- * frame's colours is ten times as fast as drawing it; with one, drawing may be. The first frame tells which.
+ * frame's colours is up to ten times as fast as drawing it, which would also leave a copy of every frame in memory.
  */
 export async function paintSample(context: Context, sample: VideoSample): Promise<void> {
   // Half-clear colours are drawn: copied ones would have to be mixed with their clearness first.
-  const isCopied = sample.hasAlpha === false && (await isCopyingFaster(sample));
+  const isCopied = sample.hasAlpha === false && !hasGraphicsCard();
   // Some formats can't be copied as colours, only drawn.
   if (!isCopied || !(await copySample(context, sample).then(Boolean, () => false))) draw(context, sample);
 }
@@ -54,33 +55,4 @@ function place(context: Context, pixels: ImageData, { rotation, flip }: VideoSam
   context.rotate((rotation * Math.PI) / 180);
   context.drawImage(scratch.canvas, -across / 2, -down / 2, across, down);
   context.resetTransform();
-}
-
-const TRIES = 2;
-let copyingIsFaster: Promise<boolean> | null = null;
-
-function isCopyingFaster(sample: VideoSample): Promise<boolean> {
-  copyingIsFaster ??= compareWays(sample).catch(() => {
-    // This film can't be copied. The next one may.
-    copyingIsFaster = null;
-    return false;
-  });
-  return copyingIsFaster;
-}
-
-async function compareWays(sample: VideoSample): Promise<boolean> {
-  const canvas = new OffscreenCanvas(sample.displayWidth, sample.displayHeight);
-  const context = canvas.getContext("2d")!;
-  const fastest = async (way: (context: Context, sample: VideoSample) => unknown) => {
-    let best = Infinity;
-    for (let i = 0; i < TRIES; i++) {
-      const from = performance.now();
-      await way(context, sample);
-      // Canvases only note what to draw until someone looks.
-      context.getImageData(0, 0, 1, 1);
-      best = Math.min(best, performance.now() - from);
-    }
-    return best;
-  };
-  return (await fastest(copySample)) < (await fastest(draw));
 }
