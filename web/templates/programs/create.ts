@@ -1,5 +1,5 @@
 import { addSolidFill, createScene, findFreeSpot } from "@engine/canvas/tools";
-import { selectInStep } from "@engine/clips";
+import { selectInStep, setTimelinePlayhead } from "@engine/clips";
 import { importMediaAsset, saveScriptAsset } from "@engine/media/import";
 import { fillWithAsset, replaceBackgroundFills } from "@engine/paints";
 import { playbackClockFrame } from "@engine/world/animation";
@@ -211,7 +211,10 @@ export async function placeTemplate(
     selectInStep(world, [host]);
     return host;
   });
-  return showPlaced(world, frame);
+  await showPlaced(world, frame);
+  if (family.beginsEmpty?.(chosen.params))
+    setTimelinePlayhead(world, Math.round((family.loopSec(chosen.params) / 2) * world.frameRate));
+  return frame;
 }
 
 /** Has a template ready to be a layer of a frame: above the templates that are there, below all else. */

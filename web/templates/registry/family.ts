@@ -51,6 +51,8 @@ export interface TemplateFamily {
   /** Whether a preset shows in lists; all do without it. Reactive. */
   isOffered?(slug: string): boolean;
   loopSec(params: TemplateParams): number;
+  /** It begins with an empty frame. One that was just placed shows the middle of its loop. */
+  beginsEmpty?(params: TemplateParams): boolean;
   load(): Promise<FamilyContents>;
   /** It is a scene in space; layers may stand among its cards where it has a middle. */
   space?: { hasMiddle: boolean };

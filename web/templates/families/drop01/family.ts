@@ -34,5 +34,6 @@ export const drop01: TemplateFamily = {
   defaults: DEFAULTS,
   slugs: numberedSlugs("gravity", 5),
   loopSec: (params) => readDrop(params).seconds,
+  beginsEmpty: (params) => readDrop(params).text("mode") !== "space",
   load: () => import("./contents"),
 };

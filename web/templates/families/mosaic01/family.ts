@@ -27,5 +27,6 @@ export const mosaic01: TemplateFamily = {
   slugs: ["mosaic-01-reveal", "mosaic-01-reveal-02"],
   nameOf: (slug) => (slug === "mosaic-01-reveal" ? "Mosaic 01 — reveal" : "Mosaic 01 — reveal 02"),
   loopSec: (params) => readMosaic(params).duration,
+  beginsEmpty: () => true,
   load: () => import("./contents"),
 };

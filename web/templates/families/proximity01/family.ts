@@ -51,5 +51,6 @@ export const proximity01: TemplateFamily = {
     const { number, seconds } = readProximity(params);
     return seconds * (number("cycles") > 0 ? number("cycles") : 1);
   },
+  beginsEmpty: (params) => readProximity(params).text("buildInOut") === "on",
   load: () => import("./contents"),
 };
