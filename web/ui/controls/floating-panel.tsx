@@ -35,7 +35,7 @@ const inside = (at: number, size: number, room: number) =>
 const numberOr = (value: unknown, otherwise: number) => Math.max(0, Number(value) || otherwise);
 
 export type FloatingPanelProps = Omit<ComponentProps<"div">, "children"> & {
-  /** The panel opens to the left of this element. */
+  /** The panel opens at the height of this element, to the left of it and of what it stands in. */
   anchorRef: HTMLElement | undefined | (() => HTMLElement | undefined);
   width?: number;
   offset?: number;
@@ -87,10 +87,12 @@ function OpenPanel(props: FloatingPanelProps) {
   const placeBesideAnchor = () => {
     const box = anchor()?.getBoundingClientRect();
     if (!box || !panel.isConnected) return;
+    /** The inspector or the panel that the anchor stands in stays whole. */
+    const beside = anchor()?.closest('aside, [role="dialog"]')?.getBoundingClientRect().left ?? box.left;
     const floor = own.above?.()?.getBoundingClientRect().top ?? Number.POSITIVE_INFINITY;
     const top = Math.min(enclosing?.top() ?? box.top, floor - panel.offsetHeight - offset());
     setPlace({
-      left: inside(box.left - width() - offset(), width(), window.innerWidth),
+      left: inside(beside - width() - offset(), width(), window.innerWidth),
       top: inside(top, panel.offsetHeight, window.innerHeight),
     });
   };

@@ -41,8 +41,9 @@ export function PanelSection(props: {
   );
 }
 
-const RowLabel = (props: { class?: string; children: JSX.Element }) => (
+const RowLabel = (props: { id?: string; class?: string; children: JSX.Element }) => (
   <span
+    id={props.id}
     // Two lines are as high as a control. This is the whole of what they can't hold.
     title={typeof props.children === "string" ? props.children : undefined}
     class={cn("line-clamp-2 w-16 shrink-0 text-muted-foreground text-xs leading-3.5", props.class)}
@@ -98,6 +99,7 @@ export function PickerRow(
     "class",
   ]);
   const valueId = createUniqueId();
+  const labelId = createUniqueId();
   let opener!: HTMLButtonElement;
   return (
     <div
@@ -106,7 +108,7 @@ export function PickerRow(
       aria-disabled={own.disabled}
     >
       <Show when={own.label !== undefined && own.label !== null}>
-        <RowLabel>{own.label}</RowLabel>
+        <RowLabel id={labelId}>{own.label}</RowLabel>
       </Show>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the button inside answers the keyboard */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the button inside answers the keyboard */}
@@ -129,6 +131,7 @@ export function PickerRow(
           type="button"
           disabled={own.disabled}
           aria-labelledby={valueId}
+          aria-describedby={labelId}
           class="absolute! inset-0 outline-none"
         />
         <Show when={own.icon}>

@@ -43,7 +43,6 @@ function MaskRow(props: { mask: number }) {
   const mode = useDocumentValue(() => MaskMode[mask] ?? MASK_MODE_CLIP);
   return (
     <PickerRow
-      label="Mask"
       icon={<Icon name="mask-small" />}
       value={name()}
       title={name()}

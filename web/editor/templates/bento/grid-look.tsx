@@ -50,7 +50,7 @@ export const BentoPresetIcon = (props: {
   );
 };
 
-const THUMB = { inset: 4, gap: 3 };
+const THUMB = { inset: 0, gap: 3 };
 
 export const BentoPresetThumb = (props: { grid: Pick<BentoGrid, "cols" | "rows" | "cells"> }) => (
   <span class="relative block size-full" aria-hidden="true">

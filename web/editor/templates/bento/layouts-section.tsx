@@ -183,9 +183,7 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
                 <span class="block aspect-4/5 w-full">
                   <BentoPresetThumb grid={preset} />
                 </span>
-                <span class="truncate text-foreground" title={preset.name}>
-                  {preset.name}
-                </span>
+                <span class="text-foreground leading-3.5">{preset.name}</span>
                 <span class="truncate text-2xs">
                   {preset.cols}×{preset.rows} | {preset.cells.length} cells
                 </span>

@@ -59,8 +59,11 @@ export function drawBadge(context: CanvasRenderingContext2D, badge: CardBadge): 
   context.save();
   context.transform(...matrix);
   context.shadowColor = "rgba(0, 0, 0, 0.6)";
-  context.shadowBlur = height * 0.55;
   context.fillStyle = "#ffffff";
-  drawNumber(context, number, 0, 0, height, maxWidth);
+  // The wide shadow darkens the picture around, the narrow one parts the number from white.
+  for (const blur of [0.55, 0.12]) {
+    context.shadowBlur = height * blur;
+    drawNumber(context, number, 0, 0, height, maxWidth);
+  }
   context.restore();
 }

@@ -35,10 +35,7 @@ function registerStrip<T extends object>(
     return (
       <Show when={content()}>
         {(shown) => (
-          <div
-            class="flex items-center gap-1 pl-7 text-muted-foreground"
-            style={{ height: `${STRIP.height}px` }}
-          >
+          <div class="flex items-center pl-6 text-muted-foreground" style={{ height: `${STRIP.height}px` }}>
             <Icon name={describe(shown()).icon} />
             <span class="truncate">{describe(shown()).name}</span>
           </div>
