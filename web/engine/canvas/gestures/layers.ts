@@ -1,6 +1,5 @@
 import { type GestureEvent, parseHudRegionId } from "@engine/canvas/input";
 import {
-  activateScene,
   attachComponent,
   detachComponent,
   detachEverywhere,
@@ -8,7 +7,6 @@ import {
   entityExists,
   hasComponent,
   notePictureChange,
-  sceneOf,
 } from "@engine/world/core";
 import { doubleClickLayer } from "./double-click";
 import { handleMoveGesture } from "./move";
@@ -48,7 +46,6 @@ export function handleChipGesture(world: EditorWorld, event: GestureEvent): void
   const id = String(event.target.id);
   const eid = parseHudRegionId(id, "label") ?? parseHudRegionId(id, "duration");
   if (eid === null) return;
-  const { Scene } = world.components;
   followHover(world, eid, event);
   if (event.type === "dragstart") pressLayer(world, eid, event);
   if (event.type === "dblclick") {
@@ -57,8 +54,6 @@ export function handleChipGesture(world: EditorWorld, event: GestureEvent): void
   }
   handleMoveGesture(world, event);
   if (event.type === "dragend" || event.type === "click") clickToSelectOne(world, eid, event);
-  if (event.type === "click" && hasComponent(world, eid, Scene))
-    activateScene(world, sceneOf(world, eid) ?? eid);
 }
 
 /** The play buttons, the seek bar and the loudspeaker drawn on clips and scenes. */

@@ -1,5 +1,6 @@
+import { registerDrop } from "@engine/canvas/gestures";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { attachComponent, setComponent } from "@engine/world/core";
+import { activateScene, attachComponent, deleteEntity, setComponent } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { cursorValue, fitLabelText, pickLabelColour } from ".";
 
@@ -34,7 +35,7 @@ test("a selected layer has a frame under its turning zones, edges and corners, a
 });
 
 test("a scene carries its name, its play button and its length; a narrow one what fits", () => {
-  const { world, frame } = canvasTest;
+  const { canvas, frame, pointer, world } = canvasTest;
   const { Name, Playback, Trim, Position, Size } = world.components;
   const scene = addBox(world, [100, 100, 400, 300], { scene: true });
   setComponent(world, scene, Name, "Opening", false);
@@ -51,6 +52,23 @@ test("a scene carries its name, its play button and its length; a narrow one wha
   frame();
   canvasTest.drag([130, 90], [160, 110]);
   expect([Position.x[scene], Position.y[scene]]).toEqual([130, 120]);
+
+  // It may go into another scene when it is dropped, whose timeline is shown then.
+  const other = addBox(world, [600, 100, 100, 100], { scene: true });
+  const release = registerDrop(() => {
+    deleteEntity(world, scene);
+    activateScene(world, other);
+  });
+  pointer("pointerdown", 160, 110);
+  frame();
+  pointer("pointermove", 190, 130);
+  frame();
+  pointer("pointerup", 190, 130);
+  const { left, top } = canvas.getBoundingClientRect();
+  canvas.dispatchEvent(new MouseEvent("click", { clientX: left + 190, clientY: top + 130 }));
+  frame();
+  release();
+  expect(world.selection.scene).toBe(other);
 });
 
 test("a scene without a fill has an edge on the canvas", () => {
