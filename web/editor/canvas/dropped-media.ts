@@ -16,13 +16,16 @@ export const carriesMedia = ({ dataTransfer }: DragEvent): boolean =>
 export const reportImportFailure = (error: unknown): void =>
   notices.error("Couldn’t import media", notices.explain(error));
 
-/** The media of a drop on the canvas, as `importDroppedMedia` gives them. */
-export function readDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
+/** The media of a drop that becomes layers, the undermost first, as `importDroppedMedia` gives them. */
+export async function readDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
   // As a press does: what is dropped waits for a text or name under edit, and would not be seen.
   settleEdits(world);
   // The next key is for what was dropped, not for the panel that it was dragged out of.
   world.canvas?.focus({ preventScroll: true });
-  return importDroppedMedia(world, data);
+  const assets = await importDroppedMedia(world, data);
+  // Under a film nobody could read its subtitles.
+  const isBelow = ({ type }: AssetRecord) => type !== "TRANSCRIPT";
+  return [...assets.filter(isBelow), ...assets.filter((asset) => !isBelow(asset))];
 }
 
 /**

@@ -10,10 +10,11 @@ const MOST_FAILURES = 4;
 /** Said to callers; a person is told what would be of use. */
 const UNUSABLE = ["Could not detect MIME type", "Unsupported file type"];
 
-/** Whether a folder of pictures also holds films, sounds or subtitles, which its sequence leaves out. */
+/** Whether a folder of pictures also holds folders, films, sounds or subtitles, which its sequence leaves out. */
 async function holdsOtherMedia(folder: FileSystemDirectoryHandle): Promise<boolean> {
   for await (const entry of folder.values()) {
-    if (entry.kind !== "file" || entry.name.startsWith(".")) continue;
+    if (entry.name.startsWith(".")) continue;
+    if (entry.kind === "directory") return true;
     const { type } = await (entry as FileSystemFileHandle).getFile();
     if (/^(audio|video)\//.test(type) || /\.(srt|vtt)$/i.test(entry.name)) return true;
   }
