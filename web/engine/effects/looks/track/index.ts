@@ -1,5 +1,6 @@
 import { parseColor } from "../kit/colour";
 import { drawnLook } from "../kit/look";
+import { LEAST_ALPHA } from "../kit/signal";
 import { trackColours } from "./colours";
 import { connectorPairs, drawConnector } from "./connectors";
 import { drawCentre, drawLabel, drawMarker, drawTrail, type ShownTrack, type Stage } from "./markers";
@@ -25,6 +26,10 @@ function follow({ params, grid, state, animated, width, height }: Stage): {
   const last = animated && kept?.bright.length === cells ? kept : null;
   const limit = { limit: params.bThresh, band: last ? params.bHyst : 0, isBelow: params.bInvert };
   const bright = thresholdMask(grid.signal, limit, last?.bright ?? null);
+  // Where nothing is, nothing is dark.
+  if (params.bInvert) {
+    for (let cell = 0; cell < cells; cell++) if (grid.rgba[4 * cell + 3] < LEAST_ALPHA) bright[cell] = 0;
+  }
   const mask = mergeGaps(
     { width: grid.width, height: grid.height, cells: bright },
     Math.round(params.bClose),
