@@ -52,7 +52,7 @@ const LIGHT: BodyLight = {
   sideFill: 0,
   key: { power: 1.6, size: 6, at: [-1.6, 1.2, 2.5] },
 };
-const FILL = 0.41;
+const FILL = 0.22;
 const NOIR_FILL = 0.12;
 const NOIR_LIGHT: BodyLight = {
   frontFill: 0.04,

@@ -32,20 +32,20 @@ const PAPER: MeshPhysicalMaterialParameters = {
 };
 const METALS = {
   chip: {
-    color: "#8d8f94",
-    metalness: 1,
-    roughness: 0.42,
-    envMapIntensity: 0.75,
+    color: "#e0cb98",
+    metalness: 0.9,
+    roughness: 0.35,
+    envMapIntensity: 1.6,
     polygonOffset: true,
     polygonOffsetFactor: -2,
     polygonOffsetUnits: -4,
   },
   /** Darker than the contacts on it, which are all of one metal: else they can't be told from it. */
   plate: {
-    color: "#7a7c81",
-    metalness: 1,
+    color: "#b09a68",
+    metalness: 0.9,
     roughness: 0.5,
-    envMapIntensity: 0.75,
+    envMapIntensity: 1.3,
     polygonOffset: true,
     polygonOffsetFactor: -2,
     polygonOffsetUnits: -4,

@@ -299,7 +299,10 @@ const AFTER_LIGHT = /* glsl */ `
 }
 #endif
 if ( foiled > 0.0 ) {
-  vec3 mirrored = reflectedLight.indirectSpecular;
+  // The room has one large lamp, which flat foil mirrors evenly: bands of light make it shine as it turns.
+  vec3 ray = reflect( -geometryViewDir, normal );
+  float band = 0.5 + 0.5 * sin( 6.0 * ray.x + 8.0 * ray.y + 0.4 );
+  vec3 mirrored = reflectedLight.indirectSpecular * mix( mix( 0.55, 1.7, band * band ), 1.0, rainbowShare );
   vec3 grey = vec3( dot( mirrored, vec3( 0.2126, 0.7152, 0.0722 ) ) );
   reflectedLight.indirectSpecular = mix( mirrored, max( 0.4 * mirrored, grey + ( mirrored - grey ) * mix( 2.1, 1.6, uFoilShine ) ), foiled );
 }
