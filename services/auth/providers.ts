@@ -44,7 +44,7 @@ function showForm(response: ServerResponse, query: z.infer<typeof wanted>, troub
   sendOwnPage(
     response,
     `Sign in with ${name}`,
-    `<p>${name} isn't asked: this page stands in for it on your own machine. Say who you are.</p>
+    `<p>Velk runs on your own machine here, so ${name} isn’t asked. Say who you are.</p>
      ${trouble && `<p role="alert">${trouble}</p>`}
      <form method="post">${hidden.join("")}
        <label>Email <input name="email" type="email" required maxlength="254" autofocus></label>

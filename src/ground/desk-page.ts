@@ -137,23 +137,36 @@ const PAGE = /* html */ `<!doctype html>
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>Velk desk</title>
 <style>
-  :root { color-scheme: light dark; font: 13px/1.5 Inter, system-ui, sans-serif; }
-  body { margin: 0; background: light-dark(#f4f4f5, #121212); color: light-dark(#18181b, #ececec); }
-  main { max-width: 560px; margin: 8vh auto; padding: 0 16px; }
-  section { background: light-dark(#fff, #1e1e1e); border: 1px solid light-dark(#ddd, #333); border-radius: 12px;
-    padding: 16px 20px; margin-bottom: 16px; }
-  h1 { font-size: 16px; margin: 0 0 8px; } h2 { font-size: 13px; margin: 12px 0 4px; opacity: .7; font-weight: 600; }
-  p { margin: 4px 0; white-space: pre-wrap; overflow-wrap: anywhere; }
-  button, input { font: inherit; border-radius: 8px; border: 1px solid light-dark(#ccc, #444); padding: 6px 12px;
-    background: light-dark(#fafafa, #2a2a2a); color: inherit; }
-  button { cursor: pointer; } button:hover { border-color: #0173d9; } button:disabled { opacity: .5; cursor: default; }
-  button:focus-visible, input:focus-visible { outline: 2px solid #0173d9; outline-offset: 1px; }
-  button.main { background: #0173d9; border-color: #0173d9; color: #fff; }
-  input { width: 100%; box-sizing: border-box; }
-  .row { display: flex; gap: 8px; justify-content: flex-end; margin-top: 12px; flex-wrap: wrap; }
-  .list { max-height: 38vh; overflow: auto; display: grid; gap: 2px; margin: 8px 0; }
-  .list button { text-align: start; border-color: transparent; background: none; }
-  .list button[aria-pressed=true] { background: #0173d9; color: #fff; }
+  :root { color-scheme: light dark; font: 12px/16px Inter, system-ui, sans-serif;
+    --ground: light-dark(#fafafa, #121212); --card: light-dark(#f4f4f4, #1a1a1a); --line: light-dark(#e0e0e0, #2a2a2a);
+    --text: light-dark(#1a1a1a, #ededed); --muted: light-dark(#5c5c5c, #a0a0a0); --hover: light-dark(#d9e8f9, #222f3e);
+    --button: light-dark(#e8e8e8, #2a2a2a); --field: light-dark(#ececec, #242424); --ring: light-dark(#0173d9, #008cff); }
+  body { margin: 0; background: var(--ground); color: var(--text); }
+  main { max-width: 480px; margin: 8vh auto; padding: 0 16px; }
+  section { background: var(--card); border: 1px solid var(--line); border-radius: 12px; padding: 16px; margin-bottom: 16px; }
+  h1 { font-size: 13px; line-height: 20px; font-weight: 600; margin: 0 0 4px; }
+  h2 { font-size: 12px; font-weight: 400; color: var(--muted); margin: 8px 0 4px; }
+  p { margin: 4px 0; color: var(--muted); white-space: pre-wrap; overflow-wrap: anywhere; }
+  p[role=alert] { color: var(--text); } p:empty { display: none; }
+  button, input { font: inherit; box-sizing: border-box; min-height: 28px; border-radius: 6px; border: 0; color: inherit; }
+  button { padding: 6px 12px; background: var(--button); }
+  button:hover { background: light-dark(#dfdfdf, #333); } button:disabled { opacity: .5; pointer-events: none; }
+  button:focus-visible { outline: 1px solid var(--ring); outline-offset: 1px; }
+  button.main { background: #0173d9; color: #fff; } button.main:hover { background: #0169cd; }
+  input { width: 100%; padding: 0 8px; background: var(--field); }
+  input:focus-visible { outline: 1px solid var(--ring); outline-offset: -1px; }
+  progress { appearance: none; width: 100%; height: 4px; }
+  ::-webkit-progress-bar { background: var(--field); } ::-webkit-progress-value { background: var(--ring); }
+  .row { display: flex; gap: 8px; justify-content: flex-end; margin-top: 16px; flex-wrap: wrap; }
+  .list { max-height: 38vh; overflow: auto; display: grid; margin: 8px -9px; padding: 1px; scrollbar-width: thin; }
+  .list:last-child { margin-bottom: -8px; }
+  .list h2 { padding: 0 8px; }
+  .list button { display: flex; gap: 8px; padding: 6px 8px; text-align: start; background: none; overflow-wrap: anywhere; }
+  .list button:hover, .list button[aria-pressed=true] { background: var(--hover); }
+  .list button:focus-visible { outline-offset: -1px; }
+  .list kbd { font: inherit; color: var(--muted); margin-inline-start: auto; }
+  .folder::before { content: ""; flex: none; width: 16px; height: 16px; background: var(--muted);
+    mask: url('data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" stroke="%23000" stroke-width="1.5"><path d="M3.75 6A2.25 2.25 0 0 1 6 3.75H9.15a2.25 2.25 0 0 1 1.88 1L11.85 6a1.5 1.5 0 0 0 1.24 .75H18A2.25 2.25 0 0 1 20.25 9v9A2.25 2.25 0 0 1 18 20.25H6A2.25 2.25 0 0 1 3.75 18z"/></svg>') center / 16px; }
 </style>
 <main></main>
 <script type="module">
@@ -190,8 +203,8 @@ async function fileDialog(question) {
     path.textContent = folder.path;
     chosen.clear();
     list.replaceChildren(
-      ...(folder.parent === folder.path ? [] : [button("↑ Up", () => show(folder.parent))]),
-      ...folder.folders.map((entry) => button("📁 " + entry, () => show(at(entry)))),
+      ...(folder.parent === folder.path ? [] : [button("Up", () => show(folder.parent), { className: "folder" })]),
+      ...folder.folders.map((entry) => button(entry, () => show(at(entry)), { className: "folder" })),
       ...(kind === "folder" ? [] : folder.files.map(fileRow)),
     );
     list.scrollTop = 0;
@@ -267,7 +280,7 @@ function messageDialog(question) {
   return make("section", { role: "alertdialog", begin: () => buttons[0].focus() },
     make("h1", { textContent: question.message }),
     make("p", { textContent: question.detail ?? "" }),
-    make("div", { className: "row" }, ...buttons.reverse()));
+    make("div", { className: "row" }, ...buttons.toReversed()));
 }
 
 const menuButtons = (where, items, path = []) =>
@@ -275,8 +288,9 @@ const menuButtons = (where, items, path = []) =>
     if (item.separator || item.role) return [];
     const here = [...path, item.id ?? item.label];
     if (item.items) return [make("h2", { textContent: item.label }), ...menuButtons(where, item.items, here)];
-    const text = item.label + (item.keys ? "  (" + item.keys + ")" : "");
-    return [button(text, () => act({ do: "choose", where, path: here }), { disabled: item.enabled === false })];
+    const entry = button(item.label, () => act({ do: "choose", where, path: here }), { disabled: item.enabled === false });
+    if (item.keys) entry.append(make("kbd", { textContent: item.keys }));
+    return [entry];
   });
 
 /** Each question keeps its dialog, with what the person has done in it, while other things change. */
