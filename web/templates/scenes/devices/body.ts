@@ -129,12 +129,6 @@ export function dress(root: Object3D, rig: DeviceRig, uniforms: StudioUniforms) 
         material.envMapRotation.copy(turn);
       }
     },
-    /** Lights the letters of a keyboard, from 0 to 1. */
-    lightKeys(amount: number) {
-      for (const { material, surface } of dressed.values()) {
-        if (surface === "keyLegend") setKeyLegendGlow(material, amount);
-      }
-    },
     release() {
       for (const { material } of dressed.values()) retire(material);
     },
@@ -214,8 +208,7 @@ export function adoptModel(
     cover,
     paint: looks.paint,
     light: looks.light,
-    move(pose, { foldOpening, studioKeyLight }) {
-      looks.lightKeys(typeof studioKeyLight === "number" ? studioKeyLight : 0);
+    move(pose, { foldOpening }) {
       if (!rig.lid) return;
       const { openDeg, minDeg, maxDeg } = rig.lid;
       const angle = MathUtils.clamp(pose.lidAngle, minDeg, maxDeg);
