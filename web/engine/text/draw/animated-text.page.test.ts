@@ -92,15 +92,32 @@ test("strokes, fills and shadows look as their keyframes have them", () => {
   expect(redrawn().right).toBe(-1);
 });
 
-test("characters that have not appeared yet are not drawn", () => {
-  const whole = shown(() => addText(world, "HHHH", { x: 20, y: 20 }));
+function hideAll() {
   world.ctx!.reset();
   for (const text of [...world.components.Geometry.keys()]) world.components.Computed.visibility[text] = 0;
+}
+
+test("characters that have not appeared yet are not drawn", () => {
+  const whole = shown(() => addText(world, "HHHH", { x: 20, y: 20 }));
+  hideAll();
   const half = shown(() => {
     addAnimated("HHHH", 0.5, { motion: TextMotion.REVEAL, basis: TextAnimatorBasis.CHAR });
   });
   expect(half.left).toBe(whole.left);
   expect(half.right - half.left).toBeCloseTo((whole.right - whole.left) / 2, -1);
+});
+
+test("letters that are one glyph appear one after another", async () => {
+  await loadFontWithTimeout(world, "Caveat", "600", false);
+  const style = { fontFamily: "Caveat", fontWeight: "600", fontSize: 60 };
+  const typed = (progress: number) => {
+    hideAll();
+    return shown(() => {
+      const text = addAnimated("ft", progress, { motion: TextMotion.REVEAL, basis: TextAnimatorBasis.CHAR });
+      setComponent(world, text, world.components.TextStyle, style);
+    });
+  };
+  await vi.waitFor(() => expect(typed(1).right - typed(0.5).right).toBeGreaterThan(5));
 });
 
 test("a moving word is drawn where its animator has it, and faded", () => {

@@ -57,7 +57,8 @@ export function layoutGlyphRun(
     if (glyph.id === 0) shaped.complete = false;
     const cluster = String.fromCodePoint(...glyph.codePoints);
     const covered = cluster !== "" && text.startsWith(cluster, position) ? cluster.length : 0;
-    charX.fill(pen, position, position + covered);
+    // The letters of a ligature share its width.
+    for (let at = 0; at < covered; at++) charX[position + at] = pen + (at / covered) * place.xAdvance * scale;
     shaped.glyphs.push({
       id: glyph.id,
       x: pen,

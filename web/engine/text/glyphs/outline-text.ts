@@ -164,6 +164,9 @@ function buildRunPath(
   return path;
 }
 
+const splitsLigature = ({ glyphs }: ShapedText, { from, to }: TextSlice): boolean =>
+  glyphs.some((glyph) => [from, to].some((end) => glyph.from < end && end < glyph.to));
+
 /** How far the alphabetic baseline lies below the baseline that a context draws text at. */
 export function measureBaselineShift(context: TextContext): number | null {
   const key = context.font + SEPARATOR + context.textBaseline;
@@ -220,7 +223,9 @@ export function outlineText(
   if (!run || typeof Path2D === "undefined") return null;
   const shift = baselineShiftOf(context, run);
   if (shift === null) return null;
-  const whole = slice && slice.text.slice(slice.from, slice.to) === chars ? slice : null;
+  const isPart = slice && slice.text.slice(slice.from, slice.to) === chars;
+  // A letter that comes or goes by itself can't show a part of a ligature.
+  const whole = isPart && !splitsLigature(shapeRun(run, slice.text), slice) ? slice : null;
   const shaped = shapeRun(run, whole ? whole.text : chars);
   if (!shaped.complete) return null;
   const from = whole ? whole.from : 0;
