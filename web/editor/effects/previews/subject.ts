@@ -3,7 +3,7 @@ import { layersDrawnAt } from "@engine/render/loop";
 import { addTagRaw, entityExists, hasComponent, removeTagRaw } from "@engine/world/core";
 import type { EffectSubject } from "../catalogue";
 
-/** What the largest preview shows on a fine screen. */
+/** What the largest preview shows on a fine screen. All have this shape. */
 const WIDTH = 264;
 const HEIGHT = 132;
 
@@ -35,11 +35,15 @@ function take({ world, eid, without }: EffectSubject): boolean {
   const isTaken = captureNodeToCanvas(world, eid, full);
   if (hides) removeTagRaw(world, without, Hidden);
   if (!isTaken) return false;
-  const scale = Math.min(1, Math.max(WIDTH / full.width, HEIGHT / full.height));
-  picture.width = Math.ceil(full.width * scale);
-  picture.height = Math.ceil(full.height * scale);
+  // Sets it back to nothing, too.
+  picture.width = WIDTH;
+  picture.height = HEIGHT;
   const ctx = picture.getContext("2d")!;
   ctx.imageSmoothingQuality = "high";
-  ctx.drawImage(full, 0, 0, picture.width, picture.height);
+  const [across, down] = [WIDTH / full.width, HEIGHT / full.height];
+  // A line of text is seen whole, with room at its ends; anything else fills the picture.
+  const scale = full.width > 4 * full.height ? 0.9 * across : Math.max(across, down);
+  const [width, height] = [full.width * scale, full.height * scale];
+  ctx.drawImage(full, (WIDTH - width) / 2, (HEIGHT - height) / 2, width, height);
   return true;
 }
