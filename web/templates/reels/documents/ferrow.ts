@@ -18,7 +18,7 @@ const bent = (chars: string, fontSize: number): TextSketch => ({
 });
 
 export const ferrow: ReelSketch = {
-  type: { fontFamily: "Roboto Slab", fontWeight: "800", letterSpacing: -0.03 },
+  type: { fontFamily: "Roboto Slab", fontWeight: "800", letterSpacing: -0.02 },
   cards: [
     card(38, IRON, RUST, bent("Bent\nhot", 330)),
     card(38, RUST, BONE, bent("Left\nto cool", 250)),

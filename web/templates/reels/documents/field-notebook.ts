@@ -18,7 +18,7 @@ export const fieldNotebook: ReelSketch = {
     card(64, PAPER, PINE, ...entry("14 May, on the marsh", "two herons,\none fish")),
     card(64, PAPER, PINE, ...entry("15 May, same place", "no herons.\nno fish either")),
     card(62, PINE, PAPER, {
-      ...{ chars: "Field Notebook", fontSize: 270, at: MIDDLE, textAlign: TextAlign.CENTER },
+      ...{ chars: "Field Notebook", fontSize: 250, at: MIDDLE, textAlign: TextAlign.CENTER },
       moves: [typeOn(26, { easing: EVEN }), leaveUp(50, { unit: 10 })],
     }),
   ],

@@ -17,7 +17,7 @@ const sort = (chars: string, fontSize: number): TextSketch => ({
 });
 
 export const foundryClub: ReelSketch = {
-  type: { fontFamily: "Roboto Slab", fontWeight: "700", letterSpacing: -0.035 },
+  type: { fontFamily: "Roboto Slab", fontWeight: "700", letterSpacing: -0.015 },
   cards: [
     card(51, INK, BRASS, sort("Cast", 360)),
     card(51, BRASS, INK, sort("Set", 360)),

@@ -4,8 +4,8 @@ import { card, type ReelSketch } from "../reel";
 
 export const goodIdeas: ReelSketch = {
   type: {
-    ...{ fontFamily: "Figtree", fontWeight: "800", fontSize: 226 },
-    ...{ letterSpacing: -0.05, textAlign: TextAlign.LEFT },
+    ...{ fontFamily: "Figtree", fontWeight: "800", fontSize: 222 },
+    ...{ letterSpacing: -0.035, textAlign: TextAlign.LEFT },
   },
   cards: [
     card(109, 0xffd84d, 0x17130a, {

@@ -25,7 +25,7 @@ const caption = (chars: string, at: TextSketch["at"]): TextSketch => ({
 export const kova: ReelSketch = {
   type: {
     ...{ fontFamily: "Inter Tight", fontWeight: "600", fontSize: 184 },
-    ...{ leading: 0.98, letterSpacing: -0.035, textAlign: TextAlign.LEFT },
+    ...{ leading: 0.98, letterSpacing: -0.025, textAlign: TextAlign.LEFT },
   },
   cards: [
     card(65, LILAC, INDIGO, statement("It does\nwhat you\nmeant.")),

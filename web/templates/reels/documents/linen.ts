@@ -17,7 +17,7 @@ const woven = (chars: string, fontSize: number): TextSketch => ({
 });
 
 export const linen: ReelSketch = {
-  type: { fontFamily: "EB Garamond", fontWeight: "400", leading: 0.95, letterSpacing: -0.02 },
+  type: { fontFamily: "EB Garamond", fontWeight: "400", leading: 0.95, letterSpacing: -0.01 },
   cards: [
     card(54, FLAX, BARK, woven("Washed\nin rain", 240)),
     card(54, SAGE, FLAX, woven("Dried\nin wind", 250)),

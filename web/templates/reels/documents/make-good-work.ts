@@ -20,7 +20,7 @@ const word = (chars: string, from: number, y: number): TextSketch => ({
 export const makeGoodWork: ReelSketch = {
   type: {
     ...{ fontFamily: "Epilogue", fontWeight: "800", fontSize: 360 },
-    ...{ letterSpacing: -0.055, textAlign: TextAlign.LEFT },
+    ...{ letterSpacing: -0.045, textAlign: TextAlign.LEFT },
   },
   cards: [card(46, CREAM, BLACK), card(46, RED, CREAM), card(109, BLACK, CREAM)],
   texts: [word("Make", 0, 353), word("good", 46, 670), word("work.", 92, 1010)],

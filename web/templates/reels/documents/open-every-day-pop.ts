@@ -13,6 +13,6 @@ const word = (chars: string, from: number, y: number): TextSketch => ({
 });
 
 export const openEveryDayPop: ReelSketch = {
-  type: { fontFamily: "Figtree", fontWeight: "900", fontSize: 330, letterSpacing: -0.05 },
+  type: { fontFamily: "Figtree", fontWeight: "900", fontSize: 330, letterSpacing: -0.02 },
   cards: [card(93, BLUE, YELLOW, word("Open", 0, 500), word("every", 12, 790), word("day", 26, 1080))],
 };

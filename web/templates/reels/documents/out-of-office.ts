@@ -7,7 +7,7 @@ const OFF = "cubicBezier(0.1,0.3,0.3,1)";
 
 /** The last word's letters go home one by one. */
 export const outOfOffice: ReelSketch = {
-  type: { fontFamily: "Figtree", fontWeight: "800", fontSize: 470, letterSpacing: -0.05 },
+  type: { fontFamily: "Figtree", fontWeight: "800", fontSize: 470, letterSpacing: -0.03 },
   cards: [
     card(30, SAND, SEA, {
       ...{ chars: "Out", at: MIDDLE },

@@ -7,7 +7,7 @@ const lights = (chars: string, fontSize: number, scale: number): TextSketch => (
 });
 
 export const readySetGo: ReelSketch = {
-  type: { fontFamily: "Epilogue", fontWeight: "900", letterSpacing: -0.06 },
+  type: { fontFamily: "Epilogue", fontWeight: "900", letterSpacing: -0.045 },
   cards: [
     card(38, 0xe5262c, 0xffe9e2, lights("Ready", 330, 1.25)),
     card(34, 0xffb400, 0x2a1b00, lights("Set", 520, 1.25)),

@@ -20,7 +20,7 @@ const grown = (chars: string, fontSize = 440): TextSketch => ({
 });
 
 export const sprout: ReelSketch = {
-  type: { fontFamily: "Figtree", fontWeight: "800", letterSpacing: -0.045 },
+  type: { fontFamily: "Figtree", fontWeight: "800", letterSpacing: -0.03 },
   cards: [
     card(60, SOIL, CREAM, grown("Seed")),
     card(60, CREAM, SOIL, grown("Soil")),

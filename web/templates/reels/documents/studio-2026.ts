@@ -9,10 +9,10 @@ const years = [2020, 2021, 2022, 2023, 2024, 2025, 2026].map((year, place) => {
 });
 
 export const studio2026: ReelSketch = {
-  type: { fontFamily: "Inter Tight", fontWeight: "800", letterSpacing: -0.06 },
+  type: { fontFamily: "Inter Tight", fontWeight: "800", letterSpacing: -0.035 },
   cards: [
     card(44, BLACK, PAPER, {
-      ...{ chars: "Studio", fontSize: 340, at: MIDDLE },
+      ...{ chars: "Studio", fontSize: 325, at: MIDDLE },
       moves: [
         maskUp(280, { by: CHAR, delay: 2 / 30, unit: 18, from: -1 }),
         maskOut(280, { by: CHAR, delay: 1 / 30, unit: 9 }),
@@ -24,7 +24,7 @@ export const studio2026: ReelSketch = {
       moves: [leaveUp(90, { unit: 12 })],
     }),
     card(48, PAPER, BLACK, {
-      ...{ chars: "New work,\nnew address", fontSize: 168, letterSpacing: -0.045, at: MIDDLE },
+      ...{ chars: "New work,\nnew address", fontSize: 162, letterSpacing: -0.02, at: MIDDLE },
       moves: [rise(110, { by: LINE, delay: 4 / 30, unit: 18, from: -1 }), leaveUp(80, { unit: 12 })],
     }),
   ],

@@ -17,7 +17,7 @@ const pair = (chars: string, fontSize = 210): TextSketch => ({
 });
 
 export const studioParallel: ReelSketch = {
-  type: { fontFamily: "Inter Tight", fontWeight: "600", leading: 0.98, letterSpacing: -0.05 },
+  type: { fontFamily: "Inter Tight", fontWeight: "600", leading: 0.98, letterSpacing: -0.035 },
   cards: [
     card(70, WHITE, BLACK, pair("Two desks,\none window")),
     card(70, BLACK, WHITE, pair("Books by day,\nposters by night", 190)),

@@ -15,11 +15,11 @@ const scoop = (chars: string, fontSize: number): TextSketch => ({
 });
 
 export const theScoop: ReelSketch = {
-  type: { fontFamily: "Outfit", fontWeight: "800", letterSpacing: -0.05 },
+  type: { fontFamily: "Outfit", fontWeight: "800", letterSpacing: -0.02 },
   cards: [
     card(44, 0xc4e6a9, 0x23461b, scoop("Pistachio", 300)),
-    card(44, 0xff5d7c, 0x4b0d1f, scoop("Cherry", 400)),
+    card(44, 0xff5d7c, 0x4b0d1f, scoop("Melon", 400)),
     card(44, 0xfff0c4, 0x77510f, scoop("Vanilla", 390)),
-    card(85, 0x4b0d1f, 0xffb7c4, scoop("The\nScoop", 400)),
+    card(85, 0x4b0d1f, 0xffb7c4, scoop("The\nScoop", 390)),
   ],
 };
