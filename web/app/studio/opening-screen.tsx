@@ -150,6 +150,8 @@ export function OpeningProjectScreen(props: { projectId: string; progress?: numb
     clearInterval(clock);
     if (latest === state) state.hiddenAt = Date.now();
   });
+  // The canvas writes its labels and most first texts in it, which would change when it came later.
+  onMount(() => void document.fonts.load("16px Inter").catch(() => {}));
   const line = () => state.lines[Math.floor((now() - state.startedAt) / LINE_MS) % state.lines.length];
   let furthest = 0;
   const progress = () => {
