@@ -6,6 +6,7 @@ import { expect, test } from "vitest";
 import {
   addShaderEffect,
   findLayerEffect,
+  getEffectByKey,
   getEffectRenderer,
   removeShaderEffect,
   setAdjustmentTargets,
@@ -16,7 +17,7 @@ import "./drawing";
 async function layerWithEffect(key: string, params: Record<string, number | string> = {}) {
   const stage = await createStage(200, 200);
   const layer = addShape(stage.world, { x: 40, y: 40, width: 100, height: 100, fill: 0x3366cc });
-  const definition = findLayerEffect(key)!;
+  const definition = getEffectByKey(key)!;
   const effect = addShaderEffect(stage.world, layer, definition);
   writeEffectParams(stage.world, effect, definition, { ...definition.presets[0].params, ...params });
   await getEffectRenderer()!.prepare(definition);
@@ -30,6 +31,24 @@ test("a vignette darkens the corners of its layer and nothing around it", async 
   expect(pixel(42, 42)[2]).toBeLessThan(60);
   expect(pixel(38, 38)).toEqual([255, 255, 255, 255]);
 });
+
+test.each(["rgb-split", "chromatic-aberration", "edge-blur", "spectrum-split"])(
+  "a layer of one colour keeps it up to its edges: %s",
+  async (key) => {
+    const { pixel } = await layerWithEffect(key);
+    for (const at of [41, 90, 138]) {
+      for (const [x, y] of [
+        [41, at],
+        [138, at],
+        [at, 41],
+        [at, 138],
+      ]) {
+        const colour = pixel(x, y).map((value, part) => Math.abs(value - [0x33, 0x66, 0xcc, 255][part]));
+        expect(Math.max(...colour), `${x}, ${y}`).toBeLessThanOrEqual(2);
+      }
+    }
+  },
+);
 
 test("an effect of no strength leaves the picture as it is, soft edges included", async () => {
   const { world, canvas, draw, effect, layer } = await layerWithEffect("vignette", { amount: 0 });

@@ -32,9 +32,7 @@ void main() {
   vec3 straight = g.a > 0.0001 ? g.rgb / g.a : vec3(0.0);
   float lum = dot(straight, vec3(0.2126, 0.7152, 0.0722));
   float bright = smoothstep(u_threshold - 0.15, u_threshold + 0.15, lum);
-  // At the edge of a picture that fills its box, what the blur covers is known only roughly.
-  float covered = min(1.0, 1.5 * g.a);
-  vec3 light = straight * u_color.rgb * bright * u_amount * covered;
+  vec3 light = straight * u_color.rgb * bright * u_amount * g.a;
   fragColor = vec4(min(c.rgb + light * c.a, c.a), c.a);
 }
 `,

@@ -9,6 +9,7 @@ uniform sampler2D u_image;
 uniform mediump vec2 u_resolution;
 uniform mediump float u_pixelRatio;
 uniform vec2 u_velkInset;
+uniform bool u_velkFills;
 
 in vec2 v_imageUV;
 out vec4 fragColor;
@@ -24,17 +25,17 @@ float layerAspect() {
 // Warped coordinates differ from pixel to pixel, which would make an automatic level flicker.
 vec4 sharp(vec2 uv) { return textureLod(u_image, uv, 0.0); }
 
-// A place beside another one, kept so many pixels away from the edge of the layer's box: beyond is nothing that
-// could stand there. Letters may leave their box.
-vec2 held(vec2 uv, vec2 from, float pixels) {
-  if (u_velkCut == 0 || any(lessThan(min(from, 1.0 - from), u_velkInset))) return uv;
+// A place kept so many pixels away from the edge of a layer that fills its box: beyond is nothing that could stand
+// in its picture.
+vec2 held(vec2 uv, float pixels) {
+  if (!u_velkFills) return uv;
   vec2 edge = min(u_velkInset + pixels / u_resolution, 0.5);
   return clamp(uv, edge, 1.0 - edge);
 }
 
 // From a smaller copy of the picture, whose pixels at the edge are mixed with the nothing around it.
-vec4 spread(vec2 uv, vec2 from, float level) {
-  return textureLod(u_image, held(uv, from, 1.5 * exp2(ceil(level))), level);
+vec4 spread(vec2 uv, float level) {
+  return textureLod(u_image, held(uv, 1.5 * exp2(ceil(level))), level);
 }
 `;
 
@@ -42,36 +43,22 @@ vec4 spread(vec2 uv, vec2 from, float level) {
 export const BLUR_SAMPLER = `
 uniform float u_pyrMax;
 
-// How much of a pixel of a smaller copy lies within the layer's box.
-float inBox(vec2 uv, float mip) {
-  // Without a margin, as in previews, the picture's edge goes on for ever. Letters may leave their box.
-  if (u_velkInset == vec2(0.0) || u_velkCut == 0) return 1.0;
-  vec2 inner = (0.5 * layerSpan() - abs(uv - 0.5)) * u_resolution / exp2(mip);
-  vec2 share = clamp(inner + 0.5, 0.0, 1.0);
-  return share.x * share.y;
-}
-
 vec4 pyrSample(vec2 uv, float amount) {
   float level = clamp(amount, 0.0, u_pyrMax);
   float radius = (exp2(level) - 1.0) * 2.2 * max(u_pixelRatio, 0.001);
   if (radius < 0.25) return sharp(uv);
   float mip = max(log2(radius) - 1.5, 0.0);
   vec2 reach = radius / u_resolution;
-  // The nothing around a layer would make its edges fade, which a picture that fills the frame must not.
-  bool isInside = inBox(uv, 0.0) > 0.5;
-  vec4 sum = textureLod(u_image, uv, mip);
-  float weights = isInside ? inBox(uv, mip) : 1.0;
+  vec4 sum = spread(uv, mip);
+  float weights = 1.0;
   for (int i = 0; i < 12; i++) {
     float at = (float(i) + 0.5) / 12.0;
     float angle = (float(i) + 0.5) * 2.39996323;
     float weight = exp(-2.0 * at);
-    vec2 tap = uv + vec2(cos(angle), sin(angle)) * sqrt(at) * reach;
-    sum += weight * textureLod(u_image, tap, mip);
-    weights += weight * (isInside ? inBox(tap, mip) : 1.0);
+    sum += weight * spread(uv + vec2(cos(angle), sin(angle)) * sqrt(at) * reach, mip);
+    weights += weight;
   }
-  vec4 mean = sum / weights;
-  float alpha = min(mean.a, 1.0);
-  return vec4(min(mean.rgb, alpha), alpha);
+  return sum / weights;
 }
 `;
 

@@ -58,6 +58,23 @@ export const colors = (max: number): EffectParam => ({
   max,
 });
 
+/**
+ * On a layer's own picture there is a margin of nothing, which would show as a frame wherever a program looks beyond
+ * the edge: the picture goes on there as it ends.
+ */
+const goOnBeyondEdge = (program: string): string =>
+  program.replace(/\btexture\((?!\s*u_noiseTexture)/g, "pictureAt(").replace(
+    "uniform sampler2D u_image;",
+    `$&
+uniform highp vec2 u_velkInset;
+uniform bool u_velkFills;
+vec4 pictureAt(sampler2D picture, highp vec2 uv) {
+  if (!u_velkFills) return texture(picture, uv);
+  highp vec2 edge = u_velkInset + 1.5 / vec2(textureSize(picture, 0));
+  return texture(picture, clamp(uv, edge, 1.0 - edge));
+}`,
+  );
+
 /** A paint of the shader library. Its program loads when the paint is first drawn. */
 export function paint({ program, params, presets, placement, moves, image = null, ...rest }: Paint) {
   const [first] = Object.values(presets);
@@ -72,7 +89,8 @@ export function paint({ program, params, presets, placement, moves, image = null
     image,
     fragment: async () => {
       const { shaders, vertexShaderSource } = await import("./programs");
-      return { vertex: vertexShaderSource, fragment: program(shaders) };
+      const fragment = program(shaders);
+      return { vertex: vertexShaderSource, fragment: image ? goOnBeyondEdge(fragment) : fragment };
     },
     params: [...params, ...(moves ? CLOCK : []), ...PLACEMENT],
     presets: presetsOver<EffectParams>(base, presets),

@@ -120,6 +120,7 @@ function applyEffects(
   box: PassBox,
 ): EffectImage {
   const { w, h, inset } = box;
+  const fills = fillsBox(world, layer);
   const seconds = (world.components.Computed.localTime[layer] ?? 0) / (world.frameRate || 30);
   const unchanged: EffectImage = { canvas: scratch.canvas, sx: 0, sy: 0, sw: w, sh: h };
   let waiting: EffectStep[] = [];
@@ -142,7 +143,7 @@ function applyEffects(
       // A program that wants plain colours gets them from a canvas only.
       if (!definition.premultiplied) putOnScratch(runWaiting(), "copy");
       const cut = definition.reshapes ? reshapedCut(world, layer) : Cut.COVERED;
-      waiting.push({ definition, uniforms, inset, cut, seconds: effectTimeSeconds(params, seconds) });
+      waiting.push({ definition, uniforms, inset, fills, cut, seconds: effectTimeSeconds(params, seconds) });
       continue;
     }
     putOnScratch(runWaiting(), "copy");
@@ -156,6 +157,14 @@ function applyEffects(
     }
   }
   return runWaiting() ?? unchanged;
+}
+
+/** Whether a layer ends with its box. Groups count as well: mostly a picture lies below all else. */
+function fillsBox(world: EditorWorld, layer: number): boolean {
+  const { Cache, ClipsContent, Geometry } = world.components;
+  if (!hasComponent(world, layer, Geometry)) return true;
+  const reachesOut = !!Cache.children[layer]?.length && !hasComponent(world, layer, ClipsContent);
+  return Geometry[layer] === GeometryKind.RECT && !reachesOut;
 }
 
 /** A shape keeps its outline. Letters that were cut to where they stood before would fall to pieces. */

@@ -30,10 +30,11 @@ export function adaptProgram({ vertex, fragment }: ShaderProgram): ShaderProgram
       /\}\s*$/,
       "  gl_Position.y *= u_velkTurn;\n}\n",
     ),
-    fragment: `${afterVersion(drawing, "highp vec4 velkFragCoord;\nuniform int u_velkCut;")}
+    fragment: `${afterVersion(drawing, "highp vec4 velkFragCoord;")}
 uniform highp float u_velkTurn;
 uniform highp vec2 u_velkSize;
 uniform highp vec2 u_velkMargin;
+uniform int u_velkCut;
 uniform bool u_velkPlain;
 uniform sampler2D u_velkBelow;
 void main() {

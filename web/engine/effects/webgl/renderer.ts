@@ -25,6 +25,8 @@ export interface EffectStep {
   uniforms: GpuUniforms;
   /** The margin around the layer, as shares of the picture's sides. */
   inset: readonly [number, number];
+  /** The layer is a rectangle without gaps along its edges. */
+  fills: boolean;
   /** Where the result may show: anywhere, within what the picture covers, or in the layer's whole box too. */
   cut: Cut;
   seconds: number;
@@ -43,6 +45,7 @@ interface Drawing extends RenderSize {
   uniforms: GpuUniforms;
   seconds: number;
   inset: readonly [number, number];
+  fills: boolean;
   cut: Cut;
   image: Texture | null;
   /** What the layer looked like before, and where the result goes: to a texture, or to the canvas. */
@@ -180,6 +183,7 @@ export class WebGlEffectRenderer {
       uniforms,
       seconds: timeSeconds,
       inset: NO_MARGIN,
+      fills: false,
       cut: Cut.NONE,
       image: texture,
       below: null,
@@ -225,7 +229,7 @@ export class WebGlEffectRenderer {
     def: EffectDefinition,
     drawing: Drawing,
   ): void {
-    const { w, h, renderScale, uniforms, seconds, inset, cut, image, below, target } = drawing;
+    const { w, h, renderScale, uniforms, seconds, inset, fills, cut, image, below, target } = drawing;
     velkPerfCount("fx");
     const { canvas } = this;
     if (!target && canvas.width < w) canvas.width = w;
@@ -253,6 +257,7 @@ export class WebGlEffectRenderer {
     set("u_resolution", [w, h]);
     set("u_pixelRatio", renderScale);
     set("u_velkInset", inset);
+    set("u_velkFills", fills);
     const isRead = !target && this.copy !== null;
     set("u_velkTurn", target || isRead ? -1 : 1);
     set("u_velkPlain", isRead);

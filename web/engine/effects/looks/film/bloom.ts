@@ -19,7 +19,7 @@ export const bloom: EffectDefinition = {
 uniform float u_amount;
 
 vec3 spill(vec3 c, float level, float amount) {
-  vec4 light = spread(v_imageUV, v_imageUV, level);
+  vec4 light = spread(v_imageUV, level);
   return mix(c, 1.0 - (1.0 - c) * (1.0 - plain(light)), min(1.0, amount) * light.a);
 }
 
