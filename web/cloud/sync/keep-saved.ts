@@ -44,7 +44,9 @@ function describeFailure(error: unknown): { status: SyncStatus; mayPass: boolean
     const most = limit ? ` (limit ${Math.round(limit / 2 ** 20)} MB)` : "";
     return failed(`This project is too large to save to the cloud${most}.`, false);
   }
-  return failed(message, status < 400 || status >= 500);
+  // What stands there is the service's own code.
+  const unknown = "Your account didn’t take the last change. Your work is safe in this browser.";
+  return failed(kind === "failed" ? unknown : message, status < 400 || status >= 500);
 }
 
 /**

@@ -1,4 +1,4 @@
-import { fetchService } from "../service";
+import { fetchService, serviceTrouble } from "../service";
 import { freshSession, noteRefusedToken } from "../session";
 
 export type StudioErrorKind =
@@ -102,6 +102,9 @@ export async function studioApiRequest(
     throw new StudioApiError("offline", error instanceof Error ? error.message : "Network error");
   });
   if (response.ok) return response;
+  if (serviceTrouble() === "offline") {
+    throw new StudioApiError("offline", "The service doesn’t answer", { status: response.status });
+  }
   if (response.status === 401) noteRefusedToken(token);
   throw describeRefusal(response.status, told);
 }

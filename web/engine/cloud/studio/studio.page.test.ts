@@ -60,6 +60,7 @@ it.each([
   [413, { error: "quota_exceeded" }, "too_large", "Too large to store"],
   [423, { error: "editing_elsewhere" }, "locked", "A teammate is editing this project"],
   [423, { error: "something" }, "failed", "something"],
+  [503, { error: "service_down" }, "offline", "The service doesn’t answer"],
   [403, { error: "viewer_seat" }, "locked", "Viewers can look at team projects but not change them"],
 ])("tells a refusal %i %j apart as %s", async (status, json, kind, message) => {
   fakeService({ "POST /v1/studio/save": () => answer(status, json) });
