@@ -18,6 +18,7 @@ export function Toaster() {
       theme={colorMode()}
       closeButton
       class="font-sans!"
+      style={{ "--width": "350px" }}
       offset={{ top: 56 }}
       gap={8}
       icons={{
@@ -32,7 +33,7 @@ export function Toaster() {
         unstyled: true,
         classes: {
           toast:
-            "velk-toast duration-open! flex w-[350px] items-start gap-1 rounded-xl border border-border bg-background py-[11px] pr-3 pl-3 text-foreground text-xs shadow-panel",
+            "velk-toast duration-open! flex w-(--width) items-start gap-1 rounded-xl border border-border bg-background py-[11px] pr-3 pl-3 text-foreground text-xs shadow-panel",
           icon: "-my-[3px] -ml-1 shrink-0",
           content: "min-w-0 flex-1 pt-px",
           title: "font-medium text-sm",
