@@ -5,20 +5,28 @@ import { SidePanel } from "@editor/side-panel";
 import { showsAudioMixer, TimelinePanel, TimelineRoot } from "@editor/timeline";
 import { useEngine, usePointerFollower } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
-import { createSignal, Show } from "solid-js";
+import { createEffect, createSignal, on, Show } from "solid-js";
 import { StudioMenuBar } from "./menu/studio-menu-bar";
 import { ProjectHeaderBar } from "./project-header-bar";
 
 const HEADROOM = 200;
 const KEY_STEP = 20;
+const SIDE_WIDTH = 264;
 
 /** The canvas with its panels: media on the left, properties on the right, the timeline below. */
 export function EditorLayout() {
   const engine = useEngine();
   const layout = useLayout();
-  const columns = () => (layout.uiVisible() ? "264px 1px minmax(0, 1fr) 1px 264px" : "minmax(0, 1fr)");
+  const columns = () =>
+    layout.uiVisible() ? `${SIDE_WIDTH}px 1px minmax(0, 1fr) 1px ${SIDE_WIDTH}px` : "minmax(0, 1fr)";
   const timelineRow = () => (layout.timelineMinimized() ? TIMELINE_HEADER_HEIGHT : layout.timelineHeight());
   const rows = () => (layout.uiVisible() ? `minmax(0, 1fr) 1px ${timelineRow()}px` : "minmax(0, 1fr)");
+  // What the canvas shows keeps its place on the screen when the panels go or come.
+  createEffect(
+    on(layout.uiVisible, (isVisible) => engine.camera.pan((SIDE_WIDTH + 1) * (isVisible ? 1 : -1), 0), {
+      defer: true,
+    }),
+  );
   return (
     <div
       class="grid size-full overflow-hidden bg-seam"
