@@ -272,7 +272,9 @@ function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onO
             </Show>
           </span>
           <span class="text-muted-foreground">{day(props.project.createdAt)}</span>
-          <span class="text-muted-foreground">{formatAgo(props.project.lastActiveAt)}</span>
+          <span class="text-muted-foreground first-letter:uppercase">
+            {formatAgo(props.project.lastActiveAt)}
+          </span>
         </button>
         <Show when={isRenaming()}>
           <RenameField

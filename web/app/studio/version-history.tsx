@@ -58,7 +58,7 @@ export function VersionHistoryDialog() {
     <li class="flex items-center gap-2 py-1">
       <span class="min-w-0 flex-1">
         <span class="block truncate">{props.title}</span>
-        <span class="block truncate text-muted-foreground">{props.detail}</span>
+        <span class="block truncate text-muted-foreground first-letter:uppercase">{props.detail}</span>
       </span>
       <Show when={props.request} fallback={<span class="px-2 text-muted-foreground">Current</span>}>
         {(request) => (

@@ -22,7 +22,7 @@ export function ScrollArea(props: ComponentProps<"div"> & { viewportRef?: (viewp
           own.viewportRef?.(element);
         }}
         data-slot="scroll-viewport"
-        class="absolute inset-0 overflow-y-auto overflow-x-hidden [scrollbar-width:none]"
+        class="absolute inset-0 scroll-py-3 overflow-y-auto overflow-x-hidden [scrollbar-width:none]"
       >
         {own.children}
       </div>

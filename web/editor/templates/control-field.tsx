@@ -238,7 +238,7 @@ function TextRow(props: { control: TextControl; edited: EditedTemplate }) {
     <LabelledRow label={label}>
       <TextField class="min-w-0 flex-1" value={value()}>
         <Show when={isLong} fallback={<TextFieldInput {...field} onInput={input} />}>
-          <TextFieldTextArea {...field} onInput={input} />
+          <TextFieldTextArea {...field} class="field-sizing-content max-h-40 text-xs" onInput={input} />
         </Show>
       </TextField>
     </LabelledRow>

@@ -172,7 +172,7 @@ export function TemplatesPanel() {
           </nav>
         </Show>
       </div>
-      <div ref={list} class="min-h-0 flex-1 overflow-y-auto">
+      <div ref={list} class="min-h-0 flex-1 scroll-py-1 overflow-y-auto pt-0.5">
         <Show
           when={!words()}
           fallback={
