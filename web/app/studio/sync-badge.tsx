@@ -1,7 +1,7 @@
 import { type SyncStatus, syncStatus } from "@cloud/sync";
 import { Icon, type IconName } from "@ui/icons";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
-import { createEffect, createSignal, onCleanup, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";
 import { formatAgo } from "../dashboard/project-list";
 
 /** Most saves are over before anybody has to know of them. */
@@ -110,7 +110,11 @@ export function SyncStatusIndicator() {
     const timer = setTimeout(() => setIsLong(true), SAVING_BADGE_DELAY_MS);
     onCleanup(() => clearTimeout(timer));
   });
-  const badge = () => (syncStatus().kind === "saving" && !isLong() ? null : syncStatusBadge(syncStatus()));
+  const badge = createMemo<Badge | null>((before) => {
+    if (syncStatus().kind !== "saving" || isLong()) return syncStatusBadge(syncStatus());
+    // Another try doesn't mean that all is well.
+    return before?.isStrong ? before : null;
+  }, null);
   return (
     <Show when={badge()}>
       {(badge) => (

@@ -19,6 +19,10 @@ const LOOK_MS = 30_000;
 /** Files that were refused get another chance. */
 const REFUSALS_LAST_MS = 10 * 60_000;
 
+/** For who was signed in and may not know that this has ended. */
+const SIGNED_OUT =
+  "You have been signed out, so changes are only stored in this browser. Sign in to save them to your account.";
+
 interface Surroundings {
   /** The person is in the middle of something that opening the project anew would break off. */
   isBusy(): boolean;
@@ -39,6 +43,12 @@ function describeFailure(error: unknown): { status: SyncStatus; mayPass: boolean
   if (kind === "deleted") return { status: { kind: "deleted" }, mayPass: false };
   if (kind === "unauthenticated") return { status: { kind: "local", reason: "signed-out" }, mayPass: false };
   if (kind === "unavailable") return { status: { kind: "local", reason: "unavailable" }, mayPass: false };
+  if (kind === "too_large" && detail?.error === "quota_exceeded") {
+    return failed(
+      "Your account has no room left, so this project is only stored in this browser. Delete projects or media you no longer need to save it.",
+      false,
+    );
+  }
   if (kind === "too_large") {
     const limit = Number(detail?.maxBytes);
     const most = limit ? ` (limit ${Math.round(limit / 2 ** 20)} MB)` : "";
@@ -65,6 +75,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   let savedRevision = -1;
   let { background } = world;
   let isRunning = false;
+  let wasSignedIn = false;
   let running: Promise<void> | undefined;
   let sawContent = hasEntities(world);
   let refused: Refusals = new Map();
@@ -96,7 +107,12 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
       setSyncStatus({ kind: "local", reason });
       return LOOK_MS;
     };
+    if (!userId && wasSignedIn) {
+      setSyncStatus({ kind: "failed", message: SIGNED_OUT });
+      return LOOK_MS;
+    }
     if (!userId) return stayLocal("signed-out");
+    wasSignedIn = true;
     if (!(await getProjectEntry(projectId))) return stayLocal("draft");
     const state = await getSyncState(projectId);
     if (state?.userId && state.userId !== userId) return stayLocal("other-account");

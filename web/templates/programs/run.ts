@@ -15,7 +15,7 @@ import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
 import { placeKeyframes } from "./keyed-params";
 import { createTemplatePainter } from "./painter";
-import { drawingSurfaceOf, surfaceFillOf, templateMounts, topOf } from "./surfaces";
+import { drawingSurfaceOf, hostKind, surfaceFillOf, templateMounts, topOf } from "./surfaces";
 import { readTemplateHeader, type StoredTemplate } from "./text";
 import { unsaved, unsavedOf } from "./unsaved";
 
@@ -129,6 +129,11 @@ async function show(world: EditorWorld, mount: number, run: Run, program: string
   loaded.set(id, contents);
   // Meanwhile it may have been given another program.
   if (run.program !== program) return;
+  if (hostKind(world, mount) === null) {
+    // It was deleted, and is shown anew should that be taken back.
+    run.program = "";
+    return;
+  }
   const layer = drawingSurfaceOf(world, mount);
   const fill = layer === null ? null : surfaceFillOf(world, layer);
   if (layer === null || fill === null) throw new Error(`The template ${mount} has no surface`);
