@@ -153,7 +153,8 @@ export type Control =
 
 export const formatSeconds = (seconds: number) => `${seconds.toFixed(2)}s`;
 export const formatPixels = (value: number) => `${Math.round(value)}px`;
-export const formatDegrees = (value: number) => `${Math.round(value)}°`;
+/** Halves go away from 0, as in number fields. */
+export const formatDegrees = (value: number) => `${Math.sign(value) * Math.round(Math.abs(value))}°`;
 export const formatDegreesExact = (value: number) => `${value}°`;
 export const formatMultiplier = (value: number) => `${value.toFixed(2)}×`;
 export const formatFixed2 = (value: number) => value.toFixed(2);

@@ -208,7 +208,8 @@ function Strip(props: { content: () => ScreenContent | null }) {
         film={{
           host: content().host,
           asset: isFilm() ? content().asset : null,
-          photo: photo.latest,
+          // A resource keeps what it had last, also once a film has taken the picture's place.
+          photo: content().kind === "image" ? photo.latest : null,
           plays: plays(),
           marksPlays: !content().trim?.segments,
         }}

@@ -97,7 +97,7 @@ export function createDesk() {
     color: new Color("#303031"),
     roughness: 0.96,
     metalness: 0,
-    envMapIntensity: 0.18,
+    envMapIntensity: 0.5,
   });
   const mesh = new Mesh(deskGeometry(), material);
   mesh.frustumCulled = false;

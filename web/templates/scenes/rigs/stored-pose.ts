@@ -8,7 +8,7 @@ import { DEFAULT_POSE, poseOf } from "./pose";
  * `keyedFields`. While a template is open they are parameters like all others, with keyframes like all others.
  */
 
-/** Every field that is stored so; the studio draws without those of its light. */
+/** Every field that is stored so; the studio draws without those of its light. Turns of the surroundings, which older templates store, are left out. */
 const FIELDS: readonly string[] = [
   ...Object.keys(DEFAULT_POSE),
   "coverBright",
@@ -19,8 +19,6 @@ const FIELDS: readonly string[] = [
   "lightFill",
   "lightWarm",
   "lightEdge",
-  "envRotation",
-  "envTilt",
 ];
 
 type StoredTracks = Record<string, readonly (Omit<ParamKey, "value"> & { value: number | null })[]>;
