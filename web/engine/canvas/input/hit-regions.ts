@@ -1,4 +1,4 @@
-import { flatPlane, hitTestEntity } from "@engine/render/hit";
+import { flatPlane, hitTestEntity, reachesBeyondBounds } from "@engine/render/hit";
 import { type EditorWorld, entityExists, type HitRegion, hasComponent } from "@engine/world/core";
 import { type Point, pointInQuad } from "@engine/world/geometry";
 
@@ -12,11 +12,11 @@ export function registerPassThrough(test: PassThroughTest): () => void {
   return () => passThroughTests.delete(test);
 }
 
-function contains(world: EditorWorld, { target }: HitRegion, point: Point, mayTilt: boolean): boolean {
+function contains(world: EditorWorld, { target }: HitRegion, point: Point): boolean {
   if (target.kind === "hud") return pointInQuad(point.x, point.y, target.quad);
-  // The picture is a frame old, so the layer may be gone; most regions are ruled out by the point alone.
+  // The picture is a frame old, so the layer may be gone.
   return (
-    hitTestEntity(world, target.id, point, mayTilt) &&
+    hitTestEntity(world, target.id, point) &&
     entityExists(world, target.id) &&
     !hasComponent(world, target.id, world.components.Deleted)
   );
@@ -28,10 +28,18 @@ export function findTopHitRegion(
   event: { clientX: number; clientY: number },
 ): HitRegion | null {
   const point = { x: event.clientX, y: event.clientY };
-  const mayTilt = flatPlane.isNeeded(world);
+  const { x, y } = point;
+  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  const isFlat = !flatPlane.isNeeded(world);
   for (let index = world.hitRegions.length - 1; index >= 0; index -= 1) {
     const region = world.hitRegions[index];
-    if (!contains(world, region, point, mayTilt)) continue;
+    if (isFlat && region.target.kind === "entity") {
+      // Each move of the pointer asks for every layer in view, and nearly all are ruled out here.
+      const { id } = region.target;
+      const isBeside = x < minX[id] || x > maxX[id] || y < minY[id] || y > maxY[id];
+      if (isBeside && !reachesBeyondBounds(world, id)) continue;
+    }
+    if (!contains(world, region, point)) continue;
     let passes = false;
     for (const test of passThroughTests) passes ||= test(world, region, index, point);
     if (!passes) return region;

@@ -12,7 +12,7 @@ type Unproject = (world: EditorWorld, eid: number, point: Point) => Point;
 /** For whoever tilts layers in space: brings a point of the canvas into the flat space of a layer. */
 export const flatPlane = createSlots<{
   unproject: Unproject | null;
-  /** Whether any layer of the world is tilted. Asked once a point, not for each layer under it. */
+  /** Whether any layer of the world is tilted. */
   isNeeded(world: EditorWorld): boolean;
 }>("flat plane", { unproject: null, isNeeded: () => false });
 
@@ -20,34 +20,13 @@ export const flatPlane = createSlots<{
 export const toFlatPlane = (world: EditorWorld, eid: number, point: Point): Point =>
   flatPlane.unproject ? flatPlane.unproject(world, eid, point) : point;
 
-/**
- * Whether a point in canvas pixels lies on the layer. Nearly all layers are ruled out by their bounds alone. Whoever
- * asks for many layers tells once whether any is tilted.
- */
-export function hitTestEntity(
-  world: EditorWorld,
-  eid: number,
-  point: Point,
-  mayTilt = flatPlane.isNeeded(world),
-): boolean {
-  const { Geometry, TextPath, WorldBounds: bounds } = world.components;
-  const flat = mayTilt ? toFlatPlane(world, eid, point) : point;
-  if (
-    (flat.x < bounds.minX[eid] ||
-      flat.x > bounds.maxX[eid] ||
-      flat.y < bounds.minY[eid] ||
-      flat.y > bounds.maxY[eid]) &&
-    // Only lines, and texts along them, can be picked from beside their bounds.
-    Geometry[eid] !== GeometryKind.PATH &&
-    TextPath.path[eid] === undefined
-  ) {
-    return false;
-  }
-  return hitTestNearEntity(world, eid, point, flat);
-}
+/** Only lines, and texts along them, can be picked from beside their bounds. */
+export const reachesBeyondBounds = ({ components }: EditorWorld, eid: number): boolean =>
+  components.Geometry[eid] === GeometryKind.PATH || components.TextPath.path[eid] !== undefined;
 
-/** Apart from the test of the bounds, which runs for every layer under each move of the pointer. */
-function hitTestNearEntity(world: EditorWorld, eid: number, point: Point, { x, y }: Point): boolean {
+/** Whether a point in canvas pixels lies on the layer. */
+export function hitTestEntity(world: EditorWorld, eid: number, point: Point): boolean {
+  const { x, y } = flatPlane.isNeeded(world) ? toFlatPlane(world, eid, point) : point;
   const { Computed, Geometry, WorldBounds: bounds, WorldTransform } = world.components;
   const kind = Geometry[eid];
   const isPath = kind === GeometryKind.PATH;

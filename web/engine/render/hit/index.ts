@@ -3,5 +3,6 @@ export {
   flatPlane,
   hitTestEntity,
   isPointInEntityBox,
+  reachesBeyondBounds,
   toFlatPlane,
 } from "./hit-test";
