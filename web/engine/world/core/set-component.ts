@@ -1,6 +1,13 @@
 import type { Component, ComponentData } from "./components";
 import { componentName, fireComponentHooks, hasComponent, restoreData } from "./entities";
-import { copyPlain, fieldsChangedSince, readSnapshot, readWithFields, writeSnapshot } from "./snapshot";
+import {
+  clearSnapshot,
+  copyPlain,
+  fieldsChangedSince,
+  readSnapshot,
+  readWithFields,
+  writeSnapshot,
+} from "./snapshot";
 import { addStoreComponent, removeStoreComponent } from "./store";
 import type { EditorWorld } from "./world";
 
@@ -11,6 +18,21 @@ function dropBadNumbers(data: unknown): void {
   for (const name in fields) {
     const value = fields[name];
     if (typeof value === "number" && !Number.isFinite(value)) delete fields[name];
+  }
+}
+
+/** Opening a project adds tens of thousands of components: none of them needs to know the way back. */
+function addUnrecorded(world: EditorWorld, eid: number, component: Component, data: unknown): void {
+  addStoreComponent(world.entities, eid, component);
+  try {
+    fireComponentHooks(world, "add", component, eid);
+    fireComponentHooks(world, "set", component, eid, data);
+  } catch (error) {
+    // A hook refused: nothing of this change may stay.
+    clearSnapshot(component, eid);
+    removeStoreComponent(world.entities, eid, component);
+    fireComponentHooks(world, "remove", component, eid);
+    throw error;
   }
 }
 
@@ -35,10 +57,14 @@ export function setComponent<C extends Component>(
   }
   if (!recorded || world.history.replaying) unrecordedWrites++;
   const had = hasComponent(world, eid, component);
-  const before = readSnapshot(component, eid);
   // The caller may go on using its record; a redo sets what was meant now.
   const given = copyPlain(data);
   dropBadNumbers(given);
+  if (!had && world.history.replaying) {
+    addUnrecorded(world, eid, component, given);
+    return;
+  }
+  const before = readSnapshot(component, eid);
 
   /** Only these are taken back: somebody else may have set the others meanwhile. */
   let changed: string[] | null = null;
