@@ -20,7 +20,7 @@ export function createDragWriter(world: EditorWorld) {
       // An animated layer follows its keyframes, and only a recorded change writes those.
       const animated = (world.components.Cache.keyframeTracks[eid]?.length ?? 0) > 0;
       const recorded = animated || !written.has(eid);
-      setComponent(world, eid, component, data, recorded);
+      setComponent(world, eid, component, data, recorded && !animated ? "onwards" : recorded);
       written.set(eid, recorded ? undefined : data);
     },
     /** Records the values that the drag ended with; inside the drag's transaction. */

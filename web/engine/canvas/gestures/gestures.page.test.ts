@@ -56,6 +56,26 @@ test("dragging a layer is one step; less than a few pixels is none", () => {
   expect(positionOf(eid)).toEqual([130, 112]);
 });
 
+test("a drag that sets out along one axis is taken back along both", () => {
+  const { world, pointer, frame } = test_;
+  const eid = addBox(world, [100, 100, 200, 100]);
+  frame();
+  pointer("pointerdown", 150, 150);
+  for (const [x, y] of [
+    [180, 150],
+    [180, 190],
+  ] as const) {
+    frame();
+    pointer("pointermove", x, y);
+  }
+  frame();
+  pointer("pointerup", 180, 190);
+  frame();
+  expect(positionOf(eid)).toEqual([130, 140]);
+  world.history.undo();
+  expect(positionOf(eid)).toEqual([100, 100]);
+});
+
 test("a moved layer snaps to its neighbour, unless the command key is held", () => {
   const { world, pointer, frame, key } = test_;
   addBox(world, [0, 0, 100, 100]);

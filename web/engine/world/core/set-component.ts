@@ -41,14 +41,15 @@ let unrecordedWrites = 0;
 
 /**
  * Gives an entity a component with data, as one undoable change. The component's set hooks take the data:
- * fields that it leaves out keep their value, or get their default when they have none.
+ * fields that it leaves out keep their value, or get their default when they have none. With "onwards" the caller
+ * goes on setting the same fields without the history, and undo takes all of them back.
  */
 export function setComponent<C extends Component>(
   world: EditorWorld,
   eid: number,
   component: C,
   data: ComponentData<C>,
-  recorded = true,
+  recorded: boolean | "onwards" = true,
 ): void {
   if (!world.hooks.set.has(component)) {
     console.error(
@@ -87,6 +88,7 @@ export function setComponent<C extends Component>(
       if (!had) fireComponentHooks(world, "add", component, eid);
       fireComponentHooks(world, "set", component, eid, given);
       if (had && recorded) changed = fieldsChangedSince(component, eid, before);
+      if (changed && recorded === "onwards") changed.push(...Object.keys(given as object));
     } catch (error) {
       // A hook refused: the history will not know of this change, so nothing of it may stay.
       world.history.untrack(reverse);
