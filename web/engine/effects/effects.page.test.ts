@@ -1,7 +1,7 @@
-import { addShape, createStage } from "@engine/render/draw/stage";
+import { addShape, createStage, type ShapeSketch } from "@engine/render/draw/stage";
 import { runFrameSystem } from "@engine/render/loop";
 import { animate } from "@engine/render/offline/testing";
-import { attachComponent, createEntity, setComponent } from "@engine/world/core";
+import { attachComponent, createEntity, StrokeAlign, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
 import {
   addShaderEffect,
@@ -14,9 +14,13 @@ import {
 } from ".";
 import "./drawing";
 
-async function layerWithEffect(key: string, params: Record<string, number | string> = {}) {
+async function layerWithEffect(
+  key: string,
+  params: Record<string, number | string> = {},
+  sketch: ShapeSketch = {},
+) {
   const stage = await createStage(200, 200);
-  const layer = addShape(stage.world, { x: 40, y: 40, width: 100, height: 100, fill: 0x3366cc });
+  const layer = addShape(stage.world, { x: 40, y: 40, width: 100, height: 100, fill: 0x3366cc, ...sketch });
   const definition = getEffectByKey(key)!;
   const effect = addShaderEffect(stage.world, layer, definition);
   writeEffectParams(stage.world, effect, definition, { ...definition.presets[0].params, ...params });
@@ -49,6 +53,12 @@ test.each(["rgb-split", "chromatic-aberration", "edge-blur", "spectrum-split"])(
     }
   },
 );
+
+test("a line around a layer keeps its colour, too", async () => {
+  const stroke = { color: 0xffcc00, width: 10, align: StrokeAlign.OUTSIDE };
+  const { pixel } = await layerWithEffect("rgb-split", {}, { stroke });
+  expect([pixel(35, 90), pixel(90, 144)]).toEqual(Array(2).fill([0xff, 0xcc, 0, 255]));
+});
 
 test("an effect of no strength leaves the picture as it is, soft edges included", async () => {
   const { world, canvas, draw, effect, layer } = await layerWithEffect("vignette", { amount: 0 });

@@ -26,9 +26,9 @@ float layerAspect() {
 vec4 sharp(vec2 uv) { return textureLod(u_image, uv, 0.0); }
 
 // A place kept so many pixels away from the edge of a layer that fills its box: beyond is nothing that could stand
-// in its picture.
+// in its picture. Shadows and lines around it see what is there.
 vec2 held(vec2 uv, float pixels) {
-  if (!u_velkFills) return uv;
+  if (!u_velkFills || any(lessThan(min(v_imageUV, 1.0 - v_imageUV), u_velkInset))) return uv;
   vec2 edge = min(u_velkInset + pixels / u_resolution, 0.5);
   return clamp(uv, edge, 1.0 - edge);
 }

@@ -69,8 +69,11 @@ const goOnBeyondEdge = (program: string): string =>
 uniform highp vec2 u_velkInset;
 uniform bool u_velkFills;
 vec4 pictureAt(sampler2D picture, highp vec2 uv) {
-  if (!u_velkFills) return texture(picture, uv);
-  highp vec2 edge = u_velkInset + 1.5 / vec2(textureSize(picture, 0));
+  highp vec2 size = vec2(textureSize(picture, 0));
+  highp vec2 place = gl_FragCoord.xy / size;
+  // Shadows and lines around the picture stay as they are.
+  if (!u_velkFills || any(lessThan(min(place, 1.0 - place), u_velkInset))) return texture(picture, uv);
+  highp vec2 edge = u_velkInset + 1.5 / size;
   return texture(picture, clamp(uv, edge, 1.0 - edge));
 }`,
   );
