@@ -22,6 +22,6 @@ export const crateCo: ReelSketch = {
       ...{ chars: "At your door\nevery Friday", fontSize: 200, at: MIDDLE },
       moves: [rise(110, { by: LINE, delay: 4 / 30, unit: 20, from: -1 }), leaveUp(80, { unit: 14 })],
     }),
-    card(65, CRATE, CREAM, crate("Crate & Co", 264)),
+    card(65, CRATE, PLUM, crate("Crate & Co", 264)),
   ],
 };

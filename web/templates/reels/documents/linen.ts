@@ -1,7 +1,7 @@
 import { CHAR, enter, leave } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
-const [FLAX, BARK, SAGE] = [0xe9e0d1, 0x463e34, 0x8b9480];
+const [FLAX, BARK, SAGE] = [0xe9e0d1, 0x463e34, 0x68725f];
 
 /** Woven loosely, then drawn together. */
 const woven = (chars: string, fontSize: number): TextSketch => ({

@@ -2,7 +2,7 @@ import { TextOrder } from "@engine/world/core";
 import { CHAR, enter, leave, rise } from "../recipes";
 import { card, end, MIDDLE, type ReelSketch } from "../reel";
 
-const [SAND, SEA, SUN] = [0xffe3b8, 0x07697a, 0xff7a45];
+const [SAND, SEA, SUN, DUSK] = [0xffe3b8, 0x07697a, 0xff7a45, 0x062f38];
 const OFF = "cubicBezier(0.1,0.3,0.3,1)";
 
 /** The last word's letters go home one by one. */
@@ -23,7 +23,7 @@ export const outOfOffice: ReelSketch = {
     card(
       66,
       SUN,
-      SAND,
+      DUSK,
       {
         ...{ chars: "office", at: MIDDLE },
         moves: [

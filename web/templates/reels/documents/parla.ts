@@ -1,7 +1,7 @@
 import { CHAR, enter, maskOut } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
-const [CORAL, VIOLET, YELLOW, CREAM] = [0xff6a4d, 0x2a1b4a, 0xffc94d, 0xfff3e2];
+const [CORAL, VIOLET, YELLOW, CREAM] = [0xe8482a, 0x2a1b4a, 0xffc94d, 0xfff3e2];
 
 const greeting = (chars: string): TextSketch => ({
   ...{ chars, at: MIDDLE },

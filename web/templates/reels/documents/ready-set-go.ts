@@ -11,6 +11,6 @@ export const readySetGo: ReelSketch = {
   cards: [
     card(38, 0xe5262c, 0xffe9e2, lights("Ready", 330, 1.25)),
     card(34, 0xffb400, 0x2a1b00, lights("Set", 520, 1.25)),
-    card(51, 0x12b15a, 0xf2fff4, lights("Go!", 600, 3)),
+    card(51, 0x0b8f47, 0xf2fff4, lights("Go!", 600, 3)),
   ],
 };

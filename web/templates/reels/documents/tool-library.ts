@@ -2,7 +2,7 @@ import { TextAlign } from "@engine/world/core";
 import { CHAR, maskOut, maskUp } from "../recipes";
 import { card, end, type ReelSketch, type TextSketch } from "../reel";
 
-const [BLUE, PALE, ORANGE] = [0x1f3bff, 0xeef0ff, 0xff6b2c];
+const [BLUE, PALE, ORANGE] = [0x1f3bff, 0xeef0ff, 0xd9480f];
 const SWAP = "steps(1)";
 
 const tool = (chars: string, fontSize: number): TextSketch => ({
