@@ -216,6 +216,12 @@ function drawLabel(surface: TimelineSurface, clip: number, bar: Bar, end: number
   const left = Math.max(bar.left, from) + labelPadding;
   const fitted = fitLabelText(ctx, label, end - left - labelPadding);
   if (!fitted) return;
+  const middle = bar.height >= labelledRowHeight ? 10.5 : bar.height / 2 + 0.5;
+  if (colors === surface.colors.clip.audio && bar.height <= SMALL_ROW) {
+    // In a low row the waveform reaches behind the name.
+    ctx.fillStyle = colors.background;
+    ctx.fillRect(left - labelPadding, middle - 8, fitted.width + 2 * labelPadding, 16);
+  }
   ctx.fillStyle = colors.foreground;
-  ctx.fillText(fitted.value, left, bar.height >= labelledRowHeight ? 10.5 : bar.height / 2 + 0.5);
+  ctx.fillText(fitted.value, left, middle);
 }
