@@ -59,6 +59,7 @@ export function KeyButton(props: {
         disabled={props.disabled}
         class={cn(
           "grid size-6 shrink-0 place-items-center rounded-sm focus-visible:-outline-offset-1 disabled:opacity-50",
+          props.state === "free" && "hover:[&>i]:border-foreground",
           props.class,
         )}
         onClick={() => props.onToggle()}

@@ -137,9 +137,9 @@ export function FrameRateRow(props: { sceneEid: number }) {
 function SizeMenu(props: { onChoose: (size: SceneSize) => void }) {
   return (
     <DropdownMenu placement="left-start">
-      <DropdownMenuTrigger class="flex items-center rounded-sm font-semibold">
+      <DropdownMenuTrigger class="group flex items-center rounded-sm font-semibold">
         Layout
-        <Icon name="chevron-down" class="text-muted-foreground" />
+        <Icon name="chevron-down" class="text-muted-foreground group-hover:text-foreground" />
       </DropdownMenuTrigger>
       <DropdownMenuContent class="w-60">
         <For each={SCENE_SIZE_PRESETS}>
