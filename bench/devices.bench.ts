@@ -68,7 +68,7 @@ async function openTheirs(): Promise<Scene> {
       camera.lookAt(0, 0, 0);
       renderInto(canvas, { width: WIDTH, height: HEIGHT }, 1, (renderer) => {
         body.light(bodyEnvironmentFor(renderer, false), camera.rotation);
-        buffers.beginStudioFrame(renderer, WIDTH, HEIGHT, body);
+        buffers.beginStudioFrame(renderer, { width: WIDTH, height: HEIGHT }, body);
         buffers.accumulateStudioSample(renderer, scene, camera, 1, "direct");
         buffers.finishStudioFrame(renderer, {
           exposure: 1,

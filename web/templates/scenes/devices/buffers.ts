@@ -10,6 +10,7 @@ import {
   type WebGLRenderer,
   WebGLRenderTarget,
 } from "three";
+import type { PictureSize } from "../../draw/cards";
 import { rendererLife } from "../renderer";
 import { channelsOf } from "../rigs/finish";
 import { addPass, blurPass, copyPass, finishPass, grainPass, maskPass, type Pass, runPass } from "./passes";
@@ -121,17 +122,19 @@ function setFrame(held: Buffers, width: number, height: number): void {
   for (const target of held.wrap) show(target, wrapSide(width), wrapSide(height), 40);
 }
 
-function take(width: number, height: number): Buffers {
+function take(width: number, height: number, isTight: boolean): Buffers {
   if (buffers && buffers.life !== rendererLife()) buffers = null;
   const held = (buffers ??= createBuffers());
   const { room, asked } = held;
   asked.width = Math.max(asked.width, width);
   asked.height = Math.max(asked.height, height);
   asked.times++;
+  const fitting = { width: inSteps(width), height: inSteps(height) };
   let wanted = {
-    width: Math.max(room.width, inSteps(width)),
-    height: Math.max(room.height, inSteps(height)),
+    width: Math.max(room.width, fitting.width),
+    height: Math.max(room.height, fitting.height),
   };
+  if (isTight && 2 * fitting.width * fitting.height <= room.width * room.height) wanted = fitting;
   if (asked.times >= ASKS_BEFORE_SHRINKING) {
     if (asked.width * 2 <= room.width && asked.height * 2 <= room.height) {
       wanted = { width: inSteps(asked.width), height: inSteps(asked.height) };
@@ -155,14 +158,17 @@ const clear = (renderer: WebGLRenderer, target: WebGLRenderTarget, depth = false
   renderer.clear(true, depth, depth);
 };
 
-/** Begins a frame of so many pixels. */
+/**
+ * Begins a frame of so many pixels. Each sample costs as much as there is room: where many are to come, `isTight` gives
+ * back what the frame doesn't need.
+ */
 export function beginStudioFrame(
   renderer: WebGLRenderer,
-  width: number,
-  height: number,
+  { width, height }: PictureSize,
   owner: object,
+  isTight = false,
 ): void {
-  const held = take(width, height);
+  const held = take(width, height, isTight);
   held.owner = owner;
   renderer.setClearColor(0x000000, 0);
   clear(renderer, held.full.bodySum);

@@ -315,7 +315,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     const isSame = key !== null && key === rest.key && studioAccumulationOwner() === device;
     const taken = isSame ? rest.samples : 0;
     if (taken < REST_SAMPLES) {
-      if (!taken) beginStudioFrame(renderer, size.width, size.height, device);
+      if (!taken) beginStudioFrame(renderer, size, device);
       if (taken) withJitter(camera, size, haltonJitter(taken - 1), () => take(1 / (taken + 1), "blend"));
       else take(1, key === null ? "direct" : "add");
       Object.assign(rest, { key, samples: taken + 1 });
@@ -338,7 +338,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     const shutter = sampling.kind === "film" ? 0.5 / Math.max(1, sampling.frameRate) : 0;
     const count = sampling.kind === "film" ? FILM_SAMPLES : isHalved ? 20 : 32;
     uniforms.uSaaVar.value = shutter ? 0.25 : 0;
-    beginStudioFrame(renderer, size.width, size.height, device);
+    beginStudioFrame(renderer, size, device, true);
     for (let at = 0; at < count; at++) {
       if (shutter) {
         const moment = paramsAt(frame.params, frame.time + ((at + 0.5) / count - 0.5) * shutter, []);
