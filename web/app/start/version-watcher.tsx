@@ -80,7 +80,10 @@ export function VersionWatcher() {
     };
     const onMissingModule = () => {
       if (!navigator.onLine) {
-        toast.info("You’re offline", { description: "This part of Velk needs a connection to open." });
+        toast.info("You’re offline", {
+          id: "velk-missing-part",
+          description: "This part of Velk needs a connection to open.",
+        });
         return;
       }
       isNewer = true;

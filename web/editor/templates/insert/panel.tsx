@@ -1,12 +1,13 @@
 import { zoomToFitFrame } from "@engine/canvas/camera";
 import { settleEdits } from "@engine/canvas/gestures";
 import { isTemplateMount } from "@engine/edit/kinds";
+import { useLiveValue } from "@engine/live";
 import { notices } from "@engine/page";
 import { entityDisplayName, keysLabel } from "@engine/world/commands";
 import { ancestorsOf, type EditorWorld, selectedLayers } from "@engine/world/core";
 import { type CatalogueEntry, loadPreset, searchCatalogue } from "@templates/catalogue";
 import { placeTemplate, replaceTemplate } from "@templates/programs";
-import { SearchField, useDocumentValue, useEngine } from "@ui/controls";
+import { SearchField, useEngine } from "@ui/controls";
 import { isFocusHeld, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
@@ -80,10 +81,11 @@ export function TemplatesPanel() {
     onCleanup(() => window.removeEventListener("keydown", find));
   });
 
-  const replaced = useDocumentValue((world) => {
+  // The panel may stand before the project is read in.
+  const replaced = useLiveValue((world) => {
     const host = selectedTemplate(world);
     return host === null ? null : entityDisplayName(world, host);
-  });
+  }, null);
   const Cards = (props: { entries: readonly CatalogueEntry[] }) => (
     <>
       <div class="grid grid-cols-2 gap-2 px-3 pb-3">

@@ -29,7 +29,22 @@ export function boundsOfEntities(world: EditorWorld, entities: readonly number[]
 
 export function activeSceneRect(world: EditorWorld): Rect | null {
   const { scene } = world.selection;
-  if (scene === null) return null;
+  return scene === null ? null : sceneRect(world, scene);
+}
+
+/** Which of the frames lies in the middle of the view. */
+export function sceneInView(world: EditorWorld, scenes: readonly number[]): number | undefined {
+  const { camera, canvas } = world;
+  if (!canvas) return undefined;
+  const x = (canvas.clientWidth / 2 - camera.e) / camera.a;
+  const y = (canvas.clientHeight / 2 - camera.f) / camera.d;
+  return scenes.find((scene) => {
+    const rect = sceneRect(world, scene);
+    return rect && x >= rect.x && x < rect.x + rect.width && y >= rect.y && y < rect.y + rect.height;
+  });
+}
+
+function sceneRect(world: EditorWorld, scene: number): Rect | null {
   if (parentOf(world, scene) !== null) return boundsOfEntities(world, [scene]);
   const { Position, Computed } = world.components;
   const width = Computed.width[scene] ?? 0;
