@@ -18,7 +18,7 @@ export async function ditherPicture(stored: Record<string, number | string>) {
     const inset = [0, 0] as const;
     const image = onCard
       ? renderer.renderSteps(canvas, size, [
-          { definition, uniforms: boxUniforms, inset, fills: true, cut: Cut.COVERED, seconds },
+          { definition, uniforms: boxUniforms, inset, fills: true, solid: true, cut: Cut.COVERED, seconds },
         ])
       : painter.renderEffect({ source, width: size.w, height: size.h, ...size, inset, params, seconds });
     if (result.canvas.width !== size.w) Object.assign(result.canvas, { width: size.w, height: size.h });

@@ -10,6 +10,7 @@ uniform mediump vec2 u_resolution;
 uniform mediump float u_pixelRatio;
 uniform vec2 u_velkInset;
 uniform bool u_velkFills;
+uniform bool u_velkSolid;
 
 in vec2 v_imageUV;
 out vec4 fragColor;
@@ -31,6 +32,12 @@ vec2 held(vec2 uv, float pixels) {
   if (!u_velkFills || any(lessThan(min(v_imageUV, 1.0 - v_imageUV), u_velkInset))) return uv;
   vec2 edge = min(u_velkInset + pixels / u_resolution, 0.5);
   return clamp(uv, edge, 1.0 - edge);
+}
+
+// What stands beside a pixel. A shape has no colours beyond its edge: there its own go on, while letters get fringes.
+vec4 beside(vec2 uv) {
+  vec4 c = sharp(held(uv, 0.5));
+  return u_velkSolid ? c + sharp(v_imageUV) * (1.0 - c.a) : c;
 }
 
 // From a smaller copy of the picture, whose pixels at the edge are mixed with the nothing around it.

@@ -120,7 +120,7 @@ function applyEffects(
   box: PassBox,
 ): EffectImage {
   const { w, h, inset } = box;
-  const fills = fillsBox(world, layer);
+  const { fills, solid } = endsOf(world, layer);
   const seconds = (world.components.Computed.localTime[layer] ?? 0) / (world.frameRate || 30);
   const unchanged: EffectImage = { canvas: scratch.canvas, sx: 0, sy: 0, sw: w, sh: h };
   let waiting: EffectStep[] = [];
@@ -143,7 +143,15 @@ function applyEffects(
       // A program that wants plain colours gets them from a canvas only.
       if (!definition.premultiplied) putOnScratch(runWaiting(), "copy");
       const cut = definition.reshapes ? reshapedCut(world, layer) : Cut.COVERED;
-      waiting.push({ definition, uniforms, inset, fills, cut, seconds: effectTimeSeconds(params, seconds) });
+      waiting.push({
+        definition,
+        uniforms,
+        inset,
+        fills,
+        solid,
+        cut,
+        seconds: effectTimeSeconds(params, seconds),
+      });
       continue;
     }
     putOnScratch(runWaiting(), "copy");
@@ -159,12 +167,16 @@ function applyEffects(
   return runWaiting() ?? unchanged;
 }
 
-/** Whether a layer ends with its box. Groups count as well: mostly a picture lies below all else. */
-function fillsBox(world: EditorWorld, layer: number): boolean {
+/** Whether a layer ends with its box, and whether it is one shape. In groups, mostly a picture lies below all else. */
+function endsOf(world: EditorWorld, layer: number): Pick<EffectStep, "fills" | "solid"> {
   const { Cache, ClipsContent, Geometry } = world.components;
-  if (!hasComponent(world, layer, Geometry)) return true;
-  const reachesOut = !!Cache.children[layer]?.length && !hasComponent(world, layer, ClipsContent);
-  return Geometry[layer] === GeometryKind.RECT && !reachesOut;
+  if (!hasComponent(world, layer, Geometry)) return { fills: true, solid: false };
+  const kind = Geometry[layer];
+  const hasContent = !!Cache.children[layer]?.length;
+  return {
+    fills: kind === GeometryKind.RECT && (!hasContent || hasComponent(world, layer, ClipsContent)),
+    solid: kind !== GeometryKind.TEXT && !hasContent,
+  };
 }
 
 /** A shape keeps its outline. Letters that were cut to where they stood before would fall to pieces. */

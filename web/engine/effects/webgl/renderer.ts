@@ -27,6 +27,8 @@ export interface EffectStep {
   inset: readonly [number, number];
   /** The layer is a rectangle without gaps along its edges. */
   fills: boolean;
+  /** It is one shape. */
+  solid: boolean;
   /** Where the result may show: anywhere, within what the picture covers, or in the layer's whole box too. */
   cut: Cut;
   seconds: number;
@@ -46,6 +48,7 @@ interface Drawing extends RenderSize {
   seconds: number;
   inset: readonly [number, number];
   fills: boolean;
+  solid: boolean;
   cut: Cut;
   image: Texture | null;
   /** What the layer looked like before, and where the result goes: to a texture, or to the canvas. */
@@ -184,6 +187,7 @@ export class WebGlEffectRenderer {
       seconds: timeSeconds,
       inset: NO_MARGIN,
       fills: false,
+      solid: false,
       cut: Cut.NONE,
       image: texture,
       below: null,
@@ -229,7 +233,7 @@ export class WebGlEffectRenderer {
     def: EffectDefinition,
     drawing: Drawing,
   ): void {
-    const { w, h, renderScale, uniforms, seconds, inset, fills, cut, image, below, target } = drawing;
+    const { w, h, renderScale, uniforms, seconds, inset, fills, solid, cut, image, below, target } = drawing;
     velkPerfCount("fx");
     const { canvas } = this;
     if (!target && canvas.width < w) canvas.width = w;
@@ -258,6 +262,7 @@ export class WebGlEffectRenderer {
     set("u_pixelRatio", renderScale);
     set("u_velkInset", inset);
     set("u_velkFills", fills);
+    set("u_velkSolid", solid);
     const isRead = !target && this.copy !== null;
     set("u_velkTurn", target || isRead ? -1 : 1);
     set("u_velkPlain", isRead);

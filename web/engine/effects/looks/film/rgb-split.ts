@@ -20,8 +20,8 @@ uniform float u_amount;
 
 void main() {
   vec2 shift = vec2(max(1.0, u_amount * 8.0 * pagePx()) / u_resolution.x, 0.0);
-  vec4 left = sharp(held(v_imageUV - shift, 0.5));
-  vec4 right = sharp(held(v_imageUV + shift, 0.5));
+  vec4 left = beside(v_imageUV - shift);
+  vec4 right = beside(v_imageUV + shift);
   float alpha = max(left.a, right.a);
   fragColor = vec4(min(vec3(right.r, left.gb), alpha), alpha);
 }
