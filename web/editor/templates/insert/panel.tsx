@@ -103,7 +103,7 @@ export function TemplatesPanel() {
       <Show when={replaced()}>
         {(name) => (
           <p class="sticky bottom-0 border-t bg-background px-3 py-2 text-muted-foreground text-xs">
-            A press replaces “{name()}”. To add a template, drag it onto the canvas.
+            Click a template to replace “{name()}”, or drag it onto the canvas to add it.
           </p>
         )}
       </Show>
