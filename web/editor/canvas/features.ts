@@ -17,7 +17,6 @@ import "@engine/render/media/register";
 import "@engine/render/pose/register";
 import "@engine/world/commands/editor";
 import "@templates/programs";
-import "@templates/reels/fit";
 import "../effects/timeline-rows";
 import "../host";
 import "../templates/canvas";

@@ -3,12 +3,11 @@ import { setTimelinePlayhead } from "@engine/clips";
 import { createStage } from "@engine/render/offline/testing";
 import { updateTextAnimatorDelays } from "@engine/text-animator";
 import { trackKeyframes } from "@engine/world/animation";
-import { ChildOf, type EditorWorld, noneOf, queryEntities, setComponent } from "@engine/world/core";
+import { ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { refreshLocalTimes } from "@engine/world/time";
 import { expect, test } from "vitest";
 import { TYPE_REEL_CATALOGUE } from "./catalogue";
 import { SKETCHES } from "./documents";
-import { fitReelText } from "./fit";
 import { measurePlaces } from "./measure-places";
 import { layersOf, pinTypeReel, seenBox } from "./pin";
 import places from "./places.json";
@@ -97,28 +96,4 @@ test("a smaller reel keeps all of its type inside, and gets it back when it grow
   world.history.undo();
   expect(Size.width[frame]).toBe(1080);
   expect(boxes()).toEqual(before);
-});
-
-test("longer words stay inside their reel, and shorter ones get their size back", async () => {
-  const { world } = await createStage();
-  const { Chars, TextStyle } = world.components;
-  for (const [id, width] of [
-    ["kerb", 1440],
-    ["morrow", 1080],
-  ] as const) {
-    const frame = (await pinTypeReel(world, slugOf(id)))!;
-    for (const text of layersOf(world, frame).filter((layer) => TextStyle.fontSize[layer])) {
-      const [chars, size, box] = [Chars[text], TextStyle.fontSize[text], seenBox(world, text)!];
-      const write = (words: string) => {
-        setComponent(world, text, Chars, words);
-        fitReelText(world, text);
-        return seenBox(world, text)!;
-      };
-      const { x } = write(chars.replace(/^|\n/g, "$&Very long "));
-      expect([chars, x.from >= 0, x.to <= width]).toEqual([chars, true, true]);
-      const again = write(chars);
-      expect(TextStyle.fontSize[text]).toBeCloseTo(size, 1);
-      expect(Math.abs(again.x.from - box.x.from) + Math.abs(again.y.from - box.y.from)).toBeLessThan(12);
-    }
-  }
 });
