@@ -13,7 +13,7 @@ import { nanoid } from "nanoid";
 import { type StoredFile, storeAssetFile } from "./files";
 import { detectMimeType } from "./mime";
 import { normalizeImportedFile } from "./normalize";
-import { canPlayMedia, probeMediaFile, readImageSize } from "./probe";
+import { listUnplayable, probeMediaFile, readImageSize } from "./probe";
 import { newAssetId, saveAssetRecord } from "./records";
 
 export interface ImportOptions {
@@ -161,11 +161,12 @@ async function importAssetFile(
       const patience = new Promise((resolve) => setTimeout(resolve, FIRST_PICTURE_MS));
       await Promise.race([prepareFirstPicture(saved).catch(() => {}), patience]);
     }
-    if (probed.duration !== undefined && !(await canPlayMedia(file).catch(() => true))) {
-      // It stays, for other devices may play it; but nobody should wonder about an empty layer.
+    const unplayable = probed.duration === undefined ? [] : await listUnplayable(file).catch(() => []);
+    if (unplayable.length) {
+      // It stays, for other devices may play it; but nobody should wonder about an empty or silent layer.
       notices.warning(
-        "A file can’t be played here",
-        `${name} is in a format that this device can’t decode. Convert it to MP4 with H.264 and AAC.`,
+        `The ${unplayable.join(" and ")} of a file can’t be played here`,
+        `This device can’t decode all of ${name}. Convert it to MP4 with H.264 and AAC.`,
       );
     }
     return saved;

@@ -51,13 +51,16 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
   }
 }
 
-/** Whether this browser has decoders for all that a film or sound file holds. */
-export async function canPlayMedia(file: Blob): Promise<boolean> {
+/** What of a film or sound file this browser has no decoder for. */
+export async function listUnplayable(file: Blob): Promise<("picture" | "sound")[]> {
   const input = await openMediaInput(file);
   try {
-    const tracks = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()];
-    const plays = await Promise.all(tracks.map((track) => track?.canDecode() ?? true));
-    return plays.every(Boolean);
+    const video = await input.getPrimaryVideoTrack();
+    const audio = await input.getPrimaryAudioTrack();
+    return [
+      ...(video && !(await video.canDecode()) ? (["picture"] as const) : []),
+      ...(audio && !(await audio.canDecode()) ? (["sound"] as const) : []),
+    ];
   } finally {
     input.dispose();
   }
