@@ -1,12 +1,30 @@
 import { describe, expect, test } from "vitest";
 import { recordAutoKeyframe, trackKeyframes } from "../animation";
-import { attachComponent, createEntity, hasComponent, parentOf, queryEntities, setComponent } from "../core";
+import {
+  attachComponent,
+  type Component,
+  createEntity,
+  hasComponent,
+  parentOf,
+  queryEntities,
+  setComponent,
+} from "../core";
 import { createTestWorld } from "../core/testing";
 import { applyComponentRecord, type EntityRow, instantiateEntityRows, serializeEntityRow } from ".";
+import { STORED_COMPONENTS } from "./stored";
 
 const withoutIds = ({ id, eid, ChildOf, velkEntityId, ...fields }: EntityRow) => fields;
 
 describe("entity rows", () => {
+  test("find a hook for each component that holds something, or it would be dropped", () => {
+    const { components, hooks } = createTestWorld();
+    const deaf = STORED_COMPONENTS.filter(({ name }) => {
+      const store = components[name] as Component;
+      return !("tag" in store) && !hooks.set.has(store);
+    });
+    expect(deaf.map(({ name }) => name)).toEqual([]);
+  });
+
   test("come back as they were written", () => {
     const world = createTestWorld();
     const eid = createEntity(world);
