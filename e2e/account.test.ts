@@ -1,47 +1,19 @@
-import { readdirSync, readFileSync, rmSync } from "node:fs";
-import { join, resolve } from "node:path";
-import { type Browser, chromium } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { browserArguments, findChromium } from "../scripts/chromium.mjs";
-import { makeDataFolder } from "../services/testing";
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
 import { Life } from "../src/ground/life";
 import { until } from "../src/ground/testing";
-import { type PageServer, servePages } from "../src/main/serve";
-import { answerBeyondFiles, type KeptService, keepService } from "../src/main/service";
+import { forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
 import { desktopRoad } from "./desktop-driver";
 import { lookAround, Person } from "./driver";
 
-let folder: string;
-let service: KeptService;
-let pages: PageServer;
-let browser: Browser;
-
-beforeAll(async () => {
-  folder = await makeDataFolder();
-  const origins: string[] = [];
-  service = keepService({ program: "dist/desktop/service.js", dataFolder: () => folder, origins });
-  pages = await servePages("dist/web", 0, service);
-  origins.push(pages.origin);
-  browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
-});
-
-afterAll(async () => {
-  await browser.close();
-  await pages.close();
-  service.close();
-  rmSync(folder, { recursive: true, force: true });
-});
-
-async function openBrowser() {
-  const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, colorScheme: "dark" });
-  return new Person(await context.newPage(), pages.origin);
-}
+const accounts = withAccounts();
 
 /** The link of the newest mail to an address. */
 async function findMailedLink(to: string): Promise<string> {
   for (;;) {
-    const mails = readdirSync(join(folder, "outbox")).map((file) =>
-      readFileSync(join(folder, "outbox", file), "utf8"),
+    const mails = readdirSync(accounts.outbox()).map((file) =>
+      readFileSync(join(accounts.outbox(), file), "utf8"),
     );
     const link = mails.find((mail) => mail.startsWith(`To: ${to}\r\n`))?.match(/^http\S+$/m)?.[0];
     if (link) return link;
@@ -50,31 +22,10 @@ async function findMailedLink(to: string): Promise<string> {
 }
 
 /** From a first visit to a forgotten password. `mailReader` is where links in mails open. */
-async function haveAnAccount({ page }: Person, email: string, mailReader: Person) {
-  const button = (name: string | RegExp) =>
-    page.getByRole("button", { name, exact: typeof name === "string" });
-  const choose = async (question: RegExp, answer: string) => {
-    await button(question).click();
-    await page.getByRole("option", { name: answer, exact: true }).click();
-  };
-  await button("Sign in").click();
-  await page.getByRole("button", { name: "Create an account" }).click();
-  await page.getByLabel("Email").fill(email);
-  await page.getByLabel("Password", { exact: true }).fill("first password");
-  await page.keyboard.press("Enter");
-
-  await page.getByLabel("First name").fill("Ines");
-  await page.getByLabel("Last name").fill("Okafor");
-  await page.getByLabel("Handle").fill(`@${email.split("@")[0]!.toUpperCase()}`);
-  await page.keyboard.press("Enter");
-  await choose(/organization type/, "Creator");
-  await choose(/your role/, "Other");
-  await page.getByPlaceholder("Type your role").fill("  Motion   lead ");
-  await choose(/your team/, "Just me");
-  await choose(/hear about/, "Don't remember");
-  await button("Get started").click();
-  await page.getByText("Welcome back, Ines").waitFor();
-
+async function haveAnAccount(person: Person, email: string, mailReader: Person) {
+  await signUp(person, email, "first password");
+  const { page } = person;
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
   await button("Open account menu").click();
   await page.getByRole("menuitem", { name: "Log out" }).click();
   await button("Sign in").click();
@@ -94,14 +45,8 @@ async function haveAnAccount({ page }: Person, email: string, mailReader: Person
   await reader.getByText("Welcome back, Ines").waitFor();
 }
 
-/** A wrong password, or a save that came second, is an answer of the service, which the browser reports as an error. */
-const forgetRefusals = (person: Person) => {
-  const rest = person.errors.filter((text) => !/status of 4(00|09)/.test(text));
-  person.errors.splice(0, Infinity, ...rest);
-};
-
 test("signs up in a browser, comes back, and chooses a new password by the link in the mail", async () => {
-  const person = await openBrowser();
+  const person = await accounts.openBrowser();
   await lookAround([person], async () => {
     await person.open();
     await haveAnAccount(person, "ines@nordlys.example", person);
@@ -115,16 +60,8 @@ test("signs up in a browser, comes back, and chooses a new password by the link 
   });
 });
 
-async function signIn({ page }: Person) {
-  await page.getByRole("button", { name: "Sign in" }).click();
-  await page.getByLabel("Email").fill("ines@nordlys.example");
-  await page.getByLabel("Password", { exact: true }).fill("second password");
-  await page.keyboard.press("Enter");
-  await page.getByText("Welcome back, Ines").waitFor();
-}
-
 test("opens her project in another browser, and finds there and here what she draws in both", async () => {
-  const [here, there] = [await openBrowser(), await openBrowser()];
+  const [here, there] = [await accounts.openBrowser(), await accounts.openBrowser()];
   const draw = async (person: Person, x: number) => {
     await person.page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
     await person.keys("r");
@@ -148,7 +85,7 @@ test("opens her project in another browser, and finds there and here what she dr
   await lookAround([here, there], async () => {
     for (const person of [here, there]) {
       await person.open();
-      await signIn(person);
+      await signIn(person, "ines@nordlys.example", "second password");
     }
     await here.press(here.page.getByRole("button", { name: "Create a project" }));
     await here.page.getByLabel("Canvas").waitFor();
@@ -172,7 +109,7 @@ let dataFolder: string;
 desktopRoad(
   "the same in the desktop application, whose links open in the browser",
   async ({ home, desk }) => {
-    const reader = await openBrowser();
+    const reader = await accounts.openBrowser();
     // Without a window the engine draws other pages than the one in front only now and then.
     await home.page.bringToFront();
     await haveAnAccount(home, "teo@nordlys.example", reader);
@@ -205,6 +142,6 @@ desktopRoad(
   undefined,
   (ground) => {
     dataFolder = ground.facts.dataFolder;
-    ground.disk.beyond = answerBeyondFiles(service, resolve("dist/web"));
+    accounts.serve(ground);
   },
 );

@@ -1,27 +1,8 @@
-import { execFileSync } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterAll, expect } from "vitest";
-import { until } from "../src/ground/testing";
+import { expect } from "vitest";
 import { desktopRoad } from "./desktop-driver";
 import { type Person, type Pixel, road } from "./driver";
+import { filmsAtDesk, filmsInBrowser, lastPicture, type Place, readFilm } from "./films";
 import { fixture } from "./fixtures.mjs";
-
-const folder = mkdtempSync(join(tmpdir(), "velk-first-film-"));
-afterAll(() => rmSync(folder, { recursive: true }));
-
-/** What differs with the place where the film is made. */
-interface Place {
-  /** The height of what stands above the editor. */
-  top: number;
-  /** The editor that comes after a press on the dashboard. */
-  enter(press: () => Promise<void>): Promise<Person>;
-  leave(person: Person): Promise<void>;
-  chooseFiles(person: Person, ask: () => Promise<void>, paths: string[]): Promise<void>;
-  /** The path of the file that comes out. */
-  save(person: Person, ask: () => Promise<void>): Promise<string>;
-}
 
 /** The frame that the person draws, in CSS pixels of the editor at full zoom. */
 const FRAME = { x: 330, y: 80, width: 480, height: 270 };
@@ -183,19 +164,9 @@ async function changeMind(editor: Editor, film: Pixel[]) {
   await looksLike(editor, film).toBeLessThan(SOFTER);
 }
 
-/** What another program reads in a film. */
-function read(path: string) {
-  const entries = "stream=codec_name,width,height:format=duration";
-  const answer = execFileSync("ffprobe", ["-v", "error", "-show_entries", entries, "-of", "json", path]);
-  const { streams, format } = JSON.parse(answer.toString());
-  const codecs = streams.map((stream: { codec_name: string }) => stream.codec_name).sort();
-  return { codecs, seconds: Number(format.duration) };
-}
-
 /** How far a file's last picture is from what the person saw at the end. */
 function lastPictureDiffers(path: string, seen: Pixel[]): number {
-  const look = "-vf reverse -frames:v 1 -f rawvideo -pix_fmt rgba -".split(" ");
-  const bytes = execFileSync("ffmpeg", ["-v", "error", "-i", path, ...look]);
+  const bytes = lastPicture(path);
   const picture = PLACES.map(({ x, y }) => {
     const at = (y * FRAME.width + x) * 4;
     return [...bytes.subarray(at, at + 4)] as Pixel;
@@ -208,7 +179,7 @@ async function takeHome({ person, page, properties, inFrame }: Editor, place: Pl
   const exported = async (start: () => Promise<void>) => {
     const path = await place.save(person, start);
     await expect.poll(() => page.getByRole("dialog").count(), { timeout: 90_000 }).toBe(0);
-    return { path, ...read(path) };
+    return { path, ...readFilm(path) };
   };
   // The name above the frame picks it.
   await person.press(inFrame(34, -14));
@@ -234,7 +205,7 @@ async function makeFirstFilm(home: Person, place: Place) {
   await drawFilm(first, place);
   const film = await lookAtEnd(first);
   await changeMind(first, film);
-  await place.leave(first.person);
+  await place.leave(first.person, "First film");
 
   const later = editorOf(await place.enter(pressOnDashboard("Open First film")), place);
   await later.layer("Group").waitFor();
@@ -246,66 +217,15 @@ async function makeFirstFilm(home: Person, place: Place) {
 road(
   "someone makes a first film in a browser and takes it home",
   async (person) => {
-    const { page } = person;
-    // Without the system's dialogs, files come and go through the page.
-    await page.addInitScript(() => {
-      for (const name of ["showOpenFilePicker", "showSaveFilePicker"]) Reflect.deleteProperty(window, name);
-    });
+    const place = await filmsInBrowser(person);
     await person.open();
-    await makeFirstFilm(person, {
-      top: 0,
-      async enter(press) {
-        await press();
-        return person;
-      },
-      async leave() {
-        await page.getByRole("button", { name: "Open Studio menu" }).click();
-        await page.getByRole("menuitem", { name: "Go to dashboard" }).click();
-      },
-      async chooseFiles(_, ask, paths) {
-        const choice = page.waitForEvent("filechooser");
-        await ask();
-        await (await choice).setFiles(paths);
-      },
-      async save(_, ask) {
-        const arrival = page.waitForEvent("download", { timeout: 90_000 });
-        await ask();
-        const download = await arrival;
-        const path = join(folder, download.suggestedFilename());
-        await download.saveAs(path);
-        return path;
-      },
-    });
+    await makeFirstFilm(person, place);
   },
   180_000,
 );
 
 desktopRoad(
   "someone makes a first film in the desktop application and takes it home",
-  async ({ home, desk, openTab, closeTab }) => {
-    const asked = async (kind: string) => {
-      await until(() => desk.openQuestions.some(({ question }) => question.kind === kind));
-      return desk.openQuestions[0]!.question;
-    };
-    await makeFirstFilm(home, {
-      top: 40,
-      enter: openTab,
-      leave: (tab) =>
-        closeTab(tab, () => tab.page.getByRole("button", { name: "Close First film tab" }).click()),
-      async chooseFiles(_, ask, paths) {
-        await ask();
-        await asked("files");
-        desk.answer(paths);
-      },
-      async save({ page }, ask) {
-        await ask();
-        const question = await asked("save");
-        const path = join(folder, `desktop-${question.kind === "save" && question.name}`);
-        desk.answer(path);
-        await page.getByRole("dialog").last().waitFor();
-        return path;
-      },
-    });
-  },
+  (person) => makeFirstFilm(person.home, filmsAtDesk(person)),
   180_000,
 );

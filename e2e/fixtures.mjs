@@ -67,6 +67,7 @@ const recipes = {
     "aac",
     "-shortest",
   ],
+  "upright.mp4": [...lavfi("testsrc2=s=180x390:r=25:d=2"), ...x264(50)],
   // As screen recordings have it: a frame only when something changed.
   "screen.mp4": [
     ...lavfi(numbered("320:180", 60, 10)),
@@ -111,6 +112,7 @@ const recipes = {
   // Half a second of sound, half a second of silence.
   "pulses.wav": lavfi("aevalsrc='0.8*sin(2*PI*220*t)*lt(mod(t,1),0.5)':s=48000:d=10"),
   "picture.png": [...lavfi("testsrc2=s=800x600:d=1:r=1"), "-frames:v", "1"],
+  "card.png": [...lavfi("color=gold:s=100x80:d=1:r=1"), "-frames:v", "1"],
   "photo.jpg": [...lavfi("testsrc2=s=1000x800:d=1:r=1"), "-frames:v", "1"],
   "huge.jpg": [
     ...lavfi("testsrc2=s=1200x800:d=1:r=1"),

@@ -1,0 +1,93 @@
+import { rmSync } from "node:fs";
+import { resolve } from "node:path";
+import { type Browser, chromium } from "playwright-core";
+import { afterAll, beforeAll } from "vitest";
+import { browserArguments, findChromium } from "../scripts/chromium.mjs";
+import { makeDataFolder } from "../services/testing";
+import type { Ground } from "../src/ground";
+import { type PageServer, servePages } from "../src/main/serve";
+import { answerBeyondFiles, type KeptService, keepService } from "../src/main/service";
+import { Person } from "./driver";
+
+/** A service with accounts for the tests of one file. */
+export function withAccounts() {
+  let folder: string;
+  let service: KeptService;
+  let pages: PageServer;
+  let browser: Browser;
+
+  beforeAll(async () => {
+    folder = await makeDataFolder();
+    const origins: string[] = [];
+    service = keepService({ program: "dist/desktop/service.js", dataFolder: () => folder, origins });
+    pages = await servePages("dist/web", 0, service);
+    origins.push(pages.origin);
+    browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
+  });
+  afterAll(async () => {
+    await browser.close();
+    await pages.close();
+    service.close();
+    rmSync(folder, { recursive: true, force: true });
+  });
+
+  return {
+    outbox: () => `${folder}/outbox`,
+    /** Someone with an empty profile, as at a new device. */
+    async openBrowser() {
+      const context = await browser.newContext({
+        viewport: { width: 1280, height: 800 },
+        colorScheme: "dark",
+      });
+      return new Person(await context.newPage(), pages.origin);
+    },
+    /** For the desktop application, which then has the same accounts. */
+    serve(ground: Ground) {
+      ground.disk.beyond = answerBeyondFiles(service, resolve("dist/web"));
+    },
+  };
+}
+
+/** From the dashboard of a first visit to that of Ines Okafor. */
+export async function signUp({ page }: Person, email: string, password: string) {
+  const button = (name: string | RegExp) =>
+    page.getByRole("button", { name, exact: typeof name === "string" });
+  const choose = async (question: RegExp, answer: string) => {
+    await button(question).click();
+    await page.getByRole("option", { name: answer, exact: true }).click();
+  };
+  await button("Sign in").click();
+  await page.getByRole("button", { name: "Create an account" }).click();
+  await page.getByLabel("Email").fill(email);
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.keyboard.press("Enter");
+
+  await page.getByLabel("First name").fill("Ines");
+  await page.getByLabel("Last name").fill("Okafor");
+  await page.getByLabel("Handle").fill(`@${email.split("@")[0]!.toUpperCase()}`);
+  await page.keyboard.press("Enter");
+  await choose(/organization type/, "Creator");
+  await choose(/your role/, "Other");
+  await page.getByPlaceholder("Type your role").fill("  Motion   lead ");
+  await choose(/your team/, "Just me");
+  await choose(/hear about/, "Don't remember");
+  await button("Get started").click();
+  await page.getByText("Welcome back, Ines").waitFor();
+}
+
+export async function signIn({ page }: Person, email: string, password: string) {
+  await page.getByRole("button", { name: "Sign in" }).click();
+  await page.getByLabel("Email").fill(email);
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.keyboard.press("Enter");
+  await page.getByText("Welcome back, Ines").waitFor();
+}
+
+/**
+ * A wrong password, a save that came second and a lost connection are answers of the service or none, which the browser
+ * reports as errors.
+ */
+export function forgetRefusals(person: Person) {
+  const rest = person.errors.filter((text) => !/status of 4(00|09)|ERR_INTERNET_DISCONNECTED/.test(text));
+  person.errors.splice(0, Infinity, ...rest);
+}
