@@ -160,6 +160,15 @@ road(
     await panel.getByRole("button", { name: "Flicker 03" }).focus();
     await person.keys("Backspace");
     await panel.getByRole("button", { name: "Picture walls" }).waitFor();
+
+    // The next project opens with the same panel.
+    await page.getByRole("button", { name: "Open Studio menu" }).click();
+    await page.getByRole("menuitem", { name: "Go to dashboard" }).click();
+    await page
+      .getByRole("button", { name: /^Open / })
+      .first()
+      .click();
+    await panel.getByRole("button", { name: "Picture walls" }).waitFor();
   },
   90_000,
 );

@@ -22,10 +22,11 @@ export function AccountGate(props: { projectId: string; children: (reopen: () =>
     try {
       beginOpenTiming(projectId);
       await timeOpenStep("cloud check", () => prepareProjectOpen(projectId));
-      setPhase({ kind: "ready" });
     } catch (error) {
       setPhase({ kind: "failed", message: (error as Error).message });
+      return;
     }
+    setPhase({ kind: "ready" });
   }
   void prepare();
 

@@ -47,15 +47,6 @@ import { MediaUsagePopover } from "./usage-popover";
 
 /** The media files and folders of the open project. */
 export function ProjectMediaPanel() {
-  const engine = useEngine();
-  return (
-    <Show when={engine.initialized}>
-      <MediaPanel />
-    </Show>
-  );
-}
-
-function MediaPanel() {
   let root!: HTMLElement;
   let searchField: HTMLInputElement | undefined;
   const panel = createMediaPanelState(useEngine(), () => root);
