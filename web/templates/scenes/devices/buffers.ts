@@ -259,7 +259,6 @@ export function finishStudioFrame(renderer: WebGLRenderer, look: StudioFinish): 
     [body, screen] = [half.body, half.screen];
   }
   const { width, height } = held.frame;
-  const texel = [1 / room.width, 1 / room.height] as const;
   const { finish, grain } = passes;
   for (const target of [...held.wrap, full.colours]) clear(renderer, target);
 
@@ -271,7 +270,6 @@ export function finishStudioFrame(renderer: WebGLRenderer, look: StudioFinish): 
   const [wrapTarget] = held.wrap;
   finish.uniforms.source.value = body.texture;
   finish.uniforms.wrapMask.value = wrapTarget.texture;
-  finish.uniforms.texel.value.set(...texel);
   finish.uniforms.wrapRatio.value.set(
     wrapSide(width) / wrapTarget.width / (width / room.width),
     wrapSide(height) / wrapTarget.height / (height / room.height),

@@ -137,13 +137,12 @@ vec3 encoded( vec3 light ) {
 }
 `;
 
-/** Turns light into colours: soft outline, tone, and what the backdrop throws around the edges. */
+/** Turns light into colours, with what the backdrop throws around the edges. */
 export const finishPass = () =>
   createPass(
     /* glsl */ `
 uniform sampler2D source;
 uniform sampler2D wrapMask;
-uniform vec2 texel;
 uniform vec2 wrapRatio;
 uniform float exposure;
 uniform vec3 tint;
@@ -184,7 +183,6 @@ void main() {
     {
       source: texture(),
       wrapMask: texture(),
-      texel: pair(),
       wrapRatio: pair(),
       exposure: number(1),
       tint: { value: new Vector3(1, 1, 1) },

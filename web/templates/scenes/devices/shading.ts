@@ -49,7 +49,6 @@ export function createStudioUniforms() {
     uLipMax: { value: vectors() },
     uLipCount: { value: 0 },
     studioBackGain: { value: BACK_GAIN },
-    studioEdgeHighlights: { value: EDGE_HIGHLIGHTS },
     uEdgePx: { value: 1 },
     laptopScreenTexture: { value: null as Texture | null },
     laptopScreenCentre: { value: new Vector3() },
@@ -116,7 +115,6 @@ uniform vec3 uLipMin[ ${MAX_LIPS} ];
 uniform vec3 uLipMax[ ${MAX_LIPS} ];
 uniform int uLipCount;
 uniform float studioBackGain;
-uniform float studioEdgeHighlights;
 uniform float uEdgePx;
 uniform sampler2D studioNoiseReference;
 
@@ -216,7 +214,7 @@ material.clearcoatRoughness = max( material.clearcoatRoughness, 0.60 * rim );
       /* glsl */ `
 float bend = bendOf( nonPerturbedNormal ) * uEdgePx;
 float bendVariance = min( 0.2 * bend, 0.035 );
-float edgeGain = mix( 1.0, studioEdgeHighlights, smoothstep( 0.01, 0.12, bend ) );
+float edgeGain = mix( 1.0, ${EDGE_HIGHLIGHTS}, smoothstep( 0.01, 0.12, bend ) );
 material.roughness = widened( material.roughness, bendVariance );
 #ifdef USE_CLEARCOAT
   material.clearcoatRoughness = widened( material.clearcoatRoughness, bendVariance );
@@ -248,7 +246,7 @@ reflectedLight.indirectSpecular *= ${gain};
     given(
       edge,
       /* glsl */ `
-float edgeLight = edgeGain * mix( saturate( studioEdgeHighlights ), 1.0, smoothstep( 0.08, 0.55, abs( dot( normal, geometryViewDir ) ) ) );
+float edgeLight = edgeGain * mix( ${EDGE_HIGHLIGHTS}, 1.0, smoothstep( 0.08, 0.55, abs( dot( normal, geometryViewDir ) ) ) );
 ${scaleHighlights("edgeLight")}
 #ifdef USE_CLEARCOAT
   clearcoatSpecularDirect *= edgeLight;
