@@ -6,8 +6,11 @@ import { shrinkFrame } from "./shrink";
 const SMALLEST_BUDGET = 14_400;
 /** Pictures made side by side where that takes a while. */
 const MAX_MAKING = 2;
-/** Frames before the wanted one that are kept on the way to it. */
-const MAX_HELD_BACK = 8;
+/**
+ * Decoded frames of a film that may wait to be made into pictures, also those that are kept on the way to the wanted
+ * one. Each more would cost sixteen films in 1080p another 50 MB.
+ */
+export const MAX_WAITING = 4;
 
 /** Pixels that the pictures of all films share, 4 bytes each. */
 const COMMON_PIXELS = 100_000_000;
@@ -108,7 +111,7 @@ export class FrameCacheAtlas {
   /** Earlier frames are not kept: they would only hold the wanted one up. */
   get firstKept(): number {
     const { leftFrameIndex: left, wantedFrame } = this;
-    return this.holdsBack && !this.has(wantedFrame) ? Math.max(left, wantedFrame - MAX_HELD_BACK) : left;
+    return this.holdsBack && !this.has(wantedFrame) ? Math.max(left, wantedFrame - MAX_WAITING) : left;
   }
 
   /** Whether the frame's picture is here or being made. */
@@ -180,7 +183,7 @@ export class FrameCacheAtlas {
 
   private makePictures() {
     if (this.holdsBack && !this.has(this.wantedFrame)) {
-      const superfluous = this.tiles.filter(({ source }) => source).slice(0, -MAX_HELD_BACK);
+      const superfluous = this.tiles.filter(({ source }) => source).slice(0, -MAX_WAITING);
       for (const tile of superfluous) drop(tile);
       this.tiles = this.tiles.filter((tile) => !superfluous.includes(tile));
       return;

@@ -4,7 +4,7 @@ import { hasGraphicsCard } from "@engine/page";
 import { isScenePlaying } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
 import type { EncodedPacket, EncodedPacketSink, InputVideoTrack } from "mediabunny";
-import { FrameCacheAtlas } from "./atlas";
+import { FrameCacheAtlas, MAX_WAITING } from "./atlas";
 import { isDisposable } from "./disposable";
 import { firstPictureOf, isPlayheadWaiting, notePlayheadPicture, playheadServed } from "./film-pictures";
 import { registerFullFrameSource, releaseFullFrames } from "./full-frames";
@@ -31,8 +31,6 @@ const SHORT_FILL = 3;
 
 /** Pictures made ahead of need for each frame that the page shows. */
 const AHEAD_PER_FRAME = 3;
-/** Decoded frames that may wait to be made into pictures. */
-const MAX_WAITING = 8;
 /** Layers that show one film at the same time may be brought to the next frame one after the other. */
 const SAME_TIME_FRAMES = 4;
 
