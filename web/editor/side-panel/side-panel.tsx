@@ -2,9 +2,17 @@ import { ProjectMediaPanel } from "@editor/media/panel";
 import { DocumentContext, onDemand, useEngine } from "@ui/controls";
 import { type Component, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
-import { type SidePanelTab, sidePanelTab } from "./tabs";
+import { type SidePanelTab, SidePanelTabs, sidePanelTab } from "./tabs";
 
-const TemplatesPanel = onDemand(async () => (await import("../templates/insert/panel")).TemplatesPanel);
+const TemplatesPanel = onDemand(
+  async () => (await import("../templates/insert/panel")).TemplatesPanel,
+  // Without a connection it may not come, and the way back to the other panel has to stay.
+  () => (
+    <header class="mt-1 flex h-7 shrink-0 items-center pr-2 pl-3">
+      <SidePanelTabs />
+    </header>
+  ),
+);
 const PANELS: Record<SidePanelTab, Component> = { media: ProjectMediaPanel, templates: TemplatesPanel };
 
 /** The panel on the left, below the project's name. */
