@@ -31,7 +31,7 @@ export function installPublicAssetNet(disk: Ground["disk"], webFolder: string): 
   disk.redirect = (address) => {
     const rescued = publicAssetRedirect(address, webFolder);
     // The build's own files are addressed this way; any other is a slip that a browser would forgive.
-    if (rescued && !/^file:\/\/\/(assets\/|version\.json)/.test(address)) {
+    if (rescued && !/^file:\/\/\/(assets\/|devices-lab\/|velk\/|version\.json)/.test(address)) {
       console.warn("[velk] bare public asset path rescued:", address);
     }
     return rescued;
