@@ -1,3 +1,4 @@
+import { addTextAnimation, findTextPreset, sortedKeyframesOf } from "@engine/text-animator";
 import {
   appendChild,
   attachComponent,
@@ -11,6 +12,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
+import { serializeEntityRow } from "@engine/world/rows";
 import { beforeEach, describe, expect, test } from "vitest";
 import {
   clampTimelineScroll,
@@ -222,6 +224,46 @@ describe("keyframes of Out animations", () => {
     world.history.undo();
     updateEndAnchors(world);
     expect([Keyframe.time[keyframe], EndAnchor[keyframe]]).toEqual([68, 22]);
+  });
+
+  test.each<[string, (text: number, exit: number) => void]>([
+    ["a new one", (text) => addTextAnimation(world, text, findTextPreset("typewriter")!, "in")],
+    [
+      "a dragged end",
+      (_text, exit) => {
+        const end = sortedKeyframesOf(world, exit)[1];
+        setComponent(world, end, world.components.Keyframe, { time: 120 });
+        // Frames pass during a drag.
+        updateEndAnchors(world);
+      },
+    ],
+    ["more words", (text) => setComponent(world, text, world.components.Chars, "one two three four")],
+  ])("keep their timing of words through undo, redo and a cancelled gesture: %s", (_name, edit) => {
+    const text = clip(null, 0, 150);
+    setComponent(world, text, world.components.Geometry, GeometryKind.TEXT);
+    setComponent(world, text, world.components.Chars, "one two");
+    addTextAnimation(world, text, findTextPreset("fade-word")!, "in");
+    const exit = addTextAnimation(world, text, findTextPreset("fade-char")!, "out");
+    const rows = () => {
+      updateEndAnchors(world);
+      updateEndAnchors(world);
+      return queryEntities(world, [noneOf(world.components.Deleted)])
+        .map((eid) => serializeEntityRow(world, eid))
+        .sort((a, b) => a.eid - b.eid);
+    };
+    const before = rows();
+    world.history.startTransaction("Edit");
+    edit(text, exit);
+    world.history.rollbackTransaction();
+    expect(rows()).toEqual(before);
+
+    world.history.transaction("Edit", () => edit(text, exit));
+    const after = rows();
+    expect(after).not.toEqual(before);
+    world.history.undo();
+    expect(rows()).toEqual(before);
+    world.history.redo();
+    expect(rows()).toEqual(after);
   });
 
   test("of a deleted clip are left alone", () => {

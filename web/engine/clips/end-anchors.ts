@@ -8,7 +8,9 @@ import {
   noneOf,
   onComponent,
   queryEntities,
+  registerUpkeep,
   setComponent,
+  setFollowing,
 } from "@engine/world/core";
 
 /** Keyframes of Out animations keep their distance from the end of their clip. */
@@ -44,7 +46,7 @@ const anchoredKeyframes = (world: EditorWorld) => {
   return queryEntities(world, [Keyframe, EndAnchor, noneOf(Deleted)]);
 };
 
-/** One pass over all anchored keyframes; at rest it looks only now and then. Nothing is recorded. */
+/** One pass over all anchored keyframes; at rest it looks only now and then. */
 export function updateEndAnchors(world: EditorWorld): void {
   const state = stateOf(world);
   state.ticks++;
@@ -53,7 +55,10 @@ export function updateEndAnchors(world: EditorWorld): void {
   state.dirty = false;
   // First, as it changes how long animations last.
   updateTextAnimatorDelays(world);
+  followClipEnds(world, state);
+}
 
+function followClipEnds(world: EditorWorld, state: AnchorState): void {
   const { Keyframe, EndAnchor } = world.components;
   for (const keyframe of anchoredKeyframes(world)) {
     const clip = owningLayerOf(world, keyframe);
@@ -63,12 +68,12 @@ export function updateEndAnchors(world: EditorWorld): void {
     const last = state.times.get(keyframe);
     if (last !== undefined && last !== time) {
       const anchor = end - time;
-      if (EndAnchor[keyframe] !== anchor) setComponent(world, keyframe, EndAnchor, anchor, false);
+      if (EndAnchor[keyframe] !== anchor) setFollowing(world, keyframe, EndAnchor, anchor);
       state.times.set(keyframe, time);
       continue;
     }
     const target = end - (EndAnchor[keyframe] ?? 0);
-    if (target !== time) setComponent(world, keyframe, Keyframe, { time: target }, false);
+    if (target !== time) setFollowing(world, keyframe, Keyframe, { time: target });
     state.times.set(keyframe, target);
   }
 }
@@ -102,3 +107,11 @@ export function cutClipEnd(world: EditorWorld, clip: number, move: () => void, w
 }
 
 provide(frameSystems, { velkEndAnchor: updateEndAnchors });
+registerUpkeep({
+  follow: (world) => followClipEnds(world, stateOf(world)),
+  accept(world) {
+    const { times } = stateOf(world);
+    for (const keyframe of anchoredKeyframes(world))
+      times.set(keyframe, world.components.Keyframe.time[keyframe]);
+  },
+});

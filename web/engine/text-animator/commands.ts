@@ -32,7 +32,6 @@ import {
   isOutAnimation,
   listLayerAnimators,
   sortedKeyframesOf,
-  updateTextAnimatorDelays,
   writeInOutKeyframes,
 } from "./timing";
 
@@ -96,7 +95,6 @@ export function applyTextAnimationPreset(
     setComponent(world, animator, TextAnimator, settings);
     setComponent(world, animator, Name, preset.name || preset.label);
     keepLinksTrue(world, animator);
-    updateTextAnimatorDelays(world, true);
   });
   world.rebuildTimelineIndex();
 }
@@ -127,7 +125,6 @@ export function editTextAnimation(
     setComponent(world, animator, TextAnimator, { ...settings, ...(unit && { unit }) }, recorded);
     renameAfterEdit(world, animator, settings, recorded, rename);
     keepLinksTrue(world, animator, recorded);
-    if (recorded) updateTextAnimatorDelays(world, true);
   };
   if (recorded) world.history.transaction("Edit animation", edit);
   else edit();

@@ -1,4 +1,5 @@
 import { clamp01, resolveEasing, setKeyframe } from "@engine/edit/keyframes";
+import { runFrameSystem } from "@engine/render/loop";
 import {
   type Easing,
   type FrameRange,
@@ -14,7 +15,8 @@ import {
   noneOf,
   parentOf,
   queryEntities,
-  setComponent,
+  registerUpkeep,
+  setFollowing,
   TextAnimatorBasis,
   TextMotion,
 } from "@engine/world/core";
@@ -123,10 +125,9 @@ const seenSpans = new WeakMap<EditorWorld, Map<number, number>>();
 
 /**
  * Keeps the delay between units and the keyframes of an animation in agreement: stretched keyframes give the
- * units more time, and more units or a longer delay stretch the keyframes. Nothing of it is an edit of its own; with
- * `recorded` it belongs to the edit that made it necessary, so that one undo brings back both.
+ * units more time, and more units or a longer delay stretch the keyframes. Nothing of it is an edit of its own.
  */
-export function updateTextAnimatorDelays(world: EditorWorld, recorded = false): void {
+export function updateTextAnimatorDelays(world: EditorWorld): void {
   let seen = seenSpans.get(world);
   if (!seen) seenSpans.set(world, (seen = new Map()));
   const { Deleted, Keyframe, TextAnimator } = world.components;
@@ -153,39 +154,51 @@ export function updateTextAnimatorDelays(world: EditorWorld, recorded = false): 
       let unit = TextAnimator.unit[animator] ?? 0;
       if (unit <= 0 || (known !== undefined && known !== span)) {
         unit = Math.max(1, span - stagger);
-        if (unit !== TextAnimator.unit[animator])
-          setComponent(world, animator, TextAnimator, { unit }, recorded);
+        if (unit !== TextAnimator.unit[animator]) setFollowing(world, animator, TextAnimator, { unit });
       }
       needed = unit + stagger;
     } else if (known === span) {
       needed = Math.max(1, Math.round(delay * fps * units));
-    } else {
+    } else if (Math.max(1, Math.round(delay * fps * units)) !== span) {
       const next = span / (units * fps);
       if (span > 0 && Math.abs(next - delay) > 1e-9) {
-        setComponent(world, animator, TextAnimator, { delay: next }, recorded);
+        setFollowing(world, animator, TextAnimator, { delay: next });
       }
     }
-    if (needed !== span) stretchKeyframes(world, keyframes, needed, recorded);
+    if (needed !== span) stretchKeyframes(world, keyframes, needed);
     seen.set(animator, needed);
   }
 }
 
 /** Moves the end of an entrance, or the start of an exit. */
-function stretchKeyframes(
-  world: EditorWorld,
-  keyframes: readonly number[],
-  span: number,
-  recorded: boolean,
-): void {
+function stretchKeyframes(world: EditorWorld, keyframes: readonly number[], span: number): void {
   const { EndAnchor, Keyframe } = world.components;
   const first = keyframes[0];
   const last = keyframes.at(-1)!;
   if (!hasComponent(world, last, EndAnchor)) {
-    setComponent(world, last, Keyframe, { time: Keyframe.time[first] + span }, recorded);
+    setFollowing(world, last, Keyframe, { time: Keyframe.time[first] + span });
     return;
   }
-  setComponent(world, first, Keyframe, { time: Keyframe.time[last] - span }, recorded);
+  setFollowing(world, first, Keyframe, { time: Keyframe.time[last] - span });
   if (hasComponent(world, first, EndAnchor)) {
-    setComponent(world, first, EndAnchor, (EndAnchor[last] ?? 0) + span, recorded);
+    setFollowing(world, first, EndAnchor, (EndAnchor[last] ?? 0) + span);
   }
 }
+
+/** Words and lines are counted as they were laid out last. */
+function layOutTexts(world: EditorWorld): void {
+  const { Deleted, TextAnimator } = world.components;
+  if (queryEntities(world, [TextAnimator, noneOf(Deleted)]).length) runFrameSystem(world, "velkTextMeasure");
+}
+
+registerUpkeep({
+  follow(world) {
+    layOutTexts(world);
+    updateTextAnimatorDelays(world);
+  },
+  accept(world) {
+    layOutTexts(world);
+    const seen = seenSpans.get(world);
+    for (const animator of seen?.keys() ?? []) seen?.set(animator, getTextAnimationSpan(world, animator));
+  },
+});

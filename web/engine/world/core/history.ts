@@ -73,6 +73,8 @@ export function createHistory(limit = HISTORY_LIMIT) {
   const beforeReplay = new Set<() => void>();
   const afterReplay = new Set<() => void>();
   const atStepEnd = new Set<() => void>();
+  const beforeRollback = new Set<() => void>();
+  const afterRollback = new Set<() => void>();
   let waiting: (() => void)[] = [];
 
   const [version, setVersion] = createSignal(0);
@@ -306,14 +308,18 @@ export function createHistory(limit = HISTORY_LIMIT) {
     /** Ends the innermost level. The outermost one records the step, unless nothing was changed. */
     commitTransaction(): void {
       if (!open) return;
-      if (levels.length === 1 && open.entries.length) notify(atStepEnd, "step-end");
+      if (levels.length === 1) {
+        if (!open.entries.length) {
+          history.rollbackTransaction();
+          return;
+        }
+        notify(atStepEnd, "step-end");
+      }
       endLevel();
       if (!open || levels.length) return;
       const { label, entries } = open;
-      if (entries.length) {
-        services.recordUserAction(`edit ${label}`);
-        record(label, entries);
-      }
+      services.recordUserAction(`edit ${label}`);
+      record(label, entries);
       closeIfOutermost();
       changed();
     },
@@ -321,6 +327,8 @@ export function createHistory(limit = HISTORY_LIMIT) {
     /** Ends the innermost level and takes back what was recorded since it began, and only that. */
     rollbackTransaction(): void {
       if (!open) return;
+      const isWhole = levels.length === 1;
+      if (isWhole) notify(beforeRollback, "before-rollback");
       try {
         reverseFrom(open.entries, levels.at(-1)!);
       } finally {
@@ -328,6 +336,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
         const { label, entries } = open;
         if (!levels.length && entries.length) record(label, entries);
         closeIfOutermost();
+        if (isWhole) notify(afterRollback, "after-rollback");
         changed();
       }
     },
@@ -383,6 +392,11 @@ export function createHistory(limit = HISTORY_LIMIT) {
     velkOnStepEnd(listener: () => void): () => void {
       atStepEnd.add(listener);
       return () => void atStepEnd.delete(listener);
+    },
+    /** Calls `before` and `after` around the rollback of a whole transaction. */
+    velkOnRollback(before: () => void, after: () => void): void {
+      beforeRollback.add(before);
+      afterRollback.add(after);
     },
     /** Called before every undo and redo; returns its remover. */
     velkOnReplaying(listener: () => void): () => void {

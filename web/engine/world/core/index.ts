@@ -22,5 +22,6 @@ export { setComponent } from "./set-component";
 export { getRequestedSize, refreshComputedSize } from "./sizes";
 export { allOf, anyOf, ChildOf, GroupTerm, noneOf, ParentTerm, type QueryTerm } from "./store";
 export { keepTextAlignment } from "./text-alignment";
+export { registerUpkeep, setFollowing } from "./upkeep";
 export { type FrameSpan, resolveExportRange } from "./work-area";
 export * from "./world";

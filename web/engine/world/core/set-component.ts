@@ -59,7 +59,7 @@ export function setComponent<C extends Component>(
   if (!recorded || world.history.replaying) unrecordedWrites++;
   const had = hasComponent(world, eid, component);
   // The caller may go on using its record; a redo sets what was meant now.
-  const given = copyPlain(data);
+  let given: unknown = copyPlain(data);
   dropBadNumbers(given);
   if (!had && world.history.replaying) {
     addUnrecorded(world, eid, component, given);
@@ -88,6 +88,8 @@ export function setComponent<C extends Component>(
       if (!had) fireComponentHooks(world, "add", component, eid);
       fireComponentHooks(world, "set", component, eid, given);
       if (had && recorded) changed = fieldsChangedSince(component, eid, before);
+      // Some fields that were left out begin with what the layer showed: a redo may find another value there.
+      if (!had && recorded) given = readSnapshot(component, eid);
       if (changed && recorded === "onwards") changed.push(...Object.keys(given as object));
     } catch (error) {
       // A hook refused: the history will not know of this change, so nothing of it may stay.

@@ -198,6 +198,18 @@ const action = fc.record({
 const numRuns = Number(process.env.RUNS ?? 25);
 const maxLength = Number(process.env.EDITS ?? 25);
 
+test("a redo gives a side that was never set the length it had the first time", () => {
+  const { world } = storedWorld();
+  const { Computed, Size } = world.components;
+  const text = createEntity(world);
+  Computed.height[text] = 40;
+  setComponent(world, text, Size, { width: 200 });
+  world.history.undo();
+  Computed.height[text] = 90;
+  world.history.redo();
+  expect([Size.width[text], Size.height[text]]).toEqual([200, 40]);
+});
+
 test("a redone frame still has what was set on it without a step", () => {
   const { world, rows } = storedWorld();
   const { LayoutGuides, Scene } = world.components;
