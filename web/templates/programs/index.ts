@@ -11,14 +11,13 @@ import { showCopies, writeDescribed } from "./copies";
 import {
   countMissing,
   currentTemplate,
-  loopSeconds,
   readProgramTemplate,
   readTemplate,
   shownTemplate,
   showTemplates,
   unsavedChange,
 } from "./run";
-import { finishSaving, resumeSaving, saveTemplateParams, setTemplateLength } from "./save";
+import { finishSaving, resumeSaving, saveTemplateParams, setTemplateDuration } from "./save";
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitFilm } from "./split";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
@@ -87,8 +86,7 @@ provide(templates, {
   missingIn: countMissing,
   readParams: async (world, host) =>
     (currentTemplate(world, host) ?? (await readTemplate(world, host))).params,
-  loopSeconds,
-  setLength: setTemplateLength,
+  setDuration: setTemplateDuration,
   backgroundOf: recordingBackground,
   takesBackgrounds: (world, layer) =>
     FAMILIES.get(shownTemplate(world, layer)?.template ?? "")?.backgroundOf !== undefined,

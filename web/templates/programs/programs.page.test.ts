@@ -9,7 +9,13 @@ import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { notices } from "@engine/page";
 import { createImageEncoder } from "@engine/render/offline";
 import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
-import { type EditorWorld, queryEntities, selectedLayers, setComponent } from "@engine/world/core";
+import {
+  detachComponent,
+  type EditorWorld,
+  queryEntities,
+  selectedLayers,
+  setComponent,
+} from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { expect, test, vi } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";
@@ -147,6 +153,26 @@ test("what a drag changed is stored once, and an undo finds the template that it
   await finishSaving(world);
   expect((await templates.readParams(world, frame)).duration).toBe(6);
   expect(shownTemplate(world, frame)?.template).toBe("flicker01");
+});
+
+test("undo brings back the duration that a template took from its dragged clip", async () => {
+  const { world, frame } = await placed();
+  const { Trim, TrimDragOrigin } = world.components;
+  const surface = templates.drawingSurfaceOf(world, frame)!;
+  const times = () => [
+    shownTemplate(world, frame)?.params.duration,
+    Trim.end[surface] - (Trim.start[surface] ?? 0),
+  ];
+  world.history.transaction("Trim", () => {
+    setComponent(world, surface, TrimDragOrigin, { start: 0, end: 90 }, false);
+    setComponent(world, surface, Trim, { start: 30 });
+    detachComponent(world, surface, TrimDragOrigin, false);
+  });
+  await vi.waitFor(() => expect(times()).toEqual([2, 60]));
+  world.history.undo();
+  expect(times()).toEqual([3, 90]);
+  world.history.redo();
+  expect(times()).toEqual([2, 60]);
 });
 
 test("a template layer plays in its frame by its own clip, and comes along into other projects", async () => {

@@ -9,7 +9,15 @@ import { slotsOf, withSlots } from "../slots/slots";
 import { followSound } from "./film-sound";
 import { placeKeyframes, removeKeyframes, replaceKeyframes } from "./keyed-params";
 import { keepOwnHeight, withMedia, withPictures } from "./media-params";
-import { currentTemplate, noteSaved, readTemplate, showTemplates, showUnsaved, unsavedTemplate } from "./run";
+import {
+  currentTemplate,
+  loopSeconds,
+  noteSaved,
+  readTemplate,
+  showTemplates,
+  showUnsaved,
+  unsavedTemplate,
+} from "./run";
 import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
 import { type StoredTemplate, writeTemplateProgram } from "./text";
 
@@ -17,15 +25,10 @@ import { type StoredTemplate, writeTemplateProgram } from "./text";
 export const lengthOf = (seconds: number) => Math.max(1, Math.round(seconds * 30));
 
 /** Makes a template's clip as long as its loop. */
-export function setTemplateLength(
-  world: EditorWorld,
-  host: number,
-  seconds: number,
-  isRecorded = false,
-): void {
+function setTemplateLength(world: EditorWorld, host: number, seconds: number): void {
   const clip = drawingSurfaceOf(world, host);
   if (clip === null) return;
-  setComponent(world, clip, world.components.Trim, { start: 0, end: lengthOf(seconds) }, isRecorded);
+  setComponent(world, clip, world.components.Trim, { start: 0, end: lengthOf(seconds) });
 }
 
 /** Writes the program of a template; null when it can't be, or needn't. */
@@ -169,11 +172,20 @@ export function editTemplate(
     }
     followSound(world, host, family, { params, images }, shown);
     const seconds = family.loopSec(params);
-    if (lengthOf(seconds) !== lengthOf(family.loopSec(shown.params)))
-      setTemplateLength(world, host, seconds, true);
+    if (lengthOf(seconds) !== lengthOf(family.loopSec(shown.params))) setTemplateLength(world, host, seconds);
     keepOwnHeight(world, host, shown, { ...shown, params, images });
   });
   return true;
+}
+
+export function setTemplateDuration(world: EditorWorld, host: number, duration: number): void {
+  const params = currentTemplate(world, host)?.params;
+  if (!params) return;
+  if (Math.abs(loopSeconds(world, host, { ...params, duration }) - duration) > 0.01) {
+    setTemplateLength(world, host, loopSeconds(world, host, params));
+  } else if (!(Math.abs(Number(params.duration) - duration) < 0.005)) {
+    editTemplate(world, host, "Edit template setting", () => ({ params: { ...params, duration } }));
+  }
 }
 
 /** What is left of a template whose program can't be read: another one can still take its place. */
@@ -219,7 +231,7 @@ export function replaceTemplate(
       const seconds = family.loopSec(next.params);
       const former = FAMILIES.get(before.template)?.loopSec(before.params);
       if (former === undefined || lengthOf(seconds) !== lengthOf(former))
-        setTemplateLength(world, host, seconds, true);
+        setTemplateLength(world, host, seconds);
     });
     await showTemplates(world);
   });

@@ -47,9 +47,8 @@ export interface TemplateServices {
   readParams(world: EditorWorld, host: number): Promise<Record<string, unknown>>;
   /** The duration among the unsaved changes of a template key. */
   liveDuration(key: string): number | undefined;
-  /** How long one loop takes with these parameters. */
-  loopSeconds(world: EditorWorld, host: number, params: TemplateParams): number;
-  setLength(world: EditorWorld, host: number, seconds: number): void;
+  /** Makes a template last as long as its clip; one that lasts as long as its content sets the clip back. */
+  setDuration(world: EditorWorld, host: number, seconds: number): void;
   /** Shows the parameters at once and saves them with the template. */
   persist(world: EditorWorld, host: number, params: TemplateParams): Promise<void>;
   /** Settles when what was changed of the templates is stored with them. */
@@ -95,8 +94,7 @@ export const templates = createSlots<TemplateServices>("templates", {
   missingIn: () => 0,
   readParams: async () => ({}),
   liveDuration: () => undefined,
-  loopSeconds: () => 0,
-  setLength: nothing,
+  setDuration: nothing,
   persist: async () => {},
   finishSaving: async () => {},
   backgroundOf: () => null,

@@ -12,10 +12,12 @@ const SETTLE_MS = 300;
 export function followTemplateTrims(world: EditorWorld): void {
   const { Deleted, Delay, Key, Trim, TrimDragOrigin } = world.components;
   const timers = new Map<number, ReturnType<typeof setTimeout>>();
+  /** The layers whose clips are being dragged and that templates draw into, by their frames. */
+  const dragged = new Map<number, number>();
 
   const clipFrames = (clip: number) => Math.max(1, Math.round(Trim.end[clip] - Trim.start[clip]));
   const inSeconds = (frames: number) => Math.round((frames / TEMPLATE_CLIP_RATE) * 100) / 100;
-  const settle = (host: number, what: string, work: () => Promise<void>) => {
+  const settle = (host: number, work: () => Promise<void>) => {
     clearTimeout(timers.get(host));
     const run = async () => {
       timers.delete(host);
@@ -23,7 +25,7 @@ export function followTemplateTrims(world: EditorWorld): void {
       try {
         await work();
       } catch (error) {
-        console.error(`[velk] following the ${what} clip into Duration failed`, error);
+        console.error("[velk] following the dock clip into Duration failed", error);
       }
     };
     timers.set(host, setTimeout(run, SETTLE_MS));
@@ -45,21 +47,22 @@ export function followTemplateTrims(world: EditorWorld): void {
     }
     const seconds = inSeconds(frames);
     if (!Key[layer] || isClose(templates.liveDuration(Key[layer]), seconds)) return;
-    settle(layer, "dock", async () => save(layer, await templates.readParams(world, layer), seconds));
+    settle(layer, async () => save(layer, await templates.readParams(world, layer), seconds));
   }
 
-  function followFrame(frame: number, surface: number): void {
-    if (hasComponent(world, frame, Deleted) || !Key[frame]) return;
-    const seconds = inSeconds(clipFrames(surface));
-    settle(frame, "frame", async () => {
-      const params = await templates.readParams(world, frame);
-      // Some templates last as long as their content does, whatever the clip says.
-      const loop = templates.loopSeconds(world, frame, { ...params, duration: seconds });
-      if (Math.abs(loop - seconds) > 0.01) {
-        templates.setLength(world, frame, templates.loopSeconds(world, frame, params));
-      } else await save(frame, params, seconds);
-    });
-  }
+  // One undo brings back the clip and the duration that followed it.
+  world.history.velkOnStepEnd(() => {
+    const frames = [...dragged];
+    dragged.clear();
+    for (const [frame, surface] of frames) {
+      if (hasComponent(world, frame, Deleted) || !Key[frame]) continue;
+      templates.setDuration(world, frame, inSeconds(clipFrames(surface)));
+    }
+  });
+  world.history.velkOnRollback(
+    () => {},
+    () => dragged.clear(),
+  );
 
   onComponent(world, "set", Trim, (eid) => {
     if (world.mode !== "realtime" || world.suspended.rows) return;
@@ -69,7 +72,7 @@ export function followTemplateTrims(world: EditorWorld): void {
       parent !== null &&
       templates.hostKind(world, parent) === "scene" &&
       templates.drawingSurfaceOf(world, parent) === eid;
-    if (isDraggedSurface) queueMicrotask(() => followFrame(parent, eid));
+    if (isDraggedSurface) dragged.set(parent, eid);
     else if (templates.hostKind(world, eid) === "layer" && templates.drawingSurfaceOf(world, eid) === eid) {
       queueMicrotask(() => followLayer(eid));
     }
