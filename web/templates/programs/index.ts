@@ -21,7 +21,6 @@ import { finishSaving, resumeSaving, saveTemplateParams, setTemplateDuration } f
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitFilm } from "./split";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
-import { unsaved } from "./unsaved";
 
 export {
   canConnectScene,
@@ -79,10 +78,6 @@ provide(templates, {
   drawingSurfaceOf,
   hostKind,
   isOwnClip: isWholeFrame,
-  liveDuration: (key) => {
-    const duration = unsaved.get(key)?.template.params.duration;
-    return typeof duration === "number" ? duration : undefined;
-  },
   missingIn: countMissing,
   readParams: async (world, host) =>
     (currentTemplate(world, host) ?? (await readTemplate(world, host))).params,

@@ -181,11 +181,11 @@ export function editTemplate(
 export function setTemplateDuration(world: EditorWorld, host: number, duration: number): void {
   const params = currentTemplate(world, host)?.params;
   if (!params) return;
+  const seconds = loopSeconds(world, host, params);
+  if (lengthOf(seconds) === lengthOf(duration)) return;
   if (Math.abs(loopSeconds(world, host, { ...params, duration }) - duration) > 0.01) {
-    setTemplateLength(world, host, loopSeconds(world, host, params));
-  } else if (!(Math.abs(Number(params.duration) - duration) < 0.005)) {
-    editTemplate(world, host, "Edit template setting", () => ({ params: { ...params, duration } }));
-  }
+    setTemplateLength(world, host, seconds);
+  } else editTemplate(world, host, "Edit template setting", () => ({ params: { ...params, duration } }));
 }
 
 /** What is left of a template whose program can't be read: another one can still take its place. */

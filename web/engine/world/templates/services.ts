@@ -45,8 +45,6 @@ export interface TemplateServices {
 
   /** The parameters that a host shows now, unsaved changes included. */
   readParams(world: EditorWorld, host: number): Promise<Record<string, unknown>>;
-  /** The duration among the unsaved changes of a template key. */
-  liveDuration(key: string): number | undefined;
   /** Makes a template last as long as its clip; one that lasts as long as its content sets the clip back. */
   setDuration(world: EditorWorld, host: number, seconds: number): void;
   /** Shows the parameters at once and saves them with the template. */
@@ -93,7 +91,6 @@ export const templates = createSlots<TemplateServices>("templates", {
   isOwnClip: () => false,
   missingIn: () => 0,
   readParams: async () => ({}),
-  liveDuration: () => undefined,
   setDuration: nothing,
   persist: async () => {},
   finishSaving: async () => {},

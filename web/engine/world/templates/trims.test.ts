@@ -1,16 +1,12 @@
 import { lendSlots } from "@engine/basics";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { attachComponent, type EditorWorld, setComponent } from "../core";
 import { createTestWorld } from "../core/testing";
 import { instantiateEntityRows } from "../rows";
 import { type TemplateServices, templates } from ".";
 
 let giveBack = () => {};
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => {
-  vi.useRealTimers();
-  giveBack();
-});
+afterEach(() => giveBack());
 
 /** A frame with one layer in it, one of which hosts a template of 2 seconds. */
 function template(host: "frame" | "layer") {
@@ -23,10 +19,7 @@ function template(host: "frame" | "layer") {
     hostKind: (_world: EditorWorld, eid: number) =>
       eid === frame && host === "frame" ? "scene" : eid === layer && host === "layer" ? "layer" : null,
     isOwnClip: () => true,
-    readParams: async () => ({ duration: 2, __dockDrag: 1, count: 3 }),
-    liveDuration: () => undefined,
     setDuration: vi.fn(),
-    persist: vi.fn(async () => {}),
   } satisfies Partial<TemplateServices>;
   giveBack = lendSlots(templates, { ...clips, drawingSurfaceOf: () => layer });
   return { world, frame, layer, clips };
@@ -35,11 +28,13 @@ function template(host: "frame" | "layer") {
 test("a template layer lasts as long as its clip, and its frame with it", async () => {
   const { world, frame, layer, clips } = template("layer");
   const { Trim } = world.components;
-  setComponent(world, layer, Trim, { end: 100 });
+  setComponent(world, frame, Trim, { end: 70 });
   setComponent(world, layer, Trim, { end: 90 });
-  await vi.runAllTimersAsync();
-  expect(Trim.end[frame]).toBe(90);
-  expect(clips.persist.mock.calls).toEqual([[world, layer, { duration: 3, count: 3 }]]);
+  expect([Trim.end[frame], clips.setDuration.mock.calls]).toEqual([90, [[world, layer, 3]]]);
+  await Promise.resolve();
+  world.history.undo();
+  await Promise.resolve();
+  expect(Trim.end[frame]).toBe(70);
 });
 
 test("a template frame gets a new duration when its clip was dragged", () => {
