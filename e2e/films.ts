@@ -83,6 +83,16 @@ export function filmsAtDesk({ desk, openTab, closeTab }: DesktopPerson): Place {
   };
 }
 
+/** Sets what is selected to be exported as a GIF; the answer starts that. */
+export async function chooseGif({ page }: Person) {
+  const properties = page.getByRole("complementary", { name: "Properties" });
+  await properties.getByRole("button", { name: "Export" }).click();
+  const settings = page.getByRole("region", { name: "Export settings" });
+  await settings.getByRole("button", { name: "Format" }).click();
+  await page.getByRole("option", { name: "GIF" }).click();
+  return () => settings.getByRole("button", { name: "Export" }).click();
+}
+
 /** What another program reads in a film. */
 export function readFilm(path: string) {
   const entries = "stream=codec_name,width,height:format=duration";

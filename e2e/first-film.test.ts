@@ -1,7 +1,7 @@
 import { expect } from "vitest";
 import { desktopRoad } from "./desktop-driver";
 import { type Person, type Pixel, road } from "./driver";
-import { filmsAtDesk, filmsInBrowser, lastPicture, type Place, readFilm } from "./films";
+import { chooseGif, filmsAtDesk, filmsInBrowser, lastPicture, type Place, readFilm } from "./films";
 import { fixture } from "./fixtures.mjs";
 
 /** The frame that the person draws, in CSS pixels of the editor at full zoom. */
@@ -175,7 +175,7 @@ function lastPictureDiffers(path: string, seen: Pixel[]): number {
   return difference(still(picture), still(seen));
 }
 
-async function takeHome({ person, page, properties, inFrame }: Editor, place: Place, film: Pixel[]) {
+async function takeHome({ person, page, inFrame }: Editor, place: Place, film: Pixel[]) {
   const exported = async (start: () => Promise<void>) => {
     const path = await place.save(person, start);
     await expect.poll(() => page.getByRole("dialog").count(), { timeout: 90_000 }).toBe(0);
@@ -188,11 +188,7 @@ async function takeHome({ person, page, properties, inFrame }: Editor, place: Pl
   expect(mp4.seconds).toBeCloseTo(2, 1);
   expect(lastPictureDiffers(mp4.path, film)).toBeLessThan(30);
 
-  await properties.getByRole("button", { name: "Export" }).click();
-  const settings = page.getByRole("region", { name: "Export settings" });
-  await settings.getByRole("button", { name: "Format" }).click();
-  await page.getByRole("option", { name: "GIF" }).click();
-  const gif = await exported(() => settings.getByRole("button", { name: "Export" }).click());
+  const gif = await exported(await chooseGif(person));
   expect(gif.codecs).toEqual(["gif"]);
   expect(gif.seconds).toBeCloseTo(2, 1);
   expect(lastPictureDiffers(gif.path, film)).toBeLessThan(60);

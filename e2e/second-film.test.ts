@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
 import { desktopRoad } from "./desktop-driver";
 import { lookAround, type Person } from "./driver";
-import { filmsAtDesk, filmsInBrowser, lastPicture, type Place, readFilm } from "./films";
+import { chooseGif, filmsAtDesk, filmsInBrowser, lastPicture, type Place, readFilm } from "./films";
 import { fixture } from "./fixtures.mjs";
 
 const accounts = withAccounts();
@@ -186,7 +186,7 @@ async function workOnBoth(here: Editor, other: Person, email: string) {
   for (const person of [other, here.person]) forgetRefusals(person);
 }
 
-async function takeHome({ person, page, properties, inFilm }: Editor, place: Place) {
+async function takeHome({ person, page, inFilm }: Editor, place: Place) {
   const exported = async (start: () => Promise<void>) => {
     const path = await place.save(person, start);
     await expect.poll(() => page.getByRole("dialog").count(), { timeout: SLOW_MS }).toBe(0);
@@ -207,11 +207,7 @@ async function takeHome({ person, page, properties, inFilm }: Editor, place: Pla
   expect(mp4.codecs).toEqual(["aac", "h264"]);
   expect(mp4.seconds).toBeCloseTo(1, 1);
 
-  await properties.getByRole("button", { name: "Export" }).click();
-  const settings = page.getByRole("region", { name: "Export settings" });
-  await settings.getByRole("button", { name: "Format" }).click();
-  await page.getByRole("option", { name: "GIF" }).click();
-  const gif = await exported(() => settings.getByRole("button", { name: "Export" }).click());
+  const gif = await exported(await chooseGif(person));
   expect(gif.codecs).toEqual(["gif"]);
   expect(gif.seconds).toBeCloseTo(1, 1);
 }

@@ -72,7 +72,8 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
   }
 
   function onKeyDown(event: KeyboardEvent): void {
-    if (isKeyboardTaken() || document.body.inert || event.isComposing) return;
+    // What is chosen in a submenu closes that at once, and the menu around it a moment later.
+    if ((isKeyboardTaken() && !isMenuFading) || document.body.inert || event.isComposing) return;
     const keys = keysOf(event);
     // Who presses a button beside the text that they write goes on writing.
     const isBeside = !isTypingTarget(event) && event.target !== reachedByKeyboard && !menuAround(event);
