@@ -124,6 +124,8 @@ test("who types in a field while a menu still fades keeps typing there", async (
   await vi.waitFor(() => expect(menus()[0]?.contains(document.activeElement)).toBe(true));
   await userEvent.keyboard("{ArrowDown}{Enter}");
   const field = shown.querySelector("input")!;
+  // Until it closes, a moment after the choice, it holds the focus.
+  await vi.waitFor(() => expect(menus()[0]?.hasAttribute("data-closed")).toBe(true), { interval: 1 });
   field.focus();
   expect(menus()).toHaveLength(1);
   await closed();
