@@ -4,7 +4,7 @@ import { importMediaAsset, saveScriptAsset } from "@engine/media/import";
 import { fillWithAsset, replaceBackgroundFills } from "@engine/paints";
 import { playbackClockFrame } from "@engine/world/animation";
 import { parseColorValue } from "@engine/world/colour";
-import { getEntityPixelSize, placeAboveHostLayer } from "@engine/world/commands";
+import { getEntityPixelSize } from "@engine/world/commands";
 import {
   activateScene,
   appendChild,
@@ -26,6 +26,7 @@ import { placeKeyframes } from "./keyed-params";
 import { withMedia } from "./media-params";
 import { showTemplates } from "./run";
 import { lengthOf } from "./save";
+import { placeAboveOthers } from "./stacking";
 import { writeTemplateProgram } from "./text";
 
 /** The size of templates that bring none of their own. */
@@ -245,7 +246,7 @@ export async function readyLayer(
     const from = Math.max(0, Math.round(start));
     setComponent(world, added, Trim, { start: from, end: Math.max(from + 1, Math.round(end)) });
     mount(added);
-    placeAboveHostLayer(world, frame, added);
+    placeAboveOthers(world, frame, added);
     placeKeyframes(world, added, { template: family.id, params: preset.params });
     return added;
   };

@@ -152,6 +152,7 @@ test("a template moves into a frame and out of it again, with its colours, effec
   const { world, draw } = await createStage();
   const { Cache, Effect, Key, Position, WorldTransform } = world.components;
   const scene = addScene(world, { x: 1000, y: 100, width: 800, height: 600, fill: 0xffffff, length: 200 });
+  const photo = addClip(world, scene, { width: 800, height: 600, fill: 0x808080 }, 0, 200);
   const title = addClip(world, scene, { x: 500, width: 50, height: 50 }, 0, 200);
   const sources = threeColours(world);
   const earlier = await showing(world, sources);
@@ -174,8 +175,8 @@ test("a template moves into a frame and out of it again, with its colours, effec
     100,
     key,
   ]);
-  // In front of the templates that were there, behind what was laid over them.
-  expect(layersInOrder(world, scene)).toEqual([below, layer, title]);
+  // In front of the templates that were there and of what would hide it, behind what was laid over them.
+  expect(layersInOrder(world, scene)).toEqual([photo, below, layer, title]);
   expect(Cache.effects[layer]).toEqual([effect]);
   // Its middle is not the scene's, but still shows the other frame.
   expect(await middles(world, layer, [5, 15])).toEqual([RED, GREEN]);

@@ -4,7 +4,7 @@ import { selectInStep, takeOverTransform } from "@engine/clips";
 import { layerFills, placeFills } from "@engine/paints";
 import { readMatrix, updateLocalTransform } from "@engine/transforms";
 import { playbackClockFrame } from "@engine/world/animation";
-import { entityDisplayName, getEntityPixelSize, placeAboveHostLayer } from "@engine/world/commands";
+import { entityDisplayName, getEntityPixelSize } from "@engine/world/commands";
 import {
   activateScene,
   ancestorsOf,
@@ -25,6 +25,7 @@ import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { FAMILIES } from "../registry/families";
 import { currentTemplate, showUnsaved } from "./run";
 import { lengthOf, saveSoon } from "./save";
+import { placeAboveOthers } from "./stacking";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
 
 /**
@@ -92,7 +93,7 @@ export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destina
     // As the frame did.
     if (riding.length) attachComponent(world, surface, ClipsContent);
     handLayers(world, [surface], frame, destination);
-    placeAboveHostLayer(world, destination, surface);
+    placeAboveOthers(world, destination, surface);
     if (!isSeen) setComponent(world, surface, Delay, (Delay[surface] ?? 0) + now);
     detachComponent(world, surface, Constraint);
     handOver(world, frame, surface);

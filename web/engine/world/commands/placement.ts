@@ -1,13 +1,4 @@
-import { templates } from "@engine/world/templates";
-import {
-  type EditorWorld,
-  GeometryKind,
-  hasComponent,
-  layersInOrder,
-  PaintKind,
-  parentOf,
-  setComponent,
-} from "../core";
+import { type EditorWorld, GeometryKind, hasComponent, PaintKind, parentOf } from "../core";
 import { type Affine, applyAffine, invertAffine, type Point } from "../geometry";
 
 export interface PixelSize {
@@ -103,16 +94,4 @@ export function fitInside(content: PixelSize, box: PixelSize) {
     { width: content.width * scale, height: content.height * scale },
     { x: box.width / 2, y: box.height / 2 },
   );
-}
-
-/** Stacks a child just above what its parent draws itself: a template and its surface. */
-export function placeAboveHostLayer(world: EditorWorld, parent: number, eid: number): void {
-  const { MountScript, ItemIndex } = world.components;
-  const others = layersInOrder(world, parent).filter((layer) => layer !== eid);
-  const surface = templates.drawingSurfaceOf(world, parent);
-  const host = others.findLastIndex((layer) => layer === surface || hasComponent(world, layer, MountScript));
-  const ordered = others.toSpliced(host + 1, 0, eid);
-  for (const [index, layer] of ordered.entries()) {
-    if (ItemIndex[layer] !== index) setComponent(world, layer, ItemIndex, index);
-  }
 }
