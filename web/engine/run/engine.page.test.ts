@@ -70,7 +70,9 @@ test("an engine shows the world on its canvas and fits the canvas to its place",
   const parent = canvas.parentElement as HTMLElement;
   parent.style.width = "200px";
   const regions = engine.world.hitRegions.length;
+  const saveView = vi.spyOn(engine.world.store.worldState, "schedule");
   engine.resize();
+  expect(saveView).toHaveBeenCalled();
   expect(canvas.width).toBe(200 * ratio);
   expect(pixel(100 * ratio, 100 * ratio)).toEqual([255, 0, 0, 255]);
   expect(engine.world.hitRegions).toHaveLength(regions);
