@@ -52,6 +52,16 @@ test("sound stays at its time however long it is", () => {
   expect(Math.abs(heard - 59 / 1.1)).toBeLessThan(1 / 30);
 });
 
+test("sound handed over in pieces of any size comes out the same", () => {
+  const sound = Float32Array.from({ length: RATE }, (_, i) => Math.sin(i * i * 1e-5) * Math.cos(i * 0.3));
+  const [whole] = stretch([sound], 0.9, sound.length);
+  for (const piece of [333, 5000]) {
+    const [out] = stretch([sound], 0.9, piece);
+    expect(out).toHaveLength(whole!.length);
+    expect(out!.findIndex((value, i) => value !== whole![i])).toBe(-1);
+  }
+});
+
 test("at normal speed samples pass through untouched", () => {
   const sound = tone(440, 1);
   expect(new TimeStretcher(1, RATE, 1).append([sound])![0]).toBe(sound);

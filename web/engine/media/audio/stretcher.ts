@@ -1,7 +1,10 @@
 const INITIAL_LENGTH = 65_536;
-/** Widest step of the first search for the best place to join two pieces, and the reach of the second. */
-const COARSE_STEP = 16;
-const FINE_REACH = 8;
+/** How many samples are left of a piece when its place is sought roughly. */
+const ROUGH_LENGTH = 128;
+/** Some 57 dB below full sound: noise that quiet must not push clicks out of the way to continue well. */
+const INAUDIBLE_ENERGY = 1e-3;
+/** `likest` tries this many places in one pass. */
+const PLACES_AT_ONCE = 4;
 
 /**
  * Makes sound longer or shorter without changing its pitch: short pieces are laid over one another, each where
@@ -21,13 +24,12 @@ export class TimeStretcher {
   hasDoneOutput = false;
   finalized = false;
   readonly blendValues: Float32Array;
-  /** Part of an input sample that rounding has left over; without it long sounds would run away. */
-  private inputFraction = 0;
-  /** Sums of squares up to each sample of the input under search, over all channels. */
-  private energy = new Float64Array(0);
-  /** The two sides of the search in the precision that the processor computes in, which saves converting. */
-  private readonly wanted: Float64Array;
-  private readonly offered: Float64Array;
+  private outputReturned = 0;
+  private inputDropped = 0;
+  /** How many samples are added up to one for the rough search. */
+  private readonly thinning: number;
+  private readonly rough: Sides;
+  private readonly exact: Sides;
 
   /** `factor` is the output's length by the input's: 1 / playback rate. */
   constructor(
@@ -43,8 +45,10 @@ export class TimeStretcher {
     this.bufferEndIndex = hop;
     this.buffers = Array.from({ length: numberOfChannels }, () => new Float32Array(INITIAL_LENGTH));
     this.outputBuffers = Array.from({ length: numberOfChannels }, () => new Float32Array(INITIAL_LENGTH));
-    this.wanted = new Float64Array(numberOfChannels * hop);
-    this.offered = new Float64Array(numberOfChannels * 3 * hop);
+    this.thinning = Math.max(1, Math.round(hop / ROUGH_LENGTH));
+    const roughLength = Math.floor(hop / this.thinning);
+    this.rough = createSides(numberOfChannels, roughLength, Math.floor((2 * hop) / this.thinning));
+    this.exact = createSides(numberOfChannels, hop, 2 * this.thinning);
     this.blendValues = Float32Array.from(
       { length: hop },
       (_, i) => 0.5 * (1 - Math.cos((Math.PI * i) / hop)),
@@ -77,30 +81,34 @@ export class TimeStretcher {
     if (this.factor === 1 || length <= 0) return null;
     this.shiftOutput();
     this.ensureOutputBufferLength(length);
-    this.measureEnergy();
     this.synthesizeSegment(0, length, this.tolerance, 0);
     return this.outputBuffers.map((buffer) => buffer.subarray(0, length));
   }
 
   private process(): Float32Array[] | null {
-    const { synthesisHopSize: hop, windowSize, tolerance, factor } = this;
+    const { synthesisHopSize: hop, windowSize, tolerance } = this;
     // The last piece needs its whole window and the room to search on both sides.
     const reachable = this.bufferEndIndex - windowSize - 2 * tolerance;
-    const end = (Math.ceil(((reachable + 1 - this.inputFraction) * factor) / hop) - 1) * hop;
-    if (reachable < 0 || end <= 0) return null;
+    let end = 0;
+    while (this.inputFor(end + hop) <= reachable) end += hop;
+    if (end === 0) return null;
     this.shiftOutput();
     this.ensureOutputBufferLength(end - hop + windowSize);
-    this.measureEnergy();
     for (let out = 0; out < end; out += hop) {
-      this.synthesizeSegment(out, windowSize, tolerance + Math.floor(out / factor + this.inputFraction));
+      this.synthesizeSegment(out, windowSize, tolerance + this.inputFor(out));
     }
-    const used = end / factor + this.inputFraction;
-    const dropped = Math.floor(used);
-    this.inputFraction = used - dropped;
-    for (const buffer of this.buffers) buffer.copyWithin(0, dropped, this.bufferEndIndex);
-    this.bufferEndIndex -= dropped;
+    const used = this.inputFor(end);
+    for (const buffer of this.buffers) buffer.copyWithin(0, used, this.bufferEndIndex);
+    this.bufferEndIndex -= used;
+    this.inputDropped += used;
+    this.outputReturned += end;
     this.nextOutputBufferShiftAmount = end;
     return this.outputBuffers.map((buffer) => buffer.subarray(0, end));
+  }
+
+  /** The input sample that belongs at `out`, counted from the sound's start so that no rounding adds up. */
+  private inputFor(out: number): number {
+    return Math.floor((this.outputReturned + out) / this.factor) - this.inputDropped;
   }
 
   private synthesizeSegment(out: number, length: number, input: number, maxOffset = this.tolerance): void {
@@ -120,60 +128,21 @@ export class TimeStretcher {
 
   /** Where near `input` the sound continues what lies at `out` best. */
   private bestOffset(out: number, input: number, maxOffset: number): number {
-    const { tolerance, overlapSize, energy, numberOfChannels } = this;
-    const span = overlapSize + tolerance + maxOffset;
-    for (let channel = 0; channel < numberOfChannels; channel++) {
-      this.wanted.set(this.outputBuffers[channel]!.subarray(out, out + overlapSize), channel * overlapSize);
-      const start = input - tolerance;
-      this.offered.set(this.buffers[channel]!.subarray(start, start + span), channel * 3 * overlapSize);
+    const { overlapSize: overlap, thinning, rough, exact, buffers } = this;
+    const start = input - this.tolerance;
+    const reach = this.tolerance + maxOffset;
+    for (const [channel, output] of this.outputBuffers.entries()) {
+      thin(output, out, overlap, thinning, rough.wanted[channel]!);
+      thin(buffers[channel]!, start, reach + overlap, thinning, rough.offered[channel]!);
     }
-    const wantedEnergy = dot(this.wanted, 0, this.wanted, 0, numberOfChannels * overlapSize);
-    const similarity = (offset: number) => {
-      let product = 0;
-      for (let channel = 0; channel < numberOfChannels; channel++) {
-        const at = channel * 3 * overlapSize + offset + tolerance;
-        product += dot(this.wanted, channel * overlapSize, this.offered, at, overlapSize);
-      }
-      const at = input + offset;
-      const offeredEnergy = Math.max(0, energy[at + overlapSize]! - energy[at]!);
-      return product / (Math.sqrt(wantedEnergy * offeredEnergy) || 1e-10);
-    };
-
-    let best = -tolerance;
-    let highest = similarity(best);
-    let previous = highest;
-    // Big steps where the likeness hardly changes, small ones where it does.
-    for (let at = -tolerance; at < maxOffset; ) {
-      const offset = Math.min(at + 1, maxOffset);
-      const value = similarity(offset);
-      if (value > highest) {
-        highest = value;
-        best = offset;
-      }
-      const step = Math.floor(COARSE_STEP * Math.exp(-3 * Math.abs(value - previous)));
-      at += Math.max(1, Math.min(COARSE_STEP, step));
-      previous = value;
+    const near = thinning * likest(rough, Math.floor(reach / thinning));
+    const first = Math.max(0, near - thinning + 1);
+    const last = Math.min(reach, near + thinning);
+    for (const [channel, output] of this.outputBuffers.entries()) {
+      exact.wanted[channel]!.set(output.subarray(out, out + overlap));
+      exact.offered[channel]!.set(buffers[channel]!.subarray(start + first, start + last + overlap));
     }
-    const last = Math.min(maxOffset, best + FINE_REACH);
-    for (let offset = Math.max(-tolerance, best - FINE_REACH); offset <= last; offset++) {
-      const value = similarity(offset);
-      if (value > highest) {
-        highest = value;
-        best = offset;
-      }
-    }
-    return best;
-  }
-
-  private measureEnergy() {
-    const length = this.bufferEndIndex;
-    if (this.energy.length < length + 1) this.energy = new Float64Array(2 * (length + 1));
-    const { energy } = this;
-    let sum = 0;
-    for (let i = 0; i < length; i++) {
-      for (const buffer of this.buffers) sum += buffer[i]! * buffer[i]!;
-      energy[i + 1] = sum;
-    }
+    return first + likest(exact, last - first) - this.tolerance;
   }
 
   private ensureOutputBufferLength(length: number) {
@@ -201,20 +170,71 @@ function grow(buffer: Float32Array, length: number): Float32Array {
   return grown;
 }
 
-/** Four sums side by side: a single one would make each step wait for the one before. */
-function dot(a: Float64Array, aAt: number, b: Float64Array, bAt: number, length: number): number {
-  let s0 = 0;
-  let s1 = 0;
-  let s2 = 0;
-  let s3 = 0;
-  const even = length - (length % 4);
-  let k = 0;
-  for (; k < even; k += 4) {
-    s0 += a[aAt + k]! * b[bAt + k]!;
-    s1 += a[aAt + k + 1]! * b[bAt + k + 1]!;
-    s2 += a[aAt + k + 2]! * b[bAt + k + 2]!;
-    s3 += a[aAt + k + 3]! * b[bAt + k + 3]!;
+/**
+ * What a search compares, an array a channel: the sound to continue and the sound in which to find its like. They
+ * have the precision that the processor computes in, which saves converting.
+ */
+interface Sides {
+  wanted: Float64Array[];
+  offered: Float64Array[];
+}
+
+function createSides(channels: number, length: number, reach: number): Sides {
+  const create = (size: number) => Array.from({ length: channels }, () => new Float64Array(size));
+  return { wanted: create(length), offered: create(length + reach + PLACES_AT_ONCE) };
+}
+
+/** Adds up each `thinning` of `length` samples to one. */
+function thin(samples: Float32Array, at: number, length: number, thinning: number, into: Float64Array) {
+  const count = Math.floor(length / thinning);
+  for (let to = 0, from = at; to < count; to++) {
+    let sum = 0;
+    for (const next = from + thinning; from < next; from++) sum += samples[from]!;
+    into[to] = sum;
   }
-  for (; k < length; k++) s0 += a[aAt + k]! * b[bAt + k]!;
-  return s0 + s1 + s2 + s3;
+}
+
+/** The place up to `last` at which the offered sound resembles the wanted most, however loud it is there. */
+function likest({ wanted, offered }: Sides, last: number): number {
+  const length = wanted[0]!.length;
+  let energy = 0;
+  for (const b of offered) for (let k = 0; k < length; k++) energy += b[k]! * b[k]!;
+  let best = 0;
+  let highest = Number.NEGATIVE_INFINITY;
+  for (let place = 0; place <= last; place += PLACES_AT_ONCE) {
+    // Each sample read serves all four sums: reading takes longer than computing.
+    let s0 = 0;
+    let s1 = 0;
+    let s2 = 0;
+    let s3 = 0;
+    for (let channel = 0; channel < wanted.length; channel++) {
+      const a = wanted[channel]!;
+      const b = offered[channel]!;
+      let b0 = b[place]!;
+      let b1 = b[place + 1]!;
+      let b2 = b[place + 2]!;
+      for (let k = 0; k < length; k++) {
+        const value = a[k]!;
+        const b3 = b[place + k + 3]!;
+        s0 += value * b0;
+        s1 += value * b1;
+        s2 += value * b2;
+        s3 += value * b3;
+        b0 = b1;
+        b1 = b2;
+        b2 = b3;
+      }
+    }
+    for (const [i, product] of [s0, s1, s2, s3].entries()) {
+      const at = place + i;
+      if (at > last) break;
+      const likeness = product / Math.sqrt(Math.max(0, energy) + INAUDIBLE_ENERGY);
+      if (likeness > highest) {
+        highest = likeness;
+        best = at;
+      }
+      for (const b of offered) energy += b[at + length]! ** 2 - b[at]! ** 2;
+    }
+  }
+  return best;
 }
