@@ -54,6 +54,18 @@ test.each(["rgb-split", "chromatic-aberration", "edge-blur", "spectrum-split"])(
   },
 );
 
+test("a lens keeps what stands at the ends of a layer without a frame, such as a line of letters", async () => {
+  const { world, layer, draw, pixel } = await layerWithEffect(
+    "lens-distortion",
+    { amount: 0.9 },
+    { x: 10, width: 180, height: 30, fill: undefined },
+  );
+  for (const x of [0, 172]) addShape(world, { x, y: 11, width: 8, height: 8, fill: 0xcc3333, parent: layer });
+  draw();
+  const isRed = (x: number) => pixel(x, 55)[1] < 100;
+  expect([24, 100, 172].map(isRed)).toEqual([true, false, true]);
+});
+
 test("a line around a layer keeps its colour, too", async () => {
   const stroke = { color: 0xffcc00, width: 10, align: StrokeAlign.OUTSIDE };
   const { pixel } = await layerWithEffect("rgb-split", {}, { stroke });

@@ -33,8 +33,14 @@ void main() {
   vec2 shape = vec2(layerAspect(), 1.0);
   vec2 p = (toLayerUV(v_imageUV) - centre) * shape * 2.0;
   // Wide layers reach as far from the centre as square ones, and a bulge never folds the picture over.
-  float bend = 0.6 * u_amount * dot(p, p) * 2.0 / dot(shape, shape);
+  float strength = 0.6 * u_amount * 2.0 / dot(shape, shape);
+  float bend = strength * dot(p, p);
   vec2 q = p * (bend > 0.0 ? 1.0 / (1.0 + bend) : 1.0 - bend) / max(u_zoom, 0.05);
+  // A bulge pushes the rim of a picture out of its frame. Letters have none, and the outer ones must stay.
+  if (bend > 0.0 && !u_velkFills && !u_velkSolid) {
+    vec2 rim = shape * (1.0 + abs(vec2(u_centerX, u_centerY)));
+    q *= 1.0 + strength * max(rim.x * rim.x, rim.y * rim.y);
+  }
   vec2 source = q / shape * 0.5 + centre;
   bool inside = all(greaterThanEqual(source, vec2(0.0))) && all(lessThanEqual(source, vec2(1.0)));
   fragColor = inside ? sharp(toPassUV(source)) : vec4(0.0);

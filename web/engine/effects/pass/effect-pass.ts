@@ -181,8 +181,11 @@ function endsOf(world: EditorWorld, layer: number): Pick<EffectStep, "fills" | "
 
 /** A shape keeps its outline. Letters that were cut to where they stood before would fall to pieces. */
 function reshapedCut(world: EditorWorld, layer: number): Cut {
-  const { Geometry } = world.components;
-  if (!hasComponent(world, layer, Geometry)) return Cut.BOX;
+  const { Cache, Geometry, Hidden } = world.components;
+  const hasFill = Cache.fills[layer]?.some((fill) => !hasComponent(world, fill, Hidden));
+  // A frame that shows only what is in it has no outline of its own.
+  const isBareFrame = !hasFill && !!Cache.children[layer]?.length;
+  if (!hasComponent(world, layer, Geometry) || isBareFrame) return Cut.BOX;
   return Geometry[layer] === GeometryKind.TEXT ? Cut.NONE : Cut.COVERED;
 }
 
