@@ -1,5 +1,5 @@
 import { loadTranscriptWords } from "@engine/clips";
-import { type AssetRecord, mediaRevision } from "@engine/media/source";
+import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/source";
 import { useDocument } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
@@ -44,6 +44,12 @@ function useRevision() {
   };
 }
 
+const canRead = (asset: AssetRecord): Promise<boolean> =>
+  readAssetFile(asset).then(
+    () => true,
+    () => false,
+  );
+
 function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
   const revision = useRevision();
   const density = Math.min(MAX_DENSITY, Math.max(1, devicePixelRatio));
@@ -58,15 +64,33 @@ function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
     // With a first value the page around doesn't wait for this one.
     { initialValue: null },
   );
+  const [isLost] = createResource(
+    () => !address.loading && !address.latest && props.asset,
+    // One that is still to come from the account isn't lost.
+    async (asset) => asset.velkGap?.reason !== "pending" && !(await canRead(asset)),
+    { initialValue: false },
+  );
   return (
     <Show
       when={address.latest}
       fallback={
-        <Show when={!address.loading}>
-          <Icon
-            name={props.asset.type === "IMAGE" ? "media-image" : "video"}
-            class="absolute inset-0 m-auto text-muted-foreground"
-          />
+        <Show when={!address.loading && !isLost.loading}>
+          <Show
+            when={isLost.latest}
+            fallback={
+              <Icon
+                name={props.asset.type === "IMAGE" ? "media-image" : "video"}
+                class="absolute inset-0 m-auto text-muted-foreground"
+              />
+            }
+          >
+            <span
+              class="absolute inset-0 grid place-items-center text-muted-foreground"
+              title="This file can’t be read"
+            >
+              <Icon name="alert-warning" title="This file can’t be read" />
+            </span>
+          </Show>
         </Show>
       }
     >
