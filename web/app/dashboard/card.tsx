@@ -22,8 +22,12 @@ export function CardGrid(props: { children: JSX.Element; isLoading?: boolean }) 
   );
 }
 
-export function CardTitle(props: { children: JSX.Element }) {
-  return <span class="mt-2.5 block truncate font-medium text-sm">{props.children}</span>;
+export function CardTitle(props: { children: string }) {
+  return (
+    <span class="mt-2.5 block truncate font-medium text-sm" title={props.children}>
+      {props.children}
+    </span>
+  );
 }
 
 export function ProjectGridSkeleton(props: { count: number; label: string }) {

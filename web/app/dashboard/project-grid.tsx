@@ -268,7 +268,9 @@ function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onO
               />
             </span>
             <Show when={!isRenaming()}>
-              <span class="truncate font-medium">{props.project.name}</span>
+              <span class="truncate font-medium" title={props.project.name}>
+                {props.project.name}
+              </span>
             </Show>
           </span>
           <span class="text-muted-foreground">{day(props.project.createdAt)}</span>

@@ -235,7 +235,7 @@ function TextRow(props: { control: TextControl; edited: EditedTemplate }) {
   const input = (event: InputEvent & { currentTarget: HTMLInputElement | HTMLTextAreaElement }) =>
     props.edited.set({ [key]: event.currentTarget.value });
   return (
-    <LabelledRow label={label}>
+    <LabelledRow label={label} {...(isLong && { class: "items-start", labelClass: "leading-7" })}>
       <TextField class="min-w-0 flex-1" value={value()}>
         <Show when={isLong} fallback={<TextFieldInput {...field} onInput={input} />}>
           <TextFieldTextArea {...field} class="field-sizing-content max-h-40 text-xs" onInput={input} />
