@@ -3,7 +3,7 @@ import { templates } from "@engine/world/templates";
 import "./frame-systems";
 import { type CameraController, createCameraController, sceneInView } from "@engine/canvas/camera";
 import { followChanges } from "@engine/render/draw";
-import { createIdleThrottle, onNextFrame } from "@engine/render/loop/idle";
+import { createIdleThrottle, markActivity, onNextFrame } from "@engine/render/loop/idle";
 import { noteLayersDrawn, notePictureDrawn, pictureDrawnAt } from "@engine/render/loop/picture-time";
 import {
   velkPerfEnabled,
@@ -160,6 +160,8 @@ export function createEngine(projectId: string): EditorEngine {
   function start(): void {
     if (running || disposed) return;
     running = true;
+    // The first picture doesn't wait, however long ago the person asked for the project.
+    markActivity();
     cancelFrame = onNextFrame(onFrame);
   }
 

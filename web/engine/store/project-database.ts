@@ -148,7 +148,8 @@ export function createMemoryProjectDatabase(): ProjectDatabase {
     getAll: async (store: ProjectStoreName) => [...rows(store).values()],
     put,
     delete: remove,
-    transaction: () => ({
+    transaction: (name: ProjectStoreName) => ({
+      store: { getAll: (range?: IDBKeyRange) => (range ? [] : memory.getAll(name)) },
       objectStore: (store: ProjectStoreName) => ({
         put: (record: Record<string, unknown>) => put(store, record),
         delete: (key: string) => remove(store, key),
@@ -167,7 +168,7 @@ export async function readRows<Name extends ProjectStoreName>(
   name: Name,
 ): Promise<{ rows: ProjectSchema[Name]["value"][]; lostKeys: string[] }> {
   try {
-    return { rows: await database.getAll(name), lostKeys: [] };
+    return { rows: await readInParts(database, name), lostKeys: [] };
   } catch (error) {
     // One lost value fails them all: the others come one by one.
     const keys = await database.getAllKeys(name);
@@ -180,6 +181,22 @@ export async function readRows<Name extends ProjectStoreName>(
       ),
       lostKeys: keys.filter((_, at) => results[at]?.status === "rejected"),
     };
+  }
+}
+
+/** The browser takes twice as long for thousands of rows at once. */
+const ROWS_AT_ONCE = 250;
+
+async function readInParts<Name extends ProjectStoreName>(database: ProjectDatabase, name: Name) {
+  const { store, done } = database.transaction(name);
+  done.catch(() => {});
+  const keyPath = keyPathOf(name);
+  const rows: ProjectSchema[Name]["value"][] = [];
+  for (let range: IDBKeyRange | undefined; ; ) {
+    const part = await store.getAll(range, ROWS_AT_ONCE);
+    for (const row of part) rows.push(row);
+    if (part.length < ROWS_AT_ONCE) return rows;
+    range = IDBKeyRange.lowerBound((part.at(-1) as unknown as Record<string, string>)[keyPath], true);
   }
 }
 

@@ -3,12 +3,13 @@ import {
   type EditorWorld,
   hasEntities,
   hideUnreadableEntity,
-  restoreEntity,
+  restoreEntities,
+  restoreParent,
   touchEntity,
 } from "@engine/world/core";
 import { type Affine, identityAffine } from "@engine/world/geometry";
 import {
-  applyComponentRecord,
+  applyComponents,
   type EntityRow,
   parentsFirst,
   settleAppliedRows,
@@ -88,12 +89,14 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
   const durableIds = await durableIdsOf(world.projectId, rows);
   const start = performance.now();
   world.history.untrack(() => {
-    const ids = new Set([...damaged.filter(isEntityId), ...durableIds.keys()]);
-    for (const eid of [...ids].sort((a, b) => a - b)) {
-      restoreEntity(world, eid, durableIds.get(eid));
-      if (!durableIds.has(eid)) hideUnreadableEntity(world, eid);
-    }
-    const readable = new Set(whileApplyingRows(world, () => applyRows(world, rows)));
+    const unreadable = new Set(damaged.filter((eid) => isEntityId(eid) && !durableIds.has(eid)));
+    restoreEntities(
+      world,
+      [...unreadable, ...durableIds.keys()].sort((a, b) => a - b),
+    );
+    for (const eid of unreadable) hideUnreadableEntity(world, eid);
+    for (const [eid, durableId] of durableIds) world.durableIds.set(eid, durableId);
+    const readable = whileApplyingRows(world, () => applyRows(world, rows));
     settleAppliedRows(world, readable);
     for (const row of rows) {
       const isOutdated = row.velkEntityId !== durableIds.get(row.eid) || hasOldSpacing(row);
@@ -104,14 +107,14 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
   world.history.clear();
 }
 
-function applyRows(world: EditorWorld, rows: EntityRow[]): number[] {
+function applyRows(world: EditorWorld, rows: EntityRow[]): Set<number> {
   const readable = new Set(rows.map(({ eid }) => eid));
-  const inCircles = findCircles(new Map(rows.map(({ eid, ChildOf }) => [eid, ChildOf])));
-  for (const row of parentsFirst(rows)) {
+  // Texts of an older form take values from their parents.
+  const older = parentsFirst(rows.filter(hasOldSpacing));
+  for (const row of [...rows.filter((row) => !hasOldSpacing(row)), ...older]) {
     try {
-      const hasParent = row.ChildOf !== undefined && readable.has(row.ChildOf) && !inCircles.has(row.eid);
       checkRowFields(world.components, row);
-      applyComponentRecord(world, row.eid, hasParent ? row : { ...row, ChildOf: undefined });
+      applyComponents(world, row.eid, row);
     } catch (error) {
       readable.delete(row.eid);
       hideUnreadableEntity(world, row.eid);
@@ -119,7 +122,14 @@ function applyRows(world: EditorWorld, rows: EntityRow[]): number[] {
       console.error(`[velk] entity ${row.eid} ${name} failed to load — kept on disk, not shown`, error);
     }
   }
-  return [...readable];
+  // Where all have older parents, none is its own ancestor.
+  const isSorted = rows.every(({ eid, ChildOf: parent }) => parent === undefined || parent < eid);
+  const inCircles = findCircles(new Map(isSorted ? [] : rows.map(({ eid, ChildOf }) => [eid, ChildOf])));
+  for (const { eid, ChildOf: parent } of rows) {
+    const hasParent = parent !== undefined && readable.has(parent) && !inCircles.has(eid);
+    if (hasParent && readable.has(eid)) restoreParent(world, eid, parent);
+  }
+  return readable;
 }
 
 /** Those that are their own ancestors. */
@@ -148,7 +158,7 @@ function findCircles<Id>(parents: ReadonlyMap<Id, Id | null | undefined>): Set<I
 
 /** Letter spacing in pixels, as rows once had it: the next reader would have to convert it again. */
 const hasOldSpacing = ({ TextStyle: style }: EntityRow) =>
-  style !== undefined && (style as { letterSpacingUnit?: number }).letterSpacingUnit !== 1;
+  Boolean(style) && (style as { letterSpacingUnit?: number }).letterSpacingUnit !== 1;
 
 const isUsableCamera = (camera: Affine | undefined): camera is Affine =>
   camera !== undefined &&

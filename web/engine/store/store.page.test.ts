@@ -188,6 +188,7 @@ test("a write that fails is told at once, tried again, and loses nothing", async
 const damages: [name: string, damage: (row: Record<string, unknown>) => void, stays: boolean][] = [
   ["cut text in place of a record", (row) => (row.Position = "{x:"), false],
   ["a number that is none", (row) => (row.Size = { width: "wide", height: 4 }), false],
+  ["a record that is null", (row) => (row.TextStyle = null), false],
   ["a foreign id", (row) => (row.eid = "__proto__"), false],
   [
     "an id that is too high",
@@ -216,6 +217,18 @@ test.each(damages)("%s costs at most its own layer", async (_name, damage, stays
   expect(parentOf(again, damaged)).toBeNull();
   await saveProjectNow(again);
   expect(await storedRows()).toBe(stored);
+});
+
+test("a project of hundreds of layers comes back whole, also where a group is newer than its members", async () => {
+  const database = await openProjectDatabase(projectId);
+  const { store, done } = database.transaction("entities", "readwrite");
+  for (let eid = 1; eid < 600; eid++) {
+    void store.put({ id: String(eid), eid, Geometry: 0, ChildOf: 600, ItemIndex: eid });
+  }
+  void store.put({ id: "600", eid: 600, Group: {}, Name: "Group" });
+  await done;
+  const world = await reopen();
+  expect(world.components.Cache.children[600]).toEqual(Array.from({ length: 599 }, (_, at) => at + 1));
 });
 
 test("a value that the browser has lost costs only its own layer, whose id stays taken", async () => {

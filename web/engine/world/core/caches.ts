@@ -68,11 +68,11 @@ function rebuildList(world: EditorWorld, parent: number, list: DerivedList): voi
  * that change one after another, so the others are not looked at. An unchanged list stays the same object.
  */
 function placeChild(
-  list: number[],
+  list: readonly number[],
   child: number,
   belongs: boolean,
   order: (a: number, b: number) => number,
-): number[] {
+): readonly number[] {
   const at = list.indexOf(child);
   if (!belongs) return at < 0 ? list : list.toSpliced(at, 1);
   const isPlaced =

@@ -2,7 +2,7 @@ import { nanoid } from "nanoid";
 import type { Column, Component, ComponentStores } from "./components";
 import { hasComponent, resetEntityColumns, restoreComponent } from "./entities";
 import { readSnapshot } from "./snapshot";
-import { addStoreComponent, addStoreEntity, removeStoreEntity } from "./store";
+import { addStoreComponent, addStoreEntity, removeStoreEntity, setStoreParent } from "./store";
 import type { EditorWorld } from "./world";
 
 /** Frames of a clip whose length nothing else tells: one without media, or a container without children. */
@@ -107,13 +107,21 @@ export function createEntity(world: EditorWorld): number {
   });
 }
 
-/** Brings back an entity of a stored project under its id. Not an edit: nothing is recorded or written. */
-export function restoreEntity(world: EditorWorld, eid: number, durableId?: string): void {
-  resetEntityColumns(world, eid);
-  addStoreEntity(world.entities, eid);
-  startColumns(world, eid);
-  if (durableId) world.durableIds.set(eid, durableId);
+/** Brings back entities of a stored project under their ids. Not an edit: nothing is recorded or written. */
+export function restoreEntities(world: EditorWorld, eids: readonly number[]): void {
+  const { values, lists } = startValuesOf(world.components);
+  for (const eid of eids) {
+    addStoreEntity(world.entities, eid);
+    attachDerived(world, eid);
+  }
+  // Column by column, as that is how they lie in memory.
+  for (const { column, value } of values) for (const eid of eids) column[eid] = value;
+  for (const list of lists) for (const eid of eids) list[eid] = NO_MEMBERS;
 }
+
+/** Puts a restored entity where it was. What follows from its place is left to whoever restores them all. */
+export const restoreParent = ({ entities }: EditorWorld, eid: number, parent: number): void =>
+  setStoreParent(entities, eid, parent);
 
 /**
  * An id for values that hold for a moment only, such as the look of a word while it is spoken: no component makes it
@@ -134,14 +142,16 @@ export const hideUnreadableEntity = ({ entities, components }: EditorWorld, eid:
 
 export const hasEntities = ({ entities }: EditorWorld): boolean => entities.ids.aliveCount > 0;
 
+/** Lists of members are never changed, but replaced: those without any share one. */
+const NO_MEMBERS: readonly number[] = [];
+
 interface StartValues {
   values: { column: Column<number>; value: number }[];
-  lists: Column<number[]>[];
+  lists: Column<readonly number[]>[];
 }
 const startValues = new WeakMap<ComponentStores, StartValues>();
 
-function startColumns(world: EditorWorld, eid: number): void {
-  const { components } = world;
+function startValuesOf(components: ComponentStores): StartValues {
   let start = startValues.get(components);
   if (!start) {
     const columns = components.Computed as unknown as Record<string, Column<number>>;
@@ -151,9 +161,14 @@ function startColumns(world: EditorWorld, eid: number): void {
     };
     startValues.set(components, start);
   }
+  return start;
+}
+
+function startColumns(world: EditorWorld, eid: number): void {
+  const { values, lists } = startValuesOf(world.components);
   attachDerived(world, eid);
-  for (const { column, value } of start.values) column[eid] = value;
-  for (const list of start.lists) list[eid] = [];
+  for (const { column, value } of values) column[eid] = value;
+  for (const list of lists) list[eid] = NO_MEMBERS;
 }
 
 function attachDerived({ entities, components }: EditorWorld, eid: number): void {

@@ -7,7 +7,8 @@ export {
   giveBackMomentaryId,
   hasEntities,
   hideUnreadableEntity,
-  restoreEntity,
+  restoreEntities,
+  restoreParent,
   takeMomentaryId,
 } from "./create-entity";
 export * from "./entities";

@@ -46,6 +46,14 @@ function fieldsInOrder(record: Partial<EntityRow>): StoredComponent[] {
  * are left alone. It stops at the first field that fails.
  */
 export function applyComponentRecord(world: EditorWorld, eid: number, record: Partial<EntityRow>): void {
+  applyComponents(world, eid, record);
+  if (record.ChildOf !== undefined && parentOf(world, eid) !== record.ChildOf) {
+    appendChild(world, eid, record.ChildOf);
+  }
+}
+
+/** All of `applyComponentRecord` but the parent. */
+export function applyComponents(world: EditorWorld, eid: number, record: Partial<EntityRow>): void {
   const { components } = world;
   for (const { name, read } of fieldsInOrder(record)) {
     const value = record[name];
@@ -61,9 +69,6 @@ export function applyComponentRecord(world: EditorWorld, eid: number, record: Pa
     }
   }
   if (record.PathPoints !== undefined) services.migratePathPoints(world, eid, record.PathPoints);
-  if (record.ChildOf !== undefined && parentOf(world, eid) !== record.ChildOf) {
-    appendChild(world, eid, record.ChildOf);
-  }
 }
 
 /** The rows with parents before their children; otherwise in their order. */
