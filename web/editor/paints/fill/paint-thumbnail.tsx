@@ -50,9 +50,5 @@ export function PaintThumbnail(props: { fill: number }) {
 
 function GradientPicture(props: { fill: number; kind: PaintKind }) {
   const stops = useStops(() => props.fill);
-  return (
-    <span class="block size-full" style={checkerboardStyle(6)}>
-      <span class="block size-full" style={{ background: paintGradientCss(stops(), props.kind) }} />
-    </span>
-  );
+  return <span class="block size-full" style={checkerboardStyle(6, paintGradientCss(stops(), props.kind))} />;
 }

@@ -106,7 +106,7 @@ export function GradientBar(props: {
           }}
           data-slot="gradient-bar"
           class="relative h-7 touch-none overflow-hidden rounded-md"
-          style={checkerboardStyle(8)}
+          style={checkerboardStyle(8, gradientBarCss(props.stops))}
           onPointerDown={(event: PointerEvent & { currentTarget: HTMLElement }) => {
             const offset = offsetAt(event.clientX);
             if (!isPlainPress(event) || offset === null) return;
@@ -114,7 +114,6 @@ export function GradientBar(props: {
             grab(props.editing.insert(offset), event);
           }}
         >
-          <span class="absolute inset-0" style={{ background: gradientBarCss(props.stops) }} />
           <span class="absolute inset-0 rounded-[inherit] inset-ring inset-ring-white/16" />
         </ContextMenuTrigger>
         <ContextMenuContent>
