@@ -47,9 +47,6 @@ export function toggleSolo(world: EditorWorld, eid: number): void {
   if (!wasSoloed) world.history.transaction("Solo", () => attachComponent(world, eid, Soloed));
 }
 
-const FADES_BEFORE_BUTTONS =
-  "group-hover/row:[mask-image:linear-gradient(to_right,#000_calc(100%-1.25rem),transparent)] group-has-[[data-on]]/row:[mask-image:linear-gradient(to_right,#000_calc(100%-1.25rem),transparent)]";
-
 /** A layer in the list beside the tracks. */
 export function LayerRow(props: { placed: PlacedRow }) {
   const world = useWorld();
@@ -86,7 +83,7 @@ export function LayerRow(props: { placed: PlacedRow }) {
         class={cn(
           "flex h-full min-w-0 flex-1 items-center",
           NAME_SHIFT.block,
-          !isRenaming() && FADES_BEFORE_BUTTONS,
+          !isRenaming() && NAME_SHIFT.fade,
         )}
         style={{ "padding-left": `${6 + placed().depth * INDENT}px` }}
         onDblClick={() => !velkZoomClips && setRenaming(true)}

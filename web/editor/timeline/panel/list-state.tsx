@@ -37,10 +37,14 @@ export const useWorld = (): EditorWorld => useEngine().world;
 /** Width of one level of the layer list. */
 export const INDENT = 16;
 
-/** A wheel moves names that are too long for the list; each only as far as it takes to read its end. */
+/**
+ * A wheel moves names that are too long for the list; each only as far as it takes to read its end. `fade` tells that
+ * a name goes on.
+ */
 export const NAME_SHIFT = {
   block: "@container overflow-hidden",
-  name: "translateX(max(var(--layer-x), min(0px, 100cqi - 100%)))",
+  fade: "[mask-image:linear-gradient(to_right,#000_calc(100%-1rem),transparent)]",
+  name: "translateX(max(var(--layer-x), min(0px, 100cqi - 100% - 1rem)))",
 };
 
 export type RowTone = "selected" | "hovered" | "inside" | "plain";
