@@ -273,6 +273,8 @@ export const iconShapes = {
     "<ellipse cx='12' cy='11.25' rx='3.75' ry='4.5'/>",
   "letter-s":
     "<path d='M15.75 8.85c-.23-1.28-1.35-2.1-2.77-2.1H10.8a2.25 2.25 0 0 0 0 4.5h2.4a2.25 2.25 0 0 1 0 4.5H11.02c-1.42 0-2.54-.83-2.77-2.1'/>",
+  "letter-z":
+    "<path d='M8.25 6.75h7.5l-7.5 9h7.5'/>",
   "line-cap-butt":
     "<path d='M20.25 6.75H9.75v10.5h10.5M10.5 11.5h9.75'/><circle cx='9.75' cy='11.5' r='1.88' fill='currentColor' stroke='none'/>",
   "line-cap-round":

@@ -23,6 +23,7 @@ import {
   useDocumentValue,
   useWorld,
 } from "@ui/controls";
+import { Icon, type IconName } from "@ui/icons";
 import {
   ChoiceSelect,
   DropdownMenu,
@@ -106,8 +107,8 @@ export function TransformProperties(props: { editing: AnimationEditing; isText: 
     blur: () => <ChannelSlider channels={channels} channel="blur" />,
     skew: () => (
       <JoinedFields>
-        <ChannelField channels={channels} channel="skewX" tag="X" />
-        <ChannelField channels={channels} channel="skewY" tag="Y" />
+        <ChannelField channels={channels} channel="skewX" icon="prop-x-position" />
+        <ChannelField channels={channels} channel="skewY" icon="prop-y-position" />
       </JoinedFields>
     ),
     tracking: () => <ChannelSlider channels={channels} channel="tracking" />,
@@ -182,9 +183,9 @@ function RotationIn3d(props: { channels: Channels; pale: boolean }) {
     <>
       <PaleRow label="" pale={props.pale}>
         <JoinedFields>
-          <ChannelField channels={props.channels} channel="rotationX" tag="X" />
-          <ChannelField channels={props.channels} channel="rotationY" tag="Y" />
-          <ChannelField channels={props.channels} channel="rotation" tag="Z" />
+          <ChannelField channels={props.channels} channel="rotationX" icon="prop-x-position" />
+          <ChannelField channels={props.channels} channel="rotationY" icon="prop-y-position" />
+          <ChannelField channels={props.channels} channel="rotation" icon="letter-z" />
         </JoinedFields>
       </PaleRow>
       <Show when={isLayer3dEnabled()}>
@@ -227,8 +228,8 @@ function PositionControls(props: { channels: Channels; layer: number }) {
   return (
     <div class="flex min-w-0 flex-1 flex-col gap-1">
       <JoinedFields class="flex-none">
-        <ChannelField channels={props.channels} channel="x" tag="X" />
-        <ChannelField channels={props.channels} channel="y" tag="Y" />
+        <ChannelField channels={props.channels} channel="x" icon="prop-x-position" />
+        <ChannelField channels={props.channels} channel="y" icon="prop-y-position" />
       </JoinedFields>
       <Show when={isRepeated() || unit() === 1}>
         <ChoiceSelect label="Position unit" value={unit()} choices={UNITS} onChange={choose} />
@@ -241,7 +242,7 @@ interface ChannelProps {
   channels: Channels;
   channel: string;
   /** A letter that tells neighbouring fields apart. */
-  tag?: string;
+  icon?: IconName;
 }
 
 function ChannelSlider(props: ChannelProps) {
@@ -269,8 +270,9 @@ function ChannelField(props: ChannelProps) {
       <NumberField
         aria-label={label}
         value={Math.round(props.channels.all()[props.channel] * factor)}
-        unit={props.tag ? undefined : unit}
-        keyframe={props.tag && <span class="text-2xs text-muted-foreground">{props.tag}</span>}
+        // The position may count in repeats.
+        unit={props.channel === "x" || props.channel === "y" ? undefined : unit}
+        icon={props.icon && <Icon name={props.icon} />}
         step={1}
         min={min}
         max={max}
