@@ -115,7 +115,7 @@ export function PickerRow(
       <div
         class={cn(
           fieldGround,
-          "relative flex h-7 min-w-0 flex-1 items-center overflow-hidden pl-2 has-[>:focus-visible]:outline has-[>:focus-visible]:-outline-offset-1 has-[>:focus-visible]:outline-ring [&_button]:relative",
+          "relative flex h-7 min-w-0 flex-1 items-center overflow-hidden pl-2 has-[>:first-child:focus-visible]:outline has-[>:first-child:focus-visible]:-outline-offset-1 has-[>:first-child:focus-visible]:outline-ring [&_button]:relative [&_button]:-outline-offset-1",
           own.icon && "pl-1",
         )}
         onClick={(event) => {
@@ -212,7 +212,7 @@ export function StepperButtons(props: {
     <div class={cn("grid grid-cols-2 gap-px", props.class)}>
       <Button
         variant="secondary"
-        class="rounded-r-none bg-input px-0 hover:bg-input-hover"
+        class="rounded-r-none bg-input px-0 hover:bg-input-hover focus-visible:-outline-offset-1"
         aria-label={props.decrementLabel ?? "Decrease"}
         title={props.decrementLabel}
         onClick={() => props.onDecrement()}
@@ -221,7 +221,7 @@ export function StepperButtons(props: {
       </Button>
       <Button
         variant="secondary"
-        class="rounded-l-none bg-input px-0 hover:bg-input-hover"
+        class="rounded-l-none bg-input px-0 hover:bg-input-hover focus-visible:-outline-offset-1"
         aria-label={props.incrementLabel ?? "Increase"}
         title={props.incrementLabel}
         onClick={() => props.onIncrement()}

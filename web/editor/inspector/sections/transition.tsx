@@ -27,10 +27,14 @@ import {
 import { createSignal, For, onMount, Show } from "solid-js";
 import { SidePanel } from "../layers";
 
+// Neither vanishes in the azure of the entry that is pointed at.
+const BEFORE = "var(--color-clip-video-primary)";
+const AFTER = "var(--color-clip-shape-primary)";
+
 const through = (color: string): Keyframe[] => [
-  { background: "var(--color-muted-foreground)" },
+  { background: BEFORE },
   { background: color },
-  { background: "var(--color-primary)" },
+  { background: AFTER },
 ];
 const TRANSITIONS: readonly { type: TransitionType; label: string; sample: Keyframe[] }[] = [
   { type: TransitionType.DISSOLVE, label: "Dissolve", sample: [{ opacity: 0 }, { opacity: 1 }] },
@@ -67,8 +71,12 @@ function TransitionSample(props: { frames: Keyframe[] }) {
   // No time passes for an element before it is in the page.
   onMount(() => requestAnimationFrame(play));
   return (
-    <span aria-hidden="true" class="mr-1 h-4 w-7 shrink-0 overflow-hidden rounded-xs bg-muted-foreground">
-      <i ref={element} class="block size-full bg-primary" />
+    <span
+      aria-hidden="true"
+      class="mr-1 h-4 w-7 shrink-0 overflow-hidden rounded-xs"
+      style={{ background: BEFORE }}
+    >
+      <i ref={element} class="block size-full" style={{ background: AFTER }} />
     </span>
   );
 }
