@@ -1,4 +1,4 @@
-import { flatPlane, hitTestEntity, reachesBeyondBounds } from "@engine/render/hit";
+import { flatPlane, hitTestEntity } from "@engine/render/hit";
 import { type EditorWorld, entityExists, type HitRegion, hasComponent } from "@engine/world/core";
 import { type Point, pointInQuad } from "@engine/world/geometry";
 
@@ -33,11 +33,10 @@ export function findTopHitRegion(
   const isFlat = !flatPlane.isNeeded(world);
   for (let index = world.hitRegions.length - 1; index >= 0; index -= 1) {
     const region = world.hitRegions[index];
-    if (isFlat && region.target.kind === "entity") {
+    if (isFlat && region.target.kind === "entity" && !region.reachesOut) {
       // Each move of the pointer asks for every layer in view, and nearly all are ruled out here.
       const { id } = region.target;
-      const isBeside = x < minX[id] || x > maxX[id] || y < minY[id] || y > maxY[id];
-      if (isBeside && !reachesBeyondBounds(world, id)) continue;
+      if (x < minX[id] || x > maxX[id] || y < minY[id] || y > maxY[id]) continue;
     }
     if (!contains(world, region, point)) continue;
     let passes = false;

@@ -1,3 +1,4 @@
+import { reachesBeyondBounds } from "@engine/render/hit";
 import type { EditorWorld, HitRegion } from "@engine/world/core";
 import { drawHooks } from "./hooks";
 
@@ -9,11 +10,13 @@ const onCanvasPointer: Pointer = (world, event) => drawHooks.onCanvasPointer(wor
 
 const regions = new WeakMap<EditorWorld, HitRegion[]>();
 
-/** The layer's region never changes, so one record serves every frame. */
+/** One record serves every frame. */
 export function pushLayerRegion(world: EditorWorld, eid: number): void {
   let known = regions.get(world);
   if (!known) regions.set(world, (known = []));
-  world.hitRegions.push((known[eid] ??= { target: { kind: "entity", id: eid }, callback: onLayerPointer }));
+  known[eid] ??= { target: { kind: "entity", id: eid }, callback: onLayerPointer, reachesOut: false };
+  known[eid].reachesOut = reachesBeyondBounds(world, eid);
+  world.hitRegions.push(known[eid]);
 }
 
 export function pushCanvasRegion(world: EditorWorld, width: number, height: number): void {

@@ -65,6 +65,8 @@ export interface GestureEvent {
 export interface HitRegion {
   target: HitTarget;
   callback(world: EditorWorld, event: GestureEvent): void;
+  /** Whether a layer can be hit beside its bounds, too. */
+  reachesOut?: boolean;
 }
 
 /** One open project. */
