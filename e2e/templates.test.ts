@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect } from "vitest";
+import { forgetRefusals } from "./accounts";
 import { type Person, road } from "./driver";
 
 const folder = mkdtempSync(join(tmpdir(), "velk-templates-"));
@@ -202,6 +203,30 @@ road(
     await page.waitForTimeout(1500);
     await page.reload();
     await shows(person, MIDDLE, "224,224,224");
+  },
+  90_000,
+);
+
+road(
+  "someone without a connection sees the templates and places a device that was never shown before",
+  async (person) => {
+    const { page } = person;
+    // The last of what is fetched once the editor stands.
+    const all = page.waitForResponse(/velk\/templates\/wipe-04/, { timeout: 60_000 });
+    await person.open("/");
+    await person.press(page.getByRole("button", { name: "Create a project" }));
+    await (await all).finished();
+    await page.context().setOffline(true);
+    await page.getByRole("tab", { name: "Templates" }).click();
+    await page.getByRole("textbox", { name: "Search templates" }).fill("iPhone Flat 02");
+    const card = page.getByRole("button", { name: "iPhone Flat 02", exact: true });
+    const picture = card.locator("img");
+    await expect
+      .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), { timeout: 8000 })
+      .toBeGreaterThan(0);
+    await card.click();
+    await shows(person, { x: 640, y: 120 }, "216,216,216");
+    forgetRefusals(person);
   },
   90_000,
 );

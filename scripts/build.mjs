@@ -62,9 +62,12 @@ export async function build() {
   const web = join(projectFolder, "dist", "web");
   // Pages that are open ask for this file to learn of a newer build.
   writeFileSync(join(web, "version.json"), JSON.stringify({ sha, time }));
-  // All that they may still load, to be fetched while there is a connection.
-  const programs = readdirSync(join(web, "assets")).filter((name) => name.endsWith(".js"));
-  writeFileSync(join(web, "programs.json"), JSON.stringify(programs.map((name) => `/assets/${name}`)));
+  // What they may still load, to be fetched while there is a connection: programs first.
+  /** @param {string} folder */
+  const filesIn = (folder) => readdirSync(join(web, folder)).map((name) => `/${folder}/${name}`);
+  const programs = filesIn("assets").filter((name) => name.endsWith(".js"));
+  const later = [...programs, ...filesIn("devices-lab"), ...filesIn("velk/templates")];
+  writeFileSync(join(web, "later.json"), JSON.stringify(later));
   writeFileSync(STAMP, sources);
 }
 

@@ -28,7 +28,7 @@ import { reportSender } from "../report/report-sender";
 import { AccountGate } from "./account-gate";
 import { AccountSaver } from "./account-saver";
 import { EditorLayout } from "./editor-layout";
-import { fetchLaterPrograms } from "./later-programs";
+import { fetchLaterFiles } from "./later-files";
 import { MissingMedia } from "./missing-media";
 import { InOneTab } from "./one-tab";
 import { OpenProblem } from "./open-problem";
@@ -105,7 +105,7 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
           saveWorldState(engine.world);
         }
         finishOpenTiming();
-        fetchLaterPrograms();
+        fetchLaterFiles();
       }}
       onFailed={setFailure}
     >

@@ -1,5 +1,6 @@
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
+import { fetchDeviceFile } from "../draw/device-files";
 import { type BezierEasing, EASE_IN_OUT, evaluateEasing } from "../draw/easing";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
@@ -130,9 +131,7 @@ export function loadFlatDevice({ file }: FlatVariant): { image: ImageBitmap | nu
   if (!known) {
     const entry = { image: null as ImageBitmap | null, loaded: Promise.resolve() };
     entry.loaded = (async () => {
-      const answer = await fetch(new URL(`/devices-lab/${file}`, document.baseURI));
-      if (!answer.ok) throw new Error(`HTTP ${answer.status} for ${file}`);
-      entry.image = await createImageBitmap(await answer.blob());
+      entry.image = await createImageBitmap(await (await fetchDeviceFile(file)).blob());
     })();
     entry.loaded.catch((error: Error) => {
       pictures.delete(file);

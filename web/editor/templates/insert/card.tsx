@@ -6,6 +6,7 @@ import { cn, Spinner, toast } from "@ui/kit";
 import { createEffect, createSignal, onCleanup, Show } from "solid-js";
 import { TEMPLATE_DRAG_TYPE } from "../drag-type";
 import { openPreview, requestStill } from "./previews";
+import { Still } from "./still";
 
 /** A pointer that only passes by moves nothing. */
 const REST_MS = 120;
@@ -52,9 +53,7 @@ export function TemplateCard(props: {
       >
         {/* A press that begins on a picture which then goes would be none. */}
         <span class="pointer-events-none relative block aspect-[3/4] w-full overflow-hidden rounded-md bg-canvas outline-border-input -outline-offset-1 group-hover/card:outline">
-          <Show when={still()}>
-            {(url) => <img src={url()} alt="" draggable={false} class="absolute inset-0 size-full" />}
-          </Show>
+          <Show when={still()}>{(url) => <Still url={url()} class="absolute inset-0 size-full" />}</Show>
           <Show when={isMoving() && !props.busy}>
             <MovingPreview entry={entry} />
           </Show>

@@ -10,6 +10,7 @@ import { useNearViewport } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { createEffect, createSignal, onCleanup, Show } from "solid-js";
 import { requestStill } from "./previews";
+import { Still } from "./still";
 
 /** A list of templates that can be opened. */
 export interface TemplateFolder {
@@ -85,7 +86,7 @@ export function FolderRow(props: { folder: TemplateFolder; onOpen: () => void })
     >
       <span class="grid h-12 w-9 shrink-0 place-items-center overflow-hidden rounded-sm bg-canvas text-muted-foreground">
         <Show when={props.folder.poster} fallback={<Icon name="favorite" />}>
-          <Show when={still()}>{(url) => <img src={url()} alt="" class="size-full" />}</Show>
+          <Show when={still()}>{(url) => <Still url={url()} class="size-full" />}</Show>
         </Show>
       </span>
       <span class="min-w-0 flex-1 truncate">{props.folder.name}</span>

@@ -1,6 +1,6 @@
 import type { AnimationClip, BufferGeometry, Group, Material, Mesh, Object3D } from "three";
 import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
-import { assetAddress } from "./textures";
+import { fetchDeviceFile } from "../../draw/device-files";
 
 /** The model of a device, shared by all who show one: they copy its parts, not their shapes. */
 export interface DeviceModel {
@@ -44,8 +44,7 @@ async function fetchModel(name: string, load: Load): Promise<ArrayBuffer> {
   const patience = AbortSignal.timeout(PATIENCE_MS);
   const signal = AbortSignal.any([load.stop.signal, patience]);
   try {
-    const response = await fetch(assetAddress(name), { signal });
-    if (!response.ok) throw new Error(`HTTP ${response.status} for ${name}`);
+    const response = await fetchDeviceFile(name, signal);
     load.received = 0;
     load.total = response.headers.has("content-encoding")
       ? 0

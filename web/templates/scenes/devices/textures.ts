@@ -1,42 +1,41 @@
-import {
-  CanvasTexture,
-  LinearFilter,
-  LinearMipmapLinearFilter,
-  RepeatWrapping,
-  type Texture,
-  TextureLoader,
-} from "three";
-
-/** Where the device models and their textures lie. */
-const FOLDER = "/devices-lab/";
-export const assetAddress = (name: string) => new URL(FOLDER + name, document.baseURI).href;
+import { CanvasTexture, LinearFilter, LinearMipmapLinearFilter, RepeatWrapping, Texture } from "three";
+import { fetchDeviceFile } from "../../draw/device-files";
 
 const waiting = new Set<Promise<void>>();
 
 /** Settles once all surface textures that were asked for are there, or never will be. */
 export const whenTexturesSettle = (): Promise<unknown> | null => (waiting.size ? Promise.all(waiting) : null);
 
+async function loadImage(name: string): Promise<HTMLImageElement> {
+  const image = new Image();
+  image.src = URL.createObjectURL(await (await fetchDeviceFile(name)).blob());
+  try {
+    await image.decode();
+  } finally {
+    URL.revokeObjectURL(image.src);
+  }
+  return image;
+}
+
 /** A texture that is loaded when it is first asked for. One that doesn't come leaves its surface plain. */
 function surfaceTexture(name: string, set: (texture: Texture) => void = () => {}) {
   let texture: Texture | undefined;
   return () => {
     if (texture) return texture;
-    const settled = new Promise<void>((resolve) => {
-      texture = new TextureLoader().load(
-        assetAddress(name),
-        () => resolve(),
-        undefined,
-        () => {
-          console.warn(`[velk] mockups: ${name} could not be loaded`);
-          resolve();
-        },
-      );
-    });
+    const made = new Texture();
+    texture = made;
+    const settled = loadImage(name).then(
+      (image) => {
+        made.image = image;
+        made.needsUpdate = true;
+      },
+      (error) => console.warn(`[velk] mockups: ${name} could not be loaded`, error),
+    );
     waiting.add(settled);
     void settled.then(() => waiting.delete(settled));
-    texture!.wrapS = texture!.wrapT = RepeatWrapping;
-    set(texture!);
-    return texture!;
+    made.wrapS = made.wrapT = RepeatWrapping;
+    set(made);
+    return made;
   };
 }
 
