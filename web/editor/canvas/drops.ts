@@ -1,4 +1,4 @@
-import { parentToLocalPoint, screenToCanvasPoint } from "@engine/canvas/camera";
+import { screenToCanvasPoint } from "@engine/canvas/camera";
 import { selectEntities } from "@engine/clips";
 import { placeAssetsAsLayers } from "@engine/media/import";
 import { findRootShapeAt } from "@engine/render/hit";
@@ -87,7 +87,5 @@ export async function handleCanvasDrop(
   if ([...takers].some((taker) => taker.drop(world, data, place))) return;
   const assets = await readDroppedMedia(world, data);
   if (!assets.length) return;
-  const { scene, point } = place;
-  const inFrame = scene === null ? point : parentToLocalPoint(world, scene, point.x, point.y);
-  selectEntities(world, await placeAssetsAsLayers(world, assets, inFrame, scene));
+  selectEntities(world, await placeAssetsAsLayers(world, assets, place.point, place.scene));
 }

@@ -89,9 +89,7 @@ async function dropMedia(world: EditorWorld, data: DataTransfer, host: number, p
   if (ids.length && card) replaceCard(world, host, card, ids);
   else if (ids.length) addMediaToTemplate(world, host, ids);
   const others = assets.filter((asset) => !isShown(asset));
-  if (scene === null || !others.length) return;
-  const at = parentToLocalPoint(world, scene, point.x, point.y);
-  await placeAssetsAsLayers(world, others, at, scene);
+  if (scene !== null && others.length) await placeAssetsAsLayers(world, others, point, scene);
 }
 
 registerDropTaker({

@@ -15,6 +15,7 @@ import {
   type MediaFolder,
   noneOf,
   PaintKind,
+  parentOf,
   queryEntities,
   setComponent,
 } from "@engine/world/core";
@@ -236,6 +237,22 @@ test("a dropped file begins at the playhead of its frame", async () => {
   Computed.localTime[scene] = 75;
   const film = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
   expect(Delay[await placeAsset(world, film, { x: 0, y: 0 }, scene)]).toBe(75);
+});
+
+test("a file whose frame was taken back while it was read lies on the canvas", async () => {
+  const asset = await importMediaAsset(world, await fixtureFile("picture.png", "image/png"));
+  const { Geometry, Position } = world.components;
+  const scene = world.history.transaction("Create scene", () => {
+    const made = createEntity(world);
+    setComponent(world, made, Geometry, GeometryKind.RECT);
+    setComponent(world, made, Position, { x: 1000, y: 0 });
+    return made;
+  });
+  const placing = placeAsset(world, asset, { x: 1100, y: 50 }, scene);
+  world.history.undo();
+  const layer = await placing;
+  expect(parentOf(world, layer)).toBe(null);
+  expect(Position.x[layer]).toBe(1100 - 800 / 2);
 });
 
 test("folders are listed in their order, and parents in a circle end the way to one", () => {

@@ -1,3 +1,4 @@
+import { parentToLocalPoint } from "@engine/canvas/camera";
 import { applyCaptionLook } from "@engine/captions";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
@@ -8,6 +9,7 @@ import {
   attachComponent,
   createEntity,
   type EditorWorld,
+  entityExists,
   GeometryKind,
   hasComponent,
   PaintKind,
@@ -125,21 +127,25 @@ export function layoutGridAround(
   });
 }
 
+const isThere = (world: EditorWorld, frame: number) =>
+  entityExists(world, frame) && !hasComponent(world, frame, world.components.Deleted);
+
 /**
- * Places assets with their centres at a point: in the parent's space, where they begin at its playhead, or the
- * canvas's without one. There several are spread; in a frame, which has no room for that, they lie on a pile.
+ * Places assets with their centres at a point of the canvas. In a frame they begin at its playhead, and lie on a pile, as
+ * it has no room to spread several. One that went while the files were read leaves them on the canvas.
  */
 export async function placeAssetsAsLayers(
   world: EditorWorld,
   assets: readonly AssetRecord[],
   point: { x: number; y: number },
-  parent: number | null = null,
+  frame: number | null = null,
 ): Promise<number[]> {
   // Among several, one that can't be read is placed without its length.
   const spans = await Promise.all(assets.map((asset) => transcriptSpan(asset).catch(() => null)));
   // A text or a name under edit may still be taken back, and would take the layers along.
   await world.history.whenFree();
   const { Computed, Delay, Position } = world.components;
+  const parent = frame !== null && isThere(world, frame) ? frame : null;
   return world.history.transaction(assets.length === 1 ? "Place asset" : "Place assets", () => {
     const layers = assets.map((asset, i) => createAssetLayer(world, asset, spans[i]!));
     // In a frame captions find their own place.
@@ -148,10 +154,11 @@ export async function placeAssetsAsLayers(
       width: Computed.width[layer] ?? 0,
       height: Computed.height[layer] ?? 0,
     }));
+    const inFrame = parent === null ? point : parentToLocalPoint(world, parent, point.x, point.y);
     const centers =
       parent === null
         ? layoutGridAround(sizes, point)
-        : sizes.map((_, i) => ({ x: point.x + i * CASCADE, y: point.y + i * CASCADE }));
+        : sizes.map((_, i) => ({ x: inFrame.x + i * CASCADE, y: inFrame.y + i * CASCADE }));
     layers.forEach((layer, i) => {
       setComponent(world, layer, Position, {
         x: Math.round(centers[i]!.x - sizes[i]!.width / 2),
@@ -169,5 +176,5 @@ export const placeAsset = async (
   world: EditorWorld,
   asset: AssetRecord,
   point: { x: number; y: number },
-  parent: number | null = null,
-): Promise<number> => (await placeAssetsAsLayers(world, [asset], point, parent))[0]!;
+  frame: number | null = null,
+): Promise<number> => (await placeAssetsAsLayers(world, [asset], point, frame))[0]!;

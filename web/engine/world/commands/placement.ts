@@ -69,15 +69,6 @@ function deviceCamera({ camera, resolution }: EditorWorld): Affine {
 export const canvasPointToWorld = (world: EditorWorld, point: Point): Point =>
   undo(deviceCamera(world), point.x, point.y);
 
-export function worldPointToEntityLocal(world: EditorWorld, eid: number, point: Point): Point {
-  const { WorldTransform } = world.components;
-  const onCanvas = applyAffine(deviceCamera(world), point.x, point.y);
-  const transform = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
-  for (const part of ["a", "b", "c", "d", "e", "f"] as const)
-    transform[part] = WorldTransform[part][eid] ?? transform[part];
-  return undo(transform, onCanvas.x, onCanvas.y);
-}
-
 export function centredBox({ width, height }: PixelSize, centre: Point) {
   const size = { width: wholePixels(width), height: wholePixels(height) };
   const position = {

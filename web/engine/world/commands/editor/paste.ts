@@ -3,7 +3,7 @@ import { importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { findRootShapeAt } from "@engine/render/hit";
 import type { EditorWorld } from "@engine/world/core";
 import { type ClipboardKind, getClipboardKind } from "../clipboard";
-import { canvasPointToWorld, worldPointToEntityLocal } from "../placement";
+import { canvasPointToWorld } from "../placement";
 
 /** Pastes what it knows from the clipboard; answers whether there was such a thing. */
 type Paster = (world: EditorWorld) => boolean | Promise<boolean>;
@@ -55,8 +55,7 @@ export async function pasteClipboardMedia(world: EditorWorld): Promise<boolean> 
   const { canvas } = world;
   const middle = canvasPointToWorld(world, { x: (canvas?.width ?? 0) / 2, y: (canvas?.height ?? 0) / 2 });
   const frame = findRootShapeAt(world, middle.x, middle.y);
-  const point = frame === null ? middle : worldPointToEntityLocal(world, frame, middle);
-  selectEntities(world, await placeAssetsAsLayers(world, assets, point, frame));
+  selectEntities(world, await placeAssetsAsLayers(world, assets, middle, frame));
   return true;
 }
 
