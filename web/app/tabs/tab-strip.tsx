@@ -68,21 +68,18 @@ export function DesktopTabStrip(props: DesktopTabStripProps) {
     const rest = list.scrollWidth - list.clientWidth - list.scrollLeft;
     setHidden({ left: list.scrollLeft > 1, right: rest > 1 });
   };
+  const showActive = () => {
+    list
+      .querySelector(`[data-tab-id="${props.state?.activeId}"]`)
+      ?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    measure();
+  };
   onMount(() => {
-    const sizes = new ResizeObserver(measure);
+    const sizes = new ResizeObserver(showActive);
     sizes.observe(list);
     onCleanup(() => sizes.disconnect());
   });
-  createEffect(
-    on([() => props.state?.activeId, ids], ([activeId]) =>
-      queueMicrotask(() => {
-        list
-          .querySelector(`[data-tab-id="${activeId}"]`)
-          ?.scrollIntoView({ block: "nearest", inline: "nearest" });
-        measure();
-      }),
-    ),
-  );
+  createEffect(on([() => props.state?.activeId, ids], () => queueMicrotask(showActive)));
 
   function onListKey(event: KeyboardEvent) {
     if (!props.state) return;
@@ -147,7 +144,9 @@ export function DesktopTabStrip(props: DesktopTabStripProps) {
         onClick={() => props.onCreate()}
       />
       <span class="flex-1" />
-      <div class="flex items-center gap-1 [app-region:no-drag]">{props.children}</div>
+      <div class="flex shrink-0 items-center gap-1 whitespace-nowrap [app-region:no-drag]">
+        {props.children}
+      </div>
     </nav>
   );
 }
@@ -193,7 +192,9 @@ function Tab(props: {
         onClick={() => !drag.swallowClick() && props.strip.onActivate(props.id, true)}
       >
         <DesktopTabIcon kind={tab()?.kind ?? "home"} route={tab()?.route ?? "/"} />
-        <span class="truncate">{title()}</span>
+        <span class="truncate" title={title()}>
+          {title()}
+        </span>
       </button>
       <Button
         data-tab-close
