@@ -86,8 +86,11 @@ export function ContextMenuShortcut(props: ComponentProps<"span">) {
   return <span data-slot="context-menu-shortcut" {...props} class={cn(menuLook.shortcut, props.class)} />;
 }
 
+/** Edge to edge with the menu it opens from, its first item level with the one that opened it. */
+const beside = { gutter: 4, shift: -4 };
+
 export function ContextMenuSub(props: Context.ContextMenuSubProps) {
-  return <Context.Sub data-slot="context-menu-sub" gutter={4} {...props} />;
+  return <Context.Sub data-slot="context-menu-sub" {...beside} {...props} />;
 }
 
 export function ContextMenuSubTrigger(
@@ -185,7 +188,7 @@ export function DropdownMenuShortcut(props: ComponentProps<"span">) {
 }
 
 export function DropdownMenuSub(props: Dropdown.DropdownMenuSubProps) {
-  return <Dropdown.Sub gutter={4} {...props} />;
+  return <Dropdown.Sub {...beside} {...props} />;
 }
 
 /** `inset` lines the text up with items that carry a mark. */
