@@ -9,6 +9,7 @@ import { loadAssetPreview, loadAssetWaveform, type PreviewSize } from "./preview
 const DEFAULT_SIZE: PreviewSize = { width: 160, height: 90 };
 const MAX_DENSITY = 2;
 const SMALLEST_FOR_WORDS = 60;
+const UNREADABLE = "This file can’t be read";
 
 /** A small picture of one media file: a still, a waveform or an icon. It fills its container. */
 export function MediaTile(props: {
@@ -75,22 +76,13 @@ function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
       when={address.latest}
       fallback={
         <Show when={!address.loading && !isLost.loading}>
-          <Show
-            when={isLost.latest}
-            fallback={
-              <Icon
-                name={props.asset.type === "IMAGE" ? "media-image" : "video"}
-                class="absolute inset-0 m-auto text-muted-foreground"
-              />
-            }
-          >
-            <span
-              class="absolute inset-0 grid place-items-center text-muted-foreground"
-              title="This file can’t be read"
-            >
-              <Icon name="alert-warning" title="This file can’t be read" />
-            </span>
-          </Show>
+          <span class="absolute inset-0 text-muted-foreground" title={isLost.latest ? UNREADABLE : undefined}>
+            <Icon
+              name={isLost.latest ? "alert-warning" : props.asset.type === "IMAGE" ? "media-image" : "video"}
+              title={isLost.latest ? UNREADABLE : undefined}
+              class="absolute top-1/2 left-1/2 -translate-1/2"
+            />
+          </span>
         </Show>
       }
     >
