@@ -1,4 +1,5 @@
 import "../theme/theme.css";
+import { ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands/clipboard-marker";
 import { createSignal } from "solid-js";
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
@@ -96,6 +97,22 @@ test("the menu of a text field opens before any other, and the field keeps the f
   await userEvent.click([...document.querySelectorAll('[role="menuitem"]')][0]!);
   expect([field.value, document.activeElement, done.mock.calls.length]).toEqual(["Harbour", field, 0]);
   expect(menus()).toHaveLength(0);
+});
+
+test("copied layers are no text that a field would take", () => {
+  shown = show(() => (
+    <>
+      <input />
+      <TextMenu />
+    </>
+  ));
+  const takes = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", text);
+    const paste = new ClipboardEvent("paste", { bubbles: true, cancelable: true, clipboardData });
+    return shown!.querySelector("input")!.dispatchEvent(paste);
+  };
+  expect([takes("Harbour"), takes(`${ENTITY_CLIPBOARD_MARKER}{"v":1}`)]).toEqual([true, false]);
 });
 
 test("opening and closing a context menu twice quickly holds the focus no longer", async () => {

@@ -1,3 +1,4 @@
+import { ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands/clipboard-marker";
 import { keysLabel } from "@engine/world/commands/keys";
 import { createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { Portal } from "solid-js/web";
@@ -59,11 +60,14 @@ function hasSelection(field: TextField): boolean {
 // These are the only ways to write into a field so that it hears of it and can take it back.
 const command = (name: string, text?: string) => document.execCommand(name, false, text);
 
+/** Copied layers and keyframes stand on the clipboard as a text that is not for people. */
+const isWords = (text: string) => text !== "" && !text.startsWith(ENTITY_CLIPBOARD_MARKER);
+
 async function pasteInto({ field, paste }: OpenMenu) {
   try {
     const text = await navigator.clipboard.readText();
     field.focus({ preventScroll: true });
-    if (text) paste(() => command("insertText", text));
+    if (isWords(text)) paste(() => command("insertText", text));
   } catch {
     toast.error("Velk can’t read the clipboard", { description: `Press ${keysLabel("Mod+V")} to paste.` });
   }
@@ -99,10 +103,16 @@ export function TextMenu() {
       // Else the press would begin to type in it.
       if (field && isLeftToRow(field)) event.preventDefault();
     };
+    const onPaste = (event: ClipboardEvent) => {
+      const text = event.clipboardData?.getData("text/plain");
+      if (text && !isWords(text) && textFieldOf(event.target)) event.preventDefault();
+    };
+    addEventListener("paste", onPaste, { capture: true });
     // Before any menu around the field hears of it.
     addEventListener("contextmenu", onContextMenu, { capture: true });
     addEventListener("mousedown", onMouseDown, { capture: true });
     onCleanup(() => {
+      removeEventListener("paste", onPaste, { capture: true });
       removeEventListener("contextmenu", onContextMenu, { capture: true });
       removeEventListener("mousedown", onMouseDown, { capture: true });
     });

@@ -13,6 +13,7 @@ import {
 } from "../core";
 import type { PathGeometry } from "../geometry";
 import type { EntityRow } from "../rows";
+import { ENTITY_CLIPBOARD_MARKER } from "./clipboard-marker";
 
 /**
  * What was copied last. Layers, keyframes and easing curves each have a place of their own, shared by all
@@ -25,9 +26,6 @@ export const getClipboardKind = (): ClipboardKind | null => kind;
 export function setClipboardKind(copied: ClipboardKind): void {
   kind = copied;
 }
-
-/** Alone on the system's clipboard it means that the page's own clipboard holds the newest copy. */
-export const ENTITY_CLIPBOARD_MARKER = "velk:entity-clipboard";
 
 export async function markSystemClipboard(): Promise<void> {
   try {

@@ -1,4 +1,5 @@
 export * from "./clipboard";
+export * from "./clipboard-marker";
 export { deleteSelection, registerMarkedKeyframes, selectedForEdit } from "./delete";
 export * from "./frame-keys";
 export * from "./keyboard-owner";
