@@ -41,7 +41,13 @@ export function createFilePlayer(world: EditorWorld, asset: () => AssetRecord) {
     duration,
     time,
     isPlaying,
-    toggle: () => void (player?.paused ? player.play() : player?.pause()),
+    toggle() {
+      if (!player?.paused) player?.pause();
+      else
+        player.play().catch(() => {
+          // It stays paused, and the button says so.
+        });
+    },
     seek(seconds: number) {
       if (!player) return;
       player.pause();
