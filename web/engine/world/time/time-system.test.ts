@@ -3,6 +3,7 @@ import {
   appendChild,
   attachComponent,
   createEntity,
+  detachComponent,
   type EditorWorld,
   GeometryKind,
   hasComponent,
@@ -111,22 +112,28 @@ test("two clips of a sequence show together while one passes into the other", ()
   expect(world.history.undoCount).toBe(steps);
 });
 
-test("soloing a clip silences everything outside its chain", () => {
-  const { Group, AudioBus, Soloed } = world.components;
+test("soloing silences everything outside the clip's chain or the group", () => {
+  const { Group, AudioBus, AudioDecoder, Soloed } = world.components;
   const root = scene(100);
   const group = createEntity(world);
   attachComponent(world, group, Group);
   appendChild(world, group, root);
-  const solo = clip(group, 0);
-  const sibling = clip(group, 0);
+  const clips = [clip(group, 0), clip(group, 0), clip(root, 0)];
+  for (const eid of clips) attachComponent(world, eid, AudioDecoder, false);
   const heard = new Map<number, boolean>();
-  for (const eid of [root, group, solo, sibling]) {
+  const all = [root, group, ...clips];
+  for (const eid of all) {
     attachComponent(world, eid, AudioBus, false);
     AudioBus[eid] = { sync: () => heard.set(eid, true), mute: () => heard.set(eid, false) };
   }
-  attachComponent(world, solo, Soloed, false);
-  runTimeSystem(world);
-  expect([root, group, solo, sibling].map((eid) => heard.get(eid))).toEqual([true, true, true, false]);
+  const heardWithSolo = (eid: number) => {
+    attachComponent(world, eid, Soloed, false);
+    runTimeSystem(world);
+    detachComponent(world, eid, Soloed, false);
+    return all.map((each) => heard.get(each));
+  };
+  expect(heardWithSolo(clips[0]!)).toEqual([true, true, true, false, false]);
+  expect(heardWithSolo(group)).toEqual([true, true, true, true, false]);
 });
 
 test("the camera of a screen recording follows the recording's own time, and holds between its plays", () => {

@@ -13,6 +13,7 @@ import {
   stepToSceneFps,
 } from "@engine/world/animation";
 import {
+  ancestorsOf,
   anyOf,
   ChildOf,
   type EditorWorld,
@@ -117,16 +118,25 @@ function showTransitions(world: EditorWorld): void {
   }
 }
 
-/** Gains follow the volumes; while something is soloed, only its chain from the root down is heard. */
+/**
+ * Gains follow the volumes. While something is soloed, only its chain from the root down is heard, and what lies in
+ * it when it makes no sound itself, as a group.
+ */
 function syncAudioBuses(world: EditorWorld): void {
-  const { AudioBus, Soloed, Deleted } = world.components;
+  const { AudioBus, AudioDecoder, Cache, Soloed, Deleted } = world.components;
   const sounding = queryEntities(world, [AudioBus, noneOf(Deleted)]);
   const audible = new Set<number>();
+  const openSolos = new Set<number>();
   for (const eid of sounding) {
     (AudioBus[eid] as AudioNodeControl).sync();
     if (!hasComponent(world, eid, Soloed)) continue;
-    for (let link: number | null = eid; link !== null; link = parentOf(world, link)) audible.add(link);
+    for (const link of [eid, ...ancestorsOf(world, eid)]) audible.add(link);
+    const sources = [eid, ...(Cache.fills[eid] ?? [])];
+    if (!sources.some((source) => hasComponent(world, source, AudioDecoder))) openSolos.add(eid);
   }
   if (audible.size === 0) return;
-  for (const eid of sounding) if (!audible.has(eid)) (AudioBus[eid] as AudioNodeControl).mute();
+  for (const eid of sounding) {
+    if (audible.has(eid) || ancestorsOf(world, eid).some((above) => openSolos.has(above))) continue;
+    (AudioBus[eid] as AudioNodeControl).mute();
+  }
 }
