@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { fixtureAsset, fixtureFile } from "../testing/fixtures";
 import { AudioClipDecoder } from "./clip-decoder";
 
@@ -30,4 +30,33 @@ test.each([
   let worst = 0;
   for (let i = 0; i < played.length; i++) worst = Math.max(worst, Math.abs(played[i]! - wanted[i]!));
   expect(worst).toBeLessThan(0.0001);
+});
+
+test("a stream that has drifted from the picture moves on to it without being decoded again", async () => {
+  const facts = { type: "AUDIO", duration: 60, sampleRate: 48_000, channels: 1 } as const;
+  const decoder = new AudioClipDecoder(await fixtureAsset("tone.webm", facts));
+  await decoder.init();
+  const opened = vi.spyOn(decoder.sink!, "samples");
+  const context = new AudioContext({ sampleRate: 48_000 });
+  await context.suspend();
+  const bus = { context, input: context.destination };
+  const playAt = async (relativeFrom: number, relativeDelay: number) => {
+    const window = {
+      relativeFrom,
+      relativeTo: relativeFrom + 0.5,
+      trimStart: 0,
+      trimEnd: 4,
+      playbackRate: 1,
+    };
+    await decoder.playTo(bus, { ...window, currentTime: relativeFrom, relativeDelay });
+    return Math.min(...decoder.audioNodes.values()) / 48_000;
+  };
+  const first = await playAt(0, 10);
+  expect(await playAt(0.1, 10.25)).toBeCloseTo(first + 0.25, 5);
+  expect(opened).toHaveBeenCalledTimes(1);
+  // A loop's jump back needs what was played already.
+  await playAt(0, 10.5);
+  expect(opened).toHaveBeenCalledTimes(2);
+  decoder.dispose();
+  await context.close();
 });

@@ -12,6 +12,8 @@ const SLICE_SECONDS = 0.25;
 const WHOLE_JUMP_SECONDS = 0.05;
 /** A playhead this far past what was read starts the stream anew. */
 const STREAM_JUMP_SECONDS = 1;
+/** The sound's clock and the picture's drift apart by less than this; more is a jump. */
+const STREAM_DRIFT_SECONDS = 0.5;
 /** Containers round the times of their packets; only longer holes are silence. */
 const GAP_SECONDS = 0.01;
 
@@ -47,7 +49,8 @@ export class AudioClipDecoder {
   ready = false;
   audioTrack: InputAudioTrack | null = null;
   sink: AudioSampleSink | null = null;
-  readonly audioNodes = new Set<AudioBufferSourceNode>();
+  /** What is scheduled, and the context's sample at which it begins. */
+  readonly audioNodes = new Map<AudioBufferSourceNode, number>();
   iterator: AsyncGenerator<AudioSample, void, unknown> | null = null;
   firstBuffer: DecodedPiece | null = null;
   lastBuffer: DecodedPiece | null = null;
@@ -64,6 +67,8 @@ export class AudioClipDecoder {
   private generation = 0;
   private newestWindow: PlaybackWindow | null = null;
   private streamFrom = 0;
+  /** Where the playhead was last, in the file's own time. */
+  private streamAt = 0;
   private streamRate = 1;
   /** A loop's jump back and a moved clip show here: the clip's time 0 falls elsewhere. */
   private streamAnchor = Number.NaN;
@@ -148,6 +153,11 @@ export class AudioClipDecoder {
     const { generation } = this;
     const { relativeFrom, relativeTo, playbackRate, relativeDelay } = window;
     const behind = this.lastBuffer?.timestamp ?? this.streamFrom;
+    const goesOn = this.iterator && relativeFrom >= this.streamAt && playbackRate === this.streamRate;
+    if (goesOn && Math.abs(relativeDelay - this.streamAnchor) < STREAM_DRIFT_SECONDS) {
+      this.moveStream(bus, relativeDelay);
+    }
+    this.streamAt = relativeFrom;
     if (
       !this.iterator ||
       playbackRate !== this.streamRate ||
@@ -180,6 +190,20 @@ export class AudioClipDecoder {
       } finally {
         piece.close();
       }
+    }
+  }
+
+  /** What is scheduled goes to its new time. To decode it again would take longer than it plays on a busy machine. */
+  private moveStream(bus: AudioBus, relativeDelay: number) {
+    if (relativeDelay === this.streamAnchor) return;
+    const { sampleRate } = bus.context;
+    const shift = Math.round(relativeDelay * sampleRate) - Math.round(this.streamAnchor * sampleRate);
+    this.streamAnchor = relativeDelay;
+    const scheduled = [...this.audioNodes];
+    this.stopNodes();
+    for (const [{ buffer }, start] of scheduled) {
+      const at = start + shift;
+      this.schedule(bus, channelsOf(buffer!), at, at, at + buffer!.length);
     }
   }
 
@@ -261,7 +285,7 @@ export class AudioClipDecoder {
       this.audioNodes.delete(node);
       node.disconnect();
     };
-    this.audioNodes.add(node);
+    this.audioNodes.set(node, start);
     node.start(start / sampleRate);
   }
 
@@ -294,7 +318,7 @@ export class AudioClipDecoder {
   }
 
   private stopNodes() {
-    for (const node of this.audioNodes) {
+    for (const node of this.audioNodes.keys()) {
       // A film's sound is scheduled first and plays afterwards: stopping would erase what was heard.
       if (isOffline(node.context)) continue;
       node.onended = null;
