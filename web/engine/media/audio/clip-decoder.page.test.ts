@@ -1,6 +1,7 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { fixtureAsset, fixtureFile } from "../testing/fixtures";
 import { AudioClipDecoder } from "./clip-decoder";
+import { prepareSamples, readSamples } from "./samples";
 
 test.each([
   ["from memory", 4],
@@ -36,7 +37,6 @@ test("a stream that has drifted from the picture moves on to it without being de
   const facts = { type: "AUDIO", duration: 60, sampleRate: 48_000, channels: 1 } as const;
   const decoder = new AudioClipDecoder(await fixtureAsset("tone.webm", facts));
   await decoder.init();
-  const opened = vi.spyOn(decoder.sink!, "samples");
   const context = new AudioContext({ sampleRate: 48_000 });
   await context.suspend();
   const bus = { context, input: context.destination };
@@ -52,11 +52,38 @@ test("a stream that has drifted from the picture moves on to it without being de
     return Math.min(...decoder.audioNodes.values()) / 48_000;
   };
   const first = await playAt(0, 10);
+  const stream = decoder.iterator;
   expect(await playAt(0.1, 10.25)).toBeCloseTo(first + 0.25, 5);
-  expect(opened).toHaveBeenCalledTimes(1);
+  expect(decoder.iterator).toBe(stream);
   // A loop's jump back needs what was played already.
   await playAt(0, 10.5);
-  expect(opened).toHaveBeenCalledTimes(2);
+  expect(decoder.iterator).not.toBe(stream);
   decoder.dispose();
   await context.close();
+});
+
+test("compressed sound keeps up with a page that is busy drawing", async () => {
+  const asset = await fixtureAsset("clip.mp4", {
+    type: "VIDEO",
+    duration: 4,
+    sampleRate: 48_000,
+    channels: 1,
+  });
+  await prepareSamples(asset);
+  let frames = 0;
+  let isBusy = true;
+  const draw = () => {
+    for (const from = performance.now(); performance.now() - from < 30; );
+    frames++;
+    if (isBusy) requestAnimationFrame(draw);
+  };
+  requestAnimationFrame(draw);
+  let seconds = 0;
+  for await (const sample of readSamples(asset, 0)) {
+    seconds += sample.duration;
+    sample.close();
+  }
+  isBusy = false;
+  expect(seconds).toBeCloseTo(4, 1);
+  expect(frames * 0.03).toBeLessThan(seconds / 2);
 });

@@ -2,6 +2,7 @@ import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf, noteMediaFault }
 import { attachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
 import type { AudioSample, AudioSampleSink, InputAudioTrack, WrappedAudioBuffer } from "mediabunny";
 import { Resampler } from "./resampler";
+import { prepareSamples, readSamples } from "./samples";
 import { TimeStretcher } from "./stretcher";
 
 /** Sounds this short are decoded once and then played from memory. */
@@ -167,7 +168,8 @@ export class AudioClipDecoder {
     ) {
       this.stopNodes();
       this.closeStream();
-      this.iterator = this.sink!.samples(relativeFrom + this.mediaStart);
+      const from = relativeFrom + this.mediaStart;
+      this.iterator = isOffline(bus.context) ? this.sink!.samples(from) : readSamples(this.asset, from);
       this.streamFrom = relativeFrom;
       this.streamRate = playbackRate;
       this.streamAnchor = relativeDelay;
@@ -416,6 +418,8 @@ export function getAudioDecoder(
   const decoder = new AudioClipDecoder(asset);
   AudioDecoder[eid] = decoder;
   decoder.prime(world.audio);
+  // What can't be opened says so when it is read.
+  if (world.mode === "realtime") prepareSamples(asset).catch(() => {});
   const initPromise = decoder.init();
   // Only offline renderers wait for it; in the editor a clip without readable sound is silent.
   initPromise.catch((error) => noteMediaFault(asset, "Error initializing audio decoder", error));
