@@ -1,3 +1,4 @@
+import type { AudioClipDecoder } from "@engine/media/audio";
 import { insertAssetIntoScene } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import {
@@ -104,6 +105,25 @@ describe("the sound of a clip", () => {
     expect(loudness(sound, 2.51, 4)).toBeLessThan(0.001);
     for (let at = 0.52; at < 2.48; at += 0.02) expect(loudness(sound, at, at + 0.02)).toBeGreaterThan(0.07);
     expect(Math.abs(pitch(sound, 0.52, 2.48) - 440)).toBeLessThan(1);
+  });
+
+  test("is ready before the playhead comes to it", async () => {
+    const audio = new AudioContext({ sampleRate: RATE });
+    await audio.suspend();
+    const { world, scene } = createScene(audio);
+    const clip = await addClip(world, scene, await fixtureAsset("tone.webm", { ...tone, duration: 60 }));
+    const { AudioDecoder, Computed, Delay, Playback, Trim } = world.components;
+    setComponent(world, clip, Trim, { start: 30, end: 90 });
+    setComponent(world, clip, Delay, -10);
+    Playback.playing[scene] = 1;
+    Computed.localTime[scene] = 10;
+    updateLocalTimes(world, scene, scene);
+    const scheduled = () => {
+      syncEntityMedia(world, scene, scene);
+      return Math.min(...((AudioDecoder[clip] as AudioClipDecoder | undefined)?.audioNodes.values() ?? []));
+    };
+    await expect.poll(scheduled, { timeout: 10_000 }).toBe((20 / 30) * RATE);
+    await audio.close();
   });
 
   test("of a film is heard, at its volume", async () => {

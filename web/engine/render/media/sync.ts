@@ -157,13 +157,17 @@ export function syncEntityAudio(
     return;
   }
   const speed = speedOf(world, root);
-  if (!allowAudio || Computed.visibility[clip] !== 1 || Playback.playing[root] !== 1 || speed < 0) {
+  // The next clip's sound is scheduled ahead: begun with its picture, it would leave a hole at every cut.
+  const startsIn = (Computed.start[clip] ?? 0) - (Computed.localTime[root] ?? 0);
+  const isNext = world.mode === "realtime" && startsIn > 0 && startsIn <= AUDIO_AHEAD_FRAMES;
+  const isDueNow = Computed.visibility[clip] === 1 || isNext;
+  if (!allowAudio || !isDueNow || Playback.playing[root] !== 1 || speed < 0) {
     decoder.reset();
     return;
   }
   const fps = world.frameRate;
-  const clipFrame = Computed.localTime[clip] ?? 0;
   const [trimStart, trimEnd] = clipSourceRange(world, clip);
+  const clipFrame = isNext ? trimStart : (Computed.localTime[clip] ?? 0);
   const delay = (Computed.delay[clip] ?? 0) / fps;
   const played = decoder.playTo(getEntityAudioBus(world, clip), {
     relativeFrom: clipFrame / fps,
