@@ -1,5 +1,6 @@
 import { LayoutProvider } from "@editor/layout";
 import { lendSlots } from "@engine/basics";
+import { registerEditSettler } from "@engine/canvas/gestures";
 import { groupSelection, selectEntities, setClipStart } from "@engine/clips";
 import { setKeyframe } from "@engine/edit/keyframes";
 import { flushLiveReaders } from "@engine/live";
@@ -16,6 +17,7 @@ import {
   createEntity,
   detachComponent,
   type EditorWorld,
+  entityExists,
   GeometryKind,
   moveToParent,
   PaintKind,
@@ -220,6 +222,17 @@ describe("clips", () => {
     expect(span(eid)).toEqual([50, 110]);
     await frame();
     expect([selected(), world.history.isTransacting]).toEqual([[scene], false]);
+  });
+
+  test("of a text without words, which goes when it is taken hold of, leave no step open", async () => {
+    world.history.startTransaction("Draw text");
+    const text = layer(30, 90);
+    const forget = registerEditSettler(
+      () => entityExists(world, text) && world.history.rollbackTransaction(),
+    );
+    await drag([120, row(0)], [160, row(0)]);
+    forget();
+    expect([entityExists(world, text), world.history.isTransacting]).toEqual([false, false]);
   });
 
   test("are let go when the press is taken away", async () => {

@@ -37,7 +37,7 @@ function duplicateKeyframe(world: EditorWorld, keyframe: number): void {
 /** Drags a keyframe, and with a selected one all that are selected. With Alt, copies stay behind. */
 export function moveKeyframes(world: EditorWorld, pressed: number, copies: boolean): TimelineGesture | null {
   const { Keyframe, Selected } = world.components;
-  if (!beginGestureStep(world, "Move keyframes")) return null;
+  if (!beginGestureStep(world, "Move keyframes", pressed)) return null;
   if (!hasComponent(world, pressed, Selected)) selectKeyframe(world, pressed);
   const moved = new Set(withSiblings(world, pressed));
   for (const keyframe of selectedKeyframes(world)) {

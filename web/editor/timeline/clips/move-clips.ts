@@ -26,7 +26,7 @@ function movedClips(world: EditorWorld, clip: number): number[] {
 
 export function moveClips(world: EditorWorld, pressed: number): TimelineGesture | null {
   const { ClipDragOrigin, Computed, Delay } = world.components;
-  if (!beginGestureStep(world, "Move clip")) return null;
+  if (!beginGestureStep(world, "Move clip", pressed)) return null;
   selectHeldClip(world, pressed);
   const clips = movedClips(world, pressed);
   const origins = clips.map((clip) => ({

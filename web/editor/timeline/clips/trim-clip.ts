@@ -24,7 +24,7 @@ export function trimClip(
   isTemplateFrame: boolean,
 ): TimelineGesture | null {
   const { TrimDragOrigin, Trim, EndAnchor, Computed } = world.components;
-  if (!beginGestureStep(world, "Trim")) return null;
+  if (!beginGestureStep(world, "Trim", clip)) return null;
   selectHeldClip(world, clip);
   const origin = { start: Computed.start[clip] ?? 0, end: Computed.end[clip] ?? 0 };
   setComponent(world, clip, TrimDragOrigin, origin, false);

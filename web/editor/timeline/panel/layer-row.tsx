@@ -249,7 +249,7 @@ function HeightHandle(props: { eid: number; placed: Accessor<PlacedRow> }) {
   onCleanup(end);
   const { onPointerDown } = usePointerDrag({
     onDragStart({ y }) {
-      if (!beginGestureStep(world, "Set layer height")) return;
+      if (!beginGestureStep(world, "Set layer height", props.eid)) return;
       drag = { fromY: y, height: props.placed().height, writer: createDragWriter(world) };
       setResized(props.eid);
     },

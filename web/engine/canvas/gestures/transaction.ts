@@ -1,5 +1,5 @@
 import { type GestureEvent, VELK_DRAG_SLOP_SQ } from "@engine/canvas/input";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, entityExists } from "@engine/world/core";
 
 const settlers = new Set<(world: EditorWorld) => void>();
 
@@ -21,11 +21,13 @@ export function isBeyondSlop({ pointer }: EditorWorld, event: GestureEvent): boo
 
 /**
  * Opens the undo step of a drag. Answers false while another edit is still at work: its step and the drag's
- * would become one, and neither could be undone alone.
+ * would become one, and neither could be undone alone. The same when `held` is gone: an empty text goes when its
+ * typing ends.
  */
-export function beginGestureStep(world: EditorWorld, label: string): boolean {
+export function beginGestureStep(world: EditorWorld, label: string, held?: number): boolean {
   settleEdits(world);
   if (world.history.isTransacting) return false;
+  if (held !== undefined && !entityExists(world, held)) return false;
   world.history.startTransaction(label);
   return true;
 }
