@@ -112,7 +112,10 @@ function FirstLine(props: { asset: AssetRecord; size: PreviewSize }) {
   );
   return (
     <div class="absolute inset-0 flex bg-clip-caption-background text-clip-caption-foreground">
-      <Icon name="captions" class={line.latest ? "absolute top-0 left-0" : "m-auto"} />
+      <Icon
+        name="captions"
+        class={cn("absolute", line.latest ? "top-0 left-0" : "top-1/2 left-1/2 -translate-1/2")}
+      />
       <span class="m-auto line-clamp-3 px-2 pt-4 text-center text-2xs leading-[13px] empty:hidden">
         {line.latest}
       </span>

@@ -46,9 +46,10 @@ const RowLabel = (props: { id?: string; class?: string; children: JSX.Element })
     id={props.id}
     // Two lines are as high as a control. This is the whole of what they can't hold.
     title={typeof props.children === "string" ? props.children : undefined}
-    class={cn("line-clamp-2 w-16 shrink-0 text-muted-foreground text-xs leading-3.5", props.class)}
+    class={cn("w-16 shrink-0 text-muted-foreground text-xs leading-3.5", props.class)}
   >
-    {props.children}
+    {/* A long word reaches into the gap before the control. */}
+    <span class="line-clamp-2 w-full min-w-min max-w-[calc(100%+--spacing(2))]">{props.children}</span>
   </span>
 );
 

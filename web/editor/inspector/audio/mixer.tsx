@@ -54,7 +54,10 @@ function Mixer() {
         .map((layer) => ({ value: layer, label: entityDisplayName(world, layer) }));
     return (
       <Strip layer={slots()[slot]} label={slot === 0 ? "Layer A volume" : "Layer B volume"}>
-        <Show when={slots()[slot] !== null}>
+        <Show
+          when={slots()[slot] !== null}
+          fallback={<span class="flex-1 text-center text-muted-foreground">No layer</span>}
+        >
           <ChoiceSelect
             label={slot === 0 ? "Layer A" : "Layer B"}
             choices={choices()}

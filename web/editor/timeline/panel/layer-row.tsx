@@ -214,7 +214,7 @@ function RenameField(props: { eid: number; onDone: () => void }) {
       value={before}
       aria-label="Layer name"
       spellcheck={false}
-      class="h-5 w-full min-w-0 rounded-xs bg-input px-1 outline-1 outline-ring"
+      class="-outline-offset-1 h-5 w-full min-w-0 rounded-xs bg-input px-1 outline-1 outline-ring"
       onInput={(event) => {
         typed = event.currentTarget.value;
         preview(typed);
