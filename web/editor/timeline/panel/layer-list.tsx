@@ -7,6 +7,7 @@ import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Sh
 import { useTimeline } from "../controller-of";
 import { timelineLabels } from "../overlays";
 import { KeyframeTrackRow } from "./keyframe-track-row";
+import { LayerCursor } from "./layer-cursor";
 import { LayerMenu } from "./layer-menu";
 import { LayerRow } from "./layer-row";
 import { LayerListProvider, useWorld } from "./list-state";
@@ -83,6 +84,7 @@ export function LayerList() {
               if (event.button === 0 && event.target === event.currentTarget) clearSelection(world);
             }}
           >
+            <LayerCursor rows={rows()} />
             <For each={shown()}>{(eid) => <TimelineLayerRow placed={placedRows().get(eid)} />}</For>
             <div class="absolute inset-x-0" style={{ top: `${rows().height + 6}px` }}>
               <For each={timelineLabels}>{(Label) => <Label />}</For>

@@ -16,7 +16,7 @@ import {
 import { usePointerDrag, usePointerFollower } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";
-import { type Accessor, createSignal, onCleanup, Show } from "solid-js";
+import { type Accessor, onCleanup, Show } from "solid-js";
 import { useTimeline } from "../controller-of";
 import { findLayerDropTarget, reparentSelectedLayers } from "./drop-layers";
 import { LayerBadges } from "./layer-badges";
@@ -64,7 +64,7 @@ export function LayerRow(props: { placed: PlacedRow }) {
     entityDisplayName(world, target),
   );
   const label = () => (velkZoomClips ? "Zooms" : name());
-  const [isRenaming, setRenaming] = createSignal(false);
+  const isRenaming = () => list.renaming() === eid;
   const dropMark = () => {
     const drop = list.dropTarget();
     return drop?.row === eid ? drop.position : null;
@@ -86,7 +86,7 @@ export function LayerRow(props: { placed: PlacedRow }) {
           !isRenaming() && NAME_SHIFT.fade,
         )}
         style={{ "padding-left": `${6 + placed().depth * INDENT}px` }}
-        onDblClick={() => !velkZoomClips && setRenaming(true)}
+        onDblClick={() => !velkZoomClips && list.setRenaming(eid)}
       >
         <span
           class={cn("flex items-center", isRenaming() ? "min-w-0 flex-1" : "shrink-0")}
@@ -96,7 +96,7 @@ export function LayerRow(props: { placed: PlacedRow }) {
           <Icon name={icon()} class="-ml-0.5 text-muted-foreground" />
           <Show
             when={!isRenaming()}
-            fallback={<RenameField eid={target} onDone={() => setRenaming(false)} />}
+            fallback={<RenameField eid={target} onDone={() => list.setRenaming(null)} />}
           >
             <span class="whitespace-nowrap" title={label()}>
               {label()}
@@ -134,6 +134,8 @@ export function Expander(props: { row: Accessor<PlacedRow> }) {
   return (
     <button
       type="button"
+      // The arrow keys open and close the row that has the keyboard.
+      tabIndex={-1}
       aria-label={row().expanded ? "Collapse" : "Expand"}
       disabled={!row().expandable}
       class="grid h-6 w-5 shrink-0 place-items-center text-muted-foreground hover:text-foreground disabled:invisible"
@@ -274,6 +276,21 @@ function HeightHandle(props: { eid: number; placed: Accessor<PlacedRow> }) {
   );
 }
 
+/** Selects what a row stands for. */
+export function selectRow(
+  world: EditorWorld,
+  { eid, velkZoomClips }: { eid: number; velkZoomClips?: readonly number[] },
+  modifiers: { shift: boolean; toggle: boolean },
+): void {
+  if (!velkZoomClips) {
+    selectLayerRow(world, eid, selectionTargetOf(world, eid), modifiers);
+    return;
+  }
+  const [first, ...others] = velkZoomClips;
+  selectLayerRow(world, first, first, modifiers);
+  for (const zoom of others) selectLayerRow(world, zoom, zoom, { shift: false, toggle: true });
+}
+
 /** Presses select, and drags move the selected layers to another place in the list. */
 function useRowPress(eid: number, target: number, zooms: readonly number[] | undefined) {
   const world = useWorld();
@@ -285,15 +302,7 @@ function useRowPress(eid: number, target: number, zooms: readonly number[] | und
     if (press.button !== 0 || (press.target as Element).closest("button, input")) return;
     const modifiers = { shift: press.shiftKey, toggle: press.metaKey || press.ctrlKey };
     const { Selected } = world.components;
-    const select = () => {
-      if (!zooms) {
-        selectLayerRow(world, eid, target, modifiers);
-        return;
-      }
-      const [first, ...others] = zooms;
-      selectLayerRow(world, first, first, modifiers);
-      for (const zoom of others) selectLayerRow(world, zoom, zoom, { shift: false, toggle: true });
-    };
+    const select = () => selectRow(world, { eid, velkZoomClips: zooms }, modifiers);
     // A press on one of several selected layers may begin to drag them all.
     const waits =
       !zooms &&

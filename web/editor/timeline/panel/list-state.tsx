@@ -13,11 +13,12 @@ import { useEngine } from "@ui/controls";
 import { type Accessor, createContext, createSignal, type ParentProps, useContext } from "solid-js";
 import type { LayerDropTarget } from "./drop-layers";
 
-/** What the rows of one layer list share: at most one of them is resized, and one is dropped on. */
+/** What the rows of one layer list share: at most one of them is resized, renamed or dropped on. */
 function createLayerListState() {
   const [resized, setResized] = createSignal<number | null>(null);
   const [dropTarget, setDropTarget] = createSignal<LayerDropTarget | null>(null);
-  return { resized, setResized, dropTarget, setDropTarget };
+  const [renaming, setRenaming] = createSignal<number | null>(null);
+  return { resized, setResized, dropTarget, setDropTarget, renaming, setRenaming };
 }
 
 const LayerListContext = createContext<ReturnType<typeof createLayerListState>>();
