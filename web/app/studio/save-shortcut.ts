@@ -34,6 +34,8 @@ export function syncStatusSummary(status: SyncStatus): Summary {
         title: "Saving…",
         description: "Your changes are safe on this device and keep saving to your account.",
       };
+    case "waiting":
+      return { ...ON_DEVICE, description: "It saves to your account once another device’s changes came in." };
     case "offline":
       return { ...ON_DEVICE, description: "It saves to your account when you are back online." };
     case "local":

@@ -46,6 +46,13 @@ export function syncStatusBadge(status: SyncStatus): Badge | null {
       };
     case "saving":
       return { icon: "spinner-loader", label: "Saving", detail: "Saving to your account…" };
+    case "waiting":
+      return {
+        icon: "clock",
+        label: "Waiting",
+        detail:
+          "Another device changed this project. Its changes come in, and yours go to your account, as soon as nothing plays and nothing is being edited. Your work is safe in this browser.",
+      };
     case "uploading": {
       const name = `Uploading ${status.done} of ${countFiles(status.total)}`;
       return {

@@ -11,7 +11,7 @@ import { copiesOfProject, savePicture } from "./device";
 import { noteEditTimes } from "./edit-times";
 import { fillFiles, findDamagedFiles, type Refusals, uploadFiles } from "./files";
 import { hasJustFailedToOpen } from "./open";
-import { type SyncStatus, setSaver, setSyncStatus } from "./status";
+import { type SyncStatus, setSaver, setSyncStatus, syncStatus } from "./status";
 
 const AFTER_EDIT_MS = 2000;
 const RETRY_MS = 10_000;
@@ -132,7 +132,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     const before = revision;
     const editsBefore = countEdits();
     const savedFrom = Date.now();
-    if (savedRevision !== before) setSyncStatus({ kind: "saving" });
+    if (savedRevision !== before && syncStatus().kind !== "waiting") setSyncStatus({ kind: "saving" });
     await queue.flush();
     await worldState.flush();
     if (queue.writeError) throw queue.writeError;
@@ -146,7 +146,10 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
       }
       // Nothing of what the person does just now may get lost on the way.
       if (revision !== before) return AFTER_EDIT_MS;
-      if (isBusy() || history.isTransacting) return RETRY_MS;
+      if (isBusy() || history.isTransacting) {
+        setSyncStatus({ kind: "waiting" });
+        return RETRY_MS;
+      }
       reopen();
       return LOOK_MS;
     }

@@ -5,6 +5,8 @@ export type SyncStatus =
   /** Kept on this device only; `other-account` because it belongs to somebody else. */
   | { kind: "local"; reason: "signed-out" | "draft" | "empty" | "unavailable" | "other-account" }
   | { kind: "saving" }
+  /** Another device's changes must come first, which the person is too busy for. */
+  | { kind: "waiting" }
   | { kind: "uploading" | "loading"; done: number; total: number }
   /** `missing` tells why some device lacks the files of media, by asset. */
   | { kind: "saved"; at: number; missing: ReadonlyMap<string, string> }
