@@ -230,3 +230,32 @@ road(
   },
   90_000,
 );
+
+road(
+  "a template in space whose drawing couldn't be loaded shows once there is a connection again",
+  async (person) => {
+    const { page } = person;
+    const context = page.context();
+    await context.route("**/later.json", (route) => route.abort());
+    await context.route("**/assets/view-*.js", async (route) => {
+      await context.setOffline(true);
+      await route.abort("internetdisconnected");
+    });
+    await person.open("/");
+    await person.press(page.getByRole("button", { name: "Create a project" }));
+    await page.getByRole("tab", { name: "Templates" }).click();
+    await page.getByRole("button", { name: "Orbits" }).click();
+    const cut = page.waitForEvent("requestfailed", (request) => request.url().includes("/view-"));
+    await page.getByRole("button", { name: "Orbit 03", exact: true }).click();
+    await cut;
+    await shows(person, MIDDLE, "0,0,0");
+    await context.unrouteAll();
+    await context.setOffline(false);
+    await expect
+      .poll(async () => (await person.pixel(MIDDLE.x, MIDDLE.y))[0], { timeout: 30_000 })
+      .toBeGreaterThan(100);
+    forgetRefusals(person);
+    person.errors.splice(0, Infinity, ...person.errors.filter((text) => !text.includes("ERR_FAILED")));
+  },
+  90_000,
+);

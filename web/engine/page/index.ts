@@ -2,6 +2,7 @@ export * from "./file-permissions";
 export * from "./graphics";
 export * from "./leave-guard";
 export * from "./notices";
+export * from "./online";
 export * from "./refresh";
 export * from "./tab-state";
 export * from "./turns";

@@ -1,4 +1,5 @@
 import { clamp } from "@engine/basics";
+import { untilOnline } from "@engine/page";
 import type { TemplateParams } from "@engine/world/templates";
 import { fetchDeviceFile } from "../draw/device-files";
 import { type BezierEasing, EASE_IN_OUT, evaluateEasing } from "../draw/easing";
@@ -134,8 +135,9 @@ export function loadFlatDevice({ file }: FlatVariant): { image: ImageBitmap | nu
       entry.image = await createImageBitmap(await (await fetchDeviceFile(file)).blob());
     })();
     entry.loaded.catch((error: Error) => {
-      pictures.delete(file);
       console.error("[velk] the picture of a device can't be loaded", error);
+      // Until then another try would fail as well.
+      void untilOnline().then(() => pictures.delete(file));
     });
     pictures.set(file, (known = entry));
   }

@@ -1,3 +1,4 @@
+import { untilOnline } from "@engine/page";
 import type { TemplateParams } from "@engine/world/templates";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import type { SlotPicture } from "../draw/paint";
@@ -120,7 +121,12 @@ export const openChrome: OpenPainter = ({ mode, repaint, picture, held }): Famil
       const { image, loaded } = loadFlatDevice(device);
       if (!image && !asked.has(device)) {
         asked.add(device);
-        loaded.then(repaint, () => {});
+        loaded.then(repaint, async () => {
+          if (navigator.onLine) return;
+          await untilOnline();
+          asked.delete(device);
+          repaint();
+        });
       }
       const place = drawFlatDevice(
         context,

@@ -1,5 +1,5 @@
 import { readAssetFile } from "@engine/media/source";
-import { notices } from "@engine/page";
+import { notices, untilOnline } from "@engine/page";
 import type { PaintHost } from "@engine/render/paint";
 import { programMatchesHash } from "@engine/store";
 import { selectAndReveal } from "@engine/world/commands/editor";
@@ -174,7 +174,9 @@ export async function showTemplates(world: EditorWorld): Promise<void> {
       Object.assign(current, { error, template: null });
       console.error("[velk] a template can't be shown", error);
       notePictureChange();
-      if (world.mode === "realtime") tellOfMissing(world);
+      if (world.mode !== "realtime") return;
+      if (navigator.onLine) tellOfMissing(world);
+      else void untilOnline().then(() => showTemplates(world));
     });
   }
   await Promise.all(mounts.map((mount) => runs.get(mount)?.done));

@@ -1,4 +1,4 @@
-import { createLayerCanvas } from "@engine/page";
+import { createLayerCanvas, loadOnceOnline } from "@engine/page";
 import { isDraftPlaybackActive, velkPerfCount } from "@engine/render/loop";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import type { SlotPicture } from "../draw/paint";
@@ -43,7 +43,7 @@ export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter 
 
   const open: OpenPainter = ({ mode, repaint, amongCards }) => {
     let view: SceneView | null = null;
-    let hasFailed = false;
+    let isAsked = false;
     const render: SceneView["draw"] = (...frame) => {
       velkPerfCount("3d");
       return (view ??= scene!.open()).draw(...frame);
@@ -56,11 +56,11 @@ export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter 
       },
       draw(context, frame, pictures) {
         if (!scene) {
-          if (mode === "realtime" && !hasFailed) {
-            start().then(repaint, (error: Error) => {
-              hasFailed = true;
-              console.error("[velk] 3D scenes can't be loaded", error);
-            });
+          if (mode === "realtime" && !isAsked) {
+            isAsked = true;
+            loadOnceOnline(start).then(repaint, (error: Error) =>
+              console.error("[velk] 3D scenes can't be loaded", error),
+            );
           }
           return [];
         }

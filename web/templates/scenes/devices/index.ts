@@ -1,3 +1,4 @@
+import { loadOnceOnline, untilOnline } from "@engine/page";
 import { isDraftPlaybackActive } from "@engine/render/loop";
 import type { TemplateParams } from "@engine/world/templates";
 import type { FamilyPainter, OpenPainter } from "../../draw/painter";
@@ -26,15 +27,27 @@ const start = () =>
 /** Draws a device with pictures on its screens. A bar shows how much of its model has arrived. */
 export const openDevice: OpenPainter = ({ mode, repaint, frameRate, isDraft }): FamilyPainter => {
   let opened: { rig: DeviceRig; view: DeviceView } | null = null;
+  let isAsked = false;
   let hasFailed = false;
   const cover = mode === "realtime" ? createLoadingCover(repaint) : null;
+
+  /** Its model can't come without a connection. */
+  async function retryOnceOnline(rig: DeviceRig) {
+    repaint();
+    if (navigator.onLine) return;
+    await untilOnline();
+    if (opened?.rig !== rig) return;
+    opened.view.release();
+    opened = null;
+    repaint();
+  }
 
   const viewOf = ({ createDeviceView }: DeviceScene, params: TemplateParams): DeviceView => {
     const rig = mockupRigOf(params);
     if (opened?.rig !== rig) {
       opened?.view.release();
       opened = { rig, view: createDeviceView(rig, repaint) };
-      if (mode === "realtime") opened.view.whenReady().then(repaint, repaint);
+      if (mode === "realtime") opened.view.whenReady().then(repaint, () => retryOnceOnline(rig));
     }
     return opened.view;
   };
@@ -56,8 +69,9 @@ export const openDevice: OpenPainter = ({ mode, repaint, frameRate, isDraft }): 
     },
     draw(context, frame, pictures) {
       if (!scene) {
-        if (mode === "realtime" && !hasFailed) {
-          start().then(repaint, (error: Error) => {
+        if (mode === "realtime" && !isAsked) {
+          isAsked = true;
+          loadOnceOnline(start).then(repaint, (error: Error) => {
             hasFailed = true;
             console.error("[velk] devices can't be loaded", error);
           });
