@@ -102,7 +102,7 @@ export function TemplatesPanel() {
       </div>
       <Show when={replaced()}>
         {(name) => (
-          <p class="sticky bottom-0 border-t bg-background px-3 py-2 text-muted-foreground text-xs">
+          <p class="sticky bottom-0 border-t bg-background px-3 py-2 text-muted-foreground text-pretty text-xs">
             Click a template to replace “{name()}”, or drag it onto the canvas to add it.
           </p>
         )}

@@ -61,13 +61,15 @@ function drawHandles({ context, resolution }: HudFrame, quad: Quad, rect: Rect):
     context.stroke();
   }
   const [, , right, left] = quad;
-  context.translate((left.x + right.x) / 2, (left.y + right.y) / 2 - 14 * resolution);
-  context.scale(resolution, resolution);
   context.font = "11px Inter, sans-serif";
   context.textAlign = "center";
   context.textBaseline = "middle";
   const text = `${tenths(rect.width)}×${tenths(rect.height)}`;
   const width = context.measureText(text).width + 8;
+  // On a small block it would hide the picture, and stands below.
+  const isRoomy = Math.hypot(right.x - left.x, right.y - left.y) > (width + 3 * HANDLE_PX) * resolution;
+  context.translate((left.x + right.x) / 2, (left.y + right.y) / 2 + (isRoomy ? -14 : 14) * resolution);
+  context.scale(resolution, resolution);
   context.fillStyle = ACCENT;
   context.beginPath();
   context.roundRect(-width / 2, -8, width, 16, 3);
