@@ -95,7 +95,7 @@ function Placeholder() {
         <div class="absolute inset-x-0 bottom-full flex h-7 items-center justify-between whitespace-nowrap text-muted-foreground text-xs">
           <input
             aria-label="Name of the first scene"
-            class="min-w-0 max-w-[60%] bg-transparent text-muted-foreground outline-none [field-sizing:content] focus:text-foreground"
+            class="-mx-1 min-w-0 max-w-[60%] rounded-xs bg-transparent px-1 text-muted-foreground -outline-offset-1 [field-sizing:content] focus:text-foreground"
             value={name()}
             onFocus={(event) => event.currentTarget.select()}
             onBlur={(event) => {
