@@ -51,10 +51,21 @@ export function keepProjectPicture() {
     save,
   });
   onCleanup(thumbnails.dispose);
+  let openedMedia: number | undefined;
   createEffect(() => {
-    void [history.undoCount, history.redoCount, assetsRevision(world), exporting()];
-    if (hasContent()) thumbnails.request();
+    const steps = history.undoCount + history.redoCount;
+    const media = assetsRevision(world);
+    void exporting();
+    if (!hasContent()) return;
+    openedMedia ??= media;
+    if (steps > 0 || media !== openedMedia) thumbnails.request();
+    else void requestFirst();
   });
+  /** What was only opened looks as it did. To draw all of a large project again would keep its person waiting. */
+  async function requestFirst() {
+    const known = await getProjectEntry(projectId).catch(() => null);
+    if (!known?.thumbnail) thumbnails.request();
+  }
 
   /** The person turns away: what they saw last, with the playhead where it stands, is what they will look for. */
   function takeLastLook() {
