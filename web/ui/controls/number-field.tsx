@@ -225,9 +225,10 @@ export function NumberField(props: NumberFieldProps) {
         data-slot="text-field-input"
         value={typed() ?? shown()}
         class={cn(
-          "h-full w-full min-w-0 bg-transparent px-2 font-figures text-xs outline-none placeholder:text-muted-foreground",
+          "h-full w-full min-w-0 text-ellipsis bg-transparent px-2 font-figures text-xs outline-none placeholder:text-muted-foreground",
           icon() && "pl-6",
-          keyframe() && "pr-6",
+          // Up to the diamond, for places that are five figures away.
+          keyframe() && "pr-4.5",
           own.onNumber && altHeld() && "cursor-ew-resize",
           own.inputClassName,
         )}
