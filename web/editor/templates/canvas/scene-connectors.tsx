@@ -52,8 +52,11 @@ const sourcesAmong = (world: EditorWorld, members: ReadonlySet<number>) =>
   [...members].filter((eid) => isTopLevelItem(world, eid));
 
 function readLinks(world: EditorWorld): Link[] {
+  const connections = listSceneConnections(world);
+  // Asked in every frame, also while thousands of layers are selected.
+  if (connections.length === 0) return [];
   const members = selectionOf(world);
-  return listSceneConnections(world).flatMap((connection) => {
+  return connections.flatMap((connection) => {
     const { consumer, source, sourceKey } = connection;
     if (source === null || !(members.has(consumer) || members.has(source))) return [];
     const [from, to] = [boxOf(world, source), boxOf(world, consumer)];
@@ -66,6 +69,7 @@ function readLinks(world: EditorWorld): Link[] {
 /** A place beside each selected frame from which it can be drawn to a template, where there is one that takes it. */
 function readPorts(world: EditorWorld): Port[] {
   const mounts = templateMounts(world);
+  if (mounts.length === 0) return [];
   return sourcesAmong(world, selectionOf(world)).flatMap((source) => {
     const box = boxOf(world, source);
     if (!box || !mounts.some((consumer) => canConnectScene(world, consumer, source))) return [];

@@ -27,6 +27,25 @@ export function registerFrameRegion(taker: FrameTaker): () => void {
 
 const EDGE_PIXELS = 6;
 
+const boxes = new WeakMap<HudFrame, SelectionBox | null>();
+
+/** The box around the selection, measured once a frame: thousands of layers may be selected. */
+function boxIn(frame: HudFrame): SelectionBox | null {
+  const known = boxes.get(frame);
+  if (known !== undefined) return known;
+  const box = measureSelectionBox(frame.world);
+  boxes.set(frame, box);
+  return box;
+}
+
+/** Whether a layer's outline may be seen on the canvas. */
+function isInView(world: EditorWorld, eid: number): boolean {
+  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  const { width, height } = world.canvas ?? { width: Infinity, height: Infinity };
+  const isOutside = maxX[eid] < -1 || maxY[eid] < -1 || minX[eid] > width + 1 || minY[eid] > height + 1;
+  return !isOutside || isTilted(world, eid);
+}
+
 const boxQuad = ({ mat, width, height }: SelectionBox): Quad => transformedRectQuad(mat, width, height);
 
 /** Where the selection is taken hold of: a line has no area, so its frame is as broad as an edge. */
@@ -41,7 +60,7 @@ export function drawSelection(frame: HudFrame): void {
   const { world } = frame;
   const controls = drawTransports(frame);
   const display = selectionDisplay(world);
-  const box = display.frame ? measureSelectionBox(world) : null;
+  const box = display.frame ? boxIn(frame) : null;
   const layers = framedLayers(world);
   if (box) {
     const single = layers.length === 1 ? layers[0] : null;
@@ -63,7 +82,7 @@ function drawFrame(
   layers: readonly number[],
   box: SelectionBox,
 ): void {
-  const outlines = layers.map((eid) => entityScreenQuad(world, eid));
+  const outlines = layers.filter((eid) => isInView(world, eid)).map((eid) => entityScreenQuad(world, eid));
   if (layers.length > 1 && !layers.some((eid) => isTilted(world, eid))) outlines.push(boxQuad(box));
   const focused = layers.length === 1 && isFocusedScene(world, layers[0]);
   context.strokeStyle = focused ? FOCUS_COLOUR : ACCENT;
@@ -161,9 +180,10 @@ function chipPlace(world: EditorWorld, layers: readonly number[], box: Selection
   return { anchor: from, angle, centre: length / 2, ...size };
 }
 
-export function drawSizeChip({ world, context, resolution }: HudFrame): void {
+export function drawSizeChip(frame: HudFrame): void {
+  const { world, context, resolution } = frame;
   if (!selectionDisplay(world).sizeChip) return;
-  const box = measureSelectionBox(world);
+  const box = boxIn(frame);
   if (!box) return;
   const layers = framedLayers(world);
   const { anchor, angle, centre, width, height } = chipPlace(world, layers, box);

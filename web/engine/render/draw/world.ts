@@ -1,8 +1,10 @@
 import { colorStyle } from "@engine/render/paint";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+import { isSeenElsewhere } from "./culled";
 import { drawEntity, drawSiblings } from "./entity";
 import { drawHooks } from "./hooks";
 import { copyStillScenes } from "./kept-scenes";
+import { createOutOfViewTest } from "./out-of-view";
 import { pushCanvasRegion } from "./regions";
 
 /** Draws the whole frame on the world's context and leaves the regions that the next pointer events go to. */
@@ -25,7 +27,10 @@ export function renderWorld(world: EditorWorld): void {
     camera.e * resolution,
     camera.f * resolution,
   );
-  const layers = topLevelLayers(world);
+  const all = topLevelLayers(world);
+  // The person's view has its marks for what lies outside; another one has to look.
+  const isOutOfView = isSeenElsewhere(world) ? createOutOfViewTest(world, all) : null;
+  const layers = isOutOfView ? all.filter((eid) => !isOutOfView(eid)) : all;
   drawSiblings(world, layers, copyStillScenes(world, layers));
   drawHooks.flushCompositeBatch();
   if (world.mode === "realtime" && world.hudMode === "moving") drawLiftedLayer(world);
