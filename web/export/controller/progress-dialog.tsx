@@ -141,19 +141,23 @@ function PreviewCanvas(props: { state: ExportProgressState; size: { width: numbe
   );
 }
 
-/** Halves the picture until it is near its size: shrinking at once would make it grainy. */
+/**
+ * Halves the picture until it is near its size: shrinking at once would make it grainy. Each step only averages
+ * neighbours: asked for more, the browser would keep smaller copies of every picture for a while.
+ */
 function drawPreview(canvas: HTMLCanvasElement, preview: CanvasImageSource | null): void {
   if (!preview) return;
   let image = preview as CanvasImageSource & { width: number; height: number };
+  const halves: OffscreenCanvas[] = [];
   while (image.width / 2 >= canvas.width && image.height / 2 >= canvas.height) {
     const half = new OffscreenCanvas(Math.round(image.width / 2), Math.round(image.height / 2));
-    const context = half.getContext("2d")!;
-    context.imageSmoothingQuality = "high";
-    context.drawImage(image, 0, 0, half.width, half.height);
+    half.getContext("2d")!.drawImage(image, 0, 0, half.width, half.height);
+    halves.push(half);
     image = half;
   }
   const context = canvas.getContext("2d")!;
-  context.imageSmoothingQuality = "high";
   context.clearRect(0, 0, canvas.width, canvas.height);
   context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  // Else they would stay in memory until the browser next cleans up.
+  for (const half of halves) half.width = half.height = 0;
 }

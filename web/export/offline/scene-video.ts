@@ -18,7 +18,7 @@ const PROGRESS_INTERVAL_MS = 1000 / 3;
 const FRAMES_AHEAD = 3;
 /** One being drawn, and those whose pixels are still being read. */
 const CANVASES = FRAMES_AHEAD + 2;
-const CLEAN_UP_FRAMES = 500;
+const CLEAN_UP_FRAMES = 150;
 
 /** What an export asks for, with everything filled in. */
 interface Film {
@@ -321,7 +321,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const letPageTurn = createPageTurns();
     for (let frame = 0; frame < frames; frame++) {
       await letPageTurn();
-      if (frame % CLEAN_UP_FRAMES === CLEAN_UP_FRAMES - 1) cleanUpMemory();
+      if (frame % CLEAN_UP_FRAMES === 0) cleanUpMemory();
       if (run.isCanceled()) {
         await release();
         return { type: "canceled" };
