@@ -1,3 +1,4 @@
+export * from "./cut-short";
 export * from "./file-permissions";
 export * from "./graphics";
 export * from "./leave-guard";

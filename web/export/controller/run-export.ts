@@ -65,11 +65,12 @@ export async function runExport(
   const lines = config.video?.resolution ?? 1080;
   const wasAudible = world.audio.state === "running";
   let job: ExportJob | null = null;
-  let isCanceled = false;
+  const canceling = new AbortController();
+  const { signal } = canceling;
   cancelJob = () => {
-    isCanceled = true;
+    canceling.abort();
     job?.cancel();
-    setExportProgress((state) => state && { ...state, isCanceled });
+    setExportProgress((state) => state && { ...state, isCanceled: true });
   };
   setExportProgress({
     config,
@@ -79,7 +80,7 @@ export async function runExport(
     phase: "encoding",
     preview: null,
     framesDone: 0,
-    isCanceled,
+    isCanceled: false,
   });
   const letSleep = keepTabAwake();
   engine.stop();
@@ -87,11 +88,11 @@ export async function runExport(
   if (wasAudible) void world.audio.suspend();
   try {
     const createJob = await encoderFor(config);
-    job = await createJob(world, { ...config, scene, target, onProgress: publish });
-    if (isCanceled) job.cancel();
+    job = await createJob(world, { ...config, scene, target, onProgress: publish, signal });
+    if (signal.aborted) job.cancel();
     return await job.render();
   } catch (error) {
-    if (isCanceled) return { type: "canceled" };
+    if (signal.aborted) return { type: "canceled" };
     throw error;
   } finally {
     cancelJob = null;

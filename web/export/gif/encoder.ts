@@ -98,7 +98,7 @@ export async function createGifEncoder(world: EditorWorld, options: SceneExportO
       return result;
     } catch (error) {
       await output?.abort();
-      return { type: "error", error: asError(error) };
+      return canceled ? { type: "canceled" } : { type: "error", error: asError(error) };
     }
   }
 

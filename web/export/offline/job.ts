@@ -43,6 +43,8 @@ export interface SceneExportOptions extends ExportConfig {
   /** Where the file goes; without it the result holds the file. */
   target?: FileTarget | null;
   onProgress?: (sample: ExportProgressSample) => void;
+  /** Ends an export that is still being set up: that then fails. Later `cancel` does. */
+  signal?: AbortSignal;
   velkFrameSink?: FrameSink;
 }
 

@@ -1,4 +1,4 @@
-import { createLayerCanvas } from "@engine/page";
+import { createLayerCanvas, drawUnlessPressed } from "@engine/page";
 import { hasGraphicsCard, OfflineScene, OfflineSound, type SoundBlock } from "@engine/render/offline";
 import type { EditorWorld } from "@engine/world/core";
 import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate } from "@export/settings";
@@ -239,6 +239,7 @@ export async function exportSceneVideo(
     readable: Boolean(sink) || keepsClearness(film) || !hasGraphicsCard(),
   });
   const progress = createExportProgressTracker(film.frames, () => scene.canvas);
+  const letPageTurn = createPageTurns();
   let writer: ExportFileWriter | null = null;
   let output: FilmOutput | null = null;
   let encoder: EncoderSetup = {
@@ -252,8 +253,10 @@ export async function exportSceneVideo(
     // A first look: it opens the media, whose sound could only begin a frame late otherwise, and the person sees
     // the film while an encoder is being looked for.
     await scene.step(film.start);
-    if (hasVideo) scene.draw(false);
+    if (hasVideo) drawUnlessPressed(() => scene.draw(false));
     options.onProgress?.(progress.sample(0));
+    await letPageTurn();
+    options.signal?.throwIfAborted();
     if (!sink) {
       if (hasVideo) {
         encoder = await chooseEncoderSetup(codec, width, height, bitrate, fps);
@@ -305,6 +308,10 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     if (output) await output.cancel();
     else await sink?.cancel();
   };
+  const cancel = async (): Promise<ExportResult> => {
+    await release();
+    return { type: "canceled" };
+  };
   try {
     const { hasClearGround: alpha } = film;
     if (sink) await sink.start({ width, height, frameRate: fps, totalFrames: frames, alpha });
@@ -322,14 +329,15 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     for (let frame = 0; frame < frames; frame++) {
       await letPageTurn();
       if (frame % CLEAN_UP_FRAMES === 0) cleanUpMemory();
-      if (run.isCanceled()) {
-        await release();
-        return { type: "canceled" };
-      }
+      if (run.isCanceled()) return await cancel();
       await scene.step(film.start + frame / fps);
       if (hasVideo) {
         if (output && !hasGraphicsCard()) scene.turnCanvas(CANVASES);
-        scene.draw();
+        // What was pressed may be the button that ends the export.
+        while (!drawUnlessPressed(() => scene.draw())) {
+          await letPageTurn();
+          if (run.isCanceled()) return await cancel();
+        }
       }
       if (sink) await sink.add(scene.context, frame);
       else if (hasVideo) await output!.addPicture(frame / fps, 1 / fps);
@@ -348,10 +356,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const rate = (count: number) => (count * 1000) / (performance.now() - began);
     console.log(`Encoded frames at ${rate(frames).toFixed(2)}FPS`);
     await addSound(Infinity);
-    if (run.isCanceled()) {
-      await release();
-      return { type: "canceled" };
-    }
+    if (run.isCanceled()) return await cancel();
     console.log("Finalizing file");
     const finalizing = performance.now();
     const data = sink ? await sink.finish() : await output!.finish();

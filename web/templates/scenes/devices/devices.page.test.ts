@@ -1,7 +1,8 @@
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
+import { drawUnlessPressed } from "@engine/page";
 import { createImageEncoder } from "@engine/render/offline";
 import { createStage } from "@engine/render/offline/testing";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { TemplateFrame } from "../../draw/cards";
 import { placeTemplate } from "../../programs";
 import { FAMILIES } from "../../registry/families";
@@ -72,6 +73,31 @@ test("a card is printed in its picture's colours, and with foil instead where th
   const behind = await drawn("printcard", { ...flat, tiltY: 180 });
   expect(Math.min(...behind.at(54, 72))).toBeGreaterThan(150);
   for (const { view } of [plain, foiled, behind]) view.release();
+});
+
+test("a film's picture ends early when something is pressed, and is whole when it is drawn again", async () => {
+  const view = createDeviceView(deviceByKey("printcard")!, () => {});
+  await view.whenReady();
+  const context = new OffscreenCanvas(108, 144).getContext("2d", { willReadFrequently: true })!;
+  const frame = frameOf({ device: "printcard", tiltY: 30 });
+  const pictures = [await picture()];
+  const draw = () => {
+    context.clearRect(0, 0, 108, 144);
+    const isWhole = drawUnlessPressed(() =>
+      view.draw(context, frame, pictures, 1, { kind: "film", frameRate: 30 }),
+    );
+    return { isWhole, pixels: context.getImageData(0, 0, 108, 144).data.join() };
+  };
+  const whole = draw();
+  expect(whole.isWhole).toBe(true);
+  const { scheduling } = navigator as unknown as { scheduling: { isInputPending(): boolean } };
+  const isInputPending = vi.spyOn(scheduling, "isInputPending").mockReturnValueOnce(false);
+  isInputPending.mockReturnValue(true);
+  expect(draw().isWhole).toBe(false);
+  expect(isInputPending).toHaveBeenCalledTimes(2);
+  isInputPending.mockRestore();
+  expect(draw()).toEqual(whole);
+  view.release();
 });
 
 test("a model that isn't there fails, so that no film is made without its device", async () => {

@@ -1,4 +1,5 @@
 import { clamp } from "@engine/basics";
+import { isCutShort } from "@engine/page";
 import type { TemplateParams } from "@engine/world/templates";
 import {
   Euler,
@@ -18,7 +19,7 @@ import type { Context2D } from "../../draw/shadow";
 import { paramsAt } from "../../draw/tracks";
 import { createPrintBody } from "../print/body";
 import { printProductOf } from "../print/products";
-import { rendererLife, renderInto } from "../renderer";
+import { catchUp, rendererLife, renderInto } from "../renderer";
 import { channelsOf, nearestFinishKey, resolveStudioExposure } from "../rigs/finish";
 import { type Pose, poseOf } from "../rigs/pose";
 import { type DeviceRig, deviceClassOf } from "../rigs/rigs";
@@ -339,7 +340,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     const count = sampling.kind === "film" ? FILM_SAMPLES : isHalved ? 20 : 32;
     uniforms.uSaaVar.value = shutter ? 0.25 : 0;
     beginStudioFrame(renderer, size, device, true);
-    for (let at = 0; at < count; at++) {
+    for (let at = 0; at < count && !isCutShort(() => catchUp(renderer)); at++) {
       if (shutter) {
         const moment = paramsAt(frame.params, frame.time + ((at + 0.5) / count - 0.5) * shutter, []);
         setPose(made, moment, poseOf(moment), frame);

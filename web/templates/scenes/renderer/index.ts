@@ -95,6 +95,14 @@ export function renderInto(
   } else context.drawImage(readBack(renderer, pixels), 0, 0, width, height);
 }
 
+/** Waits until all is drawn that was asked for so far. A graphics card needs no waiting for. */
+export function catchUp(renderer: WebGLRenderer): void {
+  if (hasGraphicsCard()) return;
+  renderer.setRenderTarget(null);
+  const gl = renderer.getContext();
+  gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
+}
+
 const copy = new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true })!;
 let image = new ImageData(1, 1);
 let raw = new Uint32Array(1);
