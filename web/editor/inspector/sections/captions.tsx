@@ -68,7 +68,7 @@ export function CaptionSection(props: { selection: ReadonlySet<number> }) {
           >
             <SelectTrigger aria-label="Caption preset" class="pl-1">
               <span class="mr-1.5 grid size-5 shrink-0 place-items-center rounded-xs bg-tertiary text-tertiary-foreground">
-                <Icon name="captions" />
+                <Icon name="captions" class="-m-0.5" />
               </span>
               <SelectValue<CaptionPreset>>{(state) => state.selectedOption()?.label}</SelectValue>
             </SelectTrigger>

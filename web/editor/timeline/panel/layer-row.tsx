@@ -144,7 +144,7 @@ export function Expander(props: { row: Accessor<PlacedRow> }) {
       }
       onDblClick={(event) => event.stopPropagation()}
     >
-      <Icon name={row().expanded ? "chevron-down" : "chevron-right"} />
+      <Icon name={row().expanded ? "chevron-down" : "chevron-right"} class="-mx-0.5" />
     </button>
   );
 }
