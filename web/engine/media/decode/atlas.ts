@@ -4,16 +4,12 @@ import { drawTurned, type TileShape } from "./draw-turned";
 import { shrinkFrame } from "./shrink";
 
 const SMALLEST_BUDGET = 14_400;
-/** Pictures made side by side where that takes a while. */
-const MAX_MAKING = 2;
-/**
- * Decoded frames of a film that may wait to be made into pictures, also those that are kept on the way to the wanted
- * one. Each more would cost sixteen films in 1080p another 50 MB.
- */
-export const MAX_WAITING = 4;
+/** Decoded frames that may wait to be made into pictures, 3 MB each in 1080p: of one film, and of all together. */
+const MAX_WAITING = 4;
+const COMMON_WAITING = 16;
 
 /** Pixels that the pictures of all films share, 4 bytes each. */
-const COMMON_PIXELS = 100_000_000;
+const COMMON_PIXELS = 50_000_000;
 /** Fewer would not bridge the moments in which a decoder waits for its turn. */
 const FEWEST_TILES = 12;
 
@@ -86,6 +82,11 @@ export class FrameCacheAtlas {
     return this.tiles.filter((tile) => tile.source).length;
   }
 
+  /** How many of them there may be, also of those that are kept on the way to the wanted one. */
+  get maxWaiting(): number {
+    return Math.max(1, Math.min(MAX_WAITING, Math.floor(COMMON_WAITING / atlases.size)));
+  }
+
   /** The area at which the frames are about to be shown; tiles needn't be much larger. */
   hintDisplayPixels(pixels: number): void {
     this.displayHintPixels = Math.max(this.displayHintPixels, pixels);
@@ -111,7 +112,7 @@ export class FrameCacheAtlas {
   /** Earlier frames are not kept: they would only hold the wanted one up. */
   get firstKept(): number {
     const { leftFrameIndex: left, wantedFrame } = this;
-    return this.holdsBack && !this.has(wantedFrame) ? Math.max(left, wantedFrame - MAX_WAITING) : left;
+    return this.holdsBack && !this.has(wantedFrame) ? Math.max(left, wantedFrame - this.maxWaiting) : left;
   }
 
   /** Whether the frame's picture is here or being made. */
@@ -183,12 +184,12 @@ export class FrameCacheAtlas {
 
   private makePictures() {
     if (this.holdsBack && !this.has(this.wantedFrame)) {
-      const superfluous = this.tiles.filter(({ source }) => source).slice(0, -MAX_WAITING);
+      const superfluous = this.tiles.filter(({ source }) => source).slice(0, -this.maxWaiting);
       for (const tile of superfluous) drop(tile);
       this.tiles = this.tiles.filter((tile) => !superfluous.includes(tile));
       return;
     }
-    while (this.making < MAX_MAKING) {
+    while (this.making < this.maxWaiting / 2) {
       const next = this.tiles
         .filter((tile) => tile.source)
         .reduce<Tile | null>(

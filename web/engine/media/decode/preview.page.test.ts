@@ -136,6 +136,29 @@ test("copies at the same time share one decoder, and go their own ways", async (
   await shows(copy, 60);
 });
 
+test("many copies at different times each show their own frame, also after they played and jumped", async () => {
+  const { asset } = await preview("frames.mp4");
+  const copies = Array.from({ length: 12 }, () => new VideoPreviewSource(asset));
+  open.push(...copies);
+  await Promise.all(copies.map(({ initialized }) => initialized));
+  const seek = (from: number) => {
+    for (const [i, copy] of copies.entries()) copy.seekTo(from + 20 * i, 30);
+  };
+  const show = async (from: number) => {
+    for (const [i, copy] of copies.entries()) await shows(copy, from + 20 * i);
+  };
+  seek(5);
+  await show(5);
+  for (let frame = 6; frame < 40; frame++) {
+    seek(frame);
+    await new Promise((done) => setTimeout(done, 16));
+    for (const copy of copies) copy.toBitmap();
+  }
+  await show(39);
+  seek(70);
+  await show(70);
+}, 30_000);
+
 test("many films hold fewer pictures each, also those that were there before", () => {
   const films = Array.from({ length: 16 }, () => new FrameCacheAtlas({ pixels: 1280 * 720, count: 30 }));
   for (const film of films)

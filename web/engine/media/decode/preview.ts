@@ -4,7 +4,7 @@ import { hasGraphicsCard } from "@engine/page";
 import { isScenePlaying } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
 import type { EncodedPacket, EncodedPacketSink, InputVideoTrack } from "mediabunny";
-import { FrameCacheAtlas, MAX_WAITING } from "./atlas";
+import { FrameCacheAtlas } from "./atlas";
 import { isDisposable } from "./disposable";
 import { firstPictureOf, isPlayheadWaiting, notePlayheadPicture, playheadServed } from "./film-pictures";
 import { registerFullFrameSource, releaseFullFrames } from "./full-frames";
@@ -373,7 +373,8 @@ export class VideoPreviewSource {
     // A graphics card's decoder owns few frames, and is quick to make this one again.
     if (this.playing || frame > this.currentFrame || this.queue.alpha || hasGraphicsCard()) return;
     this.decoded?.picture.close();
-    this.decoded = { frame, picture: (picture as VideoFrame).clone() };
+    // Of many films, hardly one is shown larger than its small pictures.
+    this.decoded = this.queue.isOneOfMany ? null : { frame, picture: (picture as VideoFrame).clone() };
   }
 
   private noteNewPicture() {
@@ -584,7 +585,7 @@ export class VideoPreviewSource {
       if (this.cache.has(this.displayFrame) && ++ahead % AHEAD_PER_FRAME === 0) await nextPageFrame();
       // Frames in store can wait until every film shows the one that is looked at.
       while (!this.playing && this.isServed() && isPlayheadWaiting() && stillWanted()) await nextPageFrame();
-      while (this.cache.waiting > MAX_WAITING) await nextPageFrame();
+      while (this.cache.waiting > this.cache.maxWaiting) await nextPageFrame();
       if (!stillWanted()) return;
       if (to >= this.lastFrameIndex || packet.timestamp < this.framesToSeconds(to)) continue;
       // Decoders hold frames back until later ones follow, and only the next one tells how long a frame lasts.

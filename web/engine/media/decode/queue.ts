@@ -1,5 +1,14 @@
+import { hasGraphicsCard } from "@engine/page";
 import type { EncodedPacket, InputVideoTrack } from "mediabunny";
 import { type AlphaSideDecoder, createAlphaSideDecoder } from "./alpha-side-decoder";
+
+/**
+ * So many films at once keep all processors busy with one thread each. More threads would only hold more frames: some
+ * 15 MB for each film in 1080p.
+ */
+const MANY = Math.min(8, globalThis.navigator?.hardwareConcurrency || 4);
+const openQueues = new Set<VideoDecodeQueue>();
+const areMany = () => openQueues.size >= MANY && !hasGraphicsCard();
 
 /** Chunks that may wait inside the page's decoder before the next packet has to. */
 const MAX_QUEUED = 2;
@@ -33,6 +42,8 @@ export class VideoDecodeQueue {
   lastSubmitted: EncodedPacket | null = null;
   /** Microseconds of the packets whose frames are still to come. */
   readonly inFlight = new Set<number>();
+  /** Whether the decoder was opened beside many others. */
+  isOneOfMany = false;
   private resolver: { promise: Promise<void>; resolve: () => void } | null = null;
 
   /** `isPassedOver` tells of frames that the callback won't show: they come as they are decoded, without alpha. */
@@ -108,7 +119,10 @@ export class VideoDecodeQueue {
     const seed = this.velkSeed;
     await this.decoder!.flush().catch(() => {}); // A reset meanwhile rejects it; a failure reaches handleError.
     if (seed === this.velkSeed) await this.alpha?.drain();
-    if (seed === this.velkSeed) this.forgetSubmitted();
+    if (seed !== this.velkSeed) return;
+    // The next one gets as many threads as suit it now.
+    if (this.isOneOfMany ? openQueues.size <= MANY / 2 : areMany()) this.closeDecoder();
+    this.forgetSubmitted();
   }
 
   /** Starts anew for a jump: what was in work for the old place is dropped. */
@@ -118,20 +132,30 @@ export class VideoDecodeQueue {
     this.alpha?.reset();
     if (!this.config) throw new Error("Decoder config not available");
     this.decoder.reset();
-    this.decoder.configure(this.config);
+    this.configure();
     this.forgetSubmitted();
   }
 
   dispose(): void {
     this.velkSeed += 1;
     this.alpha?.reset();
+    this.closeDecoder();
+    this.forgetSubmitted();
+  }
+
+  private closeDecoder() {
+    openQueues.delete(this);
     try {
       this.decoder?.close();
     } catch {
       // A decoder that failed has closed itself.
     }
     this.decoder = null;
-    this.forgetSubmitted();
+  }
+
+  private configure() {
+    this.isOneOfMany = areMany();
+    this.decoder!.configure(this.isOneOfMany ? { ...this.config!, optimizeForLatency: true } : this.config!);
   }
 
   ensureDecoder(packet: EncodedPacket): void {
@@ -143,8 +167,9 @@ export class VideoDecodeQueue {
       },
     });
     decoder.addEventListener("dequeue", () => this.handleDequeue());
-    decoder.configure(this.config);
     this.decoder = decoder;
+    openQueues.add(this);
+    this.configure();
   }
 
   handleOutput(frame: VideoFrame): void {

@@ -3,12 +3,18 @@ import type { Input, InputAudioTrack, InputVideoTrack } from "mediabunny";
 import { type AssetRecord, readAssetFile } from "./asset";
 
 /**
+ * Bytes of each file that are kept in memory. Browsers hand over up to 2 MB at a time: two readers at different places
+ * must not push out what the other has still to read.
+ */
+const MAX_KEPT_BYTES = 4 * 2 ** 20;
+
+/**
  * A media file of any container format. Whoever opens it disposes of it. The library that reads them is large, and
  * loaded with the first one.
  */
 export async function openMediaInput(file: Blob): Promise<Input> {
   const { ALL_FORMATS, BlobSource, Input } = await import("mediabunny");
-  return new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
+  return new Input({ source: new BlobSource(file, { maxCacheSize: MAX_KEPT_BYTES }), formats: ALL_FORMATS });
 }
 
 // Readers of one file are shared by every layer that shows it; the page forgets them with the project.
