@@ -1,4 +1,4 @@
-import { entityScreenQuad, entityScreenTransform } from "@engine/canvas/camera";
+import { entityScreenQuad, entityScreenTransform, isTilted } from "@engine/canvas/camera";
 import { readMatrix } from "@engine/transforms";
 import {
   anyOf,
@@ -14,7 +14,7 @@ import {
   type Affine,
   decomposeAffine,
   multiplyAffine,
-  type Quad,
+  type Point,
   rotationAffine,
   scaleAffine,
   skewAffine,
@@ -63,7 +63,18 @@ export function measureSelectionBox(world: EditorWorld): SelectionBox | null {
   const layers = framedLayers(world);
   if (layers.length === 0) return null;
   if (layers.length === 1) return boxOfLayer(world, layers[0]);
-  return boxAround(layers.map((eid) => entityScreenQuad(world, eid)));
+  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  return boxAround(
+    layers.map((eid) =>
+      // One that was just made hasn't been placed yet.
+      isTilted(world, eid) || minX[eid] === undefined
+        ? entityScreenQuad(world, eid)
+        : [
+            { x: minX[eid], y: minY[eid] },
+            { x: maxX[eid], y: maxY[eid] },
+          ],
+    ),
+  );
 }
 
 /** Keeps the layer's rotation, skew and mirroring; the amount of its scale goes into the size. */
@@ -83,16 +94,18 @@ function boxOfLayer(world: EditorWorld, eid: number): SelectionBox {
   };
 }
 
-export function boxAround(quads: readonly Quad[]): SelectionBox {
+export function boxAround(shapes: readonly (readonly Point[])[]): SelectionBox {
   let minX = Number.POSITIVE_INFINITY;
   let minY = Number.POSITIVE_INFINITY;
   let maxX = Number.NEGATIVE_INFINITY;
   let maxY = Number.NEGATIVE_INFINITY;
-  for (const { x, y } of quads.flat()) {
-    minX = Math.min(minX, x);
-    minY = Math.min(minY, y);
-    maxX = Math.max(maxX, x);
-    maxY = Math.max(maxY, y);
+  for (const points of shapes) {
+    for (const { x, y } of points) {
+      minX = Math.min(minX, x);
+      minY = Math.min(minY, y);
+      maxX = Math.max(maxX, x);
+      maxY = Math.max(maxY, y);
+    }
   }
   return { mat: translationAffine(minX, minY), width: maxX - minX, height: maxY - minY };
 }
