@@ -1,8 +1,9 @@
 import { registerProjectCacheReset } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/source";
 import { notePictureChange } from "@engine/world/core";
+import type { PeakPiece } from "./loudness";
 import { clearPeakBlocks, readPeakBlock, storePeakBlock } from "./peak-store";
-import { joinBytes, type PeakPiece, readPeaks } from "./peaks";
+import { joinBytes, readPeaks } from "./peaks";
 
 const BLOCK_SECONDS = 2;
 /** Many small readings take their time one after the other, but hardly more together. */

@@ -9,14 +9,8 @@ export {
   forgetAssetPeaks,
   requestClipPeaks,
 } from "./clip-peaks";
-export {
-  forgetLoadedPeaks,
-  loadAssetPeaks,
-  loadedAssetPeaks,
-  PEAKS_PER_SECOND,
-  readPeaks,
-  samplePeaks,
-} from "./peaks";
+export { PEAKS_PER_SECOND, samplePeaks } from "./loudness";
+export { forgetLoadedPeaks, loadAssetPeaks, loadedAssetPeaks, readPeaks } from "./peaks";
 export { TimeStretcher } from "./stretcher";
 export {
   drawAudioClipWaveform,

@@ -1,11 +1,12 @@
 import { registerProjectCacheReset } from "@engine/basics";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
-import type { AudioSample, AudioSampleInit } from "mediabunny";
-import type { SamplesReply, SamplesRequest } from "./samples.worker";
+import type { AudioSample } from "mediabunny";
+import type { PeakPiece } from "./loudness";
+import type { Kind, SamplesReply, SamplesRequest, Wanted } from "./samples.worker";
 
 interface Thread {
   worker: Worker;
-  waiting: Map<number, { resolve(samples: AudioSampleInit[]): void; reject(error: Error): void }>;
+  waiting: Map<number, { resolve(batch: Wanted[Kind][]): void; reject(error: Error): void }>;
 }
 let thread: Thread | null = null;
 let lastStream = 0;
@@ -17,17 +18,19 @@ function startThread(): Thread {
     const reader = waiting.get(reply.stream);
     waiting.delete(reply.stream);
     if ("error" in reply) reader?.reject(new Error(reply.error));
-    else reader?.resolve(reply.samples);
+    else reader?.resolve(reply.batch);
   };
   worker.onerror = ({ message }) => {
-    stopThread();
     for (const { reject } of waiting.values()) reject(new Error(message));
+    stopThread();
   };
   return { worker, waiting };
 }
 
+/** For whoever still reads, the sound ends. */
 function stopThread() {
   thread?.worker.terminate();
+  for (const { resolve } of thread?.waiting.values() ?? []) resolve([]);
   thread = null;
 }
 registerProjectCacheReset(stopThread);
@@ -46,31 +49,51 @@ export async function prepareSamples(asset: AssetRecord): Promise<void> {
 }
 
 /**
- * The asset's sound from a time of its file on. It is decoded on a thread of its own: compressed sound comes in
+ * What is between two times of the asset's file. It is decoded on a thread of its own: compressed sound comes in
  * fifty pieces a second, and a page that is busy drawing takes hardly one between two frames.
  */
-export async function* readSamples(asset: AssetRecord, from: number): AsyncGenerator<AudioSample, void> {
-  const { AudioSample } = await import("mediabunny");
+async function* readFile<K extends Kind>(
+  asset: AssetRecord,
+  kind: K,
+  from: number,
+  to: number,
+): AsyncGenerator<Wanted[K], void> {
   const source = await fileOf(asset);
   const stream = ++lastStream;
   const { worker, waiting } = (thread ??= startThread());
   const ask = (request: SamplesRequest) => {
-    const answer = new Promise<AudioSampleInit[]>((resolve, reject) =>
-      waiting.set(stream, { resolve, reject }),
-    );
+    const answer = new Promise<Wanted[Kind][]>((resolve, reject) => {
+      if (thread?.worker !== worker) return resolve([]);
+      waiting.set(stream, { resolve, reject });
+      worker.postMessage(request);
+    });
     // It may come when nobody reads any more.
     answer.catch(() => {});
-    worker.postMessage(request);
-    return answer;
+    return answer as Promise<Wanted[K][]>;
   };
   try {
-    let next = ask({ ...source, stream, from });
+    let next = ask({ ...source, stream, kind, from, to });
     for (let batch = await next; batch.length > 0; batch = await next) {
       next = ask({ stream, ends: false });
-      for (const sample of batch) yield new AudioSample(sample);
+      yield* batch;
     }
   } finally {
     waiting.delete(stream);
     worker.postMessage({ stream, ends: true } satisfies SamplesRequest);
   }
 }
+
+/** The asset's sound from a time of its file on. */
+export async function* readSamples(asset: AssetRecord, from: number): AsyncGenerator<AudioSample, void> {
+  const { AudioSample } = await import("mediabunny");
+  for await (const sample of readFile(asset, "samples", from, Number.POSITIVE_INFINITY)) {
+    yield new AudioSample(sample);
+  }
+}
+
+/** How loud it is between two times of its file. */
+export const readPeakPieces = (
+  asset: AssetRecord,
+  from: number,
+  to: number,
+): AsyncGenerator<PeakPiece, void> => readFile(asset, "peaks", from, to);

@@ -1,23 +1,38 @@
-import { ALL_FORMATS, type AudioSampleInit, AudioSampleSink, BlobSource, Input } from "mediabunny";
+import {
+  ALL_FORMATS,
+  type AudioSample,
+  type AudioSampleInit,
+  AudioSampleSink,
+  BlobSource,
+  Input,
+} from "mediabunny";
+import { type PeakPiece, samplePeaks } from "./loudness";
 
-/** To open a file ahead (without `stream`), to read on from a time, to read on, or to end a stream. */
+/** What is read of a sound: its samples, or only how loud they are. */
+export interface Wanted {
+  samples: AudioSampleInit;
+  peaks: PeakPiece;
+}
+export type Kind = keyof Wanted;
+
+/** To open a file ahead (without `stream`), to read it between two times, to read on, or to end a stream. */
 export type SamplesRequest =
   | { key: string; file: Blob; stream?: undefined }
-  | { key: string; file: Blob; stream: number; from: number }
+  | { key: string; file: Blob; stream: number; kind: Kind; from: number; to: number }
   | { stream: number; from?: undefined; ends: boolean };
 
 /** What follows in a stream; nothing at its end. */
-export type SamplesReply = { stream: number; samples: AudioSampleInit[] } | { stream: number; error: string };
+export type SamplesReply = { stream: number; batch: Wanted[Kind][] } | { stream: number; error: string };
 
 /** Enough for a slow page to get along with, few enough to be there soon. */
-const BATCH_SECONDS = 0.25;
+const BATCH_SECONDS: Record<Kind, number> = { samples: 0.25, peaks: 8 };
 
 const scope = self as unknown as {
   onmessage: (event: MessageEvent<SamplesRequest>) => void;
   postMessage(reply: SamplesReply, transfer?: Transferable[]): void;
 };
 const sinks = new Map<string, Promise<AudioSampleSink>>();
-const streams = new Map<number, ReturnType<AudioSampleSink["samples"]>>();
+const streams = new Map<number, { kind: Kind; samples: ReturnType<AudioSampleSink["samples"]> }>();
 
 function open(key: string, file: Blob): Promise<AudioSampleSink> {
   let sink = sinks.get(key);
@@ -32,18 +47,32 @@ function open(key: string, file: Blob): Promise<AudioSampleSink> {
   return sink;
 }
 
-async function readBatch(stream: number): Promise<AudioSampleInit[]> {
-  const batch: AudioSampleInit[] = [];
-  for (let seconds = 0; seconds < BATCH_SECONDS; ) {
-    const { value: sample } = (await streams.get(stream)?.next()) ?? {};
+function copySamples(sample: AudioSample): AudioSampleInit {
+  const { numberOfChannels, numberOfFrames, sampleRate, timestamp } = sample;
+  const data = new Float32Array(numberOfChannels * numberOfFrames);
+  for (let planeIndex = 0; planeIndex < numberOfChannels; planeIndex++) {
+    const plane = data.subarray(planeIndex * numberOfFrames, (planeIndex + 1) * numberOfFrames);
+    sample.copyTo(plane, { planeIndex, format: "f32-planar" });
+  }
+  return { data, format: "f32-planar", numberOfChannels, sampleRate, timestamp };
+}
+
+const read: { [kind in Kind]: (sample: AudioSample) => Wanted[kind] } = {
+  samples: copySamples,
+  peaks: (sample) => ({
+    start: sample.timestamp,
+    end: sample.timestamp + sample.duration,
+    data: samplePeaks(sample),
+  }),
+};
+
+async function readBatch(stream: number): Promise<Wanted[Kind][]> {
+  const batch: Wanted[Kind][] = [];
+  const source = streams.get(stream);
+  for (let seconds = 0; source && seconds < BATCH_SECONDS[source.kind]; ) {
+    const { value: sample } = await source.samples.next();
     if (!sample) break;
-    const { numberOfChannels, numberOfFrames, sampleRate, timestamp } = sample;
-    const data = new Float32Array(numberOfChannels * numberOfFrames);
-    for (let planeIndex = 0; planeIndex < numberOfChannels; planeIndex++) {
-      const plane = data.subarray(planeIndex * numberOfFrames, (planeIndex + 1) * numberOfFrames);
-      sample.copyTo(plane, { planeIndex, format: "f32-planar" });
-    }
-    batch.push({ data, format: "f32-planar", numberOfChannels, sampleRate, timestamp });
+    batch.push(read[source.kind](sample));
     seconds += sample.duration;
     sample.close();
   }
@@ -59,16 +88,17 @@ scope.onmessage = async ({ data: request }) => {
   }
   try {
     if (request.from !== undefined) {
-      streams.set(stream, (await open(request.key, request.file)).samples(request.from));
+      const { key, file, kind, from, to } = request;
+      streams.set(stream, { kind, samples: (await open(key, file)).samples(from, to) });
     } else if (request.ends) {
-      void streams.get(stream)?.return();
+      void streams.get(stream)?.samples.return();
       streams.delete(stream);
       return;
     }
-    const samples = await readBatch(stream);
+    const batch = await readBatch(stream);
     scope.postMessage(
-      { stream, samples },
-      samples.map(({ data }) => (data as Float32Array<ArrayBuffer>).buffer),
+      { stream, batch },
+      batch.map(({ data }) => (data as Uint8Array<ArrayBuffer>).buffer),
     );
   } catch (error) {
     scope.postMessage({ stream, error: String(error) });
