@@ -517,6 +517,11 @@ describe("the layer list", () => {
     await selectedAfter("Enter");
     expect(Name[top]).toBe("Sky");
     expect(await selectedAfter("ArrowDown")).toEqual([group]);
+    // Without rows there is nothing to go to.
+    for (const eid of [group, top]) removeChild(world, eid, scene);
+    await frame();
+    await frame();
+    expect(stops[0]!.isConnected).toBe(false);
   });
 
   test("shows what keeps a layer from showing all it has", async () => {

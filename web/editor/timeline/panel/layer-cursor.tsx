@@ -91,39 +91,42 @@ export function LayerCursor(props: { rows: TimelineRows }) {
     }),
   );
 
+  // The list can be empty before these hear of it.
+  const label = useLiveValue((shown) => {
+    const at = placed();
+    return at ? labelOf(shown, at) : "";
+  }, "");
+  const isSelected = useLiveValue((shown) => {
+    const at = placed();
+    return at !== undefined && hasComponent(shown, selectionTargetOf(shown, at.row.eid), Selected);
+  }, false);
+
   return (
     <Show when={placed()}>
-      {(at) => {
-        const label = useLiveValue((shown) => labelOf(shown, at()), labelOf(world, at()));
-        const isSelected = useLiveValue(
-          (shown) => hasComponent(shown, selectionTargetOf(shown, at().row.eid), Selected),
-          false,
-        );
-        return (
-          <div role="tree" aria-label="Layers">
-            <div
-              ref={cursor}
-              role="treeitem"
-              tabIndex={0}
-              aria-label={label()}
-              aria-level={at().depth + 1}
-              aria-selected={isSelected()}
-              aria-expanded={at().row.expandable ? at().row.expanded : undefined}
-              data-layer-eid={hasFocus() && at().row.kind === "geometry" ? at().row.eid : undefined}
-              class="-outline-offset-1 pointer-events-none absolute inset-x-0 z-10"
-              // Out of view, the browser would scroll to it when it gets the focus.
-              style={
-                hasFocus()
-                  ? { top: `${at().top}px`, height: `${at().height}px` }
-                  : { top: `${timeline.rowsInView().top}px`, height: "1px" }
-              }
-              onFocus={enter}
-              onBlur={() => setFocus(false)}
-              onKeyDown={press}
-            />
-          </div>
-        );
-      }}
+      {(at) => (
+        <div role="tree" aria-label="Layers">
+          <div
+            ref={cursor}
+            role="treeitem"
+            tabIndex={0}
+            aria-label={label()}
+            aria-level={at().depth + 1}
+            aria-selected={isSelected()}
+            aria-expanded={at().row.expandable ? at().row.expanded : undefined}
+            data-layer-eid={hasFocus() && at().row.kind === "geometry" ? at().row.eid : undefined}
+            class="-outline-offset-1 pointer-events-none absolute inset-x-0 z-10"
+            // Out of view, the browser would scroll to it when it gets the focus.
+            style={
+              hasFocus()
+                ? { top: `${at().top}px`, height: `${at().height}px` }
+                : { top: `${timeline.rowsInView().top}px`, height: "1px" }
+            }
+            onFocus={enter}
+            onBlur={() => setFocus(false)}
+            onKeyDown={press}
+          />
+        </div>
+      )}
     </Show>
   );
 }
