@@ -51,7 +51,7 @@ export function HomeProjectCard(props: {
       <ProjectMenuButton name={props.project.name} class="absolute top-2 right-2" />
       <Show when={isRenaming()}>
         <RenameField
-          class="mt-1.5 -mb-1"
+          class="mt-2 -mb-0.5 h-5"
           name={props.project.name}
           onBlur={props.renameOnBlur ?? "save"}
           onDone={(name) => props.actions.finishRename(props.project.id, name)}
