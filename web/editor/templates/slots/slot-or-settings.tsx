@@ -32,6 +32,9 @@ export function SlotOrSettings(props: {
       if (now === null && typeof before === "number") closeSlotAdjustFor(key);
     }),
   );
+  // Who chooses another template wants to see its settings.
+  const chosen = createMemo(() => `${props.edited.template()?.template} ${props.edited.template()?.name}`);
+  createComputed(on(chosen, () => closeSlotAdjustFor(key), { defer: true }));
   onCleanup(() => {
     closeSlotAdjustFor(key);
     clearTemplateSlotSelection(key);
