@@ -98,3 +98,26 @@ test("a reader that fails keeps the others fed, and a disposed one is no longer 
   flushLiveReaders(world);
   expect(asked).toBe(1);
 });
+
+test("a part of the page that closes with what it shows fails nobody by its last look", () => {
+  const world = createTestWorld();
+  const { Selected } = world.components;
+  const layer = createEntity(world);
+  attachComponent(world, layer, Selected, false);
+  const dispose = createRoot((end) => {
+    const selected = useLiveQuery([Selected]);
+    createEffect(() => {
+      if (selected().length === 0) return;
+      const subject = () => {
+        if (selected().length === 0) throw new Error("Stale read");
+        return selected()[0]!;
+      };
+      useLiveValue(subject, layer);
+    });
+    return end;
+  });
+  flushLiveReaders(world);
+  detachComponent(world, layer, Selected, false);
+  expect(() => flushLiveReaders(world)).not.toThrow();
+  dispose();
+});

@@ -32,7 +32,7 @@ function addReader(read: Reader): () => void {
 
 /** Publishes every change since the last frame. The last system of a frame. */
 export function flushLiveReaders(world: EditorWorld): void {
-  const failures: unknown[] = [];
+  const failures = new Map<Reader, unknown>();
   untrack(() => {
     let due = readers;
     for (let round = 0; due.size && round < MAX_ROUNDS; round++) {
@@ -43,15 +43,17 @@ export function flushLiveReaders(world: EditorWorld): void {
             read(world);
           } catch (error) {
             // One panel's fault must not keep the others from their values.
-            failures.push(error);
+            failures.set(read, error);
           }
         }
       });
+      // A component that the values before it have closed may have found nothing to read any more.
+      for (const read of failures.keys()) if (!readers.has(read)) failures.delete(read);
       due = latecomers;
     }
     latecomers = null;
   });
-  if (failures.length) throw failures[0];
+  for (const error of failures.values()) throw error;
 }
 
 export type LiveEntity = number | null | undefined;
