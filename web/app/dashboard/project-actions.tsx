@@ -1,5 +1,11 @@
 import { currentUser } from "@engine/cloud";
-import { deleteProject, duplicateProject, getProjectEntry, renameProject } from "@engine/store/projects";
+import {
+  deleteProject,
+  duplicateProject,
+  getProjectEntry,
+  isProjectOnDevice,
+  renameProject,
+} from "@engine/store/projects";
 import { ConfirmDialog, toast } from "@ui/kit";
 import { createMemo, createSignal } from "solid-js";
 
@@ -11,16 +17,13 @@ export function createProjectActions() {
   const [doomed, setDoomed] = createSignal<{ id: string; name: string } | null>(null);
   const [renaming, setRenaming] = createSignal<string | null>(null);
 
-  async function isOnThisDevice(id: string): Promise<boolean> {
-    if (await getProjectEntry(id)) return true;
-    toast.info("Open this project once on this device first");
-    return false;
-  }
+  const askToOpenFirst = () => toast.info("Open this project once on this device first");
 
   return {
     renaming,
     async startRename(id: string) {
-      if (await isOnThisDevice(id)) setRenaming(id);
+      if (await getProjectEntry(id)) setRenaming(id);
+      else askToOpenFirst();
     },
     async finishRename(id: string, name: string | null) {
       setRenaming(null);
@@ -32,7 +35,8 @@ export function createProjectActions() {
       }
     },
     async duplicate(id: string) {
-      if (!(await isOnThisDevice(id))) return;
+      // One that is listed may still lie in the account alone.
+      if (!(await getProjectEntry(id)) || !(await isProjectOnDevice(id))) return void askToOpenFirst();
       try {
         if (!(await duplicateProject(id))) throw new Error("The project is not on this device.");
       } catch {

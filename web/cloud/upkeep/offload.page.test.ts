@@ -4,6 +4,7 @@ import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import {
   createProject,
   deleteProject,
+  duplicateProject,
   getProjectEntry,
   isProjectOnDevice,
   listRecentProjects,
@@ -45,6 +46,9 @@ it("frees old projects that are safe in the account, which come back when they a
   expect(await offloadOldProjects()).toEqual([safe.id]);
   expect([await isProjectOnDevice(safe.id), await isProjectOnDevice(changed.id)]).toEqual([false, true]);
   expect((await getProjectEntry(safe.id))?.name).toBe("Safe");
+  // An empty copy would pass for a whole one.
+  expect(await duplicateProject(safe.id)).toBe(null);
+  expect(await isProjectOnDevice(safe.id)).toBe(false);
 
   signInHere(null);
   await expect(prepareProjectOpen(safe.id)).rejects.toThrow("Sign in to open it.");

@@ -95,11 +95,13 @@ async function discard(id: string) {
 
 const COPIED_STORES = ["entities", "assets", "folders", "fonts"] as const;
 
-/** A copy on this device under the same name with " (Copy)"; null when the project isn't registered. */
+/** A copy under the same name with " (Copy)"; null when the project isn't on this device. */
 export async function duplicateProject(id: string): Promise<ProjectRegistryEntry | null> {
   const entry = await getProjectEntry(id);
   if (!entry || id === SCRATCH_PROJECT_ID) return null;
   await whenLetGo(id);
+  // Opening its database would make an empty one.
+  if (!(await isProjectOnDevice(id))) return null;
   const copyId = newProjectId();
   const now = new Date().toISOString();
   const source = await openProjectDatabase(id);
