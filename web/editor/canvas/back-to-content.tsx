@@ -1,5 +1,5 @@
 import { commandKeys } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, layersInOrder } from "@engine/world/core";
+import { anyOf, ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
 import { Button, Shortcut } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
@@ -9,8 +9,11 @@ const SHOWN_AFTER_MS = 1500;
 /** A layer that covers less of the view is as good as gone. */
 const VISIBLE_SHARE = 0.0005;
 
-const contentOf = (world: EditorWorld): number[] =>
-  layersInOrder(world, null).filter((eid) => !hasComponent(world, eid, world.components.Hidden));
+function contentOf(world: EditorWorld): readonly number[] {
+  const { AdjustmentLayer, Deleted, Geometry, Group, Hidden } = world.components;
+  const layer = anyOf(Geometry, Group, AdjustmentLayer);
+  return queryEntities(world, [layer, noneOf(Deleted, Hidden), noneOf(ChildOf("*"))]);
+}
 
 function isContentOutOfView(world: EditorWorld): boolean {
   const { canvas } = world;
