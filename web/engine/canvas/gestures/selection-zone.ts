@@ -5,6 +5,7 @@ import {
   attachComponent,
   detachEverywhere,
   type EditorWorld,
+  entityExists,
   hasComponent,
   selectedLayers,
 } from "@engine/world/core";
@@ -20,7 +21,9 @@ function layerBelow(world: EditorWorld, index: number, point: Point): number | n
   const { Deleted } = world.components;
   for (let at = index - 1; at >= 0; at -= 1) {
     const { target } = world.hitRegions[at];
-    if (target.kind !== "entity" || hasComponent(world, target.id, Deleted)) continue;
+    // The regions are those of the last picture: a layer may be gone since.
+    if (target.kind !== "entity" || !entityExists(world, target.id)) continue;
+    if (hasComponent(world, target.id, Deleted)) continue;
     if (hitTestEntity(world, target.id, point)) return target.id;
   }
   return null;
