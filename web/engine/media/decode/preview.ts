@@ -51,6 +51,12 @@ registerProjectCacheReset(() => keyframeIndexes.clear());
 const sources = new Map<string, Set<VideoPreviewSource>>();
 const sourcesOf = (assetId: string): ReadonlySet<VideoPreviewSource> => sources.get(assetId) ?? new Set();
 
+// After a reload, the new page would share its memory with pictures and decoders that nobody has taken back yet.
+globalThis.addEventListener?.("pagehide", ({ persisted }) => {
+  if (persisted) return;
+  for (const source of [...sources.values()].flatMap((same) => [...same])) source.dispose();
+});
+
 /** For an asset whose file was replaced. */
 export const forgetKeyframes = (assetId: string): boolean => keyframeIndexes.delete(assetId);
 
