@@ -1,5 +1,5 @@
 import { clamp } from "@engine/basics";
-import { isCutShort } from "@engine/page";
+import { hasGraphicsCard, isCutShort } from "@engine/page";
 import type { TemplateParams } from "@engine/world/templates";
 import {
   Euler,
@@ -58,6 +58,8 @@ const REFINE_MS = 16;
 const REFINE_IN_TURN_MS = 120;
 const FILM_SAMPLES = 16;
 const MAX_HALVED_SIDE = 4096;
+/** A processor that imitates a graphics card takes seconds for each; with the rest one would wait for minutes. */
+const SLOW_SAMPLES = 4;
 
 const DEFAULT_BODY = "#242424";
 const NOIR = 16 / 255;
@@ -337,7 +339,8 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
   ): void {
     rest.key = null;
     const shutter = sampling.kind === "film" ? 0.5 / Math.max(1, sampling.frameRate) : 0;
-    const count = sampling.kind === "film" ? FILM_SAMPLES : isHalved ? 20 : 32;
+    const wanted = sampling.kind === "film" ? FILM_SAMPLES : isHalved ? 20 : 32;
+    const count = hasGraphicsCard() ? wanted : SLOW_SAMPLES;
     uniforms.uSaaVar.value = shutter ? 0.25 : 0;
     beginStudioFrame(renderer, size, device, true);
     for (let at = 0; at < count && !isCutShort(() => catchUp(renderer)); at++) {
@@ -411,7 +414,9 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         }
 
         const isHalved =
-          sampling.kind === "still" && Math.max(pixels.width, pixels.height) <= MAX_HALVED_SIDE;
+          sampling.kind === "still" &&
+          hasGraphicsCard() &&
+          Math.max(pixels.width, pixels.height) <= MAX_HALVED_SIDE;
         const size = isHalved ? { width: pixels.width * 2, height: pixels.height * 2 } : pixels;
         sampled = sampling.kind === "live" ? rest.samples : 0;
         const take = (weight: number, mode: "add" | "blend" | "direct") =>
