@@ -25,7 +25,7 @@ function readStereo(): [Float32Array, Float32Array] {
 /** Ten minutes of stereo played at one and a half times its speed. */
 export default {
   peerName: "ffmpeg's atempo",
-  atMost: 10,
+  atMost: 4,
   where: "node",
   rounds: 3,
   ours() {
