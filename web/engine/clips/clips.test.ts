@@ -93,6 +93,7 @@ describe("the edges of clips", () => {
     setComponent(world, fill, Paint, PaintKind.VIDEO);
     setComponent(world, fill, AssetId, "film");
     appendChild(world, fill, eid);
+    expect(span(eid)).toEqual([0, 100]);
     setComponent(world, eid, Delay, 30);
     setComponent(world, eid, PlaybackRate, 2);
     expect(span(eid)).toEqual([30, 80]);

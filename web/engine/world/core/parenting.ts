@@ -25,6 +25,9 @@ function moved(world: EditorWorld, eid: number, from: number | null, to: number 
     refreshSubtreeTiming(world, eid);
     refreshContainerTiming(world, eid);
     if (from !== null) refreshContainerTiming(world, from);
+  } else if (hasComponent(world, eid, world.components.AssetId)) {
+    // A clip lasts as long as the film that fills it.
+    for (const layer of [from, to]) if (layer !== null) refreshContainerTiming(world, layer);
   }
   // Everything but a single keyframe has a row of its own.
   if (!hasComponent(world, eid, world.components.Keyframe)) world.rebuildTimelineIndex();
