@@ -142,6 +142,8 @@ export class Store {
   // ---- Inner working
 
   private start(): Promise<Browser> {
+    // What pages still ask for while the application ends would start another browser, and leave its profile behind.
+    if (!this.browser && this.ending) return new Promise(() => {});
     if (!this.browser) {
       this.browser = this.startUp();
       this.browser.catch((error: Error) => this.host.onBroken(error));
