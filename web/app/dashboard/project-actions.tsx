@@ -1,11 +1,5 @@
 import { currentUser } from "@engine/cloud";
-import {
-  deleteProject,
-  duplicateProject,
-  getProjectEntry,
-  isProjectOnDevice,
-  renameProject,
-} from "@engine/store/projects";
+import { deleteProject, duplicateProject, getProjectEntry, renameProject } from "@engine/store/projects";
 import { ConfirmDialog, toast } from "@ui/kit";
 import { createMemo, createSignal } from "solid-js";
 
@@ -35,10 +29,9 @@ export function createProjectActions() {
       }
     },
     async duplicate(id: string) {
-      // One that is listed may still lie in the account alone.
-      if (!(await getProjectEntry(id)) || !(await isProjectOnDevice(id))) return void askToOpenFirst();
       try {
-        if (!(await duplicateProject(id))) throw new Error("The project is not on this device.");
+        // One that is listed may still lie in the account alone.
+        if (!(await duplicateProject(id))) askToOpenFirst();
       } catch {
         toast.error("Couldn’t duplicate project");
       }

@@ -15,7 +15,9 @@ export function fetchLaterFiles(): void {
   whenIdle(async () => {
     try {
       const files: string[] = await (await fetch("/later.json")).json();
-      for (const file of files) await (await fetch(file, { priority: "low" })).arrayBuffer();
+      // Those that the browser has already are not asked for again.
+      for (const file of files)
+        await (await fetch(file, { priority: "low", cache: "force-cache" })).arrayBuffer();
     } catch {
       // The next project that is opened tries again.
       isAsked = false;

@@ -2,10 +2,9 @@ import { type CopiedEntities, isFrameKey, newCopyKey, newFrameKey } from "@engin
 import {
   deleteEntity,
   type EditorWorld,
-  entityExists,
   entitySubtree,
-  hasComponent,
   isLayer,
+  isLive,
   layersInOrder,
   notifySelectionChanged,
   parentOf,
@@ -14,9 +13,6 @@ import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engi
 import { templates } from "@engine/world/templates";
 import { nanoid } from "nanoid";
 import { keepStackingOrder } from "./stacking";
-
-export const isLive = (world: EditorWorld, eid: number): boolean =>
-  entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
 
 /** The stored form of a layer and of everything below it. */
 export function copyEntities(world: EditorWorld, root: number): CopiedEntities {

@@ -5,6 +5,7 @@ import {
   detachEverywhere,
   type EditorWorld,
   hasComponent,
+  isLive,
   layersInOrder,
   notifySelectionChanged,
   outermost,
@@ -13,7 +14,7 @@ import {
   selectInStep,
   setComponent,
 } from "@engine/world/core";
-import { copyEntities, createCopier, isLive, stackAboveOriginals } from "./copies";
+import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
 
 /** Lets undo bring back what was selected, and the frame that was open, before the open step. */

@@ -5,6 +5,7 @@ import {
   type EditorWorld,
   hasComponent,
   isLayer,
+  isLive,
   layersInOrder,
   noneOf,
   parentOf,
@@ -12,7 +13,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
-import { createCopier, isLive } from "./copies";
+import { createCopier } from "./copies";
 import { pushSelectionRestore, selectCopies } from "./duplicate";
 import { placeCopiesBeside, placePastedScenes } from "./free-space";
 import { positionOf } from "./grouping";

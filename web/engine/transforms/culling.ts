@@ -14,17 +14,18 @@ export const copiedLayers = createSlots<{ isCopied: (world: EditorWorld, eid: nu
   { isCopied: () => false },
 );
 
+/** Whether the flat bounds of a layer that was placed reach onto the canvas. */
+export function touchesCanvas({ canvas, components }: EditorWorld, eid: number): boolean {
+  const { minX, minY, maxX, maxY } = components.WorldBounds;
+  if (!canvas) return true;
+  return maxX[eid] >= 0 && minX[eid] <= canvas.width && maxY[eid] >= 0 && minY[eid] <= canvas.height;
+}
+
 function isTopLevelVisible(world: EditorWorld, eid: number): boolean {
-  const { WorldBounds } = world.components;
   const { canvas } = world;
   if (!canvas) return true;
-  const touchesCanvas =
-    WorldBounds.maxX[eid] >= 0 &&
-    WorldBounds.minX[eid] <= canvas.width &&
-    WorldBounds.maxY[eid] >= 0 &&
-    WorldBounds.minY[eid] <= canvas.height;
   return (
-    touchesCanvas ||
+    touchesCanvas(world, eid) ||
     projectedVisibility.isSeen(world, eid, canvas.width, canvas.height) ||
     copiedLayers.isCopied(world, eid)
   );

@@ -5,7 +5,7 @@ export {
   type TransformPass,
 } from "./adjustment";
 export { fillsParent, updateContainerSize } from "./container";
-export { copiedLayers, projectedVisibility, updateCulling } from "./culling";
+export { copiedLayers, projectedVisibility, touchesCanvas, updateCulling } from "./culling";
 export { holdGroups } from "./hold-groups";
 export {
   layerParts,

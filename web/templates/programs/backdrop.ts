@@ -55,8 +55,8 @@ function pictureColour(world: EditorWorld, fill: number) {
   return known;
 }
 
-/** The fill of a template's frame or layer that is seen behind it. */
-function backingFill(world: EditorWorld, host: number): number | undefined {
+/** The topmost fill that a frame or layer shows. */
+export function backingFill(world: EditorWorld, host: number): number | undefined {
   const { Hidden, Paint } = world.components;
   const isBacking = (fill: number) => {
     const kind = Paint[fill];

@@ -12,7 +12,6 @@ import {
   countMissing,
   currentTemplate,
   readProgramTemplate,
-  readTemplate,
   shownTemplate,
   showTemplates,
   unsavedChange,
@@ -79,8 +78,6 @@ provide(templates, {
   hostKind,
   isOwnClip: isWholeFrame,
   missingIn: countMissing,
-  readParams: async (world, host) =>
-    (currentTemplate(world, host) ?? (await readTemplate(world, host))).params,
   setDuration: setTemplateDuration,
   backgroundOf: recordingBackground,
   takesBackgrounds: (world, layer) =>

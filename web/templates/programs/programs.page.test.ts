@@ -151,7 +151,7 @@ test("what a drag changed is stored once, and an undo finds the template that it
   await vi.waitFor(() => expect(duration()).toBe(params.duration));
   history.redo();
   await finishSaving(world);
-  expect((await templates.readParams(world, frame)).duration).toBe(6);
+  expect(duration()).toBe(6);
   expect(shownTemplate(world, frame)?.template).toBe("flicker01");
 });
 

@@ -8,6 +8,7 @@ import {
   layersInOrder,
   setComponent,
 } from "@engine/world/core";
+import { backingFill } from "./backdrop";
 import { drawingSurfaceOf } from "./surfaces";
 
 /** The part of a layer that its parent shows, in the parent's space. */
@@ -22,8 +23,9 @@ function shownBox(world: EditorWorld, parent: number, eid: number): Rect {
 
 /** Whether a picture, film or shape leaves nothing to see of what lies behind it there. */
 function covers(world: EditorWorld, layer: number, shown: Rect): boolean {
-  const { Cache, Geometry } = world.components;
-  if (Geometry[layer] !== GeometryKind.RECT || !Cache.fills[layer]?.length) return false;
+  const { Geometry, Hidden } = world.components;
+  if (Geometry[layer] !== GeometryKind.RECT || hasComponent(world, layer, Hidden)) return false;
+  if (backingFill(world, layer) === undefined) return false;
   const { x, y, width, height } = boxAround(world, [layer]);
   const [right, bottom] = [shown.x + shown.width, shown.y + shown.height];
   return x <= shown.x && y <= shown.y && x + width >= right && y + height >= bottom;

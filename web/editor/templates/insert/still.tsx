@@ -1,8 +1,9 @@
+import { fetchOrKept } from "@engine/page";
 import { createSignal, onCleanup, Show } from "solid-js";
 
 /** Null where the browser keeps no copy. */
 async function readKept(url: string): Promise<Blob | null> {
-  const answer = await fetch(url, { cache: "force-cache" }).catch(() => null);
+  const answer = await fetchOrKept(url).catch(() => null);
   return answer?.ok ? answer.blob() : null;
 }
 

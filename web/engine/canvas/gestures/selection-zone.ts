@@ -5,8 +5,8 @@ import {
   attachComponent,
   detachEverywhere,
   type EditorWorld,
-  entityExists,
   hasComponent,
+  isLive,
   selectedLayers,
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
@@ -18,12 +18,10 @@ const isWithin = (world: EditorWorld, eid: number, container: number): boolean =
   eid === container || ancestorsOf(world, eid).includes(container);
 
 function layerBelow(world: EditorWorld, index: number, point: Point): number | null {
-  const { Deleted } = world.components;
   for (let at = index - 1; at >= 0; at -= 1) {
     const { target } = world.hitRegions[at];
     // The regions are those of the last picture: a layer may be gone since.
-    if (target.kind !== "entity" || !entityExists(world, target.id)) continue;
-    if (hasComponent(world, target.id, Deleted)) continue;
+    if (target.kind !== "entity" || !isLive(world, target.id)) continue;
     if (hitTestEntity(world, target.id, point)) return target.id;
   }
   return null;

@@ -11,9 +11,9 @@ import { toFlatPlane } from "@engine/render/hit";
 import {
   EditorTool,
   type EditorWorld,
-  entityExists,
   type GestureEvent,
   hasComponent,
+  isLive,
   PaintKind,
   setComponent,
 } from "@engine/world/core";
@@ -63,9 +63,6 @@ export function clearGradientEditTarget(world: EditorWorld, fill: number): void 
   edit = null;
   if (isGradientTool(world.selection.tool)) world.selection.tool = EditorTool.MOVE;
 }
-
-const isLive = (world: EditorWorld, eid: number) =>
-  entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
 
 /** The edited gradient, while it can be seen and its tool is on. */
 function shownEdit(world: EditorWorld) {

@@ -1,6 +1,7 @@
 import { entityScreenQuad, isTilted, projectPoint } from "@engine/canvas/camera";
 import { handleMoveGesture, handleResizeGesture, handleRotateGesture } from "@engine/canvas/gestures";
 import { framedLayers, measureSelectionBox, type SelectionBox } from "@engine/canvas/snap";
+import { touchesCanvas } from "@engine/transforms";
 import type { EditorWorld, HitRegion } from "@engine/world/core";
 import { applyAffine, type Point, type Quad, transformedRectQuad } from "@engine/world/geometry";
 import { type HudFrame, isFocusedScene, selectionDisplay } from "./passes";
@@ -36,14 +37,6 @@ function boxIn(frame: HudFrame): SelectionBox | null {
   const box = measureSelectionBox(frame.world);
   boxes.set(frame, box);
   return box;
-}
-
-/** Whether a layer's outline may be seen on the canvas. */
-function isInView(world: EditorWorld, eid: number): boolean {
-  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
-  const { width, height } = world.canvas ?? { width: Infinity, height: Infinity };
-  const isOutside = maxX[eid] < -1 || maxY[eid] < -1 || minX[eid] > width + 1 || minY[eid] > height + 1;
-  return !isOutside || isTilted(world, eid);
 }
 
 const boxQuad = ({ mat, width, height }: SelectionBox): Quad => transformedRectQuad(mat, width, height);
@@ -82,7 +75,8 @@ function drawFrame(
   layers: readonly number[],
   box: SelectionBox,
 ): void {
-  const outlines = layers.filter((eid) => isInView(world, eid)).map((eid) => entityScreenQuad(world, eid));
+  const inView = layers.filter((eid) => touchesCanvas(world, eid) || isTilted(world, eid));
+  const outlines = inView.map((eid) => entityScreenQuad(world, eid));
   if (layers.length > 1 && !layers.some((eid) => isTilted(world, eid))) outlines.push(boxQuad(box));
   const focused = layers.length === 1 && isFocusedScene(world, layers[0]);
   context.strokeStyle = focused ? FOCUS_COLOUR : ACCENT;

@@ -1,5 +1,5 @@
 import { flatPlane, hitTestEntity } from "@engine/render/hit";
-import { type EditorWorld, entityExists, type HitRegion, hasComponent } from "@engine/world/core";
+import { type EditorWorld, type HitRegion, isLive } from "@engine/world/core";
 import { type Point, pointInQuad } from "@engine/world/geometry";
 
 /** Answers true when a region that contains the point lets it through to what lies below. */
@@ -15,11 +15,7 @@ export function registerPassThrough(test: PassThroughTest): () => void {
 function contains(world: EditorWorld, { target }: HitRegion, point: Point): boolean {
   if (target.kind === "hud") return pointInQuad(point.x, point.y, target.quad);
   // The picture is a frame old, so the layer may be gone.
-  return (
-    hitTestEntity(world, target.id, point) &&
-    entityExists(world, target.id) &&
-    !hasComponent(world, target.id, world.components.Deleted)
-  );
+  return hitTestEntity(world, target.id, point) && isLive(world, target.id);
 }
 
 /** The region drawn last among those that contain the point (device pixels). */

@@ -6,8 +6,8 @@ import { outlineOf } from "@engine/render/paint";
 import {
   EditorTool,
   type EditorWorld,
-  entityExists,
   hasComponent,
+  isLive,
   selectedLayers,
   selectOnly,
 } from "@engine/world/core";
@@ -63,9 +63,6 @@ interface PathEdit {
 }
 
 let edit: PathEdit | null = null;
-
-const isLive = (world: EditorWorld, eid: number) =>
-  entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
 
 export const isPathEditing = (world: EditorWorld): boolean => world.selection.tool === EditorTool.PATH_EDIT;
 

@@ -3,8 +3,8 @@ import { adjustments } from "@engine/render/paint";
 import { adjustmentLayers } from "@engine/transforms";
 import {
   type EditorWorld,
-  entityExists,
   hasComponent,
+  isLive,
   noneOf,
   parentOf,
   queryEntities,
@@ -23,9 +23,6 @@ const inPass = new Set<number>();
 
 const isLayer = (world: EditorWorld, eid: number) =>
   hasComponent(world, eid, world.components.Geometry) || hasComponent(world, eid, world.components.Group);
-
-const isLive = (world: EditorWorld, eid: number) =>
-  entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
 
 /** The layers that an adjustment layer changes. */
 export function adjustmentTargets(world: EditorWorld, adjustment: number): number[] {

@@ -3,27 +3,30 @@ import { fixtureAsset, fixtureFile } from "../testing/fixtures";
 import { AudioClipDecoder } from "./clip-decoder";
 import { prepareSamples, readSamples } from "./samples";
 
+const MONO = { sampleRate: 48_000, channels: 1 } as const;
+
+/** Half a second of a clip of four from `relativeFrom` on. */
+const windowAt = (relativeFrom: number, relativeDelay: number) => ({
+  relativeFrom,
+  relativeTo: relativeFrom + 0.5,
+  relativeDelay,
+  currentTime: relativeFrom,
+  trimStart: 0,
+  trimEnd: 4,
+  playbackRate: 1,
+});
+
 test.each([
   ["from memory", 4],
   ["as a stream", 60],
 ])("a sound played %s is the file's own, sample by sample", async (_, duration) => {
-  const facts = { type: "AUDIO", duration, sampleRate: 48_000, channels: 1 } as const;
-  const decoder = new AudioClipDecoder(await fixtureAsset("tone.wav", facts));
+  const decoder = new AudioClipDecoder(await fixtureAsset("tone.wav", { ...MONO, type: "AUDIO", duration }));
   await decoder.init();
   const context = new OfflineAudioContext(1, 96_000, 48_000);
   decoder.prime(context);
   if (duration < 30) await expect.poll(() => decoder.whole).not.toBeNull();
   for (let frame = 0; frame < 60; frame++) {
-    const relativeFrom = frame / 30;
-    const window = {
-      relativeFrom,
-      relativeTo: relativeFrom + 0.5,
-      trimStart: 0,
-      trimEnd: 4,
-      playbackRate: 1,
-    };
-    const bus = { context, input: context.destination };
-    await decoder.playTo(bus, { ...window, currentTime: relativeFrom, relativeDelay: 0 });
+    await decoder.playTo({ context, input: context.destination }, windowAt(frame / 30, 0));
   }
   const played = (await context.startRendering()).getChannelData(0);
   const file = await (await fixtureFile("tone.wav")).arrayBuffer();
@@ -34,21 +37,14 @@ test.each([
 });
 
 test("a stream that has drifted from the picture moves on to it without being decoded again", async () => {
-  const facts = { type: "AUDIO", duration: 60, sampleRate: 48_000, channels: 1 } as const;
-  const decoder = new AudioClipDecoder(await fixtureAsset("tone.webm", facts));
+  const tone = await fixtureAsset("tone.webm", { ...MONO, type: "AUDIO", duration: 60 });
+  const decoder = new AudioClipDecoder(tone);
   await decoder.init();
   const context = new AudioContext({ sampleRate: 48_000 });
   await context.suspend();
   const bus = { context, input: context.destination };
   const playAt = async (relativeFrom: number, relativeDelay: number) => {
-    const window = {
-      relativeFrom,
-      relativeTo: relativeFrom + 0.5,
-      trimStart: 0,
-      trimEnd: 4,
-      playbackRate: 1,
-    };
-    await decoder.playTo(bus, { ...window, currentTime: relativeFrom, relativeDelay });
+    await decoder.playTo(bus, windowAt(relativeFrom, relativeDelay));
     return Math.min(...decoder.audioNodes.values()) / 48_000;
   };
   const first = await playAt(0, 10);
@@ -63,12 +59,7 @@ test("a stream that has drifted from the picture moves on to it without being de
 });
 
 test("compressed sound keeps up with a page that is busy drawing", async () => {
-  const asset = await fixtureAsset("clip.mp4", {
-    type: "VIDEO",
-    duration: 4,
-    sampleRate: 48_000,
-    channels: 1,
-  });
+  const asset = await fixtureAsset("clip.mp4", { ...MONO, type: "VIDEO", duration: 4 });
   await prepareSamples(asset);
   let frames = 0;
   let isBusy = true;

@@ -9,7 +9,6 @@ export {
   forgetAssetPeaks,
   requestClipPeaks,
 } from "./clip-peaks";
-export { PEAKS_PER_SECOND, samplePeaks } from "./loudness";
 export { forgetLoadedPeaks, loadAssetPeaks, loadedAssetPeaks, readPeaks } from "./peaks";
 export { TimeStretcher } from "./stretcher";
 export {

@@ -1,11 +1,5 @@
-import {
-  ALL_FORMATS,
-  type AudioSample,
-  type AudioSampleInit,
-  AudioSampleSink,
-  BlobSource,
-  Input,
-} from "mediabunny";
+import { openMediaInput } from "@engine/media/source/container";
+import { type AudioSample, type AudioSampleInit, AudioSampleSink } from "mediabunny";
 import { type PeakPiece, samplePeaks } from "./loudness";
 
 /** What is read of a sound: its samples, or only how loud they are. */
@@ -37,8 +31,8 @@ const streams = new Map<number, { kind: Kind; samples: ReturnType<AudioSampleSin
 function open(key: string, file: Blob): Promise<AudioSampleSink> {
   let sink = sinks.get(key);
   if (!sink) {
-    const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
-    sink = input.getPrimaryAudioTrack().then((track) => {
+    sink = openMediaInput(file).then(async (input) => {
+      const track = await input.getPrimaryAudioTrack();
       if (!track) throw new Error("Audio track not found");
       return new AudioSampleSink(track);
     });

@@ -9,9 +9,9 @@ import {
   attachComponent,
   createEntity,
   type EditorWorld,
-  entityExists,
   GeometryKind,
   hasComponent,
+  isLive,
   PaintKind,
   setComponent,
 } from "@engine/world/core";
@@ -127,9 +127,6 @@ export function layoutGridAround(
   });
 }
 
-const isThere = (world: EditorWorld, frame: number) =>
-  entityExists(world, frame) && !hasComponent(world, frame, world.components.Deleted);
-
 /**
  * Places assets with their centres at a point of the canvas. In a frame they begin at its playhead, and lie on a pile, as
  * it has no room to spread several. One that went while the files were read leaves them on the canvas.
@@ -145,7 +142,7 @@ export async function placeAssetsAsLayers(
   // A text or a name under edit may still be taken back, and would take the layers along.
   await world.history.whenFree();
   const { Computed, Delay, Position } = world.components;
-  const parent = frame !== null && isThere(world, frame) ? frame : null;
+  const parent = frame !== null && isLive(world, frame) ? frame : null;
   return world.history.transaction(assets.length === 1 ? "Place asset" : "Place assets", () => {
     const layers = assets.map((asset, i) => createAssetLayer(world, asset, spans[i]!));
     // In a frame captions find their own place.

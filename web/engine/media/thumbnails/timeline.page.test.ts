@@ -66,7 +66,7 @@ test("a clip's waveform shows where its sound is, at its speed and trim", async 
   spanClip(300);
   // 60 pixels a second: sound in the first half of each.
   const isLoud = (bars: number[], x: number) => bars[x]! > 10;
-  await vi.waitFor(() => expect(isLoud(drawnBars(asset), 570)).toBe(true), { timeout: 30_000 });
+  await vi.waitFor(() => expect(isLoud(drawnBars(asset), 570)).toBe(true), { timeout: 15000 });
   const bars = drawnBars(asset);
   expect([10, 50, 70, 110].map((x) => isLoud(bars, x))).toEqual([true, false, true, false]);
 
@@ -84,7 +84,7 @@ test("a clip's waveform shows where its sound is, at its speed and trim", async 
         false,
       ]);
     },
-    { timeout: 30_000 },
+    { timeout: 15000 },
   );
 });
 
@@ -97,7 +97,7 @@ test("another page that empties the store only delays the waveform", async () =>
   });
   spanClip(300);
   const loud = () => expect(drawnBars(asset)[10]).toBeGreaterThan(10);
-  await vi.waitFor(loud, { timeout: 30_000 });
+  await vi.waitFor(loud, { timeout: 15000 });
   const { openDB } = await import("idb");
   const store = await openDB("peak-cache-db", 1);
   await store.clear("data");

@@ -5,9 +5,9 @@ import {
   childrenInOrder,
   deleteEntity,
   type EditorWorld,
-  entityExists,
   hasComponent,
   isLayer,
+  isLive,
   noneOf,
   notifySelectionChanged,
   parentOf,
@@ -20,9 +20,6 @@ let isMarked: (keyframe: number) => boolean = () => false;
 export function registerMarkedKeyframes(test: (keyframe: number) => boolean): void {
   isMarked = test;
 }
-
-const isLive = (world: EditorWorld, eid: number) =>
-  entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
 
 /** Deletes what is selected, and the tracks and sequences that it leaves empty. */
 export function deleteSelection(world: EditorWorld): void {

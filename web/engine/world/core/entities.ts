@@ -42,6 +42,10 @@ export const hasComponent = (world: EditorWorld, eid: number, component: Compone
 export const entityExists = (world: EditorWorld, eid: number): boolean =>
   storeEntityExists(world.entities, eid);
 
+/** Whether it exists and isn't deleted. */
+export const isLive = (world: EditorWorld, eid: number): boolean =>
+  entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
+
 export const parentOf = (world: EditorWorld, eid: number): number | null =>
   world.entities.parents[eid] ?? null;
 

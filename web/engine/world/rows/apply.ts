@@ -8,6 +8,7 @@ import {
   deleteEntity,
   entityExists,
   hasComponent,
+  isLive,
   parentOf,
   touchEntity,
 } from "../core/entities";
@@ -100,10 +101,9 @@ export const whileApplyingRows = <T>(world: EditorWorld, work: () => T): T =>
 
 /** Works out everything that is derived from rows just applied: lists, tracks, sizes and timing. */
 export function settleAppliedRows(world: EditorWorld, eids: Iterable<number>): void {
-  const { Deleted } = world.components;
   const applied = new Set<number>();
   for (const eid of eids) {
-    if (entityExists(world, eid) && !hasComponent(world, eid, Deleted)) applied.add(eid);
+    if (isLive(world, eid)) applied.add(eid);
   }
   const parents = new Set(applied);
   const roots: number[] = [];

@@ -43,8 +43,6 @@ export interface TemplateServices {
   /** How many templates inside a scene cannot be drawn. */
   missingIn(world: EditorWorld, scene: number): number;
 
-  /** The parameters that a host shows now, unsaved changes included. */
-  readParams(world: EditorWorld, host: number): Promise<Record<string, unknown>>;
   /** Makes a template last as long as its clip; one that lasts as long as its content sets the clip back. */
   setDuration(world: EditorWorld, host: number, seconds: number): void;
   /** Shows the parameters at once and saves them with the template. */
@@ -90,7 +88,6 @@ export const templates = createSlots<TemplateServices>("templates", {
   hostKind: () => null,
   isOwnClip: () => false,
   missingIn: () => 0,
-  readParams: async () => ({}),
   setDuration: nothing,
   persist: async () => {},
   finishSaving: async () => {},

@@ -2,8 +2,8 @@ import { HexInput } from "@editor/paints";
 import { colorIntToHex } from "@engine/world/colour";
 import {
   type EditorWorld,
-  entityExists,
   hasComponent,
+  isLive,
   noneOf,
   PaintKind,
   parentOf,
@@ -77,11 +77,9 @@ export function gatherSelectionColors(world: EditorWorld, selection: ReadonlySet
 
 /** Gives everything listed another colour. Answers how many took it. */
 export function replaceSelectionColor(world: EditorWorld, eids: readonly number[], next: number): number {
-  const { Color, Deleted } = world.components;
+  const { Color } = world.components;
   const color = next & RGB;
-  const changed = eids.filter(
-    (eid) => entityExists(world, eid) && !hasComponent(world, eid, Deleted) && (Color[eid]! & RGB) !== color,
-  );
+  const changed = eids.filter((eid) => isLive(world, eid) && (Color[eid]! & RGB) !== color);
   world.history.transaction("Selection colours", () => {
     for (const eid of changed) setComponent(world, eid, Color, color);
   });

@@ -23,6 +23,7 @@ import {
   type GestureEvent,
   type HistoryCommand,
   hasComponent,
+  isLive,
   notifySelectionChanged,
   sceneOf,
   selectOnly,
@@ -366,8 +367,8 @@ export function syncTextEditor(world: EditorWorld): void {
   const edit = activeTextEdit();
   if (edit?.world !== world) return;
   const { eid, ta } = edit;
-  const { Deleted, Selected, WorldTransform } = world.components;
-  const alive = entityExists(world, eid) && !hasComponent(world, eid, Deleted);
+  const { Selected, WorldTransform } = world.components;
+  const alive = isLive(world, eid);
   if (
     !world.canvas?.isConnected ||
     !alive ||
@@ -407,7 +408,7 @@ export function endTextEdit(world: EditorWorld): void {
   if (edit?.world !== world) return;
   const { eid, ta, fresh, initialText, prepared } = edit;
   const { history } = world;
-  const { Chars, Deleted, Selected } = world.components;
+  const { Chars, Selected } = world.components;
   rememberSelection(edit);
   setActiveTextEdit(null);
   setEditedText(null);
@@ -415,7 +416,7 @@ export function endTextEdit(world: EditorWorld): void {
   history.keepOpen(null);
   const isAlone = history.openCount <= Math.max(prepared, closeChanges());
 
-  const exists = entityExists(world, eid) && !hasComponent(world, eid, Deleted);
+  const exists = isLive(world, eid);
   const text = entityExists(world, eid) ? (Chars[eid] ?? "") : "";
   if (text === "" && !listTextKeyframes(world, eid).length) {
     endTextKeyframeEdit(world, eid, false);
