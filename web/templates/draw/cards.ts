@@ -48,5 +48,5 @@ export interface TemplateFrame {
   height: number;
 }
 
-/** The cards of a frame, the lowest first. */
+/** What a family draws in a frame: its cards, the lowest first. */
 export type PlaceCards = (frame: TemplateFrame) => Card[];

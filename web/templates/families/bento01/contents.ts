@@ -8,18 +8,16 @@ import {
   slider,
   toggle,
 } from "../../registry/controls";
-import { presetsOf } from "../../registry/family";
+import { type FamilyContents, presetsOf } from "../../registry/family";
 import { openBento } from "./draw";
 import { buildBentoFromPresets } from "./edits";
 import { bento01, readBento } from "./family";
 import { bentoSlotTime } from "./timing";
 
-export { openBento as open };
-
 const hasSeveral = (params: TemplateParams) => readBento(params).layouts.length > 1;
 const whileSeveral = (control: Control): Control => ({ ...control, when: hasSeveral });
 
-export const controls: readonly ControlSection[] = [
+const BENTO01_MANIFEST: readonly ControlSection[] = [
   {
     title: "Bento",
     tab: "composition",
@@ -52,19 +50,27 @@ export const controls: readonly ControlSection[] = [
   { title: "Interpolation", tab: "animation", controls: [whileSeveral(curve("bezier", "Feel"))] },
 ];
 
-const preset = presetsOf(bento01);
+const bentoPreset = presetsOf(bento01);
 
-export const presets = [
-  preset("bento-01", 0, { ...buildBentoFromPresets(["default-1", "4x4-09"]), transition: "fade" }),
-  preset("bento-02", 0, {
+const BENTO01_PRESETS = [
+  bentoPreset("bento-01", 0, { ...buildBentoFromPresets(["default-1", "4x4-09"]), transition: "fade" }),
+  bentoPreset("bento-02", 0, {
     ...buildBentoFromPresets(["6x6-hero-rail", "6x6-magazine"]),
     transition: "push",
     pushAxis: "left",
   }),
-  preset("bento-03", 0, { ...buildBentoFromPresets(["4x4-windmill", "4x4-11"]), transition: "morph" }),
+  bentoPreset("bento-03", 0, { ...buildBentoFromPresets(["4x4-windmill", "4x4-11"]), transition: "morph" }),
 ];
 
-export const placeholders = (params: TemplateParams): number => readBento(params).blocks.length;
+const placeholders = (params: TemplateParams): number => readBento(params).blocks.length;
 
-export const slotTime = (params: TemplateParams, slot: number, time: number): number =>
+const slotTime = (params: TemplateParams, slot: number, time: number): number =>
   bentoSlotTime(readBento(params), slot, time);
+
+export const contents: FamilyContents = {
+  controls: BENTO01_MANIFEST,
+  presets: BENTO01_PRESETS,
+  open: openBento,
+  placeholders,
+  slotTime,
+};

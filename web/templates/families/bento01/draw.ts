@@ -50,7 +50,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
       .sort((a, b) => Number(a.id === held) - Number(b.id === held));
   }
 
-  const draw: FamilyPainter["draw"] = (context, { params, time, width, height }, pictures) => {
+  const drawBento01: FamilyPainter["draw"] = (context, { params, time, width, height }, pictures) => {
     const state = readBento(params);
     const drag = params[BENTO_DRAG] as BentoDrag | undefined;
     if (!drag && glide.rects.size) glide = { rects: new Map(), at: 0 };
@@ -87,7 +87,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
         height: h,
       }));
   };
-  return { draw };
+  return { draw: drawBento01 };
 };
 
 const isPlaceholder = (picture: SlotPicture): picture is Placeholder => "placeholder" in picture;

@@ -4,9 +4,10 @@ import { buildBentoFromPresets } from "./edits";
 import { BENTO_BASE, type BentoState, normalizeBentoParams } from "./state";
 import { bentoCycleLength } from "./timing";
 
-const DEFAULTS = { ...BENTO_BASE, ...buildBentoFromPresets(["default-1", "4x4-09"]) };
+const BENTO01_DEFAULTS = { ...BENTO_BASE, ...buildBentoFromPresets(["default-1", "4x4-09"]) };
 
-export const readBento = (params: TemplateParams): BentoState => normalizeBentoParams(params, DEFAULTS);
+export const readBento = (params: TemplateParams): BentoState =>
+  normalizeBentoParams(params, BENTO01_DEFAULTS);
 
 const NAMES: Readonly<Record<string, string>> = {
   "bento-01": "Bento 01 — fade",
@@ -14,13 +15,15 @@ const NAMES: Readonly<Record<string, string>> = {
   "bento-03": "Bento 03 — morph",
 };
 
+const bentoLoopSeconds = (params: TemplateParams): number => bentoCycleLength(readBento(params));
+
 /** Pictures as blocks of a grid, which turns into other grids one after the other. */
 export const bento01: TemplateFamily = {
   id: "bento01",
   label: "Bento",
-  defaults: DEFAULTS,
+  defaults: BENTO01_DEFAULTS,
   slugs: numberedSlugs("bento", 3),
   nameOf: (slug) => NAMES[slug],
-  loopSec: (params) => bentoCycleLength(readBento(params)),
-  load: () => import("./contents"),
+  loopSec: bentoLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -7,12 +7,11 @@ import {
   formatSeconds,
   slider,
 } from "../../registry/controls";
-import { presetsOf } from "../../registry/family";
+import { type FamilyContents, presetsOf } from "../../registry/family";
 import { bento03 } from "./family";
+import { drawBento03 } from "./place";
 
-export { placeWaves as place } from "./place";
-
-export const controls: readonly ControlSection[] = [
+const BENTO03_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -35,7 +34,14 @@ export const controls: readonly ControlSection[] = [
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
 
-export const presets = [presetsOf(bento03)("bento-03-slide-in-waves", 0, { bezier: EASE_IN_OUT })];
+const BENTO03_PRESETS = [presetsOf(bento03)("bento-03-slide-in-waves", 0, { bezier: EASE_IN_OUT })];
 
 /** Its tiles show six pictures in turn. */
-export const placeholders = (): number => 6;
+const placeholders = (): number => 6;
+
+export const contents: FamilyContents = {
+  controls: BENTO03_MANIFEST,
+  presets: BENTO03_PRESETS,
+  place: drawBento03,
+  placeholders,
+};

@@ -1,8 +1,9 @@
+import type { TemplateParams } from "@engine/world/templates";
 import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const BENTO03_DEFAULTS = {
   count: 17,
   planeSize: 100,
   cornerRadius: 50,
@@ -15,20 +16,22 @@ const DEFAULTS = {
 };
 
 export const readWaves = (params: Parameters<typeof readParams>[0]) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, BENTO03_DEFAULTS);
   return { ...read, duration: Math.max(0.5, read.number("duration")) };
 };
+
+function bento03LoopSeconds(params: TemplateParams): number {
+  const read = readWaves(params);
+  return read.duration * cyclesOf(read);
+}
 
 /** A bento whose tiles slide in and out in waves. */
 export const bento03: TemplateFamily = {
   id: "bento03",
   label: "Bento",
-  defaults: DEFAULTS,
+  defaults: BENTO03_DEFAULTS,
   slugs: ["bento-03-slide-in-waves"],
   nameOf: () => "Bento 03 — slide-in waves",
-  loopSec(params) {
-    const read = readWaves(params);
-    return read.duration * cyclesOf(read);
-  },
-  load: () => import("./contents"),
+  loopSec: bento03LoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

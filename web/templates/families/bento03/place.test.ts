@@ -1,21 +1,21 @@
 import { expect, test } from "vitest";
-import { placeColumns } from "../grid07/place";
-import { placeWaves } from "./place";
+import { drawGrid07 } from "../grid07/place";
+import { drawBento03 } from "./place";
 
 const frame = { width: 1080, height: 1350, time: 0, params: {} };
 const slotsOf = (count: number) => Array.from({ length: count }, () => ({ width: 300, height: 400 }));
 
 test("a bento of waves opens with four tiles, and is as wide as its frame", () => {
-  const tiles = placeWaves({ ...frame, slots: slotsOf(6) });
+  const tiles = drawBento03({ ...frame, slots: slotsOf(6) });
   expect(tiles.map(({ slot }) => slot)).toEqual([0, 1, 2, 3]);
   expect(tiles[3]).toMatchObject({ cx: 540, cy: 345, width: 1020, height: 630 });
-  const [, , , wide] = placeWaves({ ...frame, width: 1920, height: 1080, slots: slotsOf(6) });
+  const [, , , wide] = drawBento03({ ...frame, width: 1920, height: 1080, slots: slotsOf(6) });
   expect(wide).toMatchObject({ cx: 960, cy: 276, height: 504 });
 });
 
 test("columns show the pictures in turn from below, never have a hole, and stand still without speed", () => {
   const columnAt = (time: number, params = {}) =>
-    placeColumns({ ...frame, params: { cols: 1, gapY: 65, ...params }, time, slots: slotsOf(3) });
+    drawGrid07({ ...frame, params: { cols: 1, gapY: 65, ...params }, time, slots: slotsOf(3) });
   const upward = (time: number) => columnAt(time).sort((a, b) => b.cy - a.cy);
   for (let time = 0; time < 12.27; time += 0.3) {
     const screens = upward(time);

@@ -14,7 +14,7 @@ function placeAt({ keys }: Tile, frame: number, ease: (share: number) => number)
   return [frame, from[1] + (to[1] - from[1]) * share, from[2] + (to[2] - from[2]) * share];
 }
 
-export const placeWaves: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawBento03: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, easing, duration } = readWaves(params);
   const frame = modulo(time / duration, 1) * LENGTH;

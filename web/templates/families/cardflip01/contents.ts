@@ -8,13 +8,12 @@ import {
   options,
   slider,
 } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import { fade, inSpace, offOn, perspective, pictureOffsets, segmented } from "../../scenes/cards/controls";
+import { DECK_PRESETS } from "./presets";
 
-export { presets } from "./presets";
-export const open = cardsInSpace(async () => (await import("./arrange")).arrangeDeck);
-
-export const controls = inSpace(
+const DECK_MANIFEST = inSpace(
   [
     directions("direction", "Direction", [
       ["up", "Up"],
@@ -59,3 +58,9 @@ export const controls = inSpace(
     slider("delay", "Delay", 0, 2, 0.05, formatSeconds),
   ],
 );
+
+export const contents: FamilyContents = {
+  controls: DECK_MANIFEST,
+  presets: DECK_PRESETS,
+  open: cardsInSpace(async () => (await import("./arrange")).arrangeDeck),
+};

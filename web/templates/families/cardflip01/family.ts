@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
 
-const DEFAULTS = {
+const DECK_DEFAULTS = {
   count: 12,
   planeSize: 300,
   cornerRadius: 16,
@@ -25,15 +25,17 @@ const DEFAULTS = {
   fadeBg: "#000000",
 };
 
-export const readDeck = (params: TemplateParams) => readParams(params, DEFAULTS);
+export const readDeck = (params: TemplateParams) => readParams(params, DECK_DEFAULTS);
+
+const deckLoopSeconds = (params: TemplateParams): number => stepLoopSeconds(readDeck(params));
 
 /** A deck whose cards flip forward one after the other. */
 export const cardflip01: TemplateFamily = {
   id: "cardflip01",
   label: "Deck",
-  defaults: DEFAULTS,
+  defaults: DECK_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("deck", 12),
-  loopSec: (params) => stepLoopSeconds(readDeck(params)),
-  load: () => import("./contents"),
+  loopSec: deckLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

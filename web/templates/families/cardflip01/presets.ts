@@ -2,11 +2,11 @@ import { EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SNAP } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { cardflip01 } from "./family";
 
-const preset = presetsOf(cardflip01);
+const deckPreset = presetsOf(cardflip01);
 const SHARED = { count: 6, delay: 0 };
 
-export const presets: readonly TemplatePreset[] = [
-  preset("deck-01", 7 / 6, {
+export const DECK_PRESETS: readonly TemplatePreset[] = [
+  deckPreset("deck-01", 7 / 6, {
     ...SHARED,
     planeSize: 320,
     gap: 0.29,
@@ -14,7 +14,7 @@ export const presets: readonly TemplatePreset[] = [
     duration: 7,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("deck-02", 7 / 6, {
+  deckPreset("deck-02", 7 / 6, {
     ...SHARED,
     planeSize: 320,
     gap: 0.29,
@@ -24,7 +24,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "right",
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("deck-03", 7 / 6, {
+  deckPreset("deck-03", 7 / 6, {
     ...SHARED,
     planeSize: 445,
     gap: 0.44,
@@ -35,7 +35,7 @@ export const presets: readonly TemplatePreset[] = [
     duration: 7,
     bezier: EASE_SNAP,
   }),
-  preset("deck-04", 7 / 6, {
+  deckPreset("deck-04", 7 / 6, {
     ...SHARED,
     planeSize: 445,
     gap: 0.44,
@@ -48,7 +48,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "right",
     bezier: EASE_SNAP,
   }),
-  preset("deck-05", 5 / 3, {
+  deckPreset("deck-05", 5 / 3, {
     ...SHARED,
     planeSize: 320,
     gap: 0.32,
@@ -58,7 +58,7 @@ export const presets: readonly TemplatePreset[] = [
     duration: 10,
     bezier: EASE_LINEAR,
   }),
-  preset("deck-06", 5 / 3, {
+  deckPreset("deck-06", 5 / 3, {
     ...SHARED,
     planeSize: 320,
     gap: 0.4,
@@ -67,7 +67,7 @@ export const presets: readonly TemplatePreset[] = [
     duration: 10,
     bezier: EASE_LINEAR,
   }),
-  preset("deck-07", 7 / 6, {
+  deckPreset("deck-07", 7 / 6, {
     ...SHARED,
     planeSize: 330,
     gap: 0.3,
@@ -78,7 +78,7 @@ export const presets: readonly TemplatePreset[] = [
     duration: 7,
     bezier: EASE_SNAP,
   }),
-  preset("deck-08", 7 / 6, {
+  deckPreset("deck-08", 7 / 6, {
     ...SHARED,
     planeSize: 330,
     gap: 0.4,
@@ -91,7 +91,7 @@ export const presets: readonly TemplatePreset[] = [
     duration: 7,
     bezier: EASE_SNAP,
   }),
-  preset("deck-09", 5 / 3, {
+  deckPreset("deck-09", 5 / 3, {
     ...SHARED,
     planeSize: 500,
     gap: 0.5,
@@ -102,7 +102,7 @@ export const presets: readonly TemplatePreset[] = [
     duration: 10,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("deck-10", 5 / 3, {
+  deckPreset("deck-10", 5 / 3, {
     ...SHARED,
     planeSize: 500,
     gap: 0.5,
@@ -113,7 +113,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "left",
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("deck-11", 5 / 3, {
+  deckPreset("deck-11", 5 / 3, {
     ...SHARED,
     planeSize: 500,
     gap: 0.5,
@@ -124,7 +124,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "down",
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("deck-12", 5 / 3, {
+  deckPreset("deck-12", 5 / 3, {
     ...SHARED,
     planeSize: 500,
     gap: 0.5,

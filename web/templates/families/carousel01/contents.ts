@@ -17,9 +17,9 @@ import {
   slider,
   toggle,
 } from "../../registry/controls";
-
-export { placeCarousel as place } from "./place";
-export { presets } from "./presets";
+import type { FamilyContents } from "../../registry/family";
+import { drawCarousel01 } from "./place";
+import { CAROUSEL_PRESETS } from "./presets";
 
 const isVertical = ({ direction }: TemplateParams) => direction === "up" || direction === "down";
 
@@ -63,7 +63,7 @@ const tiltStyle: OptionsControl = {
   write: (style, { tilt }) => ({ tiltStyle: style, ...(style !== "off" && tilt === 0 && { tilt: 30 }) }),
 };
 
-export const controls: readonly ControlSection[] = [
+const CAROUSEL_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -104,3 +104,9 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: CAROUSEL_MANIFEST,
+  presets: CAROUSEL_PRESETS,
+  place: drawCarousel01,
+};

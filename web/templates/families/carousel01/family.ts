@@ -3,7 +3,7 @@ import { EASE_SNAP } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const CAROUSEL_DEFAULTS = {
   count: 3,
   planeSize: 600,
   cornerRadius: 0,
@@ -30,7 +30,7 @@ const DEFAULTS = {
 const MAX_COUNT = 1000;
 
 export const readCarousel = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, CAROUSEL_DEFAULTS);
   return {
     ...read,
     count: Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count")))),
@@ -39,17 +39,19 @@ export const readCarousel = (params: TemplateParams) => {
   };
 };
 
+// The cards start one after another: the belt looks as it did at first one stagger later for each of them.
+function carouselLoopSeconds(params: TemplateParams): number {
+  const { number, count, stagger, delay } = readCarousel(params);
+  const cycles = number("cycles") > 0 ? number("cycles") : 1;
+  return (Math.max(0.01, number("duration")) + count * stagger + delay + stagger) * cycles * count;
+}
+
 /** A belt of cards that moves one card further at a time. */
 export const carousel01: TemplateFamily = {
   id: "carousel01",
   label: "Carousel",
-  defaults: DEFAULTS,
+  defaults: CAROUSEL_DEFAULTS,
   slugs: numberedSlugs("carousel", 18),
-  // The cards start one after another: the belt looks as it did at first one stagger later for each of them.
-  loopSec(params) {
-    const { number, count, stagger, delay } = readCarousel(params);
-    const cycles = number("cycles") > 0 ? number("cycles") : 1;
-    return (Math.max(0.01, number("duration")) + count * stagger + delay + stagger) * cycles * count;
-  },
-  load: () => import("./contents"),
+  loopSec: carouselLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -1,11 +1,11 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
-import { placeCarousel } from "./place";
+import { drawCarousel01 } from "./place";
 
 const slots = Array(3).fill({ width: 400, height: 500 });
 const place = (params: TemplateParams, time = 0) =>
-  placeCarousel({
+  drawCarousel01({
     params: { count: 3, planeSize: 500, gap: 20, cycles: 0, bezier: EASE_LINEAR, ...params },
     slots,
     time,

@@ -10,7 +10,7 @@ const MAX_TILT = Math.PI / 3;
 const SEAM_GAP = 0.5;
 const MAX_CARDS = 4000;
 
-export const placeCarousel: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, count, stagger, delay } = readCarousel(params);
   const direction = text("direction");

@@ -2,13 +2,17 @@ import { EASE_IN_OUT, EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SNAP } from "../../d
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { carousel01 } from "./family";
 
-const preset = presetsOf(carousel01);
+const carouselPreset = presetsOf(carousel01);
 
 /** The same belt lying down, with cards of another size. */
 const lying = (slug: string, { thumbDur, params }: TemplatePreset, planeSize: number) =>
-  preset(slug, thumbDur, { ...params, planeSize, direction: params.direction === "up" ? "left" : "right" });
+  carouselPreset(slug, thumbDur, {
+    ...params,
+    planeSize,
+    direction: params.direction === "up" ? "left" : "right",
+  });
 
-const snapping = preset("carousel-01", 2, {
+const snapping = carouselPreset("carousel-01", 2, {
   count: 6,
   gap: 40,
   planeSize: 600,
@@ -17,7 +21,7 @@ const snapping = preset("carousel-01", 2, {
   direction: "up",
   bezier: EASE_SNAP,
 });
-const growing = preset("carousel-03", 2, {
+const growing = carouselPreset("carousel-03", 2, {
   count: 6,
   gap: 235,
   planeSize: 568,
@@ -29,7 +33,7 @@ const growing = preset("carousel-03", 2, {
   depthFade: 40,
   bezier: EASE_SNAP,
 });
-const gliding = preset("carousel-05", 2.3, {
+const gliding = carouselPreset("carousel-05", 2.3, {
   count: 6,
   gap: 80,
   planeSize: 730,
@@ -38,7 +42,7 @@ const gliding = preset("carousel-05", 2.3, {
   direction: "up",
   bezier: EASE_LINEAR,
 });
-const fanned = preset("carousel-07", 1.6, {
+const fanned = carouselPreset("carousel-07", 1.6, {
   count: 6,
   gap: 120,
   planeSize: 640,
@@ -49,7 +53,7 @@ const fanned = preset("carousel-07", 1.6, {
   tilt: 20,
   bezier: EASE_IN_OUT,
 });
-const alone = preset("carousel-09", 2, {
+const alone = carouselPreset("carousel-09", 2, {
   count: 6,
   gap: 332,
   planeSize: 600,
@@ -61,7 +65,7 @@ const alone = preset("carousel-09", 2, {
   solo: true,
   bezier: EASE_IN_OUT,
 });
-const risen = preset("carousel-11", 2, {
+const risen = carouselPreset("carousel-11", 2, {
   count: 6,
   gap: 235,
   planeSize: 568,
@@ -73,7 +77,7 @@ const risen = preset("carousel-11", 2, {
   centerScale: 1.65,
   bezier: EASE_SNAP,
 });
-const fallen = preset("carousel-13", 2, {
+const fallen = carouselPreset("carousel-13", 2, {
   count: 6,
   gap: 500,
   planeSize: 850,
@@ -85,7 +89,7 @@ const fallen = preset("carousel-13", 2, {
   centerScale: 2,
   bezier: EASE_IN_OUT,
 });
-const towering = preset("carousel-15", 1.6, {
+const towering = carouselPreset("carousel-15", 1.6, {
   count: 6,
   gap: 0,
   planeSize: 614,
@@ -97,7 +101,7 @@ const towering = preset("carousel-15", 1.6, {
   centerScale: 1.8,
   bezier: EASE_IN_OUT_STRONG,
 });
-const swaying = preset("carousel-17", 3.2, {
+const swaying = carouselPreset("carousel-17", 3.2, {
   count: 6,
   gap: 273,
   planeSize: 748,
@@ -109,9 +113,9 @@ const swaying = preset("carousel-17", 3.2, {
   bezier: EASE_IN_OUT_STRONG,
 });
 
-export const presets: readonly TemplatePreset[] = [
+export const CAROUSEL_PRESETS: readonly TemplatePreset[] = [
   snapping,
-  preset("carousel-02", 2, {
+  carouselPreset("carousel-02", 2, {
     count: 6,
     gap: 40,
     planeSize: 546,

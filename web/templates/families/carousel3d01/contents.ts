@@ -1,11 +1,10 @@
 import { formatDegrees, formatPixels, slider } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import { inSpace, longTiming, perspective, pictureOffsets, turnDirection } from "../../scenes/cards/controls";
+import { CAROUSEL3D_PRESETS } from "./presets";
 
-export { presets } from "./presets";
-export const open = cardsInSpace(async () => (await import("./arrange")).arrangeCarousel3d);
-
-export const controls = inSpace(
+const CAROUSEL3D_MANIFEST = inSpace(
   [
     turnDirection,
     slider("count", "Count", 3, 40, 1),
@@ -21,3 +20,9 @@ export const controls = inSpace(
   ],
   longTiming,
 );
+
+export const contents: FamilyContents = {
+  controls: CAROUSEL3D_MANIFEST,
+  presets: CAROUSEL3D_PRESETS,
+  open: cardsInSpace(async () => (await import("./arrange")).arrangeCarousel3d),
+};

@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
 
-const DEFAULTS = {
+const CAROUSEL3D_DEFAULTS = {
   direction: "forward",
   count: 8,
   planeSize: 400,
@@ -26,15 +26,17 @@ const DEFAULTS = {
   fadeBg: "#000000",
 };
 
-export const readCarousel3d = (params: TemplateParams) => readParams(params, DEFAULTS);
+export const readCarousel3d = (params: TemplateParams) => readParams(params, CAROUSEL3D_DEFAULTS);
+
+const carousel3dLoopSeconds = (params: TemplateParams): number => turnLoopSeconds(readCarousel3d(params));
 
 /** Cards that stand around a pole like the wings of a revolving door. */
 export const carousel3d01: TemplateFamily = {
   id: "carousel3d01",
   label: "Carousel 3D",
-  defaults: DEFAULTS,
+  defaults: CAROUSEL3D_DEFAULTS,
   space: { hasMiddle: true },
   slugs: ["01", "02", "04", "03", "05"].map((number) => `carousel-3d-${number}`),
-  loopSec: (params) => turnLoopSeconds(readCarousel3d(params)),
-  load: () => import("./contents"),
+  loopSec: carousel3dLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -2,10 +2,10 @@ import { EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { carousel3d01 } from "./family";
 
-const preset = presetsOf(carousel3d01);
+const carousel3dPreset = presetsOf(carousel3d01);
 
-export const presets: readonly TemplatePreset[] = [
-  preset("carousel-3d-01", 8, {
+export const CAROUSEL3D_PRESETS: readonly TemplatePreset[] = [
+  carousel3dPreset("carousel-3d-01", 8, {
     count: 12,
     cycles: 1,
     duration: 8,
@@ -20,7 +20,7 @@ export const presets: readonly TemplatePreset[] = [
     fade: 0,
     bezier: EASE_LINEAR,
   }),
-  preset("carousel-3d-02", 3, {
+  carousel3dPreset("carousel-3d-02", 3, {
     count: 9,
     cycles: 6,
     cycleDeg: 60,
@@ -36,7 +36,7 @@ export const presets: readonly TemplatePreset[] = [
     fade: 30,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("carousel-3d-04", 4, {
+  carousel3dPreset("carousel-3d-04", 4, {
     count: 9,
     cycles: 6,
     cycleDeg: 60,
@@ -54,7 +54,7 @@ export const presets: readonly TemplatePreset[] = [
     offsetY: 0,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("carousel-3d-03", 4, {
+  carousel3dPreset("carousel-3d-03", 4, {
     count: 12,
     cycles: 2,
     cycleDeg: 180,
@@ -70,7 +70,7 @@ export const presets: readonly TemplatePreset[] = [
     fade: 20,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("carousel-3d-05", 40 / 33, {
+  carousel3dPreset("carousel-3d-05", 40 / 33, {
     count: 33,
     cycles: 1,
     cycleDeg: 360,

@@ -11,12 +11,12 @@ import {
   shownWhile,
   slider,
 } from "../../registry/controls";
-
-export { openDrop as open } from "./draw";
-export { presets } from "./presets";
+import type { FamilyContents } from "../../registry/family";
+import { openDrop } from "./draw";
+import { GRAVITY_PRESETS } from "./presets";
 
 /** Each of their values takes a simulation. */
-export const lockedSliders = [
+const lockedSliders = [
   "cardSize",
   "gravity",
   "bounce",
@@ -28,7 +28,7 @@ export const lockedSliders = [
   "sizeVariance",
 ];
 
-export const controls: readonly ControlSection[] = [
+const GRAVITY_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -73,3 +73,10 @@ export const controls: readonly ControlSection[] = [
     ],
   },
 ];
+
+export const contents: FamilyContents = {
+  controls: GRAVITY_MANIFEST,
+  presets: GRAVITY_PRESETS,
+  open: openDrop,
+  lockedSliders,
+};

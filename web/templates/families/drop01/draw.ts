@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import type { Card, TemplateFrame } from "../../draw/cards";
 import { paintCards, type SlotPicture } from "../../draw/paint";
-import type { OpenPainter } from "../../draw/painter";
+import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { imageSilhouette } from "../../draw/silhouette";
 import { readDrop } from "./family";
 import { showMotion } from "./recordings";
@@ -86,21 +86,22 @@ function cardsAt({ params, slots }: TemplateFrame, recording: Recording, progres
 export const openDrop: OpenPainter = ({ mode, repaint }) => {
   const motion = showMotion();
   let simulate: ((fall: Fall) => Recording) | null = null;
+  const drawDrop01: FamilyPainter["draw"] = (context, frame, pictures) => {
+    if (!frame.slots.length) return [];
+    const { key, fall } = fallOf(frame, pictures);
+    const recording = simulate ? motion.of(key, fall, simulate) : motion.ofSoon(key, fall, repaint);
+    if (!recording) return [];
+    const { seconds } = readDrop(frame.params);
+    const cards = cardsAt(frame, recording, (frame.time % seconds) / seconds);
+    paintCards(context, pictures, cards);
+    return cards.filter(({ slot }) => slot === null || pictures[slot]);
+  };
   return {
     prepare() {
       if (simulate || mode === "realtime") return null;
       return import("./simulate").then(({ simulateFall }) => (simulate = simulateFall));
     },
-    draw(context, frame, pictures) {
-      if (!frame.slots.length) return [];
-      const { key, fall } = fallOf(frame, pictures);
-      const recording = simulate ? motion.of(key, fall, simulate) : motion.ofSoon(key, fall, repaint);
-      if (!recording) return [];
-      const { seconds } = readDrop(frame.params);
-      const cards = cardsAt(frame, recording, (frame.time % seconds) / seconds);
-      paintCards(context, pictures, cards);
-      return cards.filter(({ slot }) => slot === null || pictures[slot]);
-    },
+    draw: drawDrop01,
     release: motion.release,
   };
 };

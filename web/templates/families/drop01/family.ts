@@ -3,7 +3,7 @@ import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const GRAVITY_DEFAULTS = {
   count: 12,
   cardSize: 300,
   cornerRadius: 0,
@@ -20,20 +20,22 @@ const DEFAULTS = {
   fadeBg: "#000000",
 };
 /** What counts while a parameter is missing that has no default. */
-const STANDARDS = { ...DEFAULTS, mode: "pile", gravityDir: 90, force: 0.3, sizeVariance: 0 };
+const STANDARDS = { ...GRAVITY_DEFAULTS, mode: "pile", gravityDir: 90, force: 0.3, sizeVariance: 0 };
 
 export const readDrop = (params: TemplateParams) => {
   const read = readParams(params, STANDARDS);
   return { ...read, seconds: Math.max(0.1, read.number("duration")) };
 };
 
+const gravityLoopSeconds = (params: TemplateParams): number => readDrop(params).seconds;
+
 /** Cards that fall and pile up, or drift through space. */
 export const drop01: TemplateFamily = {
   id: "drop01",
   label: "Gravity",
-  defaults: DEFAULTS,
+  defaults: GRAVITY_DEFAULTS,
   slugs: numberedSlugs("gravity", 5),
-  loopSec: (params) => readDrop(params).seconds,
+  loopSec: gravityLoopSeconds,
   beginsEmpty: (params) => readDrop(params).text("mode") !== "space",
-  load: () => import("./contents"),
+  load: async () => (await import("./contents")).contents,
 };

@@ -1,12 +1,12 @@
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { drop01 } from "./family";
 
-const preset = presetsOf(drop01);
+const gravityPreset = presetsOf(drop01);
 const SHARED = { cornerRadius: 0, hold: 0.7 };
 const named = (name: string, template: TemplatePreset): TemplatePreset => ({ ...template, name });
 
-export const presets: readonly TemplatePreset[] = [
-  preset("gravity-01", 5, {
+export const GRAVITY_PRESETS: readonly TemplatePreset[] = [
+  gravityPreset("gravity-01", 5, {
     ...SHARED,
     count: 12,
     cardSize: 300,
@@ -19,7 +19,7 @@ export const presets: readonly TemplatePreset[] = [
     stagger: 0.18,
     seed: 1,
   }),
-  preset("gravity-02", 5, {
+  gravityPreset("gravity-02", 5, {
     ...SHARED,
     count: 30,
     cardSize: 230,
@@ -32,7 +32,7 @@ export const presets: readonly TemplatePreset[] = [
     stagger: 0.18,
     seed: 1,
   }),
-  preset("gravity-03", 5, {
+  gravityPreset("gravity-03", 5, {
     ...SHARED,
     count: 8,
     cardSize: 410,
@@ -47,7 +47,7 @@ export const presets: readonly TemplatePreset[] = [
   }),
   named(
     "Gravity 04 — Space",
-    preset("gravity-04", 0, {
+    gravityPreset("gravity-04", 0, {
       ...SHARED,
       count: 10,
       cardSize: 180,
@@ -67,7 +67,7 @@ export const presets: readonly TemplatePreset[] = [
   ),
   named(
     "Gravity 05 — Bounce",
-    preset("gravity-05", 0, {
+    gravityPreset("gravity-05", 0, {
       ...SHARED,
       count: 8,
       cardSize: 200,

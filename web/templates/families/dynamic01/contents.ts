@@ -8,13 +8,13 @@ import {
   options,
   slider,
 } from "../../registry/controls";
-
-export { placeDynamic as place } from "./place";
-export { presets } from "./presets";
+import type { FamilyContents } from "../../registry/family";
+import { drawDynamic01 } from "./place";
+import { DYNAMIC_PRESETS } from "./presets";
 
 const formatUnits = (value: number) => `${Math.round(value)}u`;
 
-export const controls: readonly ControlSection[] = [
+const DYNAMIC_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -73,3 +73,9 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: DYNAMIC_MANIFEST,
+  presets: DYNAMIC_PRESETS,
+  place: drawDynamic01,
+};

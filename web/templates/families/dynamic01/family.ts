@@ -3,7 +3,7 @@ import { easeThrough } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const DYNAMIC_DEFAULTS = {
   count: 12,
   planeSize: 100,
   scale: 150,
@@ -27,16 +27,18 @@ const DEFAULTS = {
 };
 
 export const readDynamic = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, DYNAMIC_DEFAULTS);
   return { ...read, seconds: Math.max(0.1, read.number("duration")) };
 };
+
+const dynamicLoopSeconds = (params: TemplateParams): number => readDynamic(params).seconds;
 
 /** Cards on a curve that breathes while they run around it. */
 export const dynamic01: TemplateFamily = {
   id: "dynamic01",
   label: "Dynamic",
-  defaults: DEFAULTS,
+  defaults: DYNAMIC_DEFAULTS,
   slugs: numberedSlugs("dynamic", 1),
-  loopSec: (params) => readDynamic(params).seconds,
-  load: () => import("./contents"),
+  loopSec: dynamicLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

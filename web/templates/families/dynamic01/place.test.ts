@@ -2,11 +2,11 @@ import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
 import { runAt } from "./motion";
-import { placeDynamic } from "./place";
+import { drawDynamic01 } from "./place";
 
 const slots = Array.from({ length: 5 }, () => ({ width: 400, height: 500 }));
 const place = (params: TemplateParams, time = 0) =>
-  placeDynamic({ params, slots, time, width: 1000, height: 1000 });
+  drawDynamic01({ params, slots, time, width: 1000, height: 1000 });
 
 test("cards run around the curve twice, ahead of their start", () => {
   expect([12, 95.9, 96].map((frame) => runAt(frame / 96, EASE_LINEAR) * 360)).toEqual([

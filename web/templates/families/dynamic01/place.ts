@@ -10,7 +10,7 @@ const RADIANS = Math.PI / 180;
 
 const modulo1 = (value: number) => value - Math.floor(value);
 
-export const placeDynamic: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawDynamic01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, seconds } = readDynamic(params);
   const bezier = easing("bezier");

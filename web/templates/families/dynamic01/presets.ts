@@ -2,7 +2,7 @@ import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { dynamic01 } from "./family";
 
-export const presets: readonly TemplatePreset[] = [
+export const DYNAMIC_PRESETS: readonly TemplatePreset[] = [
   presetsOf(dynamic01)("dynamic-01", 6, {
     planeSize: 212,
     scale: 147,

@@ -1,4 +1,5 @@
 import { formatPixels, slider } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import {
   fade,
@@ -8,11 +9,9 @@ import {
   pictureOffsets,
   turnDirection,
 } from "../../scenes/cards/controls";
+import { FIELD_PRESETS } from "./presets";
 
-export { presets } from "./presets";
-export const open = cardsInSpace(async () => (await import("./arrange")).arrangeField);
-
-export const controls = inSpace(
+const FIELD_MANIFEST = inSpace(
   [
     turnDirection,
     slider("count", "Count", 4, 60, 1),
@@ -28,3 +27,9 @@ export const controls = inSpace(
   ],
   longTiming,
 );
+
+export const contents: FamilyContents = {
+  controls: FIELD_MANIFEST,
+  presets: FIELD_PRESETS,
+  open: cardsInSpace(async () => (await import("./arrange")).arrangeField),
+};

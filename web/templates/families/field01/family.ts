@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
 
-const DEFAULTS = {
+const FIELD_DEFAULTS = {
   count: 12,
   spread: 1900,
   planeSize: 600,
@@ -25,15 +25,17 @@ const DEFAULTS = {
   fadeBg: "#000000",
 };
 
-export const readField = (params: TemplateParams) => readParams(params, DEFAULTS);
+export const readField = (params: TemplateParams) => readParams(params, FIELD_DEFAULTS);
+
+const fieldLoopSeconds = (params: TemplateParams): number => turnLoopSeconds(readField(params));
 
 /** Scattered cards that fly past the viewer. */
 export const field01: TemplateFamily = {
   id: "field01",
   label: "Field",
-  defaults: DEFAULTS,
+  defaults: FIELD_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("field", 4),
-  loopSec: (params) => turnLoopSeconds(readField(params)),
-  load: () => import("./contents"),
+  loopSec: fieldLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

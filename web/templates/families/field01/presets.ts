@@ -2,12 +2,12 @@ import { EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SWING } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { field01 } from "./family";
 
-const preset = presetsOf(field01);
+const fieldPreset = presetsOf(field01);
 
-export const presets: readonly TemplatePreset[] = [
-  preset("field-01", 5, { bezier: EASE_LINEAR }),
-  preset("field-02", 5, { count: 18, cycles: 6, cycleDeg: 120, duration: 2, bezier: EASE_SWING }),
-  preset("field-03", 5, {
+export const FIELD_PRESETS: readonly TemplatePreset[] = [
+  fieldPreset("field-01", 5, { bezier: EASE_LINEAR }),
+  fieldPreset("field-02", 5, { count: 18, cycles: 6, cycleDeg: 120, duration: 2, bezier: EASE_SWING }),
+  fieldPreset("field-03", 5, {
     fade: 20,
     count: 40,
     spread: 3150,
@@ -15,7 +15,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "reverse",
     bezier: EASE_LINEAR,
   }),
-  preset("field-04", 5, {
+  fieldPreset("field-04", 5, {
     fade: 20,
     farZ: 14950,
     count: 50,

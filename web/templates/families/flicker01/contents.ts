@@ -10,11 +10,11 @@ import {
   shownWhile,
   slider,
 } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
+import { drawFlicker01 } from "./place";
+import { FLICKER_PRESETS } from "./presets";
 
-export { placeFlicker as place } from "./place";
-export { presets } from "./presets";
-
-export const controls: readonly ControlSection[] = [
+const FLICKER_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -71,3 +71,9 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: FLICKER_MANIFEST,
+  presets: FLICKER_PRESETS,
+  place: drawFlicker01,
+};

@@ -1,3 +1,4 @@
+import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
@@ -22,15 +23,17 @@ export const FLICKER_DEFAULTS = {
   fadeBg: "#000000",
 };
 
+function flickerLoopSeconds(params: TemplateParams): number {
+  const { number } = readParams(params, FLICKER_DEFAULTS);
+  return Math.max(0.1, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
+}
+
 /** Pictures that follow each other in quick cuts. */
 export const flicker01: TemplateFamily = {
   id: "flicker01",
   label: "Flicker",
   defaults: FLICKER_DEFAULTS,
   slugs: numberedSlugs("flicker", 10),
-  loopSec(params) {
-    const { number } = readParams(params, FLICKER_DEFAULTS);
-    return Math.max(0.1, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
-  },
-  load: () => import("./contents"),
+  loopSec: flickerLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -1,11 +1,11 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
-import { placeFlicker } from "./place";
+import { drawFlicker01 } from "./place";
 
 const slots = [{ width: 1000, height: 1000 }, { width: 500, height: 1000 }, null];
 const place = (params: TemplateParams, time: number) =>
-  placeFlicker({ params: { bezier: EASE_LINEAR, ...params }, slots, time, width: 800, height: 400 });
+  drawFlicker01({ params: { bezier: EASE_LINEAR, ...params }, slots, time, width: 800, height: 400 });
 
 test.each<[string, TemplateParams, number, object | null]>([
   ["the first picture covers the frame", {}, 0.5, { slot: 0, cx: 400, cy: 200, width: 800, height: 800 }],

@@ -50,7 +50,7 @@ function stepAt(
   return { step, moved: peakSplitProgress(share, restFrom, restFrom + rest, 0.5, smoothstep) };
 }
 
-export const placeFlicker: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawFlicker01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing } = readParams(params, FLICKER_DEFAULTS);
   const count = clamp(Math.round(number("count")), 1, 30);

@@ -2,12 +2,12 @@ import { EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SWING } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { flicker01 } from "./family";
 
-const preset = presetsOf(flicker01);
+const flickerPreset = presetsOf(flicker01);
 const bezier = EASE_IN_OUT_STRONG;
 
-export const presets: readonly TemplatePreset[] = [
-  preset("flicker-01", 2, { bezier: EASE_LINEAR }),
-  preset("flicker-02", 1, {
+export const FLICKER_PRESETS: readonly TemplatePreset[] = [
+  flickerPreset("flicker-01", 2, { bezier: EASE_LINEAR }),
+  flickerPreset("flicker-02", 1, {
     count: 12,
     cycles: 2,
     duration: 4,
@@ -15,17 +15,28 @@ export const presets: readonly TemplatePreset[] = [
     planeSize: 73,
     bezier: EASE_SWING,
   }),
-  preset("flicker-03", 2, { effect: "scale", planeSize: 118, scaleAmount: 15, bezier: EASE_IN_OUT_STRONG }),
-  preset("flicker-04", 2, { effect: "drift", planeSize: 107, driftAmount: 7, bezier }),
-  preset("flicker-05", 2, { effect: "drift", driftDir: "left", planeSize: 107, driftAmount: 7, bezier }),
-  preset("flicker-06", 8 / 3, {
+  flickerPreset("flicker-03", 2, {
+    effect: "scale",
+    planeSize: 118,
+    scaleAmount: 15,
+    bezier: EASE_IN_OUT_STRONG,
+  }),
+  flickerPreset("flicker-04", 2, { effect: "drift", planeSize: 107, driftAmount: 7, bezier }),
+  flickerPreset("flicker-05", 2, {
+    effect: "drift",
+    driftDir: "left",
+    planeSize: 107,
+    driftAmount: 7,
+    bezier,
+  }),
+  flickerPreset("flicker-06", 8 / 3, {
     effect: "drift",
     duration: 8,
     planeSize: 63,
     driftAmount: 80,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("flicker-07", 8 / 3, {
+  flickerPreset("flicker-07", 8 / 3, {
     effect: "drift",
     driftDir: "left",
     duration: 8,
@@ -33,8 +44,14 @@ export const presets: readonly TemplatePreset[] = [
     driftAmount: 100,
     bezier,
   }),
-  preset("flicker-08", 8 / 3, { effect: "scale", duration: 8, planeSize: 63, scaleAmount: 40, bezier }),
-  preset("flicker-09", 8 / 3, {
+  flickerPreset("flicker-08", 8 / 3, {
+    effect: "scale",
+    duration: 8,
+    planeSize: 63,
+    scaleAmount: 40,
+    bezier,
+  }),
+  flickerPreset("flicker-09", 8 / 3, {
     effect: "scale",
     scaleDir: "reverse",
     duration: 8,
@@ -42,7 +59,7 @@ export const presets: readonly TemplatePreset[] = [
     scaleAmount: 40,
     bezier,
   }),
-  preset("flicker-10", 1, {
+  flickerPreset("flicker-10", 1, {
     effect: "scale",
     scaleDir: "reverse",
     driftDir: "left",

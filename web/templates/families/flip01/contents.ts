@@ -12,23 +12,22 @@ import {
   slider,
   toggle,
 } from "../../registry/controls";
-import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
+import { flip01SlotTime, openFlip } from "./draw";
 import { flip01 } from "./family";
 
-export { flipSlotTime as slotTime, openFlip as open } from "./draw";
+const flipPreset = presetsOf(flip01);
 
-const preset = presetsOf(flip01);
-
-export const presets: readonly TemplatePreset[] = [
-  preset("flip-01", 2, { planeSize: 450, cornerRadius: 0 }),
-  preset("flip-02", 2, { visible: 4, gap: 0, cornerRadius: 0, bezier: EASE_SNAP }),
-  preset("flip-03", 2, { visible: 2, planeSize: 670, gap: 20, cornerRadius: 0 }),
-  preset("flip-04", 2, { planeSize: 450, cornerRadius: 0, direction: "right" }),
-  preset("flip-05", 2, { planeSize: 520, gap: 0, cornerRadius: 38, direction: "down" }),
-  preset("flip-06", 2, { visible: 2, planeSize: 470, gap: 20, cornerRadius: 0, direction: "right" }),
+const FLIP_PRESETS: readonly TemplatePreset[] = [
+  flipPreset("flip-01", 2, { planeSize: 450, cornerRadius: 0 }),
+  flipPreset("flip-02", 2, { visible: 4, gap: 0, cornerRadius: 0, bezier: EASE_SNAP }),
+  flipPreset("flip-03", 2, { visible: 2, planeSize: 670, gap: 20, cornerRadius: 0 }),
+  flipPreset("flip-04", 2, { planeSize: 450, cornerRadius: 0, direction: "right" }),
+  flipPreset("flip-05", 2, { planeSize: 520, gap: 0, cornerRadius: 38, direction: "down" }),
+  flipPreset("flip-06", 2, { visible: 2, planeSize: 470, gap: 20, cornerRadius: 0, direction: "right" }),
 ];
 
-export const controls: readonly ControlSection[] = [
+const FLIP_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -56,3 +55,10 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: FLIP_MANIFEST,
+  presets: FLIP_PRESETS,
+  open: openFlip,
+  slotTime: flip01SlotTime,
+};

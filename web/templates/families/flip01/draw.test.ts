@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
 import { placementOf } from "../../draw/turned";
-import { cardsOfRow, flipSlotTime } from "./draw";
+import { cardsOfRow, flip01SlotTime } from "./draw";
 
 const SETTING = { count: 6, visible: 3, planeSize: 300, gap: 24, speed: 1, bezier: EASE_LINEAR };
 const cardsAt = (params: TemplateParams, time: number) => {
@@ -74,6 +74,6 @@ test.each(["up", "down", "left", "right"])("moving %s, cards fold away from the 
 
 test("the film of a card begins anew as the card unfolds", () => {
   const params = { ...SETTING, videoLoop: true };
-  expect([0, 3, 5].map((slot) => flipSlotTime(params, slot, 6.5, 6))).toEqual([3.5, 0.5, 4.5]);
-  expect(flipSlotTime(SETTING, 3, 6.5, 6)).toBe(6.5);
+  expect([0, 3, 5].map((slot) => flip01SlotTime(params, slot, 6.5, 6))).toEqual([3.5, 0.5, 4.5]);
+  expect(flip01SlotTime(SETTING, 3, 6.5, 6)).toBe(6.5);
 });

@@ -3,7 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import type { Card, SlotPlacement, TemplateFrame } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { paintCards } from "../../draw/paint";
-import type { OpenPainter } from "../../draw/painter";
+import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { getAspectRatioParam } from "../../draw/params";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { createTurnedCards, placementOf, type TurnedCard } from "../../draw/turned";
@@ -85,23 +85,24 @@ export function cardsOfRow({ params, slots, time, width, height }: TemplateFrame
 
 export const openFlip: OpenPainter = () => {
   const turnedCards = createTurnedCards();
-  return {
-    draw(context, frame, pictures) {
-      const placements: SlotPlacement[] = [];
-      for (const { card, turned } of cardsOfRow(frame)) {
-        if (!turned) {
-          paintCards(context, pictures, [card]);
-          placements.push(card);
-          continue;
-        }
-        const placement = placementOf(turned);
-        if (!placement) continue;
-        drawFadingShadow(context, placement, card, turned);
-        turnedCards.draw(context, frame, pictures, [turned]);
-        placements.push(placement);
+  const drawFlip01: FamilyPainter["draw"] = (context, frame, pictures) => {
+    const placements: SlotPlacement[] = [];
+    for (const { card, turned } of cardsOfRow(frame)) {
+      if (!turned) {
+        paintCards(context, pictures, [card]);
+        placements.push(card);
+        continue;
       }
-      return placements;
-    },
+      const placement = placementOf(turned);
+      if (!placement) continue;
+      drawFadingShadow(context, placement, card, turned);
+      turnedCards.draw(context, frame, pictures, [turned]);
+      placements.push(placement);
+    }
+    return placements;
+  };
+  return {
+    draw: drawFlip01,
     release: turnedCards.release,
   };
 };
@@ -123,7 +124,7 @@ function drawFadingShadow(
 }
 
 /** The film in a slot begins anew as its card unfolds. */
-export function flipSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
+export function flip01SlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
   const { count, speed, places } = readFlip(params);
   if (params.videoLoop !== true) return time;
   const starts = Array.from({ length: count }, (_, card) => card)

@@ -4,7 +4,7 @@ import { EASE_IN_OUT_STEEP } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const FLIP_DEFAULTS = {
   count: 6,
   visible: 3,
   planeSize: 440,
@@ -20,8 +20,8 @@ const DEFAULTS = {
 const MAX_COUNT = 1000;
 
 export const readFlip = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
-  const count = clamp(Math.round(read.number("count")) || DEFAULTS.count, 2, MAX_COUNT);
+  const read = readParams(params, FLIP_DEFAULTS);
+  const count = clamp(Math.round(read.number("count")) || FLIP_DEFAULTS.count, 2, MAX_COUNT);
   return {
     ...read,
     count,
@@ -32,15 +32,17 @@ export const readFlip = (params: TemplateParams) => {
   };
 };
 
+function flipLoopSeconds(params: TemplateParams): number {
+  const { count, speed } = readFlip(params);
+  return count * speed;
+}
+
 /** A row of cards that moves on by one: the first folds away over its edge while another one unfolds at the end. */
 export const flip01: TemplateFamily = {
   id: "flip01",
   label: "Flip",
-  defaults: DEFAULTS,
+  defaults: FLIP_DEFAULTS,
   slugs: numberedSlugs("flip", 6),
-  loopSec(params) {
-    const { count, speed } = readFlip(params);
-    return count * speed;
-  },
-  load: () => import("./contents"),
+  loopSec: flipLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

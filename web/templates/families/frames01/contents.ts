@@ -11,13 +11,13 @@ import {
   shadowSliderParam,
   slider,
 } from "../../registry/controls";
-
-export { placeFrames as place } from "./place";
-export { presets } from "./presets";
+import type { FamilyContents } from "../../registry/family";
+import { drawFrames01 } from "./place";
+import { FRAMES_PRESETS } from "./presets";
 
 const formatWholeFrames = (frames: number) => `${Math.round(frames)}f`;
 
-export const controls: readonly ControlSection[] = [
+const FRAMES_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -54,3 +54,9 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: FRAMES_MANIFEST,
+  presets: FRAMES_PRESETS,
+  place: drawFrames01,
+};

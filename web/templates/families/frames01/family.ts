@@ -4,7 +4,7 @@ import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const FRAMES_DEFAULTS = {
   planeSize: 100,
   gap: 0,
   cornerRadius: 0,
@@ -30,7 +30,7 @@ const SWEEPS = [1 / 4, 1 / 3, 1 / 2, 2 / 3, 3 / 4, 1];
 const FULL_SWEEP = 12;
 
 export const readFrames = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, FRAMES_DEFAULTS);
   const wanted = clamp(read.number("sweep"), 0.25, 1);
   const away = (sweep: number) => Math.abs(sweep - wanted);
   const sweep = SWEEPS.reduce((best, next) => (away(next) < away(best) ? next : best));
@@ -45,17 +45,19 @@ export const readFrames = (params: TemplateParams) => {
 
 const greatestDivisor = (a: number, b: number): number => (b ? greatestDivisor(b, a % b) : a);
 
+// After one cycle the rows lie as they did, but show the pictures of so many columns further on.
+function framesLoopSeconds(params: TemplateParams): number {
+  const read = readFrames(params);
+  const shift = (COLUMN_STEP * read.columns) % PATTERN;
+  return read.duration * cyclesOf(read) * (PATTERN / greatestDivisor(PATTERN, shift));
+}
+
 /** Rows of frames, like contact sheets, that scroll in moves and slide sideways in opposite directions. */
 export const frames01: TemplateFamily = {
   id: "frames01",
   label: "Frames",
-  defaults: DEFAULTS,
+  defaults: FRAMES_DEFAULTS,
   slugs: numberedSlugs("frames", 7),
-  // After one cycle the rows lie as they did, but show the pictures of so many columns further on.
-  loopSec(params) {
-    const read = readFrames(params);
-    const shift = (COLUMN_STEP * read.columns) % PATTERN;
-    return read.duration * cyclesOf(read) * (PATTERN / greatestDivisor(PATTERN, shift));
-  },
-  load: () => import("./contents"),
+  loopSec: framesLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
 import { frames01 } from "./family";
-import { placeFrames, scrollKeys } from "./place";
+import { drawFrames01, scrollKeys } from "./place";
 
 test("the wall scrolls by whole rows and rests between the moves", () => {
   expect(scrollKeys(0, 6).map(({ frame, row }) => [frame, row])).toEqual([
@@ -18,7 +18,7 @@ test("the wall scrolls by whole rows and rests between the moves", () => {
 });
 
 const place = (count: number, params: TemplateParams, time: number) =>
-  placeFrames({
+  drawFrames01({
     params: { bezier: EASE_LINEAR, gap: 20, planeSize: 50, hold: 5, ...params },
     slots: Array(count).fill({ width: 400, height: 300 }),
     time,

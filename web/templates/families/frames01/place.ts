@@ -61,7 +61,7 @@ function columnsPerStop(count: number, stops: number, rowsPerMove: number): numb
   return [0, 1, 2, 3].find(differs) ?? 1;
 }
 
-export const placeFrames: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawFrames01: PlaceCards = ({ params, slots, time, width, height }) => {
   const { number, easing, duration, columns } = readFrames(params);
   const sized = slots.find((slot) => slot);
   if (!sized) return [];

@@ -7,6 +7,7 @@ import {
   shownWhile,
   slider,
 } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import {
   backface,
@@ -20,11 +21,9 @@ import {
   segmented,
   turnDirection,
 } from "../../scenes/cards/controls";
+import { GLOBE_PRESETS } from "./presets";
 
-export { presets } from "./presets";
-export const open = cardsInSpace(async () => (await import("./arrange")).arrangeGlobe);
-
-export const controls = inSpace(
+const GLOBE_MANIFEST = inSpace(
   [
     turnDirection,
     options("axis", "Axis", [
@@ -59,3 +58,9 @@ export const controls = inSpace(
   ],
   longTiming.filter(({ key }) => key !== "cycleDeg"),
 );
+
+export const contents: FamilyContents = {
+  controls: GLOBE_MANIFEST,
+  presets: GLOBE_PRESETS,
+  open: cardsInSpace(async () => (await import("./arrange")).arrangeGlobe),
+};

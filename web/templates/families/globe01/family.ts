@@ -5,7 +5,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { cardCount, turnLoopSeconds } from "../../scenes/cards/loops";
 
-const DEFAULTS = {
+const GLOBE_DEFAULTS = {
   count: 40,
   direction: "forward",
   radius: 355,
@@ -36,7 +36,7 @@ const DEFAULTS = {
 };
 
 export function readGlobe(params: TemplateParams) {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, GLOBE_DEFAULTS);
   const count = cardCount(read.number("count"));
   // Where the number of stops is missing, it stops at each card.
   const stops = typeof params.stops === "number" ? Math.round(read.number("stops")) : count;
@@ -45,17 +45,19 @@ export function readGlobe(params: TemplateParams) {
   return { ...read, count, stops: clamp(stops, 1, count), steps, isStepped };
 }
 
+function globeLoopSeconds(params: TemplateParams): number {
+  const globe = readGlobe(params);
+  if (!globe.isStepped) return turnLoopSeconds(globe);
+  return Math.max(0.5, globe.number("duration")) + Math.max(0, globe.number("delay")) * globe.steps;
+}
+
 /** Cards all over a globe that turns, or brings one after the other to the front. */
 export const globe01: TemplateFamily = {
   id: "globe01",
   label: "Globe",
-  defaults: DEFAULTS,
+  defaults: GLOBE_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("globe", 16),
-  loopSec(params) {
-    const globe = readGlobe(params);
-    if (!globe.isStepped) return turnLoopSeconds(globe);
-    return Math.max(0.5, globe.number("duration")) + Math.max(0, globe.number("delay")) * globe.steps;
-  },
-  load: () => import("./contents"),
+  loopSec: globeLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -10,11 +10,11 @@ import {
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { globe01 } from "./family";
 
-const preset = presetsOf(globe01);
+const globePreset = presetsOf(globe01);
 
-export const presets: readonly TemplatePreset[] = [
-  preset("globe-01", 5, { bezier: EASE_LINEAR }),
-  preset("globe-02", 5, {
+export const GLOBE_PRESETS: readonly TemplatePreset[] = [
+  globePreset("globe-01", 5, { bezier: EASE_LINEAR }),
+  globePreset("globe-02", 5, {
     axis: "x",
     cycles: 6,
     radius: 300,
@@ -23,7 +23,7 @@ export const presets: readonly TemplatePreset[] = [
     maxScale: 22,
     bezier: EASE_DRIFT,
   }),
-  preset("globe-03", 10, {
+  globePreset("globe-03", 10, {
     axis: "z",
     fade: 30,
     count: 50,
@@ -35,7 +35,7 @@ export const presets: readonly TemplatePreset[] = [
     perspective: 110,
     bezier: EASE_LINEAR,
   }),
-  preset("globe-04", 5, {
+  globePreset("globe-04", 5, {
     cycles: 4,
     radius: 420,
     cycleDeg: 90,
@@ -44,7 +44,7 @@ export const presets: readonly TemplatePreset[] = [
     maxScale: 27,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("globe-05", 5, {
+  globePreset("globe-05", 5, {
     fade: 40,
     count: 60,
     radius: 480,
@@ -57,7 +57,7 @@ export const presets: readonly TemplatePreset[] = [
     autoFaceCamera: "off",
     bezier: EASE_LINEAR,
   }),
-  preset("globe-06", 5, {
+  globePreset("globe-06", 5, {
     axis: "x",
     fade: 40,
     count: 60,
@@ -70,7 +70,7 @@ export const presets: readonly TemplatePreset[] = [
     autoFaceCamera: "off",
     bezier: EASE_LINEAR,
   }),
-  preset("globe-07", 15, {
+  globePreset("globe-07", 15, {
     fade: 44,
     count: 60,
     radius: 800,
@@ -83,7 +83,7 @@ export const presets: readonly TemplatePreset[] = [
     autoFaceCamera: "off",
     bezier: EASE_LINEAR,
   }),
-  preset("globe-08", 12, {
+  globePreset("globe-08", 12, {
     fade: 44,
     count: 60,
     radius: 800,
@@ -98,7 +98,7 @@ export const presets: readonly TemplatePreset[] = [
     autoFaceCamera: "off",
     bezier: EASE_LINEAR,
   }),
-  preset("globe-09", 5, {
+  globePreset("globe-09", 5, {
     cycles: 2,
     radius: 580,
     backface: "hide",
@@ -110,7 +110,7 @@ export const presets: readonly TemplatePreset[] = [
     perspective: 135,
     bezier: EASE_SWING,
   }),
-  preset("globe-10", 12, {
+  globePreset("globe-10", 12, {
     count: 60,
     radius: 900,
     distance: 0,
@@ -122,7 +122,7 @@ export const presets: readonly TemplatePreset[] = [
     autoFaceCamera: "off",
     bezier: EASE_LINEAR,
   }),
-  preset("globe-11", 15, {
+  globePreset("globe-11", 15, {
     motion: "stepped",
     stops: 8,
     radius: 595,
@@ -134,7 +134,7 @@ export const presets: readonly TemplatePreset[] = [
     autoFaceCamera: "off",
     bezier: EASE_SNAP,
   }),
-  preset("globe-12", 15, {
+  globePreset("globe-12", 15, {
     axis: "x",
     fade: 26,
     count: 30,
@@ -147,7 +147,7 @@ export const presets: readonly TemplatePreset[] = [
     perspective: 90,
     bezier: EASE_IN_OUT_STEEP,
   }),
-  preset("globe-13", 15, {
+  globePreset("globe-13", 15, {
     fade: 30,
     motion: "stepped",
     stops: 8,
@@ -157,7 +157,7 @@ export const presets: readonly TemplatePreset[] = [
     maxScale: 42,
     bezier: EASE_SNAP,
   }),
-  preset("globe-14", 15, {
+  globePreset("globe-14", 15, {
     motion: "stepped",
     stops: 6,
     count: 50,
@@ -171,7 +171,7 @@ export const presets: readonly TemplatePreset[] = [
     autoFaceCamera: "off",
     bezier: EASE_IN_OUT,
   }),
-  preset("globe-15", 15, {
+  globePreset("globe-15", 15, {
     fade: 44,
     count: 60,
     motion: "stepped",
@@ -187,7 +187,7 @@ export const presets: readonly TemplatePreset[] = [
     autoFaceCamera: "off",
     bezier: EASE_IN_OUT_STEEP,
   }),
-  preset("globe-16", 10, {
+  globePreset("globe-16", 10, {
     fade: 23,
     radius: 480,
     distance: 750,

@@ -13,16 +13,16 @@ import {
   shownWhile,
   slider,
 } from "../../registry/controls";
-
-export { placeGrid as place } from "./place";
-export { presets } from "./presets";
+import type { FamilyContents } from "../../registry/family";
+import { drawGrid01 } from "./place";
+import { GRID_PRESETS } from "./presets";
 
 const OFF_ON = [
   ["off", "Off"],
   ["on", "On"],
 ] as const;
 
-export const controls: readonly ControlSection[] = [
+const GRID_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -53,3 +53,9 @@ export const controls: readonly ControlSection[] = [
   { title: "Camera path", tab: "animation", controls: [cameraPath] },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: GRID_MANIFEST,
+  presets: GRID_PRESETS,
+  place: drawGrid01,
+};

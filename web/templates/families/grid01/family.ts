@@ -4,7 +4,7 @@ import { cyclesOf, readParams } from "../../draw/params";
 import { readWaypoints, waypoints } from "../../draw/waypoints";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const GRID_DEFAULTS = {
   planeSize: 700,
   cornerRadius: 0,
   gap: 80,
@@ -30,25 +30,27 @@ const DEFAULTS = {
 };
 
 export const readGrid = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, GRID_DEFAULTS);
   return {
     ...read,
     /** Seconds of the whole path. */
-    duration: Math.max(0.1, read.number("duration") || DEFAULTS.duration),
+    duration: Math.max(0.1, read.number("duration") || GRID_DEFAULTS.duration),
     delay: Math.max(0, read.number("delay")),
-    path: readWaypoints(params, DEFAULTS.waypoints),
+    path: readWaypoints(params, GRID_DEFAULTS.waypoints),
   };
 };
+
+function gridLoopSeconds(params: TemplateParams): number {
+  const read = readGrid(params);
+  return read.duration * cyclesOf(read);
+}
 
 /** An endless wall of cards, over which a camera travels from stop to stop. */
 export const grid01: TemplateFamily = {
   id: "grid01",
   label: "Grid",
-  defaults: DEFAULTS,
+  defaults: GRID_DEFAULTS,
   slugs: numberedSlugs("grid", 5),
-  loopSec(params) {
-    const read = readGrid(params);
-    return read.duration * cyclesOf(read);
-  },
-  load: () => import("./contents"),
+  loopSec: gridLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -13,7 +13,7 @@ const DEFAULT_ASPECT = 16 / 10;
 /** Cards without a gap overlap, so that no seam shows. */
 const OVERLAP = 2;
 
-export const placeGrid: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawGrid01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, duration, delay, path } = readGrid(params);
   const stops = path.map(({ c, r }) => {

@@ -3,11 +3,11 @@ import { waypoints } from "../../draw/waypoints";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { grid01 } from "./family";
 
-const preset = presetsOf(grid01);
+const gridPreset = presetsOf(grid01);
 const THUMB_SECONDS = 10;
 
-export const presets: readonly TemplatePreset[] = [
-  preset("grid-01", THUMB_SECONDS, {
+export const GRID_PRESETS: readonly TemplatePreset[] = [
+  gridPreset("grid-01", THUMB_SECONDS, {
     waypoints: waypoints(
       [3, 3, 0],
       [4, 2, 1 / 6],
@@ -19,7 +19,7 @@ export const presets: readonly TemplatePreset[] = [
     ),
     bezier: EASE_SNAP,
   }),
-  preset("grid-02", THUMB_SECONDS, {
+  gridPreset("grid-02", THUMB_SECONDS, {
     planeSize: 537,
     gap: 79,
     duration: 12,
@@ -34,7 +34,7 @@ export const presets: readonly TemplatePreset[] = [
     ),
     bezier: EASE_SNAP,
   }),
-  preset("grid-03", THUMB_SECONDS, {
+  gridPreset("grid-03", THUMB_SECONDS, {
     gap: 119,
     duration: 20,
     waypoints: waypoints(
@@ -48,7 +48,7 @@ export const presets: readonly TemplatePreset[] = [
     ),
     bezier: EASE_IN_OUT,
   }),
-  preset("grid-04", THUMB_SECONDS, {
+  gridPreset("grid-04", THUMB_SECONDS, {
     planeSize: 637,
     gap: 500,
     duration: 25,
@@ -68,7 +68,7 @@ export const presets: readonly TemplatePreset[] = [
     ),
     bezier: EASE_IN_OUT,
   }),
-  preset("grid-05", THUMB_SECONDS, {
+  gridPreset("grid-05", THUMB_SECONDS, {
     gap: 119,
     duration: 20,
     zoom: "on",

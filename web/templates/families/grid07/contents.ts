@@ -1,10 +1,9 @@
 import { type ControlSection, curve, formatPercent, formatSeconds, slider } from "../../registry/controls";
-import { presetsOf } from "../../registry/family";
+import { type FamilyContents, presetsOf } from "../../registry/family";
 import { grid07 } from "./family";
+import { drawGrid07 } from "./place";
 
-export { placeColumns as place } from "./place";
-
-export const controls: readonly ControlSection[] = [
+const GRID07_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -31,4 +30,10 @@ export const controls: readonly ControlSection[] = [
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
 
-export const presets = [presetsOf(grid07)("grid-07-4-col-upward", 0, { gapY: 65 })];
+const GRID07_PRESETS = [presetsOf(grid07)("grid-07-4-col-upward", 0, { gapY: 65 })];
+
+export const contents: FamilyContents = {
+  controls: GRID07_MANIFEST,
+  presets: GRID07_PRESETS,
+  place: drawGrid07,
+};

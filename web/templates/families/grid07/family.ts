@@ -1,8 +1,9 @@
+import type { TemplateParams } from "@engine/world/templates";
 import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const GRID07_DEFAULTS = {
   cols: 4,
   count: 12,
   planeSize: 100,
@@ -19,20 +20,22 @@ const DEFAULTS = {
 };
 
 export const readColumns = (params: Parameters<typeof readParams>[0]) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, GRID07_DEFAULTS);
   return { ...read, duration: Math.max(0.5, read.number("duration")) };
 };
+
+function grid07LoopSeconds(params: TemplateParams): number {
+  const read = readColumns(params);
+  return read.duration * cyclesOf(read);
+}
 
 /** Columns of screens that rise in steps, one column after the other. */
 export const grid07: TemplateFamily = {
   id: "grid07",
   label: "Grid 07",
-  defaults: DEFAULTS,
+  defaults: GRID07_DEFAULTS,
   slugs: ["grid-07-4-col-upward"],
   nameOf: () => "Grid 07 — 4-col upward",
-  loopSec(params) {
-    const read = readColumns(params);
-    return read.duration * cyclesOf(read);
-  },
-  load: () => import("./contents"),
+  loopSec: grid07LoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

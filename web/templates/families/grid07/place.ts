@@ -27,7 +27,7 @@ const SCREENS = 12;
 /** The screen that stands in the middle when a loop begins. */
 const MIDDLE = 10;
 
-export const placeColumns: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, easing, duration } = readColumns(params);
   const part = (key: string) => number(key) / 100;

@@ -7,13 +7,12 @@ import {
   formatSeconds,
   slider,
 } from "../../registry/controls";
-import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
+import { openMagazine } from "./draw";
 import { magazine01 } from "./family";
+import { countPictures } from "./leaves";
 
-export { openMagazine as open } from "./draw";
-export { countPictures as placeholders } from "./leaves";
-
-const preset = presetsOf(magazine01);
+const magazine01Preset = presetsOf(magazine01);
 const THUMB_SECONDS = 10;
 const SHARED = {
   count: 6,
@@ -26,20 +25,25 @@ const SHARED = {
   distance: 2000,
 };
 
-export const presets: readonly TemplatePreset[] = [
-  preset("magazine-01", THUMB_SECONDS, SHARED),
-  preset("magazine-02", THUMB_SECONDS, {
+const MAGAZINE01_PRESETS: readonly TemplatePreset[] = [
+  magazine01Preset("magazine-01", THUMB_SECONDS, SHARED),
+  magazine01Preset("magazine-02", THUMB_SECONDS, {
     ...SHARED,
     duration: 12,
     flipDuration: 4,
     stagger: 1,
     bezier: EASE_SNAP,
   }),
-  preset("magazine-08", THUMB_SECONDS, { ...SHARED, coverPause: 0.5, coverStart: true }),
-  preset("magazine-09", THUMB_SECONDS, { ...SHARED, coverPause: 0.5, coverStart: true, fullFlip: true }),
+  magazine01Preset("magazine-08", THUMB_SECONDS, { ...SHARED, coverPause: 0.5, coverStart: true }),
+  magazine01Preset("magazine-09", THUMB_SECONDS, {
+    ...SHARED,
+    coverPause: 0.5,
+    coverStart: true,
+    fullFlip: true,
+  }),
 ];
 
-export const controls: readonly ControlSection[] = [
+const MAGAZINE01_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -74,3 +78,10 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: MAGAZINE01_MANIFEST,
+  presets: MAGAZINE01_PRESETS,
+  open: openMagazine,
+  placeholders: countPictures,
+};

@@ -4,7 +4,7 @@ import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const MAGAZINE01_DEFAULTS = {
   count: 5,
   pageSize: 55,
   curveAmount: 15,
@@ -32,7 +32,7 @@ const DEFAULTS = {
 export type Opening = "spread" | "cover" | "through";
 
 export const readMagazine = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, MAGAZINE01_DEFAULTS);
   const opening: Opening =
     params.fullFlip === true ? "through" : params.coverStart === true ? "cover" : "spread";
   return {
@@ -44,15 +44,17 @@ export const readMagazine = (params: TemplateParams) => {
   };
 };
 
+function magazine01LoopSeconds(params: TemplateParams): number {
+  const read = readMagazine(params);
+  return read.duration * cyclesOf(read);
+}
+
 /** Pages that turn one after another, and back again. */
 export const magazine01: TemplateFamily = {
   id: "magazine01",
   label: "Magazine",
-  defaults: DEFAULTS,
+  defaults: MAGAZINE01_DEFAULTS,
   slugs: ["magazine-01", "magazine-02", "magazine-08", "magazine-09"],
-  loopSec(params) {
-    const read = readMagazine(params);
-    return read.duration * cyclesOf(read);
-  },
-  load: () => import("./contents"),
+  loopSec: magazine01LoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -8,16 +8,15 @@ import {
   shownWhile,
   slider,
 } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { inSpace, perspective, pictureOffsets, turnDirection } from "../../scenes/cards/controls";
 import { drawnInSpace } from "../../scenes/painter";
-
-export { presets } from "./presets";
-export const open = drawnInSpace(async () => (await import("./book")).createBookView);
+import { BOOK_PRESETS } from "./presets";
 
 /** Covers, spine and fore-edge. */
-export const placeholders = () => 4;
+const placeholders = () => 4;
 
-export const controls = inSpace(
+const BOOK_MANIFEST = inSpace(
   [
     turnDirection,
     options("spineWidth", "Spine width", [
@@ -54,3 +53,10 @@ export const controls = inSpace(
     slider("delay", "Delay", 0, 5, 0.05, formatSeconds),
   ],
 );
+
+export const contents: FamilyContents = {
+  controls: BOOK_MANIFEST,
+  presets: BOOK_PRESETS,
+  open: drawnInSpace(async () => (await import("./book")).createBookView),
+  placeholders,
+};

@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
 
-const DEFAULTS = {
+const BOOK_DEFAULTS = {
   direction: "forward",
   spineWidth: "from image",
   thickness: 20,
@@ -29,15 +29,17 @@ const DEFAULTS = {
   fadeBg: "#000000",
 };
 
-export const readBook = (params: TemplateParams) => readParams(params, DEFAULTS);
+export const readBook = (params: TemplateParams) => readParams(params, BOOK_DEFAULTS);
+
+const bookLoopSeconds = (params: TemplateParams): number => turnLoopSeconds(readBook(params));
 
 /** One book that turns, with pictures as its covers. */
 export const magazine03: TemplateFamily = {
   id: "magazine03",
   label: "Magazine 03",
-  defaults: DEFAULTS,
+  defaults: BOOK_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("magazine", 7).slice(2),
-  loopSec: (params) => turnLoopSeconds(readBook(params)),
-  load: () => import("./contents"),
+  loopSec: bookLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

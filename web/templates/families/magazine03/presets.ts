@@ -2,18 +2,18 @@ import { EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { magazine03 } from "./family";
 
-const preset = presetsOf(magazine03);
+const bookPreset = presetsOf(magazine03);
 const SHARED = { planeSize: 1450, spineWidth: "manual", thickness: 2 };
 
-export const presets: readonly TemplatePreset[] = [
-  preset("magazine-03", 5, {
+export const BOOK_PRESETS: readonly TemplatePreset[] = [
+  bookPreset("magazine-03", 5, {
     ...SHARED,
     duration: 5,
     lightAngle: 0,
     lightIntensity: 125,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("magazine-04", 10, {
+  bookPreset("magazine-04", 10, {
     ...SHARED,
     duration: 10,
     cycles: 1,
@@ -23,8 +23,14 @@ export const presets: readonly TemplatePreset[] = [
     lightIntensity: 125,
     bezier: EASE_LINEAR,
   }),
-  preset("magazine-05", 8, { ...SHARED, duration: 8, cycles: 1, cycleDeg: 360, bezier: EASE_IN_OUT_STRONG }),
-  preset("magazine-06", 10, {
+  bookPreset("magazine-05", 8, {
+    ...SHARED,
+    duration: 8,
+    cycles: 1,
+    cycleDeg: 360,
+    bezier: EASE_IN_OUT_STRONG,
+  }),
+  bookPreset("magazine-06", 10, {
     ...SHARED,
     duration: 10,
     cycles: 1,
@@ -38,7 +44,7 @@ export const presets: readonly TemplatePreset[] = [
     lightIntensity: 120,
     bezier: EASE_LINEAR,
   }),
-  preset("magazine-07", 5, {
+  bookPreset("magazine-07", 5, {
     ...SHARED,
     duration: 5,
     rotationX: -18,

@@ -13,9 +13,9 @@ import {
   shadowSliderParam,
   slider,
 } from "../../registry/controls";
-
-export { placeMarquee as place } from "./place";
-export { presets } from "./presets";
+import type { FamilyContents } from "../../registry/family";
+import { drawMarquee01 } from "./place";
+import { MARQUEE_PRESETS } from "./presets";
 
 const lanesOf = ({ lanes }: TemplateParams) => Number(lanes ?? 3);
 const withSeveral = <C extends Control>(control: C): C => ({
@@ -28,7 +28,7 @@ const offset = (lane: number, label: string, when: (lanes: number) => boolean) =
   when: (params: TemplateParams) => when(lanesOf(params)),
 });
 
-export const controls: readonly ControlSection[] = [
+const MARQUEE_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -83,3 +83,9 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: MARQUEE_MANIFEST,
+  presets: MARQUEE_PRESETS,
+  place: drawMarquee01,
+};

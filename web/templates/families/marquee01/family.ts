@@ -4,7 +4,7 @@ import { EASE_LINEAR_SIXTHS } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const MARQUEE_DEFAULTS = {
   lanes: 3,
   count: 0,
   planeSize: 100,
@@ -30,7 +30,7 @@ const DEFAULTS = {
 };
 
 export const readMarquee = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, MARQUEE_DEFAULTS);
   return {
     ...read,
     /** Seconds of one cycle. */
@@ -39,15 +39,17 @@ export const readMarquee = (params: TemplateParams) => {
   };
 };
 
+function marqueeLoopSeconds(params: TemplateParams): number {
+  const read = readMarquee(params);
+  return read.duration * cyclesOf(read);
+}
+
 /** Lanes of cards that run through the frame without end. */
 export const marquee01: TemplateFamily = {
   id: "marquee01",
   label: "Marquee",
-  defaults: DEFAULTS,
+  defaults: MARQUEE_DEFAULTS,
   slugs: numberedSlugs("marquee", 22),
-  loopSec(params) {
-    const read = readMarquee(params);
-    return read.duration * cyclesOf(read);
-  },
-  load: () => import("./contents"),
+  loopSec: marqueeLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

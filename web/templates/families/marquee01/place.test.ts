@@ -1,11 +1,11 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
-import { placeMarquee } from "./place";
+import { drawMarquee01 } from "./place";
 
 const sizes = [100, 200, 50, 100, 100, 100, 100].map((height) => ({ width: 100, height }));
 const place = (params: TemplateParams, time: number, slots = sizes) =>
-  placeMarquee({
+  drawMarquee01({
     params: { duration: 10, gap: 50, bezier: EASE_LINEAR, ...params },
     slots,
     time,

@@ -57,7 +57,7 @@ function picturesOfLane(lane: number, lanes: number, count: number, pictures: nu
   });
 }
 
-export const placeMarquee: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, duration, lanes } = readMarquee(params);
   const wanted = Math.round(number("count"));

@@ -2,20 +2,20 @@ import { EASE_IN_OUT, EASE_IN_OUT_STEEP, EASE_IN_OUT_STRONG, EASE_LINEAR } from 
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { marquee01 } from "./family";
 
-const preset = presetsOf(marquee01);
+const marqueePreset = presetsOf(marquee01);
 
 /** The same lanes lying down, running the other way. */
 const lying = (slug: string, { thumbDur, params }: TemplatePreset, changes = {}) =>
-  preset(slug, thumbDur, {
+  marqueePreset(slug, thumbDur, {
     ...params,
     axis: "horizontal",
     direction: params.direction === "reverse" ? "forward" : "reverse",
     ...changes,
   });
 const tilted = (slug: string, { thumbDur, params }: TemplatePreset, angle: number) =>
-  preset(slug, thumbDur, { ...params, angle });
+  marqueePreset(slug, thumbDur, { ...params, angle });
 
-const gliding = preset("marquee-01", 20 / 11, {
+const gliding = marqueePreset("marquee-01", 20 / 11, {
   count: 5,
   gap: 25,
   planeSize: 160,
@@ -24,7 +24,7 @@ const gliding = preset("marquee-01", 20 / 11, {
   offset3: -15,
   bezier: EASE_LINEAR,
 });
-const rushing = preset("marquee-03", 5, {
+const rushing = marqueePreset("marquee-03", 5, {
   count: 10,
   gap: 30,
   planeSize: 115,
@@ -33,7 +33,7 @@ const rushing = preset("marquee-03", 5, {
   stagger: 8,
   bezier: EASE_IN_OUT_STEEP,
 });
-const stepping = preset("marquee-05", 20 / 11, {
+const stepping = marqueePreset("marquee-05", 20 / 11, {
   motion: "stepped",
   count: 5,
   gap: 40,
@@ -42,7 +42,7 @@ const stepping = preset("marquee-05", 20 / 11, {
   duration: 9.1,
   bezier: EASE_IN_OUT_STRONG,
 });
-const waving = preset("marquee-07", 6, {
+const waving = marqueePreset("marquee-07", 6, {
   count: 10,
   direction: "reverse",
   alternate: "off",
@@ -54,7 +54,7 @@ const waving = preset("marquee-07", 6, {
   duration: 5.5,
   bezier: EASE_IN_OUT,
 });
-const flowing = preset("marquee-16", 20 / 11, {
+const flowing = marqueePreset("marquee-16", 20 / 11, {
   lanes: 4,
   count: 6,
   alternate: "off",
@@ -65,7 +65,7 @@ const flowing = preset("marquee-16", 20 / 11, {
   offset4: 50,
   bezier: EASE_LINEAR,
 });
-const resting = preset("marquee-18", 15 / 11, {
+const resting = marqueePreset("marquee-18", 15 / 11, {
   motion: "stepped",
   lanes: 2,
   count: 5,
@@ -75,7 +75,7 @@ const resting = preset("marquee-18", 15 / 11, {
   duration: 6.8,
   bezier: EASE_IN_OUT,
 });
-const passing = preset("marquee-20", 30 / 11, {
+const passing = marqueePreset("marquee-20", 30 / 11, {
   lanes: 2,
   count: 5,
   gap: 0,
@@ -85,7 +85,7 @@ const passing = preset("marquee-20", 30 / 11, {
   bezier: EASE_LINEAR,
 });
 
-export const presets: readonly TemplatePreset[] = [
+export const MARQUEE_PRESETS: readonly TemplatePreset[] = [
   gliding,
   lying("marquee-02", gliding, { hold: 0 }),
   rushing,
@@ -98,7 +98,7 @@ export const presets: readonly TemplatePreset[] = [
   tilted("marquee-10", gliding, -20),
   tilted("marquee-11", stepping, 20),
   tilted("marquee-12", stepping, -20),
-  preset("marquee-13", 5, {
+  marqueePreset("marquee-13", 5, {
     lanes: 6,
     count: 11,
     direction: "reverse",
@@ -111,7 +111,7 @@ export const presets: readonly TemplatePreset[] = [
     bezier: EASE_IN_OUT,
   }),
   tilted("marquee-14", lying("", gliding), 12),
-  preset("marquee-15", 7, {
+  marqueePreset("marquee-15", 7, {
     axis: "horizontal",
     lanes: 5,
     count: 8,
@@ -130,7 +130,7 @@ export const presets: readonly TemplatePreset[] = [
   lying("marquee-19", resting),
   passing,
   lying("marquee-21", passing),
-  preset("marquee-22", 2, {
+  marqueePreset("marquee-22", 2, {
     lanes: 1,
     count: 5,
     direction: "reverse",

@@ -1,6 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
-import { drawnScreenOf } from "../../chrome/screens";
-import { slideCountOf } from "../../chrome/slides";
+import { screenHeight } from "../../chrome/screen-height";
+import { drawnScreenOf, screenAssets } from "../../chrome/screens";
+import { slideCountOf, slideSlotTime } from "../../chrome/slides";
 import {
   type Control,
   type ControlSection,
@@ -14,6 +15,7 @@ import {
   slider,
   toggle,
 } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { offersPrints } from "../../registry/offers";
 import { printProductOf } from "../../scenes/print/products";
 import { poseOf } from "../../scenes/rigs/pose";
@@ -24,18 +26,14 @@ import {
   mockupRigOf,
 } from "../../scenes/rigs/rigs";
 import { fieldOfViewOf, focalLengthOf, keepDistance } from "./lens";
+import { open } from "./open";
+import { MOCKUP_PRESETS } from "./presets";
 import { isPrint, printControls } from "./print-controls";
 import { screenControls } from "./screen-controls";
 import { switchDevice } from "./switch-device";
 
-export { screenHeight as ownHeight } from "../../chrome/screen-height";
-export { screenAssets as assets } from "../../chrome/screens";
-export { slideSlotTime as slotTime } from "../../chrome/slides";
-export { open } from "./open";
-export { presets } from "./presets";
-
 /** Stories and posts have numbered slides; no other screen is shown with a number. */
-export const placeholders = (params: TemplateParams): number => {
+const placeholders = (params: TemplateParams): number => {
   const screen = drawnScreenOf(params);
   return screen === "story" || screen === "post" ? slideCountOf(params, screen) : 1;
 };
@@ -275,7 +273,7 @@ const timing: ControlSection[] = [
 ];
 
 /** Screens that stand for themselves have no body, place or light; an icon on one can move to a phone. */
-export const controls: readonly ControlSection[] = [
+const MOCKUP_MANIFEST: readonly ControlSection[] = [
   { title: "Model", tab: "composition", controls: [when(drawsHome, device)] },
   ...screenControls,
   ...spaceControls.flatMap((section) => {
@@ -290,3 +288,13 @@ export const controls: readonly ControlSection[] = [
   }),
   ...timing,
 ];
+
+export const contents: FamilyContents = {
+  controls: MOCKUP_MANIFEST,
+  presets: MOCKUP_PRESETS,
+  open,
+  ownHeight: screenHeight,
+  assets: screenAssets,
+  slotTime: slideSlotTime,
+  placeholders,
+};

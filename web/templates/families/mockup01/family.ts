@@ -25,7 +25,7 @@ import { splitPlay } from "../../slots/screen-times";
 
 const UNIVERSAL = DEVICE_RIGS.find(({ key }) => key === "universal")!;
 
-const DEFAULTS = {
+const MOCKUP_DEFAULTS = {
   ...DEFAULT_POSE,
   device: "universal",
   bodyColor: UNIVERSAL.finishes[0].hex,
@@ -145,15 +145,17 @@ function followPictures(
   };
 }
 
+const mockupLoopSeconds = (params: TemplateParams): number => storyDurationSeconds(params);
+
 /** Devices with pictures on their screens. */
 export const mockup01: TemplateFamily = {
   id: "mockup01",
   label: "Mockups",
-  defaults: DEFAULTS,
+  defaults: MOCKUP_DEFAULTS,
   slugs: [...NAMES.keys()],
   isOffered: (slug) => offersPrints() || !slug.startsWith("print-"),
   nameOf: (slug) => NAMES.get(slug)!,
-  loopSec: (params) => storyDurationSeconds(params),
+  loopSec: mockupLoopSeconds,
   bringsFrame: ({ device }) => device === "dock",
   slots: slotsOf,
   slotLabels: (params) =>
@@ -166,5 +168,5 @@ export const mockup01: TemplateFamily = {
   },
   followPictures,
   stored: { read: readStoredPose, write: writeStoredPose },
-  load: () => import("./contents"),
+  load: async () => (await import("./contents")).contents,
 };

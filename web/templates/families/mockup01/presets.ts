@@ -96,7 +96,7 @@ const UNIVERSAL_STUDIO_PRESETS = IPAD_PRO_PRESETS.slice(4).map(({ params }, inde
 });
 
 /** All presets, in the order of their list. */
-export const presets: readonly TemplatePreset[] = [
+export const MOCKUP_PRESETS: readonly TemplatePreset[] = [
   ...IPHONE_17_PRO_PRESETS,
   ...stillsOf("iphone-17-pro", "iPhone 17 Pro", IPHONE_17_PRO_PRESETS),
   ...IPHONE_17_FLAT_PRESETS,

@@ -7,20 +7,19 @@ import {
   formatSeconds,
   slider,
 } from "../../registry/controls";
-import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { mosaic01 } from "./family";
+import { drawMosaic01 } from "./place";
 
-export { placeMosaic as place } from "./place";
-
-const preset = presetsOf(mosaic01);
+const mosaicPreset = presetsOf(mosaic01);
 const SHARED = { cols: 4, gap: 41, cornerRadius: 19, scatter: 100, bezier: EASE_IN_OUT_STEEP };
 
-export const presets: readonly TemplatePreset[] = [
-  preset("mosaic-01-reveal", 8, SHARED),
-  preset("mosaic-01-reveal-02", 8, { ...SHARED, hold: 35 }),
+const MOSAIC_PRESETS: readonly TemplatePreset[] = [
+  mosaicPreset("mosaic-01-reveal", 8, SHARED),
+  mosaicPreset("mosaic-01-reveal-02", 8, { ...SHARED, hold: 35 }),
 ];
 
-export const controls: readonly ControlSection[] = [
+const MOSAIC_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -41,3 +40,9 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: MOSAIC_MANIFEST,
+  presets: MOSAIC_PRESETS,
+  place: drawMosaic01,
+};

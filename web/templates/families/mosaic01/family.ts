@@ -3,7 +3,7 @@ import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const MOSAIC_DEFAULTS = {
   cols: 6,
   gap: 6,
   cornerRadius: 0,
@@ -15,18 +15,20 @@ const DEFAULTS = {
 };
 
 export const readMosaic = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, MOSAIC_DEFAULTS);
   return { ...read, duration: Math.max(0.1, read.number("duration")) };
 };
+
+const mosaicLoopSeconds = (params: TemplateParams): number => readMosaic(params).duration;
 
 /** Tiles that fly in from everywhere, rest as a grid and scatter again. */
 export const mosaic01: TemplateFamily = {
   id: "mosaic01",
   label: "Mosaic",
-  defaults: DEFAULTS,
+  defaults: MOSAIC_DEFAULTS,
   slugs: ["mosaic-01-reveal", "mosaic-01-reveal-02"],
   nameOf: (slug) => (slug === "mosaic-01-reveal" ? "Mosaic 01 — reveal" : "Mosaic 01 — reveal 02"),
-  loopSec: (params) => readMosaic(params).duration,
+  loopSec: mosaicLoopSeconds,
   beginsEmpty: () => true,
-  load: () => import("./contents"),
+  load: async () => (await import("./contents")).contents,
 };

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { placeMosaic } from "./place";
+import { drawMosaic01 } from "./place";
 
 const place = (params: object, time: number, width = 800, height = 800) => {
   const slots = Array(3).fill({ width: 400, height: 500 });
-  return placeMosaic({ params: { duration: 8, ...params }, slots, time, width, height });
+  return drawMosaic01({ params: { duration: 8, ...params }, slots, time, width, height });
 };
 
 test("tiles fill the frame while they rest, and are nowhere when the loop begins", () => {

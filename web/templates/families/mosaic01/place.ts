@@ -14,7 +14,7 @@ function noise(key: number): number {
   return (value - Math.floor(value)) * 2 - 1;
 }
 
-export const placeMosaic: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawMosaic01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, easing, duration } = readMosaic(params);
   const gap = Math.max(0, number("gap"));

@@ -1,4 +1,5 @@
 import { formatDegrees, formatPixels, shownWhile, slider } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import {
   backface,
@@ -14,11 +15,9 @@ import {
   turnDirection,
 } from "../../scenes/cards/controls";
 import { orbitDistance } from "./family";
+import { ORBIT_PRESETS } from "./presets";
 
-export { presets } from "./presets";
-export const open = cardsInSpace(async () => (await import("./arrange")).arrangeOrbit);
-
-export const controls = inSpace(
+const ORBIT_MANIFEST = inSpace(
   [
     segmented(turnDirection),
     ringAxis,
@@ -39,3 +38,9 @@ export const controls = inSpace(
   ],
   stepTiming,
 );
+
+export const contents: FamilyContents = {
+  controls: ORBIT_MANIFEST,
+  presets: ORBIT_PRESETS,
+  open: cardsInSpace(async () => (await import("./arrange")).arrangeOrbit),
+};

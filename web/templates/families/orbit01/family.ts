@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
 
-const DEFAULTS = {
+const ORBIT_DEFAULTS = {
   direction: "forward",
   count: 7,
   planeSize: 370,
@@ -25,7 +25,7 @@ const DEFAULTS = {
   fadeBg: "#000000",
 };
 
-export const readOrbit = (params: TemplateParams) => readParams(params, DEFAULTS);
+export const readOrbit = (params: TemplateParams) => readParams(params, ORBIT_DEFAULTS);
 
 /** From here the ring is as large as its settings say. */
 export const orbitDistance = (params: TemplateParams): number =>
@@ -33,13 +33,15 @@ export const orbitDistance = (params: TemplateParams): number =>
 
 const NUMBERS = ["01", "02", "03", "04", "04-b", "05", "07", "08", "09", "10", "11", "12", "15"];
 
+const orbitLoopSeconds = (params: TemplateParams): number => stepLoopSeconds(readOrbit(params));
+
 /** A small ring of cards, each of which looks at the viewer. */
 export const orbit01: TemplateFamily = {
   id: "orbit01",
   label: "Orbit",
-  defaults: DEFAULTS,
+  defaults: ORBIT_DEFAULTS,
   space: { hasMiddle: true },
   slugs: NUMBERS.map((number) => `orbit-${number}`),
-  loopSec: (params) => stepLoopSeconds(readOrbit(params)),
-  load: () => import("./contents"),
+  loopSec: orbitLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

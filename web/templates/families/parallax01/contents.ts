@@ -12,16 +12,16 @@ import {
   shadowSliderParam,
   slider,
 } from "../../registry/controls";
-
-export { placeParallax as place } from "./place";
-export { presets } from "./presets";
+import type { FamilyContents } from "../../registry/family";
+import { drawParallax01 } from "./place";
+import { PARALLAX_PRESETS } from "./presets";
 
 /** They decide where the cards are. */
-export const lockedSliders = ["density", "minSize", "maxSize", "travel", "depth"];
-export const placeholders = ({ density }: TemplateParams) =>
+const lockedSliders = ["density", "minSize", "maxSize", "travel", "depth"];
+const parallaxPlaceholderCount = ({ density }: TemplateParams) =>
   clamp(2 * (typeof density === "number" && Number.isFinite(density) ? Math.round(density) : 8), 6, 40);
 
-export const controls: readonly ControlSection[] = [
+const PARALLAX_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -50,3 +50,11 @@ export const controls: readonly ControlSection[] = [
   { title: "Camera path", tab: "animation", controls: [cameraPath] },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: PARALLAX_MANIFEST,
+  presets: PARALLAX_PRESETS,
+  place: drawParallax01,
+  lockedSliders,
+  placeholders: parallaxPlaceholderCount,
+};

@@ -36,12 +36,14 @@ export const readParallax = (params: TemplateParams) => {
   return { ...read, seconds: Math.max(0.1, read.number("duration")) };
 };
 
+const parallaxLoopSeconds = (params: TemplateParams): number => readParallax(params).seconds;
+
 /** Cards near and far, past which a camera flies. */
 export const parallax01: TemplateFamily = {
   id: "parallax01",
   label: "Parallax",
   defaults: PARALLAX_DEFAULTS,
   slugs: numberedSlugs("parallax", 3),
-  loopSec: (params) => readParallax(params).seconds,
-  load: () => import("./contents"),
+  loopSec: parallaxLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

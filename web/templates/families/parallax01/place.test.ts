@@ -1,11 +1,11 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
-import { placeholders } from "./contents";
-import { placeParallax } from "./place";
+import { contents } from "./contents";
+import { drawParallax01 } from "./place";
 
 const slots = Array.from({ length: 9 }, () => ({ width: 400, height: 500 }));
 const place = (params: TemplateParams, time = 4) =>
-  placeParallax({ params, slots, time, width: 1080, height: 1350 });
+  drawParallax01({ params, slots, time, width: 1080, height: 1350 });
 
 test("near cards are larger, faded less and move further", () => {
   const cards = place({ fade: 100, density: 20 });
@@ -36,5 +36,5 @@ test.each([
   [25, 40],
   [undefined, 16],
 ])("with a density of %s there are %d cards without pictures", (density, count) => {
-  expect(placeholders({ density })).toBe(count);
+  expect(contents.placeholders?.({ density })).toBe(count);
 });

@@ -25,7 +25,7 @@ function pictureAt(column: number, row: number, layer: number, count: number): n
   return ((step % count) + count) % count;
 }
 
-export const placeParallax: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawParallax01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, seconds } = readParallax(params);
   const size = (key: string) => clamp(number(key), 1, MAX_SIZE);

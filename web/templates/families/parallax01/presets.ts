@@ -3,15 +3,15 @@ import { waypoints } from "../../draw/waypoints";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { parallax01 } from "./family";
 
-const preset = presetsOf(parallax01);
+const parallaxPreset = presetsOf(parallax01);
 const SHARED = { cornerRadius: 0, seed: 10, delay: 0 };
 
 /** Stops that are equally far apart in time. */
 const steady = (...stops: readonly [c: number, r: number][]) =>
   waypoints(...stops.map(([c, r], at) => [c, r, at / (stops.length - 1)] as const));
 
-export const presets: readonly TemplatePreset[] = [
-  preset("parallax-01", 5, {
+export const PARALLAX_PRESETS: readonly TemplatePreset[] = [
+  parallaxPreset("parallax-01", 5, {
     ...SHARED,
     density: 9,
     minSize: 238,
@@ -23,7 +23,7 @@ export const presets: readonly TemplatePreset[] = [
     waypoints: steady([3, 3], [5, 2], [6, 5], [3, 5], [1, 4], [2, 0], [3, 3]),
     bezier: EASE_IN_OUT,
   }),
-  preset("parallax-02", 5, {
+  parallaxPreset("parallax-02", 5, {
     ...SHARED,
     density: 11,
     minSize: 170,
@@ -35,7 +35,7 @@ export const presets: readonly TemplatePreset[] = [
     waypoints: steady([1, 3], [4, 0], [6, 4], [3, 6], [3, 3], [0, 6], [1, 3]),
     bezier: EASE_IN_OUT,
   }),
-  preset("parallax-03", 5, {
+  parallaxPreset("parallax-03", 5, {
     ...SHARED,
     density: 10,
     minSize: 168,

@@ -16,9 +16,9 @@ import {
   toggle,
   toggleOn,
 } from "../../registry/controls";
-
-export { openPile as open } from "./draw";
-export { presets } from "./presets";
+import type { FamilyContents } from "../../registry/family";
+import { openPile } from "./draw";
+import { PILE_PRESETS } from "./presets";
 
 const shownIf =
   (when: (params: TemplateParams) => boolean) =>
@@ -27,7 +27,7 @@ const ending = shownIf(({ endless }) => endless !== true);
 const leaving = shownIf(({ endless, exit }) => endless !== true && exit !== false);
 const printed = shownIf(({ printLook }) => printLook === true);
 
-export const controls: readonly ControlSection[] = [
+const PILE_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -101,3 +101,9 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: PILE_MANIFEST,
+  presets: PILE_PRESETS,
+  open: openPile,
+};

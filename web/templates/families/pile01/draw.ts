@@ -1,6 +1,6 @@
 import { createFrameLayer, keyOfPictures } from "../../draw/layer";
 import { drawCovering, drawPictureShadow, type SlotPicture, traceCard } from "../../draw/paint";
-import type { OpenPainter } from "../../draw/painter";
+import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { drawGrain, gradeColours, grainFrameAt, grainModeOf, readPrintLook } from "../../draw/print";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { type PiledCard, placePile } from "./place";
@@ -11,32 +11,33 @@ const PRINT_DEFAULTS = { saturation: 70, warmth: 1.5, blackLift: 15, whiteCeilin
 export const openPile: OpenPainter = () => {
   const layer = createFrameLayer();
   const printed = createFrameLayer();
-  return {
-    draw(context, frame, pictures) {
-      const { params, time } = frame;
-      const { tick, pile, cards } = placePile(frame);
-      const look = params.printLook === true ? readPrintLook(params, PRINT_DEFAULTS) : null;
-      const mode = grainModeOf(params);
-      const steps = { static: 0, continuous: grainFrameAt(time), "per-step": Math.floor(tick / pile.pause) };
-      const tile = look ? steps[mode] : 0;
-      // The pile rests from one card to the next, though its frames go on.
-      const places = cards.map(({ slot, cx, cy }) => `${slot} ${cx} ${cy}`).join();
-      const shown = keyOfPictures(pictures);
-      const key = shown && [params, frame.width, frame.height, places, tile, ...shown];
-      layer.draw(context, frame, key, (canvas) => {
-        for (const card of cards) drawCard(canvas, card, pictures[card.slot]!);
-        if (!look) return;
-        // All cards are printed at once: each by itself would take as many times as long.
-        canvas.globalCompositeOperation = "source-atop";
-        printed.draw(canvas, frame, null, (print) => {
-          drawSolid(print, canvas.canvas);
-          const whole = { x: 0, y: 0, width: frame.width, height: frame.height };
-          gradeColours(print, look, whole);
-          drawGrain(print, tile, look.grain, 1, whole);
-        });
+  const drawPile01: FamilyPainter["draw"] = (context, frame, pictures) => {
+    const { params, time } = frame;
+    const { tick, pile, cards } = placePile(frame);
+    const look = params.printLook === true ? readPrintLook(params, PRINT_DEFAULTS) : null;
+    const mode = grainModeOf(params);
+    const steps = { static: 0, continuous: grainFrameAt(time), "per-step": Math.floor(tick / pile.pause) };
+    const tile = look ? steps[mode] : 0;
+    // The pile rests from one card to the next, though its frames go on.
+    const places = cards.map(({ slot, cx, cy }) => `${slot} ${cx} ${cy}`).join();
+    const shown = keyOfPictures(pictures);
+    const key = shown && [params, frame.width, frame.height, places, tile, ...shown];
+    layer.draw(context, frame, key, (canvas) => {
+      for (const card of cards) drawCard(canvas, card, pictures[card.slot]!);
+      if (!look) return;
+      // All cards are printed at once: each by itself would take as many times as long.
+      canvas.globalCompositeOperation = "source-atop";
+      printed.draw(canvas, frame, null, (print) => {
+        drawSolid(print, canvas.canvas);
+        const whole = { x: 0, y: 0, width: frame.width, height: frame.height };
+        gradeColours(print, look, whole);
+        drawGrain(print, tile, look.grain, 1, whole);
       });
-      return cards;
-    },
+    });
+    return cards;
+  };
+  return {
+    draw: drawPile01,
     release() {
       layer.release();
       printed.release();

@@ -1,3 +1,4 @@
+import type { TemplateParams } from "@engine/world/templates";
 import type { BezierEasing } from "../../draw/easing";
 import type { TemplateFamily } from "../../registry/family";
 import { readPile, TICKS_PER_SECOND } from "./timeline";
@@ -22,12 +23,15 @@ export const PILE_DEFAULTS = {
   fadeBg: "#000000",
 };
 
+const pileLoopSeconds = (params: TemplateParams): number =>
+  readPile(params, PILE_DEFAULTS).total / TICKS_PER_SECOND;
+
 /** Cards that drop onto a pile one by one and leave it again. */
 export const pile01: TemplateFamily = {
   id: "pile01",
   label: "Pile",
   defaults: PILE_DEFAULTS,
   slugs: ["pile-01", "pile-02", "pile-03", "pile-06", "pile-07"],
-  loopSec: (params) => readPile(params, PILE_DEFAULTS).total / TICKS_PER_SECOND,
-  load: () => import("./contents"),
+  loopSec: pileLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -3,13 +3,13 @@ import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
 import { PILE_DEFAULTS, pile01 } from "./family";
 import { placePile } from "./place";
-import { presets } from "./presets";
+import { PILE_PRESETS } from "./presets";
 import { entryTicks, readPile } from "./timeline";
 
 const slots = Array(10).fill({ width: 500, height: 400 });
 const slotsAt = (params: TemplateParams, time: number) =>
   placePile({ params, slots, time, width: 1080, height: 1350 }).cards.map(({ slot }) => slot);
-const presetOf = (name: string) => presets.find(({ slug }) => slug === name)!.params;
+const presetOf = (name: string) => PILE_PRESETS.find(({ slug }) => slug === name)!.params;
 
 test("cards drop at an even pace, one pause after the pile was empty", () => {
   const params = { count: 4, duration: 0.25, startEmpty: true, hold: 0.5, bezier: EASE_LINEAR };

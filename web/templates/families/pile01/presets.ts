@@ -1,15 +1,22 @@
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { pile01 } from "./family";
 
-const preset = presetsOf(pile01);
+const pilePreset = presetsOf(pile01);
 /** One card after the other at an even pace. */
 const bezier = { sx: 0, sy: 0, h1x: 0, h1y: 0, h2x: 1, h2y: 1, ex: 1, ey: 1 };
 
-export const presets: readonly TemplatePreset[] = [
-  preset("pile-01", 0, {}),
-  preset("pile-02", 0, { layout: "scattered", bezier }),
-  preset("pile-03", 0, { planeSize: 100, layout: "centered", cycles: 2, duration: 0.4, exit: false, bezier }),
-  preset("pile-06", 5.5, {
+export const PILE_PRESETS: readonly TemplatePreset[] = [
+  pilePreset("pile-01", 0, {}),
+  pilePreset("pile-02", 0, { layout: "scattered", bezier }),
+  pilePreset("pile-03", 0, {
+    planeSize: 100,
+    layout: "centered",
+    cycles: 2,
+    duration: 0.4,
+    exit: false,
+    bezier,
+  }),
+  pilePreset("pile-06", 5.5, {
     count: 17,
     planeSize: 52,
     layout: "loose",
@@ -22,7 +29,7 @@ export const presets: readonly TemplatePreset[] = [
     printLook: true,
     bezier,
   }),
-  preset("pile-07", 2, {
+  pilePreset("pile-07", 2, {
     count: 10,
     planeSize: 62,
     layout: "collage",

@@ -10,11 +10,11 @@ import {
   shadowSliderParam,
   slider,
 } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
+import { drawProximity01 } from "./place";
+import { PROXIMITY_PRESETS } from "./presets";
 
-export { placeProximity as place } from "./place";
-export { presets } from "./presets";
-
-export const controls: readonly ControlSection[] = [
+const PROXIMITY_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -56,3 +56,9 @@ export const controls: readonly ControlSection[] = [
   { title: "Camera path", tab: "animation", controls: [cameraPath] },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: PROXIMITY_MANIFEST,
+  presets: PROXIMITY_PRESETS,
+  place: drawProximity01,
+};

@@ -41,16 +41,18 @@ export const readProximity = (params: TemplateParams) => {
   return { ...read, seconds: Math.max(1, read.number("duration")) };
 };
 
+function proximityLoopSeconds(params: TemplateParams): number {
+  const { number, seconds } = readProximity(params);
+  return seconds * (number("cycles") > 0 ? number("cycles") : 1);
+}
+
 /** Hundreds of small cards that swell where a camera passes over them. */
 export const proximity01: TemplateFamily = {
   id: "proximity01",
   label: "Proximity",
   defaults: PROXIMITY_DEFAULTS,
   slugs: numberedSlugs("proximity", 5),
-  loopSec(params) {
-    const { number, seconds } = readProximity(params);
-    return seconds * (number("cycles") > 0 ? number("cycles") : 1);
-  },
+  loopSec: proximityLoopSeconds,
   beginsEmpty: (params) => readProximity(params).text("buildInOut") === "on",
-  load: () => import("./contents"),
+  load: async () => (await import("./contents")).contents,
 };

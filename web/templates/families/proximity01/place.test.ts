@@ -4,11 +4,11 @@ import { EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { waypoints } from "../../draw/waypoints";
 import { buildEnvelope, cameraAt } from "./camera";
 import { PROXIMITY_DEFAULTS } from "./family";
-import { placeProximity } from "./place";
+import { drawProximity01 } from "./place";
 
 const slots = Array.from({ length: 6 }, () => ({ width: 400, height: 500 }));
 const place = (params: TemplateParams, time = 0) =>
-  placeProximity({ params, slots, time, width: 1080, height: 1350 });
+  drawProximity01({ params, slots, time, width: 1080, height: 1350 });
 const at = (progress: number, params: TemplateParams = {}, easing = EASE_IN_OUT_STRONG) => {
   const { x, y } = cameraAt(params, progress, easing);
   return [x, y].map((value) => Math.round(value * 10) / 10);

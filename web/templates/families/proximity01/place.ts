@@ -14,7 +14,7 @@ const fraction = (value: number) => value - Math.floor(value);
 /** The same number from 0 to 1 for the same card, for good. */
 const noise = (value: number) => fraction(Math.sin(value * 12.9898) * 43758.5453);
 
-export const placeProximity: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawProximity01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, seconds } = readProximity(params);
   const share = (key: string) => clamp(number(key), 0, 100) / 100;

@@ -3,7 +3,7 @@ import { waypoints } from "../../draw/waypoints";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { proximity01 } from "./family";
 
-const preset = presetsOf(proximity01);
+const proximityPreset = presetsOf(proximity01);
 const SHARED = { imageFit: "fit", cornerRadius: 0, blur: 0, audioReact: 0 };
 
 const PATH_1 = waypoints(
@@ -42,8 +42,8 @@ const PATH_5 = waypoints(
   [3, 3, 1],
 );
 
-export const presets: readonly TemplatePreset[] = [
-  preset("proximity-01", 5, {
+export const PROXIMITY_PRESETS: readonly TemplatePreset[] = [
+  proximityPreset("proximity-01", 5, {
     ...SHARED,
     tilt: 0,
     sizeMix: 0,
@@ -57,7 +57,7 @@ export const presets: readonly TemplatePreset[] = [
     waypoints: PATH_1,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("proximity-02", 5, {
+  proximityPreset("proximity-02", 5, {
     ...SHARED,
     tilt: 0,
     sizeMix: 0,
@@ -71,7 +71,7 @@ export const presets: readonly TemplatePreset[] = [
     waypoints: PATH_2,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("proximity-03", 5, {
+  proximityPreset("proximity-03", 5, {
     ...SHARED,
     tilt: 0,
     sizeMix: 50,
@@ -85,7 +85,7 @@ export const presets: readonly TemplatePreset[] = [
     waypoints: PATH_3,
     bezier: EASE_SNAP,
   }),
-  preset("proximity-04", 5, {
+  proximityPreset("proximity-04", 5, {
     ...SHARED,
     tilt: 6,
     sizeMix: 100,
@@ -100,7 +100,7 @@ export const presets: readonly TemplatePreset[] = [
     bezier: EASE_SNAP,
     count: 100,
   }),
-  preset("proximity-05", 5, {
+  proximityPreset("proximity-05", 5, {
     ...SHARED,
     tilt: 0,
     sizeMix: 0,

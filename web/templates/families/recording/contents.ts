@@ -9,7 +9,8 @@ import {
   toggle,
   toggleOn,
 } from "../../registry/controls";
-import { presetsOf } from "../../registry/family";
+import { type FamilyContents, presetsOf } from "../../registry/family";
+import { openRecording } from "./draw";
 import { POINTER_THEMES } from "./edit";
 import { screenrec01 } from "./family";
 import { readPointer } from "./pointer-track";
@@ -17,9 +18,7 @@ import { POINTER_SHAPES, pointerUrl } from "./pointers";
 import { zoomCameraAt } from "./zoom";
 import { shownZooms } from "./zooms";
 
-export { openRecording as open } from "./draw";
-
-export const presets = [
+const SCREENREC_PRESETS = [
   {
     ...presetsOf(screenrec01)("screen-recording", 0, {}),
     name: "Screen recording",
@@ -27,11 +26,11 @@ export const presets = [
   },
 ];
 
-export const closeness = (params: TemplateParams, time: number) =>
+const closeness = (params: TemplateParams, time: number) =>
   params.zoomsOn === false ? 1 : zoomCameraAt(shownZooms(params), time * 1000).scale;
 
 /** The motion of the pointer is worked out for the whole recording at once. */
-export const lockedSliders = ["cursorSmoothing"];
+const lockedSliders = ["cursorSmoothing"];
 
 /** Whether it is known where the pointer was: then it is drawn anew. */
 export const hasPointerData = ({ cursorData }: TemplateParams) =>
@@ -58,7 +57,7 @@ const theme: OptionsControl = {
   read: ({ cursorTheme }) => POINTER_THEMES.find((known) => known === cursorTheme) ?? "classic",
 };
 
-export const controls: readonly ControlSection[] = [
+const SCREENREC_MANIFEST: readonly ControlSection[] = [
   {
     title: "Frame",
     tab: "composition",
@@ -100,3 +99,11 @@ export const controls: readonly ControlSection[] = [
     ],
   },
 ];
+
+export const contents: FamilyContents = {
+  controls: SCREENREC_MANIFEST,
+  presets: SCREENREC_PRESETS,
+  open: openRecording,
+  lockedSliders,
+  closeness,
+};

@@ -1,5 +1,5 @@
 import { drawCovering, type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
-import type { OpenPainter } from "../../draw/painter";
+import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { type Context2D, contextPixelScale } from "../../draw/shadow";
 import { slotTrims } from "../../slots/edits";
 import { trimmedSourceTime } from "../../slots/timing";
@@ -28,23 +28,23 @@ function paintPart(context: Context2D, picture: SlotPicture | null, part: Part, 
   context.drawImage(picture, ...seen, box.x, box.y, box.width, box.height);
 }
 
-export const openRecording: OpenPainter = () => ({
-  draw(context, { params, time, width, height }, pictures) {
-    const size = { width, height };
-    const background = recordingBackground(params);
-    if (background) paintBackground(context, background, size);
-    const [trim] = slotTrims.read(params, 1);
-    const sourceMs = trimmedSourceTime(trim, time, time) * 1000;
-    const zooms = params.zoomsOn === false ? [] : shownZooms(params);
-    const layout = {
-      ...layOutRecording(recordingEditOf(params), sourceMs, size, { zooms, timeMs: time * 1000 }),
-      shadows: readShadows(params, size),
-    };
-    context.save();
-    paintRecording(context, layout, (target, part, box) => paintPart(target, pictures[0], part, box));
-    context.restore();
-    if (!pictures[0]) return [];
-    const { x, y, width: across, height: down } = layout.screen;
-    return [{ slot: 0, cx: x + across / 2, cy: y + down / 2, width: across, height: down }];
-  },
-});
+const drawScreenrec01: FamilyPainter["draw"] = (context, { params, time, width, height }, pictures) => {
+  const size = { width, height };
+  const background = recordingBackground(params);
+  if (background) paintBackground(context, background, size);
+  const [trim] = slotTrims.read(params, 1);
+  const sourceMs = trimmedSourceTime(trim, time, time) * 1000;
+  const zooms = params.zoomsOn === false ? [] : shownZooms(params);
+  const layout = {
+    ...layOutRecording(recordingEditOf(params), sourceMs, size, { zooms, timeMs: time * 1000 }),
+    shadows: readShadows(params, size),
+  };
+  context.save();
+  paintRecording(context, layout, (target, part, box) => paintPart(target, pictures[0], part, box));
+  context.restore();
+  if (!pictures[0]) return [];
+  const { x, y, width: across, height: down } = layout.screen;
+  return [{ slot: 0, cx: x + across / 2, cy: y + down / 2, width: across, height: down }];
+};
+
+export const openRecording: OpenPainter = () => ({ draw: drawScreenrec01 });

@@ -3,7 +3,7 @@ import { recordingBackground } from "./params";
 import { piecesOf, shownSeconds, splitPiece, withPieces } from "./pieces";
 import { zoomClips } from "./zooms";
 
-const DEFAULTS = {
+const SCREENREC_DEFAULTS = {
   durationSec: 10,
   sourceWidth: 1920,
   sourceHeight: 1080,
@@ -30,7 +30,7 @@ const DEFAULTS = {
 export const screenrec01: TemplateFamily = {
   id: "screenrec01",
   label: "Screen recording",
-  defaults: DEFAULTS,
+  defaults: SCREENREC_DEFAULTS,
   slugs: ["screen-recording"],
   nameOf: () => "Screen recording",
   loopSec: shownSeconds,
@@ -51,5 +51,5 @@ export const screenrec01: TemplateFamily = {
     // The pointer and the cuts are those of the recording that was there.
     return isOther ? { ...next, cursorData: "", zooms: [], __velkSlotTrims: undefined } : next;
   },
-  load: () => import("./contents"),
+  load: async () => (await import("./contents")).contents,
 };

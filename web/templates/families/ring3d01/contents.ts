@@ -1,4 +1,5 @@
 import { formatDegrees, formatPixels, options, slider } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import {
   backface,
@@ -12,11 +13,9 @@ import {
   stepTiming,
   turnDirection,
 } from "../../scenes/cards/controls";
+import { RING3D_PRESETS } from "./presets";
 
-export { presets } from "./presets";
-export const open = cardsInSpace(async () => (await import("./arrange")).arrangeRing3d);
-
-export const controls = inSpace(
+const RING3D_MANIFEST = inSpace(
   [
     turnDirection,
     ringAxis,
@@ -43,3 +42,9 @@ export const controls = inSpace(
   ],
   stepTiming,
 );
+
+export const contents: FamilyContents = {
+  controls: RING3D_MANIFEST,
+  presets: RING3D_PRESETS,
+  open: cardsInSpace(async () => (await import("./arrange")).arrangeRing3d),
+};

@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
 
-const DEFAULTS = {
+const RING3D_DEFAULTS = {
   count: 10,
   axis: "horizontal",
   planeSize: 3015,
@@ -30,15 +30,17 @@ const DEFAULTS = {
   fadeBg: "#000000",
 };
 
-export const readRing = (params: TemplateParams) => readParams(params, DEFAULTS);
+export const readRing = (params: TemplateParams) => readParams(params, RING3D_DEFAULTS);
+
+const ring3dLoopSeconds = (params: TemplateParams): number => stepLoopSeconds(readRing(params));
 
 /** A large ring of cards, seen from outside or from its middle. */
 export const ring3d01: TemplateFamily = {
   id: "ring3d01",
   label: "3D",
-  defaults: DEFAULTS,
+  defaults: RING3D_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("3d", 23),
-  loopSec: (params) => stepLoopSeconds(readRing(params)),
-  load: () => import("./contents"),
+  loopSec: ring3dLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -2,12 +2,17 @@ import { EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SNAP } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { ring3d01 } from "./family";
 
-const preset = presetsOf(ring3d01);
+const ring3dPreset = presetsOf(ring3d01);
 
-export const presets: readonly TemplatePreset[] = [
-  preset("3d-01", 1.28, { rotationX: 0, bezier: EASE_IN_OUT_STRONG }),
-  preset("3d-02", 1.28, { axis: "vertical", distance: 18770, rotationX: 0, bezier: EASE_IN_OUT_STRONG }),
-  preset("3d-03", 4 / 3, {
+export const RING3D_PRESETS: readonly TemplatePreset[] = [
+  ring3dPreset("3d-01", 1.28, { rotationX: 0, bezier: EASE_IN_OUT_STRONG }),
+  ring3dPreset("3d-02", 1.28, {
+    axis: "vertical",
+    distance: 18770,
+    rotationX: 0,
+    bezier: EASE_IN_OUT_STRONG,
+  }),
+  ring3dPreset("3d-03", 4 / 3, {
     count: 6,
     cycles: 2,
     distance: 15683,
@@ -18,7 +23,7 @@ export const presets: readonly TemplatePreset[] = [
     fade: 60,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("3d-04", 4 / 3, {
+  ring3dPreset("3d-04", 4 / 3, {
     axis: "vertical",
     count: 6,
     cycles: 2,
@@ -30,14 +35,14 @@ export const presets: readonly TemplatePreset[] = [
     fade: 60,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("3d-05", 1.28, {
+  ring3dPreset("3d-05", 1.28, {
     backface: "hide",
     planeSize: 4460,
     rotationX: 0,
     orbitRadius: 12924,
     bezier: EASE_SNAP,
   }),
-  preset("3d-06", 1.28, {
+  ring3dPreset("3d-06", 1.28, {
     axis: "vertical",
     backface: "hide",
     planeSize: 4460,
@@ -45,8 +50,8 @@ export const presets: readonly TemplatePreset[] = [
     orbitRadius: 12924,
     bezier: EASE_SNAP,
   }),
-  preset("3d-07", 1.28, { rotationX: 12, offsetY: -3.5, fade: 46, bezier: EASE_LINEAR }),
-  preset("3d-08", 1, {
+  ring3dPreset("3d-07", 1.28, { rotationX: 12, offsetY: -3.5, fade: 46, bezier: EASE_LINEAR }),
+  ring3dPreset("3d-08", 1, {
     count: 16,
     distance: 17000,
     duration: 16,
@@ -56,7 +61,7 @@ export const presets: readonly TemplatePreset[] = [
     fade: 30,
     bezier: EASE_LINEAR,
   }),
-  preset("3d-09", 1, {
+  ring3dPreset("3d-09", 1, {
     axis: "vertical",
     count: 16,
     distance: 17000,
@@ -67,7 +72,7 @@ export const presets: readonly TemplatePreset[] = [
     fade: 30,
     bezier: EASE_LINEAR,
   }),
-  preset("3d-10", 1.28, {
+  ring3dPreset("3d-10", 1.28, {
     distance: 0,
     flipImage: "on",
     planeSize: 4041,
@@ -77,7 +82,7 @@ export const presets: readonly TemplatePreset[] = [
     perspective: 140,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("3d-11", 1.28, {
+  ring3dPreset("3d-11", 1.28, {
     axis: "vertical",
     distance: 0,
     flipImage: "on",
@@ -88,7 +93,7 @@ export const presets: readonly TemplatePreset[] = [
     perspective: 140,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("3d-12", 2, {
+  ring3dPreset("3d-12", 2, {
     count: 16,
     distance: 0,
     duration: 16,
@@ -100,7 +105,7 @@ export const presets: readonly TemplatePreset[] = [
     perspective: 100,
     bezier: EASE_LINEAR,
   }),
-  preset("3d-13", 2, {
+  ring3dPreset("3d-13", 2, {
     axis: "vertical",
     count: 16,
     distance: 0,
@@ -113,7 +118,7 @@ export const presets: readonly TemplatePreset[] = [
     perspective: 100,
     bezier: EASE_LINEAR,
   }),
-  preset("3d-14", 2, {
+  ring3dPreset("3d-14", 2, {
     count: 4,
     cycles: 2,
     distance: 15683,
@@ -124,7 +129,7 @@ export const presets: readonly TemplatePreset[] = [
     solo: "on",
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("3d-15", 2, {
+  ring3dPreset("3d-15", 2, {
     axis: "vertical",
     count: 4,
     cycles: 2,
@@ -136,7 +141,7 @@ export const presets: readonly TemplatePreset[] = [
     solo: "on",
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("3d-16", 1.28, {
+  ring3dPreset("3d-16", 1.28, {
     axis: "vertical",
     backface: "hide",
     planeSize: 4460,
@@ -145,7 +150,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "reverse",
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("3d-17", 1.28, {
+  ring3dPreset("3d-17", 1.28, {
     backface: "hide",
     distance: 16706,
     planeSize: 4222,
@@ -155,7 +160,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "reverse",
     bezier: EASE_SNAP,
   }),
-  preset("3d-18", 1.28, {
+  ring3dPreset("3d-18", 1.28, {
     axis: "vertical",
     backface: "hide",
     distance: 16706,
@@ -166,7 +171,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "reverse",
     bezier: EASE_SNAP,
   }),
-  preset("3d-19", 1.25, {
+  ring3dPreset("3d-19", 1.25, {
     count: 16,
     offsetY: 5,
     surface: "cylinder",
@@ -180,7 +185,7 @@ export const presets: readonly TemplatePreset[] = [
     fade: 46,
     bezier: EASE_LINEAR,
   }),
-  preset("3d-20", 1.25, {
+  ring3dPreset("3d-20", 1.25, {
     count: 16,
     surface: "cylinder",
     distance: 20302,
@@ -192,7 +197,7 @@ export const presets: readonly TemplatePreset[] = [
     fade: 46,
     bezier: EASE_LINEAR,
   }),
-  preset("3d-21", 1.25, {
+  ring3dPreset("3d-21", 1.25, {
     axis: "vertical",
     count: 16,
     surface: "cylinder",
@@ -205,7 +210,7 @@ export const presets: readonly TemplatePreset[] = [
     fade: 46,
     bezier: EASE_LINEAR,
   }),
-  preset("3d-22", 1.6, {
+  ring3dPreset("3d-22", 1.6, {
     count: 8,
     surface: "cylinder",
     cornerRadius: 160,
@@ -215,7 +220,7 @@ export const presets: readonly TemplatePreset[] = [
     orbitRadius: 7600,
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("3d-23", 1.28, {
+  ring3dPreset("3d-23", 1.28, {
     surface: "cylinder",
     planeSize: 6600,
     rotationX: 0,

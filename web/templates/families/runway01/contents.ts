@@ -16,12 +16,13 @@ import {
   shownWhile,
   slider,
 } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { readRunway } from "./family";
+import { drawRunway01 } from "./place";
+import { RUNWAY_PRESETS } from "./presets";
 import { countStops } from "./tour";
 
-export { placeRunway as place } from "./place";
-export { presets } from "./presets";
-export const lockedSliders = ["parallax"];
+const lockedSliders = ["parallax"];
 
 const OFF_ON = [
   ["off", "Off"],
@@ -57,7 +58,7 @@ const pathShape: OptionsControl = {
   },
 };
 
-export const controls: readonly ControlSection[] = [
+const RUNWAY_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -102,3 +103,10 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: RUNWAY_MANIFEST,
+  presets: RUNWAY_PRESETS,
+  place: drawRunway01,
+  lockedSliders,
+};

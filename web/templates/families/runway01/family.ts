@@ -5,7 +5,7 @@ import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
 export const DEFAULT_DURATION = 15;
 
-const DEFAULTS = {
+const RUNWAY_DEFAULTS = {
   planeSize: 55,
   cornerRadius: 0,
   gap: 6,
@@ -26,7 +26,7 @@ const DEFAULTS = {
 };
 
 export const readRunway = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, RUNWAY_DEFAULTS);
   return {
     ...read,
     /** Seconds of the whole tour. */
@@ -36,15 +36,17 @@ export const readRunway = (params: TemplateParams) => {
   };
 };
 
+function runwayLoopSeconds(params: TemplateParams): number {
+  const read = readRunway(params);
+  return read.duration * cyclesOf(read);
+}
+
 /** Lanes of cards that slide at different speeds while a camera tours a closed path over them. */
 export const runway01: TemplateFamily = {
   id: "runway01",
   label: "Runway",
-  defaults: DEFAULTS,
+  defaults: RUNWAY_DEFAULTS,
   slugs: numberedSlugs("runway", 3),
-  loopSec(params) {
-    const read = readRunway(params);
-    return read.duration * cyclesOf(read);
-  },
-  load: () => import("./contents"),
+  loopSec: runwayLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
-import { controls } from "./contents";
-import { placeRunway } from "./place";
+import { contents } from "./contents";
+import { drawRunway01 } from "./place";
 import { tourAt } from "./tour";
 
 test.each<[TemplateParams, number, [number, number]]>([
@@ -24,7 +24,7 @@ test.each<[string, TemplateParams, number[]]>([
 ])("lanes %s", (_name, params, expected) => {
   const slots = Array(9).fill({ width: 400, height: 400 });
   // The camera is halfway from cell (4, 0) to (2, 1): over lane 3, half a card down.
-  const cards = placeRunway({ params: { gap: 0, ...params }, slots, time: 1, width: 1000, height: 1000 });
+  const cards = drawRunway01({ params: { gap: 0, ...params }, slots, time: 1, width: 1000, height: 1000 });
   const pitch = cards[0].width;
   const shifts = [-1, 0, 1].map((lane) => {
     const card = cards.find(({ cx }) => Math.round(cx) === Math.round(500 + lane * pitch))!;
@@ -35,7 +35,9 @@ test.each<[string, TemplateParams, number[]]>([
 
 test("more stops or longer rests make the tour longer, not the camera faster", () => {
   const set = (key: string, value: string | number, params: TemplateParams) => {
-    const control = controls.flatMap((section) => section.controls).find((c) => "key" in c && c.key === key);
+    const control = contents.controls
+      .flatMap((section) => section.controls)
+      .find((c) => "key" in c && c.key === key);
     return (control as { write(value: string | number, params: TemplateParams): TemplateParams }).write(
       value,
       params,

@@ -13,7 +13,7 @@ const DEFAULT_ASPECT = 16 / 10;
 /** Of every four lanes one is faster and one slower than the camera. */
 const SPEEDS = [0, 1, 0, -1];
 
-export const placeRunway: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawRunway01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, isHorizontal } = readRunway(params);
   const { camera, pullback, path } = tourAt(params, time);

@@ -2,12 +2,12 @@ import { easeThrough } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { runway01 } from "./family";
 
-const preset = presetsOf(runway01);
+const runwayPreset = presetsOf(runway01);
 const THUMB_SECONDS = 10;
 
-export const presets: readonly TemplatePreset[] = [
-  preset("runway-01", THUMB_SECONDS, {}),
-  preset("runway-02", THUMB_SECONDS, {
+export const RUNWAY_PRESETS: readonly TemplatePreset[] = [
+  runwayPreset("runway-01", THUMB_SECONDS, {}),
+  runwayPreset("runway-02", THUMB_SECONDS, {
     planeSize: 100,
     gap: 12,
     ratio: "4:5",
@@ -15,7 +15,7 @@ export const presets: readonly TemplatePreset[] = [
     zoomAmount: 30,
     bezier: easeThrough(0.725, 0.1, 0.25, 1),
   }),
-  preset("runway-03", THUMB_SECONDS, {
+  runwayPreset("runway-03", THUMB_SECONDS, {
     planeSize: 40,
     cornerRadius: 24,
     gap: 16,

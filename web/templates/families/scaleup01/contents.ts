@@ -13,21 +13,20 @@ import {
   slider,
   toggle,
 } from "../../registry/controls";
-import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { scaleup01 } from "./family";
+import { drawScaleup01, scaleup01SlotTime } from "./place";
 
-export { placeScaleup as place, scaleupSlotTime as slotTime } from "./place";
+const scaleupPreset = presetsOf(scaleup01);
 
-const preset = presetsOf(scaleup01);
-
-export const presets: readonly TemplatePreset[] = [
-  preset("scale-01", 4, {}),
-  preset("scale-02", 4, { scaleStyle: "recede" }),
-  preset("scale-03", 4, { spin: -45, bezier: easeThrough(0.16, 1, 0.3, 1) }),
-  preset("scale-04", 6, { duration: 4, stagger: 0.6, growFrom: "bottom", bezier: EASE_IN_OUT_STEEP }),
+const SCALEUP_PRESETS: readonly TemplatePreset[] = [
+  scaleupPreset("scale-01", 4, {}),
+  scaleupPreset("scale-02", 4, { scaleStyle: "recede" }),
+  scaleupPreset("scale-03", 4, { spin: -45, bezier: easeThrough(0.16, 1, 0.3, 1) }),
+  scaleupPreset("scale-04", 6, { duration: 4, stagger: 0.6, growFrom: "bottom", bezier: EASE_IN_OUT_STEEP }),
 ];
 
-export const controls: readonly ControlSection[] = [
+const SCALEUP_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -79,3 +78,10 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: SCALEUP_MANIFEST,
+  presets: SCALEUP_PRESETS,
+  place: drawScaleup01,
+  slotTime: scaleup01SlotTime,
+};

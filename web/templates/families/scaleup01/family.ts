@@ -4,7 +4,7 @@ import { cyclesOf, readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 import { numberedSlugs } from "../../registry/family";
 
-const DEFAULTS = {
+const SCALEUP_DEFAULTS = {
   count: 10,
   planeSize: 100,
   cornerRadius: 0,
@@ -25,8 +25,8 @@ const DEFAULTS = {
 const MAX_COUNT = 1000;
 
 export const readScaleup = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
-  const count = Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count")) || DEFAULTS.count));
+  const read = readParams(params, SCALEUP_DEFAULTS);
+  const count = Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count")) || SCALEUP_DEFAULTS.count));
   const stagger = Math.max(0.02, read.number("stagger"));
   const growth = Math.min(Math.max(0.05, read.number("duration")), Math.max(1, count - 1) * stagger);
   return {
@@ -42,15 +42,17 @@ export const readScaleup = (params: TemplateParams) => {
   };
 };
 
+function scaleupLoopSeconds(params: TemplateParams): number {
+  const read = readScaleup(params);
+  return read.count * read.stagger * cyclesOf(read);
+}
+
 /** Cards that grow over each other one after another, or shrink away. */
 export const scaleup01: TemplateFamily = {
   id: "scaleup01",
   label: "Scale",
-  defaults: DEFAULTS,
+  defaults: SCALEUP_DEFAULTS,
   slugs: numberedSlugs("scale", 4),
-  loopSec(params) {
-    const read = readScaleup(params);
-    return read.count * read.stagger * cyclesOf(read);
-  },
-  load: () => import("./contents"),
+  loopSec: scaleupLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -1,10 +1,10 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
-import { placeScaleup, scaleupSlotTime } from "./place";
+import { drawScaleup01, scaleup01SlotTime } from "./place";
 
 const place = (params: TemplateParams, time: number) =>
-  placeScaleup({
+  drawScaleup01({
     params: { count: 4, duration: 2, stagger: 1, bezier: EASE_LINEAR, ...params },
     slots: Array(4).fill({ width: 400, height: 400 }),
     time,
@@ -33,5 +33,5 @@ test.each<[string, TemplateParams, number, number]>([
   ["goes on where two cards would show it", { scaleStyle: "recede" }, 2, 8.5],
 ])("a film %s", (_name, params, slots, expected) => {
   const setting = { count: 8, duration: 2, stagger: 1, videoLoop: true, ...params };
-  expect(scaleupSlotTime(setting, 0, 8.5, slots)).toBe(expected);
+  expect(scaleup01SlotTime(setting, 0, 8.5, slots)).toBe(expected);
 });

@@ -24,7 +24,7 @@ const ANCHORS: Readonly<Record<string, readonly Anchor[]>> = {
   cycle: [TOP, RIGHT, BOTTOM, LEFT],
 };
 
-export const placeScaleup: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawScaleup01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, count, stagger, growth, shown, isReceding } = readScaleup(params);
   const ease = easing("bezier");
@@ -75,7 +75,7 @@ export const placeScaleup: PlaceCards = ({ params, slots, time, width, height })
 };
 
 /** The film in a slot begins anew with each card that shows it. */
-export function scaleupSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
+export function scaleup01SlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
   const { count, stagger, shown, isReceding } = readScaleup(params);
   const isWholeBelt = !isReceding && shown >= count;
   const wouldShowTwice = count > slots && slots < shown;

@@ -15,13 +15,13 @@ import {
   toggle,
   toggleOn,
 } from "../../registry/controls";
-
-export { openScrapbook as open } from "./draw";
-export { presets } from "./presets";
+import type { FamilyContents } from "../../registry/family";
+import { openScrapbook } from "./draw";
+import { SCRAPBOOK_PRESETS } from "./presets";
 
 /** They decide how many steps and pieces there are. */
-export const lockedSliders = ["stepFps", "period", "bands", "cols", "rows", "lead"];
-export const placeholders = ({ count }: TemplateParams) =>
+const lockedSliders = ["stepFps", "period", "bands", "cols", "rows", "lead"];
+const placeholders = ({ count }: TemplateParams) =>
   typeof count === "number" && Number.isFinite(count) ? clamp(Math.round(count), 2, 12) : 4;
 
 const formatSteps = (value: number) => `${Math.round(value)} step${Math.round(value) === 1 ? "" : "s"}`;
@@ -39,7 +39,7 @@ const custom = shownIf(({ mode, ratio }) => mode === "reveal" && ratio === "cust
 const pinned = shownIf(({ mode, pin }) => mode === "reveal" && pin === true);
 const printed = shownIf(({ printLook }) => printLook !== false);
 
-export const controls: readonly ControlSection[] = [
+const SCRAPBOOK_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -198,3 +198,11 @@ export const controls: readonly ControlSection[] = [
     ],
   },
 ];
+
+export const contents: FamilyContents = {
+  controls: SCRAPBOOK_MANIFEST,
+  presets: SCRAPBOOK_PRESETS,
+  open: openScrapbook,
+  lockedSliders,
+  placeholders,
+};

@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import { createFrameLayer, keyOfPictures } from "../../draw/layer";
 import { drawCovering, traceCard } from "../../draw/paint";
-import type { OpenPainter } from "../../draw/painter";
+import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import {
   drawGrain,
   gradeColours,
@@ -18,78 +18,79 @@ import { piecesAt } from "./steps";
 
 export const openScrapbook: OpenPainter = () => {
   const layer = createFrameLayer();
-  return {
-    draw(context, frame, pictures) {
-      const { params, time, width, height } = frame;
-      const book = readScrapbook(params);
-      const { number, text, steps, stepFps, isBoard } = book;
-      const step = ((Math.floor(time * stepFps + 1e-6) % steps) + steps) % steps;
-      const scale = scaleOf(width, height);
-      const { inner, boxes } = layOut(book, params, width, height);
-      const length = (key: string) => Math.max(0, number(key)) * scale;
-      const [nudgeX, nudgeY] = [length("jitterX"), length("jitterY")];
-      const cards = piecesAt(book, step).map(({ piece, card, x, y, tilt }) => {
-        const box = boxes[piece];
-        return {
-          piece,
-          box,
-          slot: pictures.length ? card % pictures.length : null,
-          cx: box.x + box.width / 2 + x * nudgeX,
-          cy: box.y + box.height / 2 + y * nudgeY,
-          width: box.width,
-          height: box.height,
-          rotation: (tilt * Math.PI) / 180,
-        };
-      });
+  const drawScrapbook01: FamilyPainter["draw"] = (context, frame, pictures) => {
+    const { params, time, width, height } = frame;
+    const book = readScrapbook(params);
+    const { number, text, steps, stepFps, isBoard } = book;
+    const step = ((Math.floor(time * stepFps + 1e-6) % steps) + steps) % steps;
+    const scale = scaleOf(width, height);
+    const { inner, boxes } = layOut(book, params, width, height);
+    const length = (key: string) => Math.max(0, number(key)) * scale;
+    const [nudgeX, nudgeY] = [length("jitterX"), length("jitterY")];
+    const cards = piecesAt(book, step).map(({ piece, card, x, y, tilt }) => {
+      const box = boxes[piece];
+      return {
+        piece,
+        box,
+        slot: pictures.length ? card % pictures.length : null,
+        cx: box.x + box.width / 2 + x * nudgeX,
+        cy: box.y + box.height / 2 + y * nudgeY,
+        width: box.width,
+        height: box.height,
+        rotation: (tilt * Math.PI) / 180,
+      };
+    });
 
-      const look = params.printLook === false ? null : readPrintLook(params, SCRAPBOOK_DEFAULTS);
-      const grain = grainModeOf(params);
-      const tileStep = grain === "static" ? 0 : step;
-      const tile =
-        grainTileAt(keyedRandom(number("seed"), tileStep, "grain")()) +
-        (grain === "continuous" ? grainFrameAt(time) : 0);
-      const paper = text("paper") || SCRAPBOOK_DEFAULTS.paper;
-      const shown = keyOfPictures(pictures);
-      const key = shown && [params, width, height, step, look ? tile : 0, ...shown];
-      layer.draw(context, frame, key, (canvas) => {
-        // Reaches over the frame, whose edge stays smooth that way.
-        const whole = grown({ x: 0, y: 0, width, height }, 2);
-        fill(canvas, whole, paper);
-        for (const { piece, box, slot, cx, cy, rotation } of cards) {
-          if (!(box.width > 0 && box.height > 0)) continue;
-          const edges = tornEdges(book, piece, box, scale);
-          const middle = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-          canvas.save();
-          canvas.translate(cx, cy);
-          canvas.rotate(rotation);
-          const corner = Math.min(length("corner"), box.width / 2, box.height / 2);
-          if (corner > 0) {
-            traceCard(canvas, box.width, box.height, corner);
-            canvas.clip();
-          }
-          canvas.translate(-middle.x, -middle.y);
-          traceTorn(canvas, box, edges);
+    const look = params.printLook === false ? null : readPrintLook(params, SCRAPBOOK_DEFAULTS);
+    const grain = grainModeOf(params);
+    const tileStep = grain === "static" ? 0 : step;
+    const tile =
+      grainTileAt(keyedRandom(number("seed"), tileStep, "grain")()) +
+      (grain === "continuous" ? grainFrameAt(time) : 0);
+    const paper = text("paper") || SCRAPBOOK_DEFAULTS.paper;
+    const shown = keyOfPictures(pictures);
+    const key = shown && [params, width, height, step, look ? tile : 0, ...shown];
+    layer.draw(context, frame, key, (canvas) => {
+      // Reaches over the frame, whose edge stays smooth that way.
+      const whole = grown({ x: 0, y: 0, width, height }, 2);
+      fill(canvas, whole, paper);
+      for (const { piece, box, slot, cx, cy, rotation } of cards) {
+        if (!(box.width > 0 && box.height > 0)) continue;
+        const edges = tornEdges(book, piece, box, scale);
+        const middle = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+        canvas.save();
+        canvas.translate(cx, cy);
+        canvas.rotate(rotation);
+        const corner = Math.min(length("corner"), box.width / 2, box.height / 2);
+        if (corner > 0) {
+          traceCard(canvas, box.width, box.height, corner);
           canvas.clip();
-          fill(canvas, grown(box, length("torn") + 1), paper);
-          if (slot !== null) drawCovering(canvas, pictures[slot], isBoard ? box : inner);
-          drawSeams(canvas, box, edges, {
-            thickness: length("seamThickness"),
-            shadow: clamp(number("seamShadow"), 0, 100) / 100,
-            highlight: clamp(number("seamHighlight"), 0, 100) / 100,
-          });
-          if (isBoard && params.pin === true) {
-            const size = (clamp(number("pinSize"), 0, 100) / 100) * Math.min(box.width, box.height);
-            const down = (clamp(number("pinGap"), 0, 100) / 100) * box.height + size / 2;
-            drawPin(canvas, middle.x, box.y + down, size, text("pinColor"));
-          }
-          canvas.restore();
         }
-        if (!look) return;
-        drawGrain(canvas, tile, look.grain, scale, whole);
-        gradeColours(canvas, look, whole);
-      });
-      return cards;
-    },
+        canvas.translate(-middle.x, -middle.y);
+        traceTorn(canvas, box, edges);
+        canvas.clip();
+        fill(canvas, grown(box, length("torn") + 1), paper);
+        if (slot !== null) drawCovering(canvas, pictures[slot], isBoard ? box : inner);
+        drawSeams(canvas, box, edges, {
+          thickness: length("seamThickness"),
+          shadow: clamp(number("seamShadow"), 0, 100) / 100,
+          highlight: clamp(number("seamHighlight"), 0, 100) / 100,
+        });
+        if (isBoard && params.pin === true) {
+          const size = (clamp(number("pinSize"), 0, 100) / 100) * Math.min(box.width, box.height);
+          const down = (clamp(number("pinGap"), 0, 100) / 100) * box.height + size / 2;
+          drawPin(canvas, middle.x, box.y + down, size, text("pinColor"));
+        }
+        canvas.restore();
+      }
+      if (!look) return;
+      drawGrain(canvas, tile, look.grain, scale, whole);
+      gradeColours(canvas, look, whole);
+    });
+    return cards;
+  };
+  return {
+    draw: drawScrapbook01,
     release: layer.release,
   };
 };

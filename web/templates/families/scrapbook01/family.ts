@@ -95,15 +95,17 @@ export function readScrapbook(params: TemplateParams) {
 
 export type Scrapbook = ReturnType<typeof readScrapbook>;
 
+function scrapbookLoopSeconds(params: TemplateParams): number {
+  const { steps, stepFps } = readScrapbook(params);
+  return steps / stepFps;
+}
+
 /** Torn paper that moves in steps: a deck cut into strips, or a board of pinned cards. */
 export const scrapbook01: TemplateFamily = {
   id: "scrapbook01",
   label: "Scrapbook",
   defaults: SCRAPBOOK_DEFAULTS,
   slugs: numberedSlugs("scrapbook", 11),
-  loopSec(params) {
-    const { steps, stepFps } = readScrapbook(params);
-    return steps / stepFps;
-  },
-  load: () => import("./contents"),
+  loopSec: scrapbookLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

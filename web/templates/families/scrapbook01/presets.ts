@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { scrapbook01 } from "./family";
 
-const preset = presetsOf(scrapbook01);
+const scrapbookPreset = presetsOf(scrapbook01);
 
 const SLIDING = { stepFps: 6, count: 6, jitterX: 10, jitterY: 10 };
 
@@ -39,9 +39,9 @@ const COLLAGE: TemplateParams = {
 };
 const LARGE_COLLAGE = { ...COLLAGE, cols: 4, rows: 5, period: 20 };
 
-export const presets: readonly TemplatePreset[] = [
-  preset("scrapbook-01", 2, SLIDING),
-  preset("scrapbook-02", 1, {
+export const SCRAPBOOK_PRESETS: readonly TemplatePreset[] = [
+  scrapbookPreset("scrapbook-01", 2, SLIDING),
+  scrapbookPreset("scrapbook-02", 1, {
     gap: 0.006 * 1920,
     stepFps: 8,
     jitterX: 0.02 * 1080,
@@ -49,15 +49,15 @@ export const presets: readonly TemplatePreset[] = [
     jitterRot: 1.4,
     jitterSpread: "uniform",
   }),
-  preset("scrapbook-03", 3, { bands: 3, period: 3, lead: 1, order: "row-major", ...SLIDING }),
-  preset("scrapbook-04", 1.6, { bands: 4, period: 2, order: "reverse" }),
-  preset("scrapbook-05", 3.2, { bands: 4, period: 4, order: "reverse", jitterMode: "per-flip" }),
-  preset("scrapbook-06", 6, COLLAGE),
-  preset("scrapbook-07", 10, { ...LARGE_COLLAGE, order: "random" }),
-  preset("scrapbook-08", 10, { ...LARGE_COLLAGE, order: "spiral" }),
-  preset("scrapbook-09", 10, { ...LARGE_COLLAGE, order: "column-serpentine" }),
-  preset("scrapbook-10", 10, { ...LARGE_COLLAGE, order: "anti-diagonal" }),
-  preset("scrapbook-11", 4.467, {
+  scrapbookPreset("scrapbook-03", 3, { bands: 3, period: 3, lead: 1, order: "row-major", ...SLIDING }),
+  scrapbookPreset("scrapbook-04", 1.6, { bands: 4, period: 2, order: "reverse" }),
+  scrapbookPreset("scrapbook-05", 3.2, { bands: 4, period: 4, order: "reverse", jitterMode: "per-flip" }),
+  scrapbookPreset("scrapbook-06", 6, COLLAGE),
+  scrapbookPreset("scrapbook-07", 10, { ...LARGE_COLLAGE, order: "random" }),
+  scrapbookPreset("scrapbook-08", 10, { ...LARGE_COLLAGE, order: "spiral" }),
+  scrapbookPreset("scrapbook-09", 10, { ...LARGE_COLLAGE, order: "column-serpentine" }),
+  scrapbookPreset("scrapbook-10", 10, { ...LARGE_COLLAGE, order: "anti-diagonal" }),
+  scrapbookPreset("scrapbook-11", 4.467, {
     mode: "reveal",
     kind: "grid",
     cols: 3,

@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { readScrapbook, scrapbook01 } from "./family";
 import { layOut } from "./layout";
-import { presets } from "./presets";
+import { SCRAPBOOK_PRESETS } from "./presets";
 import { piecesAt, scrapbookOrder } from "./steps";
 
 test("a seam lies where it is set, half the gap on either side", () => {
@@ -67,8 +67,8 @@ test("cards are pinned, stay and are taken down", () => {
 
 test.each([
   ["the defaults", {}, 1.6],
-  ["scrapbook-11", presets.at(-1)!.params, 4.48],
-  ["scrapbook-07", presets[6].params, 10],
+  ["scrapbook-11", SCRAPBOOK_PRESETS.at(-1)!.params, 4.48],
+  ["scrapbook-07", SCRAPBOOK_PRESETS[6].params, 10],
 ])("a loop of %s", (_name, params, seconds) => {
   expect(scrapbook01.loopSec(params)).toBeCloseTo(seconds, 9);
 });

@@ -9,20 +9,19 @@ import {
   slider,
   toggle,
 } from "../../registry/controls";
-import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
+import { openSpin, spin01SlotTime } from "./draw";
 import { spin01 } from "./family";
 
-export { openSpin as open, spinSlotTime as slotTime } from "./draw";
+const spinPreset = presetsOf(spin01);
 
-const preset = presetsOf(spin01);
-
-export const presets: readonly TemplatePreset[] = [
-  preset("spin-01", 2, { imageScale: 65, duration: 8 }),
-  preset("spin-02", 1.75, { imageScale: 65, duration: 7, direction: "reverse", axis: "x" }),
-  preset("spin-03", 3, { imageScale: 60, duration: 12, direction: "reverse", bezier: EASE_LINEAR }),
-  preset("spin-04", 2.5, { imageScale: 60, duration: 10, axis: "x", bezier: EASE_LINEAR }),
-  preset("spin-05", 4, { imageScale: 65, duration: 8, alternateAxis: true }),
-  preset("spin-06", 3.5, {
+const SPIN_PRESETS: readonly TemplatePreset[] = [
+  spinPreset("spin-01", 2, { imageScale: 65, duration: 8 }),
+  spinPreset("spin-02", 1.75, { imageScale: 65, duration: 7, direction: "reverse", axis: "x" }),
+  spinPreset("spin-03", 3, { imageScale: 60, duration: 12, direction: "reverse", bezier: EASE_LINEAR }),
+  spinPreset("spin-04", 2.5, { imageScale: 60, duration: 10, axis: "x", bezier: EASE_LINEAR }),
+  spinPreset("spin-05", 4, { imageScale: 65, duration: 8, alternateAxis: true }),
+  spinPreset("spin-06", 3.5, {
     imageScale: 65,
     duration: 7,
     direction: "reverse",
@@ -31,7 +30,7 @@ export const presets: readonly TemplatePreset[] = [
   }),
 ];
 
-export const controls: readonly ControlSection[] = [
+const SPIN_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -65,3 +64,10 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: SPIN_MANIFEST,
+  presets: SPIN_PRESETS,
+  open: openSpin,
+  slotTime: spin01SlotTime,
+};

@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
 import { placementOf } from "../../draw/turned";
-import { spinningCard, spinSlotTime } from "./draw";
+import { spin01SlotTime, spinningCard } from "./draw";
 
 const cardAt = (params: TemplateParams, time: number) =>
   spinningCard({
@@ -36,6 +36,6 @@ test.each<[TemplateParams, number, number | null, "y" | "x" | "flat"]>([
 
 test("a film begins anew when its side turns to the viewer", () => {
   const params = { bezier: EASE_LINEAR, videoLoop: true };
-  const seconds = [0, 1, 2].map((slot) => spinSlotTime(params, slot, 4, 3));
+  const seconds = [0, 1, 2].map((slot) => spin01SlotTime(params, slot, 4, 3));
   expect(seconds).toEqual([5, 3, 1].map((expected) => expect.closeTo(expected, 6)));
 });

@@ -2,7 +2,7 @@ import { clamp, modulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize, TemplateFrame } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
-import type { OpenPainter } from "../../draw/painter";
+import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { createTurnedCards, placementOf, type TurnedCard } from "../../draw/turned";
 import { timeSinceLastStart } from "../../slots/timing";
 import { readSpin } from "./family";
@@ -63,14 +63,15 @@ export function spinningCard({ params, slots, time, width, height }: TemplateFra
 
 export const openSpin: OpenPainter = () => {
   const turnedCards = createTurnedCards();
+  const drawSpin01: FamilyPainter["draw"] = (context, frame, pictures) => {
+    const card = frame.slots.length ? spinningCard(frame) : null;
+    const placement = card && placementOf(card);
+    if (!placement) return [];
+    turnedCards.draw(context, frame, pictures, [card]);
+    return [placement];
+  };
   return {
-    draw(context, frame, pictures) {
-      const card = frame.slots.length ? spinningCard(frame) : null;
-      const placement = card && placementOf(card);
-      if (!placement) return [];
-      turnedCards.draw(context, frame, pictures, [card]);
-      return [placement];
-    },
+    draw: drawSpin01,
     release: turnedCards.release,
   };
 };
@@ -78,7 +79,7 @@ export const openSpin: OpenPainter = () => {
 const HALVINGS = 40;
 
 /** The film in a slot begins anew when its side turns to the viewer. */
-export function spinSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
+export function spin01SlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
   const { easing, count, duration, period, turning } = readSpin(params);
   if (params.videoLoop !== true || slots < 2) return time;
   const bezier = easing("bezier");

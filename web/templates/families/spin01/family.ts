@@ -4,7 +4,7 @@ import { EASE_SWING } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const SPIN_DEFAULTS = {
   count: 4,
   imageScale: 80,
   perspective: 50,
@@ -21,7 +21,7 @@ const DEFAULTS = {
 };
 
 export const readSpin = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, SPIN_DEFAULTS);
   const count = clamp(Math.round(read.number("count")), 2, 12);
   const duration = Math.max(0.5, read.number("duration"));
   const period = duration / count;
@@ -35,15 +35,17 @@ export const readSpin = (params: TemplateParams) => {
   };
 };
 
+function spinLoopSeconds(params: TemplateParams): number {
+  const read = readSpin(params);
+  return read.duration * cyclesOf(read);
+}
+
 /** One large card that spins, and shows the next picture with each half turn. */
 export const spin01: TemplateFamily = {
   id: "spin01",
   label: "Spin",
-  defaults: DEFAULTS,
+  defaults: SPIN_DEFAULTS,
   slugs: numberedSlugs("spin", 6),
-  loopSec(params) {
-    const read = readSpin(params);
-    return read.duration * cyclesOf(read);
-  },
-  load: () => import("./contents"),
+  loopSec: spinLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -1,4 +1,5 @@
 import { formatPercent, formatPixels, options, slider } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import {
   fade,
@@ -11,11 +12,9 @@ import {
   segmented,
   turnDirection,
 } from "../../scenes/cards/controls";
+import { SPIRAL_PRESETS } from "./presets";
 
-export { presets } from "./presets";
-export const open = cardsInSpace(async () => (await import("./arrange")).arrangeSpiral);
-
-export const controls = inSpace(
+const SPIRAL_MANIFEST = inSpace(
   [
     turnDirection,
     segmented(
@@ -40,3 +39,9 @@ export const controls = inSpace(
   ],
   longTiming,
 );
+
+export const contents: FamilyContents = {
+  controls: SPIRAL_MANIFEST,
+  presets: SPIRAL_PRESETS,
+  open: cardsInSpace(async () => (await import("./arrange")).arrangeSpiral),
+};

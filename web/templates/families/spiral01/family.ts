@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
 
-const DEFAULTS = {
+const SPIRAL_DEFAULTS = {
   count: 30,
   radius: 600,
   turns: 3,
@@ -29,15 +29,17 @@ const DEFAULTS = {
   fadeBg: "#000000",
 };
 
-export const readSpiral = (params: TemplateParams) => readParams(params, DEFAULTS);
+export const readSpiral = (params: TemplateParams) => readParams(params, SPIRAL_DEFAULTS);
+
+const spiralLoopSeconds = (params: TemplateParams): number => turnLoopSeconds(readSpiral(params));
 
 /** Cards along a winding stair that turns. */
 export const spiral01: TemplateFamily = {
   id: "spiral01",
   label: "Spiral",
-  defaults: DEFAULTS,
+  defaults: SPIRAL_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("spiral", 9),
-  loopSec: (params) => turnLoopSeconds(readSpiral(params)),
-  load: () => import("./contents"),
+  loopSec: spiralLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -2,10 +2,10 @@ import { EASE_DRIFT, EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { spiral01 } from "./family";
 
-const preset = presetsOf(spiral01);
+const spiralPreset = presetsOf(spiral01);
 
-export const presets: readonly TemplatePreset[] = [
-  preset("spiral-01", 5, {
+export const SPIRAL_PRESETS: readonly TemplatePreset[] = [
+  spiralPreset("spiral-01", 5, {
     count: 70,
     radius: 1060,
     turns: 6,
@@ -15,7 +15,7 @@ export const presets: readonly TemplatePreset[] = [
     duration: 10,
     bezier: EASE_LINEAR,
   }),
-  preset("spiral-02", 5, {
+  spiralPreset("spiral-02", 5, {
     count: 72,
     radius: 1435,
     turns: 3.5,
@@ -28,7 +28,7 @@ export const presets: readonly TemplatePreset[] = [
     autoFaceCamera: "off",
     bezier: EASE_LINEAR,
   }),
-  preset("spiral-03", 5, {
+  spiralPreset("spiral-03", 5, {
     count: 60,
     radius: 700,
     turns: 4,
@@ -40,7 +40,7 @@ export const presets: readonly TemplatePreset[] = [
     wobble: 30,
     bezier: EASE_LINEAR,
   }),
-  preset("spiral-04", 5, {
+  spiralPreset("spiral-04", 5, {
     count: 55,
     radius: 915,
     turns: 10,
@@ -52,7 +52,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "reverse",
     bezier: EASE_LINEAR,
   }),
-  preset("spiral-05", 5, {
+  spiralPreset("spiral-05", 5, {
     count: 120,
     radius: 560,
     turns: 3,
@@ -66,7 +66,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "reverse",
     bezier: EASE_IN_OUT_STRONG,
   }),
-  preset("spiral-06", 5, {
+  spiralPreset("spiral-06", 5, {
     count: 120,
     radius: 450,
     turns: 2,
@@ -79,7 +79,7 @@ export const presets: readonly TemplatePreset[] = [
     perspective: 260,
     bezier: EASE_LINEAR,
   }),
-  preset("spiral-07", 5, {
+  spiralPreset("spiral-07", 5, {
     count: 73,
     radius: 1595,
     turns: 7.5,
@@ -91,7 +91,7 @@ export const presets: readonly TemplatePreset[] = [
     cameraView: "down",
     bezier: EASE_LINEAR,
   }),
-  preset("spiral-08", 5, {
+  spiralPreset("spiral-08", 5, {
     count: 64,
     radius: 1300,
     turns: 5,
@@ -105,7 +105,7 @@ export const presets: readonly TemplatePreset[] = [
     flipImage: "on",
     bezier: EASE_LINEAR,
   }),
-  preset("spiral-09", 5, {
+  spiralPreset("spiral-09", 5, {
     count: 53,
     radius: 3000,
     turns: 10,

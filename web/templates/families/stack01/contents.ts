@@ -12,11 +12,11 @@ import {
   slider,
   toggle,
 } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
+import { drawStack01 } from "./place";
+import { STACK01_PRESETS } from "./presets";
 
-export { placeStack as place } from "./place";
-export { presets } from "./presets";
-
-export const controls: readonly ControlSection[] = [
+const STACK01_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -52,3 +52,9 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: STACK01_MANIFEST,
+  presets: STACK01_PRESETS,
+  place: drawStack01,
+};

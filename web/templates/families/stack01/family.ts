@@ -3,7 +3,7 @@ import { EASE_IN_OUT } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const STACK01_DEFAULTS = {
   count: 6,
   planeSize: 38,
   cornerRadius: 0,
@@ -27,20 +27,22 @@ const DEFAULTS = {
 const MAX_COUNT = 1000;
 
 export const readStack = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, STACK01_DEFAULTS);
   return { ...read, count: Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count") || 3))) };
 };
+
+function stack01LoopSeconds(params: TemplateParams): number {
+  const { number, count } = readStack(params);
+  const step = Math.max(0.01, number("duration")) + Math.max(0, number("delay"));
+  return step * count * (number("cycles") > 0 ? number("cycles") : 1);
+}
 
 /** Cards behind each other that come forward one place at a time. */
 export const stack01: TemplateFamily = {
   id: "stack01",
   label: "Stack",
-  defaults: DEFAULTS,
+  defaults: STACK01_DEFAULTS,
   slugs: numberedSlugs("stack", 4),
-  loopSec(params) {
-    const { number, count } = readStack(params);
-    const step = Math.max(0.01, number("duration")) + Math.max(0, number("delay"));
-    return step * count * (number("cycles") > 0 ? number("cycles") : 1);
-  },
-  load: () => import("./contents"),
+  loopSec: stack01LoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

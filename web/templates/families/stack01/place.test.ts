@@ -1,12 +1,12 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
-import { placeStack } from "./place";
+import { drawStack01 } from "./place";
 
 const slots = Array(6).fill({ width: 400, height: 500 });
 const place = (params: TemplateParams, time: number) => {
   const setting = { bezier: EASE_LINEAR, duration: 1, delay: 1, stagger: 0, visible: 3, planeSize: 50 };
-  return placeStack({ params: { ...setting, ...params }, slots, time, width: 1000, height: 1000 });
+  return drawStack01({ params: { ...setting, ...params }, slots, time, width: 1000, height: 1000 });
 };
 
 test.each<[string, TemplateParams, number, number[], object]>([

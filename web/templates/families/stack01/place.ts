@@ -24,7 +24,7 @@ function perspectiveOf(height: number, places: number, front: number, zoom: numb
   };
 }
 
-export const placeStack: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawStack01: PlaceCards = ({ params, slots, time, width, height }) => {
   const { number, text, easing, count } = readStack(params);
   const duration = Math.max(0, number("duration"));
   const stepLength = duration + Math.max(0, number("delay"));

@@ -1,11 +1,11 @@
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { stack01 } from "./family";
 
-const preset = presetsOf(stack01);
+const stack01Preset = presetsOf(stack01);
 const SHARED = { delay: 0 };
 
-export const presets: readonly TemplatePreset[] = [
-  preset("stack-01", 46 / 30, {
+export const STACK01_PRESETS: readonly TemplatePreset[] = [
+  stack01Preset("stack-01", 46 / 30, {
     ...SHARED,
     planeSize: 38,
     visible: 3,
@@ -16,7 +16,7 @@ export const presets: readonly TemplatePreset[] = [
     stagger: 2 / 30,
     direction: "down",
   }),
-  preset("stack-02", 46 / 30, {
+  stack01Preset("stack-02", 46 / 30, {
     ...SHARED,
     planeSize: 38,
     visible: 3,
@@ -27,7 +27,7 @@ export const presets: readonly TemplatePreset[] = [
     stagger: 2 / 30,
     direction: "up",
   }),
-  preset("stack-03", 1, {
+  stack01Preset("stack-03", 1, {
     ...SHARED,
     planeSize: 24,
     visible: 6,
@@ -38,7 +38,7 @@ export const presets: readonly TemplatePreset[] = [
     stagger: 0,
     direction: "down",
   }),
-  preset("stack-04", 1, {
+  stack01Preset("stack-04", 1, {
     ...SHARED,
     planeSize: 24,
     visible: 6,

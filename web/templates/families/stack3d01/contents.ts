@@ -12,18 +12,18 @@ import {
   shownWhile,
   slider,
 } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
+import { STACK3D_PRESETS } from "./presets";
 
-export { presets } from "./presets";
-export const open = cardsInSpace(async () => (await import("./arrange")).arrangeStack3d);
-export const lockedSliders = ["visible", "pause"];
+const lockedSliders = ["visible", "pause"];
 
 const whileSpread = <C extends Control>(control: C): C => ({
   ...control,
   when: ({ spread }: TemplateParams) => typeof spread === "number" && spread !== 0,
 });
 
-export const controls: readonly ControlSection[] = [
+const STACK3D_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -113,3 +113,10 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: STACK3D_MANIFEST,
+  presets: STACK3D_PRESETS,
+  open: cardsInSpace(async () => (await import("./arrange")).arrangeStack3d),
+  lockedSliders,
+};

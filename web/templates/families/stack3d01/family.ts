@@ -4,7 +4,7 @@ import { easeThrough } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const STACK3D_DEFAULTS = {
   count: 9,
   visible: 3,
   planeSize: 20,
@@ -44,18 +44,21 @@ const DEFAULT_CUT = 72;
 const MAX_COUNT = 200;
 
 export function readStack3d(params: TemplateParams) {
-  const read = readParams(params, { ...DEFAULTS, cutAt: DEFAULT_CUT });
+  const read = readParams(params, { ...STACK3D_DEFAULTS, cutAt: DEFAULT_CUT });
   const count = clamp(Math.round(read.number("count")), 2, MAX_COUNT);
   return { ...read, count, visible: clamp(Math.round(read.number("visible")), 1, count - 1) };
 }
+
+const stack3dLoopSeconds = (params: TemplateParams): number =>
+  Math.max(0.5, readStack3d(params).number("duration"));
 
 /** Cards that stand one behind the other. The foremost leaves, the others come forward. */
 export const stack3d01: TemplateFamily = {
   id: "stack3d01",
   label: "Stack",
-  defaults: DEFAULTS,
+  defaults: STACK3D_DEFAULTS,
   space: { hasMiddle: false },
   slugs: numberedSlugs("stack", 12),
-  loopSec: (params) => Math.max(0.5, readStack3d(params).number("duration")),
-  load: () => import("./contents"),
+  loopSec: stack3dLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

@@ -2,7 +2,7 @@ import { easeThrough } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { stack3d01 } from "./family";
 
-const preset = presetsOf(stack3d01);
+const stack3dPreset = presetsOf(stack3d01);
 /** The foremost card is cut away. */
 const CUT = {
   count: 6,
@@ -46,8 +46,8 @@ const FALL = {
   bezier: easeThrough(0.85, 0.15, 0.15, 0.85),
 };
 
-export const presets: readonly TemplatePreset[] = [
-  preset("stack-01", 46 / 30, {
+export const STACK3D_PRESETS: readonly TemplatePreset[] = [
+  stack3dPreset("stack-01", 46 / 30, {
     ...CUT,
     visible: 3,
     planeSize: 34,
@@ -60,7 +60,7 @@ export const presets: readonly TemplatePreset[] = [
     duration: 8.4,
     stagger: 2 / 30,
   }),
-  preset("stack-02", 46 / 30, {
+  stack3dPreset("stack-02", 46 / 30, {
     ...CUT,
     visible: 3,
     planeSize: 34,
@@ -73,7 +73,7 @@ export const presets: readonly TemplatePreset[] = [
     duration: 8.4,
     stagger: 2 / 30,
   }),
-  preset("stack-03", 1, {
+  stack3dPreset("stack-03", 1, {
     ...CUT,
     visible: 6,
     count: 9,
@@ -86,7 +86,7 @@ export const presets: readonly TemplatePreset[] = [
     exitSide: "down",
     duration: 9,
   }),
-  preset("stack-04", 1, {
+  stack3dPreset("stack-04", 1, {
     ...CUT,
     visible: 6,
     count: 9,
@@ -99,8 +99,8 @@ export const presets: readonly TemplatePreset[] = [
     exitSide: "up",
     duration: 9,
   }),
-  preset("stack-05", 10, { ...FRONT }),
-  preset("stack-06", 10, {
+  stack3dPreset("stack-05", 10, { ...FRONT }),
+  stack3dPreset("stack-06", 10, {
     ...FRONT,
     spread: -52,
     spreadMode: "radial",
@@ -111,7 +111,7 @@ export const presets: readonly TemplatePreset[] = [
     stepY: 22,
     contrast: 0,
   }),
-  preset("stack-07", 10, {
+  stack3dPreset("stack-07", 10, {
     ...FRONT,
     spread: 30,
     spreadDir: 0,
@@ -121,7 +121,7 @@ export const presets: readonly TemplatePreset[] = [
     stepY: 8,
     contrast: 20,
   }),
-  preset("stack-08", 2.5, {
+  stack3dPreset("stack-08", 2.5, {
     ...FRONT,
     count: 10,
     contrast: 0,
@@ -139,8 +139,15 @@ export const presets: readonly TemplatePreset[] = [
     duration: 2.5,
     bezier: easeThrough(0.4, 0, 0, 1),
   }),
-  preset("stack-09", 10, { ...FALL, distance: 200, offsetY: -12 }),
-  preset("stack-10", 10, { ...FALL, gap: 140, stepY: 20, rotationX: -20, rotationY: 24 }),
-  preset("stack-11", 10, { ...FALL, gap: 127, stepY: 0, rotationX: -38, rotationY: -15, perspective: 893 }),
-  preset("stack-12", 10, { ...FALL, gap: 90, stepY: 0, rotationX: 30, rotationZ: 12, exitSide: "up" }),
+  stack3dPreset("stack-09", 10, { ...FALL, distance: 200, offsetY: -12 }),
+  stack3dPreset("stack-10", 10, { ...FALL, gap: 140, stepY: 20, rotationX: -20, rotationY: 24 }),
+  stack3dPreset("stack-11", 10, {
+    ...FALL,
+    gap: 127,
+    stepY: 0,
+    rotationX: -38,
+    rotationY: -15,
+    perspective: 893,
+  }),
+  stack3dPreset("stack-12", 10, { ...FALL, gap: 90, stepY: 0, rotationX: 30, rotationZ: 12, exitSide: "up" }),
 ];

@@ -11,25 +11,24 @@ import {
   shadowSliderParam,
   slider,
 } from "../../registry/controls";
-import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
+import { openStories } from "./draw";
 import { stories01 } from "./family";
 
-export { openStories as open } from "./draw";
-
-const preset = presetsOf(stories01);
+const storiesPreset = presetsOf(stories01);
 /** Only the pictures: no strip behind them, no rests between them. */
 const BARE = { cornerRadius: 0, containerOpacity: 0, containerBlur: 0, delay: 0 };
 
-export const presets: readonly TemplatePreset[] = [
-  preset("stories-01", 5, {}),
-  preset("stories-02", 5, {
+const STORIES_PRESETS: readonly TemplatePreset[] = [
+  storiesPreset("stories-01", 5, {}),
+  storiesPreset("stories-02", 5, {
     count: 7,
     thumbSize: 100,
     dimAmount: 38,
     direction: "down",
     thumbAspect: "3:4",
   }),
-  preset("stories-03", 5, {
+  storiesPreset("stories-03", 5, {
     ...BARE,
     count: 9,
     selectorPad: 5.5,
@@ -38,7 +37,7 @@ export const presets: readonly TemplatePreset[] = [
     direction: "down",
     bezier: EASE_IN_OUT,
   }),
-  preset("stories-04", 5, {
+  storiesPreset("stories-04", 5, {
     ...BARE,
     count: 5,
     selectorPad: 0,
@@ -50,7 +49,7 @@ export const presets: readonly TemplatePreset[] = [
   }),
 ];
 
-export const controls: readonly ControlSection[] = [
+const STORIES_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -92,3 +91,9 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: STORIES_MANIFEST,
+  presets: STORIES_PRESETS,
+  open: openStories,
+};

@@ -108,7 +108,7 @@ export const openStories: OpenPainter = () => {
     );
   }
 
-  const draw: FamilyPainter["draw"] = (context, frame, pictures) => {
+  const drawStories01: FamilyPainter["draw"] = (context, frame, pictures) => {
     const { params, slots, width, height } = frame;
     if (!slots.length) return [];
     const { number, count } = readStories(params);
@@ -176,7 +176,7 @@ export const openStories: OpenPainter = () => {
     }
     return [...bigCards, ...thumbs];
   };
-  return { draw, release: copies.release };
+  return { draw: drawStories01, release: copies.release };
 };
 
 /** Where the selection is. From the last story to the first one leaves at the end and another one comes in. */

@@ -4,7 +4,7 @@ import { EASE_IN_OUT } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const STORIES_DEFAULTS = {
   count: 8,
   bigScale: 115,
   bigDrift: 40,
@@ -27,24 +27,26 @@ const DEFAULTS = {
 };
 
 export const readStories = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, STORIES_DEFAULTS);
   return {
     ...read,
-    count: clamp(Math.round(read.number("count")) || DEFAULTS.count, 3, 12),
+    count: clamp(Math.round(read.number("count")) || STORIES_DEFAULTS.count, 3, 12),
     /** Seconds in which every story has its turn. */
-    duration: Math.max(0.5, read.number("duration") || DEFAULTS.duration),
+    duration: Math.max(0.5, read.number("duration") || STORIES_DEFAULTS.duration),
   };
 };
+
+function storiesLoopSeconds(params: TemplateParams): number {
+  const read = readStories(params);
+  return read.duration * cyclesOf(read);
+}
 
 /** One large picture at a time, behind a strip of small ones on which a frame moves from each to the next. */
 export const stories01: TemplateFamily = {
   id: "stories01",
   label: "Stories",
-  defaults: DEFAULTS,
+  defaults: STORIES_DEFAULTS,
   slugs: numberedSlugs("stories", 4),
-  loopSec(params) {
-    const read = readStories(params);
-    return read.duration * cyclesOf(read);
-  },
-  load: () => import("./contents"),
+  loopSec: storiesLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

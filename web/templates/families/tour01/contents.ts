@@ -6,13 +6,12 @@ import {
   shownWhile,
   slider,
 } from "../../registry/controls";
+import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import { fade, inSpace, turnDirection } from "../../scenes/cards/controls";
+import { TOUR_PRESETS } from "./presets";
 
-export { presets } from "./presets";
-export const open = cardsInSpace(async () => (await import("./arrange")).arrangeTour);
-
-export const controls = inSpace(
+const TOUR_MANIFEST = inSpace(
   [
     shownWhile("variant", "wip3d02", turnDirection),
     slider("planeSize", "Plane size", 10, 500, 5, formatPercent),
@@ -26,3 +25,9 @@ export const controls = inSpace(
     slider("delay", "Delay", 0, 3, 0.05, formatSeconds),
   ],
 );
+
+export const contents: FamilyContents = {
+  controls: TOUR_MANIFEST,
+  presets: TOUR_PRESETS,
+  open: cardsInSpace(async () => (await import("./arrange")).arrangeTour),
+};

@@ -3,7 +3,7 @@ import { easeThrough } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const TOUR_DEFAULTS = {
   variant: "wip3d01",
   planeSize: 100,
   cornerRadius: 0,
@@ -16,18 +16,20 @@ const DEFAULTS = {
   fadeBg: "#000000",
 };
 
-export const readTour = (params: TemplateParams) => readParams(params, DEFAULTS);
+export const readTour = (params: TemplateParams) => readParams(params, TOUR_DEFAULTS);
+
+function tourLoopSeconds(params: TemplateParams): number {
+  const { number } = readTour(params);
+  return Math.max(0.5, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
+}
 
 /** A camera that travels from picture to picture, or looks around among them. */
 export const tour01: TemplateFamily = {
   id: "tour01",
   label: "Tour",
-  defaults: DEFAULTS,
+  defaults: TOUR_DEFAULTS,
   space: { hasMiddle: false },
   slugs: ["3d-01-fly-through", "3d-02-orbit-spin"],
-  loopSec(params) {
-    const { number } = readTour(params);
-    return Math.max(0.5, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
-  },
-  load: () => import("./contents"),
+  loopSec: tourLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

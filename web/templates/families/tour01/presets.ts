@@ -2,11 +2,11 @@ import { EASE_IN_OUT, easeThrough } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { tour01 } from "./family";
 
-const preset = presetsOf(tour01);
+const tourPreset = presetsOf(tour01);
 
-export const presets: readonly TemplatePreset[] = [
-  preset("3d-01-fly-through", 5, { planeSize: 55, bezier: EASE_IN_OUT }),
-  preset("3d-02-orbit-spin", 5, {
+export const TOUR_PRESETS: readonly TemplatePreset[] = [
+  tourPreset("3d-01-fly-through", 5, { planeSize: 55, bezier: EASE_IN_OUT }),
+  tourPreset("3d-02-orbit-spin", 5, {
     variant: "wip3d02",
     planeSize: 55,
     duration: 9.83,

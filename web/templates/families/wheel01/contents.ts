@@ -13,16 +13,16 @@ import {
   shadowSliderParam,
   slider,
 } from "../../registry/controls";
-
-export { placeWheel as place } from "./place";
-export { presets } from "./presets";
+import type { FamilyContents } from "../../registry/family";
+import { drawWheel01 } from "./place";
+import { WHEEL_PRESETS } from "./presets";
 
 const withBigImage = (control: SliderControl): SliderControl => ({
   ...control,
   when: ({ bigImage }) => bigImage === "on" || bigImage === undefined,
 });
 
-export const controls: readonly ControlSection[] = [
+const WHEEL_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -82,3 +82,9 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: WHEEL_MANIFEST,
+  presets: WHEEL_PRESETS,
+  place: drawWheel01,
+};

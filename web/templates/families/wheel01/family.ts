@@ -1,3 +1,4 @@
+import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
@@ -24,15 +25,17 @@ export const WHEEL_DEFAULTS = {
   fadeBg: "#000000",
 };
 
+function wheelLoopSeconds(params: TemplateParams): number {
+  const { number } = readParams(params, WHEEL_DEFAULTS);
+  return Math.max(0.5, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
+}
+
 /** A ring of small pictures that turns step by step, the foremost one large behind it. */
 export const wheel01: TemplateFamily = {
   id: "wheel01",
   label: "Wheel",
   defaults: WHEEL_DEFAULTS,
   slugs: numberedSlugs("wheel", 6),
-  loopSec(params) {
-    const { number } = readParams(params, WHEEL_DEFAULTS);
-    return Math.max(0.5, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
-  },
-  load: () => import("./contents"),
+  loopSec: wheelLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };

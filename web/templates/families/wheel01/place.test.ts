@@ -1,11 +1,11 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
-import { placeWheel } from "./place";
+import { drawWheel01 } from "./place";
 
 const slots = Array(10).fill({ width: 400, height: 400 });
 const place = (params: TemplateParams, time: number) =>
-  placeWheel({
+  drawWheel01({
     params: { bezier: EASE_LINEAR, ringRadius: 400, duration: 10, ...params },
     slots,
     time,

@@ -9,7 +9,7 @@ const ANCHORS: Record<string, number> = { top: -90, right: 0, bottom: 90, left: 
 
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
-export const placeWheel: PlaceCards = ({ params, slots, time, width, height }) => {
+export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing } = readParams(params, WHEEL_DEFAULTS);
   const ease = easing("bezier");

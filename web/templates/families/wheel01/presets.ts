@@ -2,19 +2,19 @@ import { EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { wheel01 } from "./family";
 
-const preset = presetsOf(wheel01);
+const wheelPreset = presetsOf(wheel01);
 
-export const presets: readonly TemplatePreset[] = [
-  preset("wheel-01", 1.33, { offsetY: 69 }),
-  preset("wheel-02", 1.33, {
+export const WHEEL_PRESETS: readonly TemplatePreset[] = [
+  wheelPreset("wheel-01", 1.33, { offsetY: 69 }),
+  wheelPreset("wheel-02", 1.33, {
     offsetY: 69,
     dimAmount: 20,
     thumbSize: 127,
     spinThumbs: "off",
     cornerRadius: 15,
   }),
-  preset("wheel-03", 1.33, { offsetY: 48, bigImage: "off", thumbSize: 158, ringRadius: 784 }),
-  preset("wheel-04", 1.25, {
+  wheelPreset("wheel-03", 1.33, { offsetY: 48, bigImage: "off", thumbSize: 158, ringRadius: 784 }),
+  wheelPreset("wheel-04", 1.25, {
     count: 8,
     bigImage: "off",
     duration: 10,
@@ -24,7 +24,7 @@ export const presets: readonly TemplatePreset[] = [
     repeatImages: "off",
     bezier: EASE_LINEAR,
   }),
-  preset("wheel-05", 1.6, {
+  wheelPreset("wheel-05", 1.6, {
     cycles: 2,
     bigImage: "off",
     duration: 8,
@@ -33,7 +33,7 @@ export const presets: readonly TemplatePreset[] = [
     spinThumbs: "off",
     repeatImages: "off",
   }),
-  preset("wheel-06", 16 / 11, {
+  wheelPreset("wheel-06", 16 / 11, {
     count: 11,
     bigImage: "off",
     duration: 8,

@@ -13,23 +13,22 @@ import {
   slider,
   toggle,
 } from "../../registry/controls";
-import { presetsOf, type TemplatePreset } from "../../registry/family";
+import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
+import { openWipe, wipe01SlotTime } from "./draw";
 import { wipe01 } from "./family";
 
-export { openWipe as open, wipeSlotTime as slotTime } from "./draw";
+const wipePreset = presetsOf(wipe01);
 
-const preset = presetsOf(wipe01);
-
-export const presets: readonly TemplatePreset[] = [
-  preset("wipe-01", 3.34, { direction: "up", imageFit: "fill" }),
-  preset("wipe-02", 3.34, { direction: "right", imageFit: "fill" }),
-  preset("wipe-03", 5.34, { planeSize: 68, scale: 0, delay: 1, direction: "down", bezier: EASE_SNAP }),
-  preset("wipe-04", 5.34, { planeSize: 68, scale: 0, delay: 1, direction: "left", bezier: EASE_SNAP }),
+const WIPE_PRESETS: readonly TemplatePreset[] = [
+  wipePreset("wipe-01", 3.34, { direction: "up", imageFit: "fill" }),
+  wipePreset("wipe-02", 3.34, { direction: "right", imageFit: "fill" }),
+  wipePreset("wipe-03", 5.34, { planeSize: 68, scale: 0, delay: 1, direction: "down", bezier: EASE_SNAP }),
+  wipePreset("wipe-04", 5.34, { planeSize: 68, scale: 0, delay: 1, direction: "left", bezier: EASE_SNAP }),
 ];
 
 const hasEdge = ({ edgeLine }: TemplateParams) => edgeLine === true;
 
-export const controls: readonly ControlSection[] = [
+const WIPE_MANIFEST: readonly ControlSection[] = [
   {
     title: "Scene",
     tab: "animation",
@@ -87,3 +86,10 @@ export const controls: readonly ControlSection[] = [
   },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
+
+export const contents: FamilyContents = {
+  controls: WIPE_MANIFEST,
+  presets: WIPE_PRESETS,
+  open: openWipe,
+  slotTime: wipe01SlotTime,
+};

@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
-import { openWipe, wipeSlotTime } from "./draw";
+import { openWipe, wipe01SlotTime } from "./draw";
 
 const SETTING = { count: 2, duration: 1, delay: 0, scale: 0, imageFit: "fill", bezier: EASE_LINEAR };
 const pictures = ["#ff0000", "#0000ff"].map((colour) => {
@@ -44,7 +44,7 @@ test.each([
 ])(
   "with %d changes between %d pictures the film of slot %d is at its second %d",
   (count, slots, slot, at) => {
-    expect(wipeSlotTime({ ...SETTING, count, videoLoop: true }, slot, 4.5, slots)).toBe(at);
-    expect(wipeSlotTime({ ...SETTING, count }, slot, 4.5, slots)).toBe(4.5);
+    expect(wipe01SlotTime({ ...SETTING, count, videoLoop: true }, slot, 4.5, slots)).toBe(at);
+    expect(wipe01SlotTime({ ...SETTING, count }, slot, 4.5, slots)).toBe(4.5);
   },
 );

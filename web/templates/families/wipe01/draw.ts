@@ -46,7 +46,7 @@ const clipTo = (context: Context2D, { x, y, width, height }: Box, radius = 0) =>
 export const openWipe: OpenPainter = () => {
   const layer = createFrameLayer();
 
-  const draw: FamilyPainter["draw"] = (context, frame, pictures) => {
+  const drawWipe01: FamilyPainter["draw"] = (context, frame, pictures) => {
     const { params, slots, time, width, height } = frame;
     if (!slots.length) return [];
     const { number, text, easing, count, duration, period } = readWipe(params);
@@ -131,7 +131,7 @@ export const openWipe: OpenPainter = () => {
     };
     return [...place(coming, strip(0, edge)), ...place(leaving, strip(edge, length))];
   };
-  return { draw, release: layer.release };
+  return { draw: drawWipe01, release: layer.release };
 };
 
 function drawEdge(context: Context2D, params: TemplateParams, lineOf: (width: number) => Box): void {
@@ -147,7 +147,7 @@ function drawEdge(context: Context2D, params: TemplateParams, lineOf: (width: nu
 }
 
 /** The film in a slot begins anew each time its picture comes in. */
-export function wipeSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
+export function wipe01SlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
   const { count, period } = readWipe(params);
   // Where the last picture is also the first one it stays in view, and its film goes on.
   const isShownTwice = count > slots && (count - 1) % slots === 0;

@@ -3,7 +3,7 @@ import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DEFAULTS = {
+const WIPE_DEFAULTS = {
   count: 5,
   planeSize: 100,
   cornerRadius: 0,
@@ -22,7 +22,7 @@ const DEFAULTS = {
 const MAX_COUNT = 1000;
 
 export const readWipe = (params: TemplateParams) => {
-  const read = readParams(params, DEFAULTS);
+  const read = readParams(params, WIPE_DEFAULTS);
   const duration = Math.max(0.01, read.number("duration"));
   return {
     ...read,
@@ -34,15 +34,17 @@ export const readWipe = (params: TemplateParams) => {
   };
 };
 
+function wipeLoopSeconds(params: TemplateParams): number {
+  const read = readWipe(params);
+  return read.period * read.count * cyclesOf(read);
+}
+
 /** One picture at a time, which the next one wipes away or pushes out. */
 export const wipe01: TemplateFamily = {
   id: "wipe01",
   label: "Wipe",
-  defaults: DEFAULTS,
+  defaults: WIPE_DEFAULTS,
   slugs: numberedSlugs("wipe", 4),
-  loopSec(params) {
-    const read = readWipe(params);
-    return read.period * read.count * cyclesOf(read);
-  },
-  load: () => import("./contents"),
+  loopSec: wipeLoopSeconds,
+  load: async () => (await import("./contents")).contents,
 };
