@@ -66,6 +66,8 @@ const ROUTES: Record<string, { ask: Ask; strangerGets?: number }> = {
   "POST /v1/studio/delete": { ask: ({ project }) => ({ json: { id: project } }) },
   "GET /v1/studio/version": { ask: ({ project }) => ({ query: { id: project, version: "1" } }) },
   "GET /v1/studio/versions": { ask: ofProject },
+  "POST /v1/studio/base": { ask: ({ project }) => ({ json: { id: project, device: "a", version: 1 } }) },
+  "POST /v1/studio/keep-version": { ask: ({ project }) => ({ json: { id: project, version: 1 } }) },
   "GET /v1/studio/thumb": { ask: ofProject },
   "PUT /v1/studio/thumb": { ask: (things) => ({ ...ofProject(things), bytes: "picture" }) },
 };

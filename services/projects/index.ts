@@ -1,13 +1,14 @@
 import { z } from "zod";
 import { dropFiles, keepFile, readFile, removeFile, storeBody } from "../objects";
 import { type Area, refuse, route, sendBytes } from "../server";
-import { describeProject, findOpen, lockForEdit, noProject, type Project } from "./record";
+import { baseRoutes, deviceName, keepBase } from "./bases";
+import { describeProject, findOpen, projectId as id, lockForEdit, noProject, type Project } from "./record";
 import tables from "./tables.sql?raw";
+import bases from "./tables-2.sql?raw";
 
 const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;
 const MAX_THUMB_BYTES = 2 ** 20;
 
-const id = z.string().regex(/^[\w-]{21}$/);
 const name = z.string().max(1000);
 const version = z.coerce.number().int().min(0);
 const ofProject = { query: z.object({ id }) };
@@ -38,6 +39,7 @@ const save = route(
       format: z.string().max(20),
       name,
       provisional: z.literal("1").optional(),
+      device: deviceName.optional(),
     }),
   },
   async (call) => {
@@ -65,6 +67,7 @@ const save = route(
          where id = $1 returning *`,
         [asked.id, file.size, asked.sha256, asked.name, asked.provisional === "1"],
       );
+      if (asked.device) await keepBase(queries, asked.id, asked.device, saved!.version);
       return { saved: saved! };
     });
     if (typeof outcome === "object" && outcome.saved) return { project: describeProject(outcome.saved) };
@@ -236,6 +239,7 @@ export const projectsArea: Area = {
     listVersions,
     readThumb,
     saveThumb,
+    ...baseRoutes,
   ],
-  migrations: [tables],
+  migrations: [tables, bases],
 };

@@ -83,3 +83,13 @@ it("offers a project that it doesn't know any more for saving anew", async () =>
   expect(project.version).toBe(0);
   expect(await save(id, project.version, "ours")).toMatchObject({ status: 200 });
 });
+
+it("tells a device whether its copy builds on what the account has", async () => {
+  const id = nanoid();
+  await save(id, 0, "first", { device: "desktop" });
+  const base = (version: number, sha256?: string) => post("base", { id, device: "laptop", version, sha256 });
+  expect(await base(1, "hash of first")).toMatchObject({ is_known: true });
+  // As after a restored backup, when others went on from there.
+  expect(await base(1, "hash of something lost")).toMatchObject({ is_known: false });
+  expect(await base(2)).toMatchObject({ is_known: false });
+});

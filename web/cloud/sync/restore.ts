@@ -1,4 +1,4 @@
-import { decodeDocumentBody } from "@engine/cloud/studio";
+import { decodeDocumentBody, keepCloudVersion } from "@engine/cloud/studio";
 import {
   listLocalBackups,
   parseProjectDocument,
@@ -41,4 +41,6 @@ export async function restoreVersion(
     throw new Error("There is no room to keep the present version.");
   }
   await putBack(copies, document);
+  // Only a hint for the account: the person has what they asked for.
+  if (request.kind === "cloud-version") await keepCloudVersion(projectId, request.version).catch(() => {});
 }

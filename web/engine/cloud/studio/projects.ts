@@ -1,3 +1,4 @@
+import { newProjectId } from "@engine/store/projects";
 import {
   type CloudProject,
   postStudioJson,
@@ -8,6 +9,17 @@ import {
 
 /** The number of the document's format, by which the service knows what it stores. */
 const DOCUMENT_FORMAT = 1;
+
+const DEVICE_KEY = "velk.device";
+
+/** Tells this browser from the others of an account. */
+function deviceName(): string {
+  const known = localStorage.getItem(DEVICE_KEY);
+  if (known) return known;
+  const made = newProjectId();
+  localStorage.setItem(DEVICE_KEY, made);
+  return made;
+}
 
 export interface CloudSave {
   id: string;
@@ -31,6 +43,7 @@ export async function saveCloudProject(save: CloudSave): Promise<{ project: Clou
     sha256: save.sha256,
     format: String(DOCUMENT_FORMAT),
     name: save.name,
+    device: deviceName(),
   });
   if (save.provisional) query.set("provisional", "1");
   for (const [name, value] of Object.entries(save.provenance ?? {})) {
@@ -101,6 +114,25 @@ export interface CloudVersion {
 export async function listCloudVersions(id: string, signal?: AbortSignal): Promise<CloudVersion[]> {
   const path = `/v1/studio/versions?${new URLSearchParams({ id })}`;
   return (await readStudioJson<{ versions: CloudVersion[] }>(path, { signal })).versions;
+}
+
+/**
+ * Tells the account which version this device's copy builds on, so that it stays readable for merging; saving tells it by
+ * itself. False: the account doesn't have that version, or another one under its number, as after a restored backup. The
+ * two copies then have nothing in common that both could read.
+ */
+export async function keepCloudBase(
+  id: string,
+  { version, sha256 }: { version: number; sha256?: string },
+  signal?: AbortSignal,
+): Promise<boolean> {
+  const base = { id, device: deviceName(), version, sha256 };
+  return (await postStudioJson<{ is_known: boolean }>("/v1/studio/base", base, { signal })).is_known;
+}
+
+/** Old versions thin out with time; this one stays, because the person went back to it. */
+export async function keepCloudVersion(id: string, version: number): Promise<void> {
+  await postStudioJson("/v1/studio/keep-version", { id, version });
 }
 
 /** The stored bytes of one version. */
