@@ -12,18 +12,28 @@ import {
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 
-/** Adds a layer over the open scene whose effects change the layers selected now, or all below it. */
-export function addAdjustmentLayer(world: EditorWorld): number | null {
-  const { AdjustmentLayer, AdjustTargets, Computed, IsMask, Name, Position, Trim } = world.components;
+/** The selected layers of the open scene that an adjustment layer can change. */
+function adjustmentCandidatesFromSelection(world: EditorWorld): number[] {
+  const { AdjustmentLayer, IsMask } = world.components;
   const { scene } = world.selection;
-  if (scene === null) return null;
-  const targets = selectedForEdit(world).filter(
+  return selectedForEdit(world).filter(
     (eid) =>
       eid !== scene &&
       sceneOf(world, eid) === scene &&
       !hasComponent(world, eid, AdjustmentLayer) &&
       !hasComponent(world, eid, IsMask),
   );
+}
+
+export const canAddAdjustmentLayer = (world: EditorWorld): boolean =>
+  world.selection.scene !== null && adjustmentCandidatesFromSelection(world).length > 0;
+
+/** Adds a layer over the open scene whose effects change the layers selected now. */
+export function addAdjustmentLayer(world: EditorWorld): number | null {
+  const { AdjustmentLayer, AdjustTargets, Computed, Name, Position, Trim } = world.components;
+  const { scene } = world.selection;
+  if (scene === null) return null;
+  const targets = adjustmentCandidatesFromSelection(world);
   const side = (length: number | undefined) => Math.max(1, Math.round(length ?? 1));
   const layer = world.history.transaction("Add adjustment layer", () => {
     const added = createEntity(world);

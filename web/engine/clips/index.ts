@@ -1,5 +1,5 @@
 export { selectEntities, selectInStep } from "@engine/world/core";
-export { addAdjustmentLayer } from "./adjustment-layer";
+export { addAdjustmentLayer, canAddAdjustmentLayer } from "./adjustment-layer";
 export {
   clipEdgeBounds,
   clipRate,

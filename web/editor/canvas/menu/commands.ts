@@ -7,7 +7,7 @@ import {
   pasteLayoutGuides,
 } from "@engine/canvas/guides";
 import { canFitToScene, fitToScene } from "@engine/canvas/tools";
-import { addAdjustmentLayer } from "@engine/clips";
+import { addAdjustmentLayer, canAddAdjustmentLayer } from "@engine/clips";
 import { selectedLayerAssetId } from "@engine/edit/media-uses";
 import { notices } from "@engine/page";
 import {
@@ -74,7 +74,7 @@ registerCommands([
   {
     name: "add-adjustment-layer",
     label: "Add adjustment layer",
-    enabled: (world) => world.selection.scene !== null,
+    enabled: canAddAdjustmentLayer,
     perform: addAdjustmentLayer,
   },
   {

@@ -2,6 +2,7 @@ import { useLayout } from "@editor/layout";
 import { settleEdits } from "@engine/canvas/gestures";
 import {
   addAdjustmentLayer,
+  canAddAdjustmentLayer,
   splitAtPlayhead,
   TIMELINE_METRICS,
   timelinePlayhead,
@@ -246,6 +247,7 @@ function MoreOptions() {
         </DropdownMenuItem>
         <DropdownMenuSeparator />
         <DropdownMenuItem
+          disabled={!canAddAdjustmentLayer(world)}
           onSelect={() => {
             // A new text without words must not become what the layer adjusts.
             settleEdits(world);

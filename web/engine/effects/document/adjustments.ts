@@ -92,13 +92,16 @@ export const representativeLayer = (world: EditorWorld, eid: number): number =>
     ? (adjustmentTargets(world, eid)[0] ?? eid)
     : eid;
 
+const isAdjustmentActive = (world: EditorWorld, adjustment: number): boolean =>
+  world.components.Computed.visibility[adjustment] !== 0 &&
+  !hasComponent(world, adjustment, world.components.Hidden);
+
 function rebuildAdjustmentIndex(world: EditorWorld): Map<number, number[]> {
-  const { Computed, Hidden } = world.components;
   const index = indices.get(world) ?? new Map<number, number[]>();
   indices.set(world, index);
   index.clear();
   for (const adjustment of allAdjustmentLayers(world)) {
-    if (Computed.visibility[adjustment] === 0 || hasComponent(world, adjustment, Hidden)) continue;
+    if (!isAdjustmentActive(world, adjustment)) continue;
     for (const target of adjustmentTargets(world, adjustment)) {
       const others = index.get(target);
       if (others) others.push(adjustment);

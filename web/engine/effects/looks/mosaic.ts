@@ -286,7 +286,7 @@ function drawTexts(stage: LookStage<Params>, tiles: readonly DrawnTile[], seed: 
   }
 }
 
-function drawMosaic(stage: LookStage<Params>): void {
+function renderMosaic(stage: LookStage<Params>): void {
   const { params, unit, width, seconds, animated, state } = stage;
   const cell = Math.max(3, params.mCell * unit);
   const tiles = layTiles(stage, cell);
@@ -317,7 +317,7 @@ export const mosaic = drawnLook({
   description:
     "The picture as tiles — a grid or an adaptive quadtree — with numbers, boxes and row glitches over them",
   base: BASE,
-  draw: drawMosaic,
+  draw: renderMosaic,
   readsTime: ({ mShuffle }) => Number(mShuffle) > 0,
   params: [
     choice("mTiling", "Tiling", ["Uniform", "Adaptive"]),

@@ -78,7 +78,7 @@ function sampleGridPoints(box: LayerBox, cell: number, { grid, jitter, sSeed }: 
   return points;
 }
 
-function drawSample(stage: LookStage<Params>): void {
+function renderSample(stage: LookStage<Params>): void {
   const { params, field, unit } = stage;
   const { mapSize, minScale, maxScale, curve } = params;
   const cell = Math.max(3, params.cell * unit);
@@ -98,7 +98,7 @@ export const sample = drawnLook({
   label: "Sample",
   description: "Marks on a grid, sized by the picture — a halftone of circles, bars, glyphs or any shape",
   base: BASE,
-  draw: drawSample,
+  draw: renderSample,
   params: [
     choice("grid", "Grid", [
       "Square",

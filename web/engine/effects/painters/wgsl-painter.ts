@@ -62,7 +62,7 @@ interface UniformSlot {
 let gpu: Promise<TgpuRoot | null> | null = null;
 
 /** The page's one device; null where there is none that can draw. */
-export const getWebGpuRoot = (): Promise<TgpuRoot | null> => (gpu ??= startWebGpu());
+export const getWebGpuDevice = (): Promise<TgpuRoot | null> => (gpu ??= startWebGpu());
 
 async function startWebGpu(): Promise<TgpuRoot | null> {
   try {
@@ -164,7 +164,7 @@ export class WgslShaderPainter {
 
   /** Null without WebGPU; fails with the program's errors, whose lines count from its own first one. */
   static async create(code: string): Promise<WgslShaderPainter | null> {
-    const root = await getWebGpuRoot();
+    const root = await getWebGpuDevice();
     if (!root) return null;
     const { device } = root;
     const module = device.createShaderModule({ code: PRELUDE + code });

@@ -5,7 +5,7 @@ import { getEffectRenderer } from "../webgl/renderer";
 import { runningEffects } from "./running-effects";
 
 provide(shaderReadiness, {
-  whenReady(world, layer) {
+  collectEffectReadiness(world, layer) {
     const fills = shaderFillsReady(world, layer, world.promises ?? []);
     const effects = runningEffects(world, layer).flatMap(({ definition, engine }) => {
       const renderer = engine === "gpu" ? getEffectRenderer() : null;

@@ -85,7 +85,7 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
     }
   }
   if (active) {
-    if (isDue(world, root, eid)) pend(world, shaderReadiness.whenReady(world, eid));
+    if (isDue(world, root, eid)) pend(world, shaderReadiness.collectEffectReadiness(world, eid));
     if (hasComponent(world, eid, Caption)) {
       const seconds = (Computed.localTime[eid] ?? 0) / world.frameRate;
       const captions = getCaptionDecoder(world, eid);
@@ -237,8 +237,8 @@ export function resetAudioDecoders(world: EditorWorld, eid: number): void {
 
 /** For whoever draws effects and shader fills: fulfils once a layer's can be drawn, null when they can already. */
 export const shaderReadiness = createSlots<{
-  whenReady: (world: EditorWorld, layer: number) => Promise<unknown> | null;
-}>("shader readiness", { whenReady: () => null });
+  collectEffectReadiness: (world: EditorWorld, layer: number) => Promise<unknown> | null;
+}>("shader readiness", { collectEffectReadiness: () => null });
 
 function pendImage(world: EditorWorld, fill: number) {
   const image = getImageDecoder(world, fill);

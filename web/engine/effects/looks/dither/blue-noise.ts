@@ -10,12 +10,12 @@ let thresholds: Float32Array | undefined;
 
 /** A tile of thresholds whose neighbours differ as much as they can; making it takes a moment, so it is kept. */
 export function blueNoise(x: number, y: number): number {
-  thresholds ??= makeBlueNoise();
+  thresholds ??= blueNoiseTexture();
   return thresholds[(y & (SIDE - 1)) * SIDE + (x & (SIDE - 1))];
 }
 
 /** Ranks all cells so that each next one lies in the largest void ("void and cluster"). */
-function makeBlueNoise(): Float32Array {
+function blueNoiseTexture(): Float32Array {
   const isSet = new Uint8Array(CELLS);
   const energy = new Float64Array(CELLS);
   const change = (cell: number, set: 0 | 1) => {

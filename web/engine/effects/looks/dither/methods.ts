@@ -100,12 +100,12 @@ export const ERROR_KERNELS: Readonly<Record<string, ErrorKernel>> = {
 const SPREADING = [...Object.keys(ERROR_KERNELS), "Riemersma"];
 const ORDERED = ["Bayer 2", "Bayer 4", "Bayer 8", "Clustered dot"];
 const NOISES = ["Blue noise", "White noise", "Gradient noise"];
-const SCREENS = ["Dots", "Hex dots", "Lines", "Hatch", "Wave", "Rings", "Spiral", "Diamond", "Cells"];
+const SCREEN_METHODS = ["Dots", "Hex dots", "Lines", "Hatch", "Wave", "Rings", "Spiral", "Diamond", "Cells"];
 
 /** The shader knows them by their place in this list. */
-export const DITHER_METHODS = [...SPREADING, ...ORDERED, ...NOISES, ...SCREENS];
+export const DITHER_METHODS = [...SPREADING, ...ORDERED, ...NOISES, ...SCREEN_METHODS];
 
-export const isScreen = (method: unknown): boolean => SCREENS.includes(method as string);
+export const isScreen = (method: unknown): boolean => SCREEN_METHODS.includes(method as string);
 export const spreadsError = (method: unknown): boolean => SPREADING.includes(method as string);
 
 /** The others run on the graphics card. */

@@ -7,7 +7,7 @@ import { MOST_INKS } from "./palettes";
 const CLUSTER_SIDE = 8;
 
 /** Thresholds that let dots grow from their centres, as in newsprint. */
-export function clusterMatrix(): number[] {
+export function orderedMatrix(): number[] {
   const wave = (at: number) => Math.cos(Math.PI * (((at + 0.5) / CLUSTER_SIDE) * 2 - 1));
   const cells = Array.from({ length: CLUSTER_SIDE ** 2 }, (_, cell) => {
     const [column, row] = [cell % CLUSTER_SIDE, Math.floor(cell / CLUSTER_SIDE)];
@@ -43,9 +43,9 @@ uniform bool u_byColor;
 uniform bool u_hasPaper;
 
 const float TURN = 6.2831853;
-const float CLUSTER[${CLUSTER_SIDE ** 2}] = float[](${clusterMatrix().map((value) => value.toFixed(7))});
+const float CLUSTER[${CLUSTER_SIDE ** 2}] = float[](${orderedMatrix().map((value) => value.toFixed(7))});
 
-float bayer(ivec2 cell, int side) {
+float bayerMatrix(ivec2 cell, int side) {
   int rank = 0;
   for (int size = side / 2, weight = 1; size > 0; size /= 2, weight *= 4) {
     ivec2 bit = (cell / size) & 1;
@@ -69,11 +69,11 @@ float worley(vec2 at) {
   return min(0.999, 1.15 * nearest);
 }
 
-float threshold(ivec2 cell, vec2 dots, int frame) {
+float thresholdFn(ivec2 cell, vec2 dots, int frame) {
   ivec2 tile = cell & 7;
-  if (${methodIs("Bayer 2")}) return bayer(tile & 1, 2);
-  if (${methodIs("Bayer 4")}) return bayer(tile & 3, 4);
-  if (${methodIs("Bayer 8")}) return bayer(tile, 8);
+  if (${methodIs("Bayer 2")}) return bayerMatrix(tile & 1, 2);
+  if (${methodIs("Bayer 4")}) return bayerMatrix(tile & 3, 4);
+  if (${methodIs("Bayer 8")}) return bayerMatrix(tile, 8);
   if (${methodIs("Clustered dot")}) return CLUSTER[tile.y * ${CLUSTER_SIDE} + tile.x];
   if (${methodIs("White noise")}) return hash2(cell.x + (u_animNoise ? 7 * frame : 0), cell.y + 5);
   if (${methodIs("Gradient noise")}) {
@@ -129,7 +129,7 @@ void main() {
   vec4 source = textureLod(u_image, middle, max(0.0, level));
   vec3 c = plain(source);
   int frame = int(floor(u_time * 30.0 + 0.5));
-  float limit = threshold(cell, dots, frame);
+  float limit = thresholdFn(cell, dots, frame);
   float noise = 0.0;
   if (u_noise > 0.0) {
     noise = (hash2(3 * cell.x + (u_animNoise ? 7919 * frame : 11), 7 * cell.y) - 0.5) * u_noise;

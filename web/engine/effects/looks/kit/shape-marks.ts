@@ -80,7 +80,7 @@ export function createMarker(stage: LookStage<ShapeMarkParams & { mapAlpha?: boo
   ctx.textBaseline = "middle";
   ctx.lineJoin = "round";
 
-  const colorAt = (x: number, y: number, value: number): string => {
+  const shapeMarkColour = (x: number, y: number, value: number): string => {
     if (params.colorBy === "Source colour") return field.color(x, y) ?? params.fg;
     return params.colorBy === "Ramp to accent" ? ramp(value) : params.fg;
   };
@@ -107,7 +107,7 @@ export function createMarker(stage: LookStage<ShapeMarkParams & { mapAlpha?: boo
   ) => {
     const [cos, sin] = [Math.cos(angle) * scale, Math.sin(angle) * scale];
     ctx.setTransform(cos, sin, -sin, cos, left + x, top + y);
-    const paint = colorAt(x, y, value);
+    const paint = shapeMarkColour(x, y, value);
     if (shape === GLYPH_RAMP) {
       ctx.fillStyle = paint;
       ctx.fillText(glyphs[Math.min(glyphs.length - 1, Math.floor(value * glyphs.length))], 0, 0);

@@ -16,6 +16,8 @@ const PATTERNS: Readonly<Record<string, (stage: Stage, pen: Pen) => void>> = {
   "Truchet tiles": drawTruchet,
 };
 
+const renderLinesCpu = (stage: Stage) => PATTERNS[stage.params.lPattern](stage, createPen(stage));
+
 export const lines = drawnLook({
   key: "lines",
   label: "Lines",
@@ -25,5 +27,5 @@ export const lines = drawnLook({
   params: LINES_PARAMS,
   presets: LINES_PRESETS,
   readsTime: ({ lPattern, lNoiseSpeed }) => lPattern === "Flow field" && Number(lNoiseSpeed) > 0,
-  draw: (stage) => PATTERNS[stage.params.lPattern](stage, createPen(stage)),
+  draw: renderLinesCpu,
 });

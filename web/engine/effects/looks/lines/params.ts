@@ -35,31 +35,31 @@ export const LINES_DEFAULTS = {
 
 export type LinesParams = typeof LINES_DEFAULTS;
 
+const LINE_PATTERNS = ["Flow field", "Contours", "Ridgelines", "Engraving", "Spiral", "Truchet tiles"];
+const LINE_COLOR_MODES = ["Ink", "Ramp to accent", "Source colour"];
+const LINE_MODULATIONS = ["Thickness", "Squiggle"];
+const FLOW_DIRECTIONS = ["Along contours", "Across contours", "Pure noise"];
+const TRUCHET_TILES = ["Arcs", "Maze"];
+const TRUCHET_ORIENTATIONS = ["Random", "Signal"];
+
 const only = (...patterns: string[]) => whileIs("lPattern", ...patterns);
 const isFlow = ({ lPattern }: EffectParams) => lPattern === "Flow field";
 const isTruchet = ({ lPattern }: EffectParams) => lPattern === "Truchet tiles";
 
 export const LINES_PARAMS: readonly EffectParam[] = [
-  choice("lPattern", "Pattern", [
-    "Flow field",
-    "Contours",
-    "Ridgelines",
-    "Engraving",
-    "Spiral",
-    "Truchet tiles",
-  ]),
+  choice("lPattern", "Pattern", LINE_PATTERNS),
   number("lSpacing", "Spacing", [2, 40], null, { step: 0.5 }),
   number("lStep", "Step", [0.75, 10], null, { step: 0.25, when: (params) => !isTruchet(params) }),
   number("lWidth", "Line px", [0.2, 6], null, { step: 0.05 }),
   toggle("lWidthMod", "Signal width", null, only("Flow field", "Contours", "Ridgelines", "Truchet tiles")),
   number("lCut", "Cutoff", [0, 1]),
-  choice("lColor", "Colour", ["Ink", "Ramp to accent", "Source colour"]),
+  choice("lColor", "Colour", LINE_COLOR_MODES),
   number("lAmp", "Amplitude", [0, 200], null, only("Ridgelines")),
   toggle("lOcclude", "Occlude", null, only("Ridgelines")),
   number("lLevels", "Levels", [2, 40], null, only("Contours")),
   number("lMajor", "Bold every", [0, 10], null, { step: 1, ...only("Contours") }),
   ...shownWhile(isFlow, [
-    choice("lField", "Direction", ["Along contours", "Across contours", "Pure noise"]),
+    choice("lField", "Direction", FLOW_DIRECTIONS),
     number("lNoiseMix", "Noise mix", [0, 1], null, { when: ({ lField }) => lField !== "Pure noise" }),
     number("lNoiseScale", "Noise size", [0.2, 8], null, { step: 0.1 }),
     number("lNoiseSpeed", "Drift", [0, 3], null, { step: 0.05 }),
@@ -67,15 +67,15 @@ export const LINES_PARAMS: readonly EffectParam[] = [
   ]),
   number("lAngle", "Angle", [0, 180], null, only("Engraving")),
   number("lWave", "Wave", [0, 3], null, { step: 0.05, ...only("Engraving") }),
-  choice("lMod", "Modulation", ["Thickness", "Squiggle"], only("Engraving", "Spiral")),
+  choice("lMod", "Modulation", LINE_MODULATIONS, only("Engraving", "Spiral")),
   number("lMaxW", "Max width", [0.1, 1.4], null, only("Engraving", "Spiral", "Truchet tiles")),
   ...shownWhile(
     ({ lMod }) => lMod === "Squiggle",
     [number("lFreq", "Wavelength", [1.5, 30], null, { step: 0.5, ...only("Engraving", "Spiral") })],
   ),
   ...shownWhile(isTruchet, [
-    choice("lTruchet", "Tiles", ["Arcs", "Maze"]),
-    choice("lTruchetBy", "Orientation", ["Random", "Signal"]),
+    choice("lTruchet", "Tiles", TRUCHET_TILES),
+    choice("lTruchetBy", "Orientation", TRUCHET_ORIENTATIONS),
     number("lTile", "Tile size", [1, 8], null, { step: 0.1 }),
   ]),
   number("lSeed", "Seed", [1, 99], null, only("Flow field", "Truchet tiles")),

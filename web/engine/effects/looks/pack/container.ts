@@ -9,9 +9,9 @@ interface Round {
 /** What circles are packed into. */
 export interface Container {
   area: number;
-  randomPoint: (random: Random) => [x: number, y: number];
+  randomPointInContainer: (random: Random) => [x: number, y: number];
   /** How far a place is from the edge; below 0 outside. */
-  clearance: (x: number, y: number) => number;
+  containerClearance: (x: number, y: number) => number;
   /** Brings a circle back inside, `gap` away from the edge. */
   keep: (circle: Round, gap: number) => void;
   outline: () => Path2D;
@@ -19,12 +19,12 @@ export interface Container {
 
 export const roundContainer = (centerX: number, centerY: number, size: number): Container => ({
   area: Math.PI * size ** 2,
-  randomPoint(random) {
+  randomPointInContainer(random) {
     const angle = random() * 2 * Math.PI;
     const distance = Math.sqrt(random()) * size;
     return [centerX + distance * Math.cos(angle), centerY + distance * Math.sin(angle)];
   },
-  clearance: (x, y) => size - Math.hypot(x - centerX, y - centerY),
+  containerClearance: (x, y) => size - Math.hypot(x - centerX, y - centerY),
   keep(circle, gap) {
     const [fromX, fromY] = [circle.x - centerX, circle.y - centerY];
     const distance = Math.hypot(fromX, fromY);
@@ -45,8 +45,8 @@ export function boxContainer(left: number, top: number, width: number, height: n
     Math.min(start + length - reach, Math.max(start + reach, place));
   return {
     area: width * height,
-    randomPoint: (random) => [left + random() * width, top + random() * height],
-    clearance: (x, y) => Math.min(x - left, left + width - x, y - top, top + height - y),
+    randomPointInContainer: (random) => [left + random() * width, top + random() * height],
+    containerClearance: (x, y) => Math.min(x - left, left + width - x, y - top, top + height - y),
     keep(circle, gap) {
       circle.x = within(circle.x, left, width, circle.radius + gap);
       circle.y = within(circle.y, top, height, circle.radius + gap);

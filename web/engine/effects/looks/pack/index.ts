@@ -106,7 +106,7 @@ function packLayer(stage: LookStage<Params>, level: PackLevel): PackedCircle[] {
 
 const SMALLEST_DRAWN = 0.3;
 
-function drawPack(stage: LookStage<Params>): void {
+function renderPack(stage: LookStage<Params>): void {
   const { ctx, params, unit, left, top } = stage;
   const level = wholeLayer(stage);
   const marker = createMarker(stage);
@@ -134,7 +134,7 @@ export const pack = drawnLook({
   description:
     "Circles packed into the layer, sized by the picture — nested, pushed apart, breathing with video",
   base: BASE,
-  draw: drawPack,
+  draw: renderPack,
   params: [
     choice("container", "Container", ["Rectangle", "Circle"]),
     number("depth", "Nesting", [0, 3], null, { step: 1 }),

@@ -40,7 +40,7 @@ function expectRoom(circles: readonly PackedCircle[]): void {
   expect(circles.length).toBeGreaterThan(100);
   let least = Number.POSITIVE_INFINITY;
   for (const [index, a] of circles.entries()) {
-    least = Math.min(least, level.container.clearance(a.x, a.y) - a.radius);
+    least = Math.min(least, level.container.containerClearance(a.x, a.y) - a.radius);
     for (const b of circles.slice(index + 1)) {
       least = Math.min(least, Math.hypot(a.x - b.x, a.y - b.y) - a.radius - b.radius - GAP);
     }

@@ -108,11 +108,14 @@ function packCircles(packing: Packing, level: PackLevel): PackedCircle[] {
   const circles: PackedCircle[] = [];
   const neighbours = neighboursOf(level, circles);
   for (let attempt = 0; attempt < level.attempts && circles.length < level.maxCount; attempt++) {
-    const [x, y] = container.randomPoint(random);
+    const [x, y] = container.randomPointInContainer(random);
     const size = random() * random();
     const value = signalAt(packing, level, x, y);
     if (value < settings.cut) continue;
-    let radius = Math.min(wantedRadius(packing, level, value, size), container.clearance(x, y) - gap / 2);
+    let radius = Math.min(
+      wantedRadius(packing, level, value, size),
+      container.containerClearance(x, y) - gap / 2,
+    );
     if (radius < least) continue;
     const hasRoom = neighbours.every(x, y, (other) => {
       radius = Math.min(radius, Math.hypot(x - other.x, y - other.y) - other.radius - gap);
@@ -221,7 +224,7 @@ function fitIn(circles: readonly PackedCircle[], level: PackLevel): void {
   const neighbours = neighboursOf(level, circles);
   for (const circle of circles) {
     const { x, y } = circle;
-    let radius = Math.min(circle.radius, level.container.clearance(x, y) - level.gap / 2);
+    let radius = Math.min(circle.radius, level.container.containerClearance(x, y) - level.gap / 2);
     neighbours.every(x, y, (other) => {
       if (other === circle) return true;
       radius = Math.min(radius, Math.hypot(x - other.x, y - other.y) - other.radius - level.gap);
@@ -237,10 +240,10 @@ function spawn(packing: Packing, circles: PackedCircle[], level: PackLevel): voi
   const { container, least, gap, maxCount } = level;
   const neighbours = neighboursOf(level, circles);
   for (let trial = 0; trial < level.spawns && circles.length < maxCount; trial++) {
-    const [x, y] = container.randomPoint(random);
+    const [x, y] = container.randomPointInContainer(random);
     const size = random() * random();
     const value = signalAt(packing, level, x, y);
-    if (value < settings.cut || container.clearance(x, y) - gap / 2 < least) continue;
+    if (value < settings.cut || container.containerClearance(x, y) - gap / 2 < least) continue;
     const hasRoom = neighbours.every(
       x,
       y,

@@ -68,7 +68,7 @@ function showMask({ ctx, params, width, height }: Stage, mask: Mask): void {
 
 const LEAST_LIFE = 0.02;
 
-function drawTracks(stage: Stage): void {
+function renderTrack(stage: Stage): void {
   const { ctx, params, width, height } = stage;
   const { mask, tracks } = follow(stage);
   if (params.bMask) showMask(stage, mask);
@@ -77,8 +77,8 @@ function drawTracks(stage: Stage): void {
     .sort((a, b) => b.area - a.area)
     .slice(0, params.bMax);
   const longSide = Math.max(width, height);
-  const paintOf = trackColours(params, longSide, visible[0]?.area ?? 1);
-  const shown = visible.map((track): ShownTrack => ({ ...track, paint: paintOf(track) }));
+  const trackColour = trackColours(params, longSide, visible[0]?.area ?? 1);
+  const shown = visible.map((track): ShownTrack => ({ ...track, paint: trackColour(track) }));
   ctx.lineJoin = "round";
   if (params.bTrails) for (const track of shown) drawTrail(stage, track);
   for (const pair of connectorPairs(shown, params, longSide)) drawConnector(stage, pair);
@@ -101,5 +101,5 @@ export const track = drawnLook({
   detail: ({ bRes }) => Math.round(bRes),
   over: true,
   readsTime: () => true,
-  draw: drawTracks,
+  draw: renderTrack,
 });
