@@ -12,6 +12,8 @@ export interface DropPlace {
   onCanvas: Point;
   point: Point;
   scene: number | null;
+  /** The frame of the scene at which it is to begin, where the place says so. */
+  startFrame?: number;
 }
 
 /** The layer that would take what is dragged, and what that would do. */
@@ -61,11 +63,22 @@ function targetAt(world: EditorWorld, data: DataTransfer, place: DropPlace): Dro
   return scene === null ? null : { layer: scene, label: `Add to ${world.components.Name[scene] || "Scene"}` };
 }
 
+const carriesOwnKind = (data: DataTransfer | null, { type }: DropTaker): boolean =>
+  type !== undefined && (data?.types.includes(type) ?? false);
+
+/** Whether a drag brings something that can be placed: files, media, or what a taker knows beside them. */
+export const carriesPlaceable = (event: DragEvent): boolean =>
+  carriesMedia(event) || [...takers].some((taker) => carriesOwnKind(event.dataTransfer, taker));
+
+/** Gives a drop that is neither files nor media to the taker that knows its kind. */
+export const dropOwnKind = (world: EditorWorld, data: DataTransfer, place: DropPlace): boolean =>
+  [...takers].some((taker) => carriesOwnKind(data, taker) && taker.drop(world, data, place));
+
 export function handleCanvasDragOver(world: EditorWorld, event: DragEvent): void {
   event.stopPropagation();
   const data = event.dataTransfer;
   const place = placeOf(world, event);
-  const isTaken = carriesMedia(event) || [...takers].some(({ type }) => type && data?.types.includes(type));
+  const isTaken = carriesPlaceable(event);
   // Nothing is promised to other drags: their pointer says so.
   if (isTaken) event.preventDefault();
   setDropTarget(isTaken && data && place ? targetAt(world, data, place) : null);

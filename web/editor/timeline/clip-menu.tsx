@@ -91,11 +91,17 @@ function ClipMenu(props: { clip: number }) {
   const type = clipAsset(world, props.clip)?.type;
   return (
     <>
+      <CommandItem name="cut" />
+      <CommandItem name="copy" />
+      <CommandItem name="duplicate" />
+      <CommandItem name="split" />
+      <CommandItem name="delete" />
+      <ContextMenuSeparator />
       <CommandItem name="group" />
+      <CommandItem name="sequence" />
       <Show when={hasSelectedGroup(world)}>
         <CommandItem name="ungroup" />
       </Show>
-      <CommandItem name="duplicate" />
       <CommandItem name="bring-to-front" />
       <CommandItem name="send-to-back" />
       <Show when={type === "VIDEO" || type === "AUDIO"}>

@@ -1,9 +1,9 @@
 import { useEngine } from "@ui/controls";
 import { For, onCleanup, onMount } from "solid-js";
-import { carriesMedia } from "../canvas/dropped-media";
+import { carriesPlaceable } from "../canvas/drops";
 import { TimelineContextMenu } from "./clip-menu";
 import { useTimeline } from "./controller-of";
-import { dropOnTimeline } from "./drop";
+import { clipsOfDrag, dropOnTimeline } from "./drop";
 import { timelineOverlays } from "./overlays";
 
 /** The tracks beside the layer list. */
@@ -21,10 +21,10 @@ export function TimelineRoot() {
           id="timeline-canvas"
           class="absolute top-0 left-0 touch-none"
           onDragOver={(event) => {
-            if (!carriesMedia(event)) return;
+            if (!carriesPlaceable(event)) return;
             event.preventDefault();
             if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
-            timeline.markDrop(dropFrame(event));
+            timeline.markDrop({ frame: dropFrame(event), clips: clipsOfDrag(engine.world, event) });
           }}
           onDragLeave={() => timeline.markDrop(null)}
           onDrop={(event) => {

@@ -7,6 +7,19 @@ export const ASSET_DRAG_TYPE = "application/x-asset-id";
 /** Carries the id of one folder. */
 export const FOLDER_DRAG_TYPE = "application/x-velk-media-folder";
 
+let dragged: readonly string[] = [];
+
+/** Gives a drag the ids of media files. */
+export function dragAssets(event: DragEvent, ids: readonly string[]): void {
+  event.dataTransfer?.setData(ASSET_DRAG_TYPE, ids.join(","));
+  dragged = ids;
+  event.currentTarget?.addEventListener("dragend", () => (dragged = []), { once: true });
+}
+
+/** The media that a drag over this page carries; the browser tells its content only once it is dropped. */
+export const draggedAssetIds = (event: DragEvent): readonly string[] =>
+  event.dataTransfer?.types.includes(ASSET_DRAG_TYPE) ? dragged : [];
+
 export const carriesProjectMedia = (event: DragEvent): boolean =>
   [ASSET_DRAG_TYPE, FOLDER_DRAG_TYPE].some((type) => event.dataTransfer?.types.includes(type));
 

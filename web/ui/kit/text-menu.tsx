@@ -88,7 +88,7 @@ const ITEMS: Item[] = [
   },
   { label: "Copy", keys: "Mod+C", isEnabled: hasSelection, perform: () => command("copy") },
   { label: "Paste", keys: "Mod+V", isEnabled: isWritable, perform: pasteInto },
-  { label: "Select All", keys: "Mod+A", isEnabled: () => true, perform: () => command("selectAll") },
+  { label: "Select all", keys: "Mod+A", isEnabled: () => true, perform: () => command("selectAll") },
 ];
 
 /** Stands once on the page. */

@@ -27,6 +27,7 @@ const CANVAS_COMMANDS = [
   "block-2-2",
   "delete-block",
   "group",
+  "sequence",
   "ungroup",
   "create-scene",
   "reveal-in-media",
@@ -44,12 +45,16 @@ const CANVAS_COMMANDS = [
   "pause-all-scenes",
 ];
 
+/** What is done with layers, in the same order in each menu that is about them. */
+const LAYER_COMMANDS = ["duplicate", "split", "delete"];
+
 /** These would do nothing without a scene or a selection, though their keys always belong to them. */
 const NEEDS_SCENE = ["export-frame", "copy-png"];
 
 const isOffered = (world: EditorWorld, name: string): boolean =>
   isCommandEnabled(world, name) &&
-  (!NEEDS_SCENE.includes(name) || world.selection.scene !== null || isCommandEnabled(world, "copy"));
+  (isCommandEnabled(world, "copy") ||
+    (!LAYER_COMMANDS.includes(name) && (!NEEDS_SCENE.includes(name) || world.selection.scene !== null)));
 
 const isInDialog = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement && target.closest("[role=dialog]") !== null;
@@ -87,7 +92,8 @@ export function EditMenu(props: ParentProps) {
         <CommandItem name="cut" />
         <CommandItem name="copy" />
         <CommandItem name="paste" />
-        <CommandItem name="select-all" label="Select All" />
+        <LayerItems />
+        <CommandItem name="select-all" />
       </ContextMenuContent>
     </ContextMenu>
   );
@@ -99,6 +105,11 @@ function useOffered(names: readonly string[]) {
   const offered = (live: EditorWorld) => names.filter((name) => isOffered(live, name)).join();
   const found = useLiveValue(offered, offered(world));
   return createMemo(() => found().split(",").filter(Boolean));
+}
+
+function LayerItems() {
+  const commands = useOffered(LAYER_COMMANDS);
+  return <For each={commands()}>{(name) => <CommandItem name={name} />}</For>;
 }
 
 function CanvasSection() {

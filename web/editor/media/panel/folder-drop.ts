@@ -1,8 +1,8 @@
 import { fileFromDataTransferItem } from "@engine/media/import";
 import {
-  ASSET_DRAG_TYPE,
   carriesOutsideFiles,
   carriesProjectMedia,
+  dragAssets,
   dragIdsFor,
   dropIntoFolder,
   FOLDER_DRAG_TYPE,
@@ -22,7 +22,7 @@ function noteDrag(event: DragEvent, folder: string | null, places: (string | nul
 /** Begins a drag of a file, with the others that are selected. */
 export function startAssetDrag(panel: MediaPanelState, event: DragEvent, id: string): void {
   const ids = dragIdsFor(panel.selectedAssetIds(), id);
-  event.dataTransfer?.setData(ASSET_DRAG_TYPE, ids.join(","));
+  dragAssets(event, ids);
   if (ids.length > 1) setMultiDragImage(event, ids.length);
   noteDrag(event, null, ids.map(panel.placeOf));
 }

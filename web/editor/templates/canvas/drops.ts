@@ -21,7 +21,11 @@ import { cardUnder, type SeenCard } from "./cards";
 import { onScreen, templateAt } from "./template-at";
 
 /** Places a template where it was let go: as a layer of the frame there, else as a frame of its own. */
-async function dropTemplate(world: EditorWorld, key: string, { point, scene }: DropPlace): Promise<void> {
+async function dropTemplate(
+  world: EditorWorld,
+  key: string,
+  { point, scene, startFrame }: DropPlace,
+): Promise<void> {
   // The panel that templates are dragged from has loaded it.
   const { catalogueEntry, loadPreset } = await import("@templates/catalogue");
   const entry = catalogueEntry(key);
@@ -41,13 +45,10 @@ async function dropTemplate(world: EditorWorld, key: string, { point, scene }: D
     return;
   }
   const inFrame = parentToLocalPoint(world, scene, point.x, point.y);
-  await addTemplateLayer(
-    world,
-    scene,
-    family,
-    preset,
-    centredBox(preset.stage?.layer ?? preset.frame ?? DEFAULT_TEMPLATE_SIZE, inFrame),
-  );
+  await addTemplateLayer(world, scene, family, preset, {
+    ...centredBox(preset.stage?.layer ?? preset.frame ?? DEFAULT_TEMPLATE_SIZE, inFrame),
+    startFrames: startFrame,
+  });
 }
 
 const explain = (error: unknown) => notices.error("Couldn’t place the template", notices.explain(error));

@@ -22,7 +22,7 @@ import { createSignal } from "solid-js";
 import { spaceBelowRows } from "../overlays";
 import { watchTimelineColors } from "./colors";
 import { drawMarquee, selectInMarquee, stretchMarquee } from "./marquee";
-import { drawDropMark, drawPlayhead } from "./playhead";
+import { type DropMark, drawDropMark, drawPlayhead } from "./playhead";
 import { createTimelinePointer } from "./pointer";
 import { drawRuler, drawWashes, drawWorkAreaBand } from "./ruler";
 import {
@@ -74,7 +74,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
   let marquee: Marquee | null = null;
   let gesture: TimelineGesture | null = null;
   let contextTargets: readonly ContextTarget[] = [];
-  let dropFrame: number | null = null;
+  let drop: DropMark | null = null;
   let labelOffset = 0;
   let cancelFrame = () => {};
   let drawnAt = -1;
@@ -236,7 +236,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     if (hasScene && !minimized) drawMarquee(surface, rulerHeight);
     drawWorkAreaBand(surface);
     drawPlayhead(surface);
-    if (dropFrame !== null && hasScene) drawDropMark(surface, dropFrame);
+    if (drop && hasScene) drawDropMark(surface, drop);
     if (surface.snapFrame !== null && !minimized) {
       surface.enterHeader();
       ctx.fillStyle = surface.colors.scrubber;
@@ -402,9 +402,10 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       const pixels = clientX - canvas.getBoundingClientRect().left;
       return Math.round(pixels / timelineResolution(world) + timelineScrollX(world));
     },
-    /** Marks the frame at which something dragged would land; null when it has left. */
-    markDrop(frame: number | null): void {
-      dropFrame = frame;
+    /** Marks where something dragged would land; null when it has left. */
+    markDrop(mark: DropMark | null): void {
+      drop = mark;
+      markActivity();
     },
     setMinimized(on: boolean): void {
       minimized = on;

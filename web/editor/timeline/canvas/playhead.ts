@@ -1,5 +1,7 @@
+import { fitLabelText } from "@engine/canvas/hud";
 import { TIMELINE_METRICS, timelinePlayhead } from "@engine/clips";
-import { formatRulerLabel } from "./ruler-scale";
+import { formatTimelineTime } from "../panel/time-format";
+import type { ClipKind } from "./colors";
 import type { TimelineSurface } from "./surface";
 
 const RULER = TIMELINE_METRICS.rulerHeight;
@@ -31,14 +33,45 @@ export function drawPlayhead(surface: TimelineSurface): void {
   ctx.fillRect(x, RULER, 1, height - RULER);
 }
 
-/** The frame at which dragged media would begin, with its time on the ruler. */
-export function drawDropMark(surface: TimelineSurface, frame: number): void {
+/** Where what is dragged would begin, and the clips that it would become where they are known. */
+export interface DropMark {
+  frame: number;
+  clips: readonly { name: string; kind: ClipKind; frames: number }[];
+}
+
+const GHOST_HEIGHT = TIMELINE_METRICS.labelledRowHeight;
+
+/** The clips that dragged media would become, on the rows above all others, and their time on the ruler. */
+export function drawDropMark(surface: TimelineSurface, { frame, clips }: DropMark): void {
   const { ctx, world, colors, height } = surface;
+  const { clipRadius, labelFont, labelPadding } = TIMELINE_METRICS;
   surface.enterHeader();
   const x = surface.x(frame);
+  ctx.font = labelFont;
+  ctx.textBaseline = "middle";
+  // The last one comes to lie on top.
+  [...clips].reverse().forEach(({ name, kind, frames }, row) => {
+    const top = RULER + row * GHOST_HEIGHT;
+    const width = surface.x(frame + frames) - x;
+    ctx.save();
+    ctx.beginPath();
+    ctx.roundRect(x, top, width, GHOST_HEIGHT, clipRadius);
+    ctx.clip();
+    ctx.globalAlpha = 0.85;
+    ctx.fillStyle = colors.clip[kind].background;
+    ctx.fill();
+    ctx.globalAlpha = 1;
+    ctx.strokeStyle = colors.ring;
+    ctx.lineWidth = 2;
+    ctx.stroke();
+    ctx.fillStyle = colors.clip[kind].foreground;
+    const text = fitLabelText(ctx, name, width - 2 * labelPadding);
+    if (text) ctx.fillText(text.value, x + labelPadding, top + GHOST_HEIGHT / 2 + 0.5);
+    ctx.restore();
+  });
   ctx.fillStyle = colors.ring;
   ctx.fillRect(x, RULER, 2, height - RULER);
-  drawFrameLabel(surface, x, formatRulerLabel(frame, world.frameRate));
+  drawFrameLabel(surface, x, formatTimelineTime(frame, world.frameRate, "standard"));
 }
 
 /** A place on the ruler with a text. It is all that is left of the playhead while nothing else is shown. */

@@ -23,7 +23,9 @@ const ASSET_KINDS: Partial<Record<AssetRecord["type"], ClipKind>> = {
   VIDEO: "video",
   IMAGE: "image",
   AUDIO: "audio",
+  TRANSCRIPT: "caption",
 };
+export const assetClipKind = ({ type }: AssetRecord): ClipKind => ASSET_KINDS[type] ?? "shape";
 
 /** What a clip is, for its colour and its icon. */
 export function clipKind(world: EditorWorld, clip: number, asset: AssetRecord | null): ClipKind {
@@ -36,7 +38,7 @@ export function clipKind(world: EditorWorld, clip: number, asset: AssetRecord | 
   if (hasComponent(world, clip, c.AdjustmentLayer)) return "adjustment";
   const paints = (c.Cache.fills[clip] ?? []).map((fill) => c.Paint[fill]);
   if (paints.includes(PaintKind.HTML) || paints.includes(PaintKind.SURFACE)) return "html";
-  return (asset && ASSET_KINDS[asset.type]) ?? "shape";
+  return asset ? assetClipKind(asset) : "shape";
 }
 
 const PICTURE_HEIGHT = 192;

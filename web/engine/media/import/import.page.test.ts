@@ -229,14 +229,18 @@ test("a file that arrives during another edit has an undo step of its own", asyn
   expect(world.history.undoCount).toBe(undoCount + 1);
 });
 
-test("a dropped file begins at the playhead of its frame", async () => {
-  const { Computed, Delay, Geometry, Playback } = world.components;
+test("a file begins at the playhead of its frame, and one that is inserted stands in the middle", async () => {
+  const { Computed, Delay, Geometry, Playback, Position, Size } = world.components;
   const scene = createEntity(world);
   setComponent(world, scene, Geometry, GeometryKind.RECT);
+  setComponent(world, scene, Size, { width: 1920, height: 1080 });
   attachComponent(world, scene, Playback);
   Computed.localTime[scene] = 75;
   const film = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
   expect(Delay[await placeAsset(world, film, { x: 0, y: 0 }, scene)]).toBe(75);
+  world.selection.scene = scene;
+  const inserted = (await insertAssetIntoScene(world, film))!;
+  expect([Delay[inserted], 2 * Position.x[inserted] + Computed.width[inserted]]).toEqual([75, 1920]);
 });
 
 test("a file whose frame was taken back while it was read lies on the canvas", async () => {

@@ -23,6 +23,7 @@ export {
 } from "./import";
 export { importingCount, importMediaFiles, type PendingImport } from "./import-files";
 export {
+  addAssetClip,
   addAssetLayer,
   createAssetLayer,
   insertAssetIntoScene,

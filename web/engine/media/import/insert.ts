@@ -4,6 +4,7 @@ import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { notices } from "@engine/page";
 import { playbackClockFrame } from "@engine/world/animation";
+import { getEntityPixelSize } from "@engine/world/commands";
 import {
   appendChild,
   attachComponent,
@@ -82,6 +83,18 @@ function styleCaption(world: EditorWorld, layer: number): void {
   if (hasComponent(world, layer, world.components.Caption)) applyCaptionLook(world, layer);
 }
 
+/** Puts an asset's new layer into the middle of a frame, in its own size, to begin at a moment of the frame. */
+export function addAssetClip(world: EditorWorld, layer: number, frame: number, delay: number): void {
+  const { Computed, Delay, Position } = world.components;
+  const room = getEntityPixelSize(world, frame);
+  setComponent(world, layer, Position, {
+    x: Math.round((room.width - (Computed.width[layer] ?? 0)) / 2),
+    y: Math.round((room.height - (Computed.height[layer] ?? 0)) / 2),
+  });
+  setComponent(world, layer, Delay, delay);
+  addAssetLayer(world, layer, frame);
+}
+
 /** Adds an asset to the active frame, beginning at its playhead. The new layer; null without a frame. */
 export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecord): Promise<number | null> {
   const begins = world.selection.scene;
@@ -94,8 +107,7 @@ export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecor
   await world.history.whenFree();
   return world.history.transaction("Insert asset", () => {
     const layer = createAssetLayer(world, asset, span);
-    setComponent(world, layer, world.components.Delay, delay);
-    addAssetLayer(world, layer, begins);
+    addAssetClip(world, layer, begins, delay);
     return layer;
   });
 }
