@@ -21,7 +21,7 @@ async function photo(hue: number): Promise<File> {
 /** Template frames side by side, all in view, of which the first plays. */
 export async function prepare(count: number) {
   const { FAMILIES } = await import("@templates/registry/families");
-  const { placeTemplate } = await import("@templates/programs");
+  const { mountTemplatePreset } = await import("@templates/programs");
   const { world, canvas, draw } = await createStage(SCREEN.width, SCREEN.height);
   document.body.append(canvas);
   const images: string[] = [];
@@ -32,7 +32,7 @@ export async function prepare(count: number) {
   const frames: number[] = [];
   for (let at = 0; at < count; at++) {
     const position = { x: (at % COLUMNS) * 1200, y: Math.floor(at / COLUMNS) * 1450 };
-    frames.push(await placeTemplate(world, family, preset, { images, position }));
+    frames.push(await mountTemplatePreset(world, family, preset, { images, position }));
   }
   Object.assign(world, { audio: new AudioContext() });
   world.components.Playback.playing[frames[0]] = 1;

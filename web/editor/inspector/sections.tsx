@@ -37,8 +37,8 @@ import { TypographySection } from "./sections/typography/typography";
 import { BACKGROUND, type Inspected, type InspectorSection } from "./shown-sections";
 import { inspectorSources } from "./sources";
 
-const TemplateSections = onDemand(
-  async () => (await import("../templates/template-sections")).TemplateSections,
+const TemplateInspector = onDemand(
+  async () => (await import("../templates/template-inspector")).TemplateInspector,
 );
 const ZoomSection = onDemand(async () => (await import("../templates/recording/zoom-section")).ZoomSection);
 
@@ -91,7 +91,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     when: isFreeTemplateLayer,
     show: ({ nodes }) => <ShadowsSection selection={nodes} />,
   },
-  { modes: ["template"], show: ({ nodes }) => <TemplateSections host={firstOf(nodes)} /> },
+  { modes: ["template"], show: ({ nodes }) => <TemplateInspector host={firstOf(nodes)} /> },
   {
     modes: ["shape", "text", "audio", "caption", "group"],
     when: ({ nodes }, world) => nodes.size === 1 && placementsFor(world, firstOf(nodes)).length > 0,

@@ -4,8 +4,8 @@ import { type Component, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { type SidePanelTab, SidePanelTabs, sidePanelTab } from "./tabs";
 
-const TemplatesPanel = onDemand(
-  async () => (await import("../templates/insert/panel")).TemplatesPanel,
+const TemplateInsertPanel = onDemand(
+  async () => (await import("../templates/insert/panel")).TemplateInsertPanel,
   // Without a connection it may not come, and the way back to the other panel has to stay.
   () => (
     <header class="mt-1 flex h-7 shrink-0 items-center pr-2 pl-3">
@@ -13,7 +13,7 @@ const TemplatesPanel = onDemand(
     </header>
   ),
 );
-const PANELS: Record<SidePanelTab, Component> = { media: ProjectMediaPanel, templates: TemplatesPanel };
+const PANELS: Record<SidePanelTab, Component> = { media: ProjectMediaPanel, templates: TemplateInsertPanel };
 
 /** The panel on the left, below the project's name. */
 export function SidePanel() {

@@ -104,7 +104,7 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
   const set = (value: number) => {
     const track = animated();
     if (track) track.write(value);
-    else edited.set(write?.(value, edited.params()) ?? { [key]: value });
+    else edited.applyTemplateParams(write?.(value, edited.params()) ?? { [key]: value });
   };
   return (
     <LabelledRow label={label}>
@@ -119,9 +119,9 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
         onChange={set}
         onDragStart={() => {
           if (animated()) pausePlaybackOf(world, edited.host);
-          edited.dragStart();
+          edited.beginTemplateEdit();
         }}
-        onDragEnd={edited.dragEnd}
+        onDragEnd={edited.endTemplateEdit}
         keyframe={
           <Show when={keyed()}>
             {(place) => <KeyframeToggle target={place().layer} property={place().channel} />}
@@ -140,7 +140,8 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
   const choices = () => props.control.options(props.edited.params());
   const value = () => read?.(props.edited.params()) ?? String(props.edited.params()[key] ?? "");
   const choose = (next: string) => {
-    if (next !== value()) props.edited.set(write?.(next, props.edited.keyedParams()) ?? { [key]: next });
+    if (next !== value())
+      props.edited.applyTemplateParams(write?.(next, props.edited.keyedParams()) ?? { [key]: next });
   };
   const isList = () => {
     if (display) return display === "select";
@@ -188,7 +189,7 @@ function ToggleRow(props: { control: ToggleControl; edited: EditedTemplate }) {
         label={label}
         hideLabel
         checked={read?.(props.edited.params()) ?? !!props.edited.params()[key]}
-        onChange={(checked) => props.edited.set({ [key]: checked })}
+        onChange={(checked) => props.edited.applyTemplateParams({ [key]: checked })}
       />
     </LabelledRow>
   );
@@ -208,12 +209,13 @@ function ColorRow(props: { control: ColorControl; edited: EditedTemplate }) {
     <ColorField
       label={label}
       value={color()}
-      onChange={(next) => props.edited.set({ [key]: next })}
-      onDragStart={props.edited.dragStart}
-      onDragEnd={props.edited.dragEnd}
+      onChange={(next) => props.edited.applyTemplateParams({ [key]: next })}
+      onDragStart={props.edited.beginTemplateEdit}
+      onDragEnd={props.edited.endTemplateEdit}
       {...(opacityKey && {
         opacity: opacity(),
-        onOpacityChange: (next: number) => props.edited.set({ [opacityKey]: Math.round(next * 100) }),
+        onOpacityChange: (next: number) =>
+          props.edited.applyTemplateParams({ [opacityKey]: Math.round(next * 100) }),
       })}
     />
   );
@@ -229,11 +231,11 @@ function TextRow(props: { control: TextControl; edited: EditedTemplate }) {
     "aria-label": label,
     class: "text-xs",
     placeholder,
-    onFocus: props.edited.dragStart,
-    onBlur: props.edited.dragEnd,
+    onFocus: props.edited.beginTemplateEdit,
+    onBlur: props.edited.endTemplateEdit,
   };
   const input = (event: InputEvent & { currentTarget: HTMLInputElement | HTMLTextAreaElement }) =>
-    props.edited.set({ [key]: event.currentTarget.value });
+    props.edited.applyTemplateParams({ [key]: event.currentTarget.value });
   return (
     <LabelledRow label={label} {...(isLong && { class: "items-start", labelClass: "leading-7" })}>
       <TextField class="min-w-0 flex-1" value={value()}>
@@ -258,7 +260,7 @@ function PairRow(props: { control: PairControl; edited: EditedTemplate }) {
       autoSelect
       skipEmpty
       value={Number(props.edited.params()[key] ?? fallback)}
-      onNumber={(next) => props.edited.set({ [key]: next })}
+      onNumber={(next) => props.edited.applyTemplateParams({ [key]: next })}
     />
   );
   return (

@@ -39,7 +39,9 @@ export function CurveRows(props: { control: CurveControl; edited: EditedTemplate
   const set = ({ h1x, h1y, h2x, h2y }: CurveHandles, spring?: SpringShape) => {
     const { bounce, duration } = spring ?? {};
     const handles = { sx: 0, sy: 0, h1x, h1y, h2x, h2y, ex: 1, ey: 1 };
-    props.edited.set({ [key]: spring ? { ...handles, spring: { bounce, duration } } : handles });
+    props.edited.applyTemplateParams({
+      [key]: spring ? { ...handles, spring: { bounce, duration } } : handles,
+    });
   };
   // The handles stay for when the person comes back from the spring.
   const setSpring = (change: Partial<SpringShape>) =>
@@ -64,8 +66,8 @@ export function CurveRows(props: { control: CurveControl; edited: EditedTemplate
             else set(easing());
           }}
         />
-        <Show when={easing().spring} fallback={<EaseRows handles={easing()} onChange={set} />}>
-          {(spring) => <SpringRows spring={spring()} handles={easing()} onChange={setSpring} />}
+        <Show when={easing().spring} fallback={<BezierHandleFields handles={easing()} onChange={set} />}>
+          {(spring) => <SpringFields spring={spring()} handles={easing()} onChange={setSpring} />}
         </Show>
       </ContextMenuTrigger>
       <ContextMenuContent>
@@ -85,7 +87,7 @@ export function CurveRows(props: { control: CurveControl; edited: EditedTemplate
   );
 }
 
-function EaseRows(props: { handles: CurveHandles; onChange: (handles: CurveHandles) => void }) {
+function BezierHandleFields(props: { handles: CurveHandles; onChange: (handles: CurveHandles) => void }) {
   const glide = useGlide(() => props.handles);
   return (
     <>
@@ -124,7 +126,7 @@ function EaseRows(props: { handles: CurveHandles; onChange: (handles: CurveHandl
   );
 }
 
-function SpringRows(props: {
+function SpringFields(props: {
   spring: SpringShape;
   handles: CurveHandles;
   onChange: (change: Partial<SpringShape>) => void;

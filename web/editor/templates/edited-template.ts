@@ -45,14 +45,14 @@ export function useEditedTemplate(host: number) {
     base,
     layer,
     /** Sets some parameters; an undefined value takes one away. */
-    set: (values: TemplateParams, label = EDIT_LABEL) =>
+    applyTemplateParams: (values: TemplateParams, label = EDIT_LABEL) =>
       editTemplate(world, host, label, (shown) => ({ params: { ...shown.params, ...values } })),
     /** Changes the pictures, and the parameters with them: `params` are all there are. */
-    change: (label: string, next: { params?: TemplateParams; images?: readonly string[] }) =>
+    commitTemplateImages: (label: string, next: { params?: TemplateParams; images?: readonly string[] }) =>
       editTemplate(world, host, label, () => next),
     /** All changes until its end are one undo step. */
-    dragStart: drag.begin,
-    dragEnd: drag.end,
+    beginTemplateEdit: drag.begin,
+    endTemplateEdit: drag.end,
   };
 }
 

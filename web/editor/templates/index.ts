@@ -1,2 +1,2 @@
-export { TemplatesPanel } from "./insert/panel";
-export { TemplateSections } from "./template-sections";
+export { TemplateInsertPanel } from "./insert/panel";
+export { TemplateInspector } from "./template-inspector";

@@ -21,7 +21,7 @@ export function SizeSection(props: { edited: EditedTemplate }) {
           value={rate()}
           onCommit={(previewFps) =>
             world.history.transaction("Frame rate", () => {
-              edited.set({ previewFps });
+              edited.applyTemplateParams({ previewFps });
               // Its film shows as many.
               if (isScene(world, edited.host)) setSceneFrameRate(world, edited.host, previewFps);
             })

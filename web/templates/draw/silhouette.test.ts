@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
-import { outlineOpacity, silhouetteHash, simplifyClosedOutline, traceRegion } from "./silhouette";
+import { hashOutline, outlineOpacity, simplifyClosedOutline, traceLabelContour } from "./silhouette";
 
 const grid = (...rows: string[]) => [...rows.join("")].map((cell) => cell === "#");
 
 test("a region is walked around, a single cell is one point", () => {
   const labels = [0, 0, 0, 1, 0, 0, 2, 2, 0].map((label) => label - 1);
-  expect(traceRegion(labels, 3, 0)).toEqual([{ x: 0, y: 1 }]);
-  expect(traceRegion(labels, 3, 7)).toEqual([]);
-  expect(traceRegion(labels, 3, 1)).toEqual([
+  expect(traceLabelContour(labels, 3, 0)).toEqual([{ x: 0, y: 1 }]);
+  expect(traceLabelContour(labels, 3, 7)).toEqual([]);
+  expect(traceLabelContour(labels, 3, 1)).toEqual([
     { x: 0, y: 2 },
     { x: 1, y: 2 },
   ]);
@@ -36,5 +36,5 @@ test("an outline keeps its corners and its name", () => {
   const corners = [0, 5, 10].flatMap((x) => [{ x, y: 0 }]);
   const square = [...corners, { x: 10, y: 10 }, { x: 5, y: 10.2 }, { x: 0, y: 10 }];
   expect(simplifyClosedOutline(square, 0.5)).toHaveLength(4);
-  expect(silhouetteHash([])).toBe("811c9dc5");
+  expect(hashOutline([])).toBe("811c9dc5");
 });

@@ -7,7 +7,7 @@ export interface OutlinePoint {
 }
 
 /** The shape of what can be seen of a picture. Its unit is the picture's width, its origin the picture's middle. */
-export interface Silhouette {
+export interface CardOutline {
   /** Closed outlines of the parts that don't touch. */
   islands: OutlinePoint[][];
   /** The centre of mass of all of them. */
@@ -16,10 +16,10 @@ export interface Silhouette {
   hash: string;
 }
 
-const silhouettes = new WeakMap<Drawable, Silhouette | null>();
+const silhouettes = new WeakMap<Drawable, CardOutline | null>();
 
 /** The outline of a still with transparent parts; null for what is as good as a rectangle, and for films. */
-export function imageSilhouette(picture: Drawable): Silhouette | null {
+export function getCardOutline(picture: Drawable): CardOutline | null {
   if (!(picture instanceof ImageBitmap || picture instanceof HTMLImageElement)) return null;
   const known = silhouettes.get(picture);
   if (known !== undefined) return known;
@@ -35,7 +35,7 @@ const LEAST_SHARE = 0.02;
 const MOST_ISLANDS = 8;
 const MOST_POINTS = 48;
 
-function extract(picture: Drawable): Silhouette | null {
+function extract(picture: Drawable): CardOutline | null {
   const size = sizeOfPicture(picture);
   if (!size) return null;
   const scale = LONG_SIDE / Math.max(size.width, size.height);
@@ -51,7 +51,7 @@ function extract(picture: Drawable): Silhouette | null {
 }
 
 /** The outlines of the cells of a grid that are set. */
-export function outlineOpacity(cells: readonly boolean[], width: number): Silhouette | null {
+export function outlineOpacity(cells: readonly boolean[], width: number): CardOutline | null {
   const height = cells.length / width;
   const { labels, sizes } = labelRegions(cells, width);
   const largest = Math.max(0, ...sizes);
@@ -60,13 +60,13 @@ export function outlineOpacity(cells: readonly boolean[], width: number): Silhou
     .filter(({ size }) => size > largest * LEAST_SHARE)
     .sort((a, b) => b.size - a.size)
     .slice(0, MOST_ISLANDS)
-    .map(({ label }) => simplifyToBudget(traceRegion(labels, width, label)))
+    .map(({ label }) => simplifyToBudget(traceLabelContour(labels, width, label)))
     .filter((outline) => outline.length >= 3)
     .map((outline) =>
       outline.map(({ x, y }) => ({ x: (x + 0.5 - width / 2) / width, y: (y + 0.5 - height / 2) / width })),
     );
   if (!islands.length) return null;
-  return { islands, centroid: centroidOf(islands), hash: silhouetteHash(islands) };
+  return { islands, centroid: centroidOf(islands), hash: hashOutline(islands) };
 }
 
 /** Gives the cells of each region that holds together a number of its own; -1 for those that aren't set. */
@@ -108,7 +108,7 @@ const AROUND = [
 ] as const;
 
 /** Walks around the first region of a label, from cell to cell along its edge. */
-export function traceRegion(labels: ArrayLike<number>, width: number, label: number): OutlinePoint[] {
+export function traceLabelContour(labels: ArrayLike<number>, width: number, label: number): OutlinePoint[] {
   const height = labels.length / width;
   const isInside = (x: number, y: number) =>
     x >= 0 && x < width && y >= 0 && y < height && labels[y * width + x] === label;
@@ -201,7 +201,7 @@ function centroidOf(islands: readonly (readonly OutlinePoint[])[]): OutlinePoint
   return area ? { x: x / (3 * area), y: y / (3 * area) } : { x: 0, y: 0 };
 }
 
-export function silhouetteHash(islands: readonly (readonly OutlinePoint[])[]): string {
+export function hashOutline(islands: readonly (readonly OutlinePoint[])[]): string {
   let hash = 2166136261;
   const feed = (value: number) => {
     for (const byte of [value & 255, (value >>> 8) & 255]) hash = Math.imul(hash ^ byte, 16777619);

@@ -16,7 +16,7 @@ const toHex = (red: number, green: number, blue: number) =>
 const SIDE = 8;
 
 /** The colour that a picture has on the whole; null for one that can't be seen. */
-async function averageColour(file: Blob): Promise<string | null> {
+async function averageImageColor(file: Blob): Promise<string | null> {
   const small = await createImageBitmap(file, {
     resizeWidth: SIDE,
     resizeHeight: SIDE,
@@ -45,7 +45,7 @@ function pictureColour(world: EditorWorld, fill: number) {
     const entry = (known = { colour: null, reading: null });
     colours.set(asset, entry);
     known.reading = readAssetFile(asset)
-      .then(averageColour)
+      .then(averageImageColor)
       .catch(() => null)
       .then((colour) => {
         Object.assign(entry, { colour, reading: null });

@@ -6,7 +6,7 @@ import type { TemplateClip } from "../registry/family";
 import { currentTemplate } from "./run";
 import { editTemplate } from "./save";
 import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
-import type { StoredTemplate } from "./text";
+import type { TemplateHeader } from "./text";
 
 /**
  * Some parts of a template, such as the zooms of a recording, are clips in its frame: the timeline, copies and the
@@ -32,7 +32,7 @@ const textOf = (world: EditorWorld, clips: readonly TemplateClip[]) =>
     .sort()
     .join(";");
 
-type Described = Pick<StoredTemplate, "template" | "params">;
+type Described = Pick<TemplateHeader, "template" | "params">;
 const clipsOf = ({ template }: Described) => FAMILIES.get(template)?.clips;
 
 function placedClips(world: EditorWorld, host: number): (TemplateClip & { clip: number })[] {
@@ -66,7 +66,7 @@ export function layOutClips(world: EditorWorld, host: number, template: Describe
 }
 
 /** Takes over what was done to the clips. */
-function readClips(world: EditorWorld, host: number, template: StoredTemplate): void {
+function readClips(world: EditorWorld, host: number, template: TemplateHeader): void {
   const family = clipsOf(template)!;
   const originals = dedupeZoomLayerKeys(world, host);
   const clips = placedClips(world, host).map(({ clip: _clip, ...placed }) => ({
@@ -116,7 +116,7 @@ onWorldCreated((world) => {
 export function withClips(
   world: EditorWorld,
   host: number,
-  template: StoredTemplate,
+  template: TemplateHeader,
   params: TemplateParams,
 ): TemplateParams {
   const family = clipsOf(template);

@@ -2,10 +2,10 @@ import { remapTemplateImages, templateImageKeys, trackTemplateClone } from "@eng
 import { type EditorWorld, parentOf } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { showTemplates, showUnsaved, unsavedChange } from "./run";
-import { editTemplate, saveSoon } from "./save";
+import { editTemplate, scheduleTemplatePersist } from "./save";
 import { giveOwnFrame } from "./shots";
 import { hostKind } from "./surfaces";
-import { readStored, writeTemplateProgram } from "./text";
+import { generateTemplateProgram, readStored } from "./text";
 
 /**
  * Shows copied templates. Where frames that they show were copied with them, they show those copies, as part of the
@@ -27,7 +27,7 @@ export function showCopies(
       const changed = unsavedChange(original, MountScript.scriptAssetId[copy] ?? "");
       if (!changed) continue;
       showUnsaved(world, copy, changed);
-      saveSoon(world, copy);
+      scheduleTemplatePersist(world, copy);
     }
     await showTemplates(world);
     // What someone did meanwhile stays a step of its own.
@@ -51,5 +51,5 @@ export function writeDescribed(description: unknown, key: string): string | null
   const template = readStored(description);
   const family = FAMILIES.get(template?.template ?? "");
   if (!template || !family) return null;
-  return writeTemplateProgram(template, { key, loopSec: family.loopSec(template.params) });
+  return generateTemplateProgram(template, { key, loopSec: family.loopSec(template.params) });
 }

@@ -27,7 +27,7 @@ import { withMedia } from "./media-params";
 import { showTemplates } from "./run";
 import { lengthOf } from "./save";
 import { placeAboveOthers } from "./stacking";
-import { writeTemplateProgram } from "./text";
+import { generateTemplateProgram } from "./text";
 
 /** The size of templates that bring none of their own. */
 export const DEFAULT_TEMPLATE_SIZE = { width: 1080, height: 1350 };
@@ -70,7 +70,7 @@ async function writeNew(
   const stored = { template: family.id, name, params, images, width, height, host };
   const { id: scriptAssetId } = await saveScriptAsset(
     world,
-    writeTemplateProgram(stored, { key, loopSec, startFrames }),
+    generateTemplateProgram(stored, { key, loopSec, startFrames }),
   );
   const { Key, MountPath, MountScript } = world.components;
   const mount = (entity: number) => {
@@ -199,7 +199,7 @@ export async function showPlaced(world: EditorWorld, frame: number): Promise<num
 }
 
 /** Places a template in a frame of its own, which becomes the active one. */
-export async function placeTemplate(
+export async function mountTemplatePreset(
   world: EditorWorld,
   family: TemplateFamily,
   chosen: Preset,

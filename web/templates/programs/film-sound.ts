@@ -12,7 +12,7 @@ import {
 } from "@engine/world/core";
 import type { TemplateFamily } from "../registry/family";
 import { hostKind } from "./surfaces";
-import type { StoredTemplate } from "./text";
+import type { TemplateHeader } from "./text";
 
 /** The sequence that plays the sound of the film in a template. */
 const KEY = "velk-film-sound";
@@ -21,7 +21,7 @@ const KEY = "velk-film-sound";
 export const isFilmSound = (world: EditorWorld, layer: number): boolean =>
   world.components.Key[layer] === KEY;
 
-type Shown = Pick<StoredTemplate, "params" | "images">;
+type Shown = Pick<TemplateHeader, "params" | "images">;
 
 /**
  * Brings the sound of a template's film to where its picture is, inside the caller's step. It is layers like any other,

@@ -70,7 +70,7 @@ const REFRESH_MS = 150;
 const REFRESH_SHARE = 0.2;
 
 /** Shows another frame in a slot, at the slot's time. */
-export function openFrame(world: EditorWorld, key: string): SlotMedia {
+export function createFrameMirrorSampler(world: EditorWorld, key: string): SlotMedia {
   let view: Awaited<ReturnType<typeof openView>> | null = null;
   /** Null while there is no such frame. */
   let content: string | null | undefined;

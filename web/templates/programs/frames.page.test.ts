@@ -24,9 +24,9 @@ import {
   disconnectScenes,
   giveOwnFrame,
   listSceneConnections,
+  mountTemplatePreset,
   moveSceneConnections,
   moveTemplateIntoFrame,
-  placeTemplate,
 } from ".";
 import { currentTemplate } from "./run";
 
@@ -62,7 +62,7 @@ async function showing(world: EditorWorld, source: number, duration = 4) {
   const params = { ...flicker.defaults, count: 1, duration, bezier: EASE_LINEAR, imageFit: "fill" };
   const preset = { slug: "flicker-01", name: "Flicker 01", params };
   const images = [frameReference(ensureEntityKey(world, source))];
-  return placeTemplate(world, flicker, preset, { images, size: box, position: { x: 0, y: 0 } });
+  return mountTemplatePreset(world, flicker, preset, { images, size: box, position: { x: 0, y: 0 } });
 }
 
 test("a slot shows another frame at the slot's own time, and again from its start", async () => {
@@ -86,8 +86,8 @@ test("frames are connected, moved and taken away in one step each, and a deleted
   const { world } = await createStage();
   const [first, second] = [threeColours(world), threeColours(world)];
   const preset = { slug: "flicker-01", name: "Flicker 01", params: flicker.defaults };
-  const template = await placeTemplate(world, flicker, preset, { size: box });
-  const other = await placeTemplate(world, flicker, preset, { size: box });
+  const template = await mountTemplatePreset(world, flicker, preset, { size: box });
+  const other = await mountTemplatePreset(world, flicker, preset, { size: box });
   const sources = (host: number) =>
     listSceneConnections(world).flatMap(({ consumer, source }) => (consumer === host ? source : []));
   const steps = () => world.history.undoCount;
@@ -118,7 +118,7 @@ test("a dock shows a frame as the person's own icon, until that is taken away", 
   const [first, second] = [threeColours(world), threeColours(world)];
   const mockup = FAMILIES.get("mockup01")!;
   const params = { ...mockup.defaults, device: "dock" };
-  const dock = await placeTemplate(
+  const dock = await mountTemplatePreset(
     world,
     mockup,
     { slug: "dock-01", name: "Dock 01", params },
@@ -138,7 +138,7 @@ test("a dock shows a frame as the person's own icon, until that is taken away", 
 
   // Of two that are moved there it takes one, and the other one stays.
   const preset = { slug: "flicker-01", name: "Flicker 01", params: flicker.defaults };
-  const slots = await placeTemplate(world, flicker, preset, { size: box });
+  const slots = await mountTemplatePreset(world, flicker, preset, { size: box });
   connectScenes(world, slots, [first, second]);
   const shown = (host: number) => listSceneConnections(world).filter(({ consumer }) => consumer === host);
   moveSceneConnections(world, shown(slots), dock);

@@ -33,8 +33,8 @@ export {
 export {
   addTemplateLayer,
   DEFAULT_TEMPLATE_SIZE,
+  mountTemplatePreset,
   type PlaceOptions,
-  placeTemplate,
   readyFrame,
   readyLayer,
   showPlaced,

@@ -2,7 +2,7 @@ import { replaceTrackKeyframes, trackKeyframes } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { type ParamKey, readParamTracks } from "../draw/tracks";
-import type { StoredTemplate } from "./text";
+import type { TemplateHeader } from "./text";
 
 /**
  * Keyframes of a template's settings are tracks of the layer that it draws into, like those of any layer: the
@@ -35,7 +35,7 @@ export function tracksOf(world: EditorWorld, layer: number, family: string): Rec
 export function withKeyframes(
   world: EditorWorld,
   layer: number,
-  { template, params }: StoredTemplate,
+  { template, params }: TemplateHeader,
 ): TemplateParams {
   const tracks = tracksOf(world, layer, template);
   const isKeyed = Object.keys(tracks).length > 0;
@@ -48,7 +48,7 @@ export function withKeyframes(
 export function placeKeyframes(
   world: EditorWorld,
   layer: number,
-  { template, params }: Pick<StoredTemplate, "template" | "params">,
+  { template, params }: Pick<TemplateHeader, "template" | "params">,
 ): void {
   const stored = Object.entries(readParamTracks(params));
   if (!stored.length || Object.keys(tracksOf(world, layer, template)).length) return;
@@ -62,7 +62,7 @@ export function placeKeyframes(
 export function replaceKeyframes(
   world: EditorWorld,
   layer: number,
-  { template, params }: Pick<StoredTemplate, "template" | "params">,
+  { template, params }: Pick<TemplateHeader, "template" | "params">,
 ): void {
   const next = readParamTracks(params);
   for (const key of new Set([...Object.keys(tracksOf(world, layer, template)), ...Object.keys(next)])) {

@@ -5,11 +5,11 @@ import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../draw/cards";
 import type { TemplateFamily } from "../registry/family";
 import { slotTrims, visibleSlotImages } from "../slots/edits";
-import { isSampleCard } from "../slots/sample-cards";
+import { isSampleCardPath } from "../slots/sample-cards";
 import { filmSeconds } from "../slots/timing";
 import { loadedFamily } from "./run";
 import { hostKind } from "./surfaces";
-import type { StoredTemplate } from "./text";
+import type { TemplateHeader } from "./text";
 
 /** What a template sets by the photos and films in its slots. */
 
@@ -23,7 +23,7 @@ export function withPictures(
   if (!family.followPictures) return params;
   const trims = slotTrims.read(params, images.length);
   const films = images.map((image, slot) => filmSeconds(world.assets.get(image), trims[slot]));
-  const before = former.filter((image) => image && !isSampleCard(image)).length;
+  const before = former.filter((image) => image && !isSampleCardPath(image)).length;
   return family.followPictures(params, visibleSlotImages(films, params), before);
 }
 
@@ -57,13 +57,13 @@ const ROUNDING = 1.5;
 export function keepOwnHeight(
   world: EditorWorld,
   host: number,
-  before: StoredTemplate,
-  after: StoredTemplate,
+  before: TemplateHeader,
+  after: TemplateHeader,
 ): void {
   const contents = loadedFamily(after.template);
   if (!contents?.ownHeight || hostKind(world, host) !== "layer") return;
   const { width, height } = getEntityPixelSize(world, host);
-  const heightOf = ({ params, images }: StoredTemplate) => {
+  const heightOf = ({ params, images }: TemplateHeader) => {
     const [first] = visibleSlotImages(images, params);
     return width * (contents.ownHeight?.(params, sizeOfImage(world, first)) ?? 0);
   };

@@ -1,10 +1,10 @@
 import type { EditorWorld } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
-import { isSampleCard } from "../slots/sample-cards";
+import { isSampleCardPath } from "../slots/sample-cards";
 import { addImages, newSlot, slotsOf, withImage, withSlots } from "../slots/slots";
 import { shownTemplate } from "./run";
 import { editTemplate } from "./save";
-import type { StoredTemplate } from "./text";
+import type { TemplateHeader } from "./text";
 
 const SHOWN_TYPES = new Set<string | undefined>(["IMAGE", "VIDEO"]);
 
@@ -12,10 +12,10 @@ const SHOWN_TYPES = new Set<string | undefined>(["IMAGE", "VIDEO"]);
 export const isSlotMedia = (world: EditorWorld, assetId: string): boolean =>
   SHOWN_TYPES.has(world.assets.get(assetId)?.type);
 
-const slotCount = ({ template, params }: StoredTemplate) =>
+const slotCount = ({ template, params }: TemplateHeader) =>
   FAMILIES.get(template)?.slots?.(params) ?? Number.POSITIVE_INFINITY;
 
-const ownImages = ({ images }: StoredTemplate) => images.filter((image) => image && !isSampleCard(image));
+const ownImages = ({ images }: TemplateHeader) => images.filter((image) => image && !isSampleCardPath(image));
 
 /** Whether all slots of a template hold pictures of the person's, so that the next one takes the place of another. */
 export function isTemplateFull(world: EditorWorld, host: number): boolean {

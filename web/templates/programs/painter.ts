@@ -10,8 +10,8 @@ import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
 import { visibleSlotImages } from "../slots/edits";
 import { applySlotEdits } from "../slots/pictures";
-import { placeholdersOf } from "../slots/placeholders";
-import { isSampleCard } from "../slots/sample-cards";
+import { placeholderSlotImages } from "../slots/placeholders";
+import { isSampleCardPath } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
 import { amongCards, layersAmongCards } from "./among-cards";
 import { waitForBackdrop, withBackdrop } from "./backdrop";
@@ -22,7 +22,7 @@ import { withPreview } from "./previews";
 import { forgetShownCards, heldPartOf, noteShownCards } from "./shown-cards";
 import { slotMediaOf } from "./slot-media";
 import { templateHostOf } from "./surfaces";
-import type { StoredTemplate } from "./text";
+import type { TemplateHeader } from "./text";
 
 const DEFAULT_RATE = 30;
 /** Times that fall a hair short of a frame belong to it. */
@@ -50,7 +50,7 @@ export function drawTemplateFrame(
 ): ReturnType<FamilyPainter["draw"]> {
   const time = snapToFrame(seconds, params);
   const now = paramsAt(params, time, family.controls);
-  const shown = pictures.length ? pictures : placeholdersOf(now, family.placeholders);
+  const shown = pictures.length ? pictures : placeholderSlotImages(now, family.placeholders);
   const slots = shown.map((picture) => picture && sizeOfSlotPicture(picture));
   return painter.draw(context, { params: now, slots, time, width, height }, shown);
 }
@@ -59,12 +59,12 @@ export function drawTemplateFrame(
 export function createTemplatePainter(
   world: EditorWorld,
   layer: number,
-  current: () => StoredTemplate | null,
+  current: () => TemplateHeader | null,
   family: FamilyContents,
 ): PaintHost {
   type SlotMediaHolder = ReturnType<typeof slotMediaOf>;
   let slots: { image: string; media: SlotMediaHolder }[] = [];
-  let read: StoredTemplate | null = null;
+  let read: TemplateHeader | null = null;
   /** What is shown now, with its slots: those that keep their picture keep it open. */
   const shown = () => {
     const template = current();
@@ -72,7 +72,7 @@ export function createTemplatePainter(
     read = template;
     const visible = visibleSlotImages(template.images, template.params);
     const left = [...slots];
-    slots = (visible.every(isSampleCard) ? [] : visible).map((image) => {
+    slots = (visible.every(isSampleCardPath) ? [] : visible).map((image) => {
       const at = left.findIndex((slot) => slot.image === image);
       return at < 0 ? { image, media: slotMediaOf(world, image) } : left.splice(at, 1)[0];
     });

@@ -7,15 +7,15 @@ import { resizeEntity } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
-import { finishSaving, paramChannel, placeTemplate, replaceTemplate, shownParams } from ".";
-import { readTemplate } from "./run";
+import { finishSaving, mountTemplatePreset, paramChannel, replaceTemplate, shownParams } from ".";
+import { readTemplateHeader } from "./run";
 
 const carousel = FAMILIES.get("carousel01")!;
 
 async function placed(params = {}) {
   const { world } = await createStage();
   const preset = { slug: "carousel-01", name: "Carousel 01", params: { ...carousel.defaults, ...params } };
-  const host = await placeTemplate(world, carousel, preset);
+  const host = await mountTemplatePreset(world, carousel, preset);
   const layer = templates.drawingSurfaceOf(world, host)!;
   const channel = paramChannel("carousel01", "gap");
   const gap = animatedValue(world, layer, channel)!;
@@ -41,7 +41,7 @@ test("a setting that is keyed at two times moves between them, and is stored wit
   expect(gap.read()).toBe(70);
   resizeEntity(world, host, { width: 1080, height: 1920 });
   await finishSaving(world);
-  const { params: saved, height } = await readTemplate(world, host);
+  const { params: saved, height } = await readTemplateHeader(world, host);
   expect([saved.paramTracks, height]).toEqual([{ gap: KEYS }, 1920]);
   world.history.undo();
 

@@ -12,7 +12,7 @@ import { isKeyframableParam, readParamTracks, sliderOf } from "../draw/tracks";
 import { sliderValue } from "../registry/controls";
 import { CHANNEL_PREFIX, tracksOf, withKeyframes } from "./keyed-params";
 import { currentTemplate, loadedFamily, showUnsaved } from "./run";
-import { editTemplate, saveSoon } from "./save";
+import { editTemplate, scheduleTemplatePersist } from "./save";
 import { drawingSurfaceOf, templateHostOf, templateMounts } from "./surfaces";
 
 const UNIT = /^[\d.]+/;
@@ -85,7 +85,7 @@ function followDocument(world: EditorWorld, isStep: boolean): void {
       editTemplate(world, host, "Remove keyframe", ({ params }) => ({ params: { ...params, ...kept } }));
     const current = currentTemplate(world, host) ?? template;
     showUnsaved(world, host, { ...current, ...size, params: withKeyframes(world, layer, current) });
-    saveSoon(world, host);
+    scheduleTemplatePersist(world, host);
   }
 }
 

@@ -5,7 +5,7 @@ import { addAsset, createStage } from "@engine/render/offline/testing";
 import type { EditorWorld } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
-import { type LayerPlacement, placeLayer, placementOf, placementsFor, placeTemplate } from ".";
+import { type LayerPlacement, mountTemplatePreset, placeLayer, placementOf, placementsFor } from ".";
 
 const SIDE = 400;
 
@@ -24,7 +24,10 @@ async function ring() {
   const params = { ...orbit.defaults, count: 2, planeSize: 100, orbitRadius: 100, rotationX: 60 };
   const preset = { slug: "orbit-01", name: "Orbit 01", params };
   const images = [await photo(world, "red"), await photo(world, "lime")];
-  const frame = await placeTemplate(world, orbit, preset, { images, size: { width: SIDE, height: SIDE } });
+  const frame = await mountTemplatePreset(world, orbit, preset, {
+    images,
+    size: { width: SIDE, height: SIDE },
+  });
   const bar = addShape(world, { parent: frame, x: 180, y: 20, width: 40, height: 360, fill: 0x0000ff });
   return { world, frame, bar };
 }

@@ -24,7 +24,7 @@ import {
   addTemplateLayer,
   editTemplate,
   finishSaving,
-  placeTemplate,
+  mountTemplatePreset,
   replaceTemplate,
   shownTemplate,
 } from ".";
@@ -60,7 +60,10 @@ async function placed() {
   const images = [await photo(world, "red"), "gone", await photo(world, "blue")];
   const params = { ...flicker.defaults, count: 3, duration: 3, bezier: EASE_LINEAR };
   const preset = { slug: "flicker-01", name: "Flicker 01", params };
-  const frame = await placeTemplate(world, flicker, preset, { images, size: { width: 320, height: 400 } });
+  const frame = await mountTemplatePreset(world, flicker, preset, {
+    images,
+    size: { width: 320, height: 400 },
+  });
   return { world, frame, params };
 }
 
@@ -94,7 +97,7 @@ test("films play in their slots by the template's time, from where they were cut
   const params = { ...flicker.defaults, count: 2, duration: 4, __velkSlotTrims: [null, { from: 2 }] };
   const preset = { slug: "flicker-01", name: "Flicker 01", params };
   const [images, size] = [[film.id, film.id], { width: 320, height: 180 }];
-  const frame = await placeTemplate(world, flicker, preset, { images, size });
+  const frame = await mountTemplatePreset(world, flicker, preset, { images, size });
   const encoder = await createImageEncoder(world, { eid: frame, frames: [0, 45, 75], blob: true });
   const result = await encoder.render();
   if (result.type !== "success") throw new Error(JSON.stringify(result));

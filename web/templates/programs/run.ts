@@ -16,7 +16,7 @@ import type { FamilyContents } from "../registry/family";
 import { placeKeyframes } from "./keyed-params";
 import { createTemplatePainter } from "./painter";
 import { drawingSurfaceOf, hostKind, surfaceFillOf, templateMounts, topOf } from "./surfaces";
-import { readTemplateHeader, type StoredTemplate } from "./text";
+import { parseTemplateHeader, type TemplateHeader } from "./text";
 import { unsaved, unsavedOf } from "./unsaved";
 
 /** A template of a world, as it is shown now. */
@@ -24,7 +24,7 @@ interface Run {
   /** The asset that it was last read from. */
   program: string;
   /** Null while it can't be shown. */
-  template: StoredTemplate | null;
+  template: TemplateHeader | null;
   /** Where its painter is, and for which family. */
   painted: { fill: number; family: string; host: PaintHost } | null;
   done: Promise<void>;
@@ -49,28 +49,28 @@ async function readProgram(world: EditorWorld, assetId: string): Promise<string>
 }
 
 /** What programs say, by their assets, which never change. */
-const stored = new Map<string, StoredTemplate>();
+const stored = new Map<string, TemplateHeader>();
 
 /** What is stored of the template that an entity shows. */
-export const readTemplate = (world: EditorWorld, mount: number): Promise<StoredTemplate> =>
+export const readTemplateHeader = (world: EditorWorld, mount: number): Promise<TemplateHeader> =>
   readProgramTemplate(world, world.components.MountScript.scriptAssetId[mount] ?? "");
 
-export async function readProgramTemplate(world: EditorWorld, program: string): Promise<StoredTemplate> {
+export async function readProgramTemplate(world: EditorWorld, program: string): Promise<TemplateHeader> {
   const known = world.assets.has(program) ? stored.get(program) : undefined;
-  const template = known ?? readTemplateHeader(await readProgram(world, program));
+  const template = known ?? parseTemplateHeader(await readProgram(world, program));
   if (!template) throw new Error(`The program ${program} says nothing of a template`);
   stored.set(program, template);
   return template;
 }
 
 /** What was changed of a program by the template with a key, and isn't saved yet. */
-export function unsavedChange(key: string, program: string): StoredTemplate | null {
+export function unsavedChange(key: string, program: string): TemplateHeader | null {
   const changed = unsaved.get(key);
   return changed?.program === program ? changed.template : null;
 }
 
 /** What was changed of a template and isn't saved yet. */
-export function unsavedTemplate(world: EditorWorld, mount: number): StoredTemplate | null {
+export function unsavedTemplate(world: EditorWorld, mount: number): TemplateHeader | null {
   const { Key, MountScript } = world.components;
   const changed = unsavedOf(world).get(Key[mount] ?? "");
   // An undo may have taken the program away.
@@ -78,13 +78,13 @@ export function unsavedTemplate(world: EditorWorld, mount: number): StoredTempla
 }
 
 /** What a template shows, or is about to: an undo may have brought back a program that is still being read. */
-export const currentTemplate = (world: EditorWorld, mount: number): StoredTemplate | null =>
+export const currentTemplate = (world: EditorWorld, mount: number): TemplateHeader | null =>
   unsavedTemplate(world, mount) ??
   stored.get(world.components.MountScript.scriptAssetId[mount] ?? "") ??
   null;
 
 /** Shows a template with other settings, which remain to be saved. */
-export function showUnsaved(world: EditorWorld, mount: number, template: StoredTemplate): void {
+export function showUnsaved(world: EditorWorld, mount: number, template: TemplateHeader): void {
   const { Key, MountScript } = world.components;
   const program = MountScript.scriptAssetId[mount] ?? "";
   unsaved.set(Key[mount] ?? "", { program, template });
@@ -98,7 +98,7 @@ export function showUnsaved(world: EditorWorld, mount: number, template: StoredT
 export function noteSaved(
   world: EditorWorld,
   mount: number,
-  template: StoredTemplate,
+  template: TemplateHeader,
   program: string,
 ): void {
   stored.set(program, template);
@@ -122,7 +122,7 @@ const isAtWork = (world: EditorWorld, { painted }: Run): boolean =>
   world.components.SurfaceHost[painted.fill] === painted.host;
 
 async function show(world: EditorWorld, mount: number, run: Run, program: string): Promise<void> {
-  const { template: id } = await readTemplate(world, mount);
+  const { template: id } = await readTemplateHeader(world, mount);
   const family = FAMILIES.get(id);
   if (!family) throw new Error(`This version knows no template "${id}"`);
   const contents = await family.load();
@@ -183,7 +183,7 @@ export async function showTemplates(world: EditorWorld): Promise<void> {
 }
 
 /** What a template shows now, with settings that aren't saved yet. Each change makes it another record. */
-export const shownTemplate = (world: EditorWorld, mount: number): StoredTemplate | null =>
+export const shownTemplate = (world: EditorWorld, mount: number): TemplateHeader | null =>
   runsOf(world).get(mount)?.template ?? null;
 
 /** How long one loop of a shown template takes with other parameters. */

@@ -13,13 +13,13 @@ import {
   currentTemplate,
   loopSeconds,
   noteSaved,
-  readTemplate,
+  readTemplateHeader,
   showTemplates,
   showUnsaved,
   unsavedTemplate,
 } from "./run";
 import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
-import { type StoredTemplate, writeTemplateProgram } from "./text";
+import { generateTemplateProgram, type TemplateHeader } from "./text";
 
 /** Templates count 30 frames a second. */
 export const lengthOf = (seconds: number) => Math.max(1, Math.round(seconds * 30));
@@ -32,7 +32,7 @@ function setTemplateLength(world: EditorWorld, host: number, seconds: number): v
 }
 
 /** Writes the program of a template; null when it can't be, or needn't. */
-async function writeProgram(world: EditorWorld, host: number, next: StoredTemplate): Promise<string | null> {
+async function writeProgram(world: EditorWorld, host: number, next: TemplateHeader): Promise<string | null> {
   const family = FAMILIES.get(next.template);
   // A newer version's template stays as it is.
   if (!family) return null;
@@ -40,7 +40,7 @@ async function writeProgram(world: EditorWorld, host: number, next: StoredTempla
   const options = { key: Key[host] ?? "", loopSec: family.loopSec(next.params), startFrames: Delay[host] };
   // As it stands now: it may have been resized, or have become a layer of another frame.
   const now = { ...next, host: hostKind(world, host) ?? next.host, ...getEntityPixelSize(world, host) };
-  const { id } = await saveScriptAsset(world, writeTemplateProgram(now, options));
+  const { id } = await saveScriptAsset(world, generateTemplateProgram(now, options));
   return MountScript.scriptAssetId[host] === id ? null : id;
 }
 
@@ -57,7 +57,7 @@ function inTurn(world: EditorWorld, work: () => Promise<void>): Promise<void> {
 }
 
 /** Brings what is stored of a template up to what it shows. That is no step to undo: the change was one. */
-async function saveShown(world: EditorWorld, host: number): Promise<void> {
+async function persistTemplateParams(world: EditorWorld, host: number): Promise<void> {
   const shown = unsavedTemplate(world, host);
   // Whoever opens the project next saves it.
   if (!shown || world.store.queue.isClosed) return;
@@ -75,17 +75,17 @@ const REST_MS = 800;
 /** The templates of each world that wait for it. */
 const waiting = new Map<EditorWorld, Map<number, ReturnType<typeof setTimeout>>>();
 
-export function saveSoon(world: EditorWorld, host: number): void {
+export function scheduleTemplatePersist(world: EditorWorld, host: number): void {
   let timers = waiting.get(world);
   if (!timers) waiting.set(world, (timers = new Map()));
   clearTimeout(timers.get(host));
   timers.set(
     host,
-    setTimeout(() => void saveNow(world, host), REST_MS),
+    setTimeout(() => void persistTemplateNow(world, host), REST_MS),
   );
 }
 
-async function saveNow(world: EditorWorld, host: number): Promise<void> {
+async function persistTemplateNow(world: EditorWorld, host: number): Promise<void> {
   const timers = waiting.get(world);
   clearTimeout(timers?.get(host));
   timers?.delete(host);
@@ -93,7 +93,7 @@ async function saveNow(world: EditorWorld, host: number): Promise<void> {
   // Nothing is written while a slider is held.
   await world.history.whenFree();
   try {
-    await inTurn(world, () => saveShown(world, host));
+    await inTurn(world, () => persistTemplateParams(world, host));
   } catch (error) {
     console.error("[velk] a template could not be saved", error);
     notices.error("Couldn’t save the template", notices.explain(error));
@@ -102,13 +102,14 @@ async function saveNow(world: EditorWorld, host: number): Promise<void> {
 
 /** Saves what still waits. */
 export async function finishSaving(world: EditorWorld): Promise<void> {
-  await Promise.all([...(waiting.get(world)?.keys() ?? [])].map((host) => saveNow(world, host)));
+  await Promise.all([...(waiting.get(world)?.keys() ?? [])].map((host) => persistTemplateNow(world, host)));
 }
 
 /** Takes up again what was not saved when the page left the project. */
 export function resumeSaving(world: EditorWorld): void {
   if (world.mode !== "realtime") return;
-  for (const mount of templateMounts(world)) if (unsavedTemplate(world, mount)) saveSoon(world, mount);
+  for (const mount of templateMounts(world))
+    if (unsavedTemplate(world, mount)) scheduleTemplatePersist(world, mount);
 }
 
 if (typeof document !== "undefined") {
@@ -118,7 +119,7 @@ if (typeof document !== "undefined") {
   });
 }
 
-type TemplateChange = Partial<Pick<StoredTemplate, "params" | "images">>;
+type TemplateChange = Partial<Pick<TemplateHeader, "params" | "images">>;
 
 /** The entries of `next` that differ from those of `before`; a missing one is undefined. */
 function difference(before: TemplateParams, next: TemplateParams): TemplateParams {
@@ -134,7 +135,7 @@ function apply(world: EditorWorld, host: number, { params = {}, images }: Templa
   const all = Object.entries({ ...current.params, ...params }).filter(([, value]) => value !== undefined);
   const next = { ...current, params: Object.fromEntries(all), images: images ?? current.images };
   showUnsaved(world, host, next);
-  saveSoon(world, host);
+  scheduleTemplatePersist(world, host);
 }
 
 /**
@@ -145,7 +146,7 @@ export function editTemplate(
   world: EditorWorld,
   host: number,
   label: string,
-  edit: (shown: StoredTemplate) => TemplateChange | null,
+  edit: (shown: TemplateHeader) => TemplateChange | null,
 ): boolean {
   const shown = currentTemplate(world, host);
   const family = FAMILIES.get(shown?.template ?? "");
@@ -189,7 +190,7 @@ export function setTemplateDuration(world: EditorWorld, host: number, duration: 
 }
 
 /** What is left of a template whose program can't be read: another one can still take its place. */
-const lostTemplate = (world: EditorWorld, host: number): StoredTemplate => ({
+const lostTemplate = (world: EditorWorld, host: number): TemplateHeader => ({
   template: "",
   name: world.components.Name[host] ?? "",
   params: {},
@@ -208,8 +209,8 @@ export function replaceTemplate(
   return inTurn(world, async () => {
     await world.history.whenFree();
     // What an undo of this comes back to.
-    await saveShown(world, host);
-    const before = await readTemplate(world, host).catch(() => lostTemplate(world, host));
+    await persistTemplateParams(world, host);
+    const before = await readTemplateHeader(world, host).catch(() => lostTemplate(world, host));
     // Crops and the like belong to the pictures, and stay with them.
     const filled = withSlots({ params }, slotsOf(before));
     const timed = { ...filled, params: withPictures(world, family, filled.params, filled.images) };
@@ -245,5 +246,5 @@ export async function saveTemplateParams(
 ): Promise<void> {
   const { __velkOrder: _live, ...kept } = params;
   world.history.untrack(() => editTemplate(world, host, "Edit template setting", () => ({ params: kept })));
-  await saveNow(world, host);
+  await persistTemplateNow(world, host);
 }

@@ -24,7 +24,7 @@ import {
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { FAMILIES } from "../registry/families";
 import { currentTemplate, showUnsaved } from "./run";
-import { lengthOf, saveSoon } from "./save";
+import { lengthOf, scheduleTemplatePersist } from "./save";
 import { placeAboveOthers } from "./stacking";
 import { drawingSurfaceOf, hostKind } from "./surfaces";
 
@@ -48,7 +48,7 @@ function handOver(world: EditorWorld, from: number, to: number): void {
   setComponent(world, to, MountScript, mount);
   // What is stored says whether it is a frame.
   if (template) showUnsaved(world, to, template);
-  saveSoon(world, to);
+  scheduleTemplatePersist(world, to);
 }
 
 /** Hands over the colours, lines, shadows and effects that were given to a frame or layer. */

@@ -3,7 +3,7 @@ import type { SlotPlacement } from "../draw/cards";
 import type { HeldPart, Placed } from "../draw/painter";
 import { visibleImageSlotIndices } from "../slots/edits";
 import { drawingSurfaceOf, templateMounts } from "./surfaces";
-import type { StoredTemplate } from "./text";
+import type { TemplateHeader } from "./text";
 
 /** A picture of a template where it lies now. */
 export interface ShownCard extends SlotPlacement {
@@ -27,7 +27,7 @@ const shown = new WeakMap<EditorWorld, Map<number, ShownCards>>();
 export function noteShownCards(
   world: EditorWorld,
   layer: number,
-  { params, images }: StoredTemplate,
+  { params, images }: TemplateHeader,
   placements: readonly Placed[],
   size: { width: number; height: number },
 ): void {

@@ -12,7 +12,7 @@ type FrameCopies = ReadonlyMap<string, SubtreeCopy>;
 const taken = new WeakMap<EditorWorld, FrameCopies>();
 
 /** The frames that the templates among some entities show, with those that these show in turn. */
-function copyShownFrames(world: EditorWorld, entities: readonly number[]): FrameCopies {
+function framesUsedByMounts(world: EditorWorld, entities: readonly number[]): FrameCopies {
   const frames = new Map<string, SubtreeCopy>();
   const { MountScript } = world.components;
   const pending = [...entities];
@@ -32,7 +32,7 @@ function copyShownFrames(world: EditorWorld, entities: readonly number[]): Frame
 /** Takes the frames that templates show along into a copy of a world, which goes on showing them as they are now. */
 export function shareFrames(source: EditorWorld, copy: EditorWorld, entities: readonly number[]): void {
   keepUnsaved(source, copy);
-  taken.set(copy, taken.get(source) ?? copyShownFrames(source, entities));
+  taken.set(copy, taken.get(source) ?? framesUsedByMounts(source, entities));
 }
 
 export interface FrameSource {
@@ -52,7 +52,7 @@ export function readFrame(world: EditorWorld, key: string): FrameSource | null {
   }
   const entity = findEntityByKey(world, key);
   if (entity === null) return null;
-  const shown = copyShownFrames(world, liveSubtree(world, entity));
+  const shown = framesUsedByMounts(world, liveSubtree(world, entity));
   const [root, ...rows] = copySubtree(world, entity).rows;
   // It stays the same wherever it is moved on the canvas.
   const { ItemIndex: _place, Position: _position, ...look } = root;

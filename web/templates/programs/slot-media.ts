@@ -4,7 +4,7 @@ import { fullFrames } from "@engine/render/paint";
 import { referencedFrameKey } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
 import type { Drawable } from "../draw/picture";
-import { openFrame } from "./frame-media";
+import { createFrameMirrorSampler } from "./frame-media";
 
 /** The photo or film in one slot of a template. */
 export interface SlotMedia {
@@ -19,7 +19,7 @@ export interface SlotMedia {
 
 const DEFAULT_RATE = 30;
 
-function openFilm(world: EditorWorld, asset: AssetRecord): SlotMedia {
+function createVideoCardSampler(world: EditorWorld, asset: AssetRecord): SlotMedia {
   const film = openVideo(world, asset);
   const rate = asset.frameRate || DEFAULT_RATE;
   const frames = Math.max(1, Math.round((asset.duration ?? 0) * rate));
@@ -63,7 +63,7 @@ function frameMedia(world: EditorWorld, key: string) {
   let opened: SlotMedia | null = null;
   return {
     get current(): SlotMedia {
-      opened ??= openFrame(world, key);
+      opened ??= createFrameMirrorSampler(world, key);
       return opened;
     },
     close() {
@@ -85,7 +85,7 @@ function assetMedia(world: EditorWorld, assetId: string) {
       const asset = world.assets.get(assetId);
       if (opened && opened.asset !== asset) close();
       if (!opened && asset && !asset.velkGap) {
-        if (asset.type === "VIDEO") opened = { asset, media: openFilm(world, asset) };
+        if (asset.type === "VIDEO") opened = { asset, media: createVideoCardSampler(world, asset) };
         else if (asset.type === "IMAGE") opened = { asset, media: openPhoto(world, asset) };
       }
       return opened?.media ?? null;

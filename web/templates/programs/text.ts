@@ -6,7 +6,7 @@ import { visibleSlotImages } from "../slots/edits";
  * A placed template is stored as a program's text. It is data: its first line says all that there is to know, and
  * the application's own drawing shows it. Nothing ever runs the text, wherever it came from.
  */
-export interface StoredTemplate {
+export interface TemplateHeader {
   /** Id of the family. */
   template: string;
   name: string;
@@ -20,9 +20,9 @@ export interface StoredTemplate {
   version?: number;
 }
 
-const PREFIX = "// @velk-params ";
+const TEMPLATE_HEADER_PREFIX = "// @velk-params ";
 /** Rises whenever the same template would be written with another text. */
-export const PROGRAM_VERSION = 46;
+export const TEMPLATE_CODEGEN_VERSION = 46;
 
 /** JSON lets two characters pass that end a line, and with it a comment. */
 const literal = (value: unknown) =>
@@ -31,15 +31,16 @@ const literal = (value: unknown) =>
     .replace(/\u2029/g, "\\u2029");
 
 /** The parameters as a family stores them. */
-const packed = ({ template, params }: StoredTemplate): TemplateParams =>
+const packed = ({ template, params }: TemplateHeader): TemplateParams =>
   FAMILIES.get(template)?.stored?.write(params) ?? params;
 
-export function writeTemplateHeader({ host, ...template }: StoredTemplate): string {
+export function writeTemplateHeader({ host, ...template }: TemplateHeader): string {
   const { template: family, name, images, width, height } = template;
   const params = packed({ host, ...template });
   const hosted = host === "layer" ? { host } : {};
   return (
-    PREFIX + literal({ template: family, name, params, images, width, height, ...hosted, v: PROGRAM_VERSION })
+    TEMPLATE_HEADER_PREFIX +
+    literal({ template: family, name, params, images, width, height, ...hosted, v: TEMPLATE_CODEGEN_VERSION })
   );
 }
 
@@ -52,7 +53,7 @@ export interface ProgramOptions {
 }
 
 /** Writes the text that is stored for a template. */
-export function writeTemplateProgram(stored: StoredTemplate, options: ProgramOptions): string {
+export function generateTemplateProgram(stored: TemplateHeader, options: ProgramOptions): string {
   const { template, name, params, images, width, height, host } = stored;
   const { key, loopSec, startFrames = 0 } = options;
   const isLayer = host === "layer";
@@ -90,10 +91,10 @@ const isSide = (value: unknown): value is number =>
   typeof value === "number" && Number.isFinite(value) && value > 0;
 
 /** What a stored text says of its template; null for a text that is none. */
-export function readTemplateHeader(program: string): StoredTemplate | null {
-  if (!program.startsWith(PREFIX)) return null;
+export function parseTemplateHeader(program: string): TemplateHeader | null {
+  if (!program.startsWith(TEMPLATE_HEADER_PREFIX)) return null;
   try {
-    return readStored(JSON.parse(program.slice(PREFIX.length).split("\n", 1)[0]));
+    return readStored(JSON.parse(program.slice(TEMPLATE_HEADER_PREFIX.length).split("\n", 1)[0]));
   } catch {
     return null;
   }
@@ -103,7 +104,7 @@ export function readTemplateHeader(program: string): StoredTemplate | null {
 const MOST_IMAGES = 1000;
 
 /** A template as a program or another project describes it; null for anything else. */
-export function readStored(header: unknown): StoredTemplate | null {
+export function readStored(header: unknown): TemplateHeader | null {
   if (!isRecord(header)) return null;
   const { template, name, params, images, width, height, host, v } = header;
   if (typeof template !== "string" || !isRecord(params) || !isSide(width) || !isSide(height)) return null;

@@ -1,9 +1,9 @@
 import type { EditorWorld } from "@engine/world/core";
-import type { StoredTemplate } from "./text";
+import type { TemplateHeader } from "./text";
 
 interface Change {
   program: string;
-  template: StoredTemplate;
+  template: TemplateHeader;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
-import { readTemplateHeader } from "./text";
+import { parseTemplateHeader } from "./text";
 import { findTemplateUpdate } from "./updates";
 
 test.each([
@@ -13,7 +13,7 @@ test.each([
 ])("%s of version %d without %s", (template, v, missing, reasons) => {
   const { [missing]: _left, ...params } = FAMILIES.get(template)?.defaults ?? {};
   const header = { template, name: "", params, images: [], width: 1080, height: 1350, v };
-  const update = findTemplateUpdate(readTemplateHeader(`// @velk-params ${JSON.stringify(header)}\n`)!);
+  const update = findTemplateUpdate(parseTemplateHeader(`// @velk-params ${JSON.stringify(header)}\n`)!);
   expect(update?.reasons ?? null).toEqual(reasons);
   if (update) expect(update.nextParams[missing]).toEqual(FAMILIES.get(template)!.defaults[missing]);
 });

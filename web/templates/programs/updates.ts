@@ -3,7 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import { currentTemplate } from "./run";
 import { editTemplate } from "./save";
-import { PROGRAM_VERSION, type StoredTemplate } from "./text";
+import { TEMPLATE_CODEGEN_VERSION, type TemplateHeader } from "./text";
 
 /** The version of stored programs since which a family has a parameter. Those not named are as old as any program. */
 const SINCE: Readonly<Record<string, Readonly<Record<string, number>>>> = {
@@ -41,9 +41,9 @@ export interface TemplateUpdate {
  * What a template that an older version stored would gain by an update: settings that its family has had since, and
  * with them perhaps another length. Null when there is nothing to gain, or no telling.
  */
-export function findTemplateUpdate({ template, params, version }: StoredTemplate): TemplateUpdate | null {
+export function findTemplateUpdate({ template, params, version }: TemplateHeader): TemplateUpdate | null {
   const family = FAMILIES.get(template);
-  if (!family || version === undefined || version >= PROGRAM_VERSION) return null;
+  if (!family || version === undefined || version >= TEMPLATE_CODEGEN_VERSION) return null;
   const since = SINCE[template] ?? {};
   const isNew = (key: string) => !(key in params) && (since[key] ?? 0) > version;
   if (!Object.keys(family.defaults).some(isNew)) return null;

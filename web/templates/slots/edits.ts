@@ -42,7 +42,7 @@ export function normalizeSlotCrop(value: unknown): SlotCrop | null {
 
 const MIN_CHANGE = 0.001;
 
-export function normalizeSlotLook(value: unknown): SlotLook | null {
+export function normalizeSlotEdits(value: unknown): SlotLook | null {
   const { turns, flipH, flipV, opacity, saturation, grain, gap } = fieldsOf(value);
   const within = (amount: unknown, most: number, isSet: (amount: number) => boolean) => {
     const clamped = isNumber(amount) ? clamp(amount, 0, most) : Number.NaN;
@@ -117,7 +117,7 @@ function slotList<T>(key: string, normalize: (value: unknown) => T | null, empty
 }
 
 export const slotCrops = slotList("__velkSlotCrops", normalizeSlotCrop);
-export const slotLooks = slotList("__velkSlotLooks", normalizeSlotLook);
+export const slotLooks = slotList("__velkSlotLooks", normalizeSlotEdits);
 export const slotTints = slotList("__velkSlotTints", normalizeSlotTint);
 export const slotTrims = slotList("__velkSlotTrims", normalizeSlotTrim);
 export const hiddenSlots = slotList(

@@ -82,7 +82,7 @@ export function applySlotEdits<T extends Drawable | null>(
 
     const look = lookOf[slot];
     const whole = size();
-    if (picture && whole && look && changesPixels(look)) picture = showLook(picture, whole, look);
+    if (picture && whole && look && hasLookEffect(look)) picture = showLook(picture, whole, look);
 
     const tint = tintOf[slot];
     const shape = size();
@@ -102,7 +102,7 @@ export function applySlotEdits<T extends Drawable | null>(
   });
 }
 
-const changesPixels = ({ gap: _gap, ...look }: SlotLook) => Object.keys(look).length > 0;
+const hasLookEffect = ({ gap: _gap, ...look }: SlotLook) => Object.keys(look).length > 0;
 
 const GRAIN_SIDE = 128;
 let grainTexture: OffscreenCanvas | null = null;

@@ -15,7 +15,7 @@ const DEFAULT_COUNT = 9;
 const MAX_COUNT = 500;
 
 /** The cards of a template without pictures. */
-export function placeholdersOf(
+export function placeholderSlotImages(
   params: TemplateParams,
   countOf: (params: TemplateParams) => unknown = ({ count }) => count,
 ): Placeholder[] {
@@ -48,7 +48,14 @@ export function drawPlaceholder(
   context.fillRect(x, y, width, height);
   context.fillStyle = ink;
   const cardWidth = SIZE.width * scale;
-  drawNumber(context, placeholder, x + width / 2, y + height / 2, (cardWidth * 260) / 1080, cardWidth * 0.7);
+  drawDigitGlyphs(
+    context,
+    placeholder,
+    x + width / 2,
+    y + height / 2,
+    (cardWidth * 260) / 1080,
+    cardWidth * 0.7,
+  );
 }
 
 const outlines = new Map<string, Path2D>();
@@ -60,7 +67,7 @@ export function outlineOf(digit: string): Path2D {
 }
 
 /** Draws a whole number around a point, as high as given unless that makes it too wide. */
-export function drawNumber(
+export function drawDigitGlyphs(
   context: Context2D,
   value: number,
   cx: number,

@@ -1,2 +1,2 @@
 /** The pictures that once came with the application: numbered cards took their place. */
-export const isSampleCard = (image: string): boolean => image.includes("/velk/cards/");
+export const isSampleCardPath = (image: string): boolean => image.includes("/velk/cards/");

@@ -11,7 +11,7 @@ import {
 } from "./edits";
 
 /** One slot of a template with all that is set for it, which goes along when the slots change their order. */
-export interface Slot {
+export interface SlotState {
   /** An asset of the project, or a frame that it mirrors. */
   image: string;
   hidden: boolean;
@@ -26,7 +26,7 @@ interface Filled {
   params: TemplateParams;
 }
 
-export const newSlot = (image: string): Slot => ({
+export const newSlot = (image: string): SlotState => ({
   image,
   hidden: false,
   crop: null,
@@ -40,7 +40,7 @@ const LISTS = { hidden: hiddenSlots, crop: slotCrops, trim: slotTrims, tint: slo
 type Setting = keyof typeof LISTS;
 const SETTINGS = Object.keys(LISTS) as Setting[];
 
-export function slotsOf({ images, params }: Filled): Slot[] {
+export function slotsOf({ images, params }: Filled): SlotState[] {
   const stored = SETTINGS.map((setting) => [setting, LISTS[setting].read(params, images.length)] as const);
   return images.map((image, slot) => {
     const settings = stored.flatMap(([setting, list]) => (list[slot] ? [[setting, list[slot]]] : []));
@@ -48,7 +48,7 @@ export function slotsOf({ images, params }: Filled): Slot[] {
   });
 }
 
-export function withSlots({ params }: Pick<Filled, "params">, slots: readonly Slot[]): Filled {
+export function withSlots({ params }: Pick<Filled, "params">, slots: readonly SlotState[]): Filled {
   let next = params;
   for (const setting of SETTINGS) {
     next = LISTS[setting].write(
@@ -82,18 +82,23 @@ export function moveSlotEntries<T>(
 }
 
 /** Another picture in a slot: what was cut off the old one means nothing for it. */
-export const withImage = (slot: Slot, image: string): Slot => ({ ...slot, image, crop: null, trim: null });
+export const withImage = (slot: SlotState, image: string): SlotState => ({
+  ...slot,
+  image,
+  crop: null,
+  trim: null,
+});
 
 /**
  * Adds pictures, as many as there is room for. Where all slots are taken, the first of them goes into the slot that
  * is picked alone, else into the first one.
  */
 export function addImages(
-  slots: readonly Slot[],
+  slots: readonly SlotState[],
   images: readonly string[],
   room = Number.POSITIVE_INFINITY,
   picked: ReadonlySet<number> = new Set(),
-): readonly Slot[] {
+): readonly SlotState[] {
   if (!images.length) return slots;
   const free = Math.max(1, Math.floor(room)) - slots.length;
   if (free > 0) return [...slots, ...images.slice(0, free).map(newSlot)];

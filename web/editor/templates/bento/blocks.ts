@@ -10,7 +10,7 @@ import type { BentoPlace, BentoState } from "@templates/families/bento01/state";
 import { bentoLayoutStartTime } from "@templates/families/bento01/timing";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
-import { isSampleCard } from "@templates/slots/sample-cards";
+import { isSampleCardPath } from "@templates/slots/sample-cards";
 import { slotsOf, withSlots } from "@templates/slots/slots";
 import {
   closeSlotAdjustFor,
@@ -25,7 +25,7 @@ type Shown = NonNullable<ReturnType<typeof shownTemplate>>;
 
 /** The stored pictures that a template shows; none while numbered cards stand for them. */
 export function shownPictures({ images, params }: Pick<Shown, "images" | "params">): number[] {
-  if (images.every(isSampleCard)) return [];
+  if (images.every(isSampleCardPath)) return [];
   return visibleImageSlotIndices(params, images.length).filter((slot) => slot < images.length);
 }
 

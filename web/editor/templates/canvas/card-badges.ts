@@ -1,5 +1,5 @@
 import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
-import { drawNumber } from "@templates/slots/placeholders";
+import { drawDigitGlyphs } from "@templates/slots/placeholders";
 import type { SeenCard } from "./cards";
 
 /** The number of a card's slot, lying on the card as it is seen. */
@@ -63,7 +63,7 @@ export function drawBadge(context: CanvasRenderingContext2D, badge: CardBadge): 
   // The wide shadow darkens the picture around, the narrow one parts the number from white.
   for (const blur of [0.55, 0.12]) {
     context.shadowBlur = height * blur;
-    drawNumber(context, number, 0, 0, height, maxWidth);
+    drawDigitGlyphs(context, number, 0, 0, height, maxWidth);
   }
   context.restore();
 }

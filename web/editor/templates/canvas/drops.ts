@@ -12,7 +12,7 @@ import {
   DEFAULT_TEMPLATE_SIZE,
   isSlotMedia,
   isTemplateFull,
-  placeTemplate,
+  mountTemplatePreset,
   replaceTemplateMedia,
   shownTemplate,
 } from "@templates/programs";
@@ -40,7 +40,7 @@ async function dropTemplate(
   const preset = await loadPreset(entry);
   if (scene === null) {
     const { size, position } = centredBox(preset.frame ?? DEFAULT_TEMPLATE_SIZE, point);
-    const frame = await placeTemplate(world, family, preset, { size, position });
+    const frame = await mountTemplatePreset(world, family, preset, { size, position });
     if (isFirst) zoomToFitFrame(world, frame);
     return;
   }

@@ -12,7 +12,7 @@ export function FillRow(props: { control: FillControl; edited: EditedTemplate })
     <TemplateFillField
       label={control.label}
       value={readFill(control, edited.params())}
-      onChange={(fill) => edited.set(writeFill(control, edited.params(), fill))}
+      onChange={(fill) => edited.applyTemplateParams(writeFill(control, edited.params(), fill))}
       imageOnly={control.imageOnly}
       frames={control.frames}
       host={edited.host}
@@ -43,7 +43,9 @@ export function PictureRow(props: { control: PictureControl; edited: EditedTempl
         assetId: assetId(),
       }}
       onChange={(fill) =>
-        edited.set({ [control.key]: fill.mode === "image" ? (fill.assetId ?? undefined) : undefined })
+        edited.applyTemplateParams({
+          [control.key]: fill.mode === "image" ? (fill.assetId ?? undefined) : undefined,
+        })
       }
       imageOnly
       fallbackLabel={control.standard}
@@ -68,6 +70,6 @@ const ShowSwitch = (props: { shownBy: string; label: string; edited: EditedTempl
     label={`Show ${props.label}`}
     hideLabel
     checked={props.edited.params()[props.shownBy] !== false}
-    onChange={(shown) => props.edited.set({ [props.shownBy]: shown })}
+    onChange={(shown) => props.edited.applyTemplateParams({ [props.shownBy]: shown })}
   />
 );

@@ -14,7 +14,7 @@ const REST_MS = 120;
 const SHARE = 4;
 
 /** A template with photos in it; it moves while the pointer is on it. */
-export function TemplateCard(props: {
+export function TemplatePresetCard(props: {
   entry: CatalogueEntry;
   busy: boolean;
   disabled: boolean;

@@ -70,7 +70,7 @@ export const openFolder = () => findFolder(openFolderId());
 /** The folder that an open one stands in. */
 export const parentFolder = () => findFolder(openFolder()?.parent);
 
-export function FolderRow(props: { folder: TemplateFolder; onOpen: () => void }) {
+export function TemplateFolderRow(props: { folder: TemplateFolder; onOpen: () => void }) {
   const { ref, isNear } = useNearViewport();
   const [still, setStill] = createSignal<string>();
   createEffect(() => {

@@ -6,19 +6,19 @@ import { notices } from "@engine/page";
 import { entityDisplayName, keysLabel } from "@engine/world/commands";
 import { ancestorsOf, type EditorWorld, selectedLayers } from "@engine/world/core";
 import { type CatalogueEntry, loadPreset, searchCatalogue } from "@templates/catalogue";
-import { placeTemplate, replaceTemplate } from "@templates/programs";
+import { mountTemplatePreset, replaceTemplate } from "@templates/programs";
 import { SearchField, useEngine } from "@ui/controls";
 import { isFocusHeld, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
-import { TemplateCard } from "./card";
+import { TemplatePresetCard } from "./card";
 import {
   FOLDERS,
-  FolderRow,
   openFolder,
   parentFolder,
   setOpenFolderId,
   type TemplateFolder,
+  TemplateFolderRow,
 } from "./folders";
 
 /** The template of the one selected layer. */
@@ -29,7 +29,7 @@ function selectedTemplate(world: EditorWorld): number | null {
 }
 
 /** All templates. A press places one, or makes it of the selected one, which keeps its pictures. */
-export function TemplatesPanel() {
+export function TemplateInsertPanel() {
   const engine = useEngine();
   const [query, setQuery] = createSignal("");
   const [busy, setBusy] = createSignal<string | null>(null);
@@ -62,7 +62,7 @@ export function TemplatesPanel() {
       }
       const preset = await loadPreset(entry);
       if (host !== null) await replaceTemplate(world, host, entry.family, preset);
-      else zoomToFitFrame(world, await placeTemplate(world, entry.family, preset));
+      else zoomToFitFrame(world, await mountTemplatePreset(world, entry.family, preset));
     } catch (error) {
       notices.error("Couldn’t place the template", notices.explain(error));
     } finally {
@@ -91,7 +91,7 @@ export function TemplatesPanel() {
       <div class="grid grid-cols-2 gap-2 px-3 pb-3">
         <For each={props.entries}>
           {(entry) => (
-            <TemplateCard
+            <TemplatePresetCard
               entry={entry}
               busy={busy() === entry.key}
               disabled={busy() !== null}
@@ -113,7 +113,7 @@ export function TemplatesPanel() {
   const Folders = (props: { folders: readonly TemplateFolder[] }) => (
     <div class="flex flex-col">
       <For each={props.folders.filter(({ parent, entries }) => !parent || entries().length)}>
-        {(folder) => <FolderRow folder={folder} onOpen={() => open(folder.id)} />}
+        {(folder) => <TemplateFolderRow folder={folder} onOpen={() => open(folder.id)} />}
       </For>
     </div>
   );
@@ -156,9 +156,9 @@ export function TemplatesPanel() {
         />
         <Show when={canGoBack()}>
           <nav aria-label="Folder" class="-ml-1 flex h-6 min-w-0 items-center text-muted-foreground">
-            <Crumb label="All templates" onOpen={() => open(null)} />
+            <TemplateBreadcrumb label="All templates" onOpen={() => open(null)} />
             <Show when={!words() && parentFolder()}>
-              {(parent) => <Crumb label={parent().name} onOpen={() => open(parent().id)} />}
+              {(parent) => <TemplateBreadcrumb label={parent().name} onOpen={() => open(parent().id)} />}
             </Show>
             <span aria-current="location" class="truncate px-1 text-foreground">
               {words() ? `Results (${found().length})` : openFolder()?.name}
@@ -204,7 +204,7 @@ export function TemplatesPanel() {
   );
 }
 
-const Crumb = (props: { label: string; onOpen: () => void }) => (
+const TemplateBreadcrumb = (props: { label: string; onOpen: () => void }) => (
   <>
     <button
       type="button"

@@ -6,7 +6,7 @@ import type { RecordingLook } from "./looks";
 const opacityOf = ({ Appearance }: EntityRow) =>
   (Appearance as { opacity?: number } | undefined)?.opacity ?? 1;
 
-function stopsOf(rows: readonly EntityRow[], fill: EntityRow): string | null {
+function gradientStopsCss(rows: readonly EntityRow[], fill: EntityRow): string | null {
   const stops = rows
     .filter(({ ColorStop, ChildOf }) => ColorStop && ChildOf === fill.eid)
     .map(({ ColorStop }) => ColorStop as { offset?: number; color?: number; opacity?: number })
@@ -29,7 +29,7 @@ export function fillPreviewCss({ root, records }: RecordingLook["fills"][number]
     const color = colorIntToRgba(Number(fill.Color ?? 0), opacityOf(fill));
     return `linear-gradient(${color}, ${color})`;
   }
-  const stops = stopsOf(records, fill);
+  const stops = gradientStopsCss(records, fill);
   const turn = Number(fill.Rotation ?? 0) + 90;
   if (!stops) return null;
   if (fill.Paint === PaintKind.LINEAR_GRADIENT) return `linear-gradient(${turn}deg, ${stops})`;
@@ -42,7 +42,7 @@ export function fillPreviewCss({ root, records }: RecordingLook["fills"][number]
 const numberOr = (value: unknown, fallback: number) => (typeof value === "number" ? value : fallback);
 
 /** What a card shows of a look: a screen before its background. */
-export function lookPreview({ fills, look }: Pick<RecordingLook, "fills" | "look">) {
+export function lookPresetPreview({ fills, look }: Pick<RecordingLook, "fills" | "look">) {
   const layers = fills.map(fillPreviewCss).filter((css) => css !== null);
   const { shadows } = look;
   return {

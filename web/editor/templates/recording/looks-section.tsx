@@ -13,18 +13,18 @@ import {
 } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
-import { lookPreview } from "./look-preview";
+import { lookPresetPreview } from "./look-preview";
 import {
   applyRecordingLook,
-  deleteRecordingLook,
+  deleteLookPreset,
   type RecordingLook,
   recordingLooks,
-  renameRecordingLook,
-  saveRecordingLook,
+  renameLookPreset,
+  saveLookPreset,
 } from "./looks";
 
 /** The looks that a person keeps for their recordings. */
-export function RecordingLooksSection(props: { edited: EditedTemplate }) {
+export function RecordingLookPresetsSection(props: { edited: EditedTemplate }) {
   const world = useWorld();
   const { host } = props.edited;
   const [isBusy, setBusy] = createSignal(false);
@@ -33,7 +33,7 @@ export function RecordingLooksSection(props: { edited: EditedTemplate }) {
     if (isBusy()) return;
     setBusy(true);
     try {
-      const look = await saveRecordingLook(world, host);
+      const look = await saveLookPreset(world, host);
       toast.success(`Saved “${look.name}”`);
       setRenamed(look.id);
     } catch (error) {
@@ -84,14 +84,14 @@ export function RecordingLooksSection(props: { edited: EditedTemplate }) {
         <div class="grid grid-cols-2 gap-2">
           <For each={recordingLooks()}>
             {(look) => (
-              <LookCard
+              <LookPresetCard
                 look={look}
                 isRenamed={renamed() === look.id}
                 onApply={() => void apply(look)}
                 onRename={() => setRenamed(look.id)}
                 onRenamed={(text) => {
                   setRenamed(null);
-                  renameRecordingLook(look.id, text);
+                  renameLookPreset(look.id, text);
                 }}
               />
             )}
@@ -105,14 +105,14 @@ export function RecordingLooksSection(props: { edited: EditedTemplate }) {
 const ASPECT = 1.6;
 const EDGE = "0 0 0 0.5px rgba(255, 255, 255, 0.08)";
 
-function LookCard(props: {
+function LookPresetCard(props: {
   look: RecordingLook;
   isRenamed: boolean;
   onApply: () => void;
   onRename: () => void;
   onRenamed: (text: string) => void;
 }) {
-  const preview = () => lookPreview(props.look);
+  const preview = () => lookPresetPreview(props.look);
   const percent = (share: number) => `${(share * 100).toFixed(2)}%`;
   return (
     <ContextMenu>
@@ -157,7 +157,7 @@ function LookCard(props: {
         <ContextMenuItem onSelect={() => props.onApply()}>Apply</ContextMenuItem>
         <ContextMenuItem onSelect={() => props.onRename()}>Rename</ContextMenuItem>
         <ContextMenuSeparator />
-        <ContextMenuItem danger onSelect={() => deleteRecordingLook(props.look.id)}>
+        <ContextMenuItem danger onSelect={() => deleteLookPreset(props.look.id)}>
           Delete
         </ContextMenuItem>
       </ContextMenuContent>

@@ -32,14 +32,14 @@ interface Kept {
   pending: ({ on: true; entry: RecordingLook } | { on: false; id: string })[];
 }
 
-const MOST_LOOKS = 40;
-const MOST_LETTERS = 1_000_000;
+const MAX_LOOK_PRESETS = 40;
+const LOOK_PRESETS_BUDGET = 1_000_000;
 const LONGEST_LOG = 100;
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
-function isLook(value: unknown): value is RecordingLook {
+function isLookPresetEntry(value: unknown): value is RecordingLook {
   if (!isRecord(value)) return false;
   const { id, name, createdAt, look, fills, assets, sourceProjectId } = value;
   const isFill = (fill: unknown) =>
@@ -63,7 +63,7 @@ const kept = () =>
     pageSettings().define<Kept>("recordingPresets", { list: [], pending: [] }, (stored) => {
       const { list, pending } = (isRecord(stored) ? stored : {}) as Partial<Kept>;
       return {
-        list: Array.isArray(list) ? list.filter(isLook) : [],
+        list: Array.isArray(list) ? list.filter(isLookPresetEntry) : [],
         pending: Array.isArray(pending) ? pending.filter(isRecord as never) : [],
       };
     }),
@@ -124,10 +124,10 @@ export const lookToParams = (look: TemplateParams, size: Size): TemplateParams =
 });
 
 /** Keeps the look of a recording. Throws a sentence for the person when there is no room. */
-export async function saveRecordingLook(world: EditorWorld, frame: number): Promise<RecordingLook> {
+export async function saveLookPreset(world: EditorWorld, frame: number): Promise<RecordingLook> {
   const list = recordingLooks();
-  if (list.length >= MOST_LOOKS)
-    throw new Error(`You can keep up to ${MOST_LOOKS} presets. Delete one to save another.`);
+  if (list.length >= MAX_LOOK_PRESETS)
+    throw new Error(`You can keep up to ${MAX_LOOK_PRESETS} presets. Delete one to save another.`);
   const params = shownTemplate(world, frame)?.params ?? {};
   const fills = listBackgroundFills(world, frame).map((fill) => copyEntities(world, fill));
   const { entries, assets, sourceProjectId } = await buildPortablePayload(world, fills);
@@ -144,14 +144,14 @@ export async function saveRecordingLook(world: EditorWorld, frame: number): Prom
     sourceProjectId,
   };
   const own = JSON.stringify(entry).length;
-  if (own > MOST_LETTERS / 2) throw new Error("This look is too large to save as a preset.");
-  if (own + JSON.stringify(list).length > MOST_LETTERS)
+  if (own > LOOK_PRESETS_BUDGET / 2) throw new Error("This look is too large to save as a preset.");
+  if (own + JSON.stringify(list).length > LOOK_PRESETS_BUDGET)
     throw new Error("Your presets are full. Delete one to save another.");
   write([entry, ...recordingLooks()], { on: true, entry });
   return entry;
 }
 
-export function renameRecordingLook(id: string, text: string): void {
+export function renameLookPreset(id: string, text: string): void {
   const name = text.trim();
   const entry = recordingLooks().find((look) => look.id === id);
   if (!entry || !name || name === entry.name) return;
@@ -162,7 +162,7 @@ export function renameRecordingLook(id: string, text: string): void {
   );
 }
 
-export function deleteRecordingLook(id: string): void {
+export function deleteLookPreset(id: string): void {
   write(
     recordingLooks().filter((look) => look.id !== id),
     { on: false, id },

@@ -9,7 +9,7 @@ import type { EditedTemplate } from "../edited-template";
 import type { FamilyPanel } from "../family-panels";
 import { addRecordingZoom } from "./add-zoom";
 import { RecordingCameraSection } from "./camera-section";
-import { RecordingLooksSection } from "./looks-section";
+import { RecordingLookPresetsSection } from "./looks-section";
 import { RecordingShadowsSection } from "./shadows-section";
 
 const Note = (props: { children: JSX.Element }) => <p class="text-muted-foreground">{props.children}</p>;
@@ -71,7 +71,7 @@ function Shadows(props: { edited: EditedTemplate }) {
 
 /** What the panel of a screen recording has besides its family's controls. */
 export const recordingPanel: FamilyPanel = {
-  first: RecordingLooksSection,
+  first: RecordingLookPresetsSection,
   after: { Frame: Shadows },
   within: { Cursor: CursorNote, Zoom: ZoomRows },
   showsBackgroundFirst: true,

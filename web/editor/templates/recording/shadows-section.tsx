@@ -46,7 +46,7 @@ export function RecordingShadowsSection(props: { edited: EditedTemplate }) {
   const shadows = createMemo(() => readShadows(edited.params(), size()));
   const [open, setOpen] = createSignal<number | null>(null);
   let header: HTMLElement | undefined;
-  const write = (next: readonly ScreenShadow[]) => edited.set({ shadows: next });
+  const write = (next: readonly ScreenShadow[]) => edited.applyTemplateParams({ shadows: next });
   const change = (at: number, patch: Partial<ScreenShadow>) =>
     write(shadows().with(at, { ...shadows()[at], ...patch }));
   const move = (at: number, by: number) => {
@@ -193,8 +193,8 @@ function RecordingShadowEditor(props: {
           opacity={props.shadow.opacity}
           onChangeColor={writeColor}
           onChangeOpacity={writeOpacity}
-          onStartTransaction={props.edited.dragStart}
-          onEndTransaction={props.edited.dragEnd}
+          onStartTransaction={props.edited.beginTemplateEdit}
+          onEndTransaction={props.edited.endTemplateEdit}
           onClick={() => setPicking((is) => !is)}
         />
         <ColorPanel

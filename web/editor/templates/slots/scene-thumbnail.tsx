@@ -12,7 +12,11 @@ const REST_MS = 1000;
 /** Scenes are drawn one after another: many of them at once would hold up the editor. */
 let queue: Promise<unknown> = Promise.resolve();
 
-function renderScene(world: EditorWorld, scene: number, isWanted: () => boolean): Promise<Blob | null> {
+function renderSceneThumbnail(
+  world: EditorWorld,
+  scene: number,
+  isWanted: () => boolean,
+): Promise<Blob | null> {
   const done = queue.then(() =>
     isWanted() ? (sceneRenderer.render?.(world, scene, HEIGHT_PX) ?? null) : null,
   );
@@ -52,7 +56,7 @@ export function SceneThumbnail(props: { scene: number; contain?: boolean }) {
     onCleanup(() => {
       isWanted = false;
     });
-    void renderScene(world, props.scene, () => isWanted).then((picture) => {
+    void renderSceneThumbnail(world, props.scene, () => isWanted).then((picture) => {
       if (isWanted && picture) show(URL.createObjectURL(picture));
     });
   });

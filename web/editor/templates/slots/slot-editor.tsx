@@ -3,8 +3,8 @@ import { type AssetRecord, assetsRevision } from "@engine/media/source";
 import { svgTintOf } from "@engine/render/media";
 import { cropAspectRatio } from "@engine/render/paint";
 import { formatPercent } from "@templates/registry/controls";
-import { normalizeSlotLook, normalizeSlotTint, type SlotLook } from "@templates/slots/edits";
-import type { Slot } from "@templates/slots/slots";
+import { normalizeSlotEdits, normalizeSlotTint, type SlotLook } from "@templates/slots/edits";
+import type { SlotState } from "@templates/slots/slots";
 import { buildSlotTrim, leavesFrozen } from "@templates/slots/timing";
 import {
   ColorField,
@@ -47,7 +47,7 @@ import { type SlotList, useSlotList } from "./slot-list";
 import { ArtboardCopyChip, FieldHelpTip, ResetButton, SegmentButton } from "./small-controls";
 
 /** Edits the picture or film in one slot. It stands in place of the template's settings. */
-export function SlotEditor(props: { host: number; edited: EditedTemplate; at: number }) {
+export function SlotImageEditor(props: { host: number; edited: EditedTemplate; at: number }) {
   const world = useWorld();
   const list = useSlotList(props.host, props.edited);
   const slot = () => list.slots()[props.at];
@@ -119,7 +119,7 @@ function createSlotEditing(
   asset: () => AssetRecord,
 ) {
   const slot = () => list.slots()[props.at];
-  const write = (change: Partial<Slot>) => list.change(props.at, change);
+  const write = (change: Partial<SlotState>) => list.change(props.at, change);
   const look = (): SlotLook => slot().look ?? {};
   const shape = () => list.shapeOf(props.at);
   /** The crop, where the picture has a frame. */
@@ -144,10 +144,10 @@ function createSlotEditing(
     loopSec: list.loopSec,
     replace: (image: string) => list.replace(props.at, image),
     setLook: (change: Partial<Record<keyof SlotLook, unknown>>) =>
-      write({ look: normalizeSlotLook({ ...look(), ...change }) }),
+      write({ look: normalizeSlotEdits({ ...look(), ...change }) }),
     turn() {
       const crop = frame();
-      const turned = normalizeSlotLook({ ...look(), turns: (look().turns ?? 0) + 1 });
+      const turned = normalizeSlotEdits({ ...look(), turns: (look().turns ?? 0) + 1 });
       write({ look: turned, ...(crop ? { crop: turnCrop(crop, sides()) } : {}) });
     },
     showSecond: (at: number) => setSeek(({ seq }) => ({ seq: seq + 1, at })),
@@ -161,8 +161,8 @@ function createSlotEditing(
         .filter(Boolean)
         .join(" | ");
     },
-    dragStart: props.edited.dragStart,
-    dragEnd: props.edited.dragEnd,
+    dragStart: props.edited.beginTemplateEdit,
+    dragEnd: props.edited.endTemplateEdit,
   };
 }
 type SlotEditing = ReturnType<typeof createSlotEditing>;
@@ -200,7 +200,7 @@ function Controls(props: { editing: SlotEditing }) {
   return (
     <>
       <CropSection editing={props.editing} />
-      <LookSection editing={props.editing} />
+      <SlotLookSliders editing={props.editing} />
       <ColourSection editing={props.editing} />
       <Show when={props.editing.asset().type === "VIDEO" && props.editing.asset().duration}>
         {(duration) => <TrimSection editing={props.editing} filmSec={duration()} />}
@@ -343,7 +343,7 @@ const LOOKS = [
   { key: "grain", label: "Grain", most: 100, neutral: 0 },
 ] as const;
 
-function LookSection(props: { editing: SlotEditing }) {
+function SlotLookSliders(props: { editing: SlotEditing }) {
   const { slot, setLook, dragStart, dragEnd } = props.editing;
   return (
     <PanelSection

@@ -1,7 +1,14 @@
 import { editTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
-import { isSampleCard } from "@templates/slots/sample-cards";
-import { addImages, moveSlotEntries, type Slot, slotsOf, withImage, withSlots } from "@templates/slots/slots";
+import { isSampleCardPath } from "@templates/slots/sample-cards";
+import {
+  addImages,
+  moveSlotEntries,
+  type SlotState,
+  slotsOf,
+  withImage,
+  withSlots,
+} from "@templates/slots/slots";
 import { useWorld } from "@ui/controls";
 import { createMemo } from "solid-js";
 import { EDIT_LABEL, type EditedTemplate } from "../edited-template";
@@ -18,14 +25,14 @@ export function useSlotList(host: number, edited: EditedTemplate) {
   const key = world.components.Key[host] ?? "";
   const slots = createMemo(() => {
     const template = edited.template();
-    return template && !template.images.every(isSampleCard) ? slotsOf(template) : [];
+    return template && !template.images.every(isSampleCardPath) ? slotsOf(template) : [];
   });
   const family = () => FAMILIES.get(edited.template()?.template ?? "");
   /** How many slots there are; undefined where there is always room for one more. */
   const room = () => family()?.slots?.(edited.params());
   const selected = () => getSelectedTemplateSlots(key);
 
-  const commit = (next: readonly Slot[], label = "Change template images") =>
+  const commit = (next: readonly SlotState[], label = "Change template images") =>
     editTemplate(world, host, label, (shown) => withSlots(shown, next));
 
   /** Where a range begins that is picked with Shift. */
@@ -63,7 +70,7 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     },
 
     /** Changes what is set for one slot. */
-    change(at: number, change: Partial<Slot>) {
+    change(at: number, change: Partial<SlotState>) {
       const slot = slots()[at];
       if (slot) commit(slots().with(at, { ...slot, ...change }), EDIT_LABEL);
     },

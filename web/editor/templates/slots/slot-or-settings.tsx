@@ -4,8 +4,8 @@ import { useWorld } from "@ui/controls";
 import { createComputed, createEffect, createMemo, type JSX, on, onCleanup, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import { clearTemplateSlotSelection, closeSlotAdjustFor, getAdjustedSlot } from "./picked-slots";
-import { SlotEditor } from "./slot-editor";
-import { SlotSceneEditor } from "./slot-scene-editor";
+import { SlotImageEditor } from "./slot-editor";
+import { SlotScenePanel } from "./slot-scene-editor";
 
 /** The settings of a template, or in their place the editor of the slot that is open. */
 export function SlotOrSettings(props: {
@@ -62,9 +62,9 @@ export function SlotOrSettings(props: {
       <Show when={open() !== null} fallback={props.children}>
         <Show
           when={isScene(open()!)}
-          fallback={<SlotEditor host={props.host} edited={props.edited} at={open()!} />}
+          fallback={<SlotImageEditor host={props.host} edited={props.edited} at={open()!} />}
         >
-          <SlotSceneEditor host={props.host} edited={props.edited} at={open()!} />
+          <SlotScenePanel host={props.host} edited={props.edited} at={open()!} />
         </Show>
       </Show>
     </>

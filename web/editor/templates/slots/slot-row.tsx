@@ -1,7 +1,7 @@
 import { entityDisplayName, findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
-import { isSampleCard } from "@templates/slots/sample-cards";
-import type { Slot } from "@templates/slots/slots";
+import { isSampleCardPath } from "@templates/slots/sample-cards";
+import type { SlotState } from "@templates/slots/slots";
 import { leavesFrozen } from "@templates/slots/timing";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -13,7 +13,7 @@ import { SlotThumbnail } from "./slot-thumbnail";
 export function nameOfSlot(world: EditorWorld, image: string): string {
   const frameKey = referencedFrameKey(image);
   if (frameKey === null) {
-    if (isSampleCard(image)) return `Placeholder ${/0(\d)\.svg$/.exec(image)?.[1] ?? ""}`.trim();
+    if (isSampleCardPath(image)) return `Placeholder ${/0(\d)\.svg$/.exec(image)?.[1] ?? ""}`.trim();
     return world.assets.get(image)?.name ?? "Missing";
   }
   const frame = findEntityByKey(world, frameKey);
@@ -24,7 +24,7 @@ export function nameOfSlot(world: EditorWorld, image: string): string {
 export function SlotRow(props: {
   templateKey: string;
   index: number;
-  slot: Slot;
+  slot: SlotState;
   /** Its number on the canvas; undefined where there is only one slot. */
   number: JSX.Element;
   /** What the slot is called. */

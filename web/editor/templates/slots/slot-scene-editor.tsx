@@ -2,7 +2,7 @@ import { zoomToFitFrame } from "@engine/canvas/camera";
 import { findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import { activateScene, hasComponent, selectOnly } from "@engine/world/core";
 import type { SlotTrim } from "@engine/world/templates";
-import { openFrame } from "@templates/programs/frame-media";
+import { createFrameMirrorSampler } from "@templates/programs/frame-media";
 import { leavesFrozen } from "@templates/slots/timing";
 import { LabelledRow, NumberField, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { Button, TooltipIconButton } from "@ui/kit";
@@ -18,7 +18,7 @@ const REDRAW_MS = 400;
 const toHundredths = (seconds: number) => Math.round(seconds * 100) / 100;
 
 /** Sets when another scene plays in a slot. It stands in place of the template's settings. */
-export function SlotSceneEditor(props: { host: number; edited: EditedTemplate; at: number }) {
+export function SlotScenePanel(props: { host: number; edited: EditedTemplate; at: number }) {
   const world = useWorld();
   const list = useSlotList(props.host, props.edited);
   const image = () => list.slots()[props.at]?.image ?? "";
@@ -138,7 +138,7 @@ function ScenePreview(props: { frameKey: string; seconds: number }) {
   const world = useWorld();
   let canvas!: HTMLCanvasElement;
   createEffect(() => {
-    const frame = openFrame(world, props.frameKey);
+    const frame = createFrameMirrorSampler(world, props.frameKey);
     const draw = () => {
       void frame.seek(props.seconds);
       const picture = frame.picture(PREVIEW_PX ** 2);

@@ -2,7 +2,7 @@ import { imageMaskStyle, useFileAddress } from "@editor/media-fill";
 import { type AssetRecord, assetsRevision } from "@engine/media/source";
 import { findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import { MediaTile } from "@library/tiles";
-import type { Slot } from "@templates/slots/slots";
+import type { SlotState } from "@templates/slots/slots";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Show } from "solid-js";
@@ -11,7 +11,7 @@ import { SceneThumbnail } from "./scene-thumbnail";
 const SIZE = { width: 28, height: 28 };
 
 /** The small picture of what a slot shows. It fills its container. */
-export function SlotThumbnail(props: { slot: Slot }) {
+export function SlotThumbnail(props: { slot: SlotState }) {
   const world = useWorld();
   const asset = () => {
     assetsRevision(world);

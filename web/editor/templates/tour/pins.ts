@@ -33,11 +33,11 @@ interface Leg {
 
 const restOf = ({ delay }: TourTiming) => Math.max(0, delay);
 const lengthOf = ({ duration }: TourTiming) => Math.max(LEAST_TRAVEL_S, duration || LONGEST_S);
-const travelOf = (legs: number, timing: TourTiming) =>
+const tourTravelSeconds = (legs: number, timing: TourTiming) =>
   Math.max(LEAST_TRAVEL_S, lengthOf(timing) - Math.max(1, legs) * restOf(timing));
 
 function legsOf(pins: readonly TourPin[], timing: TourTiming): Leg[] {
-  const travel = travelOf(pins.length - 1, timing);
+  const travel = tourTravelSeconds(pins.length - 1, timing);
   return pins
     .slice(1)
     .map(({ t, _edited }, at) => ({ seconds: (t - pins[at].t) * travel, isEdited: _edited === true }));
@@ -91,7 +91,7 @@ export function addTourPin(
   timing: TourTiming,
 ): Tour & { index: number } {
   const index = pins.length - 1;
-  const travel = travelOf(index, timing);
+  const travel = tourTravelSeconds(index, timing);
   const open = { seconds: 0, isEdited: false };
   const legs = share([...legsOf(pins, timing).slice(0, -1), open, open], travel);
   const closing = { ...pins[index], _edited: false };
@@ -109,7 +109,7 @@ export function removeTourPin(pins: readonly TourPin[], index: number, timing: T
   const left = pins.toSpliced(index, 1);
   if (legs.every(({ isEdited }) => isEdited))
     return timed(left, legs, Math.max(LEAST_TRAVEL_S, sumOf(legs)), timing);
-  const travel = travelOf(legs.length, timing);
+  const travel = tourTravelSeconds(legs.length, timing);
   return timed(left, share(legs, travel), travel, timing);
 }
 

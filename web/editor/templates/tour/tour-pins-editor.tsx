@@ -54,7 +54,7 @@ export function TourPinsEditor(props: { control: WaypointsControl; edited: Edite
   /** All but the one that closes the path. */
   const stops = () => pins().slice(0, -1);
   const write = (next: readonly TourPin[], duration?: number) =>
-    edited.set({ [key]: next, ...(duration === undefined ? {} : { duration }) });
+    edited.applyTemplateParams({ [key]: next, ...(duration === undefined ? {} : { duration }) });
 
   const [selected, setSelected] = createSignal<number | null>(null);
   const [pending, setPending] = createSignal<Cell | null>(null);

@@ -141,7 +141,7 @@ export function sampleGradientColor(
 }
 
 /** The colour of a fill at a point where it is a gradient, else the fallback. */
-export function fillColorAt(
+export function fadeColorAt(
   fill: unknown,
   fallback: string,
   x: number,

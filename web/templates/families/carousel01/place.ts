@@ -1,5 +1,5 @@
 import { clamp } from "@engine/basics";
-import { fillColorAt } from "@engine/world/templates";
+import { fadeColorAt } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
@@ -72,7 +72,7 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
   const fadeAt = (along: number, x: number, y: number): Card["fade"] => {
     const amount = Math.min(1, evaluateEasing(span ? Math.min(1, along / (span / 2)) : 0, ease)) * depthFade;
     if (amount <= 0) return undefined;
-    return { amount, color: fillColorAt(params.fadeGradient, text("fadeBg"), x, y, width, height) };
+    return { amount, color: fadeColorAt(params.fadeGradient, text("fadeBg"), x, y, width, height) };
   };
 
   const placed: { card: Card; distance: number }[] = [];

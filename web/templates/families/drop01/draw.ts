@@ -2,7 +2,7 @@ import { clamp } from "@engine/basics";
 import type { Card, TemplateFrame } from "../../draw/cards";
 import { paintCards, type SlotPicture } from "../../draw/paint";
 import type { FamilyPainter, OpenPainter } from "../../draw/painter";
-import { imageSilhouette } from "../../draw/silhouette";
+import { getCardOutline } from "../../draw/silhouette";
 import { readDrop } from "./family";
 import { showMotion } from "./recordings";
 import type { Fall, Recording } from "./simulate";
@@ -24,7 +24,7 @@ export function fallOf(
   const { number, text, seconds } = readDrop(params);
   const count = clamp(Math.trunc(number("count")) || 12, 1, MAX_COUNT);
   const outlines = pictures.map((picture) =>
-    picture && !("placeholder" in picture) ? imageSilhouette(picture) : null,
+    picture && !("placeholder" in picture) ? getCardOutline(picture) : null,
   );
   const ofCards = <T>(values: readonly T[]) =>
     Array.from({ length: count }, (_, card) => values[card % values.length]);

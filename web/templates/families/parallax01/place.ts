@@ -1,5 +1,5 @@
 import { clamp } from "@engine/basics";
-import { fillColorAt } from "@engine/world/templates";
+import { fadeColorAt } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { createMulberry32, hashNoise2 } from "../../draw/random";
@@ -80,7 +80,7 @@ export const drawParallax01: PlaceCards = ({ params, slots, time, width, height 
           Math.abs(cy - height / 2) < (height + cardHeight) / 2;
         if (!isSeen) continue;
         const amount = fade * (1 - near);
-        const color = fillColorAt(params.fadeGradient, text("fadeBg"), cx, cy, width, height);
+        const color = fadeColorAt(params.fadeGradient, text("fadeBg"), cx, cy, width, height);
         const card: Card = {
           slot,
           cx,

@@ -8,8 +8,8 @@ import { expect, test, vi } from "vitest";
 import {
   editTemplate,
   giveOwnFrame,
+  mountTemplatePreset,
   moveTemplateIntoFrame,
-  placeTemplate,
   shownTemplate,
 } from "../../programs";
 import { addCameraBubbleLayer, cameraOf, placeCamera } from "../../programs/camera";
@@ -25,7 +25,7 @@ async function placed() {
   world.assets.set(film.id, film);
   const preset = { slug: "screen-recording", name: "Screen recording", params: screenrec01.defaults };
   const options = { images: [film.id], size: { width: 320, height: 180 } };
-  const frame = await placeTemplate(world, screenrec01, preset, options);
+  const frame = await mountTemplatePreset(world, screenrec01, preset, options);
   const zooms = () =>
     zoomsOf(shownTemplate(world, frame)!.params).map(({ startMs, endMs }) => [startMs, endMs]);
   const clips = () =>

@@ -1,5 +1,5 @@
 import { clamp, modulo } from "@engine/basics";
-import { fillColorAt } from "@engine/world/templates";
+import { fadeColorAt } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
@@ -55,7 +55,7 @@ export const drawStack01: PlaceCards = ({ params, slots, time, width, height }) 
     const cx = width / 2 + offset.x;
     const cy = (text("direction") === "up" ? height - y : y) + offset.y;
     const amount = depthFade * clamp(1 - at / (places - 1), 0, 1);
-    const color = fillColorAt(params.fadeGradient, text("fadeBg"), cx, cy, width, height);
+    const color = fadeColorAt(params.fadeGradient, text("fadeBg"), cx, cy, width, height);
     const card: Card = {
       slot,
       cx,

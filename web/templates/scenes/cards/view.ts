@@ -1,4 +1,4 @@
-import { fillColorAt } from "@engine/world/templates";
+import { fadeColorAt } from "@engine/world/templates";
 import {
   type BufferGeometry,
   LinearSRGBColorSpace,
@@ -96,7 +96,7 @@ export function createCardView(arrange: ArrangeCards): SceneView {
       const { fadeGradient, fadeBg } = frame.params;
       const { x, y } = project(camera, card.position, frame);
       const plain = typeof fadeBg === "string" ? fadeBg : "#000000";
-      const color = fillColorAt(fadeGradient, plain, x, y, frame.width, frame.height);
+      const color = fadeColorAt(fadeGradient, plain, x, y, frame.width, frame.height);
       // Kept as it is written: the material mixes colours as they are stored.
       uniforms.fadeColor.value.setStyle(color, LinearSRGBColorSpace);
     }

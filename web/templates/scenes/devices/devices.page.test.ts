@@ -4,7 +4,7 @@ import { createImageEncoder } from "@engine/render/offline";
 import { createStage } from "@engine/render/offline/testing";
 import { expect, test, vi } from "vitest";
 import type { TemplateFrame } from "../../draw/cards";
-import { placeTemplate } from "../../programs";
+import { mountTemplatePreset } from "../../programs";
 import { FAMILIES } from "../../registry/families";
 import { deviceByKey } from "../rigs/rigs";
 import { heldModels } from "./models";
@@ -123,7 +123,7 @@ test("a film on a device plays by the template's time", async () => {
     fov: 30,
   };
   const size = { width: 320, height: 180 };
-  const frame = await placeTemplate(
+  const frame = await mountTemplatePreset(
     world,
     family,
     { slug: "universal-01", name: "Universal 01", params },

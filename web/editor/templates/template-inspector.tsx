@@ -1,6 +1,6 @@
 import { isTemplateMissing, restoreTemplateSurface } from "@templates/programs";
 import type { ControlSection } from "@templates/registry/controls";
-import { isSampleCard } from "@templates/slots/sample-cards";
+import { isSampleCardPath } from "@templates/slots/sample-cards";
 import { PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
@@ -18,10 +18,10 @@ import { SlotOrSettings } from "./slots/slot-or-settings";
 import { TemplateUpdateNotice } from "./update-notice";
 
 /** All that can be set of a template. */
-export function TemplateSections(props: { host: number }) {
+export function TemplateInspector(props: { host: number }) {
   const edited = useEditedTemplate(props.host);
   const panel = () => FAMILY_PANELS[edited.family()?.id ?? ""];
-  const isFilled = () => edited.template()?.images.some((image) => image && !isSampleCard(image));
+  const isFilled = () => edited.template()?.images.some((image) => image && !isSampleCardPath(image));
   const selection = new Set([props.host]);
   const background = () => <FillsSection selection={selection} title="Background" hideSurface />;
   const images = () => <TemplateImagesSection host={props.host} edited={edited} />;
@@ -77,7 +77,7 @@ function FamilySections(props: { edited: EditedTemplate; tab: ControlSection["ta
     <For each={sections()}>
       {(section) => (
         <>
-          <FamilySection section={section}>
+          <TemplateSection section={section}>
             <Show when={section.note}>
               <p class="pb-1 text-muted-foreground">{section.note}</p>
             </Show>
@@ -85,7 +85,7 @@ function FamilySections(props: { edited: EditedTemplate; tab: ControlSection["ta
               {(control) => <ControlField control={control} edited={props.edited} />}
             </For>
             <Dynamic component={panel()?.within?.[section.title]} edited={props.edited} />
-          </FamilySection>
+          </TemplateSection>
           <Dynamic component={panel()?.after?.[section.title]} edited={props.edited} />
         </>
       )}
@@ -93,7 +93,7 @@ function FamilySections(props: { edited: EditedTemplate; tab: ControlSection["ta
   );
 }
 
-function FamilySection(props: { section: ControlSection; children: JSX.Element }) {
+function TemplateSection(props: { section: ControlSection; children: JSX.Element }) {
   const [isOpen, setOpen] = createSignal(!props.section.collapsible);
   return (
     <PanelSection
@@ -128,7 +128,7 @@ function ResetRow(props: { edited: EditedTemplate }) {
         variant="secondary"
         class="w-full"
         disabled={!isChanged()}
-        onClick={() => props.edited.set(props.edited.base(), "Reset all values")}
+        onClick={() => props.edited.applyTemplateParams(props.edited.base(), "Reset all values")}
       >
         Reset all values
       </Button>
