@@ -1,4 +1,5 @@
 import { isStill } from "../slots/pictures";
+import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 import type { Box, SlotPicture } from "./paint";
 import { type Context2D, shadowStyle } from "./shadow";
 
@@ -19,7 +20,7 @@ const names = new WeakMap<object, number>();
 let named = 0;
 
 function nameOf(picture: SlotPicture): string | null {
-  if ("placeholder" in picture) return `${picture.placeholder} ${document.documentElement.dataset.kbTheme}`;
+  if (isPlaceholderImage(picture)) return `${picture.placeholder} ${isLightTheme()}`;
   if (!isStill(picture) && !(picture instanceof VideoFrame)) return null;
   let name = names.get(picture);
   if (name === undefined) names.set(picture, (name = ++named));

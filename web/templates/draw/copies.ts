@@ -1,4 +1,5 @@
 import { isStill } from "../slots/pictures";
+import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 import type { SlotPicture } from "./paint";
 
 interface Copy {
@@ -25,7 +26,8 @@ const MAX_SIDE = 4096;
 const MAX_COPIES = 24;
 
 const isSame = (known: SlotPicture, picture: SlotPicture) => {
-  if ("placeholder" in picture) return "placeholder" in known && known.placeholder === picture.placeholder;
+  if (isPlaceholderImage(picture))
+    return isPlaceholderImage(known) && known.placeholder === picture.placeholder;
   return known === picture && (isStill(picture) || picture instanceof VideoFrame);
 };
 
@@ -42,7 +44,7 @@ export function createSlotCopies(): SlotCopies {
     copy(slot, picture, size, settings, paint) {
       const width = Math.min(MAX_SIDE, Math.max(1, Math.round(size.width)));
       const height = Math.min(MAX_SIDE, Math.max(1, Math.round(size.height)));
-      const theme = "placeholder" in picture ? document.documentElement.dataset.kbTheme : "";
+      const theme = isPlaceholderImage(picture) && isLightTheme();
       const look = [width, height, settings, theme].join();
       const known = copies.get(slot);
       if (known?.look === look && isSame(known.picture, picture)) {

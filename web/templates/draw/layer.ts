@@ -1,4 +1,5 @@
 import { isStill } from "../slots/pictures";
+import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 import type { SlotPicture } from "./paint";
 import type { Context2D } from "./shadow";
 
@@ -63,8 +64,7 @@ export function createFrameLayer(): FrameLayer {
 export function keyOfPictures(pictures: readonly (SlotPicture | null)[]): unknown[] | null {
   const key: unknown[] = [];
   for (const picture of pictures) {
-    if (picture && "placeholder" in picture)
-      key.push(picture.placeholder, document.documentElement.dataset.kbTheme);
+    if (picture && isPlaceholderImage(picture)) key.push(picture.placeholder, isLightTheme());
     else if (!picture || isStill(picture) || picture instanceof VideoFrame) key.push(picture);
     else return null;
   }

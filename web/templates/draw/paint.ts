@@ -2,7 +2,7 @@ import { isMaybeTransparent } from "@engine/media/decode";
 import { canvasScaleOf, pictureForScale } from "@engine/render/paint";
 import { imageHasTransparency, tintImage } from "@engine/world/templates";
 import { isStill, needsSmoothing } from "../slots/pictures";
-import { drawPlaceholder, type Placeholder } from "../slots/placeholders";
+import { drawPlaceholder, isPlaceholderImage, type Placeholder } from "../slots/placeholders";
 import { drawBlurred, drawShapeShadow } from "./blur";
 import type { Card, PictureSize } from "./cards";
 import { type Drawable, sizeOfPicture } from "./picture";
@@ -11,10 +11,8 @@ import { type Context2D, contextPixelScale, drawCardShadow } from "./shadow";
 /** What a slot shows: a picture, or a card that stands for one. */
 export type SlotPicture = Drawable | Placeholder;
 
-const isPlaceholder = (picture: SlotPicture): picture is Placeholder => "placeholder" in picture;
-
 export const sizeOfSlotPicture = (picture: SlotPicture): PictureSize | null =>
-  isPlaceholder(picture) ? picture : sizeOfPicture(picture);
+  isPlaceholderImage(picture) ? picture : sizeOfPicture(picture);
 
 /** The largest part of a picture that has an aspect, from its middle. */
 export function coverCropRect({ width, height }: PictureSize, aspect: number) {
@@ -69,7 +67,7 @@ function paintCard(context: Context2D, picture: SlotPicture, size: PictureSize, 
   const [fullWidth, fullHeight] = [width + bleed, height + bleed];
   const isFading = fade !== undefined && fade.amount > MIN_FADE;
   let tinted: HTMLCanvasElement | null = null;
-  if (isFading && !isPlaceholder(picture) && canSeeThrough(picture)) {
+  if (isFading && !isPlaceholderImage(picture) && canSeeThrough(picture)) {
     const scale = contextPixelScale(context);
     tinted = tintImage(picture, fullWidth * scale, fullHeight * scale, fade.color, fade.amount, crop);
   }
@@ -112,7 +110,7 @@ export interface Box {
 /** Draws a part of a picture into a box. */
 function drawPart(context: Context2D, picture: SlotPicture, part: Box, box: Box): void {
   const { x, y, width, height } = box;
-  if (isPlaceholder(picture)) {
+  if (isPlaceholderImage(picture)) {
     drawPlaceholder(context, picture, box, width / part.width);
     return;
   }
@@ -147,7 +145,8 @@ export function drawPictureShadow(
   strength: number,
 ): void {
   if (!(strength > 0)) return;
-  if (isPlaceholder(picture) || !canSeeThrough(picture)) drawCardShadow(context, box, cornerRadius, strength);
+  if (isPlaceholderImage(picture) || !canSeeThrough(picture))
+    drawCardShadow(context, box, cornerRadius, strength);
   else {
     const draw = (target: Context2D, area: Box) => void drawCovering(target, picture, area);
     drawShapeShadow(context, picture, box, strength, draw);

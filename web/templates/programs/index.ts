@@ -3,7 +3,7 @@ import { childrenInOrder, type EditorWorld, parentOf, services } from "@engine/w
 import { templates } from "@engine/world/templates";
 import { recordingBackground } from "../families/recording/params";
 import { FAMILIES } from "../registry/families";
-import { slotTrims } from "../slots/edits";
+import { readSlotTrims, SLOT_TRIMS_KEY } from "../slots/edits";
 import { videoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";
 import { showClips } from "./clips";
@@ -87,8 +87,8 @@ provide(templates, {
   persist: saveTemplateParams,
   finishSaving,
   slotTrims: (params) => {
-    const stored = params[slotTrims.key];
-    return slotTrims.read(params, Array.isArray(stored) ? stored.length : 0);
+    const stored = params[SLOT_TRIMS_KEY];
+    return readSlotTrims(params, Array.isArray(stored) ? stored.length : 0);
   },
   videoSourceTime,
   async realizeMounts(world) {

@@ -4,7 +4,7 @@ import { resizeEntity } from "@engine/world/geometry";
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../draw/cards";
 import type { TemplateFamily } from "../registry/family";
-import { slotTrims, visibleSlotImages } from "../slots/edits";
+import { readSlotTrims, visibleSlotImages } from "../slots/edits";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { filmSeconds } from "../slots/timing";
 import { loadedFamily } from "./run";
@@ -21,7 +21,7 @@ export function withPictures(
   former: readonly string[] = [],
 ): TemplateParams {
   if (!family.followPictures) return params;
-  const trims = slotTrims.read(params, images.length);
+  const trims = readSlotTrims(params, images.length);
   const films = images.map((image, slot) => filmSeconds(world.assets.get(image), trims[slot]));
   const before = former.filter((image) => image && !isSampleCardPath(image)).length;
   return family.followPictures(params, visibleSlotImages(films, params), before);

@@ -9,8 +9,8 @@ import { paramsAt } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
 import { visibleSlotImages } from "../slots/edits";
-import { applySlotEdits } from "../slots/pictures";
-import { placeholderSlotImages } from "../slots/placeholders";
+import { applySlotCrops, applySlotTints } from "../slots/pictures";
+import { placeholderCount, placeholderSlotImages } from "../slots/placeholders";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
 import { amongCards, layersAmongCards } from "./among-cards";
@@ -50,7 +50,9 @@ export function drawTemplateFrame(
 ): ReturnType<FamilyPainter["draw"]> {
   const time = snapToFrame(seconds, params);
   const now = paramsAt(params, time, family.controls);
-  const shown = pictures.length ? pictures : placeholderSlotImages(now, family.placeholders);
+  const shown = pictures.length
+    ? pictures
+    : placeholderSlotImages(placeholderCount(now, family.placeholders));
   const slots = shown.map((picture) => picture && sizeOfSlotPicture(picture));
   return painter.draw(context, { params: now, slots, time, width, height }, shown);
 }
@@ -145,7 +147,7 @@ export function createTemplatePainter(
       const pictures = all.slice(0, slots.length);
       const versions = held.map((media) => media.current?.version ?? 0);
       const paint = (target: Context2D) => {
-        const edited = applySlotEdits(pictures, params);
+        const edited = applySlotCrops(applySlotTints(pictures, params), params);
         const drawn = { family, painter };
         const placed = drawTemplateFrame(target, drawn, edited, params, secondsNow(), width, height);
         // Numbered cards stand for no picture.

@@ -5,6 +5,7 @@ import type { SlotPicture } from "../draw/paint";
 import type { OpenPainter } from "../draw/painter";
 import { type Context2D, contextPixelScale } from "../draw/shadow";
 import { isStill } from "../slots/pictures";
+import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 
 /** One scene in space. It holds textures and the like until its release. */
 export interface SceneView {
@@ -89,7 +90,7 @@ function drawOnce(render: SceneView["draw"], rendererLife: () => number) {
   let kept: { canvas: OffscreenCanvas; placements: readonly SlotPlacement[] } | null = null;
   const draw: SceneView["draw"] = (context, frame, pictures, scale, middle) => {
     const { params, time, width, height } = frame;
-    const theme = document.documentElement.dataset.kbTheme;
+    const theme = isLightTheme();
     const signature = JSON.stringify([time, width, height, scale, theme, rendererLife(), params]);
     const isSame =
       !middle &&
@@ -117,8 +118,8 @@ function drawOnce(render: SceneView["draw"], rendererLife: () => number) {
 }
 
 function isUnchanged(before: SlotPicture | null, now: SlotPicture | null): boolean {
-  if (before && now && "placeholder" in now) {
-    return "placeholder" in before && before.placeholder === now.placeholder;
+  if (before && now && isPlaceholderImage(now)) {
+    return isPlaceholderImage(before) && before.placeholder === now.placeholder;
   }
-  return before === now && (!now || "placeholder" in now || isStill(now));
+  return before === now && (!now || isPlaceholderImage(now) || isStill(now));
 }

@@ -3,8 +3,8 @@ import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { drawTemplateFrame, openFamily } from "../programs/painter";
 import { FAMILIES } from "../registry/families";
-import { slotCrops } from "../slots/edits";
-import { applySlotEdits } from "../slots/pictures";
+import { writeSlotCrops } from "../slots/edits";
+import { applySlotCrops, applySlotTints } from "../slots/pictures";
 
 const SIDE = 400;
 /** A globe whose nearest card lies flat in the middle. */
@@ -35,7 +35,7 @@ async function openScene(id: string, mode: "offline" | "realtime" = "offline", m
       const params = { ...family.defaults, ...settings };
       await painter.prepare?.(params, time);
       context.clearRect(0, 0, SIDE, SIDE);
-      const shown = applySlotEdits(pictures, params);
+      const shown = applySlotCrops(applySlotTints(pictures, params), params);
       drawTemplateFrame(context, { family: contents, painter }, shown, params, time, SIDE, SIDE);
       return (x: number, y: number) => pixelAt(context.canvas, x, y);
     },
@@ -58,7 +58,7 @@ test("a changed crop shows at once", async () => {
   const { painter, draw } = await openScene("globe01");
   const photo = await picture("rgb(0 100 0)", "red");
   await draw([photo], { ...GLOBE, solo: "on" });
-  const cropped = slotCrops.write({}, [{ aspect: "1:1", scale: 3, panX: 0, panY: 0 }]);
+  const cropped = writeSlotCrops({}, [{ aspect: "1:1", scale: 3, panX: 0, panY: 0 }]);
   const seen = await draw([photo], { ...GLOBE, solo: "on", ...cropped });
   expect(seen(0.5, 0.5)).toEqual([255, 0, 0, 255]);
   painter.release?.();

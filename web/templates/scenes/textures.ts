@@ -11,7 +11,7 @@ import type { PictureSize } from "../draw/cards";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { Drawable } from "../draw/picture";
 import { isStill } from "../slots/pictures";
-import { drawPlaceholder, type Placeholder } from "../slots/placeholders";
+import { drawPlaceholder, isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 
 /** Photos may come in any size, and a scene holds up to a hundred of them: they get no larger than its picture. */
 const sideFor = ({ width, height }: PictureSize) =>
@@ -21,22 +21,19 @@ const PLACEHOLDER_PIXELS = 4_000_000;
 /** Sharper at steep angles, and much slower where a processor imitates the graphics card. */
 const SLOW_ANISOTROPY = 2;
 
-const isPlaceholder = (picture: SlotPicture): picture is Placeholder => "placeholder" in picture;
 /** Placeholders are described anew for each frame. */
 const sourceOf = (picture: SlotPicture) =>
-  isPlaceholder(picture)
-    ? `${picture.placeholder} ${document.documentElement.dataset.kbTheme} ${picture.width}`
-    : picture;
+  isPlaceholderImage(picture) ? `${picture.placeholder} ${isLightTheme()} ${picture.width}` : picture;
 
 /** A still picture whose longer side is no longer than given. */
 function shrink(picture: SlotPicture, size: PictureSize, side: number): Drawable {
   const scale = side / Math.max(size.width, size.height);
-  if (scale >= 1 && !isPlaceholder(picture)) return picture;
+  if (scale >= 1 && !isPlaceholderImage(picture)) return picture;
   const sideOf = (length: number) => Math.max(1, Math.round(length * Math.min(1, scale)));
   const [width, height] = [sideOf(size.width), sideOf(size.height)];
   const context = new OffscreenCanvas(width, height).getContext("2d")!;
   context.imageSmoothingQuality = "high";
-  if (isPlaceholder(picture)) {
+  if (isPlaceholderImage(picture)) {
     drawPlaceholder(context, picture, { x: 0, y: 0, width, height }, width / size.width);
   } else context.drawImage(picture, 0, 0, width, height);
   return context.canvas;
@@ -80,8 +77,8 @@ export class SlotTextures {
     size: PictureSize,
     renderer: WebGLRenderer,
   ): Texture {
-    const isFilm = !isPlaceholder(picture) && !isStill(picture);
-    const most = isPlaceholder(picture) ? Math.min(this.side, this.placeholderSide) : this.side;
+    const isFilm = !isPlaceholderImage(picture) && !isStill(picture);
+    const most = isPlaceholderImage(picture) ? Math.min(this.side, this.placeholderSide) : this.side;
     const side = Math.min(most, Math.max(size.width, size.height));
     // The texture of a film goes on being used for as long as its frames keep their size.
     const form = isFilm ? `${size.width} ${size.height}` : `${side}`;

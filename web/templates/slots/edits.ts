@@ -61,11 +61,16 @@ export function normalizeSlotEdits(value: unknown): SlotLook | null {
   });
 }
 
+/** A colour as "#rrggbb". */
+function normalizeTintColor(value: unknown): string | null {
+  const colour = typeof value === "string" ? value.trim().toLowerCase() : "";
+  if (/^#[\da-f]{6}$/.test(colour)) return colour;
+  return /^#[\da-f]{3}$/.test(colour) ? colour.replace(/[\da-f]/g, "$&$&") : null;
+}
+
 export function normalizeSlotTint(value: unknown): SlotTint | null {
-  const { color } = fieldsOf(value);
-  const colour = typeof color === "string" ? color.trim().toLowerCase() : "";
-  if (/^#[\da-f]{6}$/.test(colour)) return { color: colour };
-  return /^#[\da-f]{3}$/.test(colour) ? { color: colour.replace(/[\da-f]/g, "$&$&") } : null;
+  const color = normalizeTintColor(fieldsOf(value).color);
+  return color === null ? null : { color };
 }
 
 const OVERLAP = 1e-6;
@@ -101,7 +106,6 @@ export function normalizeSlotTrim(value: unknown): SlotTrim | null {
 /** How a list of a kind is read and written. `empty` is what it stores for a slot without an entry. */
 function slotList<T>(key: string, normalize: (value: unknown) => T | null, empty: unknown = null) {
   return {
-    key,
     read(params: TemplateParams, count: number): (T | null)[] {
       const stored = params[key];
       const list: readonly unknown[] = Array.isArray(stored) ? stored : [];
@@ -116,26 +120,40 @@ function slotList<T>(key: string, normalize: (value: unknown) => T | null, empty
   };
 }
 
-export const slotCrops = slotList("__velkSlotCrops", normalizeSlotCrop);
-export const slotLooks = slotList("__velkSlotLooks", normalizeSlotEdits);
-export const slotTints = slotList("__velkSlotTints", normalizeSlotTint);
-export const slotTrims = slotList("__velkSlotTrims", normalizeSlotTrim);
-export const hiddenSlots = slotList(
-  "__velkHiddenImageSlots",
+export const SLOT_CROPS_KEY = "__velkSlotCrops";
+export const SLOT_LOOKS_KEY = "__velkSlotLooks";
+export const SLOT_TINTS_KEY = "__velkSlotTints";
+export const SLOT_TRIMS_KEY = "__velkSlotTrims";
+export const HIDDEN_IMAGE_SLOTS_KEY = "__velkHiddenImageSlots";
+
+export const { read: readSlotCrops, write: writeSlotCrops } = slotList(SLOT_CROPS_KEY, normalizeSlotCrop);
+export const { read: readSlotLooks, write: writeSlotLooks } = slotList(SLOT_LOOKS_KEY, normalizeSlotEdits);
+export const { read: readSlotTints, write: writeSlotTints } = slotList(SLOT_TINTS_KEY, normalizeSlotTint);
+export const { read: readSlotTrims, write: writeSlotTrims } = slotList(SLOT_TRIMS_KEY, normalizeSlotTrim);
+export const { read: readHiddenImageSlots, write: writeHiddenImageSlots } = slotList(
+  HIDDEN_IMAGE_SLOTS_KEY,
   (value) => (value === true ? true : null),
   false,
 );
 
 /** The slots of the first pictures that are shown: hidden ones never reach the drawing. */
 export function visibleImageSlotIndices(params: TemplateParams, count: number): number[] {
-  const hidden = params[hiddenSlots.key];
+  const hidden = params[HIDDEN_IMAGE_SLOTS_KEY];
   const flags: readonly unknown[] = Array.isArray(hidden) ? hidden : [];
   const slots: number[] = [];
   for (let slot = 0; slots.length < count; slot++) if (flags[slot] !== true) slots.push(slot);
   return slots;
 }
 
+/** For each shown picture the colour beyond its edges; null where no slot has one. */
+export function slotGapColors(params: TemplateParams, count: number): (string | null)[] | null {
+  if (!Array.isArray(params[SLOT_LOOKS_KEY])) return null;
+  const slots = visibleImageSlotIndices(params, count);
+  const looks = readSlotLooks(params, (slots.at(-1) ?? -1) + 1);
+  return looks.some((look) => look?.gap) ? slots.map((slot) => looks[slot]?.gap ?? null) : null;
+}
+
 export const visibleSlotImages = <T>(images: readonly T[], params: TemplateParams): T[] => {
-  const hidden = hiddenSlots.read(params, images.length);
+  const hidden = readHiddenImageSlots(params, images.length);
   return images.filter((_image, slot) => !hidden[slot]);
 };

@@ -1,8 +1,8 @@
 import { pixelAt } from "@engine/media/testing/fixtures";
 import type { SlotCrop } from "@engine/render/paint";
 import { expect, test } from "vitest";
-import { type SlotLook, slotCrops, slotLooks, slotTints } from "./edits";
-import { applySlotEdits } from "./pictures";
+import { type SlotLook, writeSlotCrops, writeSlotLooks, writeSlotTints } from "./edits";
+import { applySlotCrops, applySlotTints } from "./pictures";
 
 /** A blue picture whose top left corner is red. */
 async function picture(width: number, height: number): Promise<ImageBitmap> {
@@ -34,11 +34,11 @@ test.each<
   ["tinted", { tint: "#ffffff" }, [200, 100], [255, 255, 255, 255], [255, 255, 255, 255]],
 ])("a picture is shown %s", async (_name, { look, crop, tint }, size, topLeft, bottomRight) => {
   const still = await picture(200, 100);
-  let params = slotLooks.write({}, [look]);
-  params = slotCrops.write(params, [crop]);
-  params = slotTints.write(params, [tint && { color: tint }]);
-  const [shown] = applySlotEdits([still], params) as [OffscreenCanvas];
+  let params = writeSlotLooks({}, [look]);
+  params = writeSlotCrops(params, [crop]);
+  params = writeSlotTints(params, [tint && { color: tint }]);
+  const [shown] = applySlotCrops(applySlotTints([still], params), params) as [OffscreenCanvas];
   expect([shown.width, shown.height]).toEqual(size);
   expect([pixelAt(shown, 0.05, 0.05), pixelAt(shown, 0.95, 0.95)]).toEqual([topLeft, bottomRight]);
-  expect(applySlotEdits([still], params)[0]).toBe(shown);
+  expect(applySlotCrops(applySlotTints([still], params), params)[0]).toBe(shown);
 });

@@ -1,7 +1,18 @@
 import { type SourceRect, slotCropRect } from "@engine/render/paint";
 import type { TemplateParams } from "@engine/world/templates";
+import type { PictureSize } from "../draw/cards";
 import { type Drawable, sizeOfPicture } from "../draw/picture";
-import { type SlotLook, slotCrops, slotLooks, slotTints, visibleImageSlotIndices } from "./edits";
+import {
+  readSlotCrops,
+  readSlotLooks,
+  readSlotTints,
+  SLOT_CROPS_KEY,
+  SLOT_LOOKS_KEY,
+  SLOT_TINTS_KEY,
+  type SlotLook,
+  slotGapColors,
+  visibleImageSlotIndices,
+} from "./edits";
 
 /**
  * Shows the pictures of a template as the person turned, coloured and cropped them. What is made of a still is
@@ -63,42 +74,50 @@ export function derive(
   return canvas;
 }
 
-export function applySlotEdits<T extends Drawable | null>(
+/** Shows pictures as one kind of setting says, where their slots have one. */
+function edited<T extends Drawable | null, Edit>(
   pictures: readonly T[],
   params: TemplateParams,
+  key: string,
+  read: (params: TemplateParams, count: number) => (Edit | null)[],
+  show: (picture: Drawable, size: PictureSize, edit: Edit, index: number) => Drawable,
 ): readonly (T | Drawable)[] {
-  if (![slotLooks, slotTints, slotCrops].some(({ key }) => Array.isArray(params[key]))) return pictures;
+  if (!Array.isArray(params[key])) return pictures;
   const slots = visibleImageSlotIndices(params, pictures.length);
-  const count = (slots.at(-1) ?? -1) + 1;
-  const [lookOf, tintOf, cropOf] = [
-    slotLooks.read(params, count),
-    slotTints.read(params, count),
-    slotCrops.read(params, count),
-  ];
-  return pictures.map((original, index) => {
-    const slot = slots[index];
-    let picture: T | Drawable = original;
-    const size = () => (picture ? sizeOfPicture(picture) : null);
+  const edits = read(params, (slots.at(-1) ?? -1) + 1);
+  return pictures.map((picture, index) => {
+    const edit = edits[slots[index]];
+    const size = picture && edit ? sizeOfPicture(picture) : null;
+    return picture && size && edit ? show(picture, size, edit, index) : picture;
+  });
+}
 
-    const look = lookOf[slot];
-    const whole = size();
-    if (picture && whole && look && hasLookEffect(look)) picture = showLook(picture, whole, look);
+const applySlotLooks = <T extends Drawable | null>(pictures: readonly T[], params: TemplateParams) =>
+  edited(pictures, params, SLOT_LOOKS_KEY, readSlotLooks, (picture, size, look) =>
+    hasLookEffect(look) ? showLook(picture, size, look) : picture,
+  );
 
-    const tint = tintOf[slot];
-    const shape = size();
-    if (picture && shape && tint) {
-      const source: Drawable = picture;
-      picture = derive(tints, source, tint.color, shape.width, shape.height, (context) => {
-        context.drawImage(source, 0, 0, shape.width, shape.height);
+/** Turns and colours pictures; crops come after that. */
+export const applySlotTints = <T extends Drawable | null>(pictures: readonly T[], params: TemplateParams) =>
+  edited(
+    applySlotLooks(pictures, params),
+    params,
+    SLOT_TINTS_KEY,
+    readSlotTints,
+    (picture, { width, height }, { color }) =>
+      derive(tints, picture, color, width, height, (context) => {
+        context.drawImage(picture, 0, 0, width, height);
         context.globalCompositeOperation = "source-in";
-        context.fillStyle = tint.color;
-        context.fillRect(0, 0, shape.width, shape.height);
-      });
-    }
+        context.fillStyle = color;
+        context.fillRect(0, 0, width, height);
+      }),
+  );
 
-    const full = size();
-    const part = full && slotCropRect(full.width, full.height, cropOf[slot]);
-    return picture && part ? crop(picture, full, part, look?.gap) : picture;
+export function applySlotCrops<T extends Drawable | null>(pictures: readonly T[], params: TemplateParams) {
+  const gaps = slotGapColors(params, pictures.length);
+  return edited(pictures, params, SLOT_CROPS_KEY, readSlotCrops, (picture, size, wanted, index) => {
+    const part = slotCropRect(size.width, size.height, wanted);
+    return part ? crop(picture, size, part, gaps?.[index] ?? null) : picture;
   });
 }
 
@@ -159,7 +178,7 @@ function crop(
   source: Drawable,
   size: { width: number; height: number },
   { sx, sy, sw, sh }: SourceRect,
-  gap: string | undefined,
+  gap: string | null,
 ): Drawable {
   const aspect = sw / sh;
   const height = Math.max(1, Math.min(size.height, MAX_SIDE, Math.round(MAX_SIDE / aspect)));

@@ -14,18 +14,22 @@ const SIZE = { width: 1080, height: 1440 };
 const DEFAULT_COUNT = 9;
 const MAX_COUNT = 500;
 
-/** The cards of a template without pictures. */
-export function placeholderSlotImages(
+export const isPlaceholderImage = (picture: object): picture is Placeholder => "placeholder" in picture;
+
+/** How many cards stand in where a template has no pictures. */
+export function placeholderCount(
   params: TemplateParams,
   countOf: (params: TemplateParams) => unknown = ({ count }) => count,
-): Placeholder[] {
+): number {
   const count = countOf(params);
-  const wanted = typeof count === "number" && count >= 1 ? Math.floor(count) : DEFAULT_COUNT;
-  return Array.from({ length: clamp(wanted, 1, MAX_COUNT) }, (_, index) => ({
-    placeholder: index + 1,
-    ...SIZE,
-  }));
+  return clamp(typeof count === "number" && count >= 1 ? Math.floor(count) : DEFAULT_COUNT, 1, MAX_COUNT);
 }
+
+export const placeholderSlotImages = (count: number): Placeholder[] =>
+  Array.from({ length: count }, (_, index) => ({ placeholder: index + 1, ...SIZE }));
+
+/** Cards are drawn as the page looks. */
+export const isLightTheme = (): boolean => document.documentElement.dataset.kbTheme === "light";
 
 const DARK = {
   greys: ["#d8d8d8", "#d6d6d6", "#d4d4d4", "#d2d2d2", "#d0d0d0", "#cccccc", "#cacaca", "#c8c8c8", "#c4c4c4"],
@@ -43,7 +47,7 @@ export function drawPlaceholder(
   { x, y, width, height }: { x: number; y: number; width: number; height: number },
   scale: number,
 ): void {
-  const { greys, ink } = document.documentElement.dataset.kbTheme === "light" ? LIGHT : DARK;
+  const { greys, ink } = isLightTheme() ? LIGHT : DARK;
   context.fillStyle = greys[(placeholder - 1) % greys.length];
   context.fillRect(x, y, width, height);
   context.fillStyle = ink;

@@ -1,27 +1,48 @@
 import type { SlotTrim } from "@engine/world/templates";
 import { expect, test } from "vitest";
-import { hiddenSlots, slotCrops, slotLooks, slotTints, slotTrims, visibleImageSlotIndices } from "./edits";
+import * as edits from "./edits";
+import { visibleImageSlotIndices, writeHiddenImageSlots, writeSlotTrims } from "./edits";
 import { trimmedSourceTime, videoSourceTime } from "./timing";
 
 const crop = { aspect: "1:1", scale: 1 };
 
 test.each([
-  ["crops", slotCrops, [null, { ...crop, panX: Number.NaN, note: 1 }, null], [null, crop]],
-  ["crops without a scale", slotCrops, [{ aspect: "1:1" }], undefined],
-  ["tints", slotTints, [{ color: " #ABC " }, { color: "#abcd" }], [{ color: "#aabbcc" }]],
-  ["looks", slotLooks, [{ turns: 5, opacity: 1.4, saturation: 1.0004 }], [{ turns: 1 }]],
+  [
+    "crops",
+    edits.SLOT_CROPS_KEY,
+    edits.writeSlotCrops,
+    [null, { ...crop, panX: Number.NaN, note: 1 }, null],
+    [null, crop],
+  ],
+  ["crops without a scale", edits.SLOT_CROPS_KEY, edits.writeSlotCrops, [{ aspect: "1:1" }], undefined],
+  [
+    "tints",
+    edits.SLOT_TINTS_KEY,
+    edits.writeSlotTints,
+    [{ color: " #ABC " }, { color: "#abcd" }],
+    [{ color: "#aabbcc" }],
+  ],
+  [
+    "looks",
+    edits.SLOT_LOOKS_KEY,
+    edits.writeSlotLooks,
+    [{ turns: 5, opacity: 1.4, saturation: 1.0004 }],
+    [{ turns: 1 }],
+  ],
   [
     "looks within limits",
-    slotLooks,
+    edits.SLOT_LOOKS_KEY,
+    edits.writeSlotLooks,
     [{ turns: -1, saturation: 3, gap: "#ABCDEF" }],
     [{ turns: 3, saturation: 2, gap: "#abcdef" }],
   ],
-  ["hidden slots", hiddenSlots, [false, true, false], [false, true]],
-  ["no hidden slots", hiddenSlots, [false, false], undefined],
-  ["a trim that ends before it begins", slotTrims, [{ in: 2, out: 1 }], undefined],
+  ["hidden slots", edits.HIDDEN_IMAGE_SLOTS_KEY, writeHiddenImageSlots, [false, true, false], [false, true]],
+  ["no hidden slots", edits.HIDDEN_IMAGE_SLOTS_KEY, writeHiddenImageSlots, [false, false], undefined],
+  ["a trim that ends before it begins", edits.SLOT_TRIMS_KEY, writeSlotTrims, [{ in: 2, out: 1 }], undefined],
   [
     "trims whose stretches overlap",
-    slotTrims,
+    edits.SLOT_TRIMS_KEY,
+    writeSlotTrims,
     [
       {
         segments: [
@@ -32,15 +53,15 @@ test.each([
     ],
     [{ segments: [{ at: 0, in: 0, out: 5 }] }],
   ],
-])("%s are stored without what means nothing", (_name, list, entries, stored) => {
-  const params = list.write({ count: 3, [list.key]: ["before"] }, entries);
-  expect(params).toEqual(stored ? { count: 3, [list.key]: stored } : { count: 3 });
+])("%s are stored without what means nothing", (_name, key, write, entries, stored) => {
+  const params = write({ count: 3, [key]: ["before"] }, entries);
+  expect(params).toEqual(stored ? { count: 3, [key]: stored } : { count: 3 });
 });
 
 test("shown pictures keep the settings of their slots", () => {
-  const params = hiddenSlots.write({}, [false, true, true]);
+  const params = writeHiddenImageSlots({}, [false, true, true]);
   expect(visibleImageSlotIndices(params, 3)).toEqual([0, 3, 4]);
-  const trimmed = slotTrims.write(params, [null, { in: 1, out: 2 }, null, { in: 5, out: 7 }]);
+  const trimmed = writeSlotTrims(params, [null, { in: 1, out: 2 }, null, { in: 5, out: 7 }]);
   expect([0, 1].map((slot) => videoSourceTime(trimmed, slot, 3, 3))).toEqual([3, 6]);
   expect(videoSourceTime({ ...trimmed, __velkOrder: [1, 0] }, 0, 3, 3)).toBe(6);
 });

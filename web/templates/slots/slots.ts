@@ -1,13 +1,18 @@
 import type { SlotCrop } from "@engine/render/paint";
 import type { SlotTrim, TemplateParams } from "@engine/world/templates";
 import {
-  hiddenSlots,
+  readHiddenImageSlots,
+  readSlotCrops,
+  readSlotLooks,
+  readSlotTints,
+  readSlotTrims,
   type SlotLook,
   type SlotTint,
-  slotCrops,
-  slotLooks,
-  slotTints,
-  slotTrims,
+  writeHiddenImageSlots,
+  writeSlotCrops,
+  writeSlotLooks,
+  writeSlotTints,
+  writeSlotTrims,
 } from "./edits";
 
 /** One slot of a template with all that is set for it, which goes along when the slots change their order. */
@@ -36,7 +41,13 @@ export const newSlot = (image: string): SlotState => ({
 });
 
 /** Where each setting of a slot is stored. */
-const LISTS = { hidden: hiddenSlots, crop: slotCrops, trim: slotTrims, tint: slotTints, look: slotLooks };
+const LISTS = {
+  hidden: { read: readHiddenImageSlots, write: writeHiddenImageSlots },
+  crop: { read: readSlotCrops, write: writeSlotCrops },
+  trim: { read: readSlotTrims, write: writeSlotTrims },
+  tint: { read: readSlotTints, write: writeSlotTints },
+  look: { read: readSlotLooks, write: writeSlotLooks },
+};
 type Setting = keyof typeof LISTS;
 const SETTINGS = Object.keys(LISTS) as Setting[];
 

@@ -1,6 +1,6 @@
 import { clamp, modulo } from "@engine/basics";
 import { type SlotTrim, segmentSeconds, type TemplateParams } from "@engine/world/templates";
-import { normalizeSlotTrim, slotTrims, visibleImageSlotIndices } from "./edits";
+import { normalizeSlotTrim, SLOT_TRIMS_KEY, visibleImageSlotIndices } from "./edits";
 
 /** The last picture of a stretch lies just before its end. */
 const LAST_PICTURE_S = 0.001;
@@ -38,7 +38,7 @@ function positionOf({ __velkOrder: order }: TemplateParams, slot: number): numbe
 
 /** The second of its film that a shown picture is at, with what the person cut off. */
 export function videoSourceTime(params: TemplateParams, slot: number, time: number, clock: number): number {
-  const trims = params[slotTrims.key];
+  const trims = params[SLOT_TRIMS_KEY];
   if (!Array.isArray(trims)) return time;
   const index = visibleImageSlotIndices(params, positionOf(params, slot) + 1).at(-1)!;
   return trimmedSourceTime(normalizeSlotTrim(trims[index]), time, clock);

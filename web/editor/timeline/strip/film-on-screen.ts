@@ -4,7 +4,7 @@ import { type EditorWorld, hasComponent } from "@engine/world/core";
 import type { SlotTrim } from "@engine/world/templates";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
-import { slotTrims } from "@templates/slots/edits";
+import { readSlotTrims, writeSlotTrims } from "@templates/slots/edits";
 import type { ScreenFilm } from "@templates/slots/screen-times";
 
 /** What the device of the frame on the timeline shows. */
@@ -52,7 +52,7 @@ export function contentOnTimeline(world: EditorWorld): ScreenContent | null {
     total,
     name: asset?.name ?? (scene === null ? "Scene" : entityDisplayName(world, scene)),
     seconds: length || total,
-    trim: kind === "image" ? null : slotTrims.read(params, 1)[0],
+    trim: kind === "image" ? null : readSlotTrims(params, 1)[0],
   };
   last.set(world, { state, content });
   return content;
@@ -65,5 +65,5 @@ export const setScreenTrim = (
   trim: SlotTrim | null,
 ): boolean =>
   editTemplate(world, host, label, ({ params, images }) => ({
-    params: slotTrims.write(params, slotTrims.read(params, images.length).with(0, trim)),
+    params: writeSlotTrims(params, readSlotTrims(params, images.length).with(0, trim)),
   }));

@@ -20,7 +20,7 @@ import {
 import { DEFAULT_POSE } from "../../scenes/rigs/pose";
 import { DEVICE_RIGS, mockupRigOf } from "../../scenes/rigs/rigs";
 import { readStoredPose, writeStoredPose } from "../../scenes/rigs/stored-pose";
-import { slotTrims } from "../../slots/edits";
+import { readSlotTrims, writeSlotTrims } from "../../slots/edits";
 import { splitPlay } from "../../slots/screen-times";
 
 const UNIVERSAL = DEVICE_RIGS.find(({ key }) => key === "universal")!;
@@ -162,9 +162,9 @@ export const mockup01: TemplateFamily = {
     printFacesOf(params)?.map(printFaceLabel) ?? (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
   slotShape: screenShape,
   split(params, time, seconds) {
-    const trims = slotTrims.read(params, slotsOf(params));
+    const trims = readSlotTrims(params, slotsOf(params));
     const cut = splitPlay({ trim: trims[0], seconds, total: storyDurationSeconds(params) }, time);
-    return cut && slotTrims.write(params, trims.with(0, cut));
+    return cut && writeSlotTrims(params, trims.with(0, cut));
   },
   followPictures,
   stored: { read: readStoredPose, write: writeStoredPose },

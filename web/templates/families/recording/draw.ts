@@ -1,7 +1,7 @@
 import { drawCovering, type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
 import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { type Context2D, contextPixelScale } from "../../draw/shadow";
-import { slotTrims } from "../../slots/edits";
+import { readSlotTrims } from "../../slots/edits";
 import { trimmedSourceTime } from "../../slots/timing";
 import { paintBackground } from "./background";
 import { type Box, layOutRecording } from "./layout";
@@ -32,7 +32,7 @@ const drawScreenrec01: FamilyPainter["draw"] = (context, { params, time, width, 
   const size = { width, height };
   const background = recordingBackground(params);
   if (background) paintBackground(context, background, size);
-  const [trim] = slotTrims.read(params, 1);
+  const [trim] = readSlotTrims(params, 1);
   const sourceMs = trimmedSourceTime(trim, time, time) * 1000;
   const zooms = params.zoomsOn === false ? [] : shownZooms(params);
   const layout = {

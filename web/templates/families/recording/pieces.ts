@@ -1,6 +1,6 @@
 import { clamp } from "@engine/basics";
 import type { SlotTrim, TemplateParams } from "@engine/world/templates";
-import { slotTrims } from "../../slots/edits";
+import { readSlotTrims, writeSlotTrims } from "../../slots/edits";
 import { clampRate, type ShownStretch } from "./time-map";
 
 /** A stretch of a recording that plays in one go, in seconds. What was cut out between two of them leaves no gap. */
@@ -25,7 +25,7 @@ export const lengthOf = ({ in: from, out: to, rate }: Omit<Piece, "at">): number
 
 /** What is left of the recording, in the order in which it plays. */
 export function piecesOf(params: TemplateParams): Piece[] {
-  const [trim] = slotTrims.read(params, 1);
+  const [trim] = readSlotTrims(params, 1);
   const total = recordingSeconds(params);
   if (trim?.segments) return trim.segments.map(({ rate = 1, ...segment }) => ({ ...segment, rate }));
   const from = trim?.in ?? 0;
@@ -63,7 +63,7 @@ export function withPieces(params: TemplateParams, pieces: readonly Omit<Piece, 
     only.in <= 0.005 &&
     only.out >= recordingSeconds(params) - 0.005;
   const trim: SlotTrim | null = isWhole ? null : { segments };
-  return slotTrims.write(params, [trim]);
+  return writeSlotTrims(params, [trim]);
 }
 
 /** Keeps a cut away from the ends of a piece: what it left there could be neither seen nor held. */

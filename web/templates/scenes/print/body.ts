@@ -12,6 +12,7 @@ import {
 } from "three";
 import type { PictureSize } from "../../draw/cards";
 import { canSeeThrough, type SlotPicture } from "../../draw/paint";
+import { isPlaceholderImage } from "../../slots/placeholders";
 import type { DeviceBody } from "../devices/body";
 import { type BodyLight, surroundingsOf } from "../devices/light";
 import { retire } from "../devices/surfaces";
@@ -326,4 +327,4 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
   };
 }
 
-const isOpaque = (picture: SlotPicture) => "placeholder" in picture || !canSeeThrough(picture);
+const isOpaque = (picture: SlotPicture) => isPlaceholderImage(picture) || !canSeeThrough(picture);
