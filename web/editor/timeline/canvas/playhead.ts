@@ -39,7 +39,7 @@ export interface DropMark {
   clips: readonly { name: string; kind: ClipKind; frames: number }[];
 }
 
-const GHOST_HEIGHT = TIMELINE_METRICS.labelledRowHeight;
+const GHOST_HEIGHT = TIMELINE_METRICS.layerRowHeight;
 
 /** The clips that dragged media would become, on the rows above all others, and their time on the ruler. */
 export function drawDropMark(surface: TimelineSurface, { frame, clips }: DropMark): void {
