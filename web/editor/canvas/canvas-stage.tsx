@@ -5,7 +5,7 @@ import { ENGINE_CANVAS_ID } from "../engine-provider";
 import { SceneConnectors } from "../templates/canvas/scene-connectors";
 import { BackToContentButton } from "./back-to-content";
 import { ClipPathBar } from "./clip-path-bar";
-import { DropTargetOverlay } from "./drop-target";
+import { TemplateDropTargetOverlay } from "./drop-target";
 import { handleCanvasDragLeave, handleCanvasDragOver, handleCanvasDrop } from "./drops";
 import { FirstFramePlaceholder } from "./first-frame";
 import { followThemeGround } from "./theme-ground";
@@ -30,7 +30,7 @@ export function CanvasStage() {
       />
       <FirstFramePlaceholder />
       <SceneConnectors />
-      <DropTargetOverlay />
+      <TemplateDropTargetOverlay />
       <DrawingOverlay engine={engine} />
       <ClipPathBar world={world} />
       <BackToContentButton />

@@ -6,7 +6,7 @@ import { frameUnderMove } from "../templates/canvas/shot-drops";
 import { type DropTarget, dropTarget } from "./drops";
 
 /** Frames what would take the drag that is over the canvas, and says what happens then. */
-export function DropTargetOverlay() {
+export function TemplateDropTargetOverlay() {
   const { world } = useEngine();
   const boxOf = ({ layer, part }: DropTarget) => {
     const { WorldBounds: bounds } = world.components;

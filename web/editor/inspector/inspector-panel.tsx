@@ -39,7 +39,7 @@ export function InspectorColumn() {
   const nodes = createMemo(() => {
     const hostOf = (eid: number) => {
       const parent = parentOf(world, eid);
-      return parent !== null && templates.drawingSurfaceOf(world, parent) === eid ? parent : eid;
+      return parent !== null && templates.getTemplateDrawingSurface(world, parent) === eid ? parent : eid;
     };
     return new Set([...selectedNodes()].map(hostOf));
   });

@@ -2,7 +2,7 @@ import "@ui/theme/theme.css";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { flushLiveReaders } from "@engine/live";
 import { runFrameSystem } from "@engine/render/loop";
-import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   activateScene,
   appendChild,
@@ -131,7 +131,7 @@ describe("values", () => {
     await userEvent.click(key);
     await type("Position X", "64");
     const track = findKeyframeTrack(world, box, "position.x")!;
-    expect(trackKeyframes(world, track).map((eid) => Keyframe.value[eid])).toEqual([64]);
+    expect(keyframesOf(world, track).map((eid) => Keyframe.value[eid])).toEqual([64]);
   });
 
   test("of several texts are shown as mixed, and change together", async () => {
@@ -351,7 +351,7 @@ test("effects are added, set, keyed and copied beside the panel, each as one ste
   await frames();
   await type("Amount", "0.1");
   const track = findKeyframeTrack(world, vignette, "velk:shader.vignette.amount")!;
-  expect(trackKeyframes(world, track).map((eid) => [Keyframe.time[eid], Keyframe.value[eid]])).toEqual([
+  expect(keyframesOf(world, track).map((eid) => [Keyframe.time[eid], Keyframe.value[eid]])).toEqual([
     [0, 0.6],
     [20, 0.1],
   ]);

@@ -27,7 +27,7 @@ export function useEditedTemplate(host: number) {
     return { ...family()?.defaults, ...preset?.params };
   });
   /** The layer that the template draws into: keyframes of its settings stand there. */
-  const layer = useDocumentValue(() => templates.drawingSurfaceOf(world, host));
+  const layer = useDocumentValue(() => templates.getTemplateDrawingSurface(world, host));
   const drag = createDrag(world, host);
   onCleanup(drag.end);
 

@@ -78,7 +78,7 @@ export function slotZoomClips(world: EditorWorld, edited: readonly number[]): vo
       }
       continue;
     }
-    const surface = templates.drawingSurfaceOf(world, parent);
+    const surface = templates.getTemplateDrawingSurface(world, parent);
     const room = surface === null ? { start: 0, end: Infinity } : spanOf(world, surface);
     const free = findNearestFreeSlot(
       others.map(({ start, end }) => ({ startFrame: start - room.start, endFrame: end - room.start })),

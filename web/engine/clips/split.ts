@@ -74,7 +74,7 @@ function wrapPair(world: EditorWorld, clip: number, copy: number): void {
 export function splitAtPlayhead(world: EditorWorld): void {
   const { scene } = world.selection;
   if (scene === null) return;
-  if (templates.drawingSurfaceOf(world, scene) !== null) {
+  if (templates.getTemplateDrawingSurface(world, scene) !== null) {
     templates.split(world, scene);
     return;
   }

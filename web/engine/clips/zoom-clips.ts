@@ -46,7 +46,7 @@ export const zoomClipsOf = (world: EditorWorld, surface: number): number[] =>
 /** The first frame of the recording on the clock of what lies in it. */
 function firstFrame(world: EditorWorld, surface: number): number {
   const { Computed, Delay } = world.components;
-  const drawn = templates.drawingSurfaceOf(world, surface);
+  const drawn = templates.getTemplateDrawingSurface(world, surface);
   // What lies in a layer counts from its beginning.
   if (drawn !== null) return drawn === surface ? 0 : (Delay[drawn] ?? 0);
   return (Computed.start[surface] ?? 0) - (Computed.delay[surface] ?? 0);

@@ -3,12 +3,12 @@ import {
   evaluateChannelKeyframes,
   findKeyframeTrack,
   getChannelTable,
+  keyframesOf,
   layerLocalFrame,
   owningLayerOf,
   propertyLabel,
   propertyOf,
   toggleChannelKeyframe,
-  trackKeyframes,
   type ValueDisplay,
 } from "@engine/world/animation";
 import { componentName, type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
@@ -63,7 +63,7 @@ function localFrame(world: EditorWorld, target: number): number {
 function keyedValue(world: EditorWorld, target: number, name: string): number | null {
   const track = findKeyframeTrack(world, target, name);
   if (track === null) return null;
-  return evaluateChannelKeyframes(world, trackKeyframes(world, track), localFrame(world, target), name);
+  return evaluateChannelKeyframes(world, keyframesOf(world, track), localFrame(world, target), name);
 }
 
 function plainKeyState(world: EditorWorld, target: number, name: string): KeyState {
@@ -73,7 +73,7 @@ function plainKeyState(world: EditorWorld, target: number, name: string): KeySta
   if (track === null) return "free";
   const frame = localFrame(world, target);
   const { time } = world.components.Keyframe;
-  return trackKeyframes(world, track).some((key) => Math.round(time[key]!) === frame) ? "active" : "keyed";
+  return keyframesOf(world, track).some((key) => Math.round(time[key]!) === frame) ? "active" : "keyed";
 }
 
 export const keyStateOf = (world: EditorWorld, target: number, name: string): KeyState =>

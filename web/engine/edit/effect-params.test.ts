@@ -5,7 +5,7 @@ import {
   findShaderParamTrack,
   readEffectParams,
 } from "@engine/effects";
-import { trackKeyframes } from "@engine/world/animation";
+import { keyframesOf } from "@engine/world/animation";
 import { createEntity, type EditorWorld, GeometryKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { expect, test } from "vitest";
@@ -27,7 +27,7 @@ function layerWith(key: string) {
 function keysOf(world: EditorWorld, effect: number, definition: EffectDefinition, key: string) {
   const { time, value } = world.components.Keyframe;
   const track = findShaderParamTrack(world, effect, definition, key);
-  return track === null ? [] : trackKeyframes(world, track).map((eid) => [time[eid], value[eid]]);
+  return track === null ? [] : keyframesOf(world, track).map((eid) => [time[eid], value[eid]]);
 }
 
 test("a path that is to draw itself gets a second for it, once, from where its clip begins", () => {

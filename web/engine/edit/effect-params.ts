@@ -14,7 +14,7 @@ import {
   writeEffectParams,
 } from "@engine/effects";
 import { DEFAULT_ANIMATION_EASING } from "@engine/text-animator";
-import { ensureRowExpanded, getClipFrameRange, owningLayerOf, trackKeyframes } from "@engine/world/animation";
+import { ensureRowExpanded, getClipFrameRange, keyframesOf, owningLayerOf } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import { setKeyframe } from "./keyframes";
 
@@ -98,7 +98,7 @@ export function seedDrawOnAnimation(world: EditorWorld, effect: number, definiti
   if (!definition.overlay || layer === null) return;
   if (readEffectParams(world, effect, definition).aEnable !== true) return;
   const track = findShaderParamTrack(world, effect, definition, "aCompletion");
-  if (track !== null && trackKeyframes(world, track).length) return;
+  if (track !== null && keyframesOf(world, track).length) return;
   const channel = formatShaderChannel(definition.key, "aCompletion");
   const { start } = getClipFrameRange(world, layer);
   const length = Math.max(1, Math.round(world.frameRate));

@@ -4,8 +4,8 @@ import {
   type Easing,
   type FrameRange,
   findKeyframeTrack,
+  keyframesOf,
   TEXT_ANIMATOR_PROGRESS,
-  trackKeyframes,
 } from "@engine/world/animation";
 import {
   ChildOf,
@@ -30,7 +30,7 @@ export const findProgressTrack = (world: EditorWorld, animator: number): number 
 /** The keyframes of an animation in time order. */
 export function sortedKeyframesOf(world: EditorWorld, animator: number): number[] {
   const track = findProgressTrack(world, animator);
-  return track === null ? [] : trackKeyframes(world, track);
+  return track === null ? [] : keyframesOf(world, track);
 }
 
 /** An exit keeps its distance from the end of the clip. */

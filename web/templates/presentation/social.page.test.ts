@@ -5,8 +5,8 @@ import {
   addMediaToTemplate,
   editTemplate,
   listSceneConnections,
+  listTemplateMounts,
   shownTemplate,
-  templateMounts,
 } from "../programs";
 import { velkPlacePresentation } from "./social";
 
@@ -17,7 +17,7 @@ test("a carousel comes with the frames that it shows, and goes with them", async
   expect(listSceneConnections(world).map(({ consumer }) => consumer)).toEqual(Array(5).fill(carousel));
   expect(world.history.undoLabels).toEqual(["Add Instagram Story 11"]);
   world.history.undo();
-  expect(templateMounts(world)).toEqual([]);
+  expect(listTemplateMounts(world)).toEqual([]);
 });
 
 test("a post takes the height of its first picture and has slides for all, and a story lasts as long as its films", async () => {
@@ -27,7 +27,7 @@ test("a post takes the height of its first picture and has slides for all, and a
   const film = addAsset(world, file("video/mp4"), { type: "VIDEO", duration: 4.5, width: 90, height: 160 });
   const place = async (slug: string) => {
     await velkPlacePresentation(world, slug, { x: 0, y: 0 });
-    return templateMounts(world).at(-1)!;
+    return listTemplateMounts(world).at(-1)!;
   };
 
   const post = await place("ig-three-posts-01");

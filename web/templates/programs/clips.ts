@@ -5,7 +5,7 @@ import { FAMILIES } from "../registry/families";
 import type { TemplateClip } from "../registry/family";
 import { currentTemplate } from "./run";
 import { editTemplate } from "./save";
-import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
+import { getTemplateDrawingSurface, hostKind, listTemplateMounts } from "./surfaces";
 import type { TemplateHeader } from "./text";
 
 /**
@@ -37,7 +37,7 @@ const clipsOf = ({ template }: Described) => FAMILIES.get(template)?.clips;
 
 function placedClips(world: EditorWorld, host: number): (TemplateClip & { clip: number })[] {
   const { Delay, Name, Trim } = world.components;
-  const surface = drawingSurfaceOf(world, host);
+  const surface = getTemplateDrawingSurface(world, host);
   const first = surface === null || surface === host ? 0 : (Delay[surface] ?? 0);
   return zoomClipsOf(world, host).map((clip) => {
     const begin = (Delay[clip] ?? 0) - first;
@@ -98,7 +98,7 @@ export function followTemplateClips(world: EditorWorld, host: number, isReplayed
 }
 
 function followAll(world: EditorWorld, isReplayed = false): void {
-  for (const host of templateMounts(world)) followTemplateClips(world, host, isReplayed);
+  for (const host of listTemplateMounts(world)) followTemplateClips(world, host, isReplayed);
 }
 
 /** For templates that have just been read: their clips are no edit of the person's. */

@@ -19,7 +19,7 @@ import { AVATAR_KEYS } from "../chrome/brush";
 import { drawnScreenOf } from "../chrome/screens";
 import { currentTemplate } from "./run";
 import { editTemplate } from "./save";
-import { hostKind, templateMounts, topOf } from "./surfaces";
+import { hostKind, listTemplateMounts, topOf } from "./surfaces";
 
 /** Frames that templates show in their slots are connected to them. */
 export interface SceneConnection {
@@ -32,7 +32,7 @@ export interface SceneConnection {
 
 /** All connections of a project, in the order of the templates' slots. */
 export const listSceneConnections = (world: EditorWorld): SceneConnection[] =>
-  templateMounts(world).flatMap((consumer) => {
+  listTemplateMounts(world).flatMap((consumer) => {
     const template = currentTemplate(world, consumer);
     const keys = new Set(template ? templateImageKeys(template) : []);
     return [...keys].map((sourceKey) => ({ consumer, sourceKey, source: findEntityByKey(world, sourceKey) }));

@@ -3,7 +3,7 @@ import { type EditorWorld, parentOf } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { showTemplates, showUnsaved, unsavedChange } from "./run";
 import { editTemplate, scheduleTemplatePersist } from "./save";
-import { giveOwnFrame } from "./shots";
+import { moveShotOutOfFrame } from "./shots";
 import { hostKind } from "./surfaces";
 import { generateTemplateProgram, readStored } from "./text";
 
@@ -39,7 +39,7 @@ export function showCopies(
       if (isDone) addToStep();
       // Without a frame it has no clock.
       if (hostKind(world, copy) !== "layer" || parentOf(world, copy) !== null) continue;
-      giveOwnFrame(world, copy);
+      moveShotOutOfFrame(world, copy);
       addToStep();
     }
   };

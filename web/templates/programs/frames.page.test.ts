@@ -22,10 +22,10 @@ import {
   canConnectScene,
   connectScenes,
   disconnectScenes,
-  giveOwnFrame,
   listSceneConnections,
   mountTemplatePreset,
   moveSceneConnections,
+  moveShotOutOfFrame,
   moveTemplateIntoFrame,
 } from ".";
 import { currentTemplate } from "./run";
@@ -185,7 +185,7 @@ test("a template moves into a frame and out of it again, with its colours, effec
   moveToParent(world, layer, null);
   setComponent(world, layer, Position, { x: 50, y: 60 });
   draw();
-  const frame = giveOwnFrame(world, layer);
+  const frame = moveShotOutOfFrame(world, layer);
   draw();
   expect([WorldTransform.e[layer], WorldTransform.f[layer], Key[frame]]).toEqual([50, 60, key]);
   expect(Cache.effects[frame]).toEqual([effect]);

@@ -9,7 +9,7 @@ import { isLeftToTemplate } from "./among-cards";
 import { showClips } from "./clips";
 import { showCopies, writeDescribed } from "./copies";
 import {
-  countMissing,
+  countFailedTemplatesUnder,
   currentTemplate,
   readProgramTemplate,
   shownTemplate,
@@ -18,8 +18,8 @@ import {
 } from "./run";
 import { finishSaving, resumeSaving, saveTemplateParams, setTemplateDuration } from "./save";
 import { noteFrameChange, shareFrames } from "./shown-frames";
-import { canSplitFilm, splitFilm } from "./split";
-import { drawingSurfaceOf, hostKind } from "./surfaces";
+import { canSplitFilm, splitScreenVideo } from "./split";
+import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 
 export {
   canConnectScene,
@@ -49,14 +49,14 @@ export { isPreviewed, previewTemplate } from "./previews";
 export { isTemplateMissing, loadedFamily, shownTemplate } from "./run";
 export { editTemplate, finishSaving, replaceTemplate } from "./save";
 export {
-  giveOwnFrame,
+  moveGroupOfShotsToOwnFrame,
+  moveShotOutOfFrame,
   moveTemplateIntoFrame,
-  refusalToHold,
+  planMoveIntoShot,
   shotsWithin,
-  wrapInFrame,
 } from "./shots";
 export { holdPart, type ShownCard, shownCards, shownIn } from "./shown-cards";
-export { restoreTemplateSurface, templateMounts } from "./surfaces";
+export { listTemplateMounts, restoreTemplateSurface } from "./surfaces";
 export { checkTemplateUpdate, updateTemplate } from "./updates";
 
 // What lies on a template layer is picked by itself.
@@ -74,15 +74,15 @@ function isWholeFrame(world: EditorWorld, layer: number): boolean {
 const due = new WeakSet<EditorWorld>();
 
 provide(templates, {
-  drawingSurfaceOf,
+  getTemplateDrawingSurface: getTemplateDrawingSurface,
   hostKind,
   isOwnClip: isWholeFrame,
-  missingIn: countMissing,
+  missingIn: countFailedTemplatesUnder,
   setDuration: setTemplateDuration,
   backgroundOf: recordingBackground,
   takesBackgrounds: (world, layer) =>
     FAMILIES.get(shownTemplate(world, layer)?.template ?? "")?.backgroundOf !== undefined,
-  split: splitFilm,
+  split: splitScreenVideo,
   canSplitScreen: canSplitFilm,
   persist: saveTemplateParams,
   finishSaving,

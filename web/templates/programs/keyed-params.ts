@@ -1,4 +1,4 @@
-import { replaceTrackKeyframes, trackKeyframes } from "@engine/world/animation";
+import { keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { type ParamKey, readParamTracks } from "../draw/tracks";
@@ -21,7 +21,7 @@ export function tracksOf(world: EditorWorld, layer: number, family: string): Rec
   for (const track of Cache.keyframeTracks[layer] ?? []) {
     const channel = KeyframeTrack.property[track];
     if (!channel?.startsWith(prefix) || KeyframeTrack.target[track] !== layer) continue;
-    const keys = (Cache.keyframes[track] ?? trackKeyframes(world, track)).map((key) => ({
+    const keys = (Cache.keyframes[track] ?? keyframesOf(world, track)).map((key) => ({
       time: Keyframe.time[key] / world.frameRate,
       value: Keyframe.value[key],
       easing: Keyframe.easing[key] ?? "",

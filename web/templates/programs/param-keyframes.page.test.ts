@@ -1,7 +1,7 @@
 import { animatedValue } from "@engine/edit/animated-value";
 import { createImageEncoder } from "@engine/render/offline";
 import { createStage } from "@engine/render/offline/testing";
-import { findKeyframeTrack, replaceTrackKeyframes, trackKeyframes } from "@engine/world/animation";
+import { findKeyframeTrack, keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
@@ -16,7 +16,7 @@ async function placed(params = {}) {
   const { world } = await createStage();
   const preset = { slug: "carousel-01", name: "Carousel 01", params: { ...carousel.defaults, ...params } };
   const host = await mountTemplatePreset(world, carousel, preset);
-  const layer = templates.drawingSurfaceOf(world, host)!;
+  const layer = templates.getTemplateDrawingSurface(world, host)!;
   const channel = paramChannel("carousel01", "gap");
   const gap = animatedValue(world, layer, channel)!;
   return { world, host, layer, channel, gap };
@@ -48,7 +48,7 @@ test("a setting that is keyed at two times moves between them, and is stored wit
   // Deleted on the timeline, they leave the first value, and one undo brings all back.
   const track = findKeyframeTrack(world, layer, channel)!;
   world.history.transaction("Delete", () => {
-    for (const key of trackKeyframes(world, track)) deleteEntity(world, key);
+    for (const key of keyframesOf(world, track)) deleteEntity(world, key);
   });
   expect([shownParams(world, host).paramTracks, gap.read()]).toEqual([undefined, 40]);
   world.history.undo();
@@ -82,9 +82,9 @@ test("films show a keyed setting at each of their frames", async () => {
 test("keyframes that come with a stored template stand on the timeline, and go with it", async () => {
   const { world, host, layer, channel, gap } = await placed({ paramTracks: { gap: KEYS, none: "x" } });
   const track = findKeyframeTrack(world, layer, channel)!;
-  const times = trackKeyframes(world, track).map((key) => world.components.Keyframe.time[key]);
+  const times = keyframesOf(world, track).map((key) => world.components.Keyframe.time[key]);
   expect(times).toEqual([0, world.frameRate]);
-  setComponent(world, trackKeyframes(world, track)[1], world.components.Keyframe, { value: 60 });
+  setComponent(world, keyframesOf(world, track)[1], world.components.Keyframe, { value: 60 });
   const others = { gap: [{ time: 0, value: 7, easing: "" }] };
   const preset = { name: "Carousel 02", params: { ...carousel.defaults, paramTracks: others } };
   await replaceTemplate(world, host, carousel, preset);

@@ -3,8 +3,8 @@ import { keyAtPlayhead, toggleKeyAtPlayhead } from "@engine/edit/keyframes";
 import {
   evaluateChannelKeyframes,
   findKeyframeTrack,
+  keyframesOf,
   layerLocalFrame,
-  trackKeyframes,
 } from "@engine/world/animation";
 import { type EditorWorld, onWorldCreated } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
@@ -13,7 +13,7 @@ import { sliderValue } from "../registry/controls";
 import { CHANNEL_PREFIX, tracksOf, withKeyframes } from "./keyed-params";
 import { currentTemplate, loadedFamily, showUnsaved } from "./run";
 import { editTemplate, scheduleTemplatePersist } from "./save";
-import { drawingSurfaceOf, templateHostOf, templateMounts } from "./surfaces";
+import { getTemplateDrawingSurface, listTemplateMounts, templateHostOf } from "./surfaces";
 
 const UNIT = /^[\d.]+/;
 
@@ -27,9 +27,7 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
   const keyed = () => {
     const track = findKeyframeTrack(world, layer, channel);
     const frame = Math.round(layerLocalFrame(world, layer));
-    return track === null
-      ? null
-      : evaluateChannelKeyframes(world, trackKeyframes(world, track), frame, channel);
+    return track === null ? null : evaluateChannelKeyframes(world, keyframesOf(world, track), frame, channel);
   };
   const read = () => {
     const params = currentTemplate(world, host)?.params ?? {};
@@ -66,9 +64,9 @@ const inOrder = (tracks: Record<string, unknown>) => JSON.stringify(Object.entri
  */
 function followDocument(world: EditorWorld, isStep: boolean): void {
   const { Size } = world.components;
-  for (const host of templateMounts(world)) {
+  for (const host of listTemplateMounts(world)) {
     const template = currentTemplate(world, host);
-    const layer = drawingSurfaceOf(world, host);
+    const layer = getTemplateDrawingSurface(world, host);
     if (!template || layer === null) continue;
     // As it was set: an animated one changes with every frame.
     const size = {
@@ -98,7 +96,7 @@ onWorldCreated((world) => {
 /** The parameters of a template with all changes and keyframes that it has now. */
 export function shownParams(world: EditorWorld, host: number): TemplateParams {
   const template = currentTemplate(world, host);
-  const layer = drawingSurfaceOf(world, host);
+  const layer = getTemplateDrawingSurface(world, host);
   if (!template) return {};
   return layer === null ? template.params : withKeyframes(world, layer, template);
 }

@@ -8,7 +8,7 @@ import {
 } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { shownTemplate } from "./run";
-import { drawingSurfaceOf, hostKind } from "./surfaces";
+import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 
 /** Where a layer stands in a frame whose template is a scene in space: before it, among its cards or behind it. */
 export type LayerPlacement = "front" | "middle" | "back";
@@ -36,14 +36,14 @@ export function isAmongCards(world: EditorWorld, layer: number): boolean {
 export function placementsFor(world: EditorWorld, layer: number): readonly LayerPlacement[] {
   const host = parentOf(world, layer);
   const space = host === null ? undefined : spaceOf(world, host);
-  if (!space || drawingSurfaceOf(world, host!) === layer) return [];
+  if (!space || getTemplateDrawingSurface(world, host!) === layer) return [];
   return space.hasMiddle ? ["front", "middle", "back"] : ["front", "back"];
 }
 
 export function placementOf(world: EditorWorld, layer: number): LayerPlacement {
   if (isAmongCards(world, layer)) return "middle";
   const host = parentOf(world, layer);
-  const surface = host === null ? null : drawingSurfaceOf(world, host);
+  const surface = host === null ? null : getTemplateDrawingSurface(world, host);
   if (surface === null) return "front";
   const order = layersInOrder(world, host);
   return order.indexOf(layer) < order.indexOf(surface) ? "back" : "front";
@@ -52,7 +52,7 @@ export function placementOf(world: EditorWorld, layer: number): LayerPlacement {
 /** Moves a layer before, among or behind the cards of its frame's template, in one step. */
 export function placeLayer(world: EditorWorld, layer: number, placement: LayerPlacement): void {
   const host = parentOf(world, layer);
-  const surface = host === null ? null : drawingSurfaceOf(world, host);
+  const surface = host === null ? null : getTemplateDrawingSurface(world, host);
   if (surface === null || placementOf(world, layer) === placement) return;
   const { ItemIndex, Key } = world.components;
   world.history.transaction("Placement", () => {

@@ -73,7 +73,7 @@ test("a placed template shows its photos in stills, and others once its settings
   const steps = world.history.undoCount;
   await templates.persist(world, frame, { ...params, duration: 6, __velkHiddenImageSlots: [true] });
   expect(await middles(world, frame, [0, 70, 170])).toEqual([BLACK, BLUE, BLACK]);
-  const surface = templates.drawingSurfaceOf(world, frame)!;
+  const surface = templates.getTemplateDrawingSurface(world, frame)!;
   expect(world.components.Trim.end[surface]).toBe(180);
   expect(world.history.undoCount).toBe(steps);
 });
@@ -122,7 +122,7 @@ test("a copy is a template of its own, and an edit is one step that can be taken
   expect(await middles(world, frame, [0, 40])).toEqual([RED, BLACK]);
   world.history.undo();
   await vi.waitFor(() => expect(shownTemplate(world, copy)?.params.duration).toBe(3));
-  expect(Trim.end[templates.drawingSurfaceOf(world, copy)!]).toBe(90);
+  expect(Trim.end[templates.getTemplateDrawingSurface(world, copy)!]).toBe(90);
   expect(await middles(world, copy, [0, 40])).toEqual([RED, BLACK]);
 });
 
@@ -161,7 +161,7 @@ test("what a drag changed is stored once, and an undo finds the template that it
 test("undo brings back the duration that a template took from its dragged clip", async () => {
   const { world, frame } = await placed();
   const { Trim, TrimDragOrigin } = world.components;
-  const surface = templates.drawingSurfaceOf(world, frame)!;
+  const surface = templates.getTemplateDrawingSurface(world, frame)!;
   const times = () => [
     shownTemplate(world, frame)?.params.duration,
     Trim.end[surface] - (Trim.start[surface] ?? 0),

@@ -15,7 +15,7 @@ import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
 import { placeKeyframes } from "./keyed-params";
 import { createTemplatePainter } from "./painter";
-import { drawingSurfaceOf, hostKind, surfaceFillOf, templateMounts, topOf } from "./surfaces";
+import { getTemplateDrawingSurface, hostKind, listTemplateMounts, surfaceFillOf, topOf } from "./surfaces";
 import { parseTemplateHeader, type TemplateHeader } from "./text";
 import { unsaved, unsavedOf } from "./unsaved";
 
@@ -134,7 +134,7 @@ async function show(world: EditorWorld, mount: number, run: Run, program: string
     run.program = "";
     return;
   }
-  const layer = drawingSurfaceOf(world, mount);
+  const layer = getTemplateDrawingSurface(world, mount);
   const fill = layer === null ? null : surfaceFillOf(world, layer);
   if (layer === null || fill === null) throw new Error(`The template ${mount} has no surface`);
   run.template = currentTemplate(world, mount);
@@ -157,7 +157,7 @@ async function show(world: EditorWorld, mount: number, run: Run, program: string
 export async function showTemplates(world: EditorWorld): Promise<void> {
   const runs = runsOf(world);
   const { MountScript } = world.components;
-  const mounts = templateMounts(world);
+  const mounts = listTemplateMounts(world);
   for (const mount of mounts) {
     const program = MountScript.scriptAssetId[mount] ?? "";
     let run = runs.get(mount);
@@ -175,7 +175,7 @@ export async function showTemplates(world: EditorWorld): Promise<void> {
       console.error("[velk] a template can't be shown", error);
       notePictureChange();
       if (world.mode !== "realtime") return;
-      if (navigator.onLine) tellOfMissing(world);
+      if (navigator.onLine) reportTemplateLoadFailure(world);
       else void untilOnline().then(() => showTemplates(world));
     });
   }
@@ -196,15 +196,15 @@ export function loopSeconds(world: EditorWorld, mount: number, params: TemplateP
 export const isTemplateMissing = (world: EditorWorld, mount: number): boolean =>
   !!runsOf(world).get(mount)?.error;
 
-const missingMounts = (world: EditorWorld) =>
-  templateMounts(world).filter((mount) => isTemplateMissing(world, mount));
+const failedTemplateEntities = (world: EditorWorld) =>
+  listTemplateMounts(world).filter((mount) => isTemplateMissing(world, mount));
 
 /** How many templates within a top-level entity can't be shown. */
-export const countMissing = (world: EditorWorld, scene: number): number =>
-  missingMounts(world).filter((mount) => topOf(world, mount) === scene).length;
+export const countFailedTemplatesUnder = (world: EditorWorld, scene: number): number =>
+  failedTemplateEntities(world).filter((mount) => topOf(world, mount) === scene).length;
 
 function showMissing(world: EditorWorld): void {
-  const mounts = missingMounts(world);
+  const mounts = failedTemplateEntities(world);
   if (!mounts.length) return;
   selectAndReveal(world, mounts[0]);
   selectEntities(world, mounts);
@@ -216,10 +216,10 @@ let noticeTimer: ReturnType<typeof setTimeout> | undefined;
 const told = new Set<string>();
 
 /** Says it once for all that fail together. */
-function tellOfMissing(world: EditorWorld): void {
+function reportTemplateLoadFailure(world: EditorWorld): void {
   clearTimeout(noticeTimer);
   noticeTimer = setTimeout(() => {
-    const mounts = missingMounts(world);
+    const mounts = failedTemplateEntities(world);
     const { MountScript, Name } = world.components;
     const key = `${world.projectId}:${mounts.map((mount) => MountScript.scriptAssetId[mount]).sort()}`;
     if (!mounts.length || told.has(key)) return;

@@ -18,7 +18,7 @@ import {
   showUnsaved,
   unsavedTemplate,
 } from "./run";
-import { drawingSurfaceOf, hostKind, templateMounts } from "./surfaces";
+import { getTemplateDrawingSurface, hostKind, listTemplateMounts } from "./surfaces";
 import { generateTemplateProgram, type TemplateHeader } from "./text";
 
 /** Templates count 30 frames a second. */
@@ -26,7 +26,7 @@ export const lengthOf = (seconds: number) => Math.max(1, Math.round(seconds * 30
 
 /** Makes a template's clip as long as its loop. */
 function setTemplateLength(world: EditorWorld, host: number, seconds: number): void {
-  const clip = drawingSurfaceOf(world, host);
+  const clip = getTemplateDrawingSurface(world, host);
   if (clip === null) return;
   setComponent(world, clip, world.components.Trim, { start: 0, end: lengthOf(seconds) });
 }
@@ -108,7 +108,7 @@ export async function finishSaving(world: EditorWorld): Promise<void> {
 /** Takes up again what was not saved when the page left the project. */
 export function resumeSaving(world: EditorWorld): void {
   if (world.mode !== "realtime") return;
-  for (const mount of templateMounts(world))
+  for (const mount of listTemplateMounts(world))
     if (unsavedTemplate(world, mount)) scheduleTemplatePersist(world, mount);
 }
 
@@ -167,7 +167,7 @@ export function editTemplate(
       execute: () => apply(world, host, after),
       reverse: () => apply(world, host, before),
     });
-    const layer = drawingSurfaceOf(world, host);
+    const layer = getTemplateDrawingSurface(world, host);
     if (layer !== null && "paramTracks" in after.params!) {
       replaceKeyframes(world, layer, { template: shown.template, params });
     }
@@ -221,7 +221,7 @@ export function replaceTemplate(
     const { MountScript, Name } = world.components;
     world.history.transaction("Change template", () => {
       setComponent(world, host, MountScript, { scriptAssetId });
-      const layer = drawingSurfaceOf(world, host);
+      const layer = getTemplateDrawingSurface(world, host);
       if (layer !== null) {
         removeKeyframes(world, layer);
         placeKeyframes(world, layer, next);

@@ -26,7 +26,7 @@ import { FAMILIES } from "../registry/families";
 import { currentTemplate, showUnsaved } from "./run";
 import { lengthOf, scheduleTemplatePersist } from "./save";
 import { placeAboveOthers } from "./stacking";
-import { drawingSurfaceOf, hostKind } from "./surfaces";
+import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 
 /**
  * A template stands on the canvas as a frame with a clock of its own, or in another frame as a layer, which plays with
@@ -80,7 +80,7 @@ const others = (world: EditorWorld, frame: number, surface: number) =>
 
 /** Puts a template that fills a frame into another frame, as a layer that takes along what else the frame held. */
 export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destination: number): void {
-  const surface = drawingSurfaceOf(world, frame);
+  const surface = getTemplateDrawingSurface(world, frame);
   if (surface === null) return;
   const { ClipsContent, Computed, Constraint, Delay, Name } = world.components;
   const name = Name[frame];
@@ -105,7 +105,7 @@ export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destina
 }
 
 /** Gives a template layer that stands on the canvas itself a frame of its own, which it fills. */
-export function giveOwnFrame(world: EditorWorld, layer: number): number {
+export function moveShotOutOfFrame(world: EditorWorld, layer: number): number {
   const { ClipsContent, Constraint, Delay, LocalTransform, Name, Trim } = world.components;
   const template = currentTemplate(world, layer);
   const loopSec = template && FAMILIES.get(template.template)?.loopSec(template.params);
@@ -139,7 +139,7 @@ export function giveOwnFrame(world: EditorWorld, layer: number): number {
 }
 
 /** Puts a group of template layers that stands on the canvas itself into a new frame of the given size. */
-export function wrapInFrame(
+export function moveGroupOfShotsToOwnFrame(
   world: EditorWorld,
   group: number,
   size: { width: number; height: number },
@@ -167,7 +167,11 @@ const holdsTemplate = (world: EditorWorld, layer: number) =>
   hostKind(world, layer) !== null || shotsWithin(world, layer).length > 0;
 
 /** Why a template layer around `parent` can't take some layers in; null when it can, or there is none. */
-export function refusalToHold(world: EditorWorld, parent: number, layers: readonly number[]): string | null {
+export function planMoveIntoShot(
+  world: EditorWorld,
+  layers: readonly number[],
+  parent: number,
+): string | null {
   const shot = [parent, ...ancestorsOf(world, parent)].find((eid) => hostKind(world, eid) === "layer");
   if (shot === undefined) return null;
   const name = entityDisplayName(world, shot);

@@ -2,7 +2,7 @@ import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import type { SlotPlacement } from "../draw/cards";
 import type { HeldPart, Placed } from "../draw/painter";
 import { visibleImageSlotIndices } from "../slots/edits";
-import { drawingSurfaceOf, templateMounts } from "./surfaces";
+import { getTemplateDrawingSurface, listTemplateMounts } from "./surfaces";
 import type { TemplateHeader } from "./text";
 
 /** A picture of a template where it lies now. */
@@ -60,8 +60,8 @@ export const forgetShownCards = (world: EditorWorld, layer: number): void =>
 export function shownCards(world: EditorWorld): (ShownCards & { host: number; layer: number })[] {
   const layers = shown.get(world);
   if (!layers) return [];
-  return templateMounts(world).flatMap((host) => {
-    const layer = drawingSurfaceOf(world, host);
+  return listTemplateMounts(world).flatMap((host) => {
+    const layer = getTemplateDrawingSurface(world, host);
     const found = layer === null ? undefined : layers.get(layer);
     return layer !== null && found?.cards.length ? [{ ...found, host, layer }] : [];
   });

@@ -3,7 +3,7 @@ import type { EditorWorld } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { currentTemplate } from "./run";
 import { editTemplate } from "./save";
-import { drawingSurfaceOf } from "./surfaces";
+import { getTemplateDrawingSurface } from "./surfaces";
 
 /** Whether a template shows one film that can be cut on its timeline. */
 export function canSplitFilm(world: EditorWorld, host: number): boolean {
@@ -13,8 +13,8 @@ export function canSplitFilm(world: EditorWorld, host: number): boolean {
 }
 
 /** Cuts the film of a template in two where it is now. */
-export function splitFilm(world: EditorWorld, host: number): void {
-  const surface = drawingSurfaceOf(world, host);
+export function splitScreenVideo(world: EditorWorld, host: number): void {
+  const surface = getTemplateDrawingSurface(world, host);
   if (surface === null || !canSplitFilm(world, host)) return;
   const seconds = layerLocalFrame(world, surface) / world.frameRate;
   editTemplate(world, host, "Split screen video", ({ template, params, images }) => {

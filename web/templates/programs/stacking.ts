@@ -9,7 +9,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { backingFill } from "./backdrop";
-import { drawingSurfaceOf } from "./surfaces";
+import { getTemplateDrawingSurface } from "./surfaces";
 
 /** The part of a layer that its parent shows, in the parent's space. */
 function shownBox(world: EditorWorld, parent: number, eid: number): Rect {
@@ -39,7 +39,7 @@ export function placeAboveOthers(world: EditorWorld, frame: number, eid: number)
   const { MountScript, ItemIndex } = world.components;
   const shown = shownBox(world, frame, eid);
   const others = layersInOrder(world, frame).filter((layer) => layer !== eid);
-  const surface = drawingSurfaceOf(world, frame);
+  const surface = getTemplateDrawingSurface(world, frame);
   const below = others.findLastIndex(
     (layer) => layer === surface || hasComponent(world, layer, MountScript) || covers(world, layer, shown),
   );

@@ -13,7 +13,7 @@ import type { TemplateHostKind } from "@engine/world/templates";
 const KEY_PREFIX = "velk:";
 
 /** The live entities that show templates. */
-export const templateMounts = (world: EditorWorld): readonly number[] => {
+export const listTemplateMounts = (world: EditorWorld): readonly number[] => {
   const { Deleted, MountScript } = world.components;
   return queryEntities(world, [MountScript, noneOf(Deleted)]).filter((eid) => isMount(world, eid));
 };
@@ -35,7 +35,7 @@ export function surfaceFillOf(world: EditorWorld, layer: number): number | null 
 
 /** Makes what a template draws visible again, where its fill was hidden or made see-through. */
 export function restoreTemplateSurface(world: EditorWorld, host: number): void {
-  const layer = drawingSurfaceOf(world, host);
+  const layer = getTemplateDrawingSurface(world, host);
   const fill = layer === null ? null : surfaceFillOf(world, layer);
   if (fill === null) return;
   const { Appearance, Hidden } = world.components;
@@ -46,7 +46,7 @@ export function restoreTemplateSurface(world: EditorWorld, host: number): void {
 }
 
 /** The layer through which a template shows: itself, or the one with a surface in its frame. */
-export function drawingSurfaceOf(world: EditorWorld, host: number): number | null {
+export function getTemplateDrawingSurface(world: EditorWorld, host: number): number | null {
   const kind = hostKind(world, host);
   if (kind === null) return null;
   const hasSurface = (layer: number) => surfaceFillOf(world, layer) !== null;

@@ -6,7 +6,7 @@ import { editTemplate } from "./save";
 import { TEMPLATE_CODEGEN_VERSION, type TemplateHeader } from "./text";
 
 /** The version of stored programs since which a family has a parameter. Those not named are as old as any program. */
-const SINCE: Readonly<Record<string, Readonly<Record<string, number>>>> = {
+const PARAM_INTRODUCED_AT: Readonly<Record<string, Readonly<Record<string, number>>>> = {
   bento01: { videoLoop: 21, waves: 20, zigzagSplit: 20 },
   flicker01: { imageFit: 23 },
   globe01: { solo: 6 },
@@ -44,7 +44,7 @@ export interface TemplateUpdate {
 export function findTemplateUpdate({ template, params, version }: TemplateHeader): TemplateUpdate | null {
   const family = FAMILIES.get(template);
   if (!family || version === undefined || version >= TEMPLATE_CODEGEN_VERSION) return null;
-  const since = SINCE[template] ?? {};
+  const since = PARAM_INTRODUCED_AT[template] ?? {};
   const isNew = (key: string) => !(key in params) && (since[key] ?? 0) > version;
   if (!Object.keys(family.defaults).some(isNew)) return null;
   const nextParams = { ...family.defaults, ...params };

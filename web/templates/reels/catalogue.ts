@@ -78,4 +78,4 @@ export const TYPE_REEL_CATALOGUE: readonly TypeReelEntry[] = [
 
 const bySlug = new Map(TYPE_REEL_CATALOGUE.map((reel) => [reel.slug, reel]));
 
-export const findTypeReel = (slug: string): TypeReelEntry | undefined => bySlug.get(slug);
+export const typographyReelBySlug = (slug: string): TypeReelEntry | undefined => bySlug.get(slug);

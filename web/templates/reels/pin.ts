@@ -15,7 +15,7 @@ import {
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { type FrameDocument, insertSceneRecords } from "../presentation/ready-frame";
-import { findTypeReel } from "./catalogue";
+import { typographyReelBySlug } from "./catalogue";
 
 /** How type reels come into a project: with every layer held by the side of the frame that it stands at. */
 
@@ -34,7 +34,7 @@ export const loadTypeReels = (): Promise<Readonly<Record<string, FrameDocument>>
 
 /** Places a type reel as one step. Answers null when there is none of that name. */
 export async function pinTypeReel(world: EditorWorld, slug: string, point?: Point): Promise<number | null> {
-  const entry = findTypeReel(slug);
+  const entry = typographyReelBySlug(slug);
   const document = entry && (await loadTypeReels())[entry.id];
   if (!document) return null;
   const { root, width, height, records } = document;
@@ -82,7 +82,12 @@ export function seenBox(world: EditorWorld, layer: number): { x: Span; y: Span }
   };
 }
 
-export function isBackground(world: EditorWorld, layer: number, width: number, height: number): boolean {
+export function isFullFrameBackground(
+  world: EditorWorld,
+  layer: number,
+  width: number,
+  height: number,
+): boolean {
   const { Geometry, Position, Size } = world.components;
   if (Geometry[layer] === GeometryKind.TEXT || !hasComponent(world, layer, Size)) return false;
   const isAtCorner = Math.abs(Position.x[layer] ?? 0) <= 1 && Math.abs(Position.y[layer] ?? 0) <= 1;
@@ -97,7 +102,7 @@ const NEAR_MIDDLE = 0.08;
 const NEAR_MIDDLE_CENTRED = 0.15;
 
 /** The side that a span is nearest to; `middle` is what stands for the middle. */
-function sideOf(
+function anchorForSpan(
   { from, to }: Span,
   length: number,
   tolerance: number,
@@ -118,7 +123,7 @@ function pinLayers(world: EditorWorld, frame: number): void {
   const [width, height] = [Size.width[frame], Size.height[frame]];
   const { CENTER, STRETCH } = ConstraintMode;
   for (const layer of layersOf(world, frame)) {
-    if (isBackground(world, layer, width, height)) {
+    if (isFullFrameBackground(world, layer, width, height)) {
       setComponent(world, layer, Constraint, { horizontal: STRETCH, vertical: STRETCH });
       continue;
     }
@@ -129,8 +134,8 @@ function pinLayers(world: EditorWorld, frame: number): void {
     const tolerance = align === TextAlign.CENTER ? NEAR_MIDDLE_CENTRED : NEAR_MIDDLE;
     const middle = align === undefined ? CENTER : (SIDE_OF_ALIGNMENT[align] ?? CENTER);
     setComponent(world, layer, Constraint, {
-      horizontal: sideOf(box.x, width, tolerance, middle),
-      vertical: sideOf(box.y, height, NEAR_MIDDLE, CENTER),
+      horizontal: anchorForSpan(box.x, width, tolerance, middle),
+      vertical: anchorForSpan(box.y, height, NEAR_MIDDLE, CENTER),
     });
   }
 }

@@ -2,7 +2,7 @@ import "@engine/effects/drawing";
 import { setTimelinePlayhead } from "@engine/clips";
 import { createStage } from "@engine/render/offline/testing";
 import { updateTextAnimatorDelays } from "@engine/text-animator";
-import { trackKeyframes } from "@engine/world/animation";
+import { keyframesOf } from "@engine/world/animation";
 import { ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { refreshLocalTimes } from "@engine/world/time";
 import { expect, test } from "vitest";
@@ -22,7 +22,7 @@ function timing(world: EditorWorld) {
   const tracks = queryEntities(world, [KeyframeTrack, noneOf(Deleted)]);
   return {
     animators: animators.map((eid) => [TextAnimator.delay[eid], TextAnimator.unit[eid]]),
-    keys: tracks.map((track) => trackKeyframes(world, track).map((key) => Keyframe.time[key])),
+    keys: tracks.map((track) => keyframesOf(world, track).map((key) => Keyframe.time[key])),
   };
 }
 

@@ -1,5 +1,5 @@
 import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
-import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   ConstraintMode,
   type EditorWorld,
@@ -9,7 +9,7 @@ import {
   suspend,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import { isBackground, layersOf, movesAlong, type Span, seenBox } from "./pin";
+import { isFullFrameBackground, layersOf, movesAlong, type Span, seenBox } from "./pin";
 
 /** How much of the frame the widest text may take. */
 const FIT = 0.94;
@@ -34,7 +34,7 @@ function reachOf(hold: ConstraintMode, { from, to }: Span, side: number): number
 }
 
 /** Where a scaled span begins in a frame of another length, held as it was. */
-function heldStart(hold: ConstraintMode, { from, to }: Span, before: number, now: number, scale: number) {
+function anchoredStart(hold: ConstraintMode, { from, to }: Span, before: number, now: number, scale: number) {
   const length = (to - from) * scale;
   if (hold === ConstraintMode.MIN) return from * scale;
   if (hold === ConstraintMode.MAX) return now - (before - to) * scale - length;
@@ -47,7 +47,7 @@ function heldStart(hold: ConstraintMode, { from, to }: Span, before: number, now
  * Begins to resize a type reel: its type gets smaller where it would not fit, and every layer keeps to its side. Each
  * size counts from how the reel is now, so that many in a row leave no trace. Call it within one step.
  */
-export function startReelResize(world: EditorWorld, frame: number): (size: Size) => void {
+export function beginContentScale(world: EditorWorld, frame: number): (size: Size) => void {
   const { Computed, Constraint, Geometry, KeepAspectRatio, Keyframe, Position, Size, TypeReel } =
     world.components;
   const before = { width: Computed.width[frame] ?? 0, height: Computed.height[frame] ?? 0 };
@@ -61,7 +61,7 @@ export function startReelResize(world: EditorWorld, frame: number): (size: Size)
     const isPinned = hasComponent(world, layer, Constraint);
     const axes = AXES.map(([axis, side, direction]) => {
       const track = findKeyframeTrack(world, layer, `position.${axis}`);
-      const keys = track === null ? [] : trackKeyframes(world, track);
+      const keys = track === null ? [] : keyframesOf(world, track);
       const free = movesAlong(world, layer, axis) ? ConstraintMode.CENTER : ConstraintMode.MIN;
       return {
         ...{ axis, side, position: Position[axis][layer] ?? 0 },
@@ -70,7 +70,7 @@ export function startReelResize(world: EditorWorld, frame: number): (size: Size)
       };
     });
     const isText = Geometry[layer] === GeometryKind.TEXT;
-    const isGround = isBackground(world, layer, before.width, before.height);
+    const isGround = isFullFrameBackground(world, layer, before.width, before.height);
     return { layer, axes, isText, isGround, box: seenBox(world, layer) };
   });
 
@@ -107,7 +107,7 @@ export function startReelResize(world: EditorWorld, frame: number): (size: Size)
         }
         if (!box) continue;
         for (const { axis, side, position, hold, keys } of axes) {
-          const start = heldStart(hold, box[axis], before[side], size[side], scale);
+          const start = anchoredStart(hold, box[axis], before[side], size[side], scale);
           const shift = start - box[axis].from * scale;
           const move = (value: number) => Math.round((value * scale + shift) * 10) / 10;
           setComponent(world, layer, Position, { [axis]: move(position) });
@@ -122,4 +122,4 @@ export function startReelResize(world: EditorWorld, frame: number): (size: Size)
 
 /** Gives a type reel another size as one step. */
 export const resizeTypeReel = (world: EditorWorld, frame: number, size: Size): void =>
-  void world.history.transaction("Resize frame", () => startReelResize(world, frame)(size));
+  void world.history.transaction("Resize frame", () => beginContentScale(world, frame)(size));

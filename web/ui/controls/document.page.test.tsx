@@ -1,6 +1,6 @@
 import "../theme/theme.css";
 import { flushLiveReaders } from "@engine/live";
-import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { appendChild, createEntity, GeometryKind, PaintKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { afterEach, expect, test } from "vitest";
@@ -36,7 +36,7 @@ test("the diamond adds a key with its companions, in one step, and stops the sce
   const { world, c, scene, layer } = redLayer();
   const keys = (channel: string) => {
     const track = findKeyframeTrack(world, layer, channel);
-    return track === null ? [] : trackKeyframes(world, track).map((key) => c.Keyframe.time[key]);
+    return track === null ? [] : keyframesOf(world, track).map((key) => c.Keyframe.time[key]);
   };
   shown = show(() => (
     <DocumentContext.Provider value={() => world}>

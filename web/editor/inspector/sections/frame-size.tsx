@@ -1,7 +1,7 @@
 import { isScene } from "@engine/edit/kinds";
 import { useLiveField } from "@engine/live";
 import { attachComponent, detachComponent, hasComponent } from "@engine/world/core";
-import { isTypeReel, startReelResize } from "@templates/reels/resize";
+import { beginContentScale, isTypeReel } from "@templates/reels/resize";
 import {
   FrameRateSelect,
   firstOf,
@@ -54,7 +54,7 @@ export function FrameSizeSection(props: {
   const height = useLiveField(Computed.height, eid, 0);
   const isLocked = useDocumentValue(() => hasComponent(world, eid, KeepAspectRatio));
   const clips = useDocumentValue(() => hasComponent(world, eid, ClipsContent));
-  const choose = isTypeReel(world, eid) ? useGlidingSize(world, eid, startReelResize) : props.onChoose;
+  const choose = isTypeReel(world, eid) ? useGlidingSize(world, eid, beginContentScale) : props.onChoose;
   const resize = (size: SceneSize | (typeof FRAME_SIZE_PRESETS)[number]) =>
     choose ? choose(size) : applyFrameSize(world, eid, size);
 

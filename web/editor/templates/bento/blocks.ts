@@ -126,7 +126,7 @@ export function pickedBlocks(key: string, shown: Shown, layout?: number): string
 
 /** Moves the playhead to where a layout comes to rest. */
 export function seekToLayout(world: EditorWorld, host: number, layout: number): void {
-  const layer = templates.drawingSurfaceOf(world, host);
+  const layer = templates.getTemplateDrawingSurface(world, host);
   const shown = shownTemplate(world, host);
   if (layer === null || !shown) return;
   const seconds = bentoLayoutStartTime(readBento(shown.params), layout);

@@ -1,6 +1,6 @@
 import type { Quad } from "@engine/world/geometry";
 import { expect, test } from "vitest";
-import { badgesOf } from "./card-badges";
+import { collectSlotBadges } from "./card-badges";
 
 const box = (x: number, y: number, width: number, height: number): Quad => [
   { x, y },
@@ -16,7 +16,7 @@ const card = (slot: number, corners: Quad, quad?: number[]) => ({
 const mirrored = ([a, b, c, d]: Quad): Quad => [b, a, d, c];
 
 test("cards are numbered where their numbers can be read", () => {
-  const badges = badgesOf(
+  const badges = collectSlotBadges(
     [
       card(0, box(0, 0, 200, 200)),
       card(1, box(50, 50, 200, 200)),

@@ -26,7 +26,11 @@ const axesOf = ([topLeft, topRight, bottomRight, bottomLeft]: Quad) => ({
   down: mean(between(topLeft, bottomLeft), between(topRight, bottomRight)),
 });
 
-export function badgesOf(cards: readonly SeenCard[], surface: Quad, resolution: number): CardBadge[] {
+export function collectSlotBadges(
+  cards: readonly SeenCard[],
+  surface: Quad,
+  resolution: number,
+): CardBadge[] {
   const { across, down } = axesOf(surface);
   const most = Math.min(lengthOf(across), lengthOf(down)) * OF_TEMPLATE;
   // Cards turned in space are as large as the one that faces us most.

@@ -19,15 +19,15 @@ import {
   setSelectedTemplateSlots,
   toggleSlotInSelection,
 } from "../slots/picked-slots";
-import { badgesOf, drawBadge } from "./card-badges";
-import { cardAt, type SeenTemplate, seenTemplates } from "./cards";
+import { collectSlotBadges, drawBadge } from "./card-badges";
+import { cardAt, listTemplateSurfaces, type SeenTemplate } from "./cards";
 
 /** The pictures of a selected template are picked and opened where they are seen. */
 
 const templateUnder = (
   world: EditorWorld,
   { clientX: x, clientY: y }: { clientX: number; clientY: number },
-  templates = seenTemplates(world),
+  templates = listTemplateSurfaces(world),
 ) => {
   const found = templates.findLast(
     ({ isSelected, layer }) => isSelected && pointInQuad(x, y, entityScreenQuad(world, layer)),
@@ -37,16 +37,14 @@ const templateUnder = (
 
 const isAdditive = ({ shiftKey, metaKey, ctrlKey }: GestureEvent) => Boolean(shiftKey || metaKey || ctrlKey);
 
-registerInnerDrag({
-  press(world, event) {
-    const template = event.button === 0 ? templateUnder(world, event) : undefined;
-    if (!template) return;
-    const { key, card } = template;
-    const picked = getSelectedTemplateSlots(key);
-    setSelectedTemplateSlots(key, toggleSlotInSelection(picked, card?.image ?? null, isAdditive(event)));
-  },
-  drag: () => false,
-});
+function pickCardAtPress(world: EditorWorld, event: GestureEvent): void {
+  const template = event.button === 0 ? templateUnder(world, event) : undefined;
+  if (!template) return;
+  const { key, card } = template;
+  const picked = getSelectedTemplateSlots(key);
+  setSelectedTemplateSlots(key, toggleSlotInSelection(picked, card?.image ?? null, isAdditive(event)));
+}
+registerInnerDrag({ press: pickCardAtPress, drag: () => false });
 
 // With Shift one more picture is picked, and the template stays selected.
 registerInnerPick((world, eid, event) => {
@@ -54,14 +52,15 @@ registerInnerPick((world, eid, event) => {
   return template?.card !== undefined && [template.host, template.layer].includes(eid);
 });
 
-registerDoubleClick((world, _eid, event) => {
+function pickCardSlotAt(world: EditorWorld, event: GestureEvent): boolean {
   const template = templateUnder(world, event);
   if (!template?.card) return false;
   const { key, card } = template;
   setSelectedTemplateSlots(key, new Set([card.image]));
   openSlotAdjust(key, card.image);
   return true;
-});
+}
+registerDoubleClick((world, _eid, event) => pickCardSlotAt(world, event));
 
 registerDeselect(clearAllTemplateSlotSelections);
 
@@ -77,7 +76,7 @@ function withinSurface({ world, context }: HudFrame, { layer }: SeenTemplate, dr
 
 registerHudPass("slotOutlines", (frame) => {
   const { world, context, resolution } = frame;
-  const templates = seenTemplates(world);
+  const templates = listTemplateSurfaces(world);
   const isPointing = world.hudMode === "idle" && world.canvas?.matches(":hover");
   const pointed = isPointing ? templateUnder(world, world.pointer, templates) : undefined;
   setCanvasHoveredSlot(pointed?.card ? { key: pointed.key, slot: pointed.card.image } : null);
@@ -112,9 +111,13 @@ registerHudPass("slotOutlines", (frame) => {
 
 registerHudPass("slotBadges", (frame) => {
   if (!getSlotNumbersEnabled()) return;
-  for (const template of seenTemplates(frame.world)) {
+  for (const template of listTemplateSurfaces(frame.world)) {
     if (!template.isSelected) continue;
-    const badges = badgesOf(template.cards, entityScreenQuad(frame.world, template.layer), frame.resolution);
+    const badges = collectSlotBadges(
+      template.cards,
+      entityScreenQuad(frame.world, template.layer),
+      frame.resolution,
+    );
     withinSurface(frame, template, () => {
       for (const badge of badges) drawBadge(frame.context, badge);
     });

@@ -18,7 +18,7 @@ export interface SeenTemplate {
   cards: SeenCard[];
 }
 
-export function seenTemplates(world: EditorWorld): SeenTemplate[] {
+export function listTemplateSurfaces(world: EditorWorld): SeenTemplate[] {
   const { Computed, Culled, Hidden, Key, Selected } = world.components;
   return shownCards(world).flatMap(({ host, layer, cards, width, height }) => {
     const holders = [host, ...ancestorsOf(world, host)];
@@ -54,6 +54,6 @@ export const cardAt = ({ cards }: SeenTemplate, { x, y }: Point): SeenCard | und
 
 /** The picture of one template under a point of the screen. */
 export function cardUnder(world: EditorWorld, host: number, point: Point): SeenCard | undefined {
-  const template = seenTemplates(world).find((seen) => seen.host === host);
+  const template = listTemplateSurfaces(world).find((seen) => seen.host === host);
   return template && cardAt(template, point);
 }

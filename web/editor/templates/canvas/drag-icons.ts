@@ -22,7 +22,7 @@ interface Drag {
 let drag: Drag | null = null;
 
 function boardOf(world: EditorWorld, host: number): { layer: number; board: IconBoard } | null {
-  const layer = templates.drawingSurfaceOf(world, host);
+  const layer = templates.getTemplateDrawingSurface(world, host);
   const template = shownTemplate(world, host);
   const shown = layer === null ? undefined : shownIn(world, layer);
   if (layer === null || !template || !shown?.parts.length) return null;
@@ -43,7 +43,7 @@ function pointOn(world: EditorWorld, layer: number, { width, height }: IconBoard
   return screenToViewCanvasPoint(event.clientX, event.clientY, fit, entityScreenTransform(world, layer));
 }
 
-function iconUnder(world: EditorWorld, host: number, event: GestureEvent): Drag | null {
+function hitTestDockIcon(world: EditorWorld, host: number, event: GestureEvent): Drag | null {
   const found = boardOf(world, host);
   const point = found && pointOn(world, found.layer, found.board, event);
   if (!found || !point) return null;
@@ -54,7 +54,7 @@ function iconUnder(world: EditorWorld, host: number, event: GestureEvent): Drag 
   return icon?.part === undefined ? null : { ...found, part: icon.part, pressed: event, isActive: false };
 }
 
-function follow(world: EditorWorld, state: Drag, event: GestureEvent) {
+function updateDockIconDrag(world: EditorWorld, state: Drag, event: GestureEvent) {
   const point = pointOn(world, state.layer, state.board, event);
   if (!point) return null;
   return { part: state.part, ...point, isRemoved: isOffBoard(state.board, state.part, point) };
@@ -63,7 +63,7 @@ function follow(world: EditorWorld, state: Drag, event: GestureEvent) {
 const dragIcon =
   (host: number) =>
   (world: EditorWorld, event: GestureEvent): void => {
-    if (event.type === "dragstart") drag = iconUnder(world, host, event);
+    if (event.type === "dragstart") drag = hitTestDockIcon(world, host, event);
     const state = drag;
     if (!state) {
       handleMoveGesture(world, event);
@@ -75,7 +75,7 @@ const dragIcon =
       if (!state.isActive && travel < START_PIXELS) return;
       state.isActive = true;
       world.cursor.update("grabbing");
-      holdPart(state.layer, follow(world, state, event));
+      holdPart(state.layer, updateDockIconDrag(world, state, event));
       return;
     }
     if (event.type !== "dragend") return;
@@ -86,7 +86,7 @@ const dragIcon =
       handleMoveGesture(world, event);
       return;
     }
-    const held = follow(world, state, event);
+    const held = updateDockIconDrag(world, state, event);
     // Where the others have made room.
     const icons = shownIn(world, state.layer)?.parts ?? state.board.icons;
     holdPart(state.layer, null);

@@ -21,7 +21,7 @@ import { cardUnder, type SeenCard } from "./cards";
 import { onScreen, templateAt } from "./template-at";
 
 /** Places a template where it was let go: as a layer of the frame there, else as a frame of its own. */
-async function dropTemplate(
+async function dropTemplateOnCanvas(
   world: EditorWorld,
   key: string,
   { point, scene, startFrame }: DropPlace,
@@ -60,7 +60,7 @@ registerDropTaker({
     if (!key) return false;
     settleEdits(world);
     world.canvas?.focus({ preventScroll: true });
-    void dropTemplate(world, key, place).catch(explain);
+    void dropTemplateOnCanvas(world, key, place).catch(explain);
     return true;
   },
 });
@@ -93,6 +93,11 @@ async function dropMedia(world: EditorWorld, data: DataTransfer, host: number, p
   if (scene !== null && others.length) await placeAssetsAsLayers(world, others, point, scene);
 }
 
+const templateDropLabel = (world: EditorWorld, host: number): string =>
+  isTemplateFull(world, host)
+    ? "Replace screen"
+    : `Add to ${world.components.Name[host]?.trim() || "template"}`;
+
 registerDropTaker({
   targetAt(world, data, place) {
     const layer = data.types.includes(TEMPLATE_DRAG_TYPE) ? null : templateAt(world, place);
@@ -104,8 +109,7 @@ registerDropTaker({
       const label = inner === null ? `Replace picture ${card.slot + 1}` : `Add to ${Name[inner]}`;
       return { layer, label, part: card.corners };
     }
-    const name = Name[layer]?.trim() || "template";
-    return { layer, label: isTemplateFull(world, layer) ? "Replace screen" : `Add to ${name}` };
+    return { layer, label: templateDropLabel(world, layer) };
   },
   drop(world, data, place) {
     const host = templateAt(world, place);

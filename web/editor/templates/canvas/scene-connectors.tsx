@@ -11,9 +11,9 @@ import {
   connectScenes,
   disconnectScenes,
   listSceneConnections,
+  listTemplateMounts,
   moveSceneConnections,
   type SceneConnection,
-  templateMounts,
 } from "@templates/programs";
 import { useEngine } from "@ui/controls";
 import { createEffect, createSignal, For, onCleanup, Show } from "solid-js";
@@ -68,7 +68,7 @@ function readLinks(world: EditorWorld): Link[] {
 
 /** A place beside each selected frame from which it can be drawn to a template, where there is one that takes it. */
 function readPorts(world: EditorWorld): Port[] {
-  const mounts = templateMounts(world);
+  const mounts = listTemplateMounts(world);
   if (mounts.length === 0) return [];
   return sourcesAmong(world, selectionOf(world)).flatMap((source) => {
     const box = boxOf(world, source);

@@ -18,13 +18,13 @@ import {
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import {
-  giveOwnFrame,
   isFilmSound,
+  moveGroupOfShotsToOwnFrame,
+  moveShotOutOfFrame,
   moveTemplateIntoFrame,
   placementOf,
   reaches,
   shotsWithin,
-  wrapInFrame,
 } from "@templates/programs";
 
 /**
@@ -44,11 +44,11 @@ const SHOWN =
   "the template shows this frame, which would then show itself. The template was left where it is.";
 
 /** Why a frame can't become a layer of another one; null when it can. */
-function refusalFor(world: EditorWorld, frame: number): string | null {
+function checkFrameCanBecomeShot(world: EditorWorld, frame: number): string | null {
   const name = entityDisplayName(world, frame);
   if (shotsWithin(world, frame).length)
     return `"${name}" is itself a reel — it carries shots of its own, and a shot cannot hold shots. The move was refused and the frame left on the canvas rather than flattening the sequence.`;
-  const surface = templates.drawingSurfaceOf(world, frame);
+  const surface = templates.getTemplateDrawingSurface(world, frame);
   for (const layer of layersInOrder(world, frame)) {
     const child = entityDisplayName(world, layer);
     if (layer === surface || isFilmSound(world, layer)) continue;
@@ -63,11 +63,11 @@ function refusalFor(world: EditorWorld, frame: number): string | null {
   return null;
 }
 
-function dropFrame(world: EditorWorld, frame: number, scenes: readonly number[]): void {
+function velkTemplateFrameDrop(world: EditorWorld, frame: number, scenes: readonly number[]): void {
   const refusal =
     (scenes.length > 1 && OVERLAPPING) ||
     (reaches(world, frame, scenes[0]) && SHOWN) ||
-    refusalFor(world, frame);
+    checkFrameCanBecomeShot(world, frame);
   if (!refusal) {
     moveTemplateIntoFrame(world, frame, scenes[0]);
     return;
@@ -90,7 +90,7 @@ registerInnerDrag({
 });
 
 const isSurface = (world: EditorWorld, layer: number, parent: number | null) =>
-  parent !== null && templates.drawingSurfaceOf(world, parent) === layer;
+  parent !== null && templates.getTemplateDrawingSurface(world, parent) === layer;
 // Whoever takes hold of a template means the frame that it fills.
 registerPickAsParent(isSurface);
 registerPin((world, eid) => isSurface(world, eid, parentOf(world, eid)));
@@ -107,7 +107,7 @@ export function frameUnderMove(world: EditorWorld): number | null {
 // It is seen where it would lie in the other frame.
 registerLift((world, eid) => isTemplateFrame(world, eid) && selectedLayers(world).length === 1);
 
-registerDrop((world, scenes) => {
+function dropDraggedShots(world: EditorWorld, scenes: readonly number[]): void {
   const { history } = world;
   const [drag] = history.velkUndoTop(1);
   const selected = selectedLayers(world);
@@ -116,12 +116,13 @@ registerDrop((world, scenes) => {
     const home = homeSizes.get(eid);
     if (isTemplateFrame(world, eid)) {
       // Whoever moves several frames arranges them.
-      if (scenes.length && selected.length === 1) dropFrame(world, eid, scenes);
+      if (scenes.length && selected.length === 1) velkTemplateFrameDrop(world, eid, scenes);
       else if (scenes.length) console.warn(`[velk] ${SEVERAL}`);
-    } else if (templates.hostKind(world, eid) === "layer") giveOwnFrame(world, eid);
+    } else if (templates.hostKind(world, eid) === "layer") moveShotOutOfFrame(world, eid);
     else if (home && hasComponent(world, eid, world.components.Group) && shotsWithin(world, eid).length)
-      wrapInFrame(world, eid, home);
+      moveGroupOfShotsToOwnFrame(world, eid, home);
   }
   // One undo takes back the whole drag.
   if (drag && ["Transform", "Duplicate"].includes(drag.label)) history.velkFoldInto(drag.serial);
-});
+}
+registerDrop(dropDraggedShots);

@@ -6,7 +6,7 @@ import type { GestureEvent } from "@engine/canvas/input";
 import { animatedValue } from "@engine/edit/animated-value";
 import { pausePlaybackOf } from "@engine/edit/keyframes";
 import { type EditorWorld, selectedLayers } from "@engine/world/core";
-import { pointInQuad, type Quad } from "@engine/world/geometry";
+import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { paramChannel, shownTemplate } from "@templates/programs";
 import { mockupRigOf } from "@templates/scenes/rigs/rigs";
@@ -26,7 +26,7 @@ const PINCH_RATE = 0.012;
 function deviceLayerOf(world: EditorWorld, host: number): number | null {
   const shown = shownTemplate(world, host);
   const isDevice = shown?.template === FAMILY && !mockupRigOf(shown.params).chrome;
-  return isDevice ? templates.drawingSurfaceOf(world, host) : null;
+  return isDevice ? templates.getTemplateDrawingSurface(world, host) : null;
 }
 
 /** A setting of the device's pose, with the keyframes that it may have. */
@@ -128,15 +128,19 @@ const REST_MS = 300;
 let approach: { world: EditorWorld; timer: ReturnType<typeof setTimeout> | undefined } | null = null;
 
 /** All turns of the wheel that follow each other are one step. */
-function endApproach(): void {
+function settleMockupPoses(): void {
   const ended = approach;
   approach = null;
   clearTimeout(ended?.timer);
   ended?.world.history.commitTransaction();
 }
-registerEditSettler(endApproach);
+registerEditSettler(settleMockupPoses);
 
-registerAltWheelTaker((world, point, { deltaY, deltaMode, ctrlKey }) => {
+function zoomMockupAtPoint(
+  world: EditorWorld,
+  point: Point,
+  { deltaY, deltaMode, ctrlKey }: WheelEvent,
+): boolean {
   const [host, ...others] = selectedLayers(world);
   const layer = host === undefined || others.length ? null : deviceLayerOf(world, host);
   if (layer === null || !pointInQuad(point.x, point.y, entityScreenQuad(world, layer))) return false;
@@ -144,7 +148,7 @@ registerAltWheelTaker((world, point, { deltaY, deltaMode, ctrlKey }) => {
   if (!approach && !beginGestureStep(world, "Move device")) return true;
   approach ??= { world, timer: undefined };
   clearTimeout(approach.timer);
-  approach.timer = setTimeout(endApproach, REST_MS);
+  approach.timer = setTimeout(settleMockupPoses, REST_MS);
   pausePlaybackOf(world, host);
   const distance = read(world, layer, "camDistance") || 5;
   const depth = read(world, layer, "posZ");
@@ -153,4 +157,5 @@ registerAltWheelTaker((world, point, { deltaY, deltaMode, ctrlKey }) => {
   const next = distance - away * Math.exp(deltaY * (deltaMode ? WHEEL_LINE : 1) * rate);
   write(world, layer, "posZ", clamp(next, -150, 10));
   return true;
-});
+}
+registerAltWheelTaker(zoomMockupAtPoint);

@@ -16,7 +16,7 @@ const STEP_FRAMES = 3;
 export function addRecordingZoom(world: EditorWorld, host: number): void {
   const template = shownTemplate(world, host);
   const family = template && FAMILIES.get(template.template);
-  const surface = templates.drawingSurfaceOf(world, host);
+  const surface = templates.getTemplateDrawingSurface(world, host);
   if (!template || !family) return;
   const rate = world.frameRate;
   const toFrames = (seconds: number) => Math.round(seconds * rate);

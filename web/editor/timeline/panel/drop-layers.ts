@@ -17,7 +17,7 @@ import {
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
-import { refusalToHold } from "@templates/programs";
+import { planMoveIntoShot } from "@templates/programs";
 
 export interface LayerDropTarget {
   /** The row at which the mark shows. */
@@ -83,7 +83,7 @@ export function reparentSelectedLayers(
     .filter((eid) => eid !== world.selection.scene)
     .sort((a, b) => listed.indexOf(a) - listed.indexOf(b));
   if (!moved.length || moved.some((eid) => entitySubtree(world, eid).includes(parent))) return;
-  const refusal = refusalToHold(world, parent, moved);
+  const refusal = planMoveIntoShot(world, moved, parent);
   if (refusal) {
     console.warn(`[velk] ${refusal}`);
     notices.info("Nothing was moved", refusal);

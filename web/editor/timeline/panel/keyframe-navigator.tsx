@@ -1,6 +1,6 @@
 import { clipRate, setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
-import { owningLayerOf, trackKeyframes } from "@engine/world/animation";
+import { keyframesOf, owningLayerOf } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 import { Icon } from "@ui/icons";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
@@ -13,7 +13,7 @@ function keyedFrames(world: EditorWorld, tracks: readonly number[]): number[] {
   const clip = tracks.length ? owningLayerOf(world, tracks[0]) : null;
   const delay = clip === null ? 0 : (Computed.delay[clip] ?? 0);
   const rate = clip === null ? 1 : clipRate(world, clip);
-  const times = tracks.flatMap((track) => Cache.keyframes[track] ?? trackKeyframes(world, track));
+  const times = tracks.flatMap((track) => Cache.keyframes[track] ?? keyframesOf(world, track));
   // The playhead stands on whole frames.
   const frames = times.map((keyframe) => Math.round(delay + Keyframe.time[keyframe] / rate));
   return [...new Set(frames)].sort((a, b) => a - b);

@@ -106,7 +106,7 @@ function Header() {
 function SplitButton() {
   const world = useWorld();
   const state = useLiveValue<"layers" | "screen" | "none">(({ selection: { scene } }) => {
-    if (scene === null || templates.drawingSurfaceOf(world, scene) === null) return "layers";
+    if (scene === null || templates.getTemplateDrawingSurface(world, scene) === null) return "layers";
     return templates.canSplitScreen(world, scene) ? "screen" : "none";
   }, "layers");
   const labels = {

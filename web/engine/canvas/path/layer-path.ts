@@ -2,7 +2,7 @@ import { entityScreenTransform } from "@engine/canvas/camera";
 import { setPathKeyframe } from "@engine/edit/keyframes";
 import { vectorPathGeometry, vectorPathScale } from "@engine/render/shape";
 import { holdGroups, readMatrix, transformOrigin, updateLocalTransform } from "@engine/transforms";
-import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   type EditorWorld,
   GeometryKind,
@@ -89,7 +89,7 @@ export function fitPathBox(world: EditorWorld, eid: number): void {
   const value = VectorPath[eid];
   const { sx, sy } = pathScale(world, eid);
   const track = findKeyframeTrack(world, eid, "path");
-  const keyframes = track === null ? [] : trackKeyframes(world, track).filter((key) => Keyframe.path[key]);
+  const keyframes = track === null ? [] : keyframesOf(world, track).filter((key) => Keyframe.path[key]);
   const inBox = (path: PathGeometry) => transformVectorPath(path, sx, sy, 0, 0);
   const base = inBox(vectorPathGeometry(value));
   const keyed = keyframes.map((keyframe) => ({ keyframe, path: inBox(Keyframe.path[keyframe]!) }));

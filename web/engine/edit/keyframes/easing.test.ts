@@ -1,4 +1,4 @@
-import { replaceTrackKeyframes, trackKeyframes } from "@engine/world/animation";
+import { keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
 import { createEntity, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { describe, expect, test } from "vitest";
@@ -146,7 +146,7 @@ test("the curve of an exit reads like that of an entrance", () => {
       values.map((value, time) => ({ time, value })),
     );
     const track = world.entities.children[animator]!.at(-1)!;
-    return trackKeyframes(world, track).map(
+    return keyframesOf(world, track).map(
       (keyframe) =>
         easingForDisplay(world, keyframe, "cubicBezier(0.7,0,0.84,0)") === "cubicBezier(0.16,1,0.3,1)",
     );
@@ -154,7 +154,7 @@ test("the curve of an exit reads like that of an entrance", () => {
   expect(shown("opacity", [1, 0])).toEqual([false, false]);
   expect(shown("textAnimator.progress", [1, 1, 0])).toEqual([false, true, true]);
 
-  const keyframes = trackKeyframes(world, world.entities.children[animator]!.at(-1)!);
+  const keyframes = keyframesOf(world, world.entities.children[animator]!.at(-1)!);
   const { Keyframe } = world.components;
   setComponent(world, keyframes[0], Keyframe, { easing: "cubicBezier(0.16,1,0.3,1)" });
   for (const source of keyframes) {

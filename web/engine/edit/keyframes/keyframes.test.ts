@@ -2,9 +2,9 @@ import { setSegmentSelected } from "@engine/live";
 import {
   evaluateChannelKeyframes,
   findKeyframeTrack,
+  keyframesOf,
   replaceTrackKeyframes,
   toggleChannelKeyframe,
-  trackKeyframes,
 } from "@engine/world/animation";
 import {
   appendChild,
@@ -44,7 +44,7 @@ function inside<T extends number>(parent: T, set: (eid: number) => void): number
 
 const keysOf = (eid: number, channel: string): number[] => {
   const track = findKeyframeTrack(world, eid, channel);
-  return track === null ? [] : trackKeyframes(world, track);
+  return track === null ? [] : keyframesOf(world, track);
 };
 const timesOf = (eid: number, channel: string) =>
   keysOf(eid, channel).map((keyframe) => world.components.Keyframe.time[keyframe]);

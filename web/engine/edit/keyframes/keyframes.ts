@@ -5,10 +5,10 @@ import {
   findKeyframeTrack,
   getClipFrameRange,
   keyframeAt,
+  keyframesOf,
   layerLocalFrame,
   owningLayerOf,
   TEXT_ANIMATOR_PROGRESS,
-  trackKeyframes,
 } from "@engine/world/animation";
 import {
   describeKeyframeHolder,
@@ -68,7 +68,7 @@ export function setKeyframe(world: EditorWorld, eid: number, channel: string, sp
 /** The easing of the curve that a new keyframe at `frame` comes to stand on. */
 function easingBefore(world: EditorWorld, track: number | null, frame: number): string {
   const { Keyframe } = world.components;
-  const keyframes = track === null ? [] : trackKeyframes(world, track);
+  const keyframes = track === null ? [] : keyframesOf(world, track);
   const before = keyframes.findLast((keyframe) => Keyframe.time[keyframe] < frame);
   return before === undefined ? "" : (Keyframe.easing[before] ?? "");
 }
@@ -109,7 +109,7 @@ export function toggleKeyAtPlayhead(
   }
   world.history.transaction("Remove keyframe", () => {
     const value = world.components.Keyframe.value[existing];
-    const isLast = trackKeyframes(world, track).length === 1;
+    const isLast = keyframesOf(world, track).length === 1;
     deleteEntity(world, isLast ? track : existing);
     if (isLast) keep(value);
   });
@@ -176,7 +176,7 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
   const playhead = layer === null ? 0 : Math.max(0, layerLocalFrame(world, layer));
   const progressKeys = () => {
     const track = isAnimator ? findKeyframeTrack(world, target, TEXT_ANIMATOR_PROGRESS) : null;
-    return track === null ? [] : trackKeyframes(world, track);
+    return track === null ? [] : keyframesOf(world, track);
   };
   const keepsToEnd = progressKeys().some((keyframe) => hasComponent(world, keyframe, EndAnchor));
 
@@ -193,7 +193,7 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
       holders.add(holder);
       const time = playhead + entry.relFrame;
       const track = ensureKeyframeTrack(world, holder, entry.property);
-      for (const known of trackKeyframes(world, track)) {
+      for (const known of keyframesOf(world, track)) {
         if (!pasted.includes(known) && Math.abs(Keyframe.time[known] - time) <= 0.5) replaced.add(known);
       }
       pasted.push(pasteKeyframe(world, track, time, entry, isAnimator));

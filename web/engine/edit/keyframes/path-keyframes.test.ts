@@ -1,4 +1,4 @@
-import { findKeyframeTrack, trackKeyframes } from "@engine/world/animation";
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { createEntity, GeometryKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { parseSvgPathData, serializeVectorPath } from "@engine/world/geometry";
@@ -13,7 +13,7 @@ function layerWithPath() {
   const moveTo = (frame: number) => {
     world.components.Computed.localTime[eid] = frame;
   };
-  const keys = () => trackKeyframes(world, findKeyframeTrack(world, eid, "path")!);
+  const keys = () => keyframesOf(world, findKeyframeTrack(world, eid, "path")!);
   return { world, eid, moveTo, keys };
 }
 const path = (d: string) => parseSvgPathData(d).geometry;

@@ -3,11 +3,11 @@ import {
   ensureKeyframeTrack,
   findKeyframeTrack,
   keyframeAt,
+  keyframesOf,
   layerLocalFrame,
   owningLayerOf,
   parseKeyframeEasing,
   resolveNewKeyframeEasing,
-  trackKeyframes,
 } from "@engine/world/animation";
 import {
   appendChild,
@@ -56,7 +56,7 @@ export function toggleKeyframeAtPlayhead(world: EditorWorld, eid: number): void 
   if (track !== null && existing !== undefined) {
     world.history.transaction("Remove keyframe", () => {
       // Deleting the track takes its last keyframe along.
-      deleteEntity(world, trackKeyframes(world, track).length === 1 ? track : existing);
+      deleteEntity(world, keyframesOf(world, track).length === 1 ? track : existing);
     });
     return;
   }

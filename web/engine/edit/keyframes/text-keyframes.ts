@@ -1,8 +1,8 @@
 import {
   ensureKeyframeTrack,
   findKeyframeTrack,
+  keyframesOf,
   layerLocalFrame,
-  trackKeyframes,
 } from "@engine/world/animation";
 import {
   appendChild,
@@ -30,7 +30,7 @@ export const TEXT_CHARS_PROPERTY = "chars";
 /** The keyframes of a text in time order. */
 export function listTextKeyframes(world: EditorWorld, text: number): number[] {
   const track = findKeyframeTrack(world, text, TEXT_CHARS_PROPERTY);
-  return track === null ? [] : trackKeyframes(world, track);
+  return track === null ? [] : keyframesOf(world, track);
 }
 
 /** The place of the keyframe whose text is shown at a frame. Before the first one that is the first. */

@@ -3,9 +3,9 @@ import {
   ensureRowExpanded,
   evaluateChannelKeyframes,
   findKeyframeTrack,
+  keyframesOf,
   layerLocalFrame,
   owningLayerOf,
-  trackKeyframes,
 } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import type { StoredParams } from "../registry/codec";
@@ -46,7 +46,7 @@ export const isKeyframableShaderParam = ({ kind, hidden, key }: EffectParam): bo
 /** The value of a track at a time of its layer; null without keyframes. */
 export function shaderTrackValue(world: EditorWorld, track: number, time: number): number | null {
   const { Cache, KeyframeTrack } = world.components;
-  const keyframes = Cache.keyframes[track] ?? trackKeyframes(world, track);
+  const keyframes = Cache.keyframes[track] ?? keyframesOf(world, track);
   return evaluateChannelKeyframes(world, keyframes, time, KeyframeTrack.property[track]);
 }
 

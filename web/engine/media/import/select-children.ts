@@ -19,7 +19,7 @@ export function selectChildLayers(world: EditorWorld): void {
     for (const child of queryEntities(world, [noneOf(Deleted, Hidden, Culled), ChildOf(parent)])) {
       const sequence = hasComponent(world, child, Sequential);
       if (sequence) collect(child);
-      else if (isLayer(world, child) && templates.drawingSurfaceOf(world, parent) !== child)
+      else if (isLayer(world, child) && templates.getTemplateDrawingSurface(world, parent) !== child)
         taken.push(child);
     }
   };

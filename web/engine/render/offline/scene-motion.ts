@@ -1,4 +1,4 @@
-import { trackKeyframes } from "@engine/world/animation";
+import { keyframesOf } from "@engine/world/animation";
 import {
   ChildOf,
   type EditorWorld,
@@ -57,7 +57,7 @@ function findSceneMotion(world: EditorWorld, scene: number): number | null {
       return hasComponent(world, eid, c.Audio) ? eid : null;
     if (
       moving.some((component) => hasComponent(world, eid, component)) ||
-      (hasComponent(world, eid, c.KeyframeTrack) && trackKeyframes(world, eid).length > 1) ||
+      (hasComponent(world, eid, c.KeyframeTrack) && keyframesOf(world, eid).length > 1) ||
       isMovingPaint(world, eid) ||
       (eid !== scene && comesOrGoes(eid))
     ) {

@@ -58,7 +58,7 @@ export function findKeyframeTrack(world: EditorWorld, eid: number, channel: stri
 }
 
 /** A track's live keyframes in time order. */
-export function trackKeyframes(world: EditorWorld, track: number): number[] {
+export function keyframesOf(world: EditorWorld, track: number): number[] {
   const { Keyframe, Deleted } = world.components;
   return [...queryEntities(world, [Keyframe, noneOf(Deleted), ChildOf(track)])].sort(
     (a, b) => Keyframe.time[a] - Keyframe.time[b] || a - b,

@@ -6,7 +6,7 @@ import { services } from "../core/services";
 import { setComponent } from "../core/set-component";
 import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
-import { findKeyframeTrack, layerLocalFrame, owningLayerOf, trackKeyframes } from "./channels";
+import { findKeyframeTrack, keyframesOf, layerLocalFrame, owningLayerOf } from "./channels";
 import { parseKeyframeEasing } from "./easing";
 import { getChannelTable, linkedChannel, propertyOf } from "./properties";
 
@@ -73,7 +73,7 @@ export function resolveNewKeyframeEasing(
   fallback: string,
 ): string {
   const { Keyframe } = world.components;
-  const keyframes = trackKeyframes(world, track).filter((keyframe) => Keyframe.time[keyframe] !== time);
+  const keyframes = keyframesOf(world, track).filter((keyframe) => Keyframe.time[keyframe] !== time);
   const easingOf = (keyframe: number) => Keyframe.easing[keyframe] ?? fallback;
   const before = keyframes.filter((keyframe) => Keyframe.time[keyframe] < time);
   const newest = before.at(-1);
@@ -111,7 +111,7 @@ function addKeyframe(
  */
 export function keyframeAt(world: EditorWorld, track: number, frame: number): number | undefined {
   const { time } = world.components.Keyframe;
-  const near = trackKeyframes(world, track).filter(
+  const near = keyframesOf(world, track).filter(
     (keyframe) => Math.round(time[keyframe]) === Math.round(frame),
   );
   return near.find((keyframe) => time[keyframe] === frame) ?? near[0];
@@ -154,7 +154,7 @@ export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: 
   // A new keyframe keeps what the others show at its time: the layer must not jump.
   const shown = evaluateChannelKeyframes(
     world,
-    track === null ? [] : trackKeyframes(world, track),
+    track === null ? [] : keyframesOf(world, track),
     frame,
     channel,
   );
@@ -163,7 +163,7 @@ export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: 
   if (track !== null && existing !== undefined) {
     world.history.transaction("Remove keyframe", () => {
       // Deleting the track takes its last keyframe along.
-      deleteEntity(world, trackKeyframes(world, track).length === 1 ? track : existing);
+      deleteEntity(world, keyframesOf(world, track).length === 1 ? track : existing);
     });
     return;
   }
@@ -200,7 +200,7 @@ export function replaceTrackKeyframes(
     if (existing !== null) deleteEntity(world, existing);
     return;
   }
-  const former = existing === null ? [] : trackKeyframes(world, existing);
+  const former = existing === null ? [] : keyframesOf(world, existing);
   const track = existing ?? ensureKeyframeTrack(world, eid, channel);
   for (const { time, value, easing = "" } of keys.toSorted((a, b) => a.time - b.time)) {
     addKeyframe(world, track, { time, value, easing });
@@ -223,6 +223,6 @@ export function findSiblingKeyframesAtTime(world: EditorWorld, keyframe: number)
   const frame = Math.round(Keyframe.time[keyframe]);
   return queryEntities(world, [KeyframeTrack, noneOf(Deleted), ChildOf(holder)])
     .filter((other) => other !== track && (linked === null || KeyframeTrack.property[other] === linked))
-    .flatMap((other) => trackKeyframes(world, other))
+    .flatMap((other) => keyframesOf(world, other))
     .filter((other) => Math.round(Keyframe.time[other]) === frame);
 }

@@ -3,7 +3,7 @@ import type { ComponentData, ComponentStores } from "../core/components";
 import { deleteEntity, hasComponent, onComponent, parentOf, touchEntity } from "../core/entities";
 import { hookValue } from "../core/field-hooks";
 import type { EditorWorld } from "../core/world";
-import { trackKeyframes } from "./channels";
+import { keyframesOf } from "./channels";
 
 /** The channel of a text animator's progress, 0 to 1. */
 export const TEXT_ANIMATOR_PROGRESS = "textAnimator.progress";
@@ -68,6 +68,6 @@ function removeEmptiedAnimator(world: EditorWorld, keyframe: number): void {
   if (track === null || KeyframeTrack.property[track] !== TEXT_ANIMATOR_PROGRESS) return;
   const animator = parentOf(world, track);
   if (animator === null || !hasComponent(world, animator, TextAnimator)) return;
-  if (hasComponent(world, animator, Deleted) || trackKeyframes(world, track).length) return;
+  if (hasComponent(world, animator, Deleted) || keyframesOf(world, track).length) return;
   deleteEntity(world, animator);
 }

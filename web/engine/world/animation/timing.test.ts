@@ -7,12 +7,12 @@ import {
   createSpringEasing,
   evaluateChannelKeyframes,
   getTransitionWindow,
+  keyframesOf,
   parseKeyframeEasing,
   readEasingHandles,
   stepToSceneFps,
   TRIM_TO_END,
   toggleChannelKeyframe,
-  trackKeyframes,
 } from ".";
 
 test("clips stand where their delay, speed and used part put them, and containers span them", () => {
@@ -125,5 +125,5 @@ test("a keyframe added between others leaves the layer where it is", () => {
   const { Computed, Keyframe } = world.components;
   Computed.localTime[ids.get(1)!] = 5;
   toggleChannelKeyframe(world, ids.get(1)!, "position.x");
-  expect(trackKeyframes(world, ids.get(2)!).map((key) => Keyframe.value[key])).toEqual([0, 25, 100]);
+  expect(keyframesOf(world, ids.get(2)!).map((key) => Keyframe.value[key])).toEqual([0, 25, 100]);
 });

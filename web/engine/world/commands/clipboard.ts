@@ -130,5 +130,5 @@ export function keyframePasteTarget(world: EditorWorld): number | null {
     return owningLayerOf(world, holder) ?? holder;
   }
   const [layer] = queryEntities(world, [Selected, anyOf(Geometry, Group), noneOf(Deleted)]);
-  return layer === undefined ? null : (templates.drawingSurfaceOf(world, layer) ?? layer);
+  return layer === undefined ? null : (templates.getTemplateDrawingSurface(world, layer) ?? layer);
 }

@@ -1,4 +1,4 @@
-import { findKeyframeTrack, trackKeyframes } from "../animation/channels";
+import { findKeyframeTrack, keyframesOf } from "../animation/channels";
 import { GeometryKind, TextAlign } from "./codes";
 import { hasComponent } from "./entities";
 import { services } from "./services";
@@ -21,7 +21,7 @@ export function keepTextAlignment(world: EditorWorld, eid: number, previousWidth
   if (Math.abs(grown) < 0.5) return;
   const shift = align === TextAlign.CENTER ? -grown / 2 : -grown;
   const track = findKeyframeTrack(world, eid, "position.x");
-  const keyframes = track === null ? [] : trackKeyframes(world, track);
+  const keyframes = track === null ? [] : keyframesOf(world, track);
   for (const keyframe of keyframes) {
     setComponent(world, keyframe, Keyframe, { value: Keyframe.value[keyframe] + shift });
   }

@@ -1,6 +1,6 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { replaceTrackKeyframes, toggleChannelKeyframe, trackKeyframes } from "../animation";
+import { keyframesOf, replaceTrackKeyframes, toggleChannelKeyframe } from "../animation";
 import { resizeEntity } from "../geometry/resize";
 import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "../rows";
 import {
@@ -135,7 +135,7 @@ function perform(world: EditorWorld, { kind, a, b, n }: Edit): void {
     },
     retime() {
       const track = queryEntities(world, [c.KeyframeTrack, noneOf(c.Deleted)])[0];
-      const key = track === undefined ? undefined : trackKeyframes(world, track)[0];
+      const key = track === undefined ? undefined : keyframesOf(world, track)[0];
       if (key !== undefined) setComponent(world, key, c.Keyframe, { time: n });
     },
     delete: () => deleteEntity(world, first),

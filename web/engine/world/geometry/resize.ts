@@ -1,4 +1,4 @@
-import { findKeyframeTrack, trackKeyframes } from "../animation/channels";
+import { findKeyframeTrack, keyframesOf } from "../animation/channels";
 import { recordAutoKeyframe } from "../animation/keyframes";
 import { ConstraintMode } from "../core/codes";
 import { detachComponent, hasComponent, parentOf, queryEntities } from "../core/entities";
@@ -202,7 +202,7 @@ export function moveAlongAxis(
     return;
   }
   suspend(world, ["autoKeyframes"], () => setComponent(world, eid, Position, { [axis]: value }));
-  for (const keyframe of trackKeyframes(world, track)) {
+  for (const keyframe of keyframesOf(world, track)) {
     const old = Keyframe.value[keyframe];
     setComponent(world, keyframe, Keyframe, {
       value: "by" in change ? old + change.by : old * change.scale,

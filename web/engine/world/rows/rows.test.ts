@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { recordAutoKeyframe, trackKeyframes } from "../animation";
+import { keyframesOf, recordAutoKeyframe } from "../animation";
 import {
   attachComponent,
   type Component,
@@ -122,7 +122,7 @@ test("a keyframe is written for an edit, not for its undo", () => {
     { id: "3", eid: 3, Keyframe: { time: 0, value: 10, easing: "linear" }, ChildOf: 2 },
   ]);
   const [layer, track] = [created.get(1)!, created.get(2)!];
-  const keys = () => trackKeyframes(world, track).map((key) => [Keyframe.time[key], Keyframe.value[key]]);
+  const keys = () => keyframesOf(world, track).map((key) => [Keyframe.time[key], Keyframe.value[key]]);
   expect([hasComponent(world, layer, Geometry), hasComponent(world, track, KeyframeTrack)]).toEqual([
     true,
     true,

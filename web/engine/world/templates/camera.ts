@@ -23,7 +23,7 @@ function followedRecording(world: EditorWorld, camera: number) {
   const params = host === null ? undefined : cameraParams.get(Key[host] ?? "");
   if (host === null || !params) return null;
   const trims = templates.slotTrims(params);
-  const surface = trims.length > 0 ? templates.drawingSurfaceOf(world, host) : null;
+  const surface = trims.length > 0 ? templates.getTemplateDrawingSurface(world, host) : null;
   if (surface === null) return null;
   const delay = Computed.delay[surface] ?? 0;
   return {

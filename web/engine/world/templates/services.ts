@@ -35,7 +35,7 @@ export const segmentSeconds = ({ in: from, out: to, rate = 1 }: TrimSegment): nu
  */
 export interface TemplateServices {
   /** The layer through which a template draws into its frame. */
-  drawingSurfaceOf(world: EditorWorld, host: number): number | null;
+  getTemplateDrawingSurface(world: EditorWorld, host: number): number | null;
   /** Whether an entity is the live host of a template, and of which kind. */
   hostKind(world: EditorWorld, eid: number): TemplateHostKind | null;
   /** Whether a template layer is all that its frame shows, so that both last equally long. */
@@ -84,7 +84,7 @@ export interface TemplateServices {
 const nothing = () => {};
 
 export const templates = createSlots<TemplateServices>("templates", {
-  drawingSurfaceOf: () => null,
+  getTemplateDrawingSurface: () => null,
   hostKind: () => null,
   isOwnClip: () => false,
   missingIn: () => 0,

@@ -21,7 +21,7 @@ function template(host: "frame" | "layer") {
     isOwnClip: () => true,
     setDuration: vi.fn(),
   } satisfies Partial<TemplateServices>;
-  giveBack = lendSlots(templates, { ...clips, drawingSurfaceOf: () => layer });
+  giveBack = lendSlots(templates, { ...clips, getTemplateDrawingSurface: () => layer });
   return { world, frame, layer, clips };
 }
 

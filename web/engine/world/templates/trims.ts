@@ -51,9 +51,12 @@ export function followTemplateTrims(world: EditorWorld): void {
       hasComponent(world, eid, TrimDragOrigin) &&
       parent !== null &&
       templates.hostKind(world, parent) === "scene" &&
-      templates.drawingSurfaceOf(world, parent) === eid;
+      templates.getTemplateDrawingSurface(world, parent) === eid;
     if (isDraggedSurface) trimmed.set(parent, eid);
-    else if (templates.hostKind(world, eid) === "layer" && templates.drawingSurfaceOf(world, eid) === eid) {
+    else if (
+      templates.hostKind(world, eid) === "layer" &&
+      templates.getTemplateDrawingSurface(world, eid) === eid
+    ) {
       if (world.history.isTransacting) trimmed.set(eid, eid);
       queueMicrotask(() => fitFrame(eid, setFollowing));
     }

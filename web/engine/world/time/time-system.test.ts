@@ -144,7 +144,7 @@ test("the camera of a screen recording follows the recording's own time, and hol
   const camera = clip(frame, 30, [0, 240]);
   setComponent(world, camera, Key, "velk-camera");
   const giveBack = lendSlots(templates, {
-    drawingSurfaceOf: () => surface,
+    getTemplateDrawingSurface: () => surface,
     slotTrims: () => [{ segments: [{ at: 1, in: 0, out: 2 }] }],
     videoSourceTime: (_params, _slot, time) => Math.min(2, Math.max(0, time - 1)),
   });

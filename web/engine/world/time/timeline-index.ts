@@ -115,7 +115,7 @@ function rowOf(world: EditorWorld, eid: number, kind: "geometry" | "sub-item"): 
 
 /** What belongs to a frame that draws through one of its layers is shown inside that layer. */
 function foldSurface(world: EditorWorld, root: number, rows: TimelineRow[]): TimelineRow[] {
-  const surface = templates.drawingSurfaceOf(world, root);
+  const surface = templates.getTemplateDrawingSurface(world, root);
   const at = rows.findIndex((row) => row.kind === "geometry" && row.eid === surface);
   const own = rows.filter((row) => row.kind !== "geometry");
   if (at < 0 || !own.length) return rows;

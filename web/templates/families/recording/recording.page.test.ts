@@ -7,8 +7,8 @@ import { templates } from "@engine/world/templates";
 import { expect, test, vi } from "vitest";
 import {
   editTemplate,
-  giveOwnFrame,
   mountTemplatePreset,
+  moveShotOutOfFrame,
   moveTemplateIntoFrame,
   shownTemplate,
 } from "../../programs";
@@ -62,7 +62,7 @@ test("zooms are clips on the timeline: whichever is changed, the other follows i
     [60, 120],
     [150, 180],
   ]);
-  const surface = templates.drawingSurfaceOf(world, frame)!;
+  const surface = templates.getTemplateDrawingSurface(world, frame)!;
   expect(world.components.Trim.end[surface]).toBe(210);
   deleteEntity(world, second);
   expect(zooms()).toEqual([[2000, 4000]]);
@@ -84,7 +84,7 @@ test("zooms are clips on the timeline: whichever is changed, the other follows i
 test("zooms still belong to a recording that was moved into another frame, and out again", async () => {
   const { world, frame } = await placed();
   editTemplate(world, frame, "Add zoom", ({ params }) => ({ params: addZoom(params, "a", 1, 3) }));
-  const surface = templates.drawingSurfaceOf(world, frame)!;
+  const surface = templates.getTemplateDrawingSurface(world, frame)!;
   const scene = addScene(world, { width: 320, height: 180 });
   moveTemplateIntoFrame(world, frame, scene);
   setComponent(world, surface, world.components.Delay, 45);
@@ -93,7 +93,7 @@ test("zooms still belong to a recording that was moved into another frame, and o
   await vi.waitFor(() => expect(startsAt(surface)).toEqual([1000]));
   setComponent(world, zoomClipsOf(world, surface)[0], world.components.Delay, 60);
   expect(startsAt(surface)).toEqual([2000]);
-  const own = giveOwnFrame(world, surface);
+  const own = moveShotOutOfFrame(world, surface);
   await vi.waitFor(() => expect(startsAt(own)).toEqual([2000]));
   setComponent(world, zoomClipsOf(world, own)[0], world.components.Delay, 90);
   expect(startsAt(own)).toEqual([3000]);

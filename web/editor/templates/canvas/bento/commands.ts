@@ -23,7 +23,7 @@ function selectedBento(world: EditorWorld): SeenBento | null {
   return queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).length ? null : bentoOf(world, host);
 }
 
-const hasPicks = (world: EditorWorld): boolean => {
+const hasSelectedBentoBlocks = (world: EditorWorld): boolean => {
   const bento = selectedBento(world);
   return bento !== null && picksIn(world, bento).length > 0;
 };
@@ -54,32 +54,35 @@ const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   arrowdown: [0, 1],
 };
 
-function nudge(world: EditorWorld, keys: string): void {
-  const [dx, dy] = ARROWS[keys.split("+").at(-1)!];
+/** Moves the picked block by so many cells, or makes it larger by them. */
+function nudgeSelectedBentoBlock(world: EditorWorld, dx: number, dy: number, resize: boolean): void {
   arrange(world, (layout, place, { blocks }, id) => {
     const { c, r, w, h } = place;
-    if (!keys.startsWith("shift")) return moveBentoBlock(layout, blocks, id, c + dx, r + dy);
+    if (!resize) return moveBentoBlock(layout, blocks, id, c + dx, r + dy);
     const [width, height] = [clamp(w + dx, 1, layout.cols - c), clamp(h + dy, 1, layout.rows - r)];
     return resizeBentoBlock(layout, blocks, id, { c, r, w: width, h: height });
   });
 }
+
+const setSelectedBentoBlockSize = (world: EditorWorld, w: number, h: number): void =>
+  arrange(world, (layout, { c, r }, { blocks }, id) => resizeBentoBlock(layout, blocks, id, { c, r, w, h }));
 
 /** Anywhere else the key leads from one control to the next. */
 const isOnCanvas = ({ canvas }: EditorWorld) =>
   [document.body, canvas].includes(document.activeElement as HTMLCanvasElement);
 
 /** Picks the next block in reading order, or the one before. */
-function cycle(world: EditorWorld, keys: string): void {
+function cycleSelectedBentoBlock(world: EditorWorld, backwards: boolean): void {
   const bento = selectedBento(world);
   if (!bento) return;
   const { blocks, host } = bento;
   const at = blocks.findIndex(({ id }) => id === pickedBlock(world, bento)?.id);
-  const isBack = keys.startsWith("shift");
-  const next = at < 0 ? (isBack ? blocks.length - 1 : 0) : modulo(at + (isBack ? -1 : 1), blocks.length);
+  const next =
+    at < 0 ? (backwards ? blocks.length - 1 : 0) : modulo(at + (backwards ? -1 : 1), blocks.length);
   pickBlock(world, host, blocks[next].id);
 }
 
-function removePicked(world: EditorWorld): void {
+function deleteSelectedBentoBlocks(world: EditorWorld): void {
   const bento = selectedBento(world);
   if (!bento) return;
   const ids = picksIn(world, bento);
@@ -95,7 +98,10 @@ registerCommands([
     first: true,
     repeats: "as one step",
     enabled: hasOnePick,
-    perform: (world, keys = "arrowright") => nudge(world, keys),
+    perform: (world, keys = "arrowright") => {
+      const [dx, dy] = ARROWS[keys.split("+").at(-1)!];
+      nudgeSelectedBentoBlock(world, dx, dy, keys.startsWith("shift"));
+    },
   },
   {
     name: "next-block",
@@ -104,15 +110,15 @@ registerCommands([
     first: true,
     repeats: "in steps",
     enabled: (world) => isOnCanvas(world) && (selectedBento(world)?.blocks.length ?? 0) > 0,
-    perform: (world, keys = "tab") => cycle(world, keys),
+    perform: (world, keys = "tab") => cycleSelectedBentoBlock(world, keys.startsWith("shift")),
   },
   {
     name: "delete-block",
     label: "Delete block",
     keys: ["Backspace", "Delete"],
     first: true,
-    enabled: hasPicks,
-    perform: removePicked,
+    enabled: hasSelectedBentoBlocks,
+    perform: deleteSelectedBentoBlocks,
   },
   ...[
     [1, 1],
@@ -123,9 +129,6 @@ registerCommands([
     name: `block-${w}-${h}`,
     label: `Size ${w}×${h}`,
     enabled: hasOnePick,
-    perform: (world: EditorWorld) =>
-      arrange(world, (layout, { c, r }, { blocks }, id) =>
-        resizeBentoBlock(layout, blocks, id, { c, r, w, h }),
-      ),
+    perform: (world: EditorWorld) => setSelectedBentoBlockSize(world, w, h),
   })),
 ]);

@@ -65,7 +65,7 @@ function cellUnder(world: EditorWorld, bento: SeenBento, point: Point) {
 
 const pointOf = ({ clientX, clientY }: GestureEvent): Point => ({ x: clientX, y: clientY });
 
-function press(world: EditorWorld, host: number, event: GestureEvent): boolean {
+function beginBentoGesture(world: EditorWorld, host: number, event: GestureEvent): boolean {
   const bento = bentoOf(world, host);
   const point = pointOf(event);
   const zone = bento && zoneAt(world, bento, point);
@@ -115,7 +115,7 @@ function comeToRest(world: EditorWorld, host: number, tried: BentoDrag): void {
 }
 
 /** Closes the drag's step with what it came to; without a layout all is as before. */
-function finish({ world, bento }: Drag, layout: BentoLayout | null): void {
+function endBentoGesture({ world, bento }: Drag, layout: BentoLayout | null): void {
   const { host, layout: index, state } = bento;
   drag = null;
   window.removeEventListener("keydown", cancelOnEscape, { capture: true });
@@ -133,7 +133,7 @@ function finish({ world, bento }: Drag, layout: BentoLayout | null): void {
 }
 
 function cancel(): void {
-  if (drag?.isActive) finish(drag, null);
+  if (drag?.isActive) endBentoGesture(drag, null);
 }
 
 function cancelOnEscape(event: KeyboardEvent): void {
@@ -143,7 +143,7 @@ function cancelOnEscape(event: KeyboardEvent): void {
   cancel();
 }
 
-function follow(current: Drag, event: GestureEvent): void {
+function dragBentoGesture(current: Drag, event: GestureEvent): void {
   const { world, bento, zone, grab, cell } = current;
   const { state } = bento;
   if (zone.kind === "hole") return;
@@ -194,16 +194,16 @@ const dragBlocks =
     }
     if (event.type === "dragstart") {
       drag = null;
-      if (press(world, host, event)) return;
+      if (beginBentoGesture(world, host, event)) return;
     }
     const current = drag;
     if (!current) return void handleMoveGesture(world, event);
     if (event.type === "drag") {
       if (!current.isActive && !(isBeyondSlop(world, event) && begin(current))) return;
-      follow(current, event);
+      dragBentoGesture(current, event);
     } else if (event.type === "dragend") {
       if (current.isActive) {
-        finish(current, current.layout);
+        endBentoGesture(current, current.layout);
         return;
       }
       drag = null;

@@ -11,7 +11,7 @@ import { pickedBlock, picksIn, type Zone, zoneAt } from "./zones";
 /** Shows where blocks can be added, and the handles of the picked one. */
 
 const CORNER_CURSORS = { nw: "nwse-resize", se: "nwse-resize", ne: "nesw-resize", sw: "nesw-resize" };
-const cursorOf = (zone: Zone | null) => {
+const getBentoCursor = (zone: Zone | null) => {
   if (zone?.kind === "corner") return CORNER_CURSORS[zone.corner];
   return zone ? { block: "grab", hole: "pointer" }[zone.kind] : "default";
 };
@@ -78,7 +78,7 @@ function drawHandles({ context, resolution }: HudFrame, quad: Quad, rect: Rect):
   context.fillText(text, 0, 0.5);
 }
 
-function drawBento(frame: HudFrame, bento: SeenBento, zone: Zone | null): void {
+function drawBentoOverlay(frame: HudFrame, bento: SeenBento, zone: Zone | null): void {
   const { world, context } = frame;
   context.save();
   context.beginPath();
@@ -119,6 +119,6 @@ registerHudPass("bentoGrid", (frame) => {
   const isHovered = hoveredBento() === host && world.pointer.state === "lifted";
   const { clientX: x, clientY: y } = world.pointer;
   const zone = isHovered ? zoneAt(world, bento, { x, y }) : null;
-  if (isHovered) world.cursor.update(cursorOf(zone));
-  drawBento(frame, bento, zone);
+  if (isHovered) world.cursor.update(getBentoCursor(zone));
+  drawBentoOverlay(frame, bento, zone);
 });

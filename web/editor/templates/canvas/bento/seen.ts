@@ -41,7 +41,7 @@ const sizeOf = ({ components: { Computed } }: EditorWorld, layer: number) => ({
 });
 
 export function bentoOf(world: EditorWorld, host: number): SeenBento | null {
-  const layer = isBento(world, host) ? templates.drawingSurfaceOf(world, host) : null;
+  const layer = isBento(world, host) ? templates.getTemplateDrawingSurface(world, host) : null;
   if (layer === null || isTilted(world, layer)) return null;
   const time = layerLocalFrame(world, layer) / world.frameRate;
   const state = readBento(paramsAt(shownParams(world, host), time, []));

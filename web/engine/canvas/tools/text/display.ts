@@ -86,7 +86,7 @@ export function drawTextUnderlines(
 }
 
 /** Underlines texts under the pointer, in place of the box that other layers get. */
-export function drawHoveredTexts(frame: HudFrame): void {
+export function drawTextHoverOutline(frame: HudFrame): void {
   const { world } = frame;
   const { Hovering, Selected, Geometry, Culled, Deleted } = world.components;
   for (const eid of queryEntities(world, [Hovering, Geometry, noneOf(Culled, Deleted)])) {

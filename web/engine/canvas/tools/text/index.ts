@@ -8,7 +8,7 @@ import {
 import { labelFacts, registerHudPass, registerSelectionDisplay } from "@engine/canvas/hud";
 import { drawHooks } from "@engine/render/draw";
 import { GeometryKind, hasComponent } from "@engine/world/core";
-import { drawHoveredTexts, drawTextEditHud, drawTextSelectionHighlight } from "./display";
+import { drawTextEditHud, drawTextHoverOutline, drawTextSelectionHighlight } from "./display";
 import { beginTextEdit, endTextEdit } from "./edit";
 import { editLabel, labelInputOf } from "./label";
 import { textResizing } from "./resizing";
@@ -28,7 +28,7 @@ export { charIndexAtPoint } from "./geometry";
 export { editLabel } from "./label";
 export { type ActiveTextEdit, activeTextEdit, isTextEdited, lastTextSelection } from "./state";
 
-registerHudPass("hoverOutlines", drawHoveredTexts);
+registerHudPass("hoverOutlines", drawTextHoverOutline);
 registerHudPass("textEdit", drawTextEditHud);
 provide(drawHooks, { drawTextSelection: drawTextSelectionHighlight });
 provide(labelFacts, { nameInput: labelInputOf });

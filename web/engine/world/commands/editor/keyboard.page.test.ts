@@ -4,7 +4,7 @@ import { beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
 import { selectEntities } from "@engine/clips";
 import { copyKeyframes, pasteKeyframes, setKeyframe } from "@engine/edit/keyframes";
 import { addText } from "@engine/text/testing";
-import { trackKeyframes } from "@engine/world/animation";
+import { keyframesOf } from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
@@ -227,7 +227,7 @@ test("keyframes of a second fill land on another layer's only one", () => {
   expect(pasteKeyframes(world)).toBe(true);
   const tracks = Cache.keyframeTracks[to];
   expect(tracks.map((track) => world.components.KeyframeTrack.target[track])).toEqual([Cache.fills[to][0]]);
-  expect(trackKeyframes(world, tracks[0]).map((key) => world.components.Keyframe.time[key])).toEqual([12]);
+  expect(keyframesOf(world, tracks[0]).map((key) => world.components.Keyframe.time[key])).toEqual([12]);
   selectEntities(world, [empty]);
   pasteKeyframes(world);
   expect(Cache.keyframeTracks[empty] ?? []).toEqual([]);

@@ -25,7 +25,7 @@ const refuse = (kind: RefusalKind, reason: string): SceneCheck => ({
 });
 
 const isInsideTemplate = (world: EditorWorld, eid: number): boolean =>
-  ancestorsOf(world, eid).some((above) => templates.drawingSurfaceOf(world, above) !== null);
+  ancestorsOf(world, eid).some((above) => templates.getTemplateDrawingSurface(world, above) !== null);
 
 /** Whether the selected layers can go into a new scene, and if not, what to tell the person. */
 export function checkCreateScene(world: EditorWorld): SceneCheck {

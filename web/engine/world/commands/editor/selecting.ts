@@ -21,7 +21,7 @@ export function selectAllLayers(world: EditorWorld): void {
     layersInOrder(world, parent).filter(
       (eid) =>
         !hasComponent(world, eid, Hidden) &&
-        (parent === null || templates.drawingSurfaceOf(world, parent) !== eid),
+        (parent === null || templates.getTemplateDrawingSurface(world, parent) !== eid),
     );
   const inside = first === undefined && scene !== null ? holds(scene) : [];
   selectEntities(world, inside.length ? inside : holds(first === undefined ? null : parentOf(world, first)));
