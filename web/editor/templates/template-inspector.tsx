@@ -9,9 +9,9 @@ import { Dynamic } from "solid-js/web";
 import { EffectsSection } from "../inspector/sections/effects";
 import { FillsSection } from "../inspector/sections/fills/fills";
 import { LayoutGuidesHost } from "../inspector/sections/layout-guides";
-import { ControlField } from "./control-field";
 import { type EditedTemplate, useEditedTemplate } from "./edited-template";
 import { FAMILY_PANELS } from "./family-panels";
+import { renderTemplateParamControl } from "./param-control";
 import { SizeSection } from "./size-section";
 import { TemplateImagesSection } from "./slots/images-section";
 import { SlotOrSettings } from "./slots/slot-or-settings";
@@ -82,7 +82,7 @@ function FamilySections(props: { edited: EditedTemplate; tab: ControlSection["ta
               <p class="pb-1 text-muted-foreground">{section.note}</p>
             </Show>
             <For each={section.controls}>
-              {(control) => <ControlField control={control} edited={props.edited} />}
+              {(control) => renderTemplateParamControl(control, props.edited)}
             </For>
             <Dynamic component={panel()?.within?.[section.title]} edited={props.edited} />
           </TemplateSection>

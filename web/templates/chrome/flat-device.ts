@@ -127,7 +127,10 @@ export const hasFlatPhone = ({ flatPhone }: TemplateParams): boolean =>
 const pictures = new Map<string, { image: ImageBitmap | null; loaded: Promise<void> }>();
 
 /** Loads the picture of a device once for all that show it. */
-export function loadFlatDevice({ file }: FlatVariant): { image: ImageBitmap | null; loaded: Promise<void> } {
+export function loadFlatDeviceBezel({ file }: FlatVariant): {
+  image: ImageBitmap | null;
+  loaded: Promise<void>;
+} {
   let known = pictures.get(file);
   if (!known) {
     const entry = { image: null as ImageBitmap | null, loaded: Promise.resolve() };
@@ -145,7 +148,7 @@ export function loadFlatDevice({ file }: FlatVariant): { image: ImageBitmap | nu
 }
 
 /** Draws a device as large as it fits, and has its screen drawn. */
-export function drawFlatDevice(
+export function paintFlatDevice(
   context: Context2D,
   width: number,
   height: number,

@@ -64,12 +64,12 @@ export function resolveHomeScreenLayout(params: TemplateParams): HomeLayout {
   };
 }
 
-export const gridCell = (index: number) => ({
+export const homeGridIconRect = (index: number) => ({
   x: GRID.x + (index % GRID.columns) * GRID.across,
   y: GRID.y + Math.floor(index / GRID.columns) * GRID.down,
 });
 
-export function dockCell(index: number, count: number) {
+export function homeDockIconRect(index: number, count: number) {
   const shown = Math.min(DOCK_MOST, Math.max(1, count));
   const span = shown * HOME_ICON_SIZE + (shown - 1) * DOCK_GAP;
   return {
@@ -109,7 +109,7 @@ export function homeScreenDropTarget(x: number, y: number, { grid, dock }: HomeL
   const half = HOME_ICON_SIZE / 2;
   if (y >= HOME_DOCK.y && y <= HOME_DOCK.y + HOME_DOCK.height) {
     const count = Math.min(DOCK_MOST, dock.length);
-    const after = Array.from({ length: count }, (_, at) => dockCell(at, count).x + half).findIndex(
+    const after = Array.from({ length: count }, (_, at) => homeDockIconRect(at, count).x + half).findIndex(
       (centre) => centre > x,
     );
     return { container: "dock", index: after < 0 ? count : after };

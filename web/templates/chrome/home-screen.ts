@@ -8,13 +8,13 @@ import { ICON_CORNER } from "./app-icons";
 import { type Box, clipRounded, drawPicture, type FindPicture, gradientFill, setFont, textOf } from "./brush";
 import {
   DOCK_MOST,
-  dockCell,
-  gridCell,
   HOME_DOCK,
   HOME_ICON_SIZE,
   HOME_LABELS,
   HOME_SCREEN,
   type HomeLayout,
+  homeDockIconRect,
+  homeGridIconRect,
   homeScreenDropTarget,
   resolveHomeScreenLayout,
 } from "./home-layout";
@@ -95,9 +95,9 @@ export function drawHomeScreen(
   const { grid, dock } = held && pointer ? withGap(layout, held, pointer) : layout;
   const inDock = dock.indexOf("user");
   const cell = grid.includes("user")
-    ? gridCell(grid.indexOf("user"))
+    ? homeGridIconRect(grid.indexOf("user"))
     : inDock >= 0
-      ? dockCell(inDock, dock.length)
+      ? homeDockIconRect(inDock, dock.length)
       : null;
   if (!cell) home.zoom = home.press = 0;
   const placed: Placed[] = [];
@@ -115,10 +115,10 @@ export function drawHomeScreen(
     context.scale(1 + 0.18 * home.zoom, 1 + 0.18 * home.zoom);
     context.translate(-cx, -cy);
   }
-  for (const [index, id] of grid.entries()) draw(id, gridCell(index), true);
+  for (const [index, id] of grid.entries()) draw(id, homeGridIconRect(index), true);
   drawSearch(home);
   drawGlass(home, HOME_DOCK, 38);
-  for (const [index, id] of dock.entries()) draw(id, dockCell(index, dock.length), false);
+  for (const [index, id] of dock.entries()) draw(id, homeDockIconRect(index, dock.length), false);
   context.restore();
   if (home.zoom > 0 && cell) drawOpening(home, cell, screen);
   drawStatusBar(context, HOME_SCREEN.width, isDark ? "#ffffff" : "#000000");

@@ -9,18 +9,18 @@ import { noteStill } from "../slots/pictures";
 import { clipRounded, type FindPicture, whenFontsReady } from "./brush";
 import { type DockGap, drawDock } from "./dock";
 import {
-  drawFlatDevice,
   drawFlatScreen,
   type FlatVariant,
   flatVariantOf,
   hasFlatPhone,
-  loadFlatDevice,
+  loadFlatDeviceBezel,
+  paintFlatDevice,
 } from "./flat-device";
 import { HOME_SCREEN } from "./home-layout";
 import { drawHomeScreen } from "./home-screen";
 import { drawPost } from "./post";
 import { drawnScreenOf, screenAssets } from "./screens";
-import { slideAt, wrapIndex } from "./slides";
+import { slideAtTime, wrapIndex } from "./slides";
 import { drawStory } from "./story";
 
 type Pictures = readonly (SlotPicture | null)[];
@@ -35,7 +35,7 @@ const flatDeviceOf = (chrome: ScreenChrome, params: TemplateParams): FlatVariant
 /** The slot whose picture shows most. */
 function shownSlot(chrome: ScreenChrome, { params, time }: TemplateFrame, pictures: Pictures): number {
   if (chrome !== "story" && chrome !== "post") return 0;
-  return Math.max(0, wrapIndex(slideAt(params, chrome, time).index, pictures.length));
+  return Math.max(0, wrapIndex(slideAtTime(params, chrome, time).index, pictures.length));
 }
 
 function drawScreen(
@@ -50,7 +50,7 @@ function drawScreen(
   // A numbered card is no icon, and no application.
   const first = shown.find((picture) => chrome === "flat" || !("placeholder" in picture)) ?? null;
   if (chrome === "story") {
-    const slide = slideAt(params, "story", time);
+    const slide = slideAtTime(params, "story", time);
     const picture = shown[wrapIndex(slide.index, shown.length)] ?? null;
     drawStory(context, width, height, picture, slide, params, find);
   } else if (chrome === "post") {
@@ -87,7 +87,7 @@ export const openChrome: OpenPainter = ({ mode, repaint, picture, held }): Famil
     prepare(params) {
       const chrome = drawnScreenOf(params);
       const device = chrome && flatDeviceOf(chrome, params);
-      const frame = device && loadFlatDevice(device);
+      const frame = device && loadFlatDeviceBezel(device);
       const waits = [hasFonts ? null : loadFonts(), frame && !frame.image ? frame.loaded : null];
       return mode === "offline" && waits.some(Boolean) ? Promise.all(waits) : null;
     },
@@ -118,7 +118,7 @@ export const openChrome: OpenPainter = ({ mode, repaint, picture, held }): Famil
         if (isMoving) repaint();
         return chrome === "dock" || chrome === "home" ? icons : [whole];
       }
-      const { image, loaded } = loadFlatDevice(device);
+      const { image, loaded } = loadFlatDeviceBezel(device);
       if (!image && !asked.has(device)) {
         asked.add(device);
         loaded.then(repaint, async () => {
@@ -128,7 +128,7 @@ export const openChrome: OpenPainter = ({ mode, repaint, picture, held }): Famil
           repaint();
         });
       }
-      const place = drawFlatDevice(
+      const place = paintFlatDevice(
         context,
         frame.width,
         frame.height,

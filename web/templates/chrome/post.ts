@@ -6,7 +6,7 @@ import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
 import type { FillKeys } from "../registry/fills";
 import { AVATAR_KEYS, drawAvatar, drawPicture, type FindPicture, setFont, textOf } from "./brush";
-import { slideAt, slideCountOf, wrapIndex } from "./slides";
+import { slideAtTime, socialSlideCount, wrapIndex } from "./slides";
 import { drawStatusBar } from "./status-bar";
 import { HEART, PLANE, strokeGlyph } from "./story";
 
@@ -46,7 +46,7 @@ const isOn = (params: TemplateParams, key: string) => params[key] !== false;
 export function postBandsOf(params: TemplateParams) {
   return {
     header: isOn(params, "postHeader"),
-    dots: slideCountOf(params, "post") > 1 && isOn(params, "postDots"),
+    dots: socialSlideCount(params, "post") > 1 && isOn(params, "postDots"),
     actions: isOn(params, "postActions"),
     liked: isOn(params, "postLikedBy"),
     caption: isOn(params, "postCaption"),
@@ -121,7 +121,7 @@ export function drawPost(
   const active = drawMedia(context, palette, pictures, time, params, y, mediaHeight);
   y += mediaHeight;
   if (bands.dots) {
-    drawDots(context, palette, active, slideCountOf(params, "post"), y + 11);
+    drawDots(context, palette, active, socialSlideCount(params, "post"), y + 11);
     y += BANDS.dots;
   }
   if (bands.actions) {
@@ -231,8 +231,8 @@ function drawMedia(
   y: number,
   height: number,
 ): number {
-  const count = slideCountOf(params, "post");
-  const { index, progress, seconds } = slideAt(params, "post", time);
+  const count = socialSlideCount(params, "post");
+  const { index, progress, seconds } = slideAtTime(params, "post", time);
   const moves = count > 1 && !(Number(params.postStartAt) >= 1);
   const from = 1 - Math.min(0.45, SLIDE_SECONDS / seconds);
   const shift = moves && progress > from ? evaluateEasing((progress - from) / (1 - from), EASE_IN_OUT) : 0;

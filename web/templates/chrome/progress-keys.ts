@@ -6,7 +6,7 @@ import { type ParamKey, readParamTracks } from "../draw/tracks";
 const EASE = "cubicBezier(0.333,0,0.571,1)";
 const key = (time: number, value: number, easing = ""): ParamKey => ({ time, value, easing });
 
-function homeKeys(animation: string, duration: number): ParamKey[] {
+function homeAnimationKeys(animation: string, duration: number): ParamKey[] {
   const length = Math.max(1, duration);
   if (animation === "install") return [key(Math.min(0.4, length / 4), 0), key(Math.min(length, 3.4), 100)];
   if (animation !== "open") return [];
@@ -26,7 +26,7 @@ function dockKeys(animation: string, duration: number): ParamKey[] {
 }
 
 const KINDS = {
-  homeProgress: { keysOf: homeKeys, seconds: 10 },
+  homeProgress: { keysOf: homeAnimationKeys, seconds: 10 },
   dockProgress: { keysOf: dockKeys, seconds: 6 },
 };
 

@@ -4,7 +4,7 @@ import { scrollAt } from "./flat-device";
 import { moveHomeScreenIcon, resolveHomeScreenLayout } from "./home-layout";
 import { dropIcon, isOffBoard } from "./icon-drops";
 import { screenHeight } from "./screen-height";
-import { slideAt, slideSecondsFor, slideSlotTime, storyDurationSeconds } from "./slides";
+import { slideAtTime, slideSecondsFor, socialSlotTime, storyDurationSeconds } from "./slides";
 
 test("a long picture rests at both ends of its screen", () => {
   const params = { phoneScroll: true, duration: 6, phoneScrollHold: 1 };
@@ -40,18 +40,18 @@ test("slides follow the lengths of their films only where each has one", () => {
     duration: 9,
   };
   expect(storyDurationSeconds(params)).toBe(10);
-  expect(slideAt(params, "story", 6.5)).toMatchObject({ index: 1, progress: 0.9 });
+  expect(slideAtTime(params, "story", 6.5)).toMatchObject({ index: 1, progress: 0.9 });
   expect(storyDurationSeconds({ ...params, slideSeconds: [2, 5] })).toBe(9);
-  expect(slideAt({ ...params, slideSeconds: [2, 0, 3] }, "story", 4)).toMatchObject({ index: 1 });
-  expect(slideAt({ ...params, storyStartAt: 7 }, "story", 1).index).toBe(2);
+  expect(slideAtTime({ ...params, slideSeconds: [2, 0, 3] }, "story", 4)).toMatchObject({ index: 1 });
+  expect(slideAtTime({ ...params, storyStartAt: 7 }, "story", 1).index).toBe(2);
   expect(slideSecondsFor({}, 3, [4, null])).toEqual([4, 3, 4]);
 });
 
 test("the film of a slide begins when that shows, each time", () => {
   const params = { device: "story", storyCount: 6, duration: 6 };
-  const at = (time: number) => slideSlotTime(params, 1, time, 3);
+  const at = (time: number) => socialSlotTime(params, 1, time, 3);
   expect([0.5, 1.25, 3, 4.5, 5.5].map(at)).toEqual([0, 0.25, 0, 0.5, 1.5]);
-  expect(slideSlotTime({ ...params, storyStartAt: 2 }, 1, 3, 3)).toBe(3);
+  expect(socialSlotTime({ ...params, storyStartAt: 2 }, 1, 3, 3)).toBe(3);
 });
 
 test.each<[string, TemplateParams, number]>([

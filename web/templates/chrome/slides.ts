@@ -19,7 +19,7 @@ export const wrapIndex = (index: number, count: number): number =>
 
 type SlideKind = "story" | "post";
 
-export const slideCountOf = (params: TemplateParams, kind: SlideKind): number =>
+export const socialSlideCount = (params: TemplateParams, kind: SlideKind): number =>
   clampStorySlideCount((kind === "post" ? params.postCount : params.storyCount) ?? DEFAULT_SLIDES);
 
 /** Whether a template shows slides, and of which kind. */
@@ -54,7 +54,7 @@ export function slideSecondsFor(
 
 export function storyDurationSeconds(params: TemplateParams): number {
   const kind = slideKindOf(params);
-  const own = kind && ownSeconds(params, slideCountOf(params, kind));
+  const own = kind && ownSeconds(params, socialSlideCount(params, kind));
   const total = own
     ? own.reduce((sum, seconds) => sum + seconds, 0)
     : numberOf(params.duration, DEFAULT_SECONDS);
@@ -77,8 +77,8 @@ const lengthsOf = (params: TemplateParams, count: number): readonly number[] =>
   Array.from({ length: count }, () => Math.max(0.001, storyDurationSeconds(params)) / count);
 
 /** The slide that shows at a second; one that is pinned shows all the time. */
-export function slideAt(params: TemplateParams, kind: SlideKind, time: number): Slide {
-  const count = slideCountOf(params, kind);
+export function slideAtTime(params: TemplateParams, kind: SlideKind, time: number): Slide {
+  const count = socialSlideCount(params, kind);
   const total = storyDurationSeconds(params);
   const pinned = pinnedSlide(params, kind);
   const now = modulo(time, total);
@@ -94,12 +94,12 @@ export function slideAt(params: TemplateParams, kind: SlideKind, time: number): 
 }
 
 /** The second of the film in a slot: it begins with its slide, waits for it before, and goes on after. */
-export function slideSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
+export function socialSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
   const kind = slideKindOf(params);
   if (!kind || slot >= slots || pinnedSlide(params, kind)) return time;
   let start = 0;
   let [before, isLater] = [-1, false];
-  for (const [index, seconds] of lengthsOf(params, slideCountOf(params, kind)).entries()) {
+  for (const [index, seconds] of lengthsOf(params, socialSlideCount(params, kind)).entries()) {
     if (index % slots === slot) {
       if (time >= start && time < start + seconds) return time - start;
       if (start > time) isLater = true;

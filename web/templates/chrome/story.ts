@@ -11,7 +11,7 @@ import {
   setFont,
   textOf,
 } from "./brush";
-import { type Slide, slideCountOf } from "./slides";
+import { type Slide, socialSlideCount } from "./slides";
 import { drawStatusBar } from "./status-bar";
 
 /** A full-screen story, laid out on a phone 1179 wide: the bar, a picture of 9 to 16, and the row to answer in. */
@@ -101,7 +101,7 @@ export function drawStory(
 }
 
 function drawHeader(context: Context2D, slide: Slide, params: TemplateParams, find: FindPicture): void {
-  const count = slideCountOf(params, "story");
+  const count = socialSlideCount(params, "story");
   const { side, gap, top, height, idle, filled } = HEADER;
   const segment = (WIDTH - 2 * side - (count - 1) * gap) / count;
   const bar = (index: number, length: number, opacity: number) => {

@@ -6,7 +6,7 @@ import type { PictureSize } from "../draw/cards";
 import type { TemplateFamily } from "../registry/family";
 import { readSlotTrims, visibleSlotImages } from "../slots/edits";
 import { isSampleCardPath } from "../slots/sample-cards";
-import { filmSeconds } from "../slots/timing";
+import { trimmedVideoDuration } from "../slots/timing";
 import { loadedFamily } from "./run";
 import { hostKind } from "./surfaces";
 import type { TemplateHeader } from "./text";
@@ -22,7 +22,7 @@ export function withPictures(
 ): TemplateParams {
   if (!family.followPictures) return params;
   const trims = readSlotTrims(params, images.length);
-  const films = images.map((image, slot) => filmSeconds(world.assets.get(image), trims[slot]));
+  const films = images.map((image, slot) => trimmedVideoDuration(world.assets.get(image), trims[slot]));
   const before = former.filter((image) => image && !isSampleCardPath(image)).length;
   return family.followPictures(params, visibleSlotImages(films, params), before);
 }

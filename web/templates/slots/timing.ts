@@ -45,7 +45,7 @@ export function videoSourceTime(params: TemplateParams, slot: number, time: numb
 }
 
 /** How long a film lasts in its slot, with what the person cut off; null for anything else. */
-export function filmSeconds(
+export function trimmedVideoDuration(
   media: { type?: string; duration?: number } | undefined,
   trim: SlotTrim | null,
 ): number | null {

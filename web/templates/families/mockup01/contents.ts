@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { screenHeight } from "../../chrome/screen-height";
 import { drawnScreenOf, screenAssets } from "../../chrome/screens";
-import { slideCountOf, slideSlotTime } from "../../chrome/slides";
+import { socialSlideCount, socialSlotTime } from "../../chrome/slides";
 import {
   type Control,
   type ControlSection,
@@ -30,12 +30,12 @@ import { open } from "./open";
 import { MOCKUP_PRESETS } from "./presets";
 import { isPrint, printControls } from "./print-controls";
 import { screenControls } from "./screen-controls";
-import { switchDevice } from "./switch-device";
+import { switchMockupDevice } from "./switch-device";
 
 /** Stories and posts have numbered slides; no other screen is shown with a number. */
 const placeholders = (params: TemplateParams): number => {
   const screen = drawnScreenOf(params);
-  return screen === "story" || screen === "post" ? slideCountOf(params, screen) : 1;
+  return screen === "story" || screen === "post" ? socialSlideCount(params, screen) : 1;
 };
 
 type Condition = (params: TemplateParams) => boolean;
@@ -60,7 +60,7 @@ const device: OptionsControl = {
       const isOffered = !rig.chrome && (offersPrints() || !printProductOf(rig.key));
       return isOffered || rig === mockupRigOf(params);
     }).map(({ key, label }) => ({ value: key, label })),
-  write: (key, params) => switchDevice(params, key),
+  write: (key, params) => switchMockupDevice(params, key),
 };
 
 const finish: OptionsControl = {
@@ -295,6 +295,6 @@ export const contents: FamilyContents = {
   open,
   ownHeight: screenHeight,
   assets: screenAssets,
-  slotTime: slideSlotTime,
+  slotTime: socialSlotTime,
   placeholders,
 };

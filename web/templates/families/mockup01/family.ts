@@ -2,9 +2,9 @@ import type { TemplateParams } from "@engine/world/templates";
 import { drawnScreenOf } from "../../chrome/screens";
 import {
   MAX_SLIDES,
-  slideCountOf,
   slideKindOf,
   slideSecondsFor,
+  socialSlideCount,
   storyDurationSeconds,
 } from "../../chrome/slides";
 import { numberedSlugs, type SlotShape, type TemplateFamily } from "../../registry/family";
@@ -135,7 +135,7 @@ function followPictures(
 ): TemplateParams {
   const kind = slideKindOf(params);
   if (!kind) return params;
-  const shown = slideCountOf(params, kind);
+  const shown = socialSlideCount(params, kind);
   const isFuller = before <= shown && films.length > shown;
   const count = isFuller ? Math.min(MAX_SLIDES, films.length) : shown;
   return {

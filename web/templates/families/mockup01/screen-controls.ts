@@ -22,7 +22,7 @@ import {
 import { POST_TEXT } from "../../chrome/post";
 import { withProgressKeys } from "../../chrome/progress-keys";
 import { drawnScreenOf } from "../../chrome/screens";
-import { slideCountOf } from "../../chrome/slides";
+import { socialSlideCount } from "../../chrome/slides";
 import { storyChromeFlags } from "../../chrome/story";
 import {
   type Control,
@@ -76,7 +76,7 @@ const avatar: FillControl = { kind: "fill", label: "Avatar", frames: true, ...AV
 /** Which slide shows, and how long each takes. */
 function slideControls(kind: "story" | "post", noun: string, every: string): Control[] {
   const key = kind === "post" ? "postStartAt" : "storyStartAt";
-  const hasMore: Condition = (params) => slideCountOf(params, kind) > 1;
+  const hasMore: Condition = (params) => socialSlideCount(params, kind) > 1;
   const show: OptionsControl = {
     kind: "options",
     key,
@@ -85,14 +85,14 @@ function slideControls(kind: "story" | "post", noun: string, every: string): Con
     when: hasMore,
     options: (params) => [
       { value: "0", label: every },
-      ...Array.from({ length: slideCountOf(params, kind) }, (_, index) => ({
+      ...Array.from({ length: socialSlideCount(params, kind) }, (_, index) => ({
         value: `${index + 1}`,
         label: `${noun} ${index + 1}`,
       })),
     ],
     read: (params) => {
       const at = Math.round(Number(params[key]) || 0);
-      return String(at >= 1 ? Math.min(at, slideCountOf(params, kind)) : 0);
+      return String(at >= 1 ? Math.min(at, socialSlideCount(params, kind)) : 0);
     },
     write: (value) => ({ [key]: Number(value) || 0 }),
   };
@@ -151,7 +151,7 @@ const story: ControlSection = {
 };
 
 const isPostScreen: Condition = (params) => params.postScreen === true || hasFlatPhone(params);
-const hasSlides: Condition = (params) => slideCountOf(params, "post") > 1;
+const hasSlides: Condition = (params) => socialSlideCount(params, "post") > 1;
 const faces = [1, 2, 3].map((face): FillControl => {
   const keyOf = (part: string) => `postFace${face}${part}`;
   return {

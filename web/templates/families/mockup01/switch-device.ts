@@ -7,7 +7,7 @@ import { type DeviceRig, deviceByKey, mockupRigOf } from "../../scenes/rigs/rigs
 const PLACE = ["posX", "posY", "posZ", "camDistance"];
 
 /** The colour that comes nearest in another device's finishes. */
-function carriedFinish(from: DeviceRig, to: DeviceRig, bodyColor: unknown): string {
+function carryFinish(from: DeviceRig, to: DeviceRig, bodyColor: unknown): string {
   const colour = String(bodyColor).toLowerCase();
   const worn = from.finishes.find(({ hex }) => hex === colour);
   const same = to.finishes.find(({ key, hex }) => key === worn?.key || hex === colour);
@@ -16,7 +16,7 @@ function carriedFinish(from: DeviceRig, to: DeviceRig, bodyColor: unknown): stri
 }
 
 /** Shows another device in the place, size and motion of the one before. */
-export function switchDevice(params: TemplateParams, key: string): TemplateParams {
+export function switchMockupDevice(params: TemplateParams, key: string): TemplateParams {
   const [from, to] = [mockupRigOf(params), deviceByKey(key)];
   if (!to || to === from) return {};
   const scale = to.fitHeight / from.fitHeight;
@@ -27,7 +27,7 @@ export function switchDevice(params: TemplateParams, key: string): TemplateParam
   };
   const changed: Record<string, unknown> = {
     device: key,
-    bodyColor: carriedFinish(from, to, params.bodyColor),
+    bodyColor: carryFinish(from, to, params.bodyColor),
     // Phones show the home screen that the one before did; others have none.
     homeFrame: drawnScreenOf(params) === "home" && hostsHomeScreen(key) ? "device" : undefined,
   };

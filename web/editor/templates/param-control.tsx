@@ -29,7 +29,7 @@ import { ChoiceSelect, TextField, TextFieldInput, TextFieldTextArea, ToggleSwitc
 import { createMemo, Match, Show, Switch } from "solid-js";
 import { BentoLayoutsSection } from "./bento/layouts-section";
 import { BentoTransitionOptions } from "./bento/transition-options";
-import { CurveRows } from "./curve-rows";
+import { renderCurveParamControl } from "./curve-control";
 import type { EditedTemplate } from "./edited-template";
 import { FillRow, PictureRow } from "./fills/fill-row";
 import { TourPinsEditor } from "./tour/tour-pins-editor";
@@ -37,10 +37,8 @@ import { TourPinsEditor } from "./tour/tour-pins-editor";
 const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
 
 /** One control of a template, as its family describes it. */
-export function ControlField(props: { control: Control; edited: EditedTemplate }) {
-  const shown = () => props.control.when?.(props.edited.params()) ?? true;
-  // A control never turns into one of another kind.
-  const { control, edited } = props;
+export function renderTemplateParamControl(control: Control, edited: EditedTemplate) {
+  const shown = () => control.when?.(edited.params()) ?? true;
   return (
     <Show when={shown()}>
       <Switch>
@@ -78,7 +76,7 @@ export function ControlField(props: { control: Control; edited: EditedTemplate }
           {(wave) => <BentoTransitionOptions control={wave()} edited={edited} />}
         </Match>
         <Match when={control.kind === "curve" && control}>
-          {(curve) => <CurveRows control={curve()} edited={edited} />}
+          {(curve) => renderCurveParamControl(curve(), edited)}
         </Match>
       </Switch>
     </Show>

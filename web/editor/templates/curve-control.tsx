@@ -33,13 +33,12 @@ const HANDLE_FIELDS = [
 ] as const;
 
 /** How the cards of a template move: through a curve, or as on a spring. */
-export function CurveRows(props: { control: CurveControl; edited: EditedTemplate }) {
-  const { key } = props.control;
-  const easing = createMemo(() => (props.edited.params()[key] as BezierEasing | undefined) ?? EASE_LINEAR);
+export function renderCurveParamControl({ key, label }: CurveControl, edited: EditedTemplate) {
+  const easing = createMemo(() => (edited.params()[key] as BezierEasing | undefined) ?? EASE_LINEAR);
   const set = ({ h1x, h1y, h2x, h2y }: CurveHandles, spring?: SpringShape) => {
     const { bounce, duration } = spring ?? {};
     const handles = { sx: 0, sy: 0, h1x, h1y, h2x, h2y, ex: 1, ey: 1 };
-    props.edited.applyTemplateParams({
+    edited.applyTemplateParams({
       [key]: spring ? { ...handles, spring: { bounce, duration } } : handles,
     });
   };
@@ -56,7 +55,7 @@ export function CurveRows(props: { control: CurveControl; edited: EditedTemplate
     <ContextMenu>
       <ContextMenuTrigger as="div" class="flex flex-col gap-2" on:pointerdown={usePressStep(EDIT_LABEL)}>
         <SegmentedToggle
-          label={props.control.label}
+          label={label}
           class="flex-none"
           items={KINDS}
           value={kind}
