@@ -12,6 +12,8 @@ interface Things {
   parts: { key: string; uploadId: string };
   /** The library's row of the upload. */
   row: string;
+  /** The same of a deleted one. */
+  binned: string;
 }
 
 type Ask = (things: Things) => Asked & {
@@ -54,6 +56,10 @@ const ROUTES: Record<string, { ask: Ask; strangerGets?: number }> = {
   "POST /v1/save-asset": { ask: ({ key }) => ({ json: { key, name: "a", mime: "image/png" } }) },
   "GET /v1/library": { ask: self },
   "DELETE /v1/library/rows/:id": { ask: ({ row }) => ({ places: { id: row } }) },
+  "POST /v1/library/recycle": { ask: ({ key }) => ({ json: { paths: [key] } }), strangerGets: 200 },
+  "GET /v1/library/bin": { ask: self },
+  "POST /v1/library/bin/:id/restore": { ask: ({ binned }) => ({ places: { id: binned } }) },
+  "DELETE /v1/library/bin/:id": { ask: ({ binned }) => ({ places: { id: binned } }) },
   "POST /v1/studio/save": { ask: save, strangerGets: 404 },
   "GET /v1/studio/projects": { ask: self },
   "GET /v1/studio/project": { ask: ofProject },
@@ -119,7 +125,20 @@ async function makeThings(token: string): Promise<Things> {
     token,
     json: { key, name: "a", mime: "image/png" },
   });
-  return { project, key, row: row.id, parts: { key: parts.key, uploadId: parts.uploadId } };
+  const bin = await velk.askJson("POST /v1/upload-presign", { token, json: wish });
+  await velk.ask(`PUT ${bin.putUrl}`, { bytes: "x" });
+  const binned = await velk.askJson("POST /v1/save-asset", {
+    token,
+    json: { key: bin.key, name: "b", mime: "image/png" },
+  });
+  await velk.ask(`DELETE /v1/library/rows/${binned.row.id}`, { token });
+  return {
+    project,
+    key,
+    row: row.id,
+    binned: binned.row.id,
+    parts: { key: parts.key, uploadId: parts.uploadId },
+  };
 }
 
 const missing = (): Things => ({
@@ -127,6 +146,7 @@ const missing = (): Things => ({
   key: `users/${stranger.id}/none.png`,
   parts: { key: `users/${stranger.id}/none.png`, uploadId: "none" },
   row: randomUUID(),
+  binned: randomUUID(),
 });
 
 async function answerTo(route: string, { query, places, ...asked }: ReturnType<Ask>, token?: string) {

@@ -2,12 +2,16 @@ import { areas } from "./areas";
 import { personOf } from "./auth";
 import { hasDatabase, openDatabase } from "./db";
 import { migrate } from "./db/migrate";
+import { takeTurn } from "./db/turns";
+import { checkStore } from "./objects";
 import type { Service, Settings } from "./server";
 import { listen } from "./server/listen";
 
 /** Soon enough for those who use it for minutes at a time. */
 const TIDY_FIRST_MS = 60 * 1000;
 const TIDY_EVERY_MS = 60 * 60 * 1000;
+/** A little less, since no clock is exact. */
+const TURN_MS = 0.9 * TIDY_EVERY_MS;
 
 export interface RunningService {
   readonly port: number;
@@ -32,6 +36,7 @@ export async function startService(settings: Settings): Promise<RunningService> 
     if (!opening) {
       opening = openDatabase(settings).then(async (db) => {
         await migrate(db, areas);
+        await checkStore({ settings, db });
         return { settings, db };
       });
       tellAwake(opening);
@@ -43,8 +48,12 @@ export async function startService(settings: Settings): Promise<RunningService> 
 
   const tidy = async () => {
     const service = await opening;
-    for (const area of service ? areas : []) {
-      await area.tidy?.(service!).catch((error) => console.error(`Tidying ${area.name} failed:`, error));
+    if (!service) return;
+    const isOurTurn = await takeTurn(service.db, "tidy", TURN_MS);
+    for (const area of areas) {
+      const tell = (error: unknown) => console.error(`Tidying ${area.name} failed:`, error);
+      await area.tidy?.(service).catch(tell);
+      if (isOurTurn) await area.tidyForAll?.(service).catch(tell);
     }
   };
   let timer: NodeJS.Timeout;

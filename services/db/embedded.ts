@@ -45,9 +45,12 @@ export async function openEmbedded(dataFolder: string): Promise<Database> {
       (await on.query<T>(text, [...values])).rows,
     run: async (script) => void (await on.exec(script)),
   });
+  const transaction: Database["transaction"] = (work) =>
+    client.transaction((transaction) => work(queriesOf(transaction)));
   return {
     ...queriesOf(client),
-    transaction: (work) => client.transaction((transaction) => work(queriesOf(transaction))),
+    transaction,
+    upgrade: transaction,
     close: () => client.close(),
   };
 }

@@ -17,9 +17,11 @@ export interface Queries {
 export interface Database extends Queries {
   /**
    * All or nothing. Use only the given queries inside, and wait there for nothing else, neither a file nor a request:
-   * the embedded database has one connection for everybody.
+   * the embedded database has one connection for everybody. The work may be done anew when it meets another copy's.
    */
   transaction<T>(work: (queries: Queries) => Promise<T>): Promise<T>;
+  /** A transaction for new tables and the like, which may take longer than anybody would wait for an answer. */
+  upgrade<T>(work: (queries: Queries) => Promise<T>): Promise<T>;
   close(): Promise<void>;
 }
 

@@ -3,7 +3,7 @@ import type { Database } from ".";
 
 /** Brings the tables of all areas up to date. */
 export const migrate = (db: Database, areas: readonly Area[]): Promise<void> =>
-  db.transaction(async ({ query, run }) => {
+  db.upgrade(async ({ query, run }) => {
     // Several copies of the program may start at once.
     await query("select pg_advisory_xact_lock(4870)");
     await run("create table if not exists migrations (name text primary key)");

@@ -2,6 +2,7 @@ import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypt
 import type { Area } from "../server/route";
 import type { Database } from ".";
 import tables from "./secrets.sql?raw";
+import turns from "./turns.sql?raw";
 
 const known = new WeakMap<Database, Map<string, string>>();
 
@@ -37,4 +38,4 @@ export function newToken(): { token: string; hash: string } {
 
 export const hashToken = (token: string): string => createHash("sha256").update(token).digest("base64url");
 
-export const secretsArea: Area = { name: "secrets", routes: [], migrations: [tables] };
+export const secretsArea: Area = { name: "secrets", routes: [], migrations: [tables, turns] };

@@ -1,36 +1,16 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { findObject, mediaAddress, removeObjects } from "../objects";
+import { findObject } from "../objects";
+import { mediaUsedByProjects } from "../projects";
 import { type Area, refuse, route } from "../server";
+import { binMediaOfDeletedProjects, binRoutes, refuseUsed, tidyBin } from "./bin";
 import bin from "./bin.sql?raw";
+import { describeRow, type LibraryRow } from "./rows";
 import tables from "./tables.sql?raw";
 
 const key = z.string().max(1000);
-
-interface LibraryRow {
-  id: string;
-  path: string;
-  name: string;
-  mime: string;
-  thumb_key: string | null;
-  meta: object;
-  created_at: Date;
-  size: number;
-}
-
-/** A file of the library as pages read it. */
-const describeRow = (origin: string, row: LibraryRow) => ({
-  id: row.id,
-  path: row.path,
-  name: row.name,
-  mime: row.mime,
-  size_bytes: row.size,
-  folder_id: null,
-  thumb_url: row.thumb_key && mediaAddress(origin, row.thumb_key),
-  url: mediaAddress(origin, row.path),
-  created_at: row.created_at,
-  meta: row.meta,
-});
+/** Room for a thumbnail's colours and a sound's peaks. */
+const MAX_META_LENGTH = 8000;
 
 const saveRow = route(
   "POST /v1/save-asset",
@@ -40,7 +20,10 @@ const saveRow = route(
       name: z.string().max(1000),
       mime: z.string().max(200),
       thumbKey: key.optional(),
-      meta: z.record(z.string(), z.unknown()).optional(),
+      meta: z
+        .record(z.string(), z.unknown())
+        .default({})
+        .refine((meta) => JSON.stringify(meta).length <= MAX_META_LENGTH, "is too long"),
     }),
   },
   async ({ db, origin, person, body }) => {
@@ -58,7 +41,7 @@ const saveRow = route(
         body.name,
         body.mime,
         thumb?.person_id === person.id ? thumb.key : null,
-        JSON.stringify(body.meta ?? {}),
+        JSON.stringify(body.meta),
       ],
     );
     return { row: describeRow(origin, { ...row!, size: object.size }) };
@@ -74,26 +57,26 @@ const listRows = route("GET /v1/library", {}, async ({ db, origin, person }) => 
   return { rows: rows.map((row) => describeRow(origin, row)), folders: [], truncated: false };
 });
 
-const deleteRow = route("DELETE /v1/library/rows/:id", {}, async ({ db, person, path }) => {
-  const [row] = await db.query(
-    "update library_rows set deleted_at = now() where id::text = $1 and person_id = $2 and deleted_at is null returning id",
+const deleteRow = route("DELETE /v1/library/rows/:id", {}, async (call) => {
+  const { db, person, path } = call;
+  const [row] = await db.query<{ path: string }>(
+    "select path from library_rows where id::text = $1 and person_id = $2 and deleted_at is null",
     [path.id, person.id],
   );
-  if (!row) refuse(404, "no_such_file");
+  if (!row) return refuse(404, "no_such_file");
+  const users = (await mediaUsedByProjects(call, person.id, [row.path])).get(row.path);
+  if (users) refuseUsed(users);
+  await db.query("update library_rows set deleted_at = now() where path = $1 and deleted_at is null", [
+    row.path,
+  ]);
 });
 
 export const libraryArea: Area = {
   name: "library",
-  routes: [saveRow, listRows, deleteRow],
+  routes: [saveRow, listRows, deleteRow, ...binRoutes],
   migrations: [tables, bin],
-  tidy: ({ db }) =>
-    db.transaction(async (queries) => {
-      const rows = await queries.query<{ path: string; thumb_key: string | null }>(
-        "delete from library_rows where deleted_at < now() - interval '30 days' returning path, thumb_key",
-      );
-      await removeObjects(
-        queries,
-        rows.flatMap(({ path, thumb_key }) => (thumb_key ? [path, thumb_key] : [path])),
-      );
-    }),
+  async tidyForAll(service) {
+    await binMediaOfDeletedProjects(service);
+    await tidyBin(service);
+  },
 };

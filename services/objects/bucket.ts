@@ -1,5 +1,5 @@
 import { createWriteStream, openAsBlob } from "node:fs";
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
@@ -7,6 +7,27 @@ import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { AwsClient } from "aws4fetch";
 import type { Store } from "./store";
+
+/** Followed by the number of the program that sends from such a folder. */
+const SENDING = "velk-upload-";
+
+function isRunning(program: number): boolean {
+  try {
+    process.kill(program, 0);
+    return program !== process.pid;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "EPERM";
+  }
+}
+
+/** Removes what programs have left that ended while they sent a file. */
+export async function removeLeftFolders(): Promise<void> {
+  for (const name of await readdir(tmpdir())) {
+    const program = name.startsWith(SENDING) && /^\d+(?=-)/.exec(name.slice(SENDING.length))?.[0];
+    if (program && !isRunning(Number(program)))
+      await rm(join(tmpdir(), name), { recursive: true, force: true });
+  }
+}
 
 /**
  * A bucket of any S3-compatible store: "https://<access key>:<secret>@<host>/<bucket>?region=<region>", the parts
@@ -31,7 +52,7 @@ export function openBucket(address: string): Store {
   return {
     async write(name, bytes) {
       // A store wants the size before the first byte, and the same bytes again when it was busy.
-      const folder = await mkdtemp(join(tmpdir(), "velk-upload-"));
+      const folder = await mkdtemp(join(tmpdir(), `${SENDING}${process.pid}-`));
       try {
         const path = join(folder, "bytes");
         await pipeline(bytes, createWriteStream(path));

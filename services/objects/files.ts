@@ -5,6 +5,9 @@ import type { Queries } from "../db";
 import { type Part, refuse, type Service } from "../server";
 import { storeOf } from "./store";
 
+/** The least that a file takes of its person's room, so that many tiny ones fill it, too. */
+const BLOCK_BYTES = 4096;
+
 export interface StoredFile {
   name: string;
   size: number;
@@ -24,11 +27,18 @@ export async function storeBody(
   const tooLarge = (): never => refuse(413, "too_large", { maxBytes });
   if ((declared ?? 0) > maxBytes) tooLarge();
   const name = randomBytes(16).toString("hex");
+  const reserved = declared ?? maxBytes;
+  // The sum's row makes those wait for each other who would fill the room together.
   const [row] = await db.query(
-    `insert into stored_files (name, person_id, size) select $1, $2::uuid, $3::bigint
-     where (select coalesce(sum(size), 0) from stored_files where person_id = $2::uuid) + $3::bigint <= $4
-     returning name`,
-    [name, personId, declared ?? maxBytes, settings.roomBytes],
+    `with taken as (
+       insert into rooms select $2::uuid, $3::bigint where $3::bigint <= $4::bigint
+       on conflict (person_id) do update set used = rooms.used + excluded.used
+         where rooms.used + excluded.used <= $4::bigint
+       returning person_id
+     )
+     insert into stored_files (name, person_id, size, room)
+     select $1, person_id, $5::bigint, $3::bigint from taken returning name`,
+    [name, personId, Math.max(reserved, BLOCK_BYTES), settings.roomBytes, reserved],
   );
   if (!row) refuse(413, "quota_exceeded");
   let size = 0;
@@ -41,6 +51,7 @@ export async function storeBody(
   try {
     // The listener has checked a declared size, so only an undeclared one is counted here.
     await storeOf(settings).write(name, declared === null ? Readable.from(counted()) : request);
+    if (declared === null) await resize(db, name, size);
   } catch (error) {
     await removeFile({ db, settings }, name);
     throw error;
@@ -48,32 +59,72 @@ export async function storeBody(
   return { name, size: declared ?? size };
 }
 
-/** Removes at once a file that nothing has referred to. */
-export async function removeFile({ db, settings }: Service, name: string): Promise<void> {
+/** Corrects what a file takes of its person's room. */
+const resize = (queries: Queries, name: string, size: number) =>
+  changeRoom(queries, [name], "size = $3::bigint, room = $2::bigint", [Math.max(size, BLOCK_BYTES), size]);
+
+/** Gives back the room of files that nothing needs. */
+const giveBack = (queries: Queries, names: readonly string[]) =>
+  changeRoom(queries, names, "size = 0, room = 0, is_kept = false, changed_at = now()");
+
+const changeRoom = (
+  { query }: Queries,
+  names: readonly string[],
+  change: string,
+  values: readonly unknown[] = [],
+) =>
+  query(
+    `with old as (
+       select name, room from stored_files
+       where name in (select jsonb_array_elements_text($1::text::jsonb)) for update
+     ), changed as (
+       update stored_files set ${change} from old where stored_files.name = old.name
+       returning person_id, stored_files.room - old.room as more
+     )
+     update rooms set used = used + more
+     from (select person_id, sum(more) as more from changed group by person_id) as sums
+     where rooms.person_id = sums.person_id`,
+    [JSON.stringify(names), ...values],
+  );
+
+/**
+ * Removes at once a file that nothing has referred to. Where the store can't do that now, the file goes later; the room
+ * is free in any case.
+ */
+export async function removeFile(service: Service, name: string): Promise<void> {
+  await giveBack(service.db, [name]);
+  await removeBytes(service, name).catch((error) =>
+    console.error("A file that nothing needs stays for now:", error),
+  );
+}
+
+async function removeBytes({ db, settings }: Service, name: string): Promise<void> {
   await storeOf(settings).remove(name);
   await db.query("delete from stored_files where name = $1 and not is_kept", [name]);
 }
 
 /** Keeps a stored file from the transaction on that refers to it. */
-export const keepFile = (queries: Queries, { name, size }: StoredFile) =>
-  queries.query("update stored_files set is_kept = true, size = $2 where name = $1", [name, size]);
+export const keepFile = (queries: Queries, { name }: StoredFile) =>
+  queries.query("update stored_files set is_kept = true where name = $1", [name]);
 
 /** The files are removed some time later. Nothing may refer to them any more. */
 export async function dropFiles(queries: Queries, names: readonly string[]): Promise<void> {
-  await queries.query(
-    `update stored_files set is_kept = false, size = 0, changed_at = now()
-     where name in (select jsonb_array_elements_text($1::text::jsonb))`,
-    [JSON.stringify(names)],
-  );
+  if (names.length > 0) await giveBack(queries, names);
 }
 
 export const readFile = ({ settings }: Service, name: string, part: Part | null): Promise<Readable> =>
   storeOf(settings).read(name, part);
+
+const REMOVED_AT_ONCE = 8;
 
 /** Removes files that nothing refers to. */
 export async function removeLooseFiles(service: Service): Promise<void> {
   const loose = await service.db.query<{ name: string }>(
     "select name from stored_files where not is_kept and changed_at < now() - interval '1 day' limit 10000",
   );
-  for (const { name } of loose) await removeFile(service, name);
+  const waiting = loose.values();
+  const removeSome = async () => {
+    for (const { name } of waiting) await removeBytes(service, name);
+  };
+  await Promise.all(Array.from({ length: REMOVED_AT_ONCE }, removeSome));
 }

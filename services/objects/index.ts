@@ -1,9 +1,11 @@
 import type { Area } from "../server";
 import { removeLooseFiles } from "./files";
-import { mediaRoutes } from "./media";
+import { mediaRoutes, removeOldReferences } from "./media";
 import tables from "./tables.sql?raw";
+import rooms from "./tables-2.sql?raw";
 import { removeOldUploads, uploadRoutes } from "./uploads";
 
+export { checkStore } from "./check";
 export { dropFiles, keepFile, readFile, removeFile, type StoredFile, storeBody } from "./files";
 export { findObject, removeObjects } from "./media";
 export { mediaAddress } from "./uploads";
@@ -11,9 +13,10 @@ export { mediaAddress } from "./uploads";
 export const objectsArea: Area = {
   name: "objects",
   routes: [...uploadRoutes, ...mediaRoutes],
-  migrations: [tables],
-  async tidy(service) {
+  migrations: [tables, rooms],
+  async tidyForAll(service) {
     await removeOldUploads(service);
+    await removeOldReferences(service);
     await removeLooseFiles(service);
   },
 };

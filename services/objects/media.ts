@@ -117,6 +117,19 @@ const readMedia = openRoute(
   },
 );
 
+/** Files that were given along for a generation are needed while it runs; whoever knows their address can read them. */
+export async function removeOldReferences({ db }: Service): Promise<void> {
+  const old = await db.query<{ key: string }>(
+    "select key from objects where key like 'uploads/%' and created_at < now() - interval '1 day' limit 10000",
+  );
+  await db.transaction((queries) =>
+    removeObjects(
+      queries,
+      old.map(({ key }) => key),
+    ),
+  );
+}
+
 /** References for generations: nobody can guess their names. */
 const readReference = openRoute("GET /v1/file/*key", {}, async (call) => {
   const key = call.path.key!;

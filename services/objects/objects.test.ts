@@ -131,9 +131,9 @@ it("removes what was left behind, and nothing else", async () => {
     ).length;
   const before = countFiles();
   await db.query("update uploads set expires_at = now() - interval '1 second'");
-  await objectsArea.tidy!(service);
+  await objectsArea.tidyForAll!(service);
   await db.query("update stored_files set changed_at = now() - interval '2 days'");
-  await objectsArea.tidy!(service);
+  await objectsArea.tidyForAll!(service);
   // A wrong first part of an earlier test goes, too.
   expect(countFiles()).toBeLessThan(before);
   expect(await (await read(kept.key)).text()).toBe("x");

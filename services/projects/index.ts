@@ -2,9 +2,20 @@ import { z } from "zod";
 import { dropFiles, keepFile, readFile, removeFile, storeBody } from "../objects";
 import { type Area, refuse, route, sendBytes } from "../server";
 import { baseRoutes, deviceName, keepBase } from "./bases";
+import { noteAllMedia, noteMediaOfProject, noteMediaSoon, noteUnsavedMedia } from "./media";
 import { describeProject, findOpen, projectId as id, lockForEdit, noProject, type Project } from "./record";
 import tables from "./tables.sql?raw";
 import bases from "./tables-2.sql?raw";
+import media from "./tables-3.sql?raw";
+import { thinVersions } from "./thin";
+
+export {
+  forgetDeletedMedia,
+  type MediaUser,
+  mediaOfDeletedProjects,
+  mediaUsedByProjects,
+  peopleWithDeletedMedia,
+} from "./media";
 
 const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;
 const MAX_THUMB_BYTES = 2 ** 20;
@@ -70,7 +81,10 @@ const save = route(
       if (asked.device) await keepBase(queries, asked.id, asked.device, saved!.version);
       return { saved: saved! };
     });
-    if (typeof outcome === "object" && outcome.saved) return { project: describeProject(outcome.saved) };
+    if (typeof outcome === "object" && outcome.saved) {
+      void noteMediaSoon({ db, settings: call.settings }, asked.id);
+      return { project: describeProject(outcome.saved) };
+    }
     await removeFile(call, file.name);
     if (typeof outcome === "string") return refuseProject(outcome);
     return refuse(409, "version_conflict", { project: describeProject(outcome.newer) });
@@ -97,7 +111,16 @@ const head = route("GET /v1/studio/project", ofProject, async ({ db, person, que
 
 const register = route(
   "POST /v1/studio/project",
-  { body: z.object({ id, name, provisional: z.boolean().optional(), provenance: provenance.default({}) }) },
+  {
+    body: z.object({
+      id,
+      name,
+      provisional: z.boolean().optional(),
+      provenance: provenance.default({}),
+      /** What the copy names that is yet to be saved. */
+      media: z.array(z.string().max(1000)).max(10_000).default([]),
+    }),
+  },
   async ({ db, person, body }) => {
     const outcome = await db.transaction(async (queries) => {
       const project = await lockForEdit(queries, person.id, body);
@@ -108,7 +131,9 @@ const register = route(
       );
       return marked!;
     });
-    return typeof outcome === "string" ? refuseProject(outcome) : { project: describeProject(outcome) };
+    if (typeof outcome === "string") return refuseProject(outcome);
+    const missing = await noteUnsavedMedia(db, person.id, body.id, body.media);
+    return { project: describeProject(outcome), missing_media: missing };
   },
 );
 
@@ -136,7 +161,10 @@ const finishImport = route("POST /v1/studio/finish-import", { body: z.object({ i
 const remove = route(
   "POST /v1/studio/delete",
   { body: z.object({ id, provisional_since: z.iso.datetime({ offset: true }).optional() }) },
-  async ({ db, person, body }) => {
+  async (call) => {
+    const { db, person, body } = call;
+    // Its media go, too, where nothing else needs them.
+    if (await findOpen(db, person.id, body.id)) await noteMediaOfProject(call, body.id);
     const isDone = await db.transaction(async (queries) => {
       const [project] = await queries.query<Project>(
         "select * from projects where id = $1 and person_id = $2 and deleted_at is null for update",
@@ -180,14 +208,21 @@ const readVersion = route("GET /v1/studio/version", { query: z.object({ id, vers
   });
 });
 
-const listVersions = route("GET /v1/studio/versions", ofProject, async ({ db, person, query }) => {
-  if (!(await findOpen(db, person.id, query.id))) noProject();
-  const versions = await db.query(
-    "select version, created_at, bytes from project_versions where project_id = $1 order by version desc",
-    [query.id],
-  );
-  return { versions };
-});
+const VERSIONS_LISTED = 200;
+
+const listVersions = route(
+  "GET /v1/studio/versions",
+  { query: z.object({ id, before: version.optional() }) },
+  async ({ db, person, query }) => {
+    if (!(await findOpen(db, person.id, query.id))) noProject();
+    const versions = await db.query(
+      `select version, created_at, bytes from project_versions
+       where project_id = $1 and ($2::int is null or version < $2) order by version desc limit ${VERSIONS_LISTED + 1}`,
+      [query.id, query.before ?? null],
+    );
+    return { versions: versions.slice(0, VERSIONS_LISTED), has_more: versions.length > VERSIONS_LISTED };
+  },
+);
 
 const readThumb = route("GET /v1/studio/thumb", ofProject, async (call) => {
   const project = await findOpen(call.db, call.person.id, call.query.id);
@@ -241,5 +276,9 @@ export const projectsArea: Area = {
     saveThumb,
     ...baseRoutes,
   ],
-  migrations: [tables, bases],
+  migrations: [tables, bases, media],
+  async tidyForAll(service) {
+    await thinVersions(service.db);
+    await noteAllMedia(service);
+  },
 };

@@ -1,6 +1,7 @@
 import { nanoid } from "nanoid";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../testing";
+import { projectsArea } from ".";
 
 let velk: TestService;
 let token: string;
@@ -92,4 +93,41 @@ it("tells a device whether its copy builds on what the account has", async () =>
   // As after a restored backup, when others went on from there.
   expect(await base(1, "hash of something lost")).toMatchObject({ is_known: false });
   expect(await base(2)).toMatchObject({ is_known: false });
+});
+
+it("thins out old versions, but for those that a device or a person needs", async () => {
+  const service = await velk.service.awake;
+  const id = nanoid();
+  // One every ten minutes for a hundred days.
+  const count = 100 * 24 * 6;
+  await save(id, 0, "the first");
+  await service.db.query(
+    `insert into stored_files (name, person_id, size, is_kept)
+     select $1 || at, (select person_id from projects where id = $1), 1, true from generate_series(2, $2::int) as at`,
+    [id, count],
+  );
+  await service.db.query(
+    `insert into project_versions (project_id, version, file, bytes, sha256, created_at)
+     select $1, at, $1 || at, 1, 'a', now() - ($2::int - at) * interval '10 minutes'
+     from generate_series(2, $2::int) as at`,
+    [id, count],
+  );
+  await service.db.query("update projects set version = $2, media_version = $2 where id = $1", [id, count]);
+  expect(await post("base", { id, device: "laptop", version: 5000 })).toMatchObject({ is_known: true });
+  expect(await post("keep-version", { id, version: 6001 })).toEqual({ status: 200 });
+  await projectsArea.tidyForAll!(service);
+  const { versions } = await velk.askJson(`GET /v1/studio/versions?id=${id}`, { token });
+  const left = versions.map(({ version }: { version: number }) => version);
+  const ago = (from: number, to: number) =>
+    left.filter((version: number) => count - version >= from && count - version < to).length;
+  const [hour, day] = [6, 6 * 24];
+  expect(left.slice(0, hour)).toEqual(Array.from({ length: hour }, (_, at) => count - at));
+  // Hours and days that are cut by a border have one more.
+  expect(ago(hour, day)).toBeGreaterThanOrEqual(23);
+  expect(ago(hour, day)).toBeLessThanOrEqual(25);
+  expect(ago(day, 28 * day)).toBeGreaterThanOrEqual(27);
+  expect(ago(day, 28 * day)).toBeLessThanOrEqual(29);
+  expect(ago(32 * day, count)).toBeLessThanOrEqual(6);
+  expect(left).toContain(5000);
+  expect(left).toContain(6001);
 });

@@ -66,6 +66,8 @@ export interface Area {
   readonly migrations: readonly string[];
   /** Removes what is out of date. Runs every hour, in each copy of the program. */
   readonly tidy?: (service: Service) => Promise<void>;
+  /** The same for what all copies share: one of them does it for the others. */
+  readonly tidyForAll?: (service: Service) => Promise<void>;
 }
 
 /** An answer that says no, in the words that pages tell apart. */

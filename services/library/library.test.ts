@@ -1,0 +1,106 @@
+import { gzipSync } from "node:zlib";
+import { nanoid } from "nanoid";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { areas } from "../areas";
+import { startTestService, type TestService } from "../testing";
+
+let velk: TestService;
+let token: string;
+beforeAll(async () => {
+  velk = await startTestService();
+  ({ token } = await velk.signUp("ada@example.com"));
+});
+afterAll(() => velk.close());
+
+const post = (path: string, json: unknown, as = token) => velk.askJson(`POST ${path}`, { token: as, json });
+
+async function upload(as = token): Promise<string> {
+  const wish = { filename: "film.mp4", contentType: "video/mp4", size: 4, assetType: "assets" };
+  const { putUrl, key } = await post("/v1/upload-presign", wish, as);
+  await velk.ask(`PUT ${putUrl}`, { bytes: "film" });
+  await post("/v1/save-asset", { key, name: "film.mp4", mime: "video/mp4" }, as);
+  return key;
+}
+
+/** Saves a project whose document names the media. */
+async function save(id: string, baseVersion: number, keys: string[], as = token) {
+  const query = { id, baseVersion: `${baseVersion}`, sha256: "a", format: "1", name: `Project ${id}` };
+  const json = {
+    padding: "ä".repeat(70_000),
+    assets: keys.map((key) => ({ url: `http://velk/v1/media/${key}` })),
+  };
+  const bytes = new Uint8Array(gzipSync(JSON.stringify(json)));
+  const answer = await velk.askJson(`POST /v1/studio/save?${new URLSearchParams(query)}`, {
+    token: as,
+    bytes,
+  });
+  expect(answer.status).toBe(200);
+}
+
+async function tidyAfter(days: number) {
+  const service = await velk.service.awake;
+  await service.db.query("update library_rows set deleted_at = deleted_at - $1 * interval '1 day'", [days]);
+  for (const area of areas) await area.tidyForAll?.(service);
+}
+
+async function read(key: string) {
+  const { urls } = await post("/__sign", { keys: [key] });
+  return urls[key] ? (await velk.ask(`GET ${urls[key]}`)).text() : null;
+}
+const listed = async (path: string) =>
+  (await velk.askJson(`GET ${path}`, { token })).rows.map((row: { path: string }) => row.path);
+
+it.each<
+  [string, (copy: string, film: string) => Promise<unknown>, ((copy: string, film: string) => unknown)?]
+>([
+  ["another project", (copy, film) => save(copy, 0, [film])],
+  ["an older version", (copy, film) => save(copy, 0, [film]).then(() => save(copy, 1, []))],
+  [
+    "a copy that waits to be saved",
+    (id, film) => post("/v1/studio/project", { id, name: "Copy", media: [film] }),
+  ],
+  ["a copy of which nobody knew yet", async () => {}, (copy, film) => save(copy, 0, [film])],
+])("keeps the film of a deleted project for %s", async (_, before, later) => {
+  const [id, copy, film, unused] = [nanoid(), nanoid(), await upload(), await upload()];
+  await save(id, 0, [film, unused]);
+  await before(copy, film);
+  await post("/v1/studio/delete", { id });
+  const told = await post("/v1/library/recycle", { project: id, paths: [] });
+  expect(told.deleted.sort()).toEqual((later ? [film, unused] : [unused]).sort());
+  expect(told.kept.length).toBe(later ? 0 : 1);
+  await later?.(copy, film);
+  await tidyAfter(31);
+  expect([await read(film), await read(unused)]).toEqual(["film", null]);
+  expect(await listed("/v1/library")).toContain(film);
+
+  await post("/v1/studio/delete", { id: copy });
+  await tidyAfter(0);
+  expect(await listed("/v1/library/bin")).toContain(film);
+  await tidyAfter(31);
+  expect(await read(film)).toBe(null);
+});
+
+it("gives nobody a hold on the film of somebody else", async () => {
+  const ben = await velk.signUp("ben@example.com");
+  const film = await upload();
+  await save(nanoid(), 0, [film], ben.token);
+  expect(await post("/v1/library/recycle", { paths: [film] }, ben.token)).toMatchObject({ absent: [film] });
+  expect(await post("/v1/library/recycle", { paths: [film] })).toMatchObject({ deleted: [film], kept: [] });
+});
+
+it("frees room when the bin is emptied, and refuses what is still in use", async () => {
+  const { db } = await velk.service.awake;
+  const used = async () =>
+    (await db.query<{ used: number }>("select sum(used)::bigint as used from rooms"))[0]!.used;
+  const [film, other, id] = [await upload(), await upload(), nanoid()];
+  await save(id, 0, [film]);
+  const rows = (await velk.askJson("GET /v1/library", { token })).rows as { id: string; path: string }[];
+  const rowOf = (path: string) => rows.find((row) => row.path === path)!.id;
+  const remove = (path: string) => velk.askJson(`DELETE /v1/library/${path}`, { token });
+  expect(await remove(`rows/${rowOf(film)}`)).toMatchObject({ error: "in_use", projects: [`Project ${id}`] });
+  expect(await remove(`rows/${rowOf(other)}`)).toEqual({ status: 200 });
+  const before = await used();
+  expect(await remove(`bin/${rowOf(other)}`)).toEqual({ status: 200 });
+  expect(before - (await used())).toBe(4096);
+  expect(await read(other)).toBe(null);
+});

@@ -1,0 +1,209 @@
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { createGunzip } from "node:zlib";
+import type { Queries } from "../db";
+import { readFile } from "../objects";
+import type { Service } from "../server";
+
+/** As uploads are named; documents hold them alone and inside addresses. */
+const KEY = /users\/[\da-f-]{36}\/[\da-f]{32}\w*(?:\.\w+)?/g;
+const KEY_LENGTH = 100;
+/** No page could open a longer text. */
+const MAX_TEXT_BYTES = 2 ** 30;
+
+/** The media that a stored document names. Pages pack it as they like best: plainly or by gzip. */
+async function readKeys(body: Readable): Promise<Set<string>> {
+  const keys = new Set<string>();
+  const collect = async (text: AsyncIterable<Buffer>) => {
+    let size = 0;
+    let rest = "";
+    for await (const piece of text) {
+      const known = rest + piece.toString("latin1");
+      // A key that is cut off here names nothing, and comes whole with the next piece.
+      for (const [key] of known.matchAll(KEY)) keys.add(key);
+      rest = known.slice(-KEY_LENGTH);
+      if ((size += piece.length) > MAX_TEXT_BYTES) return;
+    }
+  };
+  const pieces = body[Symbol.asyncIterator]();
+  const { value: first } = await pieces.next();
+  if (!first) return keys;
+  const whole = Readable.from(
+    (async function* () {
+      yield first;
+      yield* pieces;
+    })(),
+  );
+  if (first[0] !== 0x1f || first[1] !== 0x8b) await collect(whole);
+  else {
+    await pipeline(whole, createGunzip(), collect).catch((error) => {
+      // Nobody can open a document that doesn't unpack, so it needs no media.
+      if (!/^Z_/.test(error?.code)) throw error;
+    });
+  }
+  return keys;
+}
+
+/** Writes down what one version names, unless another copy of the program has. Versions come in their order. */
+const noteVersion = ({ db }: Service, id: string, version: number, keys: ReadonlySet<string>) =>
+  db.transaction(async ({ query }) => {
+    const [project] = await query<{ person_id: string; media_version: number }>(
+      "select person_id, media_version from projects where id = $1 and media_version < $2 for update",
+      [id, version],
+    );
+    if (!project) return;
+    const list = JSON.stringify([...keys]);
+    await query(
+      `update project_media set last_version = $2 where project_id = $1 and last_version = $3
+         and key in (select jsonb_array_elements_text($4::text::jsonb))`,
+      [id, version, project.media_version, list],
+    );
+    // Whoever guesses the key of somebody else's film must not get a right to it by naming it.
+    await query(
+      `insert into project_media select $1, key, $2::int, $2::int from objects
+       where key in (select jsonb_array_elements_text($3::text::jsonb)) and person_id = $4
+         and key not in (select key from project_media where project_id = $1 and last_version = $2::int)`,
+      [id, version, list, project.person_id],
+    );
+    await query("update projects set media_version = $2 where id = $1", [id, version]);
+  });
+
+function groupBy<T>(list: readonly T[], keyOf: (item: T) => string): Map<string, T[]> {
+  const groups = new Map<string, T[]>();
+  for (const item of list) {
+    const group = groups.get(keyOf(item));
+    if (group) group.push(item);
+    else groups.set(keyOf(item), [item]);
+  }
+  return groups;
+}
+
+const READ_AT_ONCE = 4;
+
+/** Writes down what all versions of the projects name that `condition` picks and that hasn't been read yet. */
+async function noteNewVersions(service: Service, condition: string, value: string): Promise<void> {
+  const versions = await service.db.query<{ id: string; version: number; file: string }>(
+    `select projects.id, project_versions.version, file from projects
+     join project_versions on project_id = projects.id and project_versions.version > media_version
+     where ${condition} order by projects.id, project_versions.version`,
+    [value],
+  );
+  const projects = groupBy(versions, ({ id }) => id).values();
+  const noteSome = async () => {
+    for (const project of projects) {
+      for (const { id, version, file } of project) {
+        await noteVersion(service, id, version, await readKeys(await readFile(service, file, null)));
+      }
+    }
+  };
+  await Promise.all(Array.from({ length: READ_AT_ONCE }, noteSome));
+}
+
+export const noteMediaOfProject = (service: Service, id: string): Promise<void> =>
+  noteNewVersions(service, "projects.id = $1", id);
+
+const waiting = new Map<string, Service>();
+let isNoting = false;
+
+/** The same after the answer, one project at a time, so that nobody who saves waits for it. */
+export async function noteMediaSoon(service: Service, id: string): Promise<void> {
+  waiting.set(id, service);
+  if (isNoting) return;
+  isNoting = true;
+  for (const [next, on] of waiting) {
+    waiting.delete(next);
+    // Whoever asks for a project's media reads what is missing.
+    await noteMediaOfProject(on, next).catch(() => {});
+  }
+  isNoting = false;
+}
+
+/** Notes what a copy names that is on some device alone. Answers those media that the account doesn't have. */
+export async function noteUnsavedMedia(
+  { query }: Queries,
+  personId: string,
+  id: string,
+  keys: readonly string[],
+): Promise<string[]> {
+  const list = JSON.stringify(keys);
+  await query(
+    `insert into project_media select id, key, 0, 0 from projects, objects
+     where id = $1 and version = 0 and projects.person_id = $2 and objects.person_id = $2
+       and key in (select jsonb_array_elements_text($3::text::jsonb))
+     on conflict do nothing`,
+    [id, personId, list],
+  );
+  const missing = await query<{ key: string }>(
+    `select key from jsonb_array_elements_text($2::text::jsonb) as asked (key)
+     where not exists (select from objects where objects.key = asked.key and person_id = $1)`,
+    [personId, list],
+  );
+  return missing.map(({ key }) => key);
+}
+
+export interface MediaUser {
+  id: string;
+  name: string;
+}
+
+/**
+ * The projects of a person that need each of the media: in their newest version, in an older one that is kept (for its
+ * name, for going back, for a device that builds on it), or in a copy that some device has yet to save. Media that are
+ * missing in the answer are needed by none. Rejects when a version can't be read: its media would look unused.
+ */
+export async function mediaUsedByProjects(
+  service: Service,
+  personId: string,
+  keys: readonly string[],
+): Promise<Map<string, MediaUser[]>> {
+  if (keys.length === 0) return new Map();
+  await noteNewVersions(service, "person_id::text = $1 and deleted_at is null", personId);
+  const uses = await service.db.query<MediaUser & { key: string }>(
+    `select distinct key, id, name from project_media join projects on id = project_id
+     where key in (select jsonb_array_elements_text($1::text::jsonb)) and deleted_at is null
+       and ((first_version = 0 and projects.version = 0) or exists (
+         select from project_versions where project_versions.project_id = id
+           and project_versions.version between first_version and last_version))
+     order by name, id`,
+    [JSON.stringify(keys)],
+  );
+  return groupBy(uses, ({ key }) => key);
+}
+
+/** What deleted projects named, by project, until somebody has looked after it. */
+export async function mediaOfDeletedProjects(
+  { query }: Queries,
+  personId: string,
+): Promise<Map<string, string[]>> {
+  const rows = await query<{ id: string; key: string }>(
+    `select distinct id, key from project_media join projects on id = project_id
+     where person_id = $1 and deleted_at is not null`,
+    [personId],
+  );
+  return new Map([...groupBy(rows, ({ id }) => id)].map(([id, uses]) => [id, uses.map(({ key }) => key)]));
+}
+
+/** People whose deleted projects named media that nobody has looked after yet. */
+export const peopleWithDeletedMedia = ({ query }: Queries) =>
+  query<{ person_id: string }>(
+    `select distinct person_id from projects
+     where deleted_at is not null and exists (select from project_media where project_id = id)`,
+  );
+
+export const forgetDeletedMedia = ({ query }: Queries, id: string) =>
+  query(
+    "delete from project_media using projects where id = project_id and id = $1 and deleted_at is not null",
+    [id],
+  );
+
+/** Reads what is new in all projects, such as those that were saved before anybody noted their media. */
+export async function noteAllMedia(service: Service): Promise<void> {
+  const projects = await service.db.query<{ id: string }>(
+    "select id from projects where deleted_at is null and media_version < version",
+  );
+  for (const { id } of projects) {
+    await noteMediaOfProject(service, id).catch((error) =>
+      console.error(`The media of project ${id} could not be noted:`, error),
+    );
+  }
+}
