@@ -1,4 +1,7 @@
 export const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
 
+/** The nearest whole number within two others. */
+export const clampRound = (value: number, low: number, high: number) => clamp(Math.round(value), low, high);
+
 /** The rest after dividing, which is never below 0. */
-export const modulo = (value: number, by: number) => ((value % by) + by) % by;
+export const positiveModulo = (value: number, by: number) => ((value % by) + by) % by;

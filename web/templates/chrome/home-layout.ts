@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 
 /** Where icons stand on a phone's home screen, 402 wide and 874 high. */
@@ -114,7 +114,7 @@ export function homeScreenDropTarget(x: number, y: number, { grid, dock }: HomeL
     );
     return { container: "dock", index: after < 0 ? count : after };
   }
-  const column = clamp(Math.round((x - GRID.x - half) / GRID.across), 0, GRID.columns - 1);
-  const row = clamp(Math.round((y - GRID.y - half) / GRID.down), 0, GRID.most / GRID.columns - 1);
+  const column = clampRound((x - GRID.x - half) / GRID.across, 0, GRID.columns - 1);
+  const row = clampRound((y - GRID.y - half) / GRID.down, 0, GRID.most / GRID.columns - 1);
   return { container: "grid", index: Math.min(grid.length, row * GRID.columns + column) };
 }

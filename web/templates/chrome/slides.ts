@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, clampRound, positiveModulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { drawnScreenOf } from "./screens";
 
@@ -11,8 +11,7 @@ const DEFAULT_SECONDS = 6;
 const numberOf = (value: unknown, fallback: number) =>
   typeof value === "number" && Number.isFinite(value) ? value : fallback;
 
-export const clampStorySlideCount = (count: unknown): number =>
-  clamp(Math.round(numberOf(count, 1)), 1, MAX_SLIDES);
+export const clampStorySlideCount = (count: unknown): number => clampRound(numberOf(count, 1), 1, MAX_SLIDES);
 
 export const wrapIndex = (index: number, count: number): number =>
   count > 0 ? ((index % count) + count) % count : -1;
@@ -81,7 +80,7 @@ export function slideAtTime(params: TemplateParams, kind: SlideKind, time: numbe
   const count = socialSlideCount(params, kind);
   const total = storyDurationSeconds(params);
   const pinned = pinnedSlide(params, kind);
-  const now = modulo(time, total);
+  const now = positiveModulo(time, total);
   if (pinned) return { index: Math.min(pinned, count) - 1, progress: now / total, seconds: total };
   let start = 0;
   for (const [index, seconds] of lengthsOf(params, count).entries()) {

@@ -55,6 +55,19 @@ export function evaluateEasing(t: number, easing: Readonly<BezierEasing>): numbe
   return r * r * r * sy + 3 * r * r * s * h1y + 3 * r * s * s * h2y + s * s * s * ey;
 }
 
+const HALVINGS = 30;
+
+/** The share from 0 to 1 at which a function that never falls reaches a value. */
+export function solveMonotoneInverse(valueAt: (share: number) => number, value: number): number {
+  let [low, high] = [0, 1];
+  for (let halving = 0; halving < HALVINGS; halving++) {
+    const middle = (low + high) / 2;
+    if (valueAt(middle) < value) low = middle;
+    else high = middle;
+  }
+  return (low + high) / 2;
+}
+
 const SAMPLES = 200;
 /** Slopes that differ by less count as one. */
 const SLOPE_STEP = 0.01;

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { type BezierEasing, EASE_LINEAR } from "./easing";
 
@@ -53,7 +53,7 @@ export const RATIOS: Readonly<Record<string, number>> = {
 /** The two sides of a template's own ratio. */
 export function customRatioOf({ ratioW, ratioH }: TemplateParams): [width: number, height: number] {
   const side = (value: unknown, fallback: number) =>
-    isNumber(value) ? clamp(Math.round(value), 1, 9999) : fallback;
+    isNumber(value) ? clampRound(value, 1, 9999) : fallback;
   return [side(ratioW, 4), side(ratioH, 5)];
 }
 

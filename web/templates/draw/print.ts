@@ -33,18 +33,18 @@ export function readPrintLook(params: TemplateParams, standard: TemplateParams):
   };
 }
 
-const TILE_SIDE = 256;
-const TILE_COUNT = 12;
-const TILE_SEED = 1592653589;
+const PAPER_GRAIN_TILE_SIZE = 256;
+const PAPER_GRAIN_TILE_COUNT = 12;
+const PAPER_GRAIN_SEED = 1592653589;
 let tiles: OffscreenCanvas[] | null = null;
 
 /** Grey noise, made once for the whole page. */
-function grainTiles(): readonly OffscreenCanvas[] {
+function paperGrainTiles(): readonly OffscreenCanvas[] {
   if (tiles) return tiles;
-  const random = createMulberry32(TILE_SEED);
-  return (tiles = Array.from({ length: TILE_COUNT }, () => {
-    const tile = new OffscreenCanvas(TILE_SIDE, TILE_SIDE);
-    const noise = new ImageData(TILE_SIDE, TILE_SIDE);
+  const random = createMulberry32(PAPER_GRAIN_SEED);
+  return (tiles = Array.from({ length: PAPER_GRAIN_TILE_COUNT }, () => {
+    const tile = new OffscreenCanvas(PAPER_GRAIN_TILE_SIZE, PAPER_GRAIN_TILE_SIZE);
+    const noise = new ImageData(PAPER_GRAIN_TILE_SIZE, PAPER_GRAIN_TILE_SIZE);
     for (let at = 0; at < noise.data.length; at += 4) {
       noise.data.fill(Math.floor(random() * 255), at, at + 3);
       noise.data[at + 3] = 255;
@@ -63,7 +63,7 @@ export const grainModeOf = ({ grainMode }: TemplateParams): GrainMode =>
 export const grainFrameAt = (time: number) => Math.floor(time * 30 + 1e-6);
 
 /** One of the tiles of grain from a share from 0 to 1. */
-export const grainTileAt = (share: number) => Math.floor(share * TILE_COUNT);
+export const grainTileAt = (share: number) => Math.floor(share * PAPER_GRAIN_TILE_COUNT);
 
 interface Area {
   x: number;
@@ -81,7 +81,7 @@ export function drawGrain(
   { x, y, width, height }: Area,
 ): void {
   if (opacity <= 0) return;
-  const all = grainTiles();
+  const all = paperGrainTiles();
   const pattern = context.createPattern(all[((tile % all.length) + all.length) % all.length], "repeat");
   if (!pattern) return;
   pattern.setTransform(new DOMMatrix().scale(scale));
@@ -95,7 +95,7 @@ export function drawGrain(
 }
 
 /** Colours all that an area shows. Blending does it: a filter would take forty times as long. */
-export function gradeColours(
+export function applyPrintGrade(
   context: Context2D,
   { saturation, warmth, blackLift, whiteCeiling }: PrintLook,
   { x, y, width, height }: Area,

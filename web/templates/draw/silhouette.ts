@@ -169,7 +169,7 @@ function simplifyPolyline(points: readonly OutlinePoint[], tolerance: number): O
   const [first, last] = [points[0], points.at(-1)!];
   let [farthest, at] = [0, 0];
   for (let i = 1; i < points.length - 1; i++) {
-    const distance = distanceToSegment(points[i], first, last);
+    const distance = pointSegmentDistance(points[i], first, last);
     if (distance > farthest) [farthest, at] = [distance, i];
   }
   if (farthest <= tolerance) return [first, last];
@@ -179,7 +179,7 @@ function simplifyPolyline(points: readonly OutlinePoint[], tolerance: number): O
   ];
 }
 
-function distanceToSegment(point: OutlinePoint, a: OutlinePoint, b: OutlinePoint): number {
+function pointSegmentDistance(point: OutlinePoint, a: OutlinePoint, b: OutlinePoint): number {
   const [dx, dy] = [b.x - a.x, b.y - a.y];
   const squared = dx * dx + dy * dy;
   const along = squared ? ((point.x - a.x) * dx + (point.y - a.y) * dy) / squared : 0;

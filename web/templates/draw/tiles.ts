@@ -70,7 +70,7 @@ function fillTiles(wall: Wall, count: number, fixed: ReadonlyMap<number, number>
   }
 }
 
-function countRepeats(wall: Wall): number {
+function cellRepeatScore(wall: Wall): number {
   let repeats = 0;
   for (const [tile, picture] of wall.tiles.entries()) {
     const [row, column] = [Math.floor(tile / wall.columns), tile % wall.columns];
@@ -105,7 +105,7 @@ export function assignTileImages(
       const tiles = Array.from({ length: rows * columns }, (_, tile) => fixed.get(tile) ?? EMPTY);
       const wall = { rows, columns, tiles };
       fillTiles(wall, count, fixed, seed + round * SEED_STEP);
-      const repeats = countRepeats(wall);
+      const repeats = cellRepeatScore(wall);
       if (repeats < fewest) [fewest, best] = [repeats, tiles];
       // Nothing else can lie there.
       if (count === 1) break;

@@ -12,6 +12,18 @@ export interface Waypoint {
 export const waypoints = (...stops: readonly (readonly [c: number, r: number, t: number])[]): Waypoint[] =>
   stops.map(([c, r, t]) => ({ c, r, t }));
 
+/** The path over a wall of cards that nobody has changed. */
+export const GRID_DEFAULT_PATH = waypoints(
+  [3, 3, 0],
+  [3, 3, 9 / 510],
+  [4, 2, 91 / 510],
+  [5, 3, 154 / 510],
+  [1, 2, 263 / 510],
+  [5, 4, 350 / 510],
+  [4, 2, 430 / 510],
+  [3, 3, 1],
+);
+
 /** Far above what a person sets: a stored list must not be able to stop the page. */
 const MAX_WAYPOINTS = 200;
 

@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import { type SlotTrim, segmentSeconds, type TemplateParams } from "@engine/world/templates";
 import { normalizeSlotTrim, SLOT_TRIMS_KEY, visibleImageSlotIndices } from "./edits";
 
@@ -25,7 +25,7 @@ export function trimmedSourceTime(trim: SlotTrim | null, time: number, clock: nu
   const source = (startAt > 0 ? Math.min(time, now - startAt) : time) + offset;
   if (from === undefined || to === undefined) return source;
   const loop = to - from;
-  return from + modulo(source, loop);
+  return from + positiveModulo(source, loop);
 }
 
 /** Where a slot stands in the order in which a template shows its pictures. */
@@ -89,7 +89,7 @@ export function buildSlotTrim(
 }
 
 /** Seconds since the last of the moments at which a film begins anew, in a template that repeats every `period`. */
-export function timeSinceLastStart(time: number, period: number, starts: readonly number[]): number {
+export function elapsedSinceLatestAnchor(time: number, period: number, starts: readonly number[]): number {
   if (!(period > 0) || !starts.length || !Number.isFinite(time)) return time;
-  return Math.min(...starts.map((start) => modulo(time - start, period)));
+  return Math.min(...starts.map((start) => positiveModulo(time - start, period)));
 }

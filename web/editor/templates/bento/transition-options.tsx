@@ -1,4 +1,4 @@
-import { modulo } from "@engine/basics";
+import { positiveModulo } from "@engine/basics";
 import { layerLocalFrame } from "@engine/world/animation";
 import { setWaveOverride } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
@@ -96,7 +96,7 @@ export function BentoTransitionOptions(props: { control: BentoWaveControl; edite
           <TooltipIconButton
             icon="chevron-left"
             label="Previous wave"
-            onClick={() => setPick(modulo(wave() - 1, count()))}
+            onClick={() => setPick(positiveModulo(wave() - 1, count()))}
           />
           <span
             class="flex min-w-0 flex-1 items-center justify-center gap-1.5 text-xs"
@@ -117,7 +117,7 @@ export function BentoTransitionOptions(props: { control: BentoWaveControl; edite
           <TooltipIconButton
             icon="chevron-right"
             label="Next wave"
-            onClick={() => setPick(modulo(wave() + 1, count()))}
+            onClick={() => setPick(positiveModulo(wave() + 1, count()))}
           />
         </LabelledRow>
       </Show>

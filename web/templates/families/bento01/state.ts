@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { type BezierEasing, EASE_IN_OUT } from "../../draw/easing";
 import { readParams } from "../../draw/params";
@@ -76,16 +76,16 @@ export const BENTO_BASE = {
 
 export const clampTracks = (tracks: unknown): number =>
   typeof tracks === "number" && Number.isFinite(tracks)
-    ? clamp(Math.round(tracks), BENTO_MIN_TRACKS, BENTO_MAX_TRACKS)
+    ? clampRound(tracks, BENTO_MIN_TRACKS, BENTO_MAX_TRACKS)
     : 4;
 
 /** Brings a place into its grid. One that is too large shrinks first. */
 export function clampPlace({ c, r, w, h }: BentoPlace, { cols, rows }: Tracks): BentoPlace {
-  const width = clamp(Math.round(w), 1, cols);
-  const height = clamp(Math.round(h), 1, rows);
+  const width = clampRound(w, 1, cols);
+  const height = clampRound(h, 1, rows);
   return {
-    c: clamp(Math.round(c), 0, cols - width),
-    r: clamp(Math.round(r), 0, rows - height),
+    c: clampRound(c, 0, cols - width),
+    r: clampRound(r, 0, rows - height),
     w: width,
     h: height,
   };

@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import { evaluateEasing } from "../../draw/easing";
 import {
   type BentoLayout,
@@ -20,7 +20,7 @@ const staggerOf = ({ stagger }: BentoState) => Math.max(0, stagger);
 /** What a transition is like: its own settings, else those of all. */
 export function bentoTransitionFor(state: BentoState, index: number): BentoTransition {
   const { transition, pushAxis, zigzagSplit, waves, layouts } = state;
-  return { transition, pushAxis, zigzagSplit, ...waves[modulo(index, layouts.length)] };
+  return { transition, pushAxis, zigzagSplit, ...waves[positiveModulo(index, layouts.length)] };
 }
 
 export const hasWaveOverride = ({ waves }: BentoState, index: number): boolean =>
@@ -28,8 +28,8 @@ export const hasWaveOverride = ({ waves }: BentoState, index: number): boolean =
 
 /** The two layouts of a transition. */
 export const layoutsOf = ({ layouts }: BentoState, index: number): [from: BentoLayout, to: BentoLayout] => [
-  layouts[modulo(index, layouts.length)],
-  layouts[modulo(index + 1, layouts.length)],
+  layouts[positiveModulo(index, layouts.length)],
+  layouts[positiveModulo(index + 1, layouts.length)],
 ];
 
 /** Pushed blocks leave and come one by one; else a block that stays moves once. */
@@ -83,7 +83,7 @@ const HOLD_S = 1 / 30 + TOLERANCE_S;
 export function bentoPhaseAt(state: BentoState, time: number): BentoPhase {
   if (state.layouts.length < 2 || !Number.isFinite(time)) return { kind: "pause", layout: 0 };
   const pause = pauseOf(state);
-  let left = modulo(time, bentoCycleLength(state));
+  let left = positiveModulo(time, bentoCycleLength(state));
   for (const [from, span] of spansOf(state).entries()) {
     if (left < pause + HOLD_S) return { kind: "pause", layout: from };
     if (left < pause + span - TOLERANCE_S) return { kind: "transition", from, t: left - pause, span };
@@ -112,8 +112,8 @@ export function bentoSlotTime(state: BentoState, slot: number, time: number): nu
   if (!videoLoop || !block || layouts.length < 2 || !Number.isFinite(time)) return time;
   const first = layouts.findIndex(({ places }) => places[block.id]);
   if (first < 0) return time;
-  const start = bentoLayoutStartTime(state, modulo(first - 1, layouts.length)) + pauseOf(state);
-  return modulo(time - start, bentoCycleLength(state));
+  const start = bentoLayoutStartTime(state, positiveModulo(first - 1, layouts.length)) + pauseOf(state);
+  return positiveModulo(time - start, bentoCycleLength(state));
 }
 
 export type SplitAxis = "rows" | "columns";

@@ -1,12 +1,12 @@
-import { clamp, modulo } from "@engine/basics";
+import { clampRound, positiveModulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { readWaves } from "./family";
-import { LENGTH, TILES, type Tile } from "./tiles";
+import { type BakedLayer, BENTO03_LAYERS, LENGTH } from "./tiles";
 
 const SIZE = { width: 1080, height: 1350 };
 
-function placeAt({ keys }: Tile, frame: number, ease: (share: number) => number) {
+function sampleBakedTrack({ keys }: BakedLayer, frame: number, ease: (share: number) => number) {
   const next = keys.findIndex(([at]) => at >= frame);
   if (next <= 0) return next ? keys[keys.length - 1] : keys[0];
   const [from, to] = [keys[next - 1], keys[next]];
@@ -17,7 +17,7 @@ function placeAt({ keys }: Tile, frame: number, ease: (share: number) => number)
 export const drawBento03: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, easing, duration } = readWaves(params);
-  const frame = modulo(time / duration, 1) * LENGTH;
+  const frame = positiveModulo(time / duration, 1) * LENGTH;
   const curve = easing("bezier");
   const ease = (share: number) => evaluateEasing(share, curve);
   const scale = number("planeSize") / 100;
@@ -29,18 +29,20 @@ export const drawBento03: PlaceCards = ({ params, slots, time, width, height }) 
   };
   const radius = Math.max(0, number("cornerRadius")) * 0.25 * scale * Math.sqrt(scaleX * scaleY);
 
-  return TILES.slice(0, clamp(Math.round(number("count")), 1, TILES.length)).flatMap((tile): Card[] => {
-    const size = { width: tile.width * scale * scaleX, height: tile.height * scale * scaleY };
-    if (frame < tile.from || frame >= tile.until || !(size.width > 0 && size.height > 0)) return [];
-    const [, x, y] = placeAt(tile, frame, ease);
-    return [
-      {
-        slot: tile.slot % slots.length,
-        cx: middle.x + (x - SIZE.width / 2) * scaleX,
-        cy: middle.y + (y - SIZE.height / 2) * scaleY,
-        ...size,
-        cornerRadius: Math.min(radius, size.width / 2, size.height / 2),
-      },
-    ];
-  });
+  return BENTO03_LAYERS.slice(0, clampRound(number("count"), 1, BENTO03_LAYERS.length)).flatMap(
+    (tile): Card[] => {
+      const size = { width: tile.width * scale * scaleX, height: tile.height * scale * scaleY };
+      if (frame < tile.from || frame >= tile.until || !(size.width > 0 && size.height > 0)) return [];
+      const [, x, y] = sampleBakedTrack(tile, frame, ease);
+      return [
+        {
+          slot: tile.slot % slots.length,
+          cx: middle.x + (x - SIZE.width / 2) * scaleX,
+          cy: middle.y + (y - SIZE.height / 2) * scaleY,
+          ...size,
+          cornerRadius: Math.min(radius, size.width / 2, size.height / 2),
+        },
+      ];
+    },
+  );
 };

@@ -1,5 +1,5 @@
 /** What moves in a bento of 1080 by 1350 units, counted in frames. */
-export interface Tile {
+export interface BakedLayer {
   slot: number;
   /** The first frame in which it is seen, and the first in which it is no longer. */
   from: number;
@@ -19,12 +19,12 @@ const tile = (
   [from, until]: readonly [number, number],
   [width, height]: readonly [number, number],
   ...keys: Key[]
-): Tile => ({ slot, from, until, width: width * SCALE, height: height * SCALE, keys });
+): BakedLayer => ({ slot, from, until, width: width * SCALE, height: height * SCALE, keys });
 
 export const LENGTH = 345;
 
 /** The lowest first. The last wave comes to rest where the loop began. */
-export const TILES: readonly Tile[] = [
+export const BENTO03_LAYERS: readonly BakedLayer[] = [
   tile(0, [303, 346], [1980, 1200], [303, 1859.5, 1170], [343, 802.5, 1170]),
   tile(1, [302, 346], [1980, 1200], [302, 1859.5, 840], [342, 802.5, 840]),
   tile(2, [300, 346], [1980, 2520], [300, 1334.5, 1005], [340, 277.5, 1005]),

@@ -1,8 +1,8 @@
-import { clamp } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import { MathUtils, Vector3 } from "three";
 import { aimCamera, focalDistance, tiltOf, turnAbout } from "../../scenes/cards/camera";
 import { cardCount } from "../../scenes/cards/loops";
-import { modulo, stepsMade } from "../../scenes/cards/motion";
+import { stepsMade } from "../../scenes/cards/motion";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
 import { readDeck } from "./family";
 
@@ -33,7 +33,7 @@ export const arrangeDeck: ArrangeCards = (frame, camera) => {
     Math.max(0.5, number("duration")),
     Math.max(0.25, number("cycles")) * different,
   );
-  const at = modulo(direction === "down" || direction === "right" ? -steps : steps, count);
+  const at = positiveModulo(direction === "down" || direction === "right" ? -steps : steps, count);
   const isAcross = direction === "left" || direction === "right";
   const spacing = number("gap") * (isAcross ? frame.width : frame.height);
   // Over the top like a calendar, or sideways like a door.
@@ -42,7 +42,7 @@ export const arrangeDeck: ArrangeCards = (frame, camera) => {
   const strength = clamp(number("fade") / 100, 0, 1);
 
   return Array.from({ length: count }, (_, index): SpaceCard | [] => {
-    const away = modulo(index - at + count / 2, count) - count / 2;
+    const away = positiveModulo(index - at + count / 2, count) - count / 2;
     const places = Math.abs(away);
     if (places > REACH || (text("solo") === "on" && index !== Math.round(at) % count)) return [];
     const card = index % different;

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 import { fadeColorAt } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
@@ -36,7 +36,7 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
     return steps + evaluateEasing(share, ease);
   };
 
-  const visible = clamp(Math.round(span / pitch), 1, count);
+  const visible = clampRound(span / pitch, 1, count);
   const centring = isSolo ? 0 : -heading * Math.floor(visible / 2);
 
   const isScaled = text("scaleCenter") === "on";

@@ -1,8 +1,8 @@
-import { clamp } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import { MathUtils, Vector3 } from "three";
 import { aimCamera, tiltOf, turnAbout } from "../../scenes/cards/camera";
 import { cardCount } from "../../scenes/cards/loops";
-import { facesCamera, fadeByDistance, modulo, signOf, turnedDegrees } from "../../scenes/cards/motion";
+import { facesCamera, fadeByDistance, signOf, turnedDegrees } from "../../scenes/cards/motion";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
 import { readCarousel3d } from "./family";
 
@@ -28,7 +28,7 @@ export const arrangeCarousel3d: ArrangeCards = (frame, camera) => {
     const card: SpaceCard = {
       slot,
       position: position.applyQuaternion(whole),
-      turn: whole.clone().multiply(turnAbout("Y", modulo(Math.PI - around, Math.PI))),
+      turn: whole.clone().multiply(turnAbout("Y", positiveModulo(Math.PI - around, Math.PI))),
       width,
       height: (width * picture.height) / picture.width,
       cornerRadius: clamp(number("cornerRadius") / width, 0, 0.5),

@@ -5,7 +5,7 @@ import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { getCardOutline } from "../../draw/silhouette";
 import { readDrop } from "./family";
 import { showMotion } from "./recordings";
-import type { Fall, Recording } from "./simulate";
+import type { GravityInput, GravityRecording } from "./simulate";
 
 /** Far above what the controls offer: stored numbers must not be able to stop the page. */
 const MAX_COUNT = 200;
@@ -17,10 +17,10 @@ const RADIANS = Math.PI / 180;
 const hundredths = (value: number) => Math.round(value * 100) / 100;
 
 /** What the motion follows from, and a key that is the same for the same motion. */
-export function fallOf(
+export function normalizeGravityParams(
   { params, slots, width, height }: TemplateFrame,
   pictures: readonly (SlotPicture | null)[],
-): { key: string; fall: Fall } {
+): { key: string; fall: GravityInput } {
   const { number, text, seconds } = readDrop(params);
   const count = clamp(Math.trunc(number("count")) || 12, 1, MAX_COUNT);
   const outlines = pictures.map((picture) =>
@@ -29,7 +29,7 @@ export function fallOf(
   const ofCards = <T>(values: readonly T[]) =>
     Array.from({ length: count }, (_, card) => values[card % values.length]);
   const isSpace = text("mode") === "space";
-  const fall: Fall = {
+  const fall: GravityInput = {
     count,
     cardSize: clamp(number("cardSize"), 1, MAX_SIZE),
     gravity: clamp(number("gravity"), 0.05, 20),
@@ -55,7 +55,7 @@ export function fallOf(
 }
 
 /** The cards at a share of the loop, over which the whole motion is spread. */
-function cardsAt({ params, slots }: TemplateFrame, recording: Recording, progress: number): Card[] {
+function cardsAt({ params, slots }: TemplateFrame, recording: GravityRecording, progress: number): Card[] {
   const { number } = readDrop(params);
   const { count, length, frames, sizes, offsets } = recording;
   if (!length) return [];
@@ -85,10 +85,10 @@ function cardsAt({ params, slots }: TemplateFrame, recording: Recording, progres
 
 export const openDrop: OpenPainter = ({ mode, repaint }) => {
   const motion = showMotion();
-  let simulate: ((fall: Fall) => Recording) | null = null;
+  let simulate: ((fall: GravityInput) => GravityRecording) | null = null;
   const drawDrop01: FamilyPainter["draw"] = (context, frame, pictures) => {
     if (!frame.slots.length) return [];
-    const { key, fall } = fallOf(frame, pictures);
+    const { key, fall } = normalizeGravityParams(frame, pictures);
     const recording = simulate ? motion.of(key, fall, simulate) : motion.ofSoon(key, fall, repaint);
     if (!recording) return [];
     const { seconds } = readDrop(frame.params);
@@ -99,7 +99,7 @@ export const openDrop: OpenPainter = ({ mode, repaint }) => {
   return {
     prepare() {
       if (simulate || mode === "realtime") return null;
-      return import("./simulate").then(({ simulateFall }) => (simulate = simulateFall));
+      return import("./simulate").then(({ simulateGravity }) => (simulate = simulateGravity));
     },
     draw: drawDrop01,
     release: motion.release,

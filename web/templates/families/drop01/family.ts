@@ -19,8 +19,15 @@ const GRAVITY_DEFAULTS = {
   bezier: EASE_IN_OUT_STRONG,
   fadeBg: "#000000",
 };
+const GRAVITY_DEFAULT_FORCE = 0.3;
 /** What counts while a parameter is missing that has no default. */
-const STANDARDS = { ...GRAVITY_DEFAULTS, mode: "pile", gravityDir: 90, force: 0.3, sizeVariance: 0 };
+const STANDARDS = {
+  ...GRAVITY_DEFAULTS,
+  mode: "pile",
+  gravityDir: 90,
+  force: GRAVITY_DEFAULT_FORCE,
+  sizeVariance: 0,
+};
 
 export const readDrop = (params: TemplateParams) => {
   const read = readParams(params, STANDARDS);

@@ -1,27 +1,33 @@
-import type { Fall, Recording } from "./simulate";
+import type { GravityInput, GravityRecording } from "./simulate";
 
 /** Recorded motions by what they follow from. Those that are shown are kept, and a few that were shown last. */
 interface Kept {
-  recording: Recording;
+  recording: GravityRecording;
   users: number;
 }
 const kept = new Map<string, Kept>();
-const MAX_UNUSED = 4;
+const GRAVITY_SIM_CACHE_SIZE = 4;
 
 function prune(): void {
   const unused = [...kept].filter(([, { users }]) => users === 0);
-  for (const [key] of unused.slice(0, -MAX_UNUSED)) kept.delete(key);
+  for (const [key] of unused.slice(0, -GRAVITY_SIM_CACHE_SIZE)) kept.delete(key);
 }
 
 /** Simulating takes up to a second: a thread of its own does it, one motion after the other. */
 interface Simulator {
   worker: Worker;
-  waiting: ((recording: Recording) => void)[];
+  waiting: ((recording: GravityRecording) => void)[];
 }
 let simulator: Simulator | null = null;
 let idle: ReturnType<typeof setTimeout> | undefined;
 const IDLE_MS = 10_000;
-const NO_MOTION: Recording = { count: 0, length: 0, frames: new Float32Array(), sizes: [], offsets: [] };
+const NO_MOTION: GravityRecording = {
+  count: 0,
+  length: 0,
+  frames: new Float32Array(),
+  sizes: [],
+  offsets: [],
+};
 
 function startSimulator(): Simulator {
   const worker = new Worker(new URL("./simulate.worker.ts", import.meta.url), { type: "module" });
@@ -30,7 +36,7 @@ function startSimulator(): Simulator {
     worker.terminate();
     simulator = null;
   };
-  worker.onmessage = ({ data }: MessageEvent<Recording>) => {
+  worker.onmessage = ({ data }: MessageEvent<GravityRecording>) => {
     waiting.shift()?.(data);
     if (!waiting.length) idle = setTimeout(stop, IDLE_MS);
   };
@@ -42,7 +48,7 @@ function startSimulator(): Simulator {
   return { worker, waiting };
 }
 
-function simulateAside(fall: Fall): Promise<Recording> {
+function simulateAside(fall: GravityInput): Promise<GravityRecording> {
   const { worker, waiting } = (simulator ??= startSimulator());
   clearTimeout(idle);
   worker.postMessage(fall);
@@ -52,9 +58,9 @@ function simulateAside(fall: Fall): Promise<Recording> {
 /** The motion that one template shows. */
 export interface ShownMotion {
   /** The motion of a fall; the last one, or none, until it is there and `onReady` is called. */
-  ofSoon(key: string, fall: Fall, onReady: () => void): Recording | null;
+  ofSoon(key: string, fall: GravityInput, onReady: () => void): GravityRecording | null;
   /** The same at once. */
-  of(key: string, fall: Fall, simulate: (fall: Fall) => Recording): Recording;
+  of(key: string, fall: GravityInput, simulate: (fall: GravityInput) => GravityRecording): GravityRecording;
   release(): void;
 }
 
@@ -72,7 +78,7 @@ export function showMotion(): ShownMotion {
     prune();
     return next.recording;
   };
-  const keep = (key: string, recording: Recording): Kept => {
+  const keep = (key: string, recording: GravityRecording): Kept => {
     const known = kept.get(key) ?? { recording, users: 0 };
     kept.set(key, known);
     return known;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { fallOf } from "./draw";
+import { normalizeGravityParams } from "./draw";
 import { showMotion } from "./recordings";
-import { type Recording, simulateFall } from "./simulate";
+import { type GravityRecording, simulateGravity } from "./simulate";
 
 const slots = [
   { width: 400, height: 300 },
@@ -9,16 +9,16 @@ const slots = [
 ];
 const pictures = slots.map((size, index) => ({ placeholder: index + 1, ...size }));
 const fallWith = (params: object) =>
-  fallOf({ params: { ...params }, slots, time: 0, width: 1080, height: 1350 }, pictures);
+  normalizeGravityParams({ params: { ...params }, slots, time: 0, width: 1080, height: 1350 }, pictures);
 
 /** The places of all cards, from the top, at a frame. */
-const heightsAt = ({ frames, count }: Recording, frame: number) =>
+const heightsAt = ({ frames, count }: GravityRecording, frame: number) =>
   Array.from({ length: count }, (_, card) => frames[3 * (frame * count + card) + 1]);
 
 test("cards fall from above, lie within the frame, and leave it through the floor", () => {
   const { fall } = fallWith({ hold: 1 });
-  const recording = simulateFall(fall);
-  expect(simulateFall(fall)).toEqual(recording);
+  const recording = simulateGravity(fall);
+  expect(simulateGravity(fall)).toEqual(recording);
   expect(Math.max(...heightsAt(recording, 0))).toBeLessThan(0);
   expect(Math.min(...heightsAt(recording, recording.length - 1))).toBeGreaterThan(1350);
 
@@ -32,7 +32,7 @@ test("cards fall from above, lie within the frame, and leave it through the floo
 
 test("cards in space stay in the frame and end where they began", () => {
   const { fall } = fallWith({ mode: "space", gravity: 0, count: 6, cardSize: 150, duration: 4 });
-  const { frames, count, length } = simulateFall(fall);
+  const { frames, count, length } = simulateGravity(fall);
   expect(length).toBe(240);
   for (let at = 0; at < frames.length; at += 3) {
     expect(frames[at] > -100 && frames[at] < 1180 && frames[at + 1] > -100 && frames[at + 1] < 1450).toBe(
@@ -54,7 +54,7 @@ test("a cut-out falls with its own shape", () => {
     { x: 0, y: 0.375 },
     { x: -0.5, y: 0.375 },
   ];
-  const { offsets, sizes, frames, length } = simulateFall({ ...fall, outlines: [[corner]] });
+  const { offsets, sizes, frames, length } = simulateGravity({ ...fall, outlines: [[corner]] });
   const [{ width, height }] = sizes;
   expect(offsets).toEqual([{ x: expect.closeTo(width / 4, 3), y: expect.closeTo(-height / 4, 3) }]);
   const lowest = 1350 - height / 4;
@@ -65,7 +65,7 @@ test("a cut-out falls with its own shape", () => {
 
 test("a motion is simulated once for all that follows from the same values, however many are in view", () => {
   let runs = 0;
-  const simulate = (): Recording => {
+  const simulate = (): GravityRecording => {
     runs++;
     return { count: 0, length: 0, frames: new Float32Array(), sizes: [], offsets: [] };
   };
@@ -88,7 +88,7 @@ test.each([
   { count: -1, cardSize: -1 },
 ])("the values %o don't hold the page", (params) => {
   const started = performance.now();
-  const { frames } = simulateFall(fallWith(params).fall);
+  const { frames } = simulateGravity(fallWith(params).fall);
   expect(frames.every(Number.isFinite)).toBe(true);
   expect(performance.now() - started).toBeLessThan(20_000);
 });

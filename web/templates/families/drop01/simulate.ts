@@ -7,7 +7,7 @@ import type { OutlinePoint } from "../../draw/silhouette";
 const { Bodies, Body, Composite, Engine, Sleeping, Vertices } = Matter;
 
 /** All that a motion follows from: the same fall gives the same recording. Angles are radians, lengths pixels. */
-export interface Fall {
+export interface GravityInput {
   count: number;
   cardSize: number;
   gravity: number;
@@ -35,7 +35,7 @@ export interface Fall {
 }
 
 /** The motion of all cards, 60 times a second. */
-export interface Recording {
+export interface GravityRecording {
   count: number;
   length: number;
   /** x, y and angle of each card, frame by frame. */
@@ -45,8 +45,8 @@ export interface Recording {
   offsets: { x: number; y: number }[];
 }
 
-const FPS = 60;
-const STEP_MS = 1000 / FPS;
+const GRAVITY_STEPS_PER_SECOND = 60;
+const GRAVITY_STEP_MS = 1000 / GRAVITY_STEPS_PER_SECOND;
 
 interface Flying {
   body: Matter.Body;
@@ -73,7 +73,7 @@ interface Flying {
 }
 
 /** Simulates a whole loop. The order in which random numbers are drawn decides the motion: it must never change. */
-export function simulateFall(fall: Fall): Recording {
+export function simulateGravity(fall: GravityInput): GravityRecording {
   // The engine numbers its bodies on and on, and treats them in that order.
   (Matter.Common as unknown as { _nextId: number })._nextId = 0;
   const engine = Engine.create({ positionIterations: 12, velocityIterations: 10 });
@@ -95,7 +95,7 @@ export function simulateFall(fall: Fall): Recording {
   };
 }
 
-function createCards(fall: Fall): Flying[] {
+function createCards(fall: GravityInput): Flying[] {
   const { count, cardSize, width: frameWidth, height: frameHeight, isSpace, bounce, friction } = fall;
   const random = createMulberry32(fall.seed);
   const more = createMulberry32(fall.seed ^ 1540483477);
@@ -146,7 +146,7 @@ function createCards(fall: Fall): Flying[] {
       heading,
       turnRate: index % 2 ? -bend : bend,
       seed: Math.floor(u * 2 ** 32) ^ Math.floor(v * 2 ** 31),
-      releaseFrame: Math.round(index * fall.stagger * FPS),
+      releaseFrame: Math.round(index * fall.stagger * GRAVITY_STEPS_PER_SECOND),
       isReleased: false,
       trail: [],
       wallFrames: 0,
@@ -174,7 +174,7 @@ function outlinedBody(
 }
 
 const MAX_TURN = 0.12;
-const cruiseSpeed = ({ force, height }: Fall) => force * height * 0.02;
+const cruiseSpeed = ({ force, height }: GravityInput) => force * height * 0.02;
 
 /** Nothing may be too fast to be followed. */
 function limitSpeeds(cards: readonly Flying[], height: number): void {
@@ -203,14 +203,19 @@ function release(
   card.isReleased = true;
 }
 
-const SUBSTEPS = 4;
-const MAX_SETTLE_FRAMES = 14 * FPS;
-const MAX_EXIT_FRAMES = 8 * FPS;
+const GRAVITY_SUBSTEPS = 4;
+const MAX_SETTLE_FRAMES = 14 * GRAVITY_STEPS_PER_SECOND;
+const MAX_EXIT_FRAMES = 8 * GRAVITY_STEPS_PER_SECOND;
 const CALM_SPEED = 0.35;
 const CALM_FRAMES = 24;
 
 /** The cards fall one by one, rest on the floor, and fall out through it. */
-function pileUp(fall: Fall, engine: Matter.Engine, cards: readonly Flying[], record: () => void): void {
+function pileUp(
+  fall: GravityInput,
+  engine: Matter.Engine,
+  cards: readonly Flying[],
+  record: () => void,
+): void {
   const { width, height, friction } = fall;
   engine.gravity.y = Math.max(0.05, fall.gravity);
   const side = Math.max(width, height);
@@ -230,9 +235,9 @@ function pileUp(fall: Fall, engine: Matter.Engine, cards: readonly Flying[], rec
   const isOutlined = cards.some((card) => card.isOutlined);
   const move = () => {
     if (isOutlined) {
-      for (let part = 0; part < SUBSTEPS; part++) advance(STEP_MS / SUBSTEPS);
+      for (let part = 0; part < GRAVITY_SUBSTEPS; part++) advance(GRAVITY_STEP_MS / GRAVITY_SUBSTEPS);
       putToRest(engine, cards, height);
-    } else advance(STEP_MS);
+    } else advance(GRAVITY_STEP_MS);
     record();
   };
 
@@ -249,8 +254,8 @@ function pileUp(fall: Fall, engine: Matter.Engine, cards: readonly Flying[], rec
 
   // Cut-out cards would creep while they rest.
   if (isOutlined) for (const { body } of cards) Sleeping.set(body, true);
-  for (let frame = Math.round(fall.hold * FPS); frame > 0; frame--) {
-    if (!isOutlined) advance(STEP_MS);
+  for (let frame = Math.round(fall.hold * GRAVITY_STEPS_PER_SECOND); frame > 0; frame--) {
+    if (!isOutlined) advance(GRAVITY_STEP_MS);
     record();
   }
 
@@ -282,7 +287,11 @@ function freePlaceAbove(card: Flying, cards: readonly Flying[]): { x: number; y:
   return at;
 }
 
-const REST_FRAMES = 30;
+const GRAVITY_REST_WINDOW = 30;
+/** Who moved and turned less than this meanwhile rests; shares of the frame's height, radians. */
+const GRAVITY_REST_MOVE = 0.001;
+const GRAVITY_REST_TURN = 0.01;
+const GRAVITY_WAKE_SPEED = 0.0007;
 
 function wake(card: Flying): void {
   Sleeping.set(card.body, false);
@@ -297,7 +306,7 @@ function putToRest(engine: Matter.Engine, cards: readonly Flying[], height: numb
     const [a, b] = [pair.bodyA.parent, pair.bodyB.parent];
     if (a.isSleeping === b.isSleeping) continue;
     const [asleep, awake] = a.isSleeping ? [a, b] : [b, a];
-    if (awake.isStatic || Body.getSpeed(awake) <= height * 0.0007) continue;
+    if (awake.isStatic || Body.getSpeed(awake) <= height * GRAVITY_WAKE_SPEED) continue;
     const card = cardOf(asleep);
     if (card) wake(card);
   }
@@ -305,28 +314,36 @@ function putToRest(engine: Matter.Engine, cards: readonly Flying[], height: numb
     const { body, trail } = card;
     if (!card.isReleased || body.isSleeping) continue;
     trail.push([body.position.x, body.position.y, body.angle]);
-    if (trail.length > REST_FRAMES) trail.shift();
-    if (trail.length < REST_FRAMES) continue;
+    if (trail.length > GRAVITY_REST_WINDOW) trail.shift();
+    if (trail.length < GRAVITY_REST_WINDOW) continue;
     const spread = (axis: 0 | 1 | 2) => {
       const values = trail.map((place) => place[axis]);
       return Math.max(...values) - Math.min(...values);
     };
-    const isStill = spread(0) < height * 0.001 && spread(1) < height * 0.001 && spread(2) < 0.01;
+    const isStill =
+      Math.max(spread(0), spread(1)) < height * GRAVITY_REST_MOVE && spread(2) < GRAVITY_REST_TURN;
     if (isStill) Sleeping.set(body, true);
   }
 }
 
+const GRAVITY_SPACE_GRAVITY_SCALE = 0.3;
+
 /** The cards fly about within the frame, off its edges and off each other. */
-function drift(fall: Fall, engine: Matter.Engine, cards: readonly Flying[], record: () => void): void {
-  const pull = fall.gravity * 0.3;
+function drift(
+  fall: GravityInput,
+  engine: Matter.Engine,
+  cards: readonly Flying[],
+  record: () => void,
+): void {
+  const pull = fall.gravity * GRAVITY_SPACE_GRAVITY_SCALE;
   engine.gravity.x = pull * Math.cos(fall.gravityDirection);
   engine.gravity.y = pull * Math.sin(fall.gravityDirection);
   for (const [index, card] of cards.entries()) {
     release(engine, card, freestPlace(fall, card, cards.slice(0, index)), card.launch);
   }
-  const frames = Math.max(2, Math.round(fall.duration * FPS));
+  const frames = Math.max(2, Math.round(fall.duration * GRAVITY_STEPS_PER_SECOND));
   for (let frame = 0; frame < frames; frame++) {
-    Engine.update(engine, STEP_MS);
+    Engine.update(engine, GRAVITY_STEP_MS);
     for (const card of cards) keepWithin(fall, card);
     for (const card of cards) steer(fall, card);
     limitSpeeds(cards, fall.height);
@@ -337,7 +354,7 @@ function drift(fall: Fall, engine: Matter.Engine, cards: readonly Flying[], reco
 const MAX_PLACES = 80;
 
 /** Of some places in the frame the one where a card covers least of those that are there already. */
-function freestPlace({ width, height }: Fall, card: Flying, others: readonly Flying[]) {
+function freestPlace({ width, height }: GravityInput, card: Flying, others: readonly Flying[]) {
   const random: Random = createMulberry32(card.seed);
   const margin = Math.max(card.width, card.height) * 0.08;
   const covered = (at: { x: number; y: number }) => {
@@ -378,7 +395,7 @@ const turned = ({ x, y }: { x: number; y: number }, angle: number) => ({
 });
 
 /** Throws a card back that has flown over an edge, a little towards the middle. */
-function keepWithin(fall: Fall, card: Flying): void {
+function keepWithin(fall: GravityInput, card: Flying): void {
   const { body } = card;
   const { min, max } = body.bounds;
   const bounce = Math.max(fall.bounce, 0.5);
@@ -414,7 +431,7 @@ function keepWithin(fall: Fall, card: Flying): void {
 }
 
 /** Bends the way of a card and brings it back to its speed. */
-function steer(fall: Fall, { body, heading, turnRate }: Flying): void {
+function steer(fall: GravityInput, { body, heading, turnRate }: Flying): void {
   const cruise = cruiseSpeed(fall);
   if (cruise <= 0) return;
   const speed = Body.getSpeed(body);
@@ -422,7 +439,7 @@ function steer(fall: Fall, { body, heading, turnRate }: Flying): void {
   const direction =
     speed < STANDING ? { x: Math.cos(heading), y: Math.sin(heading) } : { x: x / speed, y: y / speed };
   const next = speed + (cruise - speed) * 0.1;
-  const way = turned(direction, (turnRate * 0.9) / FPS);
+  const way = turned(direction, (turnRate * 0.9) / GRAVITY_STEPS_PER_SECOND);
   Body.setVelocity(body, { x: way.x * next, y: way.y * next });
 }
 

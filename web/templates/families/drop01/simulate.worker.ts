@@ -1,6 +1,6 @@
-import { type Fall, simulateFall } from "./simulate";
+import { type GravityInput, simulateGravity } from "./simulate";
 
-self.onmessage = ({ data }: MessageEvent<Fall>) => {
-  const recording = simulateFall(data);
+self.onmessage = ({ data }: MessageEvent<GravityInput>) => {
+  const recording = simulateGravity(data);
   self.postMessage(recording, { transfer: [recording.frames.buffer] });
 };

@@ -8,7 +8,7 @@ const LAST_FRAME = 96;
 type Track = readonly (readonly [frame: number, values: readonly number[]])[];
 
 /** Degrees by which the cards have run around the curve. */
-const RUN: Track = [
+const DYNAMIC_ANGLE_TRACK: Track = [
   [0, [45]],
   [24, [175.414]],
   [48, [350.253]],
@@ -18,7 +18,7 @@ const RUN: Track = [
 ];
 
 /** Degrees by which every card is turned. */
-const TURN: Track = [
+const DYNAMIC_LAYER_ROTATION_TRACK: Track = [
   [0, [137]],
   [24, [165]],
   [48, [244]],
@@ -27,7 +27,7 @@ const TURN: Track = [
 ];
 
 /** The point near which cards grow. */
-const FOCUS: Track = [
+const DYNAMIC_FOCAL_TRACK: Track = [
   [0, [840.842, 514.158]],
   [24, [958.842, 654.158]],
   [48, [1157.789, 519.158]],
@@ -35,7 +35,7 @@ const FOCUS: Track = [
   [96, [840.842, 514.158]],
 ];
 
-const CURVE: Track = [
+const DYNAMIC_PATH_KEYS: Track = [
   [
     0,
     [
@@ -78,7 +78,11 @@ const CURVE: Track = [
   ],
 ];
 
-function sample(track: Track, progress: number, easing: Readonly<BezierEasing>): readonly number[] {
+function sampleDynamicTrack(
+  track: Track,
+  progress: number,
+  easing: Readonly<BezierEasing>,
+): readonly number[] {
   const frame = progress * LAST_FRAME;
   const next = track.findIndex(([at]) => at >= frame);
   if (next <= 0) return (next ? track[track.length - 1] : track[0])[1];
@@ -88,8 +92,8 @@ function sample(track: Track, progress: number, easing: Readonly<BezierEasing>):
 }
 
 /** By how many turns the cards have run around the curve at a share of the loop. */
-export const runAt = (progress: number, easing: Readonly<BezierEasing>): number =>
-  sample(RUN, progress, easing)[0] / 360;
+export const dynamicAngleAt = (progress: number, easing: Readonly<BezierEasing>): number =>
+  sampleDynamicTrack(DYNAMIC_ANGLE_TRACK, progress, easing)[0] / 360;
 
 export interface CurvePoint {
   x: number;
@@ -102,7 +106,7 @@ export interface CurvePoint {
 const SAMPLES = 64;
 
 /** The point at a share of a curve's whole length. */
-function measure(curve: readonly number[]): (share: number) => CurvePoint {
+function dynamicPathArcTable(curve: readonly number[]): (share: number) => CurvePoint {
   const points: (CurvePoint & { length: number })[] = [];
   const vertices = curve.length / 6;
   const add = (point: CurvePoint) => {
@@ -148,11 +152,11 @@ function measure(curve: readonly number[]): (share: number) => CurvePoint {
 }
 
 /** The curve, the focus and the turn of all cards at a share of the loop. */
-export function motionAt(progress: number, easing: Readonly<BezierEasing>) {
-  const [x, y] = sample(FOCUS, progress, easing);
+export function dynamicRigAt(progress: number, easing: Readonly<BezierEasing>) {
+  const [x, y] = sampleDynamicTrack(DYNAMIC_FOCAL_TRACK, progress, easing);
   return {
-    pointAt: measure(sample(CURVE, progress, easing)),
+    pointAt: dynamicPathArcTable(sampleDynamicTrack(DYNAMIC_PATH_KEYS, progress, easing)),
     focus: { x, y },
-    degrees: sample(TURN, progress, easing)[0],
+    degrees: sampleDynamicTrack(DYNAMIC_LAYER_ROTATION_TRACK, progress, easing)[0],
   };
 }

@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
-import { runAt } from "./motion";
+import { dynamicAngleAt } from "./motion";
 import { drawDynamic01 } from "./place";
 
 const slots = Array.from({ length: 5 }, () => ({ width: 400, height: 500 }));
@@ -9,7 +9,7 @@ const place = (params: TemplateParams, time = 0) =>
   drawDynamic01({ params, slots, time, width: 1000, height: 1000 });
 
 test("cards run around the curve twice, ahead of their start", () => {
-  expect([12, 95.9, 96].map((frame) => runAt(frame / 96, EASE_LINEAR) * 360)).toEqual([
+  expect([12, 95.9, 96].map((frame) => dynamicAngleAt(frame / 96, EASE_LINEAR) * 360)).toEqual([
     expect.closeTo(110.207, 6),
     765,
     765,

@@ -1,7 +1,7 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { readDynamic } from "./family";
-import { motionAt, REFERENCE, runAt } from "./motion";
+import { dynamicAngleAt, dynamicRigAt, REFERENCE } from "./motion";
 
 /** So many cards lie on the curve; more share their places. */
 const PLACES = 12;
@@ -15,7 +15,7 @@ export const drawDynamic01: PlaceCards = ({ params, slots, time, width, height }
   const { number, text, easing, seconds } = readDynamic(params);
   const bezier = easing("bezier");
   const progress = modulo1(time / seconds);
-  const { pointAt, focus, degrees } = motionAt(progress, bezier);
+  const { pointAt, focus, degrees } = dynamicRigAt(progress, bezier);
 
   const middle = { x: REFERENCE.width / 2, y: REFERENCE.height / 2 };
   const stretchX = Math.max(0.1, number("pathStretchX") / 100);
@@ -35,7 +35,7 @@ export const drawDynamic01: PlaceCards = ({ params, slots, time, width, height }
   const zoom = fitted * Math.max(0.1, number("scale") / 100);
   const shift = { x: (number("offsetX") * width) / 100, y: (number("offsetY") * height) / 100 };
 
-  const count = clamp(Math.round(number("count")), 2, 40);
+  const count = clampRound(number("count"), 2, 40);
   const way = text("direction") === "reverse" ? -1 : 1;
   const stagger = clamp(number("stagger"), 0, 100) / 100;
   const least = clamp(number("minScale"), 0, 200) / 100;
@@ -49,7 +49,7 @@ export const drawDynamic01: PlaceCards = ({ params, slots, time, width, height }
     const picture = slots[slot];
     if (!picture) continue;
     const behind = (index / PLACES) * stagger;
-    const turns = runAt(modulo1(progress - behind), bezier);
+    const turns = dynamicAngleAt(modulo1(progress - behind), bezier);
     const point = pointAt(index / PLACES + way * turns);
     const at = placed(point);
     const distance = Math.min(1, Math.hypot(at.x - near.x, at.y - near.y) / reach);

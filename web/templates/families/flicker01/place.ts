@@ -1,25 +1,17 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 import type { PlaceCards } from "../../draw/cards";
-import { type BezierEasing, bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";
+import {
+  type BezierEasing,
+  bezierPeakSpeedTime,
+  evaluateEasing,
+  peakSplitProgress,
+  solveMonotoneInverse,
+} from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { FLICKER_DEFAULTS } from "./family";
 
 /** A rest leaves at least this much of a step to move in. */
 const MAX_REST = 0.95;
-const HALVINGS = 25;
-
-/** The share of the time at which an easing reaches a value. */
-function timeOfProgress(value: number, easing: Readonly<BezierEasing>): number {
-  if (value <= 0) return 0;
-  if (value >= 1) return 1;
-  let [low, high] = [0, 1];
-  for (let round = 0; round < HALVINGS; round++) {
-    const middle = (low + high) / 2;
-    if (evaluateEasing(middle, easing) < value) low = middle;
-    else high = middle;
-  }
-  return (low + high) / 2;
-}
 
 const smoothstep = (t: number) => t * t * (3 - 2 * t);
 
@@ -39,11 +31,13 @@ function stepAt(
     const share = clamp(phase * count - step, 0, 1);
     return { step, moved: peakSplitProgress(share, restFrom, restFrom + rest, peak, ease) };
   }
+  const timeOf = (progress: number) =>
+    solveMonotoneInverse((share) => evaluateEasing(share, easing), progress);
   let step = 0;
-  let [from, to] = [0, timeOfProgress(1 / count, easing)];
+  let [from, to] = [0, timeOf(1 / count)];
   while (to <= phase && step < count - 1) {
     step++;
-    [from, to] = [to, timeOfProgress((step + 1) / count, easing)];
+    [from, to] = [to, timeOf((step + 1) / count)];
   }
   const share = clamp((phase - from) / Math.max(0.0001, to - from), 0, 1);
   const restFrom = (1 - rest) / 2;
@@ -53,7 +47,7 @@ function stepAt(
 export const drawFlicker01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing } = readParams(params, FLICKER_DEFAULTS);
-  const count = clamp(Math.round(number("count")), 1, 30);
+  const count = clampRound(number("count"), 1, 30);
   const cycle = Math.max(0.1, number("duration"));
   const rest = clamp((number("delay") * count) / cycle, 0, MAX_REST);
   const cycles = time / cycle;

@@ -1,4 +1,4 @@
-import { modulo } from "@engine/basics";
+import { positiveModulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import type { Card, SlotPlacement, TemplateFrame } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
@@ -7,7 +7,7 @@ import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { getAspectRatioParam } from "../../draw/params";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { createTurnedCards, placementOf, type TurnedCard } from "../../draw/turned";
-import { timeSinceLastStart } from "../../slots/timing";
+import { elapsedSinceLatestAnchor } from "../../slots/timing";
 import { readFlip } from "./family";
 
 /** A card that is turned by less lies flat, one that is turned so far is seen from its edge. */
@@ -37,7 +37,7 @@ export function cardsOfRow({ params, slots, time, width, height }: TemplateFrame
 
   const placed: (Placed & { place: number })[] = [];
   for (let index = 0; index < count; index++) {
-    const ahead = modulo(index - moved, count);
+    const ahead = positiveModulo(index - moved, count);
     const place = ahead > count - 1 ? ahead - count : ahead;
     const slot = index % slots.length;
     const picture = slots[slot];
@@ -129,6 +129,6 @@ export function flip01SlotTime(params: TemplateParams, slot: number, time: numbe
   if (params.videoLoop !== true) return time;
   const starts = Array.from({ length: count }, (_, card) => card)
     .filter((card) => card % slots === slot)
-    .map((card) => modulo(card - places, count) * speed);
-  return timeSinceLastStart(time, count * speed, starts);
+    .map((card) => positiveModulo(card - places, count) * speed);
+  return elapsedSinceLatestAnchor(time, count * speed, starts);
 }

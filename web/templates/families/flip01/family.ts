@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STEEP } from "../../draw/easing";
 import { readParams } from "../../draw/params";
@@ -28,7 +28,7 @@ export const readFlip = (params: TemplateParams) => {
     /** Seconds from one card to the next. */
     speed: Math.max(0.1, read.number("speed")),
     /** So many places has the row. One card is always out of view: it may leave and come in at once. */
-    places: Math.min(clamp(Math.round(read.number("visible")), 2, 6), count - 1),
+    places: Math.min(clampRound(read.number("visible"), 2, 6), count - 1),
   };
 };
 

@@ -22,34 +22,40 @@ const FRAMES_DEFAULTS = {
 };
 
 /** So many pictures, in the order of the wall, before it repeats. */
-export const PATTERN = 68;
+export const FRAMES_IMAGE_MODULUS = 68;
 /** Neighbouring columns are so many pictures apart. */
 export const COLUMN_STEP = 17;
 
-const SWEEPS = [1 / 4, 1 / 3, 1 / 2, 2 / 3, 3 / 4, 1];
-const FULL_SWEEP = 12;
+const FRAMES_SWEEP_STOPS = [1 / 4, 1 / 3, 1 / 2, 2 / 3, 3 / 4, 1];
+const FRAMES_SWEEP_DIVISIONS = 12;
+
+/** The share of the wall that a cycle may go sideways and yet end as it began. */
+function snapFramesSweep(wanted: number): number {
+  const away = (sweep: number) => Math.abs(sweep - wanted);
+  return FRAMES_SWEEP_STOPS.reduce((best, next) => (away(next) < away(best) ? next : best));
+}
 
 export const readFrames = (params: TemplateParams) => {
   const read = readParams(params, FRAMES_DEFAULTS);
-  const wanted = clamp(read.number("sweep"), 0.25, 1);
-  const away = (sweep: number) => Math.abs(sweep - wanted);
-  const sweep = SWEEPS.reduce((best, next) => (away(next) < away(best) ? next : best));
   return {
     ...read,
     /** Seconds of one cycle. */
     duration: clamp(read.number("duration"), 0.1, 15),
     /** Columns that a row goes sideways in one cycle. */
-    columns: Math.round(FULL_SWEEP * sweep),
+    columns: Math.round(FRAMES_SWEEP_DIVISIONS * snapFramesSweep(read.number("sweep"))),
   };
 };
 
 const greatestDivisor = (a: number, b: number): number => (b ? greatestDivisor(b, a % b) : a);
 
-// After one cycle the rows lie as they did, but show the pictures of so many columns further on.
+/** After one cycle the rows lie as they did, but show the pictures of so many columns further on. */
+const framesLoopMultiplier = (columns: number): number =>
+  FRAMES_IMAGE_MODULUS /
+  greatestDivisor(FRAMES_IMAGE_MODULUS, (COLUMN_STEP * columns) % FRAMES_IMAGE_MODULUS);
+
 function framesLoopSeconds(params: TemplateParams): number {
   const read = readFrames(params);
-  const shift = (COLUMN_STEP * read.columns) % PATTERN;
-  return read.duration * cyclesOf(read) * (PATTERN / greatestDivisor(PATTERN, shift));
+  return read.duration * cyclesOf(read) * framesLoopMultiplier(read.columns);
 }
 
 /** Rows of frames, like contact sheets, that scroll in moves and slide sideways in opposite directions. */

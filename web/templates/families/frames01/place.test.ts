@@ -2,10 +2,10 @@ import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
 import { frames01 } from "./family";
-import { drawFrames01, scrollKeys } from "./place";
+import { drawFrames01, framesRowKeys } from "./place";
 
 test("the wall scrolls by whole rows and rests between the moves", () => {
-  expect(scrollKeys(0, 6).map(({ frame, row }) => [frame, row])).toEqual([
+  expect(framesRowKeys(0, 6).map(({ frame, row }) => [frame, row])).toEqual([
     [0, 0],
     [57, 1],
     [63, 1],

@@ -1,16 +1,18 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, clampRound, positiveModulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { type BezierEasing, evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
 import { cardsInView, turnWall, viewOfTurned } from "../../draw/wall";
-import { COLUMN_STEP, PATTERN, readFrames } from "./family";
+import { COLUMN_STEP, FRAMES_IMAGE_MODULUS, readFrames } from "./family";
 
 /** A cycle counts so many frames. */
-const CYCLE = 246;
-/** Of the frame's width. */
-const CARD_SHARE = 762 / 1080;
-/** How far each row that never stops in the middle lies to the side, in columns. */
-const REST_SHIFTS = [0, 150, 500, -951, 696, -280, 1155, -393, 727, 0, 371, -716].map((x) => x / 811.88);
+const FRAMES_CYCLE_FRAMES = 246;
+/** How wide a card is in a frame of the reference's width, and how far apart its columns are. */
+const FRAMES_REFERENCE_WIDTH = 1080;
+const FRAMES_REFERENCE_CARD = 762;
+const FRAMES_COLUMN_PITCH = 811.88;
+/** How far each row that never stops in the middle lies to the side. */
+const FRAMES_ROWS = [0, 150, 500, -951, 696, -280, 1155, -393, 727, 0, 371, -716];
 const MAX_TILT = 15;
 
 interface ScrollKey {
@@ -19,9 +21,9 @@ interface ScrollKey {
 }
 
 /** When the wall has scrolled to which row: a few moves with rests between them, then as it was. */
-export function scrollKeys(rowsSkipped: number, rest: number): ScrollKey[] {
+export function framesRowKeys(rowsSkipped: number, rest: number): ScrollKey[] {
   const moves = rowsSkipped === 1 ? 3 : 4;
-  const length = (CYCLE - rest * (moves - 1)) / moves;
+  const length = (FRAMES_CYCLE_FRAMES - rest * (moves - 1)) / moves;
   const keys = [{ frame: 0, row: 0 }];
   for (let move = 1; move <= moves; move++) {
     const row = move * (rowsSkipped + 1);
@@ -32,7 +34,7 @@ export function scrollKeys(rowsSkipped: number, rest: number): ScrollKey[] {
   return keys;
 }
 
-function rowAt(keys: readonly ScrollKey[], frame: number, easing: Readonly<BezierEasing>): number {
+function sampleEasedKeys(keys: readonly ScrollKey[], frame: number, easing: Readonly<BezierEasing>): number {
   const next = keys.findIndex((key) => key.frame > frame);
   if (next <= 0) return keys[next ? keys.length - 1 : 0].row;
   const [from, to] = [keys[next - 1], keys[next]];
@@ -53,7 +55,10 @@ const ROW_STEP = 5;
  */
 function columnsPerStop(count: number, stops: number, rowsPerMove: number): number {
   const shownAt = (stop: number, columns: number) =>
-    pictureAt(modulo((stop % stops) * (ROW_STEP * rowsPerMove + COLUMN_STEP * columns), PATTERN), count);
+    pictureAt(
+      positiveModulo((stop % stops) * (ROW_STEP * rowsPerMove + COLUMN_STEP * columns), FRAMES_IMAGE_MODULUS),
+      count,
+    );
   const differs = (columns: number) =>
     Array.from({ length: stops }, (_, stop) => stop).every(
       (stop) => shownAt(stop, columns) !== shownAt(stop + 1, columns),
@@ -67,19 +72,20 @@ export const drawFrames01: PlaceCards = ({ params, slots, time, width, height })
   if (!sized) return [];
   const heading = number("direction") === -1 ? 1 : -1;
   const rest = clamp(number("hold"), 0, 10);
-  const rowsSkipped = clamp(Math.round(number("rowsSkipped")), 0, 2);
-  const keys = scrollKeys(rowsSkipped, rest);
+  const rowsSkipped = clampRound(number("rowsSkipped"), 0, 2);
+  const keys = framesRowKeys(rowsSkipped, rest);
   const rows = keys[keys.length - 1].row;
 
   const bezier = easing("bezier");
   // Without a rest the wall never quite stands still.
   const flowing = { ...bezier, h1y: Math.max(0.18, bezier.h1y), h2y: Math.min(0.82, bezier.h2y) };
   const cycle = Math.floor(time / duration);
-  const frame = (time / duration - cycle) * CYCLE;
-  const scrolled = heading * rowAt(keys, frame, rest ? bezier : flowing);
+  const frame = (time / duration - cycle) * FRAMES_CYCLE_FRAMES;
+  const scrolled = heading * sampleEasedKeys(keys, frame, rest ? bezier : flowing);
 
   const ratio = getAspectRatioParam(params) ?? sized.width / sized.height;
-  const cardWidth = CARD_SHARE * width * Math.max(0.05, number("planeSize") / 100);
+  const cardWidth =
+    (FRAMES_REFERENCE_CARD / FRAMES_REFERENCE_WIDTH) * width * Math.max(0.05, number("planeSize") / 100);
   const cardHeight = cardWidth / ratio;
   const gap = clamp(number("gap"), 0, 500);
   const [pitchX, pitchY] = [cardWidth + gap, cardHeight + gap];
@@ -106,13 +112,13 @@ export const drawFrames01: PlaceCards = ({ params, slots, time, width, height })
   for (const { row, cy } of lines) {
     const side = row % 2 ? -1 : 1;
     // A row that stops in the middle of the frame has a card in the middle then.
-    const stop = keys.find((key) => modulo(heading * key.row + row, rows) === 0);
+    const stop = keys.find((key) => positiveModulo(heading * key.row + row, rows) === 0);
     const slid = (side * columns * (scrolled - (stop ? heading * stop.row : 0))) / -rows;
-    const origin = middleX + (slid + (stop ? 0 : REST_SHIFTS[row])) * pitchX;
+    const origin = middleX + (slid + (stop ? 0 : FRAMES_ROWS[row] / FRAMES_COLUMN_PITCH)) * pitchX;
     // The next cycle starts with the pictures where this one ends.
     const further = cycle * heading * side * columns + perStop * Math.floor(row / (rowsSkipped + 1));
     for (const column of cardsInView(view.across, { origin, pitch: pitchX, size: cardWidth + bleed })) {
-      const place = modulo(ROW_STEP * row + COLUMN_STEP * (column + further), PATTERN);
+      const place = positiveModulo(ROW_STEP * row + COLUMN_STEP * (column + further), FRAMES_IMAGE_MODULUS);
       const slot = pictureAt(place, slots.length);
       if (!slots[slot]) continue;
       cards.push({

@@ -1,11 +1,11 @@
-import { clamp } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import { MathUtils, Matrix4, Quaternion, Vector3 } from "three";
 import { evaluateEasing } from "../../draw/easing";
 import { AXES, aimCamera, focalDistance, tiltOf, turnAbout } from "../../scenes/cards/camera";
-import { fadeByDistance, modulo, signOf, turnedDegrees } from "../../scenes/cards/motion";
+import { fadeByDistance, signOf, turnedDegrees } from "../../scenes/cards/motion";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
 import { readGlobe } from "./family";
-import { cardAtStop, spherePoints, spreadPictures } from "./spread";
+import { globeStopCard, spherePoints, spreadPictures } from "./spread";
 
 /** Card sizes are shares of this, on screen, however far away the camera stands. */
 const FULL_WIDTH = 1000;
@@ -67,7 +67,7 @@ function spinOn(globe: Globe, time: number) {
   const axis = globe.text("axis");
   const angle = axis === "y" ? turned : -turned;
   const spin = turnAbout(axis === "y" ? "Y" : axis === "z" ? "Z" : "X", angle);
-  return { spin, front: modulo(Math.round((-angle * globe.count) / (2 * Math.PI)), globe.count) };
+  return { spin, front: positiveModulo(Math.round((-angle * globe.count) / (2 * Math.PI)), globe.count) };
 }
 
 /** Rests with a card in front, then brings the next one there. */
@@ -78,7 +78,7 @@ function spinToStops(globe: Globe, time: number, points: readonly Vector3[], isC
   const step = Math.floor(time / (move + rest));
   const share = clamp((time - step * (move + rest) - rest) / move, 0, 1);
   const eased = evaluateEasing(share, easing("bezier"));
-  const cardAt = (at: number) => cardAtStop(modulo(signOf(globe) * at, stops), count);
+  const cardAt = (at: number) => globeStopCard(positiveModulo(signOf(globe) * at, stops), count);
   const toFront = (card: number) => {
     const turn = turnOutward(points[card]).invert();
     // From within, the front is on the other side.

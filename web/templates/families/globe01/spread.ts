@@ -1,3 +1,4 @@
+import { positiveModulo } from "@engine/basics";
 import { Vector3 } from "three";
 
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5));
@@ -62,16 +63,17 @@ function findOrder(cards: number, pictures: number): readonly number[] {
 
 const commonDivisor = (a: number, b: number): number => (b ? commonDivisor(b, a % b) : a);
 
-/** The card at each stop of a globe: one after the other they lie far apart, and each comes once. */
-export function cardAtStop(stop: number, cards: number): number {
+/** How many cards on the next stop of a globe is: far away, and so that each card comes once. */
+function globeStopStride(cards: number): number {
+  if (cards <= 2) return 1;
   const golden = Math.max(1, Math.round(cards * GOLDEN_FRACTION));
   const isStride = (stride: number) => stride >= 1 && stride < cards && commonDivisor(stride, cards) === 1;
-  let stride = 1;
-  for (let off = 0; cards > 2 && off < cards; off++) {
+  for (let off = 0; off < cards; off++) {
     const found = [golden - off, golden + off].find(isStride);
-    if (found === undefined) continue;
-    stride = found;
-    break;
+    if (found !== undefined) return found;
   }
-  return (((stop * stride) % cards) + cards) % cards;
+  return 1;
 }
+
+export const globeStopCard = (stop: number, cards: number): number =>
+  positiveModulo(stop * globeStopStride(cards), cards);

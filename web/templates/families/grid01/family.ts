@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_SNAP } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
-import { readWaypoints, waypoints } from "../../draw/waypoints";
+import { GRID_DEFAULT_PATH, readWaypoints } from "../../draw/waypoints";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
 const GRID_DEFAULTS = {
@@ -15,16 +15,7 @@ const GRID_DEFAULTS = {
   zoomAmount: 20,
   breath: "off",
   breathAmount: 50,
-  waypoints: waypoints(
-    [3, 3, 0],
-    [3, 3, 9 / 510],
-    [4, 2, 91 / 510],
-    [5, 3, 154 / 510],
-    [1, 2, 263 / 510],
-    [5, 4, 350 / 510],
-    [4, 2, 430 / 510],
-    [3, 3, 1],
-  ),
+  waypoints: GRID_DEFAULT_PATH,
   bezier: EASE_SNAP,
   fadeBg: "#000000",
 };
@@ -36,7 +27,7 @@ export const readGrid = (params: TemplateParams) => {
     /** Seconds of the whole path. */
     duration: Math.max(0.1, read.number("duration") || GRID_DEFAULTS.duration),
     delay: Math.max(0, read.number("delay")),
-    path: readWaypoints(params, GRID_DEFAULTS.waypoints),
+    path: readWaypoints(params, GRID_DEFAULT_PATH),
   };
 };
 

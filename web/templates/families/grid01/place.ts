@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { assignTileImages, tilesInOrder } from "../../draw/tiles";
@@ -7,7 +7,7 @@ import { followWaypoints } from "../../draw/waypoints";
 import { readGrid } from "./family";
 
 /** The wall repeats a square of so many tiles a side; a camera at its middle tile looks at the frame's middle. */
-const SIDE = 7;
+const GRID_SIZE = 7;
 const MIDDLE = 3;
 const DEFAULT_ASPECT = 16 / 10;
 /** Cards without a gap overlap, so that no seam shows. */
@@ -18,9 +18,9 @@ export const drawGrid01: PlaceCards = ({ params, slots, time, width, height }) =
   const { number, text, easing, duration, delay, path } = readGrid(params);
   const stops = path.map(({ c, r }) => {
     const [column, row] = [Math.round(c), Math.round(r)];
-    return Math.min(column, row) < 0 || Math.max(column, row) >= SIDE ? null : row * SIDE + column;
+    return Math.min(column, row) < 0 || Math.max(column, row) >= GRID_SIZE ? null : row * GRID_SIZE + column;
   });
-  const tiles = assignTileImages(SIDE, SIDE, slots.length, tilesInOrder(stops, slots.length));
+  const tiles = assignTileImages(GRID_SIZE, GRID_SIZE, slots.length, tilesInOrder(stops, slots.length));
 
   const camera = followWaypoints(path, { time, duration, delay }, easing("bezier"));
   // Greatest halfway between two stops.
@@ -44,7 +44,10 @@ export const drawGrid01: PlaceCards = ({ params, slots, time, width, height }) =
   const columns = cardsInView([0, width], { origin: origin.x, pitch: pitchX, size: tileWidth });
   for (const row of cardsInView([0, height], { origin: origin.y, pitch: pitchY, size: tileHeight })) {
     for (const column of columns) {
-      const slot = tiles[modulo(row + MIDDLE, SIDE) * SIDE + modulo(column + MIDDLE, SIDE)];
+      const slot =
+        tiles[
+          positiveModulo(row + MIDDLE, GRID_SIZE) * GRID_SIZE + positiveModulo(column + MIDDLE, GRID_SIZE)
+        ];
       const picture = slots[slot];
       if (!picture) continue;
       const shape = ratio ?? picture.width / picture.height;

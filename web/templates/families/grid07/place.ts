@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, clampRound, positiveModulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { cardsInView } from "../../draw/wall";
@@ -10,7 +10,7 @@ const SCREEN_WIDTH = 270.5;
 /** From one screen of a column to the next. */
 const PITCH = 628.4;
 /** Where the middle of each column is, and how many frames it starts late. */
-const COLUMNS = [
+const GRID07_COLUMNS = [
   { x: 1007.3, late: 6 },
   { x: 696.3, late: 4 },
   { x: 384.3, late: 2 },
@@ -32,7 +32,7 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
   const { number, easing, duration } = readColumns(params);
   const part = (key: string) => number(key) / 100;
   const ease = easing("bezier");
-  const frame = modulo(time / duration, 1) * LENGTH;
+  const frame = positiveModulo(time / duration, 1) * LENGTH;
   /** A share of a loop's travel. */
   const progressAt = (at: number) => {
     const step = Math.min(STEPS - 1, Math.floor(at / (STEP.move + STEP.rest)));
@@ -50,15 +50,15 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
   const middle = { x: width * (0.5 + part("offsetX")), y: height * (0.5 + part("offsetY")) };
   const count = Math.max(1, Math.round(number("count")));
 
-  return COLUMNS.slice(0, clamp(Math.round(number("cols")), 1, COLUMNS.length)).flatMap(
+  return GRID07_COLUMNS.slice(0, clampRound(number("cols"), 1, GRID07_COLUMNS.length)).flatMap(
     ({ x, late }, column) => {
-      const moved = travel * progressAt(modulo(frame - late * part("stagger"), LENGTH));
+      const moved = travel * progressAt(positiveModulo(frame - late * part("stagger"), LENGTH));
       const cx = middle.x + (x - SIZE.width / 2) * part("gapX") * scale;
       const origin = middle.y - moved * pitch;
       const inView = cardsInView([0, height], { origin, pitch, size: screen.height });
       return inView.flatMap((below): Card[] => {
         // Screens are counted from the lowest one up.
-        const place = modulo(MIDDLE - below, ROUND);
+        const place = positiveModulo(MIDDLE - below, ROUND);
         if (place >= count) return [];
         const slot = (column * SCREENS + place) % slots.length;
         return [{ slot, cx, cy: origin + below * pitch, ...screen }];

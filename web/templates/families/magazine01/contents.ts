@@ -10,7 +10,7 @@ import {
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { openMagazine } from "./draw";
 import { magazine01 } from "./family";
-import { countPictures } from "./leaves";
+import { magazinePlaceholderCount } from "./leaves";
 
 const magazine01Preset = presetsOf(magazine01);
 const THUMB_SECONDS = 10;
@@ -83,5 +83,5 @@ export const contents: FamilyContents = {
   controls: MAGAZINE01_MANIFEST,
   presets: MAGAZINE01_PRESETS,
   open: openMagazine,
-  placeholders: countPictures,
+  placeholders: magazinePlaceholderCount,
 };

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 import type { TemplateFrame } from "../../draw/cards";
 import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { type CardLine, createTurnedCards, placementOf, type TurnedCard } from "../../draw/turned";
@@ -60,7 +60,7 @@ export function pagesAt({ params, slots, time, width, height }: TemplateFrame): 
   const openness = { spread: 1, cover: front / 20, through: Math.min(mean, 180 - mean) / 20 }[opening];
   const restCurve = clamp(number("restCurve") / 100, 0, 0.15) * Math.min(1, openness);
   const curve = clamp(number("curveAmount") / 100, 0, 0.3);
-  const segments = clamp(Math.round(number("segments")), 4, 30);
+  const segments = clampRound(number("segments"), 4, 30);
   const ambient = clamp(number("lightAmbient") / 100, 0, 1);
   const intensity = Math.max(0, number("lightIntensity") / 100);
 

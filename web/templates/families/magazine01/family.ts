@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
@@ -38,7 +38,7 @@ export const readMagazine = (params: TemplateParams) => {
   return {
     ...read,
     opening,
-    leaves: clamp(Math.round(read.number("count")), 2, 20),
+    leaves: clampRound(read.number("count"), 2, 20),
     /** Seconds until it looks as it did at first. */
     duration: Math.max(0.5, read.number("duration")),
   };

@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { pagesAt } from "./draw";
-import { countPictures, leavesAt } from "./leaves";
+import { leavesAt, magazinePlaceholderCount } from "./leaves";
 
 const CLOSED = { coverStart: true, coverPause: 1, count: 4 };
 const THROUGH = { ...CLOSED, fullFlip: true };
@@ -13,7 +13,7 @@ test.each<[TemplateParams, number]>([
   [{ count: 40 }, 38],
   [{ count: "many" }, 8],
 ])("a magazine with %o has %d pictures", (params, expected) => {
-  expect(countPictures(params)).toBe(expected);
+  expect(magazinePlaceholderCount(params)).toBe(expected);
 });
 
 test.each<[string, TemplateParams, number, number[]]>([

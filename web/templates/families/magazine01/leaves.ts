@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { evaluateEasing } from "../../draw/easing";
 import { readMagazine } from "./family";
@@ -53,9 +53,9 @@ export function leavesAt(params: TemplateParams, time: number): Leaf[] {
   // An open magazine keeps its outermost leaves, one on either side; a closed one its back cover.
   const [first, turning] = { spread: [1, leaves - 2], cover: [0, last], through: [0, leaves] }[opening];
   const { pause, length, apart, closing, closingApart } = scheduleOf(params, turning);
-  const now = Math.max(0, modulo(time, duration) - pause);
+  const now = Math.max(0, positiveModulo(time, duration) - pause);
   const ease = easing("bezier");
-  const angleOf = (leaf: number) => {
+  const magazineLeafAngle = (leaf: number) => {
     if (leaf < first) return 180;
     const order = leaf - first;
     if (order >= turning) return 0;
@@ -64,7 +64,7 @@ export function leavesAt(params: TemplateParams, time: number): Leaf[] {
     return 180 * (opened - closed);
   };
   return Array.from({ length: leaves }, (_, leaf) => {
-    const angle = angleOf(leaf);
+    const angle = magazineLeafAngle(leaf);
     if (opening === "spread") {
       if (leaf === 0) return { angle, front: 0, back: 0 };
       return { angle, front: 2 * leaf - 1, back: leaf === last ? 2 * leaf - 1 : 2 * leaf };
@@ -75,7 +75,7 @@ export function leavesAt(params: TemplateParams, time: number): Leaf[] {
 }
 
 /** So many pictures has a magazine. */
-export function countPictures(params: TemplateParams): number {
+export function magazinePlaceholderCount(params: TemplateParams): number {
   const { opening, leaves } = readMagazine(params);
   return 2 * leaves - { spread: 2, cover: 1, through: 0 }[opening];
 }

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_LINEAR_SIXTHS } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
@@ -35,7 +35,7 @@ export const readMarquee = (params: TemplateParams) => {
     ...read,
     /** Seconds of one cycle. */
     duration: Math.max(0.5, read.number("duration")),
-    lanes: clamp(Math.round(read.number("lanes")), 1, 6),
+    lanes: clampRound(read.number("lanes"), 1, 6),
   };
 };
 

@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
@@ -87,7 +87,7 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
     const [cornerRadius, shadow] = [number("cornerRadius"), number("shadow")];
     cards.push({ slot, cx, cy, ...size, cornerRadius, shadow });
   };
-  const progress = modulo(time / duration, 1);
+  const progress = positiveModulo(time / duration, 1);
 
   if (lanes === 1) {
     const lengths = slots.map((picture) =>
@@ -113,13 +113,13 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
   };
   for (let lane = 0; lane < lanes; lane++) {
     const direction = isAlternating && lane % 2 ? -heading : heading;
-    const phase = modulo(progress - (lane * Math.max(0, number("stagger"))) / 300, 1);
+    const phase = positiveModulo(progress - (lane * Math.max(0, number("stagger"))) / 300, 1);
     const offset = number(`offset${lane + 1}`) / 100;
     const middleCard = Math.round(along / (2 * pitch) - 0.5);
     const origin = along / 2 + (direction * stepsAt(phase) - offset) * pitch;
     const pictures = picturesOfLane(lane, lanes, count, slots.length);
     for (const card of cardsInView(stretch, { origin, pitch, size: length })) {
-      const slot = pictures[modulo(card + middleCard, count)];
+      const slot = pictures[positiveModulo(card + middleCard, count)];
       add(
         { slot, at: origin + card * pitch, length },
         across / 2 + (lane - (lanes - 1) / 2) * lanePitch,

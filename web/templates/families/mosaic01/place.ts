@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, clampRound, positiveModulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { readMosaic } from "./family";
@@ -18,15 +18,15 @@ export const drawMosaic01: PlaceCards = ({ params, slots, time, width, height })
   if (!slots.length) return [];
   const { number, easing, duration } = readMosaic(params);
   const gap = Math.max(0, number("gap"));
-  const columns = clamp(Math.round(number("cols")), 1, MAX_COLUMNS);
+  const columns = clampRound(number("cols"), 1, MAX_COLUMNS);
   const tileWidth = (width - (columns + 1) * gap) / columns;
-  const rows = clamp(Math.round((height - gap) / Math.max(1, tileWidth + gap)), 1, MAX_ROWS);
+  const rows = clampRound((height - gap) / Math.max(1, tileWidth + gap), 1, MAX_ROWS);
   const tileHeight = (height - (rows + 1) * gap) / rows;
   if (!(tileWidth > 0 && tileHeight > 0)) return [];
 
   const hold = clamp(number("hold") / 100, 0, 0.8);
   const move = (1 - hold) / 2;
-  const progress = modulo(time / duration, 1);
+  const progress = positiveModulo(time / duration, 1);
   // Away again is the way in, backwards.
   const way = progress < move ? progress / move : 1 - Math.max(0, progress - move - hold) / move;
   const assembled = evaluateEasing(way, easing("bezier"));

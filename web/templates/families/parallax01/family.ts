@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { readParams } from "../../draw/params";
-import { waypoints } from "../../draw/waypoints";
+import { GRID_DEFAULT_PATH } from "../../draw/waypoints";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
 export const PARALLAX_DEFAULTS = {
@@ -17,16 +17,7 @@ export const PARALLAX_DEFAULTS = {
   seed: 1,
   duration: 14,
   delay: 0,
-  waypoints: waypoints(
-    [3, 3, 0],
-    [3, 3, 9 / 510],
-    [4, 2, 91 / 510],
-    [5, 3, 154 / 510],
-    [1, 2, 263 / 510],
-    [5, 4, 350 / 510],
-    [4, 2, 430 / 510],
-    [3, 3, 1],
-  ),
+  waypoints: GRID_DEFAULT_PATH,
   bezier: EASE_IN_OUT_STRONG,
   fadeBg: "#000000",
 };

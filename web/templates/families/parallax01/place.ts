@@ -3,8 +3,8 @@ import { fadeColorAt } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { createMulberry32, hashNoise2 } from "../../draw/random";
-import { followWaypoints, readWaypoints } from "../../draw/waypoints";
-import { PARALLAX_DEFAULTS, readParallax } from "./family";
+import { followWaypoints, GRID_DEFAULT_PATH, readWaypoints } from "../../draw/waypoints";
+import { readParallax } from "./family";
 
 /** Cards of one layer keep apart; those of the next pass before them. */
 const LAYERS = 3;
@@ -37,7 +37,7 @@ export const drawParallax01: PlaceCards = ({ params, slots, time, width, height 
   const tallest = most / Math.max(0.05, Math.min(...aspects.map((aspect) => aspect ?? 1)));
 
   const camera = followWaypoints(
-    readWaypoints(params, PARALLAX_DEFAULTS.waypoints),
+    readWaypoints(params, GRID_DEFAULT_PATH),
     { time, duration: seconds, delay: Math.max(0, number("delay")) },
     easing("bezier"),
   );

@@ -1,12 +1,12 @@
 import { createFrameLayer, keyOfPictures } from "../../draw/layer";
-import { drawCovering, drawPictureShadow, type SlotPicture, traceCard } from "../../draw/paint";
+import { type Box, drawCovering, drawPictureShadow, type SlotPicture, traceCard } from "../../draw/paint";
 import type { FamilyPainter, OpenPainter } from "../../draw/painter";
-import { drawGrain, gradeColours, grainFrameAt, grainModeOf, readPrintLook } from "../../draw/print";
+import { applyPrintGrade, drawGrain, grainFrameAt, grainModeOf, readPrintLook } from "../../draw/print";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { type PiledCard, placePile } from "./place";
 
-const PAPER = "#F7F5F0";
-const PRINT_DEFAULTS = { saturation: 70, warmth: 1.5, blackLift: 15, whiteCeiling: 245, grain: 10 };
+const PILE_BORDER_COLOUR = "#F7F5F0";
+const PILE_PRINT_LOOK_DEFAULTS = { saturation: 70, warmth: 1.5, blackLift: 15, whiteCeiling: 245, grain: 10 };
 
 export const openPile: OpenPainter = () => {
   const layer = createFrameLayer();
@@ -14,7 +14,7 @@ export const openPile: OpenPainter = () => {
   const drawPile01: FamilyPainter["draw"] = (context, frame, pictures) => {
     const { params, time } = frame;
     const { tick, pile, cards } = placePile(frame);
-    const look = params.printLook === true ? readPrintLook(params, PRINT_DEFAULTS) : null;
+    const look = params.printLook === true ? readPrintLook(params, PILE_PRINT_LOOK_DEFAULTS) : null;
     const mode = grainModeOf(params);
     const steps = { static: 0, continuous: grainFrameAt(time), "per-step": Math.floor(tick / pile.pause) };
     const tile = look ? steps[mode] : 0;
@@ -30,7 +30,7 @@ export const openPile: OpenPainter = () => {
       printed.draw(canvas, frame, null, (print) => {
         drawSolid(print, canvas.canvas);
         const whole = { x: 0, y: 0, width: frame.width, height: frame.height };
-        gradeColours(print, look, whole);
+        applyPrintGrade(print, look, whole);
         drawGrain(print, tile, look.grain, 1, whole);
       });
     });
@@ -53,6 +53,21 @@ function drawSolid(context: Context2D, source: OffscreenCanvas): void {
   context.restore();
 }
 
+/** The picture of a card, with the paper around it. */
+function drawPileCardImage(
+  context: Context2D,
+  picture: SlotPicture,
+  { x, y, width, height }: Box,
+  border: number,
+): void {
+  if (border > 0) {
+    context.fillStyle = PILE_BORDER_COLOUR;
+    context.fillRect(x, y, width, height);
+  }
+  const inner = { x: x + border, y: y + border, width: width - 2 * border, height: height - 2 * border };
+  drawCovering(context, picture, inner);
+}
+
 function drawCard(context: Context2D, card: PiledCard, picture: SlotPicture): void {
   const { cx, cy, width, height, rotation = 0, cornerRadius = 0, shadow = 0, border, tape } = card;
   context.save();
@@ -66,12 +81,7 @@ function drawCard(context: Context2D, card: PiledCard, picture: SlotPicture): vo
     traceCard(context, width, height, cornerRadius);
     context.clip();
   }
-  if (border > 0) {
-    context.fillStyle = PAPER;
-    context.fillRect(-width / 2, -height / 2, width, height);
-  }
-  const [inner, tall] = [width - 2 * border, height - 2 * border];
-  drawCovering(context, picture, { x: -inner / 2, y: -tall / 2, width: inner, height: tall });
+  drawPileCardImage(context, picture, box, border);
   context.restore();
   if (tape) drawTape(context, card, tape);
   context.restore();

@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import type { BezierEasing } from "../../draw/easing";
 import type { TemplateFamily } from "../../registry/family";
-import { readPile, TICKS_PER_SECOND } from "./timeline";
+import { PILE_TICKS_PER_SECOND, pileTimeline } from "./timeline";
 
 const bezier: BezierEasing = { sx: 0, sy: 0, h1x: 0, h1y: 0, h2x: 0.3, h2y: 1, ex: 1, ey: 1 };
 
@@ -24,7 +24,7 @@ export const PILE_DEFAULTS = {
 };
 
 const pileLoopSeconds = (params: TemplateParams): number =>
-  readPile(params, PILE_DEFAULTS).total / TICKS_PER_SECOND;
+  pileTimeline(params, PILE_DEFAULTS).total / PILE_TICKS_PER_SECOND;
 
 /** Cards that drop onto a pile one by one and leave it again. */
 export const pile01: TemplateFamily = {

@@ -4,7 +4,7 @@ import { EASE_LINEAR } from "../../draw/easing";
 import { PILE_DEFAULTS, pile01 } from "./family";
 import { placePile } from "./place";
 import { PILE_PRESETS } from "./presets";
-import { entryTicks, readPile } from "./timeline";
+import { entryTicks, pileTimeline } from "./timeline";
 
 const slots = Array(10).fill({ width: 500, height: 400 });
 const slotsAt = (params: TemplateParams, time: number) =>
@@ -13,7 +13,7 @@ const presetOf = (name: string) => PILE_PRESETS.find(({ slug }) => slug === name
 
 test("cards drop at an even pace, one pause after the pile was empty", () => {
   const params = { count: 4, duration: 0.25, startEmpty: true, hold: 0.5, bezier: EASE_LINEAR };
-  const pile = readPile(params, PILE_DEFAULTS);
+  const pile = pileTimeline(params, PILE_DEFAULTS);
   expect([...entryTicks(pile), pile.total]).toEqual([15, 30, 45, 60, 135]);
 });
 

@@ -3,7 +3,7 @@ import type { Card, PictureSize, TemplateFrame } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { hashNoise2 } from "../../draw/random";
 import { PILE_DEFAULTS } from "./family";
-import { cardsOnPile, entryTicks, type Pile, readPile, TICKS_PER_SECOND } from "./timeline";
+import { cardsOnPile, entryTicks, PILE_TICKS_PER_SECOND, type Pile, pileTimeline } from "./timeline";
 
 export interface PiledCard extends Card {
   slot: number;
@@ -13,8 +13,8 @@ export interface PiledCard extends Card {
   tape: { shift: number; turn: number } | null;
 }
 
-const toTenth = (value: number) => Math.round(value * 10) / 10;
-const SCATTER = [
+const roundToTenth = (value: number) => Math.round(value * 10) / 10;
+const PILE_SCATTER_OFFSETS = [
   [0, 0],
   [-1, -1],
   [1, 1],
@@ -27,7 +27,7 @@ const SCATTER = [
 ] as const;
 
 /** What a layout does to a card: its size, its place from the middle of the frame in pixels, its turn in degrees. */
-function layOut(
+function pileCardLayout(
   { count, cycles, cards, text }: Pile,
   card: number,
   size: PictureSize,
@@ -46,26 +46,26 @@ function layOut(
   });
   switch (text("layout")) {
     case "rotated": {
-      const more = cycle ? toTenth(((13.7 * cycle + 25) % 50) - 25) : 0;
-      return shifted(0, 0, (isFirst ? 0 : toTenth(25 * noise(2))) + more);
+      const more = cycle ? roundToTenth(((13.7 * cycle + 25) % 50) - 25) : 0;
+      return shifted(0, 0, (isFirst ? 0 : roundToTenth(25 * noise(2))) + more);
     }
     case "scattered": {
-      const [dx, dy] = SCATTER[at % SCATTER.length];
+      const [dx, dy] = PILE_SCATTER_OFFSETS[at % PILE_SCATTER_OFFSETS.length];
       const [spanX, spanY] = [width > height ? 55 : 30, height > width ? 55 : 30];
-      const x = isFirst ? 0 : toTenth((0.65 * dx + 0.35 * noise(0)) * spanX);
-      const y = isFirst ? 0 : toTenth((0.65 * dy + 0.35 * noise(1)) * spanY);
-      const again = (channel: number) => (cycle ? toTenth(15 * hashNoise2(cycle, channel)) : 0);
+      const x = isFirst ? 0 : roundToTenth((0.65 * dx + 0.35 * noise(0)) * spanX);
+      const y = isFirst ? 0 : roundToTenth((0.65 * dy + 0.35 * noise(1)) * spanY);
+      const again = (channel: number) => (cycle ? roundToTenth(15 * hashNoise2(cycle, channel)) : 0);
       return shifted(x + again(0), y + again(1));
     }
     case "loose":
       if (isFirst) return shifted(0, 0);
-      return shifted(toTenth(4 * noise(4)), toTenth(4 * noise(5)), toTenth(3 * noise(6)));
+      return shifted(roundToTenth(4 * noise(4)), roundToTenth(4 * noise(5)), roundToTenth(3 * noise(6)));
     case "collage":
       return {
         scale: 0.6 + (0.9 * (noise(7) + 1)) / 2,
         x: noise(4) * 0.32 * width,
         y: noise(5) * 0.32 * height,
-        degrees: toTenth(5 * noise(6)),
+        degrees: roundToTenth(5 * noise(6)),
       };
     case "circle": {
       if (count < 2) return shifted(0, 0);
@@ -85,8 +85,8 @@ export function placePile({ params, slots, time, width, height }: TemplateFrame)
   pile: Pile;
   cards: PiledCard[];
 } {
-  const pile = readPile(params, PILE_DEFAULTS);
-  const since = Math.floor(time * TICKS_PER_SECOND + 1e-6);
+  const pile = pileTimeline(params, PILE_DEFAULTS);
+  const since = Math.floor(time * PILE_TICKS_PER_SECOND + 1e-6);
   const tick = ((since % pile.total) + pile.total) % pile.total;
   const { number, count } = pile;
   const share = Math.max(0.01, number("planeSize") / 100);
@@ -106,7 +106,7 @@ export function placePile({ params, slots, time, width, height }: TemplateFrame)
     const varied = at ? 1 + variance * 0.5 * hashNoise2(at, 3) : 1;
     const boxed = Math.min(boxWidth, boxHeight * aspect) * varied;
     const size = { width: boxed, height: boxed / aspect };
-    const { scale, x, y, degrees } = layOut(pile, card, size, { width, height });
+    const { scale, x, y, degrees } = pileCardLayout(pile, card, size, { width, height });
     const [cardWidth, cardHeight] = [size.width * scale, size.height * scale];
     const short = Math.min(cardWidth, cardHeight);
     const isTaped = (hashNoise2(at, 8) + 1) / 2 < tapeShare;

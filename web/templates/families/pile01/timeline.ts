@@ -1,20 +1,21 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { type BezierEasing, evaluateEasing } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 
-export const TICKS_PER_SECOND = 60;
+export const PILE_TICKS_PER_SECOND = 60;
 const MAX_COUNT = 64;
 
-const ticks = (seconds: number, least: number) => Math.max(least, Math.round(seconds * TICKS_PER_SECOND));
+const ticks = (seconds: number, least: number) =>
+  Math.max(least, Math.round(seconds * PILE_TICKS_PER_SECOND));
 
 /** How long the pile takes to grow, to rest and to go. All lengths are in ticks. */
-export function readPile(params: TemplateParams, defaults: TemplateParams) {
+export function pileTimeline(params: TemplateParams, defaults: TemplateParams) {
   const read = readParams({ ...defaults, ...params }, defaults);
   const { number, text } = read;
   const isEndless = params.endless === true;
-  const count = clamp(Math.round(number("count")), 1, MAX_COUNT);
-  const cycles = isEndless ? 1 : clamp(Math.round(number("cycles")), 1, 4);
+  const count = clampRound(number("count"), 1, MAX_COUNT);
+  const cycles = isEndless ? 1 : clampRound(number("cycles"), 1, 4);
   const cards = count * cycles;
   /** From one card to the next. */
   const pause = ticks(number("duration"), 1);
@@ -41,7 +42,7 @@ export function readPile(params: TemplateParams, defaults: TemplateParams) {
   };
 }
 
-export type Pile = ReturnType<typeof readPile>;
+export type Pile = ReturnType<typeof pileTimeline>;
 
 const STRIDE = 1 / 256;
 
@@ -77,14 +78,19 @@ export function entryTicks({ cards, pause, lead, easing }: Pile): number[] {
 const range = (from: number, to: number) =>
   Array.from({ length: Math.max(0, to - from) }, (_, at) => from + at);
 
-/** The cards that lie on the pile at a tick of its loop, the lowest first. */
-export function cardsOnPile(pile: Pile, entries: readonly number[], tick: number): number[] {
-  const { isEndless, count, cards, pause, forward, leaving, reverse, leavesFromBottom } = pile;
-  if (isEndless) {
-    const newest = Math.floor(tick / pause);
-    return range(0, count).map((place) => (newest + 1 + place) % count);
-  }
-  if (tick < forward) return range(0, entries.filter((entry) => entry <= tick).length);
-  const gone = Math.min(leaving, 1 + Math.floor(((tick - forward) * leaving) / reverse));
-  return leavesFromBottom ? range(gone, cards) : range(0, cards - gone);
+/** All cards lie there all the time: the lowest one goes to the top again and again. */
+function pileEndlessOrder({ count, pause }: Pile, tick: number): number[] {
+  const newest = Math.floor(tick / pause);
+  return range(0, count).map((place) => (newest + 1 + place) % count);
 }
+
+function pileVisibleRange(pile: Pile, entries: readonly number[], tick: number): [from: number, to: number] {
+  const { cards, forward, leaving, reverse, leavesFromBottom } = pile;
+  if (tick < forward) return [0, entries.filter((entry) => entry <= tick).length];
+  const gone = Math.min(leaving, 1 + Math.floor(((tick - forward) * leaving) / reverse));
+  return leavesFromBottom ? [gone, cards] : [0, cards - gone];
+}
+
+/** The cards that lie on the pile at a tick of its loop, the lowest first. */
+export const cardsOnPile = (pile: Pile, entries: readonly number[], tick: number): number[] =>
+  pile.isEndless ? pileEndlessOrder(pile, tick) : range(...pileVisibleRange(pile, entries, tick));

@@ -1,14 +1,17 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { type BezierEasing, EASE_IN_OUT_STRONG, easeThrough, evaluateEasing } from "../../draw/easing";
 import { readWaypoints, type Waypoint } from "../../draw/waypoints";
-import { PROXIMITY_DEFAULTS } from "./family";
+import { DEFAULT_TOUR_PINS } from "./family";
 
 /** The middle of the field; its cells lie 360 apart. */
 export const MIDDLE = { x: 540, y: 675 };
-const CELL = 360;
+const TOUR_CELL_SIZE = 360;
 
 type Pair = readonly [x: number, y: number];
-const pointOf = ({ c, r }: Waypoint): Pair => [MIDDLE.x + (c - 3) * CELL, MIDDLE.y + (r - 3) * CELL];
+const tourCellToCanvas = (c: number, r: number): Pair => [
+  MIDDLE.x + (c - 3) * TOUR_CELL_SIZE,
+  MIDDLE.y + (r - 3) * TOUR_CELL_SIZE,
+];
 
 interface PathKey {
   /** Of the loop. */
@@ -23,7 +26,7 @@ interface PathKey {
 }
 
 /** The camera's own move, by hand; the stops that people see are where it turns. */
-const OWN_PATH: readonly PathKey[] = [
+const PROXIMITY_FACTORY_CAMERA_KEYS: readonly PathKey[] = [
   {
     share: 0,
     point: [540, 675],
@@ -99,24 +102,20 @@ const influenceEase = (t: number, out: number, inwards: number) =>
 const CLOSE = 1e-4;
 const isClose = (a: unknown, b: number) => typeof a === "number" && Math.abs(a - b) <= CLOSE;
 
-/** The camera makes its own move for as long as nobody touched its path or its feel. */
-function isOwnPath(stops: unknown, easing: Readonly<BezierEasing>): boolean {
-  const own = PROXIMITY_DEFAULTS.waypoints;
-  const isUntouched =
-    !Array.isArray(stops) ||
-    (stops.length === own.length &&
-      own.every(
-        ({ c, r, t }, at) => isClose(stops[at]?.c, c) && isClose(stops[at].r, r) && isClose(stops[at].t, t),
-      ));
-  const handles = ["h1x", "h1y", "h2x", "h2y"] as const;
-  return (
-    isUntouched && !easing.spring && handles.every((key) => isClose(easing[key], EASE_IN_OUT_STRONG[key]))
-  );
-}
+const isFactoryTour = (stops: unknown): boolean =>
+  !Array.isArray(stops) ||
+  (stops.length === DEFAULT_TOUR_PINS.length &&
+    DEFAULT_TOUR_PINS.every(
+      ({ c, r, t }, at) => isClose(stops[at]?.c, c) && isClose(stops[at].r, r) && isClose(stops[at].t, t),
+    ));
 
-function ownPathAt(progress: number): Pair {
-  const next = OWN_PATH.findIndex(({ share }, at) => at > 0 && share >= progress);
-  const [from, to] = [OWN_PATH[next - 1], OWN_PATH[next]];
+const isFactoryProximityEasing = (easing: Readonly<BezierEasing>): boolean =>
+  !easing.spring &&
+  (["h1x", "h1y", "h2x", "h2y"] as const).every((key) => isClose(easing[key], EASE_IN_OUT_STRONG[key]));
+
+function proximityBakedPathAt(progress: number): Pair {
+  const next = PROXIMITY_FACTORY_CAMERA_KEYS.findIndex(({ share }, at) => at > 0 && share >= progress);
+  const [from, to] = [PROXIMITY_FACTORY_CAMERA_KEYS[next - 1], PROXIMITY_FACTORY_CAMERA_KEYS[next]];
   const t = influenceEase((progress - from.share) / (to.share - from.share), from.easeOut, to.easeIn);
   const r = 1 - t;
   const along = (axis: 0 | 1) =>
@@ -128,8 +127,12 @@ function ownPathAt(progress: number): Pair {
 }
 
 /** A smooth closed curve through the stops; the last one only closes it. */
-function curveThrough(path: readonly Waypoint[], progress: number, easing: Readonly<BezierEasing>): Pair {
-  const points = path.slice(0, Math.max(2, path.length - 1)).map(pointOf);
+function proximitySplinePathAt(
+  path: readonly Waypoint[],
+  progress: number,
+  easing: Readonly<BezierEasing>,
+): Pair {
+  const points = path.slice(0, Math.max(2, path.length - 1)).map(({ c, r }) => tourCellToCanvas(c, r));
   const endOf = (leg: number) => path[leg + 1]?.t ?? 1;
   const found = points.findIndex((_point, leg) => progress >= path[leg].t && progress <= endOf(leg));
   const leg = found < 0 ? points.length - 1 : found;
@@ -147,13 +150,15 @@ function curveThrough(path: readonly Waypoint[], progress: number, easing: Reado
 
 /** Where the camera is at a share of the loop, and the area that its path takes up. */
 export function cameraAt(params: TemplateParams, progress: number, easing: Readonly<BezierEasing>) {
-  if (isOwnPath(params.waypoints, easing)) {
-    const [x, y] = ownPathAt(progress);
+  // The camera makes its own move for as long as nobody touched its path or its feel.
+  if (isFactoryTour(params.waypoints) && isFactoryProximityEasing(easing)) {
+    const [x, y] = proximityBakedPathAt(progress);
     return { x, y, bounds: OWN_BOUNDS };
   }
-  const path = readWaypoints(params, PROXIMITY_DEFAULTS.waypoints);
-  const [x, y] = curveThrough(path, progress, easing);
-  const [xs, ys] = [path.map((stop) => pointOf(stop)[0]), path.map((stop) => pointOf(stop)[1])];
+  const path = readWaypoints(params, DEFAULT_TOUR_PINS);
+  const [x, y] = proximitySplinePathAt(path, progress, easing);
+  const points = path.map(({ c, r }) => tourCellToCanvas(c, r));
+  const [xs, ys] = [points.map((point) => point[0]), points.map((point) => point[1])];
   const bounds = {
     left: Math.min(...xs),
     right: Math.max(...xs),
@@ -167,7 +172,7 @@ const INTRO = 24 / 343;
 const OUTRO = 300 / 343;
 
 /** How large cards are that grow out of nothing as the loop begins and go as it ends. */
-export function buildEnvelope(progress: number): number {
+export function proximityBuildEnvelope(progress: number): number {
   if (progress <= INTRO) return influenceEase(progress / INTRO, 0.8, 0.2);
   return progress < OUTRO ? 1 : influenceEase((1 - progress) / (1 - OUTRO), 0.8, 0.2);
 }

@@ -4,6 +4,19 @@ import { readParams } from "../../draw/params";
 import { waypoints } from "../../draw/waypoints";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
+export const DEFAULT_TOUR_PINS = waypoints(
+  [3, 3, 0],
+  [2.083, 2.497, 40 / 343],
+  [1.262, 3.449, 74 / 343],
+  [4.294, 3.809, 112 / 343],
+  [4.84, 2.167, 153 / 343],
+  [2.569, 2.167, 194 / 343],
+  [3, 3, 237 / 343],
+  [0.211, 4.249, 267 / 343],
+  [0.211, 2.929, 300 / 343],
+  [3, 3, 1],
+);
+
 export const PROXIMITY_DEFAULTS = {
   count: 500,
   cornerRadius: 0,
@@ -20,18 +33,7 @@ export const PROXIMITY_DEFAULTS = {
   buildInOut: "off",
   imageFit: "fill",
   audioReact: 0,
-  waypoints: waypoints(
-    [3, 3, 0],
-    [2.083, 2.497, 40 / 343],
-    [1.262, 3.449, 74 / 343],
-    [4.294, 3.809, 112 / 343],
-    [4.84, 2.167, 153 / 343],
-    [2.569, 2.167, 194 / 343],
-    [3, 3, 237 / 343],
-    [0.211, 4.249, 267 / 343],
-    [0.211, 2.929, 300 / 343],
-    [3, 3, 1],
-  ),
+  waypoints: DEFAULT_TOUR_PINS,
   bezier: EASE_IN_OUT_STRONG,
   fadeBg: "#000000",
 };

@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { waypoints } from "../../draw/waypoints";
-import { buildEnvelope, cameraAt } from "./camera";
+import { cameraAt, proximityBuildEnvelope } from "./camera";
 import { PROXIMITY_DEFAULTS } from "./family";
 import { drawProximity01 } from "./place";
 
@@ -50,6 +50,6 @@ test("cards are largest at the camera, and as small as set beyond its reach", ()
 });
 
 test("with an intro, cards grow out of nothing", () => {
-  expect([0, 0.5, 1].map(buildEnvelope)).toEqual([0, 1, 0]);
+  expect([0, 0.5, 1].map(proximityBuildEnvelope)).toEqual([0, 1, 0]);
   expect(place({ buildInOut: "on" })).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { clamp } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
-import { buildEnvelope, cameraAt, MIDDLE } from "./camera";
+import { cameraAt, MIDDLE, proximityBuildEnvelope } from "./camera";
 import { readProximity } from "./family";
 
 /** Width of the frame in the field's own units, in which all lengths here are. */
@@ -37,7 +37,7 @@ export const drawProximity01: PlaceCards = ({ params, slots, time, width, height
   const columns = Math.max(1, Math.round(Math.sqrt((count * fieldWidth) / fieldHeight)));
   const rows = Math.ceil(count / columns);
 
-  const size = text("buildInOut") === "on" ? buildEnvelope(progress) : 1;
+  const size = text("buildInOut") === "on" ? proximityBuildEnvelope(progress) : 1;
   const far = (positive("minScale") / 100) * size;
   const near = (positive("maxScale") / 100) * size;
   const radius = Math.max(0.01, (number("maxDist") / 100) * FRAME_WIDTH * size);

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 
 /** What the pointer looked like; the place in the list is the code under which a kind is stored. */
 export const POINTER_KINDS = [
@@ -70,7 +70,7 @@ export function packPointer(samples: readonly PointerSample[]): string {
   bytes[0] = FORMAT;
   for (const [index, { timeMs, cx, cy, visible, cursorType, interactionType }] of samples.entries()) {
     const at = 1 + index * SAMPLE_BYTES;
-    view.setUint32(at, clamp(Math.round(timeMs), 0, MOST_TIME), true);
+    view.setUint32(at, clampRound(timeMs, 0, MOST_TIME), true);
     view.setUint16(at + 4, Math.round(clamp(cx, 0, 1) * MOST_SHARE), true);
     view.setUint16(at + 6, Math.round(clamp(cy, 0, 1) * MOST_SHARE), true);
     const interaction = interactionType ? INTERACTIONS.indexOf(interactionType) + 1 : 0;

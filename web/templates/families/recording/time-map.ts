@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 
 /** A stretch of the recorded time, in milliseconds. */
 export interface TimeRange {
@@ -31,8 +31,8 @@ const within =
   ({ startMs, endMs }: TimeRange) =>
   <T extends TimeRange>(range: T): T => ({
     ...range,
-    startMs: clamp(Math.round(range.startMs), startMs, endMs),
-    endMs: clamp(Math.round(range.endMs), startMs, endMs),
+    startMs: clampRound(range.startMs, startMs, endMs),
+    endMs: clampRound(range.endMs, startMs, endMs),
   });
 
 const isAtLeast =

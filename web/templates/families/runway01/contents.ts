@@ -20,7 +20,7 @@ import type { FamilyContents } from "../../registry/family";
 import { readRunway } from "./family";
 import { drawRunway01 } from "./place";
 import { RUNWAY_PRESETS } from "./presets";
-import { countStops } from "./tour";
+import { runwayPathPointCount } from "./tour";
 
 const lockedSliders = ["parallax"];
 
@@ -50,7 +50,7 @@ const pathShape: OptionsControl = {
   read: ({ pathShape }) => (typeof pathShape === "string" ? pathShape : "diamond"),
   // A tour with more stops takes longer, instead of the camera hurrying.
   write(shape, params) {
-    const [before, after] = [params.pathShape, shape].map(countStops);
+    const [before, after] = [params.pathShape, shape].map(runwayPathPointCount);
     if (before === after) return { pathShape: shape };
     const { duration, delay } = readRunway(params);
     const move = Math.max(0.1, duration - before * delay) / before;
@@ -92,7 +92,7 @@ const RUNWAY_MANIFEST: readonly ControlSection[] = [
       slider("cycles", "Cycles", 0.25, 8, 0.25),
       slider("duration", "Duration", 1, 60, 0.1, formatSeconds),
       restAtStops(slider("delay", "Delay", 0, 5, 0.05, formatSeconds), (params) =>
-        countStops(params.pathShape),
+        runwayPathPointCount(params.pathShape),
       ),
     ],
   },

@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { contents } from "./contents";
 import { drawRunway01 } from "./place";
-import { tourAt } from "./tour";
+import { runwayTourAt } from "./tour";
 
 test.each<[TemplateParams, number, [number, number]]>([
   [{}, 0, [4, 0]],
@@ -13,7 +13,7 @@ test.each<[TemplateParams, number, [number, number]]>([
   [{ direction: "horizontal", pathShape: "ring" }, 0, [2, 0]],
   [{ pathShape: "nothing known" }, 2, [2, 1]],
 ])("with %o the camera is at second %d in its cell", (params, time, [c, r]) => {
-  const { camera } = tourAt(params, time);
+  const { camera } = runwayTourAt(params, time);
   expect([camera.c, camera.r]).toEqual([expect.closeTo(c, 6), expect.closeTo(r, 6)]);
 });
 

@@ -1,39 +1,49 @@
-import { clamp, modulo } from "@engine/basics";
-import type { Card, PlaceCards } from "../../draw/cards";
+import { clamp, positiveModulo } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
+import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { assignTileImages, tilesInOrder } from "../../draw/tiles";
 import { cardsInView, turnWall, viewOfTurned } from "../../draw/wall";
 import { readRunway } from "./family";
-import { tourAt } from "./tour";
+import { runwayTourAt } from "./tour";
 
 /** The wall repeats so many tiles in both directions. */
-const COLUMNS = 9;
-const ROWS = 4;
+const RUNWAY_BOARD = { columns: 9, rows: 4 };
 const DEFAULT_ASPECT = 16 / 10;
 /** Of every four lanes one is faster and one slower than the camera. */
 const SPEEDS = [0, 1, 0, -1];
 
+/** How many times as fast as the camera a lane moves. */
+const runwayParallaxFactor = (lane: number, parallax: number) =>
+  1 + SPEEDS[positiveModulo(lane, 4)] * parallax;
+
+/** By how much of a card a lane is shifted against its neighbours. */
+const runwayBrickShift = (lane: number, isBrick: boolean) => (isBrick && positiveModulo(lane, 2) ? 0.5 : 0);
+
+const runwayCellRatio = (params: TemplateParams, first: PictureSize | null) =>
+  getAspectRatioParam(params) ?? (first ? first.width / first.height : DEFAULT_ASPECT);
+
 export const drawRunway01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, isHorizontal } = readRunway(params);
-  const { camera, pullback, path } = tourAt(params, time);
+  const { camera, pullback, path } = runwayTourAt(params, time);
   const parallax = clamp(number("parallax"), 0, 1000) / 100;
-  const speedOf = (lane: number) => 1 + SPEEDS[modulo(lane, 4)] * parallax;
-  const shiftOf = (lane: number) => (text("brick") === "on" && modulo(lane, 2) ? 0.5 : 0);
+  const speedOf = (lane: number) => runwayParallaxFactor(lane, parallax);
+  const shiftOf = (lane: number) => runwayBrickShift(lane, text("brick") === "on");
 
+  const { columns, rows } = RUNWAY_BOARD;
   /** The tile that lies in a lane at a place along it. */
   const tileAt = (lane: number, place: number) =>
     isHorizontal
-      ? modulo(lane, ROWS) * COLUMNS + modulo(place, COLUMNS)
-      : modulo(place, ROWS) * COLUMNS + modulo(lane, COLUMNS);
+      ? positiveModulo(lane, rows) * columns + positiveModulo(place, columns)
+      : positiveModulo(place, rows) * columns + positiveModulo(lane, columns);
   const stops = path.map(({ c, r }) => {
     const [lane, along] = isHorizontal ? [r, c] : [c, r];
     return tileAt(lane, Math.round(along * speedOf(lane) - shiftOf(lane)));
   });
-  const tiles = assignTileImages(ROWS, COLUMNS, slots.length, tilesInOrder(stops, slots.length));
+  const tiles = assignTileImages(rows, columns, slots.length, tilesInOrder(stops, slots.length));
 
-  const [first] = slots;
-  const aspect = getAspectRatioParam(params) ?? (first ? first.width / first.height : DEFAULT_ASPECT);
+  const aspect = runwayCellRatio(params, slots[0]);
   const zoom = text("zoom") === "on" ? 1 - (clamp(number("zoomAmount"), 0, 100) / 100) * pullback : 1;
   const whole = Math.min(0.96875 * width, 0.9 * height * aspect);
   const cardWidth = Math.max(4, whole * Math.max(0.05, number("planeSize") / 100) * zoom);

@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { evaluateEasing } from "../../draw/easing";
 import { followWaypoints, type Waypoint } from "../../draw/waypoints";
@@ -7,7 +7,7 @@ import { readRunway } from "./family";
 type Cells = readonly (readonly [column: number, row: number])[];
 
 /** The cells that a camera visits one after another before it returns to the first. */
-const SHAPES: Readonly<Record<string, { vertical: Cells; horizontal: Cells }>> = {
+const RUNWAY_PATH_SHAPES: Readonly<Record<string, { vertical: Cells; horizontal: Cells }>> = {
   diamond: {
     vertical: [
       [4, 0],
@@ -97,20 +97,28 @@ const SHAPES: Readonly<Record<string, { vertical: Cells; horizontal: Cells }>> =
 };
 
 const shapeOf = (name: unknown) =>
-  typeof name === "string" && Object.hasOwn(SHAPES, name) ? SHAPES[name] : SHAPES.diamond;
+  typeof name === "string" && Object.hasOwn(RUNWAY_PATH_SHAPES, name)
+    ? RUNWAY_PATH_SHAPES[name]
+    : RUNWAY_PATH_SHAPES.diamond;
 
-export const countStops = (shape: unknown): number => shapeOf(shape).vertical.length;
+export const runwayPathPointCount = (shape: unknown): number => shapeOf(shape).vertical.length;
 
-/** Where the camera is, how far it has drawn back (0 to 1), and its whole tour. */
-export function tourAt(params: TemplateParams, time: number) {
-  const { text, easing, duration, delay, isHorizontal } = readRunway(params);
+/** The closed path of a tour. */
+function runwayPath(params: TemplateParams): Waypoint[] {
+  const { text, isHorizontal } = readRunway(params);
   const [first, ...others] = shapeOf(text("pathShape"))[isHorizontal ? "horizontal" : "vertical"];
   const cells = [first, ...(text("reverse") === "on" ? others.reverse() : others), first];
-  const moves = cells.length - 1;
-  const path = cells.map(([c, r], stop): Waypoint => ({ c, r, t: stop / moves }));
+  return cells.map(([c, r], stop) => ({ c, r, t: stop / (cells.length - 1) }));
+}
+
+/** Where the camera is, how far it has drawn back (0 to 1), and its whole tour. */
+export function runwayTourAt(params: TemplateParams, time: number) {
+  const { easing, duration, delay } = readRunway(params);
+  const path = runwayPath(params);
+  const moves = path.length - 1;
 
   // The camera sets off at once and rests where it arrives.
-  const now = modulo(time + delay, duration);
+  const now = positiveModulo(time + delay, duration);
   const ease = easing("bezier");
   const { c, r } = followWaypoints(path, { time: now, duration, delay }, ease);
 

@@ -1,9 +1,9 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
-import { timeSinceLastStart } from "../../slots/timing";
+import { elapsedSinceLatestAnchor } from "../../slots/timing";
 import { readScaleup } from "./family";
 
 type Anchor = readonly [x: number, y: number];
@@ -35,11 +35,11 @@ export const drawScaleup01: PlaceCards = ({ params, slots, time, width, height }
   const aspect = ratio ?? frameAspect;
   const anchors = Object.hasOwn(ANCHORS, text("growFrom")) ? ANCHORS[text("growFrom")] : [CENTER];
 
-  const starts = modulo(time, stagger * count) / stagger;
+  const starts = positiveModulo(time, stagger * count) / stagger;
   const newest = Math.floor(starts);
   const placed: { card: Card; size: number; age: number }[] = [];
   for (let rank = 0; rank < shown; rank++) {
-    const index = modulo(newest - rank, count);
+    const index = positiveModulo(newest - rank, count);
     const slot = index % slots.length;
     const picture = slots[slot];
     if (!picture) continue;
@@ -83,5 +83,5 @@ export function scaleup01SlotTime(params: TemplateParams, slot: number, time: nu
   const starts = Array.from({ length: count }, (_, card) => card)
     .filter((card) => card % slots === slot)
     .map((card) => card * stagger);
-  return timeSinceLastStart(time, count * stagger, starts);
+  return elapsedSinceLatestAnchor(time, count * stagger, starts);
 }

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import {
   type Control,
@@ -22,7 +22,7 @@ import { SCRAPBOOK_PRESETS } from "./presets";
 /** They decide how many steps and pieces there are. */
 const lockedSliders = ["stepFps", "period", "bands", "cols", "rows", "lead"];
 const placeholders = ({ count }: TemplateParams) =>
-  typeof count === "number" && Number.isFinite(count) ? clamp(Math.round(count), 2, 12) : 4;
+  typeof count === "number" && Number.isFinite(count) ? clampRound(count, 2, 12) : 4;
 
 const formatSteps = (value: number) => `${Math.round(value)} step${Math.round(value) === 1 ? "" : "s"}`;
 const formatPerSecond = (value: number) => `${Math.round(value * 100) / 100}/s`;

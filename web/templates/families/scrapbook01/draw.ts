@@ -3,8 +3,8 @@ import { createFrameLayer, keyOfPictures } from "../../draw/layer";
 import { drawCovering, traceCard } from "../../draw/paint";
 import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import {
+  applyPrintGrade,
   drawGrain,
-  gradeColours,
   grainFrameAt,
   grainModeOf,
   grainTileAt,
@@ -12,22 +12,29 @@ import {
 } from "../../draw/print";
 import { keyedRandom } from "../../draw/random";
 import type { Context2D } from "../../draw/shadow";
-import { readScrapbook, SCRAPBOOK_DEFAULTS } from "./family";
-import { type Box, layOut, scaleOf, type TornEdges, type TornPoint, tornEdges } from "./layout";
-import { piecesAt } from "./steps";
+import { SCRAPBOOK_DEFAULTS, scrapbookTimeline } from "./family";
+import {
+  type Box,
+  regionTornEdges,
+  scrapbookLayout,
+  scrapbookScale,
+  type TornEdges,
+  type TornPoint,
+} from "./layout";
+import { scrapbookStepAt, scrapbookStepState } from "./steps";
 
 export const openScrapbook: OpenPainter = () => {
   const layer = createFrameLayer();
   const drawScrapbook01: FamilyPainter["draw"] = (context, frame, pictures) => {
     const { params, time, width, height } = frame;
-    const book = readScrapbook(params);
-    const { number, text, steps, stepFps, isBoard } = book;
-    const step = ((Math.floor(time * stepFps + 1e-6) % steps) + steps) % steps;
-    const scale = scaleOf(width, height);
-    const { inner, boxes } = layOut(book, params, width, height);
+    const book = scrapbookTimeline(params);
+    const { number, text, isBoard } = book;
+    const step = scrapbookStepAt(book, time);
+    const scale = scrapbookScale(width, height);
+    const { inner, boxes } = scrapbookLayout(book, params, width, height);
     const length = (key: string) => Math.max(0, number(key)) * scale;
     const [nudgeX, nudgeY] = [length("jitterX"), length("jitterY")];
-    const cards = piecesAt(book, step).map(({ piece, card, x, y, tilt }) => {
+    const cards = scrapbookStepState(book, step).map(({ piece, card, x, y, tilt }) => {
       const box = boxes[piece];
       return {
         piece,
@@ -56,7 +63,7 @@ export const openScrapbook: OpenPainter = () => {
       fill(canvas, whole, paper);
       for (const { piece, box, slot, cx, cy, rotation } of cards) {
         if (!(box.width > 0 && box.height > 0)) continue;
-        const edges = tornEdges(book, piece, box, scale);
+        const edges = regionTornEdges(book, piece, box, scale);
         const middle = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
         canvas.save();
         canvas.translate(cx, cy);
@@ -85,7 +92,7 @@ export const openScrapbook: OpenPainter = () => {
       }
       if (!look) return;
       drawGrain(canvas, tile, look.grain, scale, whole);
-      gradeColours(canvas, look, whole);
+      applyPrintGrade(canvas, look, whole);
     });
     return cards;
   };
@@ -124,6 +131,22 @@ function traceTorn(context: Context2D, { x, y, width, height }: Box, edges: Torn
   context.closePath();
 }
 
+/** The band between a torn edge and the same one `depth` further in. */
+function tornBandPath(
+  context: Context2D,
+  points: readonly TornPoint[],
+  base: number,
+  isLying: boolean,
+  depth: number,
+): void {
+  const to = (along: number, across: number) =>
+    isLying ? context.lineTo(along, across) : context.lineTo(across, along);
+  context.beginPath();
+  for (const { along, off } of points) to(along, base + off);
+  for (const { along, off } of points.toReversed()) to(along, base + off + depth);
+  context.closePath();
+}
+
 interface SeamLook {
   thickness: number;
   /** Opacities. */
@@ -154,12 +177,7 @@ function drawSeams(
       : context.createLinearGradient(base, 0, base + depth, 0);
     gradient.addColorStop(0, `rgba(${grey}, ${grey}, ${grey}, ${opacity})`);
     gradient.addColorStop(1, `rgba(${grey}, ${grey}, ${grey}, 0)`);
-    context.beginPath();
-    const to = (along: number, across: number) =>
-      isLying ? context.lineTo(along, across) : context.lineTo(across, along);
-    for (const { along, off } of points) to(along, base + off);
-    for (const { along, off } of points.toReversed()) to(along, base + off + depth);
-    context.closePath();
+    tornBandPath(context, points, base, isLying, depth);
     context.fillStyle = gradient;
     context.fill();
   };
@@ -170,7 +188,7 @@ function drawSeams(
 }
 
 /** A colour on its way to white (255) or black (0). */
-function mixed(colour: string, to: number, amount: number): string {
+function shadePinColour(colour: string, to: number, amount: number): string {
   const digits = /^#?([\da-f]{6})$/i.exec(colour.trim())?.[1] ?? SCRAPBOOK_DEFAULTS.pinColor.slice(1);
   const channels = [0, 2, 4].map((at) => {
     const channel = Number.parseInt(digits.slice(at, at + 2), 16);
@@ -189,7 +207,7 @@ function drawPin(context: Context2D, x: number, y: number, size: number, colour:
   };
   disc(x + 0.06 * size, y + 0.1 * size, "rgba(0, 0, 0, 0.25)");
   const head = context.createRadialGradient(x - 0.15 * size, y - 0.15 * size, 0.05 * size, x, y, 0.45 * size);
-  head.addColorStop(0, mixed(colour, 255, 0.45));
-  head.addColorStop(1, mixed(colour, 0, 0.4));
+  head.addColorStop(0, shadePinColour(colour, 255, 0.45));
+  head.addColorStop(1, shadePinColour(colour, 0, 0.4));
   disc(x, y, head);
 }

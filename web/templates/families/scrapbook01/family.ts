@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
@@ -54,9 +54,9 @@ export interface Grid {
 }
 
 /** How the frame is cut, and how many steps the motion takes. */
-export function readScrapbook(params: TemplateParams) {
+export function scrapbookTimeline(params: TemplateParams) {
   const read = readParams(params, SCRAPBOOK_DEFAULTS);
-  const whole = (key: string, low: number, high: number) => clamp(Math.round(read.number(key)), low, high);
+  const whole = (key: string, low: number, high: number) => clampRound(read.number(key), low, high);
   const kind = read.text("kind");
   const strips = whole("bands", 1, 12);
   const grid: Grid =
@@ -93,10 +93,10 @@ export function readScrapbook(params: TemplateParams) {
   };
 }
 
-export type Scrapbook = ReturnType<typeof readScrapbook>;
+export type Scrapbook = ReturnType<typeof scrapbookTimeline>;
 
 function scrapbookLoopSeconds(params: TemplateParams): number {
-  const { steps, stepFps } = readScrapbook(params);
+  const { steps, stepFps } = scrapbookTimeline(params);
   return steps / stepFps;
 }
 

@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { getAspectRatioParam } from "../../draw/params";
-import { keyedRandom } from "../../draw/random";
+import { keyedRandom, type Random } from "../../draw/random";
 import type { Scrapbook } from "./family";
 
 export interface Box {
@@ -12,17 +12,18 @@ export interface Box {
 }
 
 /** Lengths of this family are given for frames whose shorter side has as many pixels. */
-const REFERENCE_SIDE = 1080;
-export const scaleOf = (width: number, height: number) => Math.min(width, height) / REFERENCE_SIDE;
+const SCRAPBOOK_REFERENCE_SIZE = 1080;
+export const scrapbookScale = (width: number, height: number) =>
+  Math.min(width, height) / SCRAPBOOK_REFERENCE_SIZE;
 
 /** The shares at which a side is cut; one cut in two may lie off its middle. */
-const cuts = (parts: number, seam: number | null) =>
+const splitFractions = (parts: number, seam: number | null) =>
   parts === 2 && seam !== null
     ? [0, clamp(seam / 100, 0.05, 0.95), 1]
     : Array.from({ length: parts + 1 }, (_, part) => part / parts);
 
 /** Where the pieces of a frame lie, and the area that they share. */
-export function layOut(book: Scrapbook, params: TemplateParams, width: number, height: number) {
+export function scrapbookLayout(book: Scrapbook, params: TemplateParams, width: number, height: number) {
   const { number, kind, grid, isBoard } = book;
   const { cols, rows } = grid;
   const margin = (key: string) => clamp(number(key) / 100, 0, 0.45);
@@ -33,7 +34,7 @@ export function layOut(book: Scrapbook, params: TemplateParams, width: number, h
     width: width - left - margin("marginRight") * width,
     height: height - top - margin("marginBottom") * height,
   };
-  const gap = Math.max(0, number("gap")) * scaleOf(width, height);
+  const gap = Math.max(0, number("gap")) * scrapbookScale(width, height);
   const aspect = isBoard ? getAspectRatioParam(params) : null;
   const boxes: Box[] = [];
   if (aspect) {
@@ -53,8 +54,8 @@ export function layOut(book: Scrapbook, params: TemplateParams, width: number, h
       }
     }
   } else {
-    const columns = cuts(cols, kind === "columns" ? number("seam") : null);
-    const lines = cuts(rows, kind === "columns" || kind === "grid" ? null : number("seam"));
+    const columns = splitFractions(cols, kind === "columns" ? number("seam") : null);
+    const lines = splitFractions(rows, kind === "columns" || kind === "grid" ? null : number("seam"));
     for (let row = 0; row < rows; row++) {
       for (let col = 0; col < cols; col++) {
         const x0 = inner.x + columns[col] * inner.width + (col ? gap / 2 : 0);
@@ -77,12 +78,21 @@ export interface TornPoint {
 const SIDES = ["top", "right", "bottom", "left"] as const;
 export type TornEdges = Record<(typeof SIDES)[number], TornPoint[] | null>;
 
-const SEGMENT = 12;
+const SCRAPBOOK_TEAR_SEGMENT = 12;
 /** Far more than the longest side of a frame has. */
 const MAX_POINTS = 4000;
 
+/** The points of one torn side between two places along it. */
+function tornEdgePoints(random: Random, most: number, segment: number, from: number, to: number) {
+  const points: TornPoint[] = [];
+  const add = (along: number) => points.push({ along, off: (2 * random() - 1) * most });
+  for (let along = from; along < to && points.length < MAX_POINTS; along += segment) add(along);
+  add(to);
+  return points;
+}
+
 /** The sides of a piece that face another one are torn, each in its own way; the others are cut. */
-export function tornEdges(
+export function regionTornEdges(
   { number, grid }: Scrapbook,
   piece: number,
   { x, y, width, height }: Box,
@@ -92,7 +102,7 @@ export function tornEdges(
   const row = Math.floor(piece / grid.cols);
   const isInner = { top: row > 0, right: col < grid.cols - 1, bottom: row < grid.rows - 1, left: col > 0 };
   const most = Math.max(0, number("torn")) * scale;
-  const segment = Math.max(1, SEGMENT * scale);
+  const segment = Math.max(1, SCRAPBOOK_TEAR_SEGMENT * scale);
   const edges: TornEdges = { top: null, right: null, bottom: null, left: null };
   for (const side of SIDES) {
     if (!isInner[side]) continue;
@@ -100,11 +110,7 @@ export function tornEdges(
     const from = isLying ? x : y;
     const to = from + (isLying ? width : height);
     const random = keyedRandom(number("seed"), 0, `tornEdge:${side}`, piece);
-    const points: TornPoint[] = [];
-    const add = (along: number) => points.push({ along, off: (2 * random() - 1) * most });
-    for (let along = from; along < to && points.length < MAX_POINTS; along += segment) add(along);
-    add(to);
-    edges[side] = points;
+    edges[side] = tornEdgePoints(random, most, segment, from, to);
   }
   return edges;
 }

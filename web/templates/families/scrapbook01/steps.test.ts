@@ -1,14 +1,14 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
-import { readScrapbook, scrapbook01 } from "./family";
-import { layOut } from "./layout";
+import { scrapbook01, scrapbookTimeline } from "./family";
+import { scrapbookLayout } from "./layout";
 import { SCRAPBOOK_PRESETS } from "./presets";
-import { piecesAt, scrapbookOrder } from "./steps";
+import { scrapbookOrder, scrapbookStepState } from "./steps";
 
 test("a seam lies where it is set, half the gap on either side", () => {
   const margins = { marginLeft: 0, marginRight: 0, marginTop: 0, marginBottom: 0 };
   const params = { bands: 2, seam: 30, gap: 20, ...margins };
-  const { boxes } = layOut(readScrapbook(params), params, 1080, 1080);
+  const { boxes } = scrapbookLayout(scrapbookTimeline(params), params, 1080, 1080);
   expect(boxes).toEqual([
     { x: 0, y: 0, width: 1080, height: 314 },
     { x: 0, y: 334, width: 1080, height: 746 },
@@ -44,7 +44,7 @@ test("every order visits each piece once", () => {
 });
 
 const cardsAt = (params: TemplateParams, step: number) =>
-  piecesAt(readScrapbook(params), step).map(({ card }) => card);
+  scrapbookStepState(scrapbookTimeline(params), step).map(({ card }) => card);
 
 test("the first piece in order turns its card first", () => {
   const params = { bands: 4, period: 2, order: "row-major" };

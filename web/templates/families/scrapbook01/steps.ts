@@ -1,4 +1,5 @@
-import { keyedRandom } from "../../draw/random";
+import { positiveModulo } from "@engine/basics";
+import { keyedRandom, type Random } from "../../draw/random";
 import type { Grid, Scrapbook } from "./family";
 
 const indices = (count: number) => Array.from({ length: count }, (_, index) => index);
@@ -73,51 +74,66 @@ export interface PieceState {
   tilt: number;
 }
 
-/** The pieces that are there at a step of the loop, by their place in the frame. */
-export function piecesAt(book: Scrapbook, step: number): PieceState[] {
-  const { text, number, grid, pieces, count, isBoard } = book;
-  const seed = number("seed");
-  const order = scrapbookOrder(text("order"), grid, seed);
-  const placeOf = new Map(order.map((piece, place) => [piece, place]));
-  const stateAt = isBoard ? boardAt(book, step) : deckAt(book, step);
-  const jitter = text("jitterMode");
+/** The step of the loop at a second. */
+export const scrapbookStepAt = ({ steps, stepFps }: Scrapbook, time: number): number =>
+  positiveModulo(Math.floor(time * stepFps + 1e-6), steps);
+
+/** Degrees by which a piece lies askew: lopsided ones lie nearly straight but for a few. */
+function jitterTilt(random: Random, most: number, isLopsided: boolean): number {
+  const isFirm = isLopsided && random() < 0.2;
+  return isFirm
+    ? -(0.33 * most + random() * 0.67 * most)
+    : (2 * random() - 1) * most * (isLopsided ? 0.08 : 1);
+}
+
+/** How a piece lies after one of its moves. */
+function regionJitter({ text, number }: Scrapbook, move: number, piece: number) {
+  const random = keyedRandom(number("seed"), move, "jitter", piece);
+  const [x, y] = [2 * random() - 1, 2 * random() - 1];
   const most = Math.max(0, number("jitterRot"));
-  const isLopsided = text("jitterSpread") === "lopsided";
+  return { x, y, tilt: jitterTilt(random, most, text("jitterSpread") === "lopsided") };
+}
+
+/** The pieces that are there at a step of the loop, by their place in the frame. */
+export function scrapbookStepState(book: Scrapbook, step: number): PieceState[] {
+  const { text, number, grid, pieces, count, isBoard } = book;
+  const order = scrapbookOrder(text("order"), grid, number("seed"));
+  const placeOf = new Map(order.map((piece, place) => [piece, place]));
+  const stateAt = isBoard ? scrapbookRevealCycle(book, step) : deckAt(book, step);
+  const jitter = text("jitterMode");
 
   return indices(pieces).flatMap((piece): PieceState[] => {
     const state = stateAt(placeOf.get(piece)!);
     if (!state) return [];
     // With "per-flip" a card lies still but for the steps at which it changes.
     const move = jitter === "fixed" ? 0 : jitter === "per-flip" ? state.change : step;
-    const random = keyedRandom(seed, move, "jitter", piece);
-    const [x, y] = [2 * random() - 1, 2 * random() - 1];
-    const isFirm = isLopsided && random() < 0.2;
-    const tilt = isFirm
-      ? -(0.33 * most + random() * 0.67 * most)
-      : (2 * random() - 1) * most * (isLopsided ? 0.08 : 1);
-    return [{ piece, card: (isBoard ? piece : state.turns) % count, x, y, tilt }];
+    return [{ piece, card: (isBoard ? piece : state.turns) % count, ...regionJitter(book, move, piece) }];
   });
 }
 
 /** By the place of a piece in the order: the cards that it has turned, and a number for the change at this step. */
 type StateAt = (place: number) => { turns: number; change: number } | null;
 
+/** How many cards were turned after so many steps, and whether one is turned at this one. */
+function advanceThroughPattern(step: number, pattern: readonly number[]) {
+  const sum = pattern.reduce((total, length) => total + length, 0);
+  const rest = step % sum;
+  const isLate = rest >= pattern[0];
+  const advances = Math.floor(step / sum) * pattern.length + (isLate ? 1 : 0);
+  return { advances, isFlipStep: rest === (isLate ? pattern[0] : 0) };
+}
+
 /** Each piece of a deck turns its card a little later than the one before it. */
 function deckAt({ pattern, pieces, whole }: Scrapbook, step: number): StateAt {
   const lead = whole("lead", 0, 24);
-  const sum = pattern.reduce((total, length) => total + length, 0);
   return (place) => {
-    const now = step + (pieces - 1 - place) * lead;
-    const rest = now % sum;
-    const isLate = rest >= pattern[0];
-    const turns = Math.floor(now / sum) * pattern.length + (isLate ? 1 : 0);
-    const isTurning = rest === (isLate ? pattern[0] : 0);
-    return { turns, change: isTurning ? 1 + turns : 0 };
+    const { advances, isFlipStep } = advanceThroughPattern(step + (pieces - 1 - place) * lead, pattern);
+    return { turns: advances, change: isFlipStep ? 1 + advances : 0 };
   };
 }
 
 /** The cards of a board come one by one, stay, and go one by one. */
-function boardAt({ period, full, pieces, leavesFirst }: Scrapbook, step: number): StateAt {
+function scrapbookRevealCycle({ period, full, pieces, leavesFirst }: Scrapbook, step: number): StateAt {
   return (place) => {
     const comes = place * period;
     const lastStep = full + (leavesFirst ? place : pieces - 1 - place) * period - 1;

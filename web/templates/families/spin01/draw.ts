@@ -1,10 +1,10 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize, TemplateFrame } from "../../draw/cards";
-import { evaluateEasing } from "../../draw/easing";
+import { evaluateEasing, solveMonotoneInverse } from "../../draw/easing";
 import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { createTurnedCards, placementOf, type TurnedCard } from "../../draw/turned";
-import { timeSinceLastStart } from "../../slots/timing";
+import { elapsedSinceLatestAnchor } from "../../slots/timing";
 import { readSpin } from "./family";
 
 /** Without perspective the eye is this far away. */
@@ -24,7 +24,7 @@ function scaleToShow(picture: PictureSize, frame: PictureSize, share: number): n
 /** The spinning card at a time; null while it is seen from its edge. */
 export function spinningCard({ params, slots, time, width, height }: TemplateFrame): TurnedCard | null {
   const { number, text, easing, count, duration, period, turning } = readSpin(params);
-  const now = modulo(time, duration);
+  const now = positiveModulo(time, duration);
   const turn = Math.min(count - 1, Math.floor(now / period));
   const turned = turn + evaluateEasing(clamp((now - turn * period) / turning, 0, 1), easing("bezier"));
   // The next picture shows as soon as its side faces the viewer.
@@ -76,21 +76,14 @@ export const openSpin: OpenPainter = () => {
   };
 };
 
-const HALVINGS = 40;
-
 /** The film in a slot begins anew when its side turns to the viewer. */
 export function spin01SlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
   const { easing, count, duration, period, turning } = readSpin(params);
   if (params.videoLoop !== true || slots < 2) return time;
   const bezier = easing("bezier");
-  let [from, to] = [0, 1];
-  for (let halving = 0; halving < HALVINGS; halving++) {
-    const middle = (from + to) / 2;
-    if (evaluateEasing(middle, bezier) < 0.5) from = middle;
-    else to = middle;
-  }
+  const halfway = solveMonotoneInverse((share) => evaluateEasing(share, bezier), 0.5);
   const starts = Array.from({ length: count }, (_, side) => side)
     .filter((side) => side % slots === slot)
-    .map((side) => (side - 1) * period + turning * from);
-  return timeSinceLastStart(time, duration, starts);
+    .map((side) => (side - 1) * period + turning * halfway);
+  return elapsedSinceLatestAnchor(time, duration, starts);
 }

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_SWING } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
@@ -22,7 +22,7 @@ const SPIN_DEFAULTS = {
 
 export const readSpin = (params: TemplateParams) => {
   const read = readParams(params, SPIN_DEFAULTS);
-  const count = clamp(Math.round(read.number("count")), 2, 12);
+  const count = clampRound(read.number("count"), 2, 12);
   const duration = Math.max(0.5, read.number("duration"));
   const period = duration / count;
   return {

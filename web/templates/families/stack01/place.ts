@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import { fadeColorAt } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
@@ -29,7 +29,7 @@ export const drawStack01: PlaceCards = ({ params, slots, time, width, height }) 
   const duration = Math.max(0, number("duration"));
   const stepLength = duration + Math.max(0, number("delay"));
   if (!slots.length || stepLength <= 0) return [];
-  const now = modulo(time, stepLength * count);
+  const now = positiveModulo(time, stepLength * count);
   const step = Math.floor(now / stepLength);
   const since = now - step * stepLength;
 
@@ -48,7 +48,7 @@ export const drawStack01: PlaceCards = ({ params, slots, time, width, height }) 
     const share = duration > 0 ? clamp((since - start) / duration, 0, 1) : 1;
     const at = place + evaluateEasing(share, ease);
     if (at < -0.5 || at > places - 0.5) continue;
-    const slot = modulo(step + places - 1 - place, count) % slots.length;
+    const slot = positiveModulo(step + places - 1 - place, count) % slots.length;
     const picture = slots[slot];
     if (!picture) continue;
     const { y, size } = standAt(at);

@@ -1,28 +1,27 @@
-import { clamp } from "@engine/basics";
-import { MathUtils, type PerspectiveCamera, type Quaternion, Vector3 } from "three";
+import { clamp, positiveModulo } from "@engine/basics";
+import { MathUtils, type PerspectiveCamera, Quaternion, Vector3 } from "three";
 import type { PictureSize, TemplateFrame } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
 import { AXES, tiltOf, turnAbout } from "../../scenes/cards/camera";
-import { modulo } from "../../scenes/cards/motion";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
 import { readStack3d } from "./family";
 
 /** Lengths are shares of a scene in which a card of full size has a longer side of 0.5. */
 
 /** The camera's square view is so many frames high; the frame is its middle. */
-const VIEW_SCALE = 2.2;
+const STACK_VIEW_SCALE = 2.2;
 /** A card grows while it falls. */
-const FALL_GROWTH = 1.14;
+const STACK_FALL_GROWTH = 1.14;
 /** A leaving card goes on for this share of half the view. */
-const EXIT_MARGIN = 0.25;
+const STACK_EXIT_MARGIN = 0.25;
 const MIN_OPACITY = 0.01;
 const DEFAULT_ASPECT = 4 / 3;
 
 type Stack = ReturnType<typeof readStack3d>;
 
 /** How a card stands at a place of the stack. */
-interface Pose {
+interface StackPose {
   position: Vector3;
   scale: number;
   /** Radians: tipped forward, turned about the axis of the spread, and rolled. */
@@ -36,8 +35,8 @@ interface Pose {
 
 const tangentOf = (degrees: number) => Math.tan(MathUtils.degToRad(degrees));
 
-function between(from: Pose, to: Pose, share: number): Pose {
-  const along = (key: Exclude<keyof Pose, "position">) => MathUtils.lerp(from[key], to[key], share);
+function lerpStackPose(from: StackPose, to: StackPose, share: number): StackPose {
+  const along = (key: Exclude<keyof StackPose, "position">) => MathUtils.lerp(from[key], to[key], share);
   return {
     position: from.position.clone().lerp(to.position, share),
     scale: along("scale"),
@@ -49,7 +48,11 @@ function between(from: Pose, to: Pose, share: number): Pose {
   };
 }
 
-function cardSize({ number, text }: Stack, ratio: number | null, picture: PictureSize | null): PictureSize {
+function cardPlaneSize(
+  { number, text }: Stack,
+  ratio: number | null,
+  picture: PictureSize | null,
+): PictureSize {
   const aspect = ratio ?? (picture ? picture.width / picture.height : DEFAULT_ASPECT);
   const side = (0.5 * Math.max(1, number("planeSize"))) / 100;
   const isByHeight = text("sizeBy") === "height" || aspect < 1;
@@ -57,7 +60,7 @@ function cardSize({ number, text }: Stack, ratio: number | null, picture: Pictur
 }
 
 /** Each place behind the front has a roll of its own. */
-function rollAt(place: number, most: number): number {
+function stackRollNoise(place: number, most: number): number {
   if (place <= 0) return 0;
   const noise = 43758.5453 * Math.sin(127.1 * place + 311.7);
   return MathUtils.degToRad((2 * (noise - Math.floor(noise)) - 1) * most);
@@ -76,7 +79,7 @@ function restingPoses({ number, text, visible }: Stack, { width, height }: Pictu
   const pivot = new Vector3(isRadial ? cos : sin, isRadial ? sin : -cos, 0).multiplyScalar(
     (number("spreadAmp") / 100) * height,
   );
-  const poses = Array.from({ length: visible + 4 }, (_, index): Pose => {
+  const poses = Array.from({ length: visible + 4 }, (_, index): StackPose => {
     const place = index - 1;
     const twist = (spread * place) / Math.max(visible - 1, 1);
     const position = new Vector3(
@@ -90,7 +93,7 @@ function restingPoses({ number, text, visible }: Stack, { width, height }: Pictu
       scale: 1 - place * shrink,
       tip: 0,
       twist,
-      roll: rollAt(place, number("roll")),
+      roll: stackRollNoise(place, number("roll")),
       place,
       opacity: 1,
     };
@@ -100,6 +103,18 @@ function restingPoses({ number, text, visible }: Stack, { width, height }: Pictu
   for (const { position } of poses) position.sub(origin);
   return poses;
 }
+
+/** The axis about which a spread stack fans out. */
+const stackSpreadAxis = ({ text, number }: Stack): Vector3 => {
+  const direction = MathUtils.degToRad(number("spreadDir"));
+  return text("spreadMode") === "radial" ? new Vector3(-Math.sin(direction), Math.cos(direction), 0) : AXES.Z;
+};
+
+/** How a card is turned in a pose, before the whole stack is. */
+const stackPoseQuaternion = ({ tip, twist, roll }: StackPose, spreadAxis: Vector3): Quaternion =>
+  turnAbout("Z", roll)
+    .multiply(new Quaternion().setFromAxisAngle(spreadAxis, twist))
+    .multiply(turnAbout("X", tip));
 
 /** Looks straight at the stack, whose front keeps its size whatever the perspective. */
 function aimAtStack(camera: PerspectiveCamera, { width, height }: TemplateFrame, { number }: Stack): number {
@@ -112,13 +127,13 @@ function aimAtStack(camera: PerspectiveCamera, { width, height }: TemplateFrame,
     .set(number("offsetX") / 100, number("offsetY") / 100, 1 / halfView)
     .multiplyScalar(halfHeight);
   camera.quaternion.identity();
-  const view = VIEW_SCALE * height;
+  const view = STACK_VIEW_SCALE * height;
   camera.setViewOffset(view, view, (view - width) / 2, (view - height) / 2, width, height);
   camera.updateMatrixWorld();
   return halfView;
 }
 
-export const arrangeStack3d: ArrangeCards = (frame, camera) => {
+export const poseStack3dCards: ArrangeCards = (frame, camera) => {
   const stack = readStack3d(frame.params);
   const { number, text, easing, count, visible } = stack;
   const { slots } = frame;
@@ -128,18 +143,12 @@ export const arrangeStack3d: ArrangeCards = (frame, camera) => {
   const tilt = tiltOf(stack);
   const ratio = getAspectRatioParam(frame.params);
 
-  const direction = MathUtils.degToRad(number("spreadDir"));
-  const isRadial = text("spreadMode") === "radial";
-  const spreadAxis = isRadial ? new Vector3(-Math.sin(direction), Math.cos(direction), 0) : AXES.Z;
-  const first = cardSize(stack, ratio, slots[0]);
+  const spreadAxis = stackSpreadAxis(stack);
+  const first = cardPlaneSize(stack, ratio, slots[0]);
   const resting = restingPoses(stack, first, spreadAxis);
-  const poseAt = (place: number) => resting[place + 1];
-  const turnOf = ({ tip, twist, roll }: Pose): Quaternion =>
-    turnAbout("Z", roll)
-      .multiply(turnAbout("Y", 0).setFromAxisAngle(spreadAxis, twist))
-      .multiply(turnAbout("X", tip));
-  const cornersOf = (pose: Pose, { width, height }: PictureSize) => {
-    const turn = tilt.clone().multiply(turnOf(pose));
+  const stackPoseAt = (place: number) => resting[place + 1];
+  const cornersOf = (pose: StackPose, { width, height }: PictureSize) => {
+    const turn = tilt.clone().multiply(stackPoseQuaternion(pose, spreadAxis));
     const middle = pose.position.clone().applyQuaternion(tilt);
     return [-0.5, 0.5].flatMap((x) =>
       [-0.5, 0.5].map((y) =>
@@ -159,10 +168,10 @@ export const arrangeStack3d: ArrangeCards = (frame, camera) => {
   const isUp = text("exitSide") === "up";
   const outward = tilt.clone().invert();
   /** Where the front card goes. */
-  const leavingPose = (size: PictureSize): Pose => {
+  const leavingPose = (size: PictureSize): StackPose => {
     const style = text("style");
-    const pose = { ...poseAt(-1), position: poseAt(-1).position.clone() };
-    if (style === "fall") pose.scale *= FALL_GROWTH;
+    const pose = { ...stackPoseAt(-1), position: stackPoseAt(-1).position.clone() };
+    if (style === "fall") pose.scale *= STACK_FALL_GROWTH;
     else if (style === "front") pose.tip = MathUtils.degToRad(number("frontTilt")) * (isUp ? -1 : 1);
     else return { ...pose, opacity: 0 };
     const away = new Vector3(0, isUp ? 1 : -1, 0).applyQuaternion(outward);
@@ -171,17 +180,17 @@ export const arrangeStack3d: ArrangeCards = (frame, camera) => {
   };
 
   return Array.from({ length: visible + 1 }, (_, index): SpaceCard | [] => {
-    const slot = modulo(step + index, count) % slots.length;
+    const slot = positiveModulo(step + index, count) % slots.length;
     const picture = slots[slot];
     if (!picture) return [];
     const share = evaluateEasing(clamp(moved - index * stagger, 0, 1), easing("bezier"));
-    const size = cardSize(stack, ratio, picture);
-    let pose = between(poseAt(index), index ? poseAt(index - 1) : leavingPose(size), share);
+    const size = cardPlaneSize(stack, ratio, picture);
+    let pose = lerpStackPose(stackPoseAt(index), index ? stackPoseAt(index - 1) : leavingPose(size), share);
     if (index === visible) {
-      const start = { ...poseAt(index), position: poseAt(index).position.clone() };
+      const start = { ...stackPoseAt(index), position: stackPoseAt(index).position.clone() };
       const up = new Vector3(0, 1, 0).applyQuaternion(outward);
       start.position.addScaledVector(up, (number("entryOffset") / 100) * first.height);
-      pose = between(start, poseAt(index - 1), share);
+      pose = lerpStackPose(start, stackPoseAt(index - 1), share);
       const entry = text("entry");
       if (number("gap") <= 0) pose.opacity = 0;
       else if (entry === "movefade") pose.opacity = MathUtils.smoothstep(share, 0.05, 0.85);
@@ -192,12 +201,12 @@ export const arrangeStack3d: ArrangeCards = (frame, camera) => {
     if (pose.opacity <= MIN_OPACITY || scale <= 0) return [];
     if (cornersOf(pose, size).some(({ z }) => camera.position.z - z < near)) return [];
     const depthStep = Math.max((Math.max(0, number("gap")) / 100) * first.height, 0.0001);
-    const depth = isRadial && number("spread") ? pose.place : -position.z / depthStep;
+    const depth = text("spreadMode") === "radial" && number("spread") ? pose.place : -position.z / depthStep;
     const middle = position.clone().applyQuaternion(tilt);
     return {
       slot,
       position: middle,
-      turn: tilt.clone().multiply(turnOf(pose)),
+      turn: tilt.clone().multiply(stackPoseQuaternion(pose, spreadAxis)),
       width: size.width * scale,
       height: size.height * scale,
       cornerRadius: (clamp(number("cornerRadius") / 100, 0, 1) * Math.min(1, size.height / size.width)) / 2,
@@ -227,7 +236,7 @@ function exitDistance(
   });
   const isBeside = [-1, 1].some((side) => corners.every(({ x, z }) => side * (x - position.x) > reach(z).x));
   const depth = corners.reduce((sum, { z }) => sum + z, 0) / corners.length;
-  const margin = EXIT_MARGIN * reach(depth).y;
+  const margin = STACK_EXIT_MARGIN * reach(depth).y;
   if (isBeside) return margin;
   const travels = corners.map(({ y, z }) => reach(z).y + (isUp ? position.y - y : y - position.y));
   return Math.max(0, ...travels) + margin;

@@ -117,6 +117,6 @@ const STACK3D_MANIFEST: readonly ControlSection[] = [
 export const contents: FamilyContents = {
   controls: STACK3D_MANIFEST,
   presets: STACK3D_PRESETS,
-  open: cardsInSpace(async () => (await import("./arrange")).arrangeStack3d),
+  open: cardsInSpace(async () => (await import("./arrange")).poseStack3dCards),
   lockedSliders,
 };

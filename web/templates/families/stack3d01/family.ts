@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { easeThrough } from "../../draw/easing";
 import { readParams } from "../../draw/params";
@@ -45,8 +45,8 @@ const MAX_COUNT = 200;
 
 export function readStack3d(params: TemplateParams) {
   const read = readParams(params, { ...STACK3D_DEFAULTS, cutAt: DEFAULT_CUT });
-  const count = clamp(Math.round(read.number("count")), 2, MAX_COUNT);
-  return { ...read, count, visible: clamp(Math.round(read.number("visible")), 1, count - 1) };
+  const count = clampRound(read.number("count"), 2, MAX_COUNT);
+  return { ...read, count, visible: clampRound(read.number("visible"), 1, count - 1) };
 }
 
 const stack3dLoopSeconds = (params: TemplateParams): number =>

@@ -4,7 +4,7 @@ import { stack3d01 } from "./family";
 
 const stack3dPreset = presetsOf(stack3d01);
 /** The foremost card is cut away. */
-const CUT = {
+const STACK3D_CUT_BASE = {
   count: 6,
   ratio: "auto",
   sizeBy: "height",
@@ -28,10 +28,10 @@ const CUT = {
   bezier: easeThrough(0.76, 0, 0.24, 1),
 };
 /** It tips over. */
-const FRONT = { ratio: "auto", cornerRadius: 0 };
+const STACK3D_FRONT_BASE = { ratio: "auto", cornerRadius: 0 };
 /** It falls out of the picture. */
-const FALL = {
-  ...FRONT,
+const STACK3D_FALL_BASE = {
+  ...STACK3D_FRONT_BASE,
   count: 10,
   contrast: 20,
   anchor: "free",
@@ -48,7 +48,7 @@ const FALL = {
 
 export const STACK3D_PRESETS: readonly TemplatePreset[] = [
   stack3dPreset("stack-01", 46 / 30, {
-    ...CUT,
+    ...STACK3D_CUT_BASE,
     visible: 3,
     planeSize: 34,
     contrast: 55,
@@ -61,7 +61,7 @@ export const STACK3D_PRESETS: readonly TemplatePreset[] = [
     stagger: 2 / 30,
   }),
   stack3dPreset("stack-02", 46 / 30, {
-    ...CUT,
+    ...STACK3D_CUT_BASE,
     visible: 3,
     planeSize: 34,
     contrast: 55,
@@ -74,7 +74,7 @@ export const STACK3D_PRESETS: readonly TemplatePreset[] = [
     stagger: 2 / 30,
   }),
   stack3dPreset("stack-03", 1, {
-    ...CUT,
+    ...STACK3D_CUT_BASE,
     visible: 6,
     count: 9,
     planeSize: 30,
@@ -87,7 +87,7 @@ export const STACK3D_PRESETS: readonly TemplatePreset[] = [
     duration: 9,
   }),
   stack3dPreset("stack-04", 1, {
-    ...CUT,
+    ...STACK3D_CUT_BASE,
     visible: 6,
     count: 9,
     planeSize: 30,
@@ -99,9 +99,9 @@ export const STACK3D_PRESETS: readonly TemplatePreset[] = [
     exitSide: "up",
     duration: 9,
   }),
-  stack3dPreset("stack-05", 10, { ...FRONT }),
+  stack3dPreset("stack-05", 10, { ...STACK3D_FRONT_BASE }),
   stack3dPreset("stack-06", 10, {
-    ...FRONT,
+    ...STACK3D_FRONT_BASE,
     spread: -52,
     spreadMode: "radial",
     spreadDir: 0,
@@ -112,7 +112,7 @@ export const STACK3D_PRESETS: readonly TemplatePreset[] = [
     contrast: 0,
   }),
   stack3dPreset("stack-07", 10, {
-    ...FRONT,
+    ...STACK3D_FRONT_BASE,
     spread: 30,
     spreadDir: 0,
     spreadAmp: 120,
@@ -122,7 +122,7 @@ export const STACK3D_PRESETS: readonly TemplatePreset[] = [
     contrast: 20,
   }),
   stack3dPreset("stack-08", 2.5, {
-    ...FRONT,
+    ...STACK3D_FRONT_BASE,
     count: 10,
     contrast: 0,
     visible: 10,
@@ -139,15 +139,22 @@ export const STACK3D_PRESETS: readonly TemplatePreset[] = [
     duration: 2.5,
     bezier: easeThrough(0.4, 0, 0, 1),
   }),
-  stack3dPreset("stack-09", 10, { ...FALL, distance: 200, offsetY: -12 }),
-  stack3dPreset("stack-10", 10, { ...FALL, gap: 140, stepY: 20, rotationX: -20, rotationY: 24 }),
+  stack3dPreset("stack-09", 10, { ...STACK3D_FALL_BASE, distance: 200, offsetY: -12 }),
+  stack3dPreset("stack-10", 10, { ...STACK3D_FALL_BASE, gap: 140, stepY: 20, rotationX: -20, rotationY: 24 }),
   stack3dPreset("stack-11", 10, {
-    ...FALL,
+    ...STACK3D_FALL_BASE,
     gap: 127,
     stepY: 0,
     rotationX: -38,
     rotationY: -15,
     perspective: 893,
   }),
-  stack3dPreset("stack-12", 10, { ...FALL, gap: 90, stepY: 0, rotationX: 30, rotationZ: 12, exitSide: "up" }),
+  stack3dPreset("stack-12", 10, {
+    ...STACK3D_FALL_BASE,
+    gap: 90,
+    stepY: 0,
+    rotationX: 30,
+    rotationZ: 12,
+    exitSide: "up",
+  }),
 ];

@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import type { Card, TemplateFrame } from "../../draw/cards";
 import { createSlotCopies } from "../../draw/copies";
 import { bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";
@@ -14,7 +14,7 @@ function storyAt({ params, time }: TemplateFrame) {
   const rest = clamp(number("delay"), 0, 0.95 * turn);
   const move = turn - rest;
   // The template begins where the first story has just been selected.
-  const now = modulo(time + move, duration);
+  const now = positiveModulo(time + move, duration);
   const story = Math.min(count - 1, Math.floor(now / turn));
   const since = now - story * turn;
   const bezier = easing("bezier");

@@ -1,8 +1,8 @@
-import { clamp } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import { MathUtils, Vector3 } from "three";
 import { type BezierEasing, evaluateEasing } from "../../draw/easing";
 import { turnAbout } from "../../scenes/cards/camera";
-import { distanceAround, fadeByDistance, modulo } from "../../scenes/cards/motion";
+import { distanceAround, fadeByDistance } from "../../scenes/cards/motion";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
 import { readTour } from "./family";
 import { type Stop, tourPath } from "./paths";
@@ -43,7 +43,7 @@ export const arrangeTour: ArrangeCards = (frame, camera) => {
   const { screens, stops } = tourPath(text("variant"));
   const { at, yaw } = travel(
     text("direction") === "reverse" ? backwards(stops) : stops,
-    modulo(frame.time / Math.max(0.5, number("duration")), 1),
+    positiveModulo(frame.time / Math.max(0.5, number("duration")), 1),
     Math.max(0, number("delay")) * FRAMES_PER_SECOND,
     easing("bezier"),
   );

@@ -3,6 +3,9 @@ import { easeThrough } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 
+const TOUR_FLY_EASING = easeThrough(0.8, 0, 0.2, 1);
+export const TOUR_SPIN_EASING = easeThrough(0.79, 0.2, 0.21, 0.8);
+
 const TOUR_DEFAULTS = {
   variant: "wip3d01",
   planeSize: 100,
@@ -12,7 +15,7 @@ const TOUR_DEFAULTS = {
   cycles: 1,
   duration: 22.7,
   delay: 0,
-  bezier: easeThrough(0.8, 0, 0.2, 1),
+  bezier: TOUR_FLY_EASING,
   fadeBg: "#000000",
 };
 

@@ -1,6 +1,6 @@
-import { EASE_IN_OUT, easeThrough } from "../../draw/easing";
+import { EASE_IN_OUT } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { tour01 } from "./family";
+import { TOUR_SPIN_EASING, tour01 } from "./family";
 
 const tourPreset = presetsOf(tour01);
 
@@ -10,6 +10,6 @@ export const TOUR_PRESETS: readonly TemplatePreset[] = [
     variant: "wip3d02",
     planeSize: 55,
     duration: 9.83,
-    bezier: easeThrough(0.79, 0.2, 0.21, 0.8),
+    bezier: TOUR_SPIN_EASING,
   }),
 ];

@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, clampRound, positiveModulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";
 import { getAspectRatioParam, readParams } from "../../draw/params";
@@ -13,7 +13,7 @@ export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) 
   if (!slots.length) return [];
   const { number, text, easing } = readParams(params, WHEEL_DEFAULTS);
   const ease = easing("bezier");
-  const count = clamp(Math.round(number("count")), 3, 20);
+  const count = clampRound(number("count"), 3, 20);
   const repeats = text("repeatImages") !== "off";
   const positions = repeats ? 2 * count : count;
   const spacing = 360 / positions;
@@ -24,19 +24,22 @@ export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) 
   const stepLength = cycle / count;
   const rest = clamp(number("delay"), 0, MAX_REST * stepLength);
   const moving = stepLength - rest;
-  const now = modulo(time, cycle);
+  const now = positiveModulo(time, cycle);
   const step = Math.min(count - 1, Math.floor(now / stepLength));
   const since = now - step * stepLength;
   const turn = (step + (since >= moving ? 1 : evaluateEasing(since / moving, ease))) * stepTurn;
 
-  const slotAt = (position: number) => modulo(heading > 0 ? -position : position, count) % slots.length;
+  const slotAt = (position: number) =>
+    positiveModulo(heading > 0 ? -position : position, count) % slots.length;
   const cards: Card[] = [];
 
   if (text("bigImage") === "on") {
     // It changes while the ring moves fastest.
     const peak = bezierPeakSpeedTime(ease);
     const isNext = since >= peak * moving;
-    const slot = slotAt(modulo(Math.round((-(step + (isNext ? 1 : 0)) * stepTurn) / spacing), positions));
+    const slot = slotAt(
+      positiveModulo(Math.round((-(step + (isNext ? 1 : 0)) * stepTurn) / spacing), positions),
+    );
     const picture = slots[slot];
     if (picture) {
       const shown = since - peak * moving + (isNext ? 0 : stepLength);
@@ -71,7 +74,7 @@ export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) 
     const picture = slots[slot];
     if (!picture) continue;
     const angle = position * spacing + anchor + turn;
-    const away = modulo(angle - anchor + 180, 360) - 180;
+    const away = positiveModulo(angle - anchor + 180, 360) - 180;
     const isNear = (growth > 0 || focusDim > 0) && Math.abs(away) < spacing;
     const focus = isNear ? 0.5 * (1 + Math.cos((Math.PI * away) / spacing)) : 0;
     const thumbWidth = Math.max(0, number("thumbSize")) * (1 + growth * focus);

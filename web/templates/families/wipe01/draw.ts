@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
@@ -6,7 +6,7 @@ import { createFrameLayer } from "../../draw/layer";
 import { drawCovering } from "../../draw/paint";
 import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
-import { timeSinceLastStart } from "../../slots/timing";
+import { elapsedSinceLatestAnchor } from "../../slots/timing";
 import { readWipe } from "./family";
 
 interface Box {
@@ -50,7 +50,7 @@ export const openWipe: OpenPainter = () => {
     const { params, slots, time, width, height } = frame;
     if (!slots.length) return [];
     const { number, text, easing, count, duration, period } = readWipe(params);
-    const now = modulo(time, period * count);
+    const now = positiveModulo(time, period * count);
     const step = Math.floor(now / period);
     const progress = evaluateEasing(clamp((now - step * period) / duration, 0, 1), easing("bezier"));
     const [leaving, coming] = [step % count, (step + 1) % count].map((position) => position % slots.length);
@@ -155,5 +155,5 @@ export function wipe01SlotTime(params: TemplateParams, slot: number, time: numbe
   const starts = Array.from({ length: count }, (_, position) => position)
     .filter((position) => position % slots === slot)
     .map((position) => ((position + count - 1) % count) * period);
-  return timeSinceLastStart(time, count * period, starts);
+  return elapsedSinceLatestAnchor(time, count * period, starts);
 }

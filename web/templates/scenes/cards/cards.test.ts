@@ -7,7 +7,7 @@ import { arrangeGlobe } from "../../families/globe01/arrange";
 import { arrangeOrbit } from "../../families/orbit01/arrange";
 import { arrangeRing3d } from "../../families/ring3d01/arrange";
 import { arrangeSpiral } from "../../families/spiral01/arrange";
-import { arrangeStack3d } from "../../families/stack3d01/arrange";
+import { poseStack3dCards } from "../../families/stack3d01/arrange";
 import { arrangeTour } from "../../families/tour01/arrange";
 import { FAMILIES } from "../../registry/families";
 import { placementsOf } from "./placements";
@@ -23,7 +23,7 @@ const scenes: [id: string, ArrangeCards][] = [
   ["carousel3d01", arrangeCarousel3d],
   ["cardflip01", arrangeDeck],
   ["tour01", arrangeTour],
-  ["stack3d01", arrangeStack3d],
+  ["stack3d01", poseStack3dCards],
   ["globe01", arrangeGlobe],
   ["ring3d01", arrangeRing3d],
 ];

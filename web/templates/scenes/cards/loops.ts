@@ -1,10 +1,10 @@
-import { clamp } from "@engine/basics";
+import { clampRound } from "@engine/basics";
 import type { ParamReader } from "../../draw/params";
 
 /** Numbers that families need at once, without anything in 3D. */
 
 /** The number of cards in a scene, whatever is stored. */
-export const cardCount = (count: number): number => clamp(Math.round(count), 2, 100);
+export const cardCount = (count: number): number => clampRound(count, 2, 100);
 
 const cyclesOf = ({ number }: ParamReader) => (number("cycles") > 0 ? number("cycles") : 1);
 

@@ -5,8 +5,6 @@ import type { ParamReader } from "../../draw/params";
 import { depthOf } from "./camera";
 import type { SpaceCard } from "./space";
 
-export const modulo = (value: number, by: number): number => ((value % by) + by) % by;
-
 /** Which way a setting turns a scene. */
 export const signOf = ({ text }: ParamReader): 1 | -1 => (text("direction") === "reverse" ? -1 : 1);
 

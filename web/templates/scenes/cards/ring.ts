@@ -1,10 +1,10 @@
-import { clamp } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import { type PerspectiveCamera, type Quaternion, Vector3 } from "three";
 import type { TemplateFrame } from "../../draw/cards";
 import type { ParamReader } from "../../draw/params";
 import { turnAbout } from "./camera";
 import { cardCount } from "./loops";
-import { facesCamera, fadeByDistance, modulo, signOf, stepsMade } from "./motion";
+import { facesCamera, fadeByDistance, signOf, stepsMade } from "./motion";
 import type { SpaceCard } from "./space";
 
 /** Cards around an axis, which bring one after the other to the front. */
@@ -21,7 +21,7 @@ export function arrangeRing(
   const spacing = (2 * Math.PI) / count;
   const steps = stepsMade(ring, time, number("duration"), number("cycles") * count) * signOf(ring);
   const turned = isUpright ? steps : -steps;
-  const front = modulo(Math.round(-turned), count);
+  const front = positiveModulo(Math.round(-turned), count);
   const radius = number("orbitRadius");
   const width = Math.max(1, number("planeSize"));
 

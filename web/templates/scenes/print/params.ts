@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { PRINT_PRODUCTS, type PrintProduct, printInnerLeafCount } from "./products";
 
@@ -182,7 +182,7 @@ export function clampPrintParams(product: PrintProduct, given: PrintParams): Pri
   within("opening", 0, isBook ? 160 - made.wholeOpening : 0);
   within("turn", 0, printInnerLeafCount(product, made.pages));
   within("fan", 0, isBound ? 1 : 0);
-  made.partition = isBook ? clamp(Math.round(made.partition), 0, 100) : 0;
+  made.partition = isBook ? clampRound(made.partition, 0, 100) : 0;
   if (product !== "credit") made.chip = false;
   if (product !== "credit" && product !== "card") made.edge = "none";
   return made;

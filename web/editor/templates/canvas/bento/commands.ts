@@ -1,4 +1,4 @@
-import { clamp, modulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@engine/basics";
 import { registerCommands } from "@engine/world/commands";
 import { type EditorWorld, noneOf, queryEntities, selectedLayers } from "@engine/world/core";
 import {
@@ -78,7 +78,7 @@ function cycleSelectedBentoBlock(world: EditorWorld, backwards: boolean): void {
   const { blocks, host } = bento;
   const at = blocks.findIndex(({ id }) => id === pickedBlock(world, bento)?.id);
   const next =
-    at < 0 ? (backwards ? blocks.length - 1 : 0) : modulo(at + (backwards ? -1 : 1), blocks.length);
+    at < 0 ? (backwards ? blocks.length - 1 : 0) : positiveModulo(at + (backwards ? -1 : 1), blocks.length);
   pickBlock(world, host, blocks[next].id);
 }
 
