@@ -136,7 +136,6 @@ export function HomePage(props: {
             </Show>
           </CardGrid>
         </Show>
-        <actions.DeleteDialog />
         <Show when={phoneProject()}>
           {(project) => (
             <PhoneProjectNotice

@@ -1,17 +1,40 @@
-import { currentUser } from "@engine/cloud";
+import { isProjectSomeoneElses, ownerOfProject } from "@engine/cloud/project-access";
 import { deleteProject, duplicateProject, getProjectEntry, renameProject } from "@engine/store/projects";
-import { ConfirmDialog, toast } from "@ui/kit";
-import { createMemo, createSignal } from "solid-js";
+import { toast } from "@ui/kit";
+import { createSignal } from "solid-js";
+import { askPerson } from "../root/question";
+import { moveToAccount } from "./device-projects";
+
+/** Asks before a project goes for good. */
+export async function confirmProjectDelete(project: { id: string; name: string }): Promise<boolean> {
+  const owner = await ownerOfProject(project.id).catch(() => null);
+  const isKnownHere = owner !== null || (await getProjectEntry(project.id).catch(() => null)) === null;
+  return askPerson({
+    title: `Delete “${project.name}”?`,
+    description: `The project and its layers are deleted from ${isKnownHere ? "your account and this device" : "this device"}. This can’t be undone.`,
+    confirmLabel: "Delete",
+    destructive: true,
+  });
+}
 
 /**
  * Renaming, duplicating and deleting from a list of projects: what every list does the same way. Lists hear of the
  * changes from the registry.
  */
 export function createProjectActions() {
-  const [doomed, setDoomed] = createSignal<{ id: string; name: string } | null>(null);
   const [renaming, setRenaming] = createSignal<string | null>(null);
 
   const askToOpenFirst = () => toast.info("Open this project once on this device first");
+  /** Somebody else may have signed in while a menu or a question was open. */
+  async function whileTheirs(id: string, failure: string, act: () => Promise<unknown>) {
+    try {
+      if (await isProjectSomeoneElses(id)) throw new Error("The project belongs to another account.");
+      await act();
+    } catch (error) {
+      console.warn(`[velk] ${failure}`, error);
+      toast.error(failure);
+    }
+  }
 
   return {
     renaming,
@@ -22,45 +45,17 @@ export function createProjectActions() {
     async finishRename(id: string, name: string | null) {
       setRenaming(null);
       const text = name?.trim();
-      try {
-        if (text) await renameProject(id, text);
-      } catch {
-        toast.error("Couldn’t rename project");
-      }
+      if (text) await whileTheirs(id, "Couldn’t rename project", () => renameProject(id, text));
     },
-    async duplicate(id: string) {
-      try {
+    duplicate: (id: string) =>
+      whileTheirs(id, "Couldn’t duplicate project", async () => {
         // One that is listed may still lie in the account alone.
         if (!(await duplicateProject(id))) askToOpenFirst();
-      } catch {
-        toast.error("Couldn’t duplicate project");
-      }
-    },
-    askDelete: (project: { id: string; name: string }) => setDoomed(project),
-    /** Stands once in each list. */
-    DeleteDialog() {
-      // While it leaves, the question still names the project.
-      const name = createMemo<string>((last) => doomed()?.name ?? last, "");
-      return (
-        <ConfirmDialog
-          open={doomed() !== null}
-          onClose={() => setDoomed(null)}
-          title={`Delete “${name()}”?`}
-          description={`The project and its layers are deleted from ${currentUser() ? "your account and this device" : "this device"}. This can’t be undone.`}
-          confirmLabel="Delete"
-          destructive
-          onConfirm={async () => {
-            const project = doomed();
-            setDoomed(null);
-            if (!project) return;
-            try {
-              await deleteProject(project.id);
-            } catch {
-              toast.error("Couldn’t delete project");
-            }
-          }}
-        />
-      );
+      }),
+    moveToAccount: (id: string) => moveToAccount([id]),
+    async askDelete(project: { id: string; name: string }) {
+      if (!(await confirmProjectDelete(project))) return;
+      await whileTheirs(project.id, "Couldn’t delete project", () => deleteProject(project.id));
     },
   };
 }

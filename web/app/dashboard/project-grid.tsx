@@ -193,7 +193,6 @@ export function ProjectGrid(props: {
             </CardGrid>
           </Match>
         </Switch>
-        <actions.DeleteDialog />
       </section>
     </>
   );

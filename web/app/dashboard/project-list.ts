@@ -3,6 +3,7 @@ import {
   getProjectEntry,
   getSyncState,
   isProjectBeingDeleted,
+  isProjectDeletePending,
   isProjectId,
   listRecentProjects,
   type ProjectRegistryEntry,
@@ -31,6 +32,8 @@ export interface DashboardProject {
   thumbnail?: Blob;
   /** null for a project that lives on this device only. */
   cloud: CloudProjectRow | null;
+  /** It was made here without an account. */
+  isWithoutAccount?: boolean;
 }
 
 export interface ProjectListing {
@@ -133,6 +136,7 @@ export async function useProjectList(
       lastActiveAt: entry.lastAccessedAt,
       thumbnail: entry.thumbnail,
       cloud: null,
+      isWithoutAccount: !state?.userId,
     });
   }
   listed.sort((a, b) => Date.parse(b.lastActiveAt) - Date.parse(a.lastActiveAt) || (a.id < b.id ? -1 : 1));
@@ -173,7 +177,7 @@ const deviceContext: ListLoadContext = {
   },
   localProjects: () => listRecentProjects(LISTED_LOCALLY),
   syncState: getSyncState,
-  deletedHere: isProjectBeingDeleted,
+  deletedHere: (id) => isProjectBeingDeleted(id) || isProjectDeletePending(id),
 };
 
 /** Pictures come after the list, which doesn't wait for them. */

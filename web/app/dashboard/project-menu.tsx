@@ -1,3 +1,4 @@
+import { currentUser } from "@engine/cloud";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -9,7 +10,7 @@ import {
   cn,
   Input,
 } from "@ui/kit";
-import type { ParentProps } from "solid-js";
+import { type ParentProps, Show } from "solid-js";
 import type { ProjectActions } from "./project-actions";
 import type { DashboardProject } from "./project-list";
 
@@ -33,6 +34,11 @@ export function ProjectMenu(
         <ContextMenuItem onSelect={() => props.actions.duplicate(props.project.id)}>
           Duplicate
         </ContextMenuItem>
+        <Show when={props.project.isWithoutAccount && currentUser()}>
+          <ContextMenuItem onSelect={() => props.actions.moveToAccount(props.project.id)}>
+            Add to my account
+          </ContextMenuItem>
+        </Show>
         <ContextMenuSeparator />
         <ContextMenuItem danger onSelect={() => props.actions.askDelete(props.project)}>
           Delete

@@ -19,6 +19,7 @@ import { VersionWatcher } from "../start/version-watcher";
 import { OpeningProjectScreen } from "../studio/opening-screen";
 import { DesktopTabHost } from "../tabs/desktop-tab-host";
 import { PhoneRouteGate } from "./phone-gate";
+import { QuestionDialog } from "./question";
 import { openRouteOrRecorder } from "./recorder-route";
 
 /** A page that loads when it is first shown, or says that it can't. */
@@ -38,6 +39,9 @@ const EmailChangeConfirmPage = page(async () => ({
   default: (await mailedLinkPages()).EmailChangeConfirmPage,
 }));
 
+// It needs the list of projects, which the first page doesn't wait for.
+const DeviceProjectsOffer = lazy(() => import("../dashboard/device-projects"));
+
 const loadKitGallery = async () => ({ default: (await import("@ui/kit/gallery")).KitGallery });
 
 function Layout(props: ParentProps) {
@@ -51,7 +55,11 @@ function Layout(props: ParentProps) {
           </PhoneRouteGate>
         </DesktopTabHost>
         <SignInGates />
+        <Suspense>
+          <DeviceProjectsOffer />
+        </Suspense>
       </AuthProvider>
+      <QuestionDialog />
       <TextMenu />
       <Toaster />
       <VersionWatcher />

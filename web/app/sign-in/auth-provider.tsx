@@ -13,7 +13,6 @@ import {
   scheduleOrvelHandOff,
   sendSignInLink,
   serviceTrouble,
-  signOutLocally,
   viewAsUser,
 } from "@engine/cloud";
 import { mainBridgeClient } from "@engine/desktop";
@@ -23,6 +22,7 @@ import { setOffersPrints } from "@templates/registry/offers";
 import { AuthContext, type AuthContextValue } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createSignal, on, onCleanup, onMount, type ParentProps } from "solid-js";
+import { logOut } from "../root/log-out";
 import { openOutside } from "../root/open-outside";
 import { trackEvent } from "../start/analytics";
 
@@ -162,7 +162,7 @@ export function AuthProvider(props: ParentProps) {
     adminRole: () => role() === true,
     signInWithOAuth,
     signInWithOtp,
-    signOut: signOutLocally,
+    signOut: logOut,
     async refreshSession() {
       await refreshUser();
       await look();

@@ -1,3 +1,4 @@
+import { addProjectToAccount } from "@engine/cloud/project-access";
 import {
   getProjectEntry,
   hasUserContent,
@@ -20,10 +21,15 @@ export function projectHasContent(world: EditorWorld): boolean {
   });
 }
 
-/** Puts a project into the list of projects, where it isn't yet. */
+/**
+ * Puts a project into the list of projects, where it isn't yet. It belongs to whoever is signed in, before anybody can
+ * see it there.
+ */
 export async function ensureProjectRegistered(projectId: string): Promise<void> {
   if (projectId === SCRATCH_PROJECT_ID || isProjectBeingDeleted(projectId)) return;
-  if (!(await getProjectEntry(projectId))) await touchProject(projectId, true);
+  if (await getProjectEntry(projectId)) return;
+  await addProjectToAccount(projectId);
+  await touchProject(projectId, true);
 }
 
 /** Ends a rename that is going on, and sees that the project can be found again. */

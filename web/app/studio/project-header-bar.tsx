@@ -2,6 +2,7 @@ import { renameProject } from "@engine/store";
 import { useEngine } from "@ui/controls";
 import { Input, toast } from "@ui/kit";
 import { StudioMenuBar } from "./menu/studio-menu-bar";
+import { ensureProjectRegistered } from "./project-content";
 import { useProjectName } from "./project-name";
 import { SyncStatusIndicator } from "./sync-badge";
 
@@ -24,6 +25,7 @@ export function ProjectNameField() {
     if (!next) field.value = name();
     if (!next || next === name()) return;
     try {
+      await ensureProjectRegistered(projectId);
       await renameProject(projectId, next);
     } catch {
       toast.error("Couldn’t rename project");

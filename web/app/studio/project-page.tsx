@@ -33,6 +33,7 @@ import { MissingMedia } from "./missing-media";
 import { InOneTab } from "./one-tab";
 import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
+import { OwnerGate } from "./owner-gate";
 import { announceProjectClosed, leaveWhenDeletedElsewhere } from "./project-deletion";
 import { NewProjectRegistrar } from "./project-registrar";
 import { ProjectSaver } from "./project-saver";
@@ -55,13 +56,15 @@ export default function ProjectPageRoot() {
     <Show when={query.project} keyed fallback={<Navigate href="/projects" />}>
       {(projectId) => (
         <Show when={projectId !== SCRATCH_PROJECT_ID} fallback={<OpenProject projectId={projectId} />}>
-          <OnceLetGo projectId={projectId}>
-            <InOneTab projectId={projectId}>
-              <AccountGate projectId={projectId}>
-                {(reopen) => <OpenProject projectId={projectId} onNewer={reopen} />}
-              </AccountGate>
-            </InOneTab>
-          </OnceLetGo>
+          <OwnerGate projectId={projectId}>
+            <OnceLetGo projectId={projectId}>
+              <InOneTab projectId={projectId}>
+                <AccountGate projectId={projectId}>
+                  {(reopen) => <OpenProject projectId={projectId} onNewer={reopen} />}
+                </AccountGate>
+              </InOneTab>
+            </OnceLetGo>
+          </OwnerGate>
         </Show>
       )}
     </Show>

@@ -1,4 +1,4 @@
-import { syncStatus } from "@cloud/sync";
+import { saveIsDue, syncStatus } from "@cloud/sync";
 import { holdBorrowedMedia } from "@cloud/upkeep";
 import { settleEdits } from "@engine/canvas/gestures";
 import { stopPlayback } from "@engine/clips";
@@ -38,7 +38,7 @@ export function ProjectSaver() {
   onCleanup(() => clearUpdateToastSuppressor(exporting));
 
   const importing = () => importingCount() > 0;
-  askBeforeClosing(() => importing() || syncStatus().kind === "uploading");
+  askBeforeClosing(() => importing() || saveIsDue() || syncStatus().kind === "uploading");
   useBeforeLeave((leaving) => {
     // What is dropped becomes a layer only when its file is here. A tab of the desktop asks by itself.
     if (importing() && !hasDesktopTabs()) {

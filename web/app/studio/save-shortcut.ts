@@ -39,7 +39,7 @@ export function syncStatusSummary(status: SyncStatus): Summary {
     case "offline":
       return { ...ON_DEVICE, description: "It saves to your account when you are back online." };
     case "local":
-      if (status.reason === "signed-out" || status.reason === "unavailable") return ON_DEVICE;
+      if (["signed-out", "unavailable", "no-account"].includes(status.reason)) return ON_DEVICE;
       if (status.reason === "draft") {
         return {
           title: "Nothing to save yet",

@@ -36,6 +36,14 @@ const MISSING: Record<string, (one: boolean) => string> = {
 export function syncStatusBadge(status: SyncStatus): Badge | null {
   switch (status.kind) {
     case "local":
+      if (status.reason === "no-account") {
+        return {
+          icon: "monitor",
+          label: "On this device",
+          detail:
+            "This project belongs to no account, so it is only on this device. To have it elsewhere, right-click it in the list of projects and choose Add to my account.",
+        };
+      }
       if (status.reason !== "other-account") return null;
       return {
         icon: "lock-closed-small",

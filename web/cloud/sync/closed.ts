@@ -1,5 +1,8 @@
 import { currentUser, onAuthEvent } from "@engine/cloud";
 import {
+  describeRecycleResult,
+  onProjectDeleteFailed,
+  onProjectFilesSwept,
   pushProjectRename,
   reconcileProjectList,
   retryPendingProjectDeletes,
@@ -84,6 +87,19 @@ export function saveClosedProjectsSoon(): void {
 /** Follows, from now on, what happens to projects outside the editor into the account. */
 export function startAccountSync(): void {
   if (!navigator.locks) return;
+  onProjectDeleteFailed(() =>
+    notices.info(
+      "Deleted on this device",
+      "Velk couldn’t reach your account to delete it everywhere yet. It stays hidden here and will try again.",
+    ),
+  );
+  onProjectFilesSwept((_, result) => {
+    const text = describeRecycleResult(result);
+    // That everything is still used elsewhere is no news.
+    if (text && (result.unchecked || result.deleted.length + result.failed.length > 0)) {
+      notices.info("Project files", text);
+    }
+  });
   onProjectDeleted((id) => void startProjectDeletion(id));
   onProjectRenamed((id, name) => {
     if (currentUser()) void pushProjectRename(id, name);

@@ -1,6 +1,6 @@
-export { startAccountSync } from "./closed";
+export { saveClosedProjectsSoon, startAccountSync } from "./closed";
 export { copiesOfProject } from "./device";
 export { keepSavedInAccount } from "./keep-saved";
 export { prepareProjectOpen } from "./open";
 export { requestRestore } from "./restore";
-export { type SyncStatus, saveNow, syncStatus } from "./status";
+export { type SyncStatus, saveIsDue, saveNow, syncStatus } from "./status";

@@ -4,14 +4,14 @@ import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
 import { getProjectEntry, getSyncState, type ProjectStore } from "@engine/store";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
-import { createEffect, onCleanup } from "solid-js";
+import { createEffect, onCleanup, untrack } from "solid-js";
 import { saveClosedProjectsSoon } from "./closed";
 import { saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
 import { noteEditTimes } from "./edit-times";
 import { fillFiles, findDamagedFiles, type Refusals, uploadFiles } from "./files";
 import { hasJustFailedToOpen } from "./open";
-import { type SyncStatus, setSaver, setSyncStatus, syncStatus } from "./status";
+import { type SyncStatus, setSaveDue, setSaver, setSyncStatus, syncStatus } from "./status";
 
 const AFTER_EDIT_MS = 2000;
 const RETRY_MS = 10_000;
@@ -73,6 +73,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   let timer: ReturnType<typeof setTimeout> | undefined;
   let revision = 0;
   let savedRevision = -1;
+  let savedEdits = 0;
   let { background } = world;
   let isRunning = false;
   let wasSignedIn = false;
@@ -81,6 +82,16 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   let refused: Refusals = new Map();
   let refusedAt = 0;
   let damaged: Set<string> | undefined;
+
+  /** What can't reach the account just now would hold the person for nothing. */
+  function noteWhetherSaveIsDue() {
+    const status = syncStatus();
+    const isHeldUp =
+      status.kind === "local"
+        ? status.reason !== "draft"
+        : ["offline", "failed", "deleted"].includes(status.kind);
+    setSaveDue(currentUser() !== null && !isHeldUp && countEdits() !== savedEdits);
+  }
 
   const schedule = (delay: number) => {
     clearTimeout(timer);
@@ -115,7 +126,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     wasSignedIn = true;
     if (!(await getProjectEntry(projectId))) return stayLocal("draft");
     const state = await getSyncState(projectId);
-    if (state?.userId && state.userId !== userId) return stayLocal("other-account");
+    if (state?.userId !== userId) return stayLocal(state?.userId ? "other-account" : "no-account");
     if (world.background !== background) {
       background = world.background;
       revision++;
@@ -132,7 +143,8 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     const before = revision;
     const editsBefore = countEdits();
     const savedFrom = Date.now();
-    if (savedRevision !== before && syncStatus().kind !== "waiting") setSyncStatus({ kind: "saving" });
+    // Files that come in change the project, too, and nobody has to save them.
+    if (editsBefore !== savedEdits && syncStatus().kind !== "waiting") setSyncStatus({ kind: "saving" });
     await queue.flush();
     await worldState.flush();
     if (queue.writeError) throw queue.writeError;
@@ -153,6 +165,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
       reopen();
       return LOOK_MS;
     }
+    savedEdits = editsBefore;
     if (Date.now() - refusedAt > REFUSALS_LAST_MS) {
       refused = new Map();
       refusedAt = Date.now();
@@ -197,6 +210,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
       if (mayPass) delay = RETRY_MS;
     } finally {
       isRunning = false;
+      if (!signal.aborted) noteWhetherSaveIsDue();
     }
     schedule(delay);
   }
@@ -205,6 +219,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     void [history.undoCount, history.redoCount, queue.hasSaved(), currentUser()?.id];
     void [assetsRevision(world), folders.all()];
     revision++;
+    untrack(noteWhetherSaveIsDue);
     if (!isRunning) schedule(AFTER_EDIT_MS);
   });
   setSaver(async (retried) => {
@@ -226,5 +241,6 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     removeEventListener("focus", lookNow);
     document.removeEventListener("visibilitychange", lookNow);
     setSyncStatus({ kind: "local", reason: "draft" });
+    setSaveDue(false);
   });
 }

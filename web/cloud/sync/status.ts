@@ -2,8 +2,11 @@ import { createSignal } from "solid-js";
 
 /** What becomes of the open project's changes. */
 export type SyncStatus =
-  /** Kept on this device only; `other-account` because it belongs to somebody else. */
-  | { kind: "local"; reason: "signed-out" | "draft" | "empty" | "unavailable" | "other-account" }
+  /** Kept on this device only; `no-account` because whoever is signed in hasn't said that it is theirs. */
+  | {
+      kind: "local";
+      reason: "signed-out" | "draft" | "empty" | "unavailable" | "other-account" | "no-account";
+    }
   | { kind: "saving" }
   /** Another device's changes must come first, which the person is too busy for. */
   | { kind: "waiting" }
@@ -18,6 +21,11 @@ const [status, setStatus] = createSignal<SyncStatus>({ kind: "local", reason: "d
 /** Of the project that this page shows. Reactive. */
 export const syncStatus = status;
 export { setStatus as setSyncStatus };
+
+const [isSaveDue, setSaveDue] = createSignal(false);
+/** There are changes that the account will have in a moment: they wait for a pause, or are on their way. Reactive. */
+export const saveIsDue = isSaveDue;
+export { setSaveDue };
 
 type Saver = (retried?: string) => Promise<void>;
 let saver: Saver | null = null;

@@ -8,6 +8,7 @@ export * from "./media-metadata";
 export * from "./names";
 export * from "./open-timing";
 export * from "./peaks-backfill";
+export * from "./pending-deletions";
 export * from "./project-copies";
 export * from "./project-database";
 export * from "./project-ids";

@@ -1,5 +1,6 @@
 import { deleteDB } from "idb";
 import { finishLater, projectTabLock, whenLetGo } from "./let-go";
+import { clearPendingDeletion, markDeletionPending } from "./pending-deletions";
 import {
   closeProjectDatabase,
   deleteProjectDatabase,
@@ -9,7 +10,13 @@ import {
   writeTogether,
 } from "./project-database";
 import { isProjectId, newProjectId, SCRATCH_PROJECT_ID } from "./project-ids";
-import { deleteProjectEntry, getProjectEntry, type ProjectRegistryEntry, putProjectEntry } from "./registry";
+import {
+  cancelProjectDeletion,
+  deleteProjectEntry,
+  getProjectEntry,
+  type ProjectRegistryEntry,
+  putProjectEntry,
+} from "./registry";
 import {
   claimProjectForAccount,
   clearProjectSyncState,
@@ -33,7 +40,16 @@ export function onProjectDeleted(listener: DeletionListener): () => void {
 /** Deletes a project with all that this device holds of it. Settles when its database is gone. */
 export async function deleteProject(id: string): Promise<void> {
   if (!isProjectId(id)) return;
-  await deleteProjectEntry(id);
+  // The page may end at any moment, and the account must hear of it all the same.
+  const userId = (await getSyncState(id).catch(() => undefined))?.userId;
+  if (userId) markDeletionPending({ id, userId });
+  try {
+    await deleteProjectEntry(id);
+  } catch (error) {
+    clearPendingDeletion(id);
+    cancelProjectDeletion(id);
+    throw error;
+  }
   const gone = deleteProjectDatabase(id);
   for (const listener of deletionListeners) listener(id, gone);
   await gone;

@@ -2,6 +2,7 @@
 // which brings the document with it.
 export { projectTabLock } from "./let-go";
 export * from "./names";
+export * from "./pending-deletions";
 export * from "./project-copies";
 export * from "./project-ids";
 export * from "./registry";

@@ -2,6 +2,7 @@ import type { DBSchema, IDBPDatabase } from "idb";
 import { createSignal } from "solid-js";
 import { generateProjectName, getDefaultProjectName } from "./names";
 import { isProjectId, newProjectId } from "./project-ids";
+import { getSyncState, updateSyncState } from "./sync-state";
 import { announceThumbnailChange } from "./thumbnail-changes";
 import { shareDatabase } from "./tolerant-database";
 
@@ -145,6 +146,9 @@ export function onProjectRenamed(listener: RenameListener): () => void {
 
 export async function renameProject(id: string, name: string): Promise<void> {
   let wasRegistered = false;
+  // Before lists hear of it: they ask the account, which still has the old name.
+  const isInAccount = !beingDeleted.has(id) && (await getSyncState(id).catch(() => undefined))?.userId;
+  if (isInAccount) await updateSyncState(id, { pendingName: name });
   await updateEntry(id, (entry) => {
     wasRegistered = entry !== undefined;
     return entryFrom(entry, { id, name });

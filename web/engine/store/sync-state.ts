@@ -108,10 +108,19 @@ export async function putSyncState(state: ProjectSyncState): Promise<void> {
   await (await openSyncDatabase()).put("sync", state);
 }
 
-/** Changes some fields and leaves the others to whoever else writes them meanwhile; undefined removes one. */
-export async function updateSyncState(projectId: string, change: Partial<ProjectSyncState>): Promise<void> {
+type StateChange = Partial<ProjectSyncState>;
+
+/**
+ * Changes some fields and leaves the others to whoever else writes them meanwhile; undefined removes one. A function gets
+ * what is stored.
+ */
+export async function updateSyncState(
+  projectId: string,
+  changes: StateChange | ((state: ProjectSyncState | undefined) => StateChange),
+): Promise<void> {
   const transaction = (await openSyncDatabase()).transaction("sync", "readwrite");
   const state = await transaction.store.get(projectId);
+  const change = typeof changes === "function" ? changes(state) : changes;
   const fresh = { syncedVersion: 0, syncedHash: "", syncedAt: new Date().toISOString() };
   const next = Object.entries({ ...fresh, ...state, ...change, projectId });
   const fields = next.filter(([, value]) => value !== undefined);
@@ -158,6 +167,12 @@ export async function putRemoteMapping(mapping: RemoteMapping): Promise<RemoteMa
 export async function listRemoteMappings(projectId: string): Promise<Map<string, RemoteMapping>> {
   const rows = await (await openSyncDatabase()).getAllFromIndex("remotes", "by-project", projectId);
   return new Map(rows.map((row) => [row.assetId, row]));
+}
+
+/** What the other projects of this device have in the cloud, those that were never saved there among them. */
+export async function listKeysOfOtherProjects(projectId: string): Promise<Set<string>> {
+  const rows = await (await openSyncDatabase()).getAll("remotes");
+  return new Set(rows.flatMap((row) => (row.projectId === projectId ? [] : row.key)));
 }
 
 /** Whether the object in the cloud still is the asset's present file. */

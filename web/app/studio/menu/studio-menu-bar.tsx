@@ -2,7 +2,13 @@ import { isPerformanceShown, togglePerformance } from "@editor/canvas/performanc
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
 import { toggleAudioMixer } from "@editor/timeline";
 import { currentUser } from "@engine/cloud";
-import { duplicateProject, newProjectId, SCRATCH_PROJECT_ID, saveProjectNow } from "@engine/store";
+import {
+  duplicateProject,
+  getProjectName,
+  newProjectId,
+  SCRATCH_PROJECT_ID,
+  saveProjectNow,
+} from "@engine/store";
 import { isCommandEnabled } from "@engine/world/commands";
 import { useNavigate } from "@solidjs/router";
 import { useEngine } from "@ui/controls";
@@ -22,6 +28,7 @@ import {
   toast,
 } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
+import { confirmProjectDelete } from "../../dashboard/project-actions";
 import { HelpMenuItems } from "../../report/help-menu";
 import { DesktopDownloadLink } from "../../root/desktop-download";
 import { studioRoute } from "../../root/routes";
@@ -126,6 +133,14 @@ function StudioFileMenu() {
     }
   }
 
+  async function askDelete() {
+    const { projectId: id } = world;
+    const name = await getProjectName(id).catch(() => "Untitled");
+    if (await confirmProjectDelete({ id, name })) {
+      await deleteOpenProject(id, () => navigate("/projects", { replace: true }));
+    }
+  }
+
   return (
     <>
       <DropdownMenuItem onSelect={() => goTo(newProjectId())}>New project</DropdownMenuItem>
@@ -145,11 +160,7 @@ function StudioFileMenu() {
         <StudioExportMenu />
       </Submenu>
       <DropdownMenuSeparator />
-      <DropdownMenuItem
-        danger
-        disabled={isScratch}
-        onSelect={() => deleteOpenProject(world.projectId, () => navigate("/projects", { replace: true }))}
-      >
+      <DropdownMenuItem danger disabled={isScratch} onSelect={() => void askDelete()}>
         Delete project
       </DropdownMenuItem>
     </>

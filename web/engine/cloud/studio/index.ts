@@ -4,7 +4,6 @@ export * from "./download";
 export * from "./generation";
 export * from "./media-pull";
 export * from "./media-upload";
-export * from "./pending-deletions";
 export * from "./project-deletion";
 export * from "./project-list";
 export * from "./projects";

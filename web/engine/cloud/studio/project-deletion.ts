@@ -1,11 +1,13 @@
 import {
+  clearPendingDeletion,
   clearProjectSyncState,
-  getSyncState,
+  listKeysOfOtherProjects,
+  listPendingDeletions,
   listRemoteMappings,
+  type PendingDeletion,
   SCRATCH_PROJECT_ID,
 } from "@engine/store/projects";
 import { currentUser } from "../session";
-import { clearPendingDeletion, listPendingDeletions, markDeletionPending } from "./pending-deletions";
 import { deleteCloudProject } from "./projects";
 import {
   listSavedMediaPaths,
@@ -28,7 +30,14 @@ const accountSteps: DeletionSteps = {
   savedPaths: listSavedMediaPaths,
   forgetSync: clearProjectSyncState,
   deleteInCloud: (id) => deleteCloudProject(id),
-  recycle: (rows, id) => recycleUnusedProjectFiles(rows, id),
+  async recycle(rows, id) {
+    // The account doesn't know yet what a copy uses that it hasn't got.
+    const inUse = await listKeysOfOtherProjects(id);
+    return recycleUnusedProjectFiles(
+      rows.filter(({ path }) => !inUse.has(path)),
+      id,
+    );
+  },
 };
 
 /** Deletes a project in the cloud, and then its files that nothing else uses; null when there are none. */
@@ -72,37 +81,46 @@ export function onProjectFilesSwept(listener: (id: string, result: RecycleResult
 
 const isGoneAnyway = (error: unknown) => error instanceof StudioApiError && error.kind === "deleted";
 
+/** A deletion runs in one page at a time; the others leave it alone. */
+async function alone(id: string, run: () => Promise<void>): Promise<void> {
+  if (!navigator.locks) return run();
+  await navigator.locks.request(`velk-project-deletion:${id}`, { ifAvailable: true }, (lock) =>
+    lock ? run() : undefined,
+  );
+}
+
+/** Ends what `deleteProject` noted. It stays noted until the account has heard of it. */
+const finishDeletion = ({ id, userId }: PendingDeletion, onFailure: (error: unknown) => void) =>
+  alone(id, async () => {
+    let isKnown = true;
+    const result = await deleteProjectEverywhere(
+      id,
+      { ...accountSteps, deleteInCloud: (project) => deleteCloudProject(project, { ownerId: userId }) },
+      (error) => {
+        if (isGoneAnyway(error)) return;
+        isKnown = false;
+        onFailure(error);
+      },
+    );
+    if (isKnown) clearPendingDeletion(id);
+    if (result) for (const listener of sweepListeners) listener(id, result);
+  });
+
 /** Follows a deletion on this device into the account that the project belongs to. */
 export async function startProjectDeletion(id: string): Promise<void> {
   if (id === SCRATCH_PROJECT_ID) return;
-  const userId = (await getSyncState(id).catch(() => undefined))?.userId;
+  const pending = listPendingDeletions().find((one) => one.id === id);
   // Without an owner it has never left this device.
-  if (!userId) return clearProjectSyncState(id);
-  markDeletionPending({ id, userId });
-  let failure: { error: unknown } | undefined;
-  const onFailure = (error: unknown) => {
-    if (!isGoneAnyway(error)) failure = { error };
-  };
-  const steps: DeletionSteps = {
-    ...accountSteps,
-    deleteInCloud: (project) => deleteCloudProject(project, { ownerId: userId }),
-  };
-  const result = await deleteProjectEverywhere(id, steps, onFailure);
-  if (failure) for (const listener of failureListeners) listener(id, failure.error);
-  else clearPendingDeletion(id);
-  if (result) for (const listener of sweepListeners) listener(id, result);
+  if (!pending) return clearProjectSyncState(id);
+  await finishDeletion(pending, (error) => {
+    for (const listener of failureListeners) listener(id, error);
+  });
 }
 
 /** Sends the deletions again that the account of whoever is signed in hasn't heard of. */
 export async function retryPendingProjectDeletes(): Promise<void> {
-  const userId = currentUser()?.id;
-  for (const { id, userId: owner } of listPendingDeletions()) {
-    if (owner !== userId) continue;
-    try {
-      await deleteCloudProject(id, { ownerId: owner });
-      clearPendingDeletion(id);
-    } catch (error) {
-      if (isGoneAnyway(error)) clearPendingDeletion(id);
-    }
+  for (const pending of listPendingDeletions()) {
+    // Who deleted it was told then.
+    if (pending.userId === currentUser()?.id) await finishDeletion(pending, () => {});
   }
 }

@@ -4,14 +4,13 @@ import {
   claimProjectForAccount,
   getSyncState,
   giveUpProject,
+  isProjectDeletePending,
   type ProjectRegistryEntry,
-  type ProjectSyncState,
-  putSyncState,
   SCRATCH_PROJECT_ID,
+  updateSyncState,
   withProjectRegistry,
 } from "@engine/store/projects";
 import { currentUser } from "../session";
-import { isProjectDeletePending } from "./pending-deletions";
 import { listCloudProjects, registerProjectInCloud, renameCloudProject } from "./projects";
 import { type CloudProject, StudioApiError } from "./studio-api";
 
@@ -21,44 +20,40 @@ const isKind = (error: unknown, kind: StudioApiError["kind"]) =>
 // Renames
 
 /** Keeps a name until the cloud has heard it. */
-export async function rememberPendingRename(id: string, name: string): Promise<void> {
-  const state: ProjectSyncState = (await getSyncState(id)) ?? {
-    projectId: id,
-    syncedVersion: 0,
-    syncedHash: "",
-    syncedAt: new Date().toISOString(),
-  };
-  await putSyncState({ ...state, pendingName: name });
-}
+export const rememberPendingRename = (id: string, name: string): Promise<void> =>
+  updateSyncState(id, { pendingName: name });
 
 /** Tells the cloud of a rename, now or when it can be reached. */
 export async function pushProjectRename(id: string, name: string): Promise<void> {
-  if (id === SCRATCH_PROJECT_ID) return;
-  try {
-    await renameCloudProject(id, name, (await getSyncState(id))?.userId);
-  } catch (error) {
-    if (isKind(error, "unavailable")) return;
-    await rememberPendingRename(id, name).catch(() => {});
-    if (!isKind(error, "unauthenticated")) {
-      console.warn("[velk/cloud] rename did not reach the cloud", id, error);
-    }
-  }
+  // What belongs to no account has its name here alone.
+  if (id === SCRATCH_PROJECT_ID || !(await getSyncState(id))?.userId) return;
+  // A later name may stand there already.
+  await updateSyncState(id, (state) => (state?.pendingName ? {} : { pendingName: name }));
+  await flushPendingRename(id);
 }
 
+let sending: Promise<unknown> = Promise.resolve();
+
 /** Sends a rename that still waits, and answers its name; it goes on waiting when that fails. */
-export async function flushPendingRename(id: string): Promise<string | null> {
+export function flushPendingRename(id: string): Promise<string | null> {
+  // Of two names that are on their way at once, the older might arrive last.
+  const sent = sending.then(() => sendRename(id));
+  sending = sent.catch(() => {});
+  return sent;
+}
+
+async function sendRename(id: string): Promise<string | null> {
   const { pendingName: name, userId } = (await getSyncState(id)) ?? {};
   if (!name) return null;
   try {
     await renameCloudProject(id, name, userId);
-    const state = await getSyncState(id);
     // Another rename may have come meanwhile.
-    if (state?.pendingName === name) {
-      const { pendingName: _, ...rest } = state;
-      await putSyncState(rest);
-    }
-  } catch {
+    await updateSyncState(id, (state) => (state?.pendingName === name ? { pendingName: undefined } : {}));
+  } catch (error) {
     // The next reconciliation tries again.
+    if (!isKind(error, "unauthenticated") && !isKind(error, "unavailable")) {
+      console.warn("[velk/cloud] rename did not reach the cloud", id, error);
+    }
   }
   return name;
 }
@@ -98,17 +93,17 @@ export async function reconcileProjectList(): Promise<ReconciledProjects> {
   const entries = await withProjectRegistry((database) => database.getAll("projects"), []);
   const local = new Map(entries.map((entry) => [entry.id, entry]));
   /** Several people may use this device: what one of them owns is none of the others' business. */
-  const isSomeoneElses = async (id: string) => {
-    const owner = (await getSyncState(id))?.userId;
-    return owner !== undefined && owner !== userId;
-  };
+  const ownerOf = async (id: string) => (await getSyncState(id))?.userId;
   const isStillSignedIn = () => currentUser()?.id === userId;
 
   for (const project of cloud) {
     if (!isStillSignedIn()) return result;
-    if (isProjectDeletePending(project.id) || (await isSomeoneElses(project.id))) continue;
+    const owner = await ownerOf(project.id);
+    if (isProjectDeletePending(project.id) || (owner && owner !== userId)) continue;
     const known = local.get(project.id);
     if (known) {
+      // It reached the account, and the page ended before that was noted here.
+      if (!owner) await claimProjectForAccount(project.id, userId);
       const name = (await flushPendingRename(project.id)) ?? project.name;
       if (name !== known.name) await adoptProjectName(project.id, name);
       continue;
@@ -124,12 +119,12 @@ export async function reconcileProjectList(): Promise<ReconciledProjects> {
   const inCloud = new Set(cloud.map(({ id }) => id));
   for (const entry of entries) {
     const { id } = entry;
-    if (inCloud.has(id) || id === SCRATCH_PROJECT_ID || (await isSomeoneElses(id))) continue;
+    // What was made here without an account stays out of it until the person says that it is theirs.
+    if (inCloud.has(id) || id === SCRATCH_PROJECT_ID || (await ownerOf(id)) !== userId) continue;
     if (!isStillSignedIn()) return result;
     const name = entry.name || "Untitled";
     try {
       await registerProjectInCloud(id, name);
-      await claimProjectForAccount(id, userId);
       result.pushed.push(entry);
     } catch (error) {
       if (isKind(error, "unavailable")) return result;

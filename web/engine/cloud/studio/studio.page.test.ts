@@ -1,14 +1,17 @@
 import type { AssetRecord } from "@engine/media/source";
 import {
+  claimProjectForAccount,
   clearProjectSyncState,
   createProject,
   deleteProject,
   getProjectEntry,
   getSyncState,
+  isProjectDeletePending,
   listRecentProjects,
   newProjectId,
   putSyncState,
   remoteMappingMatches,
+  renameProject,
 } from "@engine/store";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { answer, fakeService, signInHere } from "../testing";
@@ -16,8 +19,8 @@ import {
   type CloudProject,
   deleteCloudProject,
   describeRecycleResult,
-  isProjectDeletePending,
   pullProjectMedia,
+  pushProjectRename,
   reconcileProjectList,
   retryPendingProjectDeletes,
   saveCloudProject,
@@ -118,7 +121,10 @@ it("keeps a project deleted offline away, until its own account can be told", as
   await ownedBy(id, "ada");
   const deleted: string[] = [];
   fakeService({ "POST /v1/studio/delete": offline });
-  await Promise.all([startProjectDeletion(id), deleteProject(id)]);
+  // The page may end before anybody has followed the deletion.
+  await deleteProject(id);
+  expect(isProjectDeletePending(id)).toBe(true);
+  await startProjectDeletion(id);
   expect(isProjectDeletePending(id)).toBe(true);
 
   const routes = {
@@ -137,12 +143,27 @@ it("keeps a project deleted offline away, until its own account can be told", as
   expect([deleted, isProjectDeletePending(id)]).toEqual([[id], false]);
 });
 
+it("knows a new name from the first moment, and tells the account of the newest last", async () => {
+  const { id } = await createProject("Harbour");
+  await ownedBy(id, "ada");
+  const told: string[] = [];
+  fakeService({ "POST /v1/studio/rename": ({ json }) => void told.push(json.name) });
+  await renameProject(id, "Pier");
+  // Nobody has followed it yet; lists and the next page know it.
+  expect((await getSyncState(id))?.pendingName).toBe("Pier");
+  await renameProject(id, "Quay");
+  await Promise.all([pushProjectRename(id, "Pier"), pushProjectRename(id, "Quay")]);
+  expect([told.at(-1), (await getSyncState(id))?.pendingName]).toEqual(["Quay", undefined]);
+});
+
 it("brings the lists of device and account in step, and leaves other people's projects alone", async () => {
-  const [mine, gone, hers] = [
+  const [mine, gone, hers, nobodys] = [
     await createProject("Mine"),
     await createProject("Gone"),
     await createProject("Hers"),
+    await createProject("Nobody's"),
   ];
+  for (const { id } of [mine, gone]) await claimProjectForAccount(id, "ben");
   await ownedBy(hers.id, "ada");
   const elsewhere = newProjectId();
   const registered: string[] = [];
@@ -170,6 +191,8 @@ it("brings the lists of device and account in step, and leaves other people's pr
   expect((await getProjectEntry(hers.id))?.name).toBe("Hers");
   // The next person to sign in must not take them for theirs.
   for (const id of [mine.id, elsewhere]) expect((await getSyncState(id))?.userId).toBe("ben");
+  // Who made it without an account may be somebody else.
+  expect((await getSyncState(nobodys.id))?.userId).toBeUndefined();
   for (const id of [mine.id, elsewhere, hers.id]) await clearProjectSyncState(id);
 });
 

@@ -1,0 +1,52 @@
+import { currentUser, serviceTrouble, signOutLocally } from "@engine/cloud";
+import { prepareTabLeave } from "@engine/page";
+import { getSyncState, hasUnsavedWork, listRecentProjects } from "@engine/store/projects";
+import { toast } from "@ui/kit";
+import { askPerson } from "./question";
+
+/** So long a last save may take before the person is asked. */
+const LAST_SAVE_MS = 6000;
+const LOOK_AGAIN_MS = 300;
+
+/** Names of the person's projects that have something which their account lacks. */
+async function listUnsavedProjects(userId: string): Promise<string[]> {
+  const names: string[] = [];
+  for (const { id, name } of await listRecentProjects(Number.POSITIVE_INFINITY)) {
+    const state = await getSyncState(id);
+    if (state?.userId === userId && (state.waitingFiles || (await hasUnsavedWork(id)))) names.push(name);
+  }
+  return names;
+}
+
+async function waitForLastSaves(userId: string): Promise<string[]> {
+  let names = await listUnsavedProjects(userId);
+  if (names.length === 0) return names;
+  const { saveClosedProjectsSoon } = await import("@cloud/sync");
+  saveClosedProjectsSoon();
+  const end = Date.now() + LAST_SAVE_MS;
+  while (names.length > 0 && Date.now() < end && navigator.onLine && !serviceTrouble()) {
+    await new Promise((go) => setTimeout(go, LOOK_AGAIN_MS));
+    names = await listUnsavedProjects(userId);
+  }
+  return names;
+}
+
+/** Signs out, after a question when there is work that only this device has. */
+export async function logOut(): Promise<void> {
+  const userId = currentUser()?.id;
+  if (!userId) return;
+  const answer = await prepareTabLeave("navigate");
+  if (!answer.ok) return void toast(answer.reason);
+  const unsaved = await waitForLastSaves(userId).catch(() => []);
+  if (unsaved.length > 0) {
+    const isOne = unsaved.length === 1;
+    const isSure = await askPerson({
+      title: "Log out before everything is in your account?",
+      description: `${isOne ? `“${unsaved[0]}” has` : `${unsaved.length} projects have`} work that only this device has. It stays here, closed to others, and goes to your account when you next sign in on this device.`,
+      confirmLabel: "Log out",
+      cancelLabel: "Stay signed in",
+    });
+    if (!isSure) return;
+  }
+  if (currentUser()?.id === userId) await signOutLocally();
+}

@@ -1,0 +1,56 @@
+import { currentUser } from "@engine/cloud";
+import { ownerOfProject } from "@engine/cloud/project-access";
+import { useNavigate } from "@solidjs/router";
+import { Button, EmptyState } from "@ui/kit";
+import { createEffect, createSignal, Match, on, type ParentProps, Switch } from "solid-js";
+import { openSignIn } from "../sign-in/open";
+import { OpenProblem } from "./open-problem";
+
+/** Shows a project only to the account that it belongs to, whichever way somebody came to its address. */
+export function OwnerGate(props: ParentProps<{ projectId: string }>) {
+  const navigate = useNavigate();
+  /** Undefined until it is known. */
+  const [owner, setOwner] = createSignal<string | null>();
+  const [failure, setFailure] = createSignal<unknown>();
+  const userId = () => currentUser()?.id ?? null;
+
+  async function read() {
+    setFailure(undefined);
+    try {
+      setOwner(await ownerOfProject(props.projectId));
+    } catch (error) {
+      setFailure(() => error);
+    }
+  }
+  // A new project gets its owner while it is open.
+  createEffect(on(userId, () => void read()));
+
+  return (
+    <Switch>
+      <Match when={failure()}>{(error) => <OpenProblem error={error()} onRetry={() => void read()} />}</Match>
+      <Match when={owner() === null || (owner() !== undefined && owner() === userId())}>
+        {props.children}
+      </Match>
+      <Match when={owner() !== undefined}>
+        <EmptyState
+          page
+          class="absolute inset-0 z-40 bg-background"
+          icon="lock-closed-small"
+          title={userId() ? "This project belongs to another account" : "Sign in to open this project"}
+          action={
+            <div class="flex gap-2">
+              <Button variant="secondary" onClick={() => navigate("/projects", { replace: true })}>
+                All projects
+              </Button>
+              {!userId() && <Button onClick={openSignIn}>Sign in</Button>}
+            </div>
+          }
+        >
+          {userId()
+            ? "It was made on this device by somebody else. Only they can open it, when they are signed in."
+            : "It belongs to an account. Whoever it belongs to can open it after signing in."}
+        </EmptyState>
+      </Match>
+    </Switch>
+  );
+}
