@@ -2,7 +2,7 @@ import { syncStatus } from "@cloud/sync";
 import { assetsRevision } from "@engine/media/source";
 import { countVideosWithoutFrame, listPendingImageDecodes } from "@engine/render/media";
 import { getProjectEntry, projectRegistryRevision, setProjectThumbnail } from "@engine/store";
-import { layersInOrder } from "@engine/world/core";
+import { stackingOrderOf } from "@engine/world/core";
 import { useExport } from "@export/controller";
 import { useEngine } from "@ui/controls";
 import { createEffect, createResource, on, onCleanup, onMount } from "solid-js";
@@ -38,7 +38,7 @@ export function keepProjectPicture() {
     if (performance.now() > readingUntil) return false;
     // The account may be about to send them.
     if ([...world.assets.values()].some(({ velkGap }) => velkGap?.reason === "pending")) return true;
-    const layers = layersInOrder(world, null);
+    const layers = stackingOrderOf(world, null);
     return listPendingImageDecodes(world, layers).length + countVideosWithoutFrame(world, layers) > 0;
   }
 

@@ -2,7 +2,7 @@ import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
 import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
 import { createLayerCanvas, createTurns } from "@engine/page";
 import { drawView } from "@engine/render/draw";
-import { type EditorWorld, hasComponent, layersInOrder, queryEntities } from "@engine/world/core";
+import { type EditorWorld, hasComponent, queryEntities, stackingOrderOf } from "@engine/world/core";
 
 const WIDTH = 464;
 const HEIGHT = 260;
@@ -38,7 +38,7 @@ function lookAt(world: EditorWorld, entities: readonly number[]): Look | null {
 /** What of the canvas is the film: all its scenes, or what was drawn without any. */
 function findFilm(world: EditorWorld): Look | null {
   const { Hidden, Scene } = world.components;
-  const layers = layersInOrder(world, null).filter((eid) => !hasComponent(world, eid, Hidden));
+  const layers = stackingOrderOf(world, null).filter((eid) => !hasComponent(world, eid, Hidden));
   const scenes = layers.filter((eid) => hasComponent(world, eid, Scene));
   const whole = lookAt(world, scenes.length > 0 ? scenes : layers);
   const { scene: open } = world.selection;

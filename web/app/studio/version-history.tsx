@@ -23,7 +23,7 @@ const BACKUP_TITLES: Record<string, string> = {
   merge: "Before updating with the account version",
 };
 
-function formatSize(bytes: number): string {
+function formatBackupSize(bytes: number): string {
   if (bytes < 1024) return `${bytes} B`;
   if (bytes < 1024 * 1024) return `${Math.round(bytes / 1024)} KB`;
   return `${(bytes / 1024 / 1024).toFixed(1)} MB`;
@@ -102,7 +102,7 @@ export function VersionHistoryDialog() {
                 {({ version, created_at, bytes }, at) => (
                   <Row
                     title={`Version ${version}`}
-                    detail={`${formatAgo(created_at)} | ${formatSize(bytes)}`}
+                    detail={`${formatAgo(created_at)} | ${formatBackupSize(bytes)}`}
                     request={at() === 0 ? undefined : { kind: "cloud-version", version }}
                   />
                 )}

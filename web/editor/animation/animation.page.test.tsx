@@ -21,7 +21,7 @@ import {
   hasComponent,
   setComponent,
   TextAnimatorBasis,
-  TextOrder,
+  TextUnitOrder,
 } from "@engine/world/core";
 import { DocumentContext } from "@ui/controls";
 import { middleOf, mouse, show } from "@ui/kit/testing";
@@ -234,7 +234,7 @@ describe("the animations of a layer", () => {
     expect([animator(animation).delay, steps().at(-1)]).toEqual([1, "Edit animation stagger"]);
     await choose(/^Direction/, "Out");
     await choose(/^Order/, "Outwards");
-    expect(animator(animation).order).toBe(TextOrder.EDGES_IN);
+    expect(animator(animation).order).toBe(TextUnitOrder.EDGES_IN);
     expect(steps()).toHaveLength(4);
 
     await press("Remove animation");

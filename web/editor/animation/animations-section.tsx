@@ -21,7 +21,7 @@ import {
   noneOf,
   PaintKind,
   TextAnimatorBasis,
-  TextOrigin,
+  TextAnimatorOrigin,
 } from "@engine/world/core";
 import {
   closeWithSubject,
@@ -125,7 +125,12 @@ export function AnimationsSection(props: { selection: ReadonlySet<number> }) {
     }
     const target = presetTarget();
     const phase = target === null ? "in" : getAnimationPhase(world, target);
-    startAnimationPreview(world, layer, { ...preset, origin: preset.origin ?? TextOrigin.CENTER }, phase);
+    startAnimationPreview(
+      world,
+      layer,
+      { ...preset, origin: preset.origin ?? TextAnimatorOrigin.CENTER },
+      phase,
+    );
   }
   function pick(preset: TextAnimationPreset): void {
     stopAnimationPreview();

@@ -5,9 +5,9 @@ import {
   entitySubtree,
   isLayer,
   isLive,
-  layersInOrder,
   notifySelectionChanged,
   parentOf,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { templates } from "@engine/world/templates";
@@ -68,7 +68,7 @@ export function createCopier(world: EditorWorld) {
       const nextIndex = (parent: number | null) => {
         let index = fronts.get(parent);
         if (index === undefined) {
-          const front = layersInOrder(world, parent).at(-1);
+          const front = stackingOrderOf(world, parent).at(-1);
           index = front === undefined ? -1 : (world.components.ItemIndex[front] ?? 0);
         }
         fronts.set(parent, index + 1);
@@ -115,7 +115,7 @@ export function createCopier(world: EditorWorld) {
 export function stackAboveOriginals(world: EditorWorld, copies: ReadonlyMap<number, number>): void {
   const placed = new Set(copies.values());
   for (const parent of new Set([...copies.keys()].map((eid) => parentOf(world, eid)))) {
-    const others = layersInOrder(world, parent).filter((eid) => !placed.has(eid));
+    const others = stackingOrderOf(world, parent).filter((eid) => !placed.has(eid));
     keepStackingOrder(
       world,
       others.flatMap((eid) => {

@@ -6,13 +6,13 @@ import {
   type EditorWorld,
   hasComponent,
   isLive,
-  layersInOrder,
   notifySelectionChanged,
   outermost,
   parentOf,
   queryEntities,
   selectInStep,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
@@ -59,7 +59,7 @@ function queueCopies(world: EditorWorld, copies: ReadonlyMap<number, number>): v
     if (parent === null || !hasComponent(world, parent, Sequential)) continue;
     const end = Computed.end[clip] ?? 0;
     const length = end - (Computed.start[clip] ?? 0);
-    const later = layersInOrder(world, parent).filter(
+    const later = stackingOrderOf(world, parent).filter(
       (other) => other !== copy && Computed.start[other] >= end,
     );
     const room = Math.min(...later.map((other) => Computed.start[other])) - end;

@@ -8,13 +8,13 @@ import {
   type EditorWorld,
   GeometryKind,
   hasComponent,
-  layersInOrder,
   moveToParent,
   noneOf,
   PaintKind,
   parentOf,
   queryEntities,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { multiplyAffine, resizeEntity } from "@engine/world/geometry";
@@ -76,8 +76,8 @@ const living = () => queryEntities(world, [noneOf(world.components.Deleted)]).le
 function oneStep(edit: () => void): number[] {
   const snapshot = () => ({
     living: living(),
-    order: layersInOrder(world, scene),
-    places: layersInOrder(world, scene).map(at),
+    order: stackingOrderOf(world, scene),
+    places: stackingOrderOf(world, scene).map(at),
   });
   const before = { steps: world.history.undoCount, ...snapshot() };
   edit();
@@ -123,8 +123,8 @@ describe("groups", () => {
       [200, 0],
       [100, 200],
     ]);
-    expect(layersInOrder(world, scene)).toEqual([below, above, group, front]);
-    expect(layersInOrder(world, group)).toEqual([a, b, c]);
+    expect(stackingOrderOf(world, scene)).toEqual([below, above, group, front]);
+    expect(stackingOrderOf(world, group)).toEqual([a, b, c]);
   });
 
   test("leave their layers in place and time when they go", () => {
@@ -136,7 +136,7 @@ describe("groups", () => {
     setComponent(world, group, Delay, 30);
     selectEntities(world, [group]);
     oneStep(() => ungroupSelection(world));
-    expect(layersInOrder(world, scene)).toEqual([mask, a, b, front]);
+    expect(stackingOrderOf(world, scene)).toEqual([mask, a, b, front]);
     expect([a, mask, b].map(at)).toEqual([
       [40, 40],
       [60, 0],
@@ -243,8 +243,8 @@ test("a shape masks the layers in front of it, in a group named after it", () =>
   const [behind, mask, photo, text] = [layer(), layer(star), layer({ span }), layer({ span })];
   selectEntities(world, [mask]);
   const [group] = oneStep(() => useSelectionAsMask(world));
-  expect(layersInOrder(world, scene)).toEqual([behind, group]);
-  expect(layersInOrder(world, group)).toEqual([photo, text]);
+  expect(stackingOrderOf(world, scene)).toEqual([behind, group]);
+  expect(stackingOrderOf(world, group)).toEqual([photo, text]);
   expect(parentOf(world, mask)).toBe(group);
   expect([group, mask, photo].map((eid) => world.components.Computed.start[eid])).toEqual([420, 420, 420]);
   expect(world.components.Name[group]).toBe("Star");
@@ -258,12 +258,12 @@ test("neighbours move one step together, and those at the end stay", () => {
   const [a, b, c, d] = [layer(), layer(), layer(), layer()];
   selectEntities(world, [b, c]);
   oneStep(() => stepSelectionOrder(world, "forward"));
-  expect(layersInOrder(world, scene)).toEqual([a, d, b, c]);
+  expect(stackingOrderOf(world, scene)).toEqual([a, d, b, c]);
   const steps = world.history.undoCount;
   stepSelectionOrder(world, "forward");
   expect(world.history.undoCount).toBe(steps);
   stepSelectionOrder(world, "backward");
-  expect(layersInOrder(world, scene)).toEqual([a, b, c, d]);
+  expect(stackingOrderOf(world, scene)).toEqual([a, b, c, d]);
 });
 
 describe("deleting", () => {
@@ -276,7 +276,7 @@ describe("deleting", () => {
     selectEntities(world, [clip]);
     oneStep(() => deleteSelection(world));
     expect(hasComponent(world, sequence, world.components.Deleted)).toBe(true);
-    expect(layersInOrder(world, scene)).toEqual([group]);
+    expect(stackingOrderOf(world, scene)).toEqual([group]);
     expect(selected()).toEqual([]);
   });
 
@@ -309,8 +309,8 @@ describe("splitting", () => {
     selectEntities(world, [clip]);
     const [copy] = oneStep(() => splitAtPlayhead(world));
     const sequence = parentOf(world, copy)!;
-    expect(layersInOrder(world, scene)).toEqual([behind, sequence, front]);
-    expect(layersInOrder(world, sequence)).toEqual([clip, copy]);
+    expect(stackingOrderOf(world, scene)).toEqual([behind, sequence, front]);
+    expect(stackingOrderOf(world, sequence)).toEqual([clip, copy]);
     expect([clip, copy].map(span)).toEqual([
       [10, 40],
       [40, 60],
@@ -325,12 +325,12 @@ describe("splitting", () => {
     Computed.localTime[scene] = 50;
     selectEntities(world, [sequence]);
     oneStep(() => splitAtPlayhead(world));
-    expect(layersInOrder(world, sequence).map(span)).toEqual([
+    expect(stackingOrderOf(world, sequence).map(span)).toEqual([
       [10, 40],
       [40, 50],
       [50, 60],
     ]);
-    const passOn = layersInOrder(world, sequence).map((eid) => hasComponent(world, eid, Transition));
+    const passOn = stackingOrderOf(world, sequence).map((eid) => hasComponent(world, eid, Transition));
     expect(passOn).toEqual([false, false, true]);
   });
 
@@ -376,7 +376,7 @@ describe("copies", () => {
     duplicateSelection(world);
     const [copy] = selected();
     expect(at(copy)).toEqual([10, 0]);
-    expect(layersInOrder(world, scene)).toEqual([a, copy, b]);
+    expect(stackingOrderOf(world, scene)).toEqual([a, copy, b]);
   });
 
   test("of clips on a sequence play after their originals, and the next ones after them", () => {

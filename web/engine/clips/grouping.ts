@@ -19,7 +19,6 @@ import {
   type EditorWorld,
   hasComponent,
   isLayer,
-  layersInOrder,
   MaskModeCode,
   moveToParent,
   noneOf,
@@ -27,6 +26,7 @@ import {
   queryEntities,
   selectInStep,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import {
   type Affine,
@@ -103,7 +103,7 @@ function groupableSelection(world: EditorWorld): number[] {
   );
   if (!selected.length) return [];
   const chosen = new Set(selected);
-  return layersInOrder(world, parentOf(world, selected[0])).filter((eid) => chosen.has(eid));
+  return stackingOrderOf(world, parentOf(world, selected[0])).filter((eid) => chosen.has(eid));
 }
 
 export const canGroupSelection = (world: EditorWorld): boolean => groupableSelection(world).length > 0;
@@ -118,7 +118,7 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
   if (front === undefined) return null;
   return world.history.transaction("Grouping selection", () => {
     const parent = parentOf(world, front);
-    const order = layersInOrder(world, parent);
+    const order = stackingOrderOf(world, parent);
     const { x, y } = asSequence ? { x: 0, y: 0 } : boxAround(world, members);
     const position = { x, y };
     const group = createGroup(world, asSequence, position);
@@ -171,8 +171,8 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
     const freed = new Set<number>();
     for (const group of groups) {
       const parent = parentOf(world, group);
-      const around = layersInOrder(world, parent);
-      const inside = layersInOrder(world, group);
+      const around = stackingOrderOf(world, parent);
+      const inside = stackingOrderOf(world, group);
       const masks = queryEntities(world, [IsMask, noneOf(Deleted)]).filter(
         (eid) => parentOf(world, eid) === group && isLayer(world, eid),
       );
@@ -235,7 +235,7 @@ export function planUseAsMask(
   );
   const [parent, ...others] = new Set([...candidates].map((eid) => parentOf(world, eid)));
   if (parent === undefined || others.length) return null;
-  const siblings = layersInOrder(world, parent).filter((eid) => !hasComponent(world, eid, Scene));
+  const siblings = stackingOrderOf(world, parent).filter((eid) => !hasComponent(world, eid, Scene));
   const mask = siblings.find((eid) => candidates.has(eid));
   if (mask === undefined) return null;
   const masked =

@@ -6,11 +6,11 @@ import {
   hasComponent,
   isLayer,
   isLive,
-  layersInOrder,
   noneOf,
   parentOf,
   queryEntities,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { createCopier } from "./copies";
@@ -87,7 +87,7 @@ export function pasteEntities(
   if (!copied.length) return false;
   const container = selectedContainer(world, copied);
   const copier = createCopier(world);
-  const settleGroups = container === null ? () => {} : holdGroups(world, layersInOrder(world, container));
+  const settleGroups = container === null ? () => {} : holdGroups(world, stackingOrderOf(world, container));
   world.history.transaction("Paste", () => {
     pushSelectionRestore(world);
     // Frames lie side by side on the canvas, never in one another.

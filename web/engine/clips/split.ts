@@ -7,11 +7,11 @@ import {
   detachComponent,
   type EditorWorld,
   hasComponent,
-  layersInOrder,
   PaintKind,
   parentOf,
   selectInStep,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { setClipEnd, setClipStart } from "./clip-edges";
@@ -24,7 +24,7 @@ import { arrangeLayers } from "./stacking";
 function clipsAt(world: EditorWorld, layers: readonly number[], frame: number): number[] {
   const { Computed, Sequential } = world.components;
   return layers.flatMap((eid) => {
-    if (hasComponent(world, eid, Sequential)) return clipsAt(world, layersInOrder(world, eid), frame);
+    if (hasComponent(world, eid, Sequential)) return clipsAt(world, stackingOrderOf(world, eid), frame);
     // The first frame of a clip leaves nothing before the cut.
     return Computed.start[eid] < frame && frame < Computed.end[eid] ? [eid] : [];
   });
@@ -59,7 +59,7 @@ function wrapPair(world: EditorWorld, clip: number, copy: number): void {
   const parent = parentOf(world, clip);
   if (parent === null || hasComponent(world, parent, Group) || hasComponent(world, parent, Sequential))
     return;
-  const order = layersInOrder(world, parent);
+  const order = stackingOrderOf(world, parent);
   const sequence = createGroup(world, true, { x: 0, y: 0 });
   if (hasComponent(world, clip, ClipHeight)) setComponent(world, sequence, ClipHeight, ClipHeight[clip]);
   arrangeLayers(world, sequence, [clip, copy]);

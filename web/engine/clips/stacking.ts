@@ -2,10 +2,10 @@ import { selectedForEdit } from "@engine/world/commands";
 import {
   appendChild,
   type EditorWorld,
-  layersInOrder,
   parentOf,
   removeChild,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 
 /** Numbers the layers of one parent by their place in the list, the rearmost first. */
@@ -52,7 +52,7 @@ export function stepSelectionOrder(world: EditorWorld, direction: "forward" | "b
   const changed: number[][] = [];
   for (const parent of new Set([...selected].map((eid) => parentOf(world, eid)))) {
     if (parent === null) continue;
-    const list = layersInOrder(world, parent);
+    const list = stackingOrderOf(world, parent);
     const ordered = stepListOrder(list, selected, direction === "forward");
     if (ordered.some((eid, at) => eid !== list[at])) changed.push(ordered);
   }

@@ -8,11 +8,11 @@ import {
   type EditorWorld,
   entityExists,
   hasComponent,
-  layersInOrder,
   noneOf,
   notifySelectionChanged,
   parentOf,
   queryEntities,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { timelineRows } from "./rows";
 
@@ -54,7 +54,7 @@ function layersInReach(world: EditorWorld, layer: number): readonly number[] {
   const parent = parentOf(world, layer);
   if (listed.includes(layer) || parent === null) return listed;
   const { start } = world.components.Computed;
-  return layersInOrder(world, parent).toSorted((a, b) => start[a] - start[b]);
+  return stackingOrderOf(world, parent).toSorted((a, b) => start[a] - start[b]);
 }
 
 /** A click on a layer's row or clip: alone, added to the others, or up to it from the row clicked last. */

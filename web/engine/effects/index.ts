@@ -16,7 +16,7 @@ export {
   isLayerShaderEffect,
   isShaderEffect,
   isSpecialEffect,
-  layerEffects,
+  listLayerEffects,
   moveShaderEffect,
   removeShaderEffect,
   shaderEffectDefinition,

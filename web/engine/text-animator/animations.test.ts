@@ -40,7 +40,7 @@ import {
   sortedKeyframesOf,
   TEXT_ANIMATION_PRESETS,
   textMotionLabel,
-  toggleStrengthKey,
+  toggleAnimationStrengthKey,
   updateTextAnimatorDelays,
 } from ".";
 
@@ -110,9 +110,9 @@ describe("an animation", () => {
     const animation = addTextAnimation(world, eid, preset("fade"), "in");
     world.components.Computed.localTime[eid] = 30;
     expect(hasStrengthKeyAt(world, animation)).toBe(true);
-    toggleStrengthKey(world, animation);
+    toggleAnimationStrengthKey(world, animation);
     world.components.Computed.localTime[eid] = 0;
-    toggleStrengthKey(world, animation);
+    toggleAnimationStrengthKey(world, animation);
     expect(listLayerAnimators(world, eid)).toEqual([]);
     world.history.undo();
     expect(listLayerAnimators(world, eid)).toEqual([animation]);

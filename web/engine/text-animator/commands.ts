@@ -267,7 +267,7 @@ export function keyAnimationStrength(world: EditorWorld, animator: number, value
 }
 
 /** The keyframe button of the strength. */
-export function toggleStrengthKey(world: EditorWorld, animator: number): void {
+export function toggleAnimationStrengthKey(world: EditorWorld, animator: number): void {
   const existing = strengthKeyAt(world, animator);
   if (existing === undefined) {
     keyAnimationStrength(world, animator, getAnimationStrength(world, animator));

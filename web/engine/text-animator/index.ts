@@ -17,7 +17,7 @@ export {
   setAnimationHidden,
   setTextAnimationPhase,
   type TextAnimationPatch,
-  toggleStrengthKey,
+  toggleAnimationStrengthKey,
 } from "./commands";
 export * from "./labels";
 export * from "./layer-animations";

@@ -3,9 +3,9 @@ import {
   RevealCaretStyle,
   ScrambleSet,
   TextAnimatorBasis,
+  TextAnimatorOrigin,
   TextMotion,
-  TextOrder,
-  TextOrigin,
+  TextUnitOrder,
 } from "@engine/world/core";
 
 /** One entry of a menu or a picker. */
@@ -62,29 +62,29 @@ export const TEXT_BASIS_OPTIONS: readonly LabelledValue<TextAnimatorBasis>[] = o
   Object.values(TextAnimatorBasis),
 );
 
-export const TEXT_ORDER_OPTIONS: readonly LabelledValue<TextOrder>[] = [
-  { value: TextOrder.READING, label: "Left to right" },
-  { value: TextOrder.REVERSED, label: "Right to left" },
-  { value: TextOrder.CENTER_OUT, label: "Outwards" },
-  { value: TextOrder.EDGES_IN, label: "Inwards" },
-  { value: TextOrder.RANDOM, label: "Random" },
+export const TEXT_ORDER_OPTIONS: readonly LabelledValue<TextUnitOrder>[] = [
+  { value: TextUnitOrder.READING, label: "Left to right" },
+  { value: TextUnitOrder.REVERSED, label: "Right to left" },
+  { value: TextUnitOrder.CENTER_OUT, label: "Outwards" },
+  { value: TextUnitOrder.EDGES_IN, label: "Inwards" },
+  { value: TextUnitOrder.RANDOM, label: "Random" },
 ];
 
 /** The order of an entrance as the exit plays it, and back. */
-export function mirrorOrderForPhase(order: TextOrder, phase: "in" | "out"): TextOrder {
+export function mirrorOrderForPhase(order: TextUnitOrder, phase: "in" | "out"): TextUnitOrder {
   if (phase === "in") return order;
-  if (order === TextOrder.READING) return TextOrder.REVERSED;
-  if (order === TextOrder.REVERSED) return TextOrder.READING;
-  if (order === TextOrder.CENTER_OUT) return TextOrder.EDGES_IN;
-  if (order === TextOrder.EDGES_IN) return TextOrder.CENTER_OUT;
+  if (order === TextUnitOrder.READING) return TextUnitOrder.REVERSED;
+  if (order === TextUnitOrder.REVERSED) return TextUnitOrder.READING;
+  if (order === TextUnitOrder.CENTER_OUT) return TextUnitOrder.EDGES_IN;
+  if (order === TextUnitOrder.EDGES_IN) return TextUnitOrder.CENTER_OUT;
   return order;
 }
 
-export const TEXT_ORIGIN_OPTIONS: readonly LabelledValue<TextOrigin>[] = [
-  { value: TextOrigin.TOP, label: "Top" },
-  { value: TextOrigin.CENTER, label: "Centre" },
-  { value: TextOrigin.BASELINE, label: "Baseline" },
-  { value: TextOrigin.BOTTOM, label: "Bottom" },
+export const TEXT_ORIGIN_OPTIONS: readonly LabelledValue<TextAnimatorOrigin>[] = [
+  { value: TextAnimatorOrigin.TOP, label: "Top" },
+  { value: TextAnimatorOrigin.CENTER, label: "Centre" },
+  { value: TextAnimatorOrigin.BASELINE, label: "Baseline" },
+  { value: TextAnimatorOrigin.BOTTOM, label: "Bottom" },
 ];
 
 export const CARET_STYLE_OPTIONS: readonly LabelledValue<RevealCaretStyle>[] = [

@@ -8,9 +8,9 @@ import {
   parentOf,
   RevealCaretStyle,
   TextAnimatorBasis,
+  type TextAnimatorOrigin,
   TextMotion,
-  TextOrder,
-  type TextOrigin,
+  TextUnitOrder,
 } from "@engine/world/core";
 import {
   applyMutedChannelGroups,
@@ -33,14 +33,14 @@ export interface TextAnimationPreset {
   name: string;
   motion: TextMotion;
   basis: TextAnimatorBasis;
-  order: TextOrder;
+  order: TextUnitOrder;
   overlap: number;
   amount: number;
   style: number;
   channels: TransformChannels | null;
   /** Seconds between the starts of consecutive units; 0 leaves it to the overlap. */
   delay: number;
-  origin?: TextOrigin;
+  origin?: TextAnimatorOrigin;
   easing?: string;
   /** How long one unit moves; a second when left out. */
   seconds?: number;
@@ -73,7 +73,7 @@ function transform(
     name: label,
     motion: TextMotion.MOVE,
     basis,
-    order: TextOrder.READING,
+    order: TextUnitOrder.READING,
     overlap: clamp01(overlap),
     amount: 0,
     style: 0,
@@ -102,7 +102,7 @@ export function makeMotionPreset(
     name: label,
     motion,
     basis,
-    order: order ?? TextOrder.READING,
+    order: order ?? TextUnitOrder.READING,
     overlap,
     amount: amount ?? getDefaultMotionAmount(motion),
     style,
@@ -132,7 +132,7 @@ export const TEXT_ANIMATION_PRESETS: readonly TextAnimationPreset[] = [
   transform("fade", "Fade", "Fade", LAYER, 0, { opacity: 0 }),
   transform("fade-word", "Fade", "Fade by word", WORD, 0.5, { opacity: 0 }),
   transform("fade-char", "Fade", "Fade by character", CHAR, 0.6, { opacity: 0 }),
-  transform("dissolve", "Fade", "Dissolve", CHAR, 0.8, { opacity: 0 }, { order: TextOrder.RANDOM }),
+  transform("dissolve", "Fade", "Dissolve", CHAR, 0.8, { opacity: 0 }, { order: TextUnitOrder.RANDOM }),
   transform("slide-up", "Slide", "Slide ↑", LAYER, 0, { opacity: 0, y: 100 }),
   transform("slide-down", "Slide", "Slide ↓", LAYER, 0, { opacity: 0, y: -100 }),
   transform("slide-left", "Slide", "Slide ←", LAYER, 0, { opacity: 0, x: 100 }),

@@ -3,9 +3,9 @@ import {
   type AnimatorChannels,
   type EditorWorld,
   TextAnimatorBasis,
+  type TextAnimatorOrigin,
   TextMotion,
-  TextOrder,
-  type TextOrigin,
+  TextUnitOrder,
 } from "@engine/world/core";
 import {
   applyMutedChannelGroups,
@@ -18,7 +18,7 @@ import {
 export interface TextAnimatorSettings {
   motion: TextMotion;
   basis: TextAnimatorBasis;
-  order: TextOrder;
+  order: TextUnitOrder;
   /** 0 to 1: how far consecutive units overlap when there is no delay. */
   overlap: number;
   amount: number;
@@ -27,7 +27,7 @@ export interface TextAnimatorSettings {
   channels: AnimatorChannels | null;
   /** Seconds between the starts of consecutive units; 0 leaves it to the overlap. */
   delay: number;
-  origin: TextOrigin;
+  origin: TextAnimatorOrigin;
 }
 
 export function readTextAnimator(world: EditorWorld, animator: number): TextAnimatorSettings {
@@ -36,7 +36,7 @@ export function readTextAnimator(world: EditorWorld, animator: number): TextAnim
   return {
     motion,
     basis: TextAnimator.basis[animator] ?? TextAnimatorBasis.LAYER,
-    order: TextAnimator.order[animator] ?? TextOrder.READING,
+    order: TextAnimator.order[animator] ?? TextUnitOrder.READING,
     overlap: TextAnimator.overlap[animator] ?? 0,
     amount: TextAnimator.amount[animator] ?? getDefaultMotionAmount(motion),
     style: TextAnimator.style[animator] ?? 0,

@@ -1,5 +1,5 @@
 import { clamp01 } from "@engine/edit/keyframes";
-import { TextOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@engine/world/core";
 import type { WipeDirection } from "./pose";
 import type { TextAnimatorSettings } from "./settings";
 
@@ -72,14 +72,14 @@ export function wipeRect({ x, y, w, h }: WipeBox, amount: number, direction: Wip
 }
 
 /** The place of each unit in the order in which they start. */
-export function computeUnitOrder(count: number, order: TextOrder): number[] {
+export function computeUnitOrder(count: number, order: TextUnitOrder): number[] {
   const sequence = Array.from({ length: Math.max(0, count) }, (_, unit) => unit);
   const byDistance = (distance: (unit: number) => number) =>
     sequence.sort((a, b) => distance(a) - distance(b) || a - b);
-  if (order === TextOrder.REVERSED) sequence.reverse();
-  else if (order === TextOrder.CENTER_OUT) byDistance((unit) => Math.abs(unit - (count - 1) / 2));
-  else if (order === TextOrder.EDGES_IN) byDistance((unit) => Math.min(unit, count - 1 - unit));
-  else if (order === TextOrder.RANDOM) shuffle(sequence);
+  if (order === TextUnitOrder.REVERSED) sequence.reverse();
+  else if (order === TextUnitOrder.CENTER_OUT) byDistance((unit) => Math.abs(unit - (count - 1) / 2));
+  else if (order === TextUnitOrder.EDGES_IN) byDistance((unit) => Math.min(unit, count - 1 - unit));
+  else if (order === TextUnitOrder.RANDOM) shuffle(sequence);
   const ranks = new Array<number>(sequence.length);
   sequence.forEach((unit, rank) => {
     ranks[unit] = rank;

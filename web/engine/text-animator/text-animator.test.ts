@@ -1,4 +1,4 @@
-import { TextMotion, TextOrder } from "@engine/world/core";
+import { TextMotion, TextUnitOrder } from "@engine/world/core";
 import { describe, expect, test } from "vitest";
 import {
   computeChannelPose,
@@ -21,19 +21,19 @@ test("staggered units share the span", () => {
 
 describe("orders", () => {
   test.each([
-    [5, TextOrder.CENTER_OUT, [3, 1, 0, 2, 4]],
-    [4, TextOrder.EDGES_IN, [0, 2, 3, 1]],
-    [3, TextOrder.REVERSED, [2, 1, 0]],
-    [0, TextOrder.RANDOM, []],
+    [5, TextUnitOrder.CENTER_OUT, [3, 1, 0, 2, 4]],
+    [4, TextUnitOrder.EDGES_IN, [0, 2, 3, 1]],
+    [3, TextUnitOrder.REVERSED, [2, 1, 0]],
+    [0, TextUnitOrder.RANDOM, []],
   ])("of %d units, order %d", (count, order, ranks) => {
     expect(computeUnitOrder(count, order)).toEqual(ranks);
   });
 
   test("a random order holds every place once and never changes", () => {
-    const ranks = computeUnitOrder(12, TextOrder.RANDOM);
-    expect(ranks.toSorted((a, b) => a - b)).toEqual(computeUnitOrder(12, TextOrder.READING));
-    expect(ranks).toEqual(computeUnitOrder(12, TextOrder.RANDOM));
-    expect(ranks).not.toEqual(computeUnitOrder(12, TextOrder.READING));
+    const ranks = computeUnitOrder(12, TextUnitOrder.RANDOM);
+    expect(ranks.toSorted((a, b) => a - b)).toEqual(computeUnitOrder(12, TextUnitOrder.READING));
+    expect(ranks).toEqual(computeUnitOrder(12, TextUnitOrder.RANDOM));
+    expect(ranks).not.toEqual(computeUnitOrder(12, TextUnitOrder.READING));
   });
 });
 

@@ -16,7 +16,7 @@ import {
 
 const fileOf = ({ remote, record }: DocumentAsset): string => remote?.key ?? record.id;
 
-async function readOtherProject(projectId: string): Promise<ProjectDocument> {
+async function readOtherProjectDocument(projectId: string): Promise<ProjectDocument> {
   const { lostKeys } = await readRows(await openProjectDatabase(projectId), "entities");
   if (lostKeys.length > 0) {
     throw new Error("Some layers of that project can’t be read. Open the project to change its media there.");
@@ -57,7 +57,7 @@ export function buildCanvasUseCheck({
   return (assetId) => named.has(assetId) || [...programs.values()].some((text) => text?.includes(assetId));
 }
 
-export interface OtherProjectDeletePlan {
+export interface CrossProjectDeletePlan {
   removed: { path: string; name: string }[];
   /** What stays, because the project uses it. */
   inUse: { path: string; name: string }[];
@@ -67,9 +67,9 @@ export interface OtherProjectDeletePlan {
 export function planOtherProjectDelete(
   document: Pick<ProjectDocument, "entities" | "assets">,
   paths: ReadonlySet<string>,
-): OtherProjectDeletePlan {
+): CrossProjectDeletePlan {
   const isUsed = buildCanvasUseCheck(document);
-  const plan: OtherProjectDeletePlan = { removed: [], inUse: [] };
+  const plan: CrossProjectDeletePlan = { removed: [], inUse: [] };
   for (const path of new Set(document.assets.map(fileOf))) {
     if (!paths.has(path)) continue;
     const sharing = document.assets.filter((asset) => fileOf(asset) === path);
@@ -80,14 +80,14 @@ export function planOtherProjectDelete(
 }
 
 export const previewOtherProjectDelete = async (projectId: string, paths: ReadonlySet<string>) =>
-  planOtherProjectDelete(await readOtherProject(projectId), paths);
+  planOtherProjectDelete(await readOtherProjectDocument(projectId), paths);
 
 export const deleteFromOtherProject = (
   projectId: string,
   paths: ReadonlySet<string>,
-): Promise<OtherProjectDeletePlan> =>
+): Promise<CrossProjectDeletePlan> =>
   whileClosed(projectId, async () => {
-    const document = await readOtherProject(projectId);
+    const document = await readOtherProjectDocument(projectId);
     const plan = planOtherProjectDelete(document, paths);
     const removed = new Set(plan.removed.map(({ path }) => path));
     await writeTogether(await openProjectDatabase(projectId), ["assets"], function* (transaction) {
@@ -101,7 +101,7 @@ export const deleteFromOtherProject = (
 export const renameInOtherProject = (projectId: string, path: string, newName: string): Promise<void> =>
   whileClosed(projectId, async () => {
     const name = newName.trim();
-    const { assets } = await readOtherProject(projectId);
+    const { assets } = await readOtherProjectDocument(projectId);
     const database = await openProjectDatabase(projectId);
     const ids = assets.filter((asset) => fileOf(asset) === path).map(({ record }) => record.id);
     const rows = await Promise.all(ids.map((id) => database.get("assets", id)));

@@ -4,10 +4,10 @@ import {
   type EditorWorld,
   GeometryKind,
   hasComponent,
-  layersInOrder,
   PaintKind,
   ScaleMode,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { CAMERA_KEY } from "@engine/world/templates";
@@ -53,7 +53,7 @@ const shortSide = (world: EditorWorld, layer: number) => {
 /** The camera of a recording's frame; null where it has none. */
 export function cameraOf(world: EditorWorld, frame: number): CameraBubble | null {
   const { CornerRadius, Flip, Hidden, Key, Position } = world.components;
-  const layer = layersInOrder(world, frame).find((child) => Key[child] === CAMERA_KEY);
+  const layer = stackingOrderOf(world, frame).find((child) => Key[child] === CAMERA_KEY);
   if (layer === undefined) return null;
   const side = shortSide(world, layer);
   const radius = hasComponent(world, layer, CornerRadius) ? (CornerRadius[layer] ?? 0) / side : 0;

@@ -57,7 +57,7 @@ export const canConnectScene = (world: EditorWorld, consumer: number, source: nu
   hostKind(world, consumer) !== null && isTopLevelItem(world, source) && !reaches(world, source, consumer);
 
 /** The template is what one goes on with. */
-function show(world: EditorWorld, consumer: number): void {
+function selectTemplateAfterConnect(world: EditorWorld, consumer: number): void {
   selectEntities(world, [consumer]);
   const frame = topOf(world, consumer);
   if (hasComponent(world, frame, world.components.Scene)) activateScene(world, frame);
@@ -90,7 +90,7 @@ export function connectScenes(world: EditorWorld, consumer: number, sources: rea
         : { images: [...images, ...references] },
     );
   });
-  show(world, consumer);
+  selectTemplateAfterConnect(world, consumer);
   return added.length;
 }
 
@@ -142,7 +142,7 @@ export function moveSceneConnections(
     );
     disconnectScenes(world, moved);
   });
-  show(world, consumer);
+  selectTemplateAfterConnect(world, consumer);
   return true;
 }
 

@@ -26,7 +26,7 @@ import { placeKeyframes } from "./keyed-params";
 import { withMedia } from "./media-params";
 import { showTemplates } from "./run";
 import { lengthOf } from "./save";
-import { placeAboveOthers } from "./stacking";
+import { placeAboveHostLayer } from "./stacking";
 import { generateTemplateProgram } from "./text";
 
 /** The size of templates that bring none of their own. */
@@ -246,7 +246,7 @@ export async function readyLayer(
     const from = Math.max(0, Math.round(start));
     setComponent(world, added, Trim, { start: from, end: Math.max(from + 1, Math.round(end)) });
     mount(added);
-    placeAboveOthers(world, frame, added);
+    placeAboveHostLayer(world, frame, added);
     placeKeyframes(world, added, { template: family.id, params: preset.params });
     return added;
   };

@@ -7,8 +7,8 @@ import {
   detachComponent,
   type EditorWorld,
   hasComponent,
-  layersInOrder,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import type { TemplateFamily } from "../registry/family";
 import { hostKind } from "./surfaces";
@@ -39,18 +39,18 @@ export function followSound(
   const parts = soundOf(after.params);
   if (!isOther && before && JSON.stringify(parts) === JSON.stringify(soundOf(before.params))) return;
   const { Delay, Key, Name, PlaybackRate, Trim } = world.components;
-  let sequence = layersInOrder(world, host).find((layer) => isFilmSound(world, layer)) ?? null;
+  let sequence = stackingOrderOf(world, host).find((layer) => isFilmSound(world, layer)) ?? null;
   if (isOther && sequence !== null) deleteEntity(world, sequence);
   const asset = world.assets.get(after.images[0] ?? "");
   if ((!isOther && sequence === null) || asset?.type !== "VIDEO" || !asset.channels) return;
   if (isOther || sequence === null) {
-    const others = layersInOrder(world, host);
+    const others = stackingOrderOf(world, host);
     sequence = createGroup(world, true, { x: 0, y: 0 });
     setComponent(world, sequence, Key, KEY);
     setComponent(world, sequence, Name, `${asset.name} sound`);
     arrangeLayers(world, host, [sequence, ...others]);
   }
-  const clips = layersInOrder(world, sequence);
+  const clips = stackingOrderOf(world, sequence);
   for (const extra of clips.slice(parts.length)) deleteEntity(world, extra);
   for (const [index, { at, in: from, out: to, rate = 1 }] of parts.entries()) {
     let clip = clips[index];

@@ -8,11 +8,11 @@ import {
   deleteEntity,
   type EditorWorld,
   EffectType,
-  layersInOrder,
   moveToParent,
   parentOf,
   selectedLayers,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { expect, test, vi } from "vitest";
@@ -176,7 +176,7 @@ test("a template moves into a frame and out of it again, with its colours, effec
     key,
   ]);
   // In front of the templates that were there and of what would hide it, behind what was laid over them.
-  expect(layersInOrder(world, scene)).toEqual([photo, below, layer, title]);
+  expect(stackingOrderOf(world, scene)).toEqual([photo, below, layer, title]);
   expect(Cache.effects[layer]).toEqual([effect]);
   // Its middle is not the scene's, but still shows the other frame.
   expect(await middles(world, layer, [5, 15])).toEqual([RED, GREEN]);

@@ -59,7 +59,7 @@ export function placeKeyframes(
 }
 
 /** Puts the keyframes of changed parameters in place of those that stand on the timeline. */
-export function replaceKeyframes(
+export function writeParamTracksToEntities(
   world: EditorWorld,
   layer: number,
   { template, params }: Pick<TemplateHeader, "template" | "params">,

@@ -62,7 +62,7 @@ const inOrder = (tracks: Record<string, unknown>) => JSON.stringify(Object.entri
  * Stores the size of a template and the keyframes of its settings with it whenever they changed, wherever that was
  * done. A setting whose last keyframe went keeps the value of the first one, in the same undo step.
  */
-function followDocument(world: EditorWorld, isStep: boolean): void {
+function rebakeTemplateTracks(world: EditorWorld, isStep: boolean): void {
   const { Size } = world.components;
   for (const host of listTemplateMounts(world)) {
     const template = currentTemplate(world, host);
@@ -89,8 +89,8 @@ function followDocument(world: EditorWorld, isStep: boolean): void {
 
 onWorldCreated((world) => {
   if (world.mode !== "realtime") return;
-  world.history.velkOnStepEnd(() => followDocument(world, true));
-  world.history.velkOnReplayed(() => followDocument(world, false));
+  world.history.velkOnStepEnd(() => rebakeTemplateTracks(world, true));
+  world.history.velkOnReplayed(() => rebakeTemplateTracks(world, false));
 });
 
 /** The parameters of a template with all changes and keyframes that it has now. */

@@ -2,9 +2,9 @@ import {
   detachComponent,
   type EditorWorld,
   hasComponent,
-  layersInOrder,
   parentOf,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { shownTemplate } from "./run";
@@ -45,7 +45,7 @@ export function placementOf(world: EditorWorld, layer: number): LayerPlacement {
   const host = parentOf(world, layer);
   const surface = host === null ? null : getTemplateDrawingSurface(world, host);
   if (surface === null) return "front";
-  const order = layersInOrder(world, host);
+  const order = stackingOrderOf(world, host);
   return order.indexOf(layer) < order.indexOf(surface) ? "back" : "front";
 }
 
@@ -62,7 +62,7 @@ export function placeLayer(world: EditorWorld, layer: number, placement: LayerPl
     }
     if (isMarked(world, layer)) detachComponent(world, layer, Key);
     if (placementOf(world, layer) === placement) return;
-    const order = layersInOrder(world, host).filter((eid) => eid !== layer);
+    const order = stackingOrderOf(world, host).filter((eid) => eid !== layer);
     order.splice(order.indexOf(surface) + (placement === "front" ? 1 : 0), 0, layer);
     for (const [index, eid] of order.entries()) {
       if (ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);

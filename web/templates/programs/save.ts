@@ -7,7 +7,7 @@ import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { slotsOf, withSlots } from "../slots/slots";
 import { followSound } from "./film-sound";
-import { placeKeyframes, removeKeyframes, replaceKeyframes } from "./keyed-params";
+import { placeKeyframes, removeKeyframes, writeParamTracksToEntities } from "./keyed-params";
 import { keepOwnHeight, withMedia, withPictures } from "./media-params";
 import {
   currentTemplate,
@@ -169,7 +169,7 @@ export function editTemplate(
     });
     const layer = getTemplateDrawingSurface(world, host);
     if (layer !== null && "paramTracks" in after.params!) {
-      replaceKeyframes(world, layer, { template: shown.template, params });
+      writeParamTracksToEntities(world, layer, { template: shown.template, params });
     }
     followSound(world, host, family, { params, images }, shown);
     const seconds = family.loopSec(params);

@@ -16,16 +16,16 @@ import {
   type EditorWorld,
   entitySubtree,
   hasComponent,
-  layersInOrder,
   moveToParent,
   removeChild,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { FAMILIES } from "../registry/families";
 import { currentTemplate, showUnsaved } from "./run";
 import { lengthOf, scheduleTemplatePersist } from "./save";
-import { placeAboveOthers } from "./stacking";
+import { placeAboveHostLayer } from "./stacking";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 
 /**
@@ -76,7 +76,7 @@ function handLayers(world: EditorWorld, layers: readonly number[], from: number,
 }
 
 const others = (world: EditorWorld, frame: number, surface: number) =>
-  layersInOrder(world, frame).filter((layer) => layer !== surface);
+  stackingOrderOf(world, frame).filter((layer) => layer !== surface);
 
 /** Puts a template that fills a frame into another frame, as a layer that takes along what else the frame held. */
 export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destination: number): void {
@@ -93,7 +93,7 @@ export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destina
     // As the frame did.
     if (riding.length) attachComponent(world, surface, ClipsContent);
     handLayers(world, [surface], frame, destination);
-    placeAboveOthers(world, destination, surface);
+    placeAboveHostLayer(world, destination, surface);
     if (!isSeen) setComponent(world, surface, Delay, (Delay[surface] ?? 0) + now);
     detachComponent(world, surface, Constraint);
     handOver(world, frame, surface);
@@ -123,7 +123,7 @@ export function moveShotOutOfFrame(world: EditorWorld, layer: number): number {
     updateLocalTransform(world, layer);
     // What rides on it begins when it did, counted from the beginning of the shot.
     setComponent(world, layer, Delay, 0);
-    for (const riding of layersInOrder(world, layer)) moveToParent(world, riding, scene);
+    for (const riding of stackingOrderOf(world, layer)) moveToParent(world, riding, scene);
     detachComponent(world, layer, ClipsContent);
     setComponent(world, layer, Constraint, {
       horizontal: ConstraintMode.STRETCH,

@@ -5,8 +5,8 @@ import {
   type EditorWorld,
   GeometryKind,
   hasComponent,
-  layersInOrder,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { backingFill } from "./backdrop";
 import { getTemplateDrawingSurface } from "./surfaces";
@@ -35,10 +35,10 @@ function covers(world: EditorWorld, layer: number, shown: Rect): boolean {
  * Stacks a template just above the others of its frame and what the frame draws itself, and above what would hide
  * it, such as a photo that fills the scene. What else was laid over them stays in front.
  */
-export function placeAboveOthers(world: EditorWorld, frame: number, eid: number): void {
+export function placeAboveHostLayer(world: EditorWorld, frame: number, eid: number): void {
   const { MountScript, ItemIndex } = world.components;
   const shown = shownBox(world, frame, eid);
-  const others = layersInOrder(world, frame).filter((layer) => layer !== eid);
+  const others = stackingOrderOf(world, frame).filter((layer) => layer !== eid);
   const surface = getTemplateDrawingSurface(world, frame);
   const below = others.findLastIndex(
     (layer) => layer === surface || hasComponent(world, layer, MountScript) || covers(world, layer, shown),

@@ -1,4 +1,4 @@
-import { TextAnimatorBasis, TextMotion, TextOrder, type TextOrigin } from "@engine/world/core";
+import { TextAnimatorBasis, type TextAnimatorOrigin, TextMotion, TextUnitOrder } from "@engine/world/core";
 
 /** How the type of a reel comes and goes. Times in frames unless they say otherwise. */
 
@@ -20,7 +20,7 @@ type Channels = Partial<typeof AT_REST & { pivotZ: number; rows: number; muted: 
 
 export interface Timing {
   by?: TextAnimatorBasis;
-  order?: TextOrder;
+  order?: TextUnitOrder;
   /** Seconds between the starts of two units. */
   delay?: number;
   /** How long one unit moves. */
@@ -33,7 +33,7 @@ export interface Timing {
   past?: number;
   easing?: string;
   overlap?: number;
-  origin?: TextOrigin;
+  origin?: TextAnimatorOrigin;
 }
 
 export interface Recipe extends Timing {
@@ -58,7 +58,7 @@ export const enter: Motion = (name, channels, timing) => ({
 export const leave: Motion = (name, channels, timing) => ({
   ...enter(name, channels, timing),
   isExit: true,
-  order: timing.order ?? TextOrder.REVERSED,
+  order: timing.order ?? TextUnitOrder.REVERSED,
 });
 
 export const rise = (y: number, timing: Timing) => enter("Rise", { y, cut: 1 }, timing);
@@ -67,9 +67,9 @@ export const leaveUp = (y: number, timing: Timing) => leave("Leave up", { y: -y 
 export const maskUp = (y: number, timing: Timing) => enter("Mask up", { y, mask: 1 }, timing);
 export const maskOut = (y: number, timing: Timing) => leave("Mask out", { y: -y, mask: 1 }, timing);
 export const pop = (timing: Timing) =>
-  enter("Pop", { scale: 0, cut: 1 }, { by: CHAR, order: TextOrder.RANDOM, easing: SPRING, ...timing });
+  enter("Pop", { scale: 0, cut: 1 }, { by: CHAR, order: TextUnitOrder.RANDOM, easing: SPRING, ...timing });
 export const popOut = (timing: Timing) =>
-  leave("Pop out", { scale: 0 }, { by: CHAR, order: TextOrder.RANDOM, ...timing });
+  leave("Pop out", { scale: 0 }, { by: CHAR, order: TextUnitOrder.RANDOM, ...timing });
 
 const reveal = (name: string, isExit: boolean, span: number, timing: Timing & { caret?: boolean }) => {
   const { caret, ...rest } = timing;

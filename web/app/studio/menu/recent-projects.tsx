@@ -20,7 +20,7 @@ import {
 import { ProjectThumbnail } from "../../dashboard/project-thumbnail";
 import { studioRoute } from "../../root/routes";
 
-const LISTED = 8;
+const RECENT_PROJECTS_LIMIT = 8;
 
 export function OpenRecentMenu() {
   const navigate = useNavigate();
@@ -56,7 +56,8 @@ export function RecentProjectsList(props: {
     // Without one, the whole editor would wait for it.
     { initialValue: { projects: [], offline: false } },
   );
-  const projects = () => listing.latest.projects.filter(({ id }) => id !== props.currentId).slice(0, LISTED);
+  const projects = () =>
+    listing.latest.projects.filter(({ id }) => id !== props.currentId).slice(0, RECENT_PROJECTS_LIMIT);
   return (
     <DropdownMenuGroup>
       <DropdownMenuLabel>Recent projects</DropdownMenuLabel>

@@ -5,9 +5,9 @@ import {
   type TransformChannels,
   toTransformMotion,
 } from "@engine/text-animator";
-import { type EditorWorld, TextAnimatorBasis, TextMotion, TextOrigin } from "@engine/world/core";
+import { type EditorWorld, TextAnimatorBasis, TextAnimatorOrigin, TextMotion } from "@engine/world/core";
 import { onCleanup, onMount } from "solid-js";
-import { drawSampleLayer } from "./sample-layer";
+import { drawLayerPresetPreview } from "./sample-layer";
 import { drawSampleText, sampleLines } from "./sample-text";
 
 const PLAY_MS = 1200;
@@ -113,11 +113,11 @@ function drawPreview({ canvas, preset, phase, subject }: Preview, elapsedMs: num
   ctx.save();
   ctx.fillStyle = color;
   if (subject.kind === "layer") {
-    drawSampleLayer(ctx, subject.world, subject.layer, animator, ease(progress), width, height, color);
+    drawLayerPresetPreview(ctx, subject.world, subject.layer, animator, ease(progress), width, height, color);
   } else {
     const record = {
       ...animator,
-      origin: preset.origin ?? TextOrigin.CENTER,
+      origin: preset.origin ?? TextAnimatorOrigin.CENTER,
       progress,
       ease,
       spanFrames: (playMs / 1000) * FPS,

@@ -23,7 +23,7 @@ const INVISIBLE = 0.0005;
 const RADIANS = Math.PI / 180;
 
 /** Draws a layer in the middle of a small canvas as a motion has it at `progress`, which is eased already. */
-export function drawSampleLayer(
+export function drawLayerPresetPreview(
   ctx: CanvasRenderingContext2D,
   world: EditorWorld,
   layer: number,
@@ -68,7 +68,7 @@ export function drawSampleLayer(
         cornerRadiiOf(world, layer).map((radius) => Math.max(0, radius)),
       );
     ctx.clip();
-    if (!paintFills(ctx, world, layer, w, h)) {
+    if (!paintLayerFills(ctx, world, layer, w, h)) {
       ctx.globalAlpha *= 0.35;
       ctx.fillStyle = color;
       ctx.fillRect(0, 0, w, h);
@@ -96,7 +96,7 @@ function fillPath(
     ctx.beginPath();
     traceSegmentSubpaths(ctx, subpaths, scale.sx, scale.sy);
     ctx.clip(rule);
-    isFilled = paintFills(ctx, world, layer, w, h) || isFilled;
+    isFilled = paintLayerFills(ctx, world, layer, w, h) || isFilled;
     ctx.restore();
   }
   return isFilled;
@@ -134,7 +134,7 @@ function strokeOutline(
 }
 
 /** Fills the layer's box, which the context clips to its shape. Whether there was anything to see. */
-function paintFills(
+function paintLayerFills(
   ctx: CanvasRenderingContext2D,
   world: EditorWorld,
   layer: number,

@@ -85,7 +85,7 @@ export function EditMenu(props: ParentProps) {
         {props.children}
       </ContextMenuTrigger>
       <ContextMenuContent class="min-w-[200px]">
-        <CanvasSection />
+        <CanvasContextMenu />
         <CommandItem name="undo" />
         <CommandItem name="redo" />
         <ContextMenuSeparator />
@@ -112,7 +112,7 @@ function LayerItems() {
   return <For each={commands()}>{(name) => <CommandItem name={name} />}</For>;
 }
 
-function CanvasSection() {
+function CanvasContextMenu() {
   const copies = useOffered(COPY_AS);
   const commands = useOffered(CANVAS_COMMANDS);
   return (

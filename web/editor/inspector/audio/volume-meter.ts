@@ -1,6 +1,6 @@
 import { createSignal, onCleanup } from "solid-js";
 import { readLevels, SILENCE, type StereoLevels } from "./levels";
-import workletUrl from "./volume-meter.worklet?worker&url";
+import volumeMeterWorklet from "./volume-meter.worklet?worker&url";
 
 type Listener = (levels: StereoLevels) => void;
 
@@ -17,7 +17,7 @@ const loadedContexts = new WeakMap<BaseAudioContext, Promise<void>>();
 function loadWorklet(context: BaseAudioContext): Promise<void> {
   let loading = loadedContexts.get(context);
   if (!loading) {
-    loading = context.audioWorklet.addModule(workletUrl);
+    loading = context.audioWorklet.addModule(volumeMeterWorklet);
     loadedContexts.set(context, loading);
     // A failed load is tried again by the next view.
     loading.catch(() => loadedContexts.delete(context));

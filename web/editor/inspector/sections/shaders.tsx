@@ -12,7 +12,7 @@ import {
   addShaderEffect,
   addShaderPaint,
   isLayerEffectDefinition,
-  layerEffects,
+  listLayerEffects,
   listShaderPaints,
   moveShaderEffect,
   moveShaderPaint,
@@ -35,7 +35,7 @@ const hasMediaFill = (world: EditorWorld, layer: number): boolean => {
 
 /** The shader paints of a layer, the frontmost first: those on its pixels, then those that fill its shape. */
 function shadersOf(world: EditorWorld, layer: number): number[] {
-  const effects = layerEffects(world, layer).filter((effect) => {
+  const effects = listLayerEffects(world, layer).filter((effect) => {
     const definition = shaderEffectDefinition(world, effect);
     return definition && !isLayerEffectDefinition(definition);
   });

@@ -33,13 +33,13 @@ export function MediaItemMenu(props: {
         </>
       }
     >
-      <Match when={asset()}>{(shown) => <AssetItems asset={shown()} later={props.later} />}</Match>
+      <Match when={asset()}>{(shown) => <MediaAssetMenuItems asset={shown()} later={props.later} />}</Match>
       <Match when={folder()}>{(shown) => <FolderItems id={shown().id} later={props.later} />}</Match>
     </Switch>
   );
 }
 
-function AssetItems(props: { asset: AssetRecord; later: (action: () => void) => void }) {
+function MediaAssetMenuItems(props: { asset: AssetRecord; later: (action: () => void) => void }) {
   const panel = useMediaPanel();
   const id = () => props.asset.id;
   const count = () => panel.actionIds(id()).length;

@@ -12,9 +12,9 @@ import {
   ancestorsOf,
   type EditorWorld,
   hasComponent,
-  layersInOrder,
   parentOf,
   selectedLayers,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import {
@@ -49,7 +49,7 @@ function checkFrameCanBecomeShot(world: EditorWorld, frame: number): string | nu
   if (shotsWithin(world, frame).length)
     return `"${name}" is itself a reel — it carries shots of its own, and a shot cannot hold shots. The move was refused and the frame left on the canvas rather than flattening the sequence.`;
   const surface = templates.getTemplateDrawingSurface(world, frame);
-  for (const layer of layersInOrder(world, frame)) {
+  for (const layer of stackingOrderOf(world, frame)) {
     const child = entityDisplayName(world, layer);
     if (layer === surface || isFilmSound(world, layer)) continue;
     if (hasComponent(world, layer, world.components.Scene))

@@ -1,6 +1,6 @@
 import type { DropPlace } from "@editor/canvas/drops";
 import { hitTestEntity } from "@engine/render/hit";
-import { type EditorWorld, hasComponent, layersInOrder } from "@engine/world/core";
+import { type EditorWorld, hasComponent, stackingOrderOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 
 /** A point of a drop in canvas pixels. */
@@ -14,7 +14,7 @@ export function templateAt(world: EditorWorld, { onCanvas, scene }: DropPlace): 
   if (scene === null) return null;
   const { Computed, Hidden } = world.components;
   const point = onScreen(world, onCanvas);
-  const layers = layersInOrder(world, scene).toReversed();
+  const layers = stackingOrderOf(world, scene).toReversed();
   const layer = layers.find(
     (eid) =>
       templates.hostKind(world, eid) === "layer" &&
@@ -27,7 +27,7 @@ export function templateAt(world: EditorWorld, { onCanvas, scene }: DropPlace): 
 
 /** The template of the frame under the pointer where it is the only one there: a dock is much smaller than its frame. */
 export function templateAround(world: EditorWorld, { scene }: DropPlace): number | null {
-  const layers = scene === null ? [] : layersInOrder(world, scene);
+  const layers = scene === null ? [] : stackingOrderOf(world, scene);
   const found = layers.filter((eid) => templates.hostKind(world, eid) === "layer");
   return found.length === 1 ? found[0]! : null;
 }

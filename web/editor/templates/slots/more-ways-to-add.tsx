@@ -5,7 +5,7 @@ import {
   frameReference,
   importFolderMedia,
 } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, layersInOrder } from "@engine/world/core";
+import { type EditorWorld, hasComponent, stackingOrderOf } from "@engine/world/core";
 import { canConnectScene } from "@templates/programs";
 import { useWorld } from "@ui/controls";
 import {
@@ -87,7 +87,7 @@ function FolderItems(props: { list: SlotList }) {
 /** What a template can show beside files: the scenes of the project, and then what stands on the canvas by itself. */
 export function otherScenes(world: EditorWorld, host: number): number[] {
   const isLoose = (eid: number) => Number(!hasComponent(world, eid, world.components.Scene));
-  return layersInOrder(world, null)
+  return stackingOrderOf(world, null)
     .filter((eid) => canConnectScene(world, host, eid))
     .sort((a, b) => isLoose(a) - isLoose(b));
 }

@@ -10,10 +10,10 @@ import {
   type EditorWorld,
   entitySubtree,
   hasComponent,
-  layersInOrder,
   moveToParent,
   outermost,
   parentOf,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
@@ -90,12 +90,12 @@ export function reparentSelectedLayers(
     return;
   }
 
-  const settleGroups = holdGroups(world, [...moved, ...layersInOrder(world, parent)]);
+  const settleGroups = holdGroups(world, [...moved, ...stackingOrderOf(world, parent)]);
   world.history.transaction("Reparent layers", () => {
     if (position === "inside") attachComponent(world, parent, Expanded);
     for (const eid of moved) reparent(world, eid, parent);
     // From the topmost row down.
-    const order = layersInOrder(world, parent)
+    const order = stackingOrderOf(world, parent)
       .toReversed()
       .filter((eid) => !moved.includes(eid));
     const at = position === "inside" ? 0 : order.indexOf(target) + (position === "below" ? 1 : 0);

@@ -64,7 +64,9 @@ export function KeyframeTrackRow(props: { placed: PlacedRow }) {
     >
       <Show
         when={value?.openSettings}
-        fallback={value?.display && <ValueField property={property} value={value} display={value.display} />}
+        fallback={
+          value?.display && <PropertyValueInput property={property} value={value} display={value.display} />
+        }
       >
         {(open) => <TooltipIconButton icon="preferences-adjust" label="Settings" onClick={open()} />}
       </Show>
@@ -73,7 +75,7 @@ export function KeyframeTrackRow(props: { placed: PlacedRow }) {
 }
 
 /** The value at the playhead, written as a keyframe where the value is animated. */
-function ValueField(props: { property: string; value: AnimatedValue; display: ValueDisplay }) {
+function PropertyValueInput(props: { property: string; value: AnimatedValue; display: ValueDisplay }) {
   const { factor = 1, decimals = 0, step = 1, unit, min, max } = props.display;
   const shown = useLiveValue(
     () => {

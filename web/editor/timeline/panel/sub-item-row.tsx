@@ -4,7 +4,7 @@ import {
   getAnimationStrength,
   hasStrengthKeyAt,
   keyAnimationStrength,
-  toggleStrengthKey,
+  toggleAnimationStrengthKey,
 } from "@engine/text-animator";
 import { entityExists, hasComponent, PaintKind } from "@engine/world/core";
 import {
@@ -177,7 +177,7 @@ function AnimatorStrengthKeyToggle(props: { eid: number }) {
     <KeyButton
       class="size-4"
       state={isActive() ? "active" : "keyed"}
-      onToggle={() => toggleStrengthKey(world, props.eid)}
+      onToggle={() => toggleAnimationStrengthKey(world, props.eid)}
     />
   );
 }

@@ -58,7 +58,7 @@ export function contentOnTimeline(world: EditorWorld): ScreenContent | null {
   return content;
 }
 
-export const setScreenTrim = (
+export const setScreenVideoTiming = (
   world: EditorWorld,
   { host }: ScreenContent,
   label: string,

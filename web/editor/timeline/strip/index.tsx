@@ -10,7 +10,7 @@ import { recordingOnTimeline } from "./recording";
 import { STRIP } from "./size";
 
 const RecordingStrip = onDemand(async () => (await import("./strip")).RecordingStrip);
-const ScreenStrip = onDemand(async () => (await import("./screen-strip")).ScreenStrip);
+const ScreenStrip = onDemand(async () => (await import("./screen-strip")).ScreenVideoStrip);
 
 /** Shows something below the rows for as long as there is what `read` finds. */
 function registerStrip<T extends object>(

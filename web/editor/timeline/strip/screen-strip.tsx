@@ -22,7 +22,7 @@ import { ReplaceMediaPicker } from "../../templates/slots/images-section";
 import { openSlotAdjust, setSelectedTemplateSlots } from "../../templates/slots/picked-slots";
 import { SceneThumbnail } from "../../templates/slots/scene-thumbnail";
 import { useWorld } from "../panel/list-state";
-import { contentOnTimeline, type ScreenContent, setScreenTrim } from "./film-on-screen";
+import { contentOnTimeline, type ScreenContent, setScreenVideoTiming } from "./film-on-screen";
 import { STRIP } from "./size";
 import { StripPictures, StripPlace, useStripView } from "./strip-view";
 
@@ -43,7 +43,7 @@ const useContent = () => {
 };
 
 /** What the screen of a device shows, below the layers of its frame, at the times when it is seen. */
-export function ScreenStrip() {
+export function ScreenVideoStrip() {
   const engine = useEngine();
   const content = useContent();
   const host = createMemo(() => content()?.host ?? null);
@@ -108,7 +108,7 @@ function Strip(props: { content: () => ScreenContent | null }) {
     world.history.startTransaction(STEPS[grip]);
     pointer.follow(event, {
       onMove: ({ clientX }) =>
-        setScreenTrim(
+        setScreenVideoTiming(
           world,
           before,
           STEPS[grip],
@@ -190,7 +190,7 @@ function Strip(props: { content: () => ScreenContent | null }) {
           </ContextMenuItem>
           <ContextMenuItem
             disabled={!content().trim}
-            onSelect={() => setScreenTrim(world, content(), "Reset screen timing", null)}
+            onSelect={() => setScreenVideoTiming(world, content(), "Reset screen timing", null)}
           >
             Reset trim
           </ContextMenuItem>

@@ -2,9 +2,9 @@ import { clamp } from "@engine/basics";
 import {
   EditorTool,
   type EditorWorld,
-  layersInOrder,
   saveWorldState,
   selectedLayers,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { applyAffine, invertAffine } from "@engine/world/geometry";
 import { activeSceneRect, boundsOfEntities, type Rect } from "./framing";
@@ -124,7 +124,7 @@ export function createCameraController(world: EditorWorld) {
   function fitToActiveScene(): void {
     const rect = activeSceneRect(world);
     if (rect) centerRect(rect);
-    else if (world.selection.scene === null) focusEntities(layersInOrder(world, null));
+    else if (world.selection.scene === null) focusEntities(stackingOrderOf(world, null));
   }
 
   function onWheel(event: WheelEvent): void {

@@ -22,7 +22,7 @@ let suppressesAutoscroll = false;
 
 export const isMiddlePanning = (): boolean => active !== null;
 
-function suppressAutoscroll(): void {
+function installMiddleClickGuard(): void {
   if (suppressesAutoscroll) return;
   suppressesAutoscroll = true;
   document.addEventListener(
@@ -43,7 +43,7 @@ export function startMiddlePan(
 ): boolean {
   if (event.button !== MIDDLE_BUTTON) return false;
   event.preventDefault();
-  suppressAutoscroll();
+  installMiddleClickGuard();
   if (active) return true;
   try {
     element.setPointerCapture(event.pointerId);

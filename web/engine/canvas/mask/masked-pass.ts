@@ -16,7 +16,7 @@ const drawnAsMask = new Set<number>();
 const isShape = (kind: GeometryKind | undefined) =>
   kind === GeometryKind.RECT || kind === GeometryKind.ELLIPSE || kind === GeometryKind.PATH;
 
-function needsCompositing(world: EditorWorld, mask: number): boolean {
+function needsMaskedPass(world: EditorWorld, mask: number): boolean {
   const { Computed, Geometry, Hidden, MaskMode } = world.components;
   if (isShape(Geometry[mask]) && MaskMode[mask] !== MASK_MODE_ALPHA) return false;
   return Computed.visibility[mask] !== 0 && !hasComponent(world, mask, Hidden);
@@ -25,12 +25,16 @@ function needsCompositing(world: EditorWorld, mask: number): boolean {
 function hasPictureMask(world: EditorWorld, eid: number): boolean {
   const masks = world.components.Cache.masks[eid];
   if (!masks?.length || inPass.has(eid)) return false;
-  for (const mask of masks) if (needsCompositing(world, mask)) return true;
+  for (const mask of masks) if (needsMaskedPass(world, mask)) return true;
   return false;
 }
 
 /** An empty canvas of the given size, in its initial state. */
-function scratchAt(slot: number, width: number, height: number): CanvasRenderingContext2D | null {
+function getPooledOffscreenCanvas(
+  slot: number,
+  width: number,
+  height: number,
+): CanvasRenderingContext2D | null {
   if (scratches[slot] === undefined) {
     scratches[slot] = createLayerCanvas(1, 1).getContext("2d") as CanvasRenderingContext2D | null;
   }
@@ -61,13 +65,13 @@ function guard(world: EditorWorld, eid: number, message: string, draw: () => voi
 /** Draws a layer behind its masks. Answers false when the layer is to be drawn as usual. */
 export function renderMaskedPass(world: EditorWorld, eid: number, draw: DrawEntity): boolean {
   if (!hasPictureMask(world, eid)) return false;
-  const masks = world.components.Cache.masks[eid].filter((mask) => needsCompositing(world, mask));
+  const masks = world.components.Cache.masks[eid].filter((mask) => needsMaskedPass(world, mask));
   const target = world.ctx;
   if (!target || target.canvas.width < 1 || target.canvas.height < 1) return false;
   const { width, height } = target.canvas;
   const slot = 2 * inPass.size;
-  const content = scratchAt(slot, width, height);
-  const cover = scratchAt(slot + 1, width, height);
+  const content = getPooledOffscreenCanvas(slot, width, height);
+  const cover = getPooledOffscreenCanvas(slot + 1, width, height);
   if (!content || !cover) return false;
 
   const { Appearance, Computed, Interactive, LocalTransform } = world.components;
@@ -127,4 +131,4 @@ export function renderMaskedPass(world: EditorWorld, eid: number, draw: DrawEnti
 }
 
 provide(drawPasses, { mask: { appliesTo: hasPictureMask, draw: renderMaskedPass } });
-provide(drawHooks, { isDrawnAsMask: (eid) => drawnAsMask.has(eid) });
+provide(drawHooks, { isDrawingAsMask: (eid) => drawnAsMask.has(eid) });

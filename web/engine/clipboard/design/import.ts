@@ -9,7 +9,7 @@ import {
 import { notices } from "@engine/page";
 import { holdGroups, settleSubtree } from "@engine/transforms";
 import { canvasPointToWorld } from "@engine/world/commands";
-import { type EditorWorld, layersInOrder, notifySelectionChanged, setComponent } from "@engine/world/core";
+import { type EditorWorld, notifySelectionChanged, setComponent, stackingOrderOf } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { buildDesignRoots, type DesignRoot } from "./builder";
 import { listMissingFontFeatures, resolveDesignFonts } from "./fonts";
@@ -97,7 +97,7 @@ function insertRoots(world: EditorWorld, roots: readonly DesignRoot[]): number[]
   const container = scenes ? null : selectedContainer(world);
   const corner = cornerFor(world, bounds.w, bounds.h, scenes, container);
   const { Position } = world.components;
-  const settleGroups = container === null ? () => {} : holdGroups(world, layersInOrder(world, container));
+  const settleGroups = container === null ? () => {} : holdGroups(world, stackingOrderOf(world, container));
   const layers = world.history.transaction(`Paste from Figma (${countOf(roots.length, "layer")})`, () => {
     pushSelectionRestore(world);
     const copier = createCopier(world);

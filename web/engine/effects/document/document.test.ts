@@ -6,7 +6,7 @@ import {
   applyEffectPreset,
   evaluateShaderUniforms,
   findLayerEffect,
-  layerEffects,
+  listLayerEffects,
   moveShaderEffect,
   readEffectParams,
   readPresetName,
@@ -42,13 +42,13 @@ test("an effect joins its layer's others at the end, in one step", () => {
     centerY: 0,
     __preset: "Barrel",
   });
-  expect(layerEffects(world, layer)).toEqual([first, lens]);
+  expect(listLayerEffects(world, layer)).toEqual([first, lens]);
   moveShaderEffect(world, lens, -1);
   moveShaderEffect(world, lens, -1);
-  expect(layerEffects(world, layer)).toEqual([lens, first]);
+  expect(listLayerEffects(world, layer)).toEqual([lens, first]);
   world.history.undo();
   world.history.undo();
-  expect(layerEffects(world, layer)).toEqual([first]);
+  expect(listLayerEffects(world, layer)).toEqual([first]);
 });
 
 test("the path visualizer takes the layer's measures and keeps them, and its edits, through presets", () => {

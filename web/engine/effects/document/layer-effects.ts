@@ -45,14 +45,14 @@ export function isSpecialEffect(definition: EffectDefinition | null): boolean {
 }
 
 /** A layer's effects in the order in which they are applied. */
-export function layerEffects(world: EditorWorld, layer: number): number[] {
+export function listLayerEffects(world: EditorWorld, layer: number): number[] {
   const { Effect, Shadow } = world.components;
   return childrenInOrder(world, layer, [Effect]).filter((effect) => !hasComponent(world, effect, Shadow));
 }
 
 export function effectSiblings(world: EditorWorld, effect: number): number[] {
   const layer = parentOf(world, effect);
-  return layer === null ? [] : layerEffects(world, layer);
+  return layer === null ? [] : listLayerEffects(world, layer);
 }
 
 function placeEffects(world: EditorWorld, effects: readonly number[]): void {
@@ -92,7 +92,7 @@ export function addShaderEffect(
   };
   const name = (preset ?? definition.presets[0])?.name ?? null;
   return world.history.transaction("Add shader effect", () => {
-    const others = layerEffects(world, layer);
+    const others = listLayerEffects(world, layer);
     const effect = createEntity(world);
     setComponent(world, effect, Effect, { type: EffectType.SHADER, value: 0 });
     setComponent(world, effect, Shader, {

@@ -1,6 +1,6 @@
 import type { EditorWorld } from "@engine/world/core";
 import { entityExists, hasComponent } from "@engine/world/core";
-import { addShaderEffect, layerEffects, shaderEffectDefinition } from "../document/layer-effects";
+import { addShaderEffect, listLayerEffects, shaderEffectDefinition } from "../document/layer-effects";
 import { writeEffectParams } from "../document/shader-params";
 import { PATH_VISUALIZER_DEFAULTS, pathVisualizer } from "../kinds/path-visualizer";
 import type { EffectParams } from "../registry/definition";
@@ -33,7 +33,7 @@ export function legacyPathPointsParams(legacy: unknown, x: number, y: number): E
 export function velkMigratePathPoints(world: EditorWorld, layer: number, points: unknown): void {
   const { Deleted, Position } = world.components;
   if (!entityExists(world, layer) || hasComponent(world, layer, Deleted)) return;
-  if (layerEffects(world, layer).some((effect) => shaderEffectDefinition(world, effect)?.overlay)) return;
+  if (listLayerEffects(world, layer).some((effect) => shaderEffectDefinition(world, effect)?.overlay)) return;
   const params = legacyPathPointsParams(points, Position.x[layer] ?? 0, Position.y[layer] ?? 0);
   world.history.untrack(() => {
     const effect = addShaderEffect(world, layer, pathVisualizer);

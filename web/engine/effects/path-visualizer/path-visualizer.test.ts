@@ -2,7 +2,7 @@ import { createEntity, GeometryKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { parseSvgPathSegments } from "@engine/world/geometry";
 import { expect, test } from "vitest";
-import { layerEffects } from "../document/layer-effects";
+import { listLayerEffects } from "../document/layer-effects";
 import { readEffectParams } from "../document/shader-params";
 import { pathVisualizer } from "../kinds/path-visualizer";
 import { velkMigratePathPoints } from "./legacy";
@@ -30,7 +30,7 @@ test("the path points of older documents become one effect, without a step to un
   setComponent(world, layer, world.components.Position, { x: 7, y: 9 });
   const steps = world.history.undoCount;
   for (let i = 0; i < 2; i++) velkMigratePathPoints(world, layer, { size: 100, handles: 0, originX: "x" });
-  const effects = layerEffects(world, layer);
+  const effects = listLayerEffects(world, layer);
   expect(effects).toHaveLength(1);
   expect(readEffectParams(world, effects[0], pathVisualizer)).toMatchObject({
     vSize: 64,

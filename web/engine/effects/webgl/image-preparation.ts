@@ -2,7 +2,7 @@ import { notePictureChange } from "@engine/world/core";
 import type { EffectDefinition } from "../registry/definition";
 import { mediaSourceSize, type PictureSource } from "./sizes";
 
-export type Preparation = Exclude<EffectDefinition["image"], null | "raw">;
+export type ShaderImageKind = Exclude<EffectDefinition["image"], null | "raw">;
 
 export interface PreparedImage {
   promise: Promise<void>;
@@ -11,21 +11,21 @@ export interface PreparedImage {
   settled: boolean;
 }
 
-const LONGEST_SIDE = 1024;
+const SHADER_IMAGE_SOURCE_MAX = 1024;
 
-const prepared: Record<Preparation, WeakMap<object, PreparedImage>> = {
+const prepared: Record<ShaderImageKind, WeakMap<object, PreparedImage>> = {
   heatmap: new WeakMap(),
   liquidMetal: new WeakMap(),
   gemSmoke: new WeakMap(),
 };
 
 /** What a paint reads in place of a picture, such as a map of the distance to its edges. Worked out once for each. */
-export function prepareEffectImage(kind: Preparation, source: PictureSource): PreparedImage {
+export function prepareEffectImage(kind: ShaderImageKind, source: PictureSource): PreparedImage {
   const known = prepared[kind].get(source);
   if (known) return known;
   const entry: PreparedImage = { promise: Promise.resolve(), bitmap: null, settled: false };
   prepared[kind].set(source, entry);
-  entry.promise = prepare(kind, source)
+  entry.promise = runShaderImagePass(kind, source)
     .then((bitmap) => {
       entry.bitmap = bitmap;
       notePictureChange();
@@ -37,7 +37,7 @@ export function prepareEffectImage(kind: Preparation, source: PictureSource): Pr
   return entry;
 }
 
-async function prepare(kind: Preparation, source: PictureSource): Promise<ImageBitmap | null> {
+async function runShaderImagePass(kind: ShaderImageKind, source: PictureSource): Promise<ImageBitmap | null> {
   const file = await pngOf(source);
   if (!file) return null;
   const { shaders } = await import("../library/programs");
@@ -50,7 +50,7 @@ async function prepare(kind: Preparation, source: PictureSource): Promise<ImageB
 async function pngOf(source: PictureSource): Promise<File | null> {
   const [width, height] = mediaSourceSize(source);
   if (!(width > 0 && height > 0)) return null;
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
+  const scale = Math.min(1, SHADER_IMAGE_SOURCE_MAX / Math.max(width, height));
   const canvas = new OffscreenCanvas(
     Math.max(1, Math.round(width * scale)),
     Math.max(1, Math.round(height * scale)),

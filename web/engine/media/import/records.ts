@@ -1,4 +1,4 @@
-import { type AssetRecord, markAssetsChanged, selectedAssets, setSelectedAssets } from "@engine/media/source";
+import { type AssetRecord, markAssetsChanged, selectedAssets, setMediaSelection } from "@engine/media/source";
 import { type ProjectDatabase, storedAsset } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { nanoid } from "nanoid";
@@ -31,7 +31,7 @@ export async function updateAssetRecords(world: EditorWorld, records: readonly A
   const selected = selectedAssets(world);
   if (records.some(({ id }) => selected.has(id))) {
     const entries = [...selected].map(([id, old]) => [id, world.assets.get(id) ?? old] as const);
-    setSelectedAssets(world, new Map(entries));
+    setMediaSelection(world, new Map(entries));
   }
   markAssetsChanged(world);
   const { queue } = world.store;

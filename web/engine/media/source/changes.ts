@@ -45,7 +45,7 @@ export const mediaRevision = (world: EditorWorld): number => stateOf(world).file
 export const selectedAssets = (world: EditorWorld): ReadonlyMap<string, AssetRecord> =>
   stateOf(world).selected[0]();
 
-export function setSelectedAssets(world: EditorWorld, selected: ReadonlyMap<string, AssetRecord>): void {
+export function setMediaSelection(world: EditorWorld, selected: ReadonlyMap<string, AssetRecord>): void {
   stateOf(world).selected[1](() => selected);
   if (!selected.has(untrack(inspectedAsset) ?? "")) setInspectedAsset(null);
 }

@@ -43,7 +43,7 @@ export function drawEntity(world: EditorWorld, eid: number): void {
   const isUnseen = hasComponent(world, eid, Audio) && !hasComponent(world, eid, Selected);
   if (hasComponent(world, eid, Interactive) && !isUnseen) pushLayerRegion(world, eid);
   if (hasComponent(world, eid, Hidden) || templates.isDrawnByTemplate(world, eid)) return;
-  if (hasComponent(world, eid, IsMask) && !drawHooks.isDrawnAsMask(eid)) return;
+  if (hasComponent(world, eid, IsMask) && !drawHooks.isDrawingAsMask(eid)) return;
   if (drawByPass(world, eid, drawEntity)) return;
 
   const ctx = world.ctx!;

@@ -77,7 +77,7 @@ export interface DrawHooks {
   /** Neither drawn nor picked, nor outlined by the tools. */
   isExcluded(world: EditorWorld, eid: number): boolean;
   /** While a mask is drawn as the mask it is. */
-  isDrawnAsMask(eid: number): boolean;
+  isDrawingAsMask(eid: number): boolean;
   /** The place within which alone a layer is seen while an animation brings it there. */
   layerWindow(world: EditorWorld, eid: number): LayerWindow | null;
   /** Fades a layer's own content but not its children. */
@@ -97,7 +97,7 @@ export const drawHooks = createSlots<DrawHooks>("drawing", {
   onLayerPointer: nothing,
   onCanvasPointer: nothing,
   isExcluded: () => false,
-  isDrawnAsMask: () => false,
+  isDrawingAsMask: () => false,
   layerWindow: () => null,
   contentAlpha: () => 1,
   drawTextSelection: nothing,

@@ -1,7 +1,7 @@
 import { createSlots } from "@engine/basics";
 import { outlineOf } from "@engine/render/paint";
 import { hasTextPath, isNearTextPath, textPathHitSlack } from "@engine/text";
-import { type EditorWorld, GeometryKind, hasComponent, layersInOrder, parentOf } from "@engine/world/core";
+import { type EditorWorld, GeometryKind, hasComponent, parentOf, stackingOrderOf } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 
 /** Canvas pixels across which the line of a path can be picked. */
@@ -130,7 +130,7 @@ function isInsideClippingAncestors(world: EditorWorld, eid: number, point: Point
 export function findRootShapeAt(world: EditorWorld, x: number, y: number): number | null {
   const { Computed, Culled, Hidden, LocalTransform: m, Scene } = world.components;
   // Where scenes overlap, the one that is seen.
-  for (const scene of layersInOrder(world, null).toReversed()) {
+  for (const scene of stackingOrderOf(world, null).toReversed()) {
     if (
       !hasComponent(world, scene, Scene) ||
       hasComponent(world, scene, Culled) ||

@@ -1,5 +1,11 @@
 import type { TextAnimatorSettings } from "@engine/text-animator";
-import { RevealCaretStyle, TextAnimatorBasis, TextMotion, TextOrder, TextOrigin } from "@engine/world/core";
+import {
+  RevealCaretStyle,
+  TextAnimatorBasis,
+  TextAnimatorOrigin,
+  TextMotion,
+  TextUnitOrder,
+} from "@engine/world/core";
 import { describe, expect, test } from "vitest";
 import type { UnitToken } from "./glyph-state";
 import { type AnimatorRecord, computeTextAnimatorGlyphs } from "./glyphs";
@@ -19,13 +25,13 @@ const lineOf = (text: string, y = 0): UnitToken[] => {
 const animator = (settings: Partial<AnimatorRecord>): AnimatorRecord => ({
   motion: TextMotion.FADE,
   basis: TextAnimatorBasis.CHAR,
-  order: TextOrder.READING,
+  order: TextUnitOrder.READING,
   overlap: 0,
   amount: 0,
   style: 0,
   channels: null,
   delay: 0,
-  origin: TextOrigin.CENTER,
+  origin: TextAnimatorOrigin.CENTER,
   progress: 0.5,
   ease: null,
   spanFrames: 30,

@@ -1,4 +1,4 @@
-import { TextAnimatorBasis, TextOrigin } from "@engine/world/core";
+import { TextAnimatorBasis, TextAnimatorOrigin } from "@engine/world/core";
 import { splitGraphemes } from "../graphemes";
 import { charSpan, isSeparable } from "../layout/bidi";
 import type { ClipBox, UnitToken } from "./glyph-state";
@@ -162,10 +162,10 @@ export class TextUnitBoxes<T extends UnitToken = UnitToken> {
   }
 
   /** y about which a unit scales and turns. */
-  pivotY(basis: TextAnimatorBasis, slot: TokenSlot<T>, box: ClipBox, origin: TextOrigin): number {
-    if (origin === TextOrigin.TOP) return box.y;
-    if (origin === TextOrigin.BOTTOM) return box.y + box.h;
-    if (origin !== TextOrigin.BASELINE) return box.y + box.h / 2;
+  pivotY(basis: TextAnimatorBasis, slot: TokenSlot<T>, box: ClipBox, origin: TextAnimatorOrigin): number {
+    if (origin === TextAnimatorOrigin.TOP) return box.y;
+    if (origin === TextAnimatorOrigin.BOTTOM) return box.y + box.h;
+    if (origin !== TextAnimatorOrigin.BASELINE) return box.y + box.h / 2;
     const tokens = basis === TextAnimatorBasis.LAYER ? (this.lines.at(-1) ?? []) : this.#tokens(basis, slot);
     const baselines = tokens.map(baselineOf);
     const lowest = Math.max(...baselines.filter(Number.isFinite));

@@ -1,5 +1,5 @@
 import { findKeyframeTrack } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, TextAlign, TextBaseline } from "@engine/world/core";
+import { type EditorWorld, hasComponent, TextAlign, TextBaseline, VerticalTrim } from "@engine/world/core";
 import { hasCounterAnimator } from "../glyph-animation/digits";
 import { runFontMetrics } from "../glyphs/outline-text";
 import { animatedTextStyleValue, runFontSize } from "../glyphs/run-font";
@@ -223,7 +223,7 @@ export function placeTextLines(world: EditorWorld, text: number): void {
   let height = measures.reduce((sum, { advance }) => sum + advance, 0);
 
   let topTrim = 0;
-  if (TextStyle.verticalTrim[text] === 1) {
+  if (TextStyle.verticalTrim[text] === VerticalTrim.TIGHT) {
     const first = measures[0];
     const end = measures[last];
     const inkTop = first.baseline - largest(lines[0], (t) => t.metrics.actualBoundingBoxAscent - t.drop);

@@ -1,4 +1,4 @@
-import { TextAnimatorBasis, TextMotion, TextOrder, TextOrigin } from "../core/codes";
+import { TextAnimatorBasis, TextAnimatorOrigin, TextMotion, TextUnitOrder } from "../core/codes";
 import type { ComponentData, ComponentStores } from "../core/components";
 import { deleteEntity, hasComponent, onComponent, parentOf, touchEntity } from "../core/entities";
 import { hookValue } from "../core/field-hooks";
@@ -25,10 +25,12 @@ const DEFAULT_AMOUNTS: Partial<Record<TextMotion, number>> = {
 
 export const getDefaultMotionAmount = (motion: TextMotion): number => DEFAULT_AMOUNTS[motion] ?? 0;
 
-export const normalizeOrigin = (origin: number | undefined): TextOrigin =>
-  origin === TextOrigin.TOP || origin === TextOrigin.BASELINE || origin === TextOrigin.BOTTOM
+export const normalizeOrigin = (origin: number | undefined): TextAnimatorOrigin =>
+  origin === TextAnimatorOrigin.TOP ||
+  origin === TextAnimatorOrigin.BASELINE ||
+  origin === TextAnimatorOrigin.BOTTOM
     ? origin
-    : TextOrigin.CENTER;
+    : TextAnimatorOrigin.CENTER;
 
 /** Writes the data of text animators and of keyframes that keep their distance from the end of their clip. */
 export function registerTextAnimatorObserver(world: EditorWorld): void {
@@ -41,7 +43,7 @@ export function registerTextAnimatorObserver(world: EditorWorld): void {
       data.amount ?? (keepsAmount ? animator.amount[eid] : undefined) ?? getDefaultMotionAmount(motion);
     animator.motion[eid] = motion;
     animator.basis[eid] = data.basis ?? animator.basis[eid] ?? TextAnimatorBasis.WORD;
-    animator.order[eid] = data.order ?? animator.order[eid] ?? TextOrder.READING;
+    animator.order[eid] = data.order ?? animator.order[eid] ?? TextUnitOrder.READING;
     animator.overlap[eid] = data.overlap ?? animator.overlap[eid] ?? 0;
     animator.style[eid] = data.style ?? animator.style[eid] ?? 0;
     if (data.channels !== undefined) animator.channels[eid] = data.channels && { ...data.channels };

@@ -85,6 +85,9 @@ export type TextBaseline = Code<typeof TextBaseline>;
 export const TextCase = { ORIGINAL: 0, UPPER: 1, LOWER: 2, TITLE: 3, SMALL_CAPS: 4 } as const;
 export type TextCase = Code<typeof TextCase>;
 
+export const VerticalTrim = { STANDARD: 0, TIGHT: 1 } as const;
+export type VerticalTrim = Code<typeof VerticalTrim>;
+
 export const FontStyle = { NORMAL: 0, ITALIC: 1, OBLIQUE: 2 } as const;
 export type FontStyle = Code<typeof FontStyle>;
 
@@ -168,11 +171,11 @@ export type TextMotion = Code<typeof TextMotion>;
 export const TextAnimatorBasis = { LAYER: 0, LINE: 1, WORD: 2, CHAR: 3 } as const;
 export type TextAnimatorBasis = Code<typeof TextAnimatorBasis>;
 
-export const TextOrder = { READING: 0, REVERSED: 1, CENTER_OUT: 2, EDGES_IN: 3, RANDOM: 4 } as const;
-export type TextOrder = Code<typeof TextOrder>;
+export const TextUnitOrder = { READING: 0, REVERSED: 1, CENTER_OUT: 2, EDGES_IN: 3, RANDOM: 4 } as const;
+export type TextUnitOrder = Code<typeof TextUnitOrder>;
 
-export const TextOrigin = { CENTER: 0, TOP: 1, BASELINE: 2, BOTTOM: 3 } as const;
-export type TextOrigin = Code<typeof TextOrigin>;
+export const TextAnimatorOrigin = { CENTER: 0, TOP: 1, BASELINE: 2, BOTTOM: 3 } as const;
+export type TextAnimatorOrigin = Code<typeof TextAnimatorOrigin>;
 
 export const RevealCaretStyle = { NONE: 0, BAR: 1, BLOCK: 2 } as const;
 export type RevealCaretStyle = Code<typeof RevealCaretStyle>;

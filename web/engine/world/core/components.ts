@@ -16,13 +16,13 @@ import type {
   StrokeJoin,
   TextAlign,
   TextAnimatorBasis,
+  TextAnimatorOrigin,
   TextBaseline,
   TextCase,
   TextDecoration,
   TextMotion,
-  TextOrder,
-  TextOrigin,
   TextPosition,
+  TextUnitOrder,
   TransitionType,
 } from "./codes";
 
@@ -218,7 +218,7 @@ export function createComponentStores() {
     TextAnimator: {
       motion: column<TextMotion>(),
       basis: column<TextAnimatorBasis>(),
-      order: column<TextOrder>(),
+      order: column<TextUnitOrder>(),
       overlap: column<number>(),
       amount: column<number>(),
       style: column<number>(),
@@ -226,7 +226,7 @@ export function createComponentStores() {
       delay: column<number>(),
       unit: column<number>(),
       linked: column<number>(),
-      origin: column<TextOrigin>(),
+      origin: column<TextAnimatorOrigin>(),
       progress: column<number>(),
     },
     EndAnchor: column<number>(),

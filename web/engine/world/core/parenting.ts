@@ -119,7 +119,7 @@ export function moveToParent(world: EditorWorld, eid: number, to: number | null)
  * The live layers of a parent, or with null those at the top level, rearmost first. At the top level one
  * that was never given a place stands in front.
  */
-export function layersInOrder(world: EditorWorld, parent: number | null): number[] {
+export function stackingOrderOf(world: EditorWorld, parent: number | null): number[] {
   const { Geometry, Group, AdjustmentLayer, IsMask, Deleted, ItemIndex } = world.components;
   const layer = anyOf(Geometry, Group, AdjustmentLayer);
   if (parent !== null) return childrenInOrder(world, parent, [layer, noneOf(IsMask)]);
@@ -135,7 +135,7 @@ export function refreshInteractive(world: EditorWorld): void {
   const { Interactive, Sequential, Scene } = world.components;
   const pickable = new Set<number>();
   const visit = (eid: number, isRoot: boolean) => {
-    const children = layersInOrder(world, eid);
+    const children = stackingOrderOf(world, eid);
     const isFrame = isRoot && hasComponent(world, eid, Scene) && children.length > 0;
     if (!hasComponent(world, eid, Sequential) && !isFrame) {
       pickable.add(eid);
@@ -143,7 +143,7 @@ export function refreshInteractive(world: EditorWorld): void {
     }
     for (const child of children) visit(child, false);
   };
-  for (const root of layersInOrder(world, null)) visit(root, true);
+  for (const root of stackingOrderOf(world, null)) visit(root, true);
   for (const eid of queryEntities(world, [Interactive])) {
     if (!pickable.has(eid)) detachComponent(world, eid, Interactive, false);
   }
@@ -162,7 +162,7 @@ export function reorderSelection(world: EditorWorld, where: "front" | "back" | n
   if (!parents.size) return;
   world.history.transaction("Reorder", () => {
     for (const parent of parents) {
-      const layers = layersInOrder(world, parent);
+      const layers = stackingOrderOf(world, parent);
       const moving = layers.filter((eid) => selected.has(eid));
       const rest = layers.filter((eid) => !selected.has(eid));
       const below =

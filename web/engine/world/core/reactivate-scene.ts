@@ -1,5 +1,5 @@
 import { hasComponent, onComponent, parentOf, queryEntities } from "./entities";
-import { activateScene, layersInOrder, selectOnly } from "./parenting";
+import { activateScene, selectOnly, stackingOrderOf } from "./parenting";
 import { noneOf } from "./store";
 import type { EditorWorld } from "./world";
 
@@ -47,7 +47,7 @@ export function followReplays(world: EditorWorld): void {
     const chosen = cameBack.findLast((scene) => !before.has(scene) && isUsable(world, scene));
     if (chosen === undefined) {
       if (active === null || isOpenable(world, active)) return;
-      const first = layersInOrder(world, null).find(
+      const first = stackingOrderOf(world, null).find(
         (scene) => isUsable(world, scene) && !hasComponent(world, scene, Hidden),
       );
       activateScene(world, first ?? null);

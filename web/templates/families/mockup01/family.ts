@@ -17,7 +17,7 @@ import {
   printProductOf,
   printSlotFaces,
 } from "../../scenes/print/products";
-import { DEFAULT_POSE } from "../../scenes/rigs/pose";
+import { DEVICE_POSE_DEFAULTS } from "../../scenes/rigs/pose";
 import { DEVICE_RIGS, mockupRigOf } from "../../scenes/rigs/rigs";
 import { readStoredPose, writeStoredPose } from "../../scenes/rigs/stored-pose";
 import { readSlotTrims, writeSlotTrims } from "../../slots/edits";
@@ -26,7 +26,7 @@ import { splitPlay } from "../../slots/screen-times";
 const UNIVERSAL = DEVICE_RIGS.find(({ key }) => key === "universal")!;
 
 const MOCKUP_DEFAULTS = {
-  ...DEFAULT_POSE,
+  ...DEVICE_POSE_DEFAULTS,
   device: "universal",
   bodyColor: UNIVERSAL.finishes[0].hex,
   exposure: 0.75,

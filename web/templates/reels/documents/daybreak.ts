@@ -1,4 +1,4 @@
-import { TextAlign, TextOrder } from "@engine/world/core";
+import { TextAlign, TextUnitOrder } from "@engine/world/core";
 import { FILM } from "../film";
 import { enter, LINE, leaveUp, rise, typeOn } from "../recipes";
 import { card, end, MIDDLE, type ReelSketch } from "../reel";
@@ -34,7 +34,7 @@ export const daybreak: ReelSketch = {
         typeOn(16),
         enter("Position", { y: 200, rows: 1 }, { unit: 22, from: -1 }),
         {
-          ...typeOn(16, { order: TextOrder.REVERSED, easing: "cubicBezier(0,0.4,0.2,1)" }),
+          ...typeOn(16, { order: TextUnitOrder.REVERSED, easing: "cubicBezier(0,0.4,0.2,1)" }),
           ...{ name: "Type away", isExit: true },
         },
       ],

@@ -1,4 +1,4 @@
-import { TextOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@engine/world/core";
 import { enter, leave, type Timing } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
@@ -11,7 +11,7 @@ const turn = (comes: Timing, goes: Timing, easing = ROLLING) => [
   leave(
     "Cube out",
     { rotationY: -90, perspective: 80, pivotZ: 0 },
-    { ...goes, easing, order: TextOrder.READING },
+    { ...goes, easing, order: TextUnitOrder.READING },
   ),
 ];
 const beat = (chars: string, first = -1): TextSketch => ({

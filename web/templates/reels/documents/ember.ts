@@ -1,4 +1,4 @@
-import { TextOrigin } from "@engine/world/core";
+import { TextAnimatorOrigin } from "@engine/world/core";
 import { enter, LINE } from "../recipes";
 import { card, MIDDLE, type ReelSketch } from "../reel";
 
@@ -15,7 +15,7 @@ const moves = [
     "Flip up",
     { rotationX: -85, perspective: 12, z: -260, cut: 1 },
     {
-      ...{ by: LINE, delay: 0.084, unit: 15, origin: TextOrigin.BASELINE },
+      ...{ by: LINE, delay: 0.084, unit: 15, origin: TextAnimatorOrigin.BASELINE },
       easing: "cubicBezier(0.39,0,0.02,1)",
     },
   ),

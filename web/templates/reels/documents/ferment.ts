@@ -1,4 +1,4 @@
-import { TextOrigin } from "@engine/world/core";
+import { TextAnimatorOrigin } from "@engine/world/core";
 import { CHAR, enter, LINE, leave } from "../recipes";
 import { card, MIDDLE, type ReelSketch } from "../reel";
 
@@ -10,7 +10,7 @@ const close = (tracking: number, span: number) =>
   enter(
     "Text",
     { tracking, rows: 576, muted: 0 },
-    { by: CHAR, unit: 19, span, from: -1, overlap: 1, origin: TextOrigin.BOTTOM },
+    { by: CHAR, unit: 19, span, from: -1, overlap: 1, origin: TextAnimatorOrigin.BOTTOM },
   );
 
 export const ferment: ReelSketch = {

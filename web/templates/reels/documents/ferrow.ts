@@ -1,4 +1,4 @@
-import { TextOrigin } from "@engine/world/core";
+import { TextAnimatorOrigin } from "@engine/world/core";
 import { enter, LINE, leaveUp, rise } from "../recipes";
 import { card, end, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
@@ -11,7 +11,7 @@ const bent = (chars: string, fontSize: number): TextSketch => ({
     enter(
       "Fold up",
       { rotationX: -80, perspective: 30, y: 60, cut: 1 },
-      { by: LINE, delay: 4 / 30, unit: 18, from: -1, origin: TextOrigin.BASELINE },
+      { by: LINE, delay: 4 / 30, unit: 18, from: -1, origin: TextAnimatorOrigin.BASELINE },
     ),
     leaveUp(80, { unit: 12 }),
   ],

@@ -1,4 +1,4 @@
-import { TextOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@engine/world/core";
 import { CHAR, maskOut, maskUp } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
@@ -8,8 +8,8 @@ const [PLUM, CREAM, MOON] = [0x2c1834, 0xf5e9d3, 0xebbc50];
 const title = (chars: string, fontSize = 300): TextSketch => ({
   ...{ chars, fontSize, at: MIDDLE },
   moves: [
-    maskUp(260, { by: CHAR, order: TextOrder.CENTER_OUT, delay: 1 / 30, unit: 20, from: -1 }),
-    maskOut(260, { by: CHAR, order: TextOrder.CENTER_OUT, delay: 1 / 30, unit: 10 }),
+    maskUp(260, { by: CHAR, order: TextUnitOrder.CENTER_OUT, delay: 1 / 30, unit: 20, from: -1 }),
+    maskOut(260, { by: CHAR, order: TextUnitOrder.CENTER_OUT, delay: 1 / 30, unit: 10 }),
   ],
 });
 

@@ -1,4 +1,4 @@
-import { TextAlign, TextOrder } from "@engine/world/core";
+import { TextAlign, TextUnitOrder } from "@engine/world/core";
 import { enter, LINE, leave, type Timing } from "../recipes";
 import { type Card, card, end, type ReelSketch, type TextSketch } from "../reel";
 
@@ -33,14 +33,14 @@ export const montra: ReelSketch = {
       ...{ chars: "Montra\nMedium", fontWeight: "450", fontSize: 250, leading: 0.8, at: [34, 142] },
       moves: [
         byLine(enter, 170.4, { delay: 0.1, unit: 28, from: -1 }),
-        byLine(leave, 170, { delay: 0.05, unit: 18, order: TextOrder.READING }),
+        byLine(leave, 170, { delay: 0.05, unit: 18, order: TextUnitOrder.READING }),
       ],
     }),
     card(45, BROWN, RED, {
       ...{ fontFamily: "Velk Mono", fontWeight: "400", fontSize: 176, leading: 1, textCase: 1 },
       ...{ chars: "Drawn to\nbe read", at: [34, end(34)], box: 1371 },
       moves: [
-        byLine(enter, -170, { ...mono, delay: 0.05, unit: 21, from: -1, order: TextOrder.REVERSED }),
+        byLine(enter, -170, { ...mono, delay: 0.05, unit: 21, from: -1, order: TextUnitOrder.REVERSED }),
         byLine(leave, -100, { ...mono, delay: 0.08, unit: 28, overlap: 0.5 }),
       ],
     }),

@@ -1,10 +1,10 @@
-import { TextAlign, TextOrder } from "@engine/world/core";
+import { TextAlign, TextUnitOrder } from "@engine/world/core";
 import { CHAR, EVEN, enter, GLIDE, LINE, leave, type Recipe, typeOn } from "../recipes";
 import { type Card, card, type ReelSketch, type TextSketch } from "../reel";
 
 const [GREEN, WHITE, BLACK, BRIGHT] = [0x0b6b57, 0xe8eee6, 0x141414, 0x19b894];
 
-const LIFT = leave("Custom", { y: -110 }, { unit: 8, order: TextOrder.READING });
+const LIFT = leave("Custom", { y: -110 }, { unit: 8, order: TextUnitOrder.READING });
 const section = (title: string, ground: number, ink: number, text: TextSketch, comes: Recipe): Card => ({
   ...card(50, ground, ink, { box: 1440, ...text, moves: [comes, LIFT] }),
   title,

@@ -1,9 +1,9 @@
-import { TextOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@engine/world/core";
 import { CHAR, enter, GLIDE, LINE, leave, type Timing, WORD } from "../recipes";
 import { type Card, card, type ReelSketch, type TextSketch } from "../reel";
 
 const [BROWN, CREAM, SAGE] = [0x3a2618, 0xe9e2d3, 0x9aa58a];
-const inOrder = (timing: Timing) => ({ order: TextOrder.READING, ...timing });
+const inOrder = (timing: Timing) => ({ order: TextUnitOrder.READING, ...timing });
 
 const section = (title: string, length: number, ground: number, ink: number, text: TextSketch): Card => ({
   ...card(length, ground, ink, { ...text, box: 1468 }),

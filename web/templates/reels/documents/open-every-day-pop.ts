@@ -1,4 +1,4 @@
-import { TextOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@engine/world/core";
 import { pop, popOut } from "../recipes";
 import { baseline, card, type ReelSketch, type TextSketch } from "../reel";
 
@@ -7,7 +7,7 @@ const [BLUE, YELLOW] = [0x1746ff, 0xffe14a];
 const word = (chars: string, from: number, y: number): TextSketch => ({
   ...{ chars, from, at: ["middle", baseline(y)] },
   moves: [
-    pop({ order: TextOrder.READING, delay: 2 / 30, unit: 14, from: -1 }),
+    pop({ order: TextUnitOrder.READING, delay: 2 / 30, unit: 14, from: -1 }),
     popOut({ delay: 1 / 30, unit: 8 }),
   ],
 });

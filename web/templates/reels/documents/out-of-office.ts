@@ -1,4 +1,4 @@
-import { TextOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@engine/world/core";
 import { CHAR, enter, leave, rise } from "../recipes";
 import { card, end, MIDDLE, type ReelSketch } from "../reel";
 
@@ -31,7 +31,7 @@ export const outOfOffice: ReelSketch = {
           leave(
             "Go home",
             { x: 1500 },
-            { by: CHAR, order: TextOrder.READING, delay: 2 / 30, unit: 12, easing: OFF },
+            { by: CHAR, order: TextUnitOrder.READING, delay: 2 / 30, unit: 12, easing: OFF },
           ),
         ],
       },

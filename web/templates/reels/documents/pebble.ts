@@ -1,4 +1,4 @@
-import { TextOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@engine/world/core";
 import { pop, popOut, type Timing } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
@@ -15,6 +15,6 @@ export const pebble: ReelSketch = {
     card(35, PINK, BLUE, word("Toss", { unit: 14 }, 13)),
     card(41, BLUE, PINK, word("Bounce", { unit: 15, from: -1 }, 11)),
     card(38, PINK, BLUE, word("Plonk", { unit: 15, from: -1 }, 12)),
-    card(52, BLUE, PINK, word("Pebble", { unit: 17, from: -1, order: TextOrder.READING }, 5)),
+    card(52, BLUE, PINK, word("Pebble", { unit: 17, from: -1, order: TextUnitOrder.READING }, 5)),
   ],
 };

@@ -1,4 +1,4 @@
-import { TextOrder, TextOrigin } from "@engine/world/core";
+import { TextAnimatorOrigin, TextUnitOrder } from "@engine/world/core";
 import { CHAR, leaveUp, pop } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
@@ -10,8 +10,8 @@ const grown = (chars: string, fontSize = 440): TextSketch => ({
   moves: [
     {
       ...pop({
-        ...{ order: TextOrder.READING, delay: 4 / 30, unit: 20, from: -1 },
-        ...{ origin: TextOrigin.BASELINE, easing: "spring(0.3,700)" },
+        ...{ order: TextUnitOrder.READING, delay: 4 / 30, unit: 20, from: -1 },
+        ...{ origin: TextAnimatorOrigin.BASELINE, easing: "spring(0.3,700)" },
       }),
       name: "Grow",
     },

@@ -1,11 +1,18 @@
-import { TextOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@engine/world/core";
 import { CHAR, LINE, maskOut, maskUp } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 
 const [RED, WHITE] = [0xb80c09, 0xfbf5f3];
 
 /** A name that comes and goes letter by letter. */
-const bill = (chars: string, fontSize: number, y: number, unit: number, from: number, order?: TextOrder) =>
+const bill = (
+  chars: string,
+  fontSize: number,
+  y: number,
+  unit: number,
+  from: number,
+  order?: TextUnitOrder,
+) =>
   ({
     ...{ chars, fontSize, at: MIDDLE },
     moves: [
@@ -18,7 +25,7 @@ export const ticket: ReelSketch = {
   type: { fontFamily: "EB Garamond", fontWeight: "500", letterSpacing: -0.02 },
   cards: [
     card(46, RED, WHITE, bill("Act One", 272.2, 205.7, 21, 0)),
-    card(51, WHITE, RED, bill("Mirage", 280.2, 208.5, 22, -1, TextOrder.CENTER_OUT)),
+    card(51, WHITE, RED, bill("Mirage", 280.2, 208.5, 22, -1, TextUnitOrder.CENTER_OUT)),
     card(46, RED, WHITE, bill("Act Two", 265.1, 194.1, 22, -1)),
     card(66, WHITE, RED, {
       ...{ chars: "Doors\nopen\ntonight", fontSize: 257.4, at: MIDDLE },

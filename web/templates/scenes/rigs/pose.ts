@@ -24,7 +24,7 @@ export interface Pose {
 }
 
 /** What a field is while a template says nothing of it. Lids rest as their device was built. */
-export const DEFAULT_POSE: Omit<Pose, "coverBright" | "lidAngle"> = {
+export const DEVICE_POSE_DEFAULTS: Omit<Pose, "coverBright" | "lidAngle"> = {
   tiltX: -8,
   tiltY: -18,
   tiltZ: 0,
@@ -46,7 +46,7 @@ export function poseOf(params: TemplateParams): Pose {
     const value = params[field];
     return typeof value === "number" && Number.isFinite(value) ? value : fallback;
   };
-  const pose = { ...DEFAULT_POSE, lidAngle: mockupRigOf(params).lid?.openDeg ?? 110, coverBright: 1 };
+  const pose = { ...DEVICE_POSE_DEFAULTS, lidAngle: mockupRigOf(params).lid?.openDeg ?? 110, coverBright: 1 };
   for (const field of Object.keys(pose) as (keyof Pose)[]) pose[field] = read(field, pose[field]);
   pose.coverBright = read("coverBright", pose.screenBright);
   return pose;

@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { type BezierEasing, easeThrough } from "../../draw/easing";
 import { isParamKey, type ParamKey, readParamTracks } from "../../draw/tracks";
-import { DEFAULT_POSE, poseOf } from "./pose";
+import { DEVICE_POSE_DEFAULTS, poseOf } from "./pose";
 
 /**
  * Poses are stored as keyframes, even where nothing moves: a field that rests has a single one, unless it is among
@@ -10,7 +10,7 @@ import { DEFAULT_POSE, poseOf } from "./pose";
 
 /** Every field that is stored so; the studio draws without those of its light. Turns of the surroundings, which older templates store, are left out. */
 const FIELDS: readonly string[] = [
-  ...Object.keys(DEFAULT_POSE),
+  ...Object.keys(DEVICE_POSE_DEFAULTS),
   "coverBright",
   "lidAngle",
   "lightRot",

@@ -7,7 +7,15 @@ import {
   unsupportedOpenTypeFeatures,
 } from "@engine/text/fonts";
 import type { TextStylePatch, TextStyleSummary } from "@engine/text/style";
-import { FontStyle, ListStyle, TextAlign, TextCase, TextDecoration, TextPosition } from "@engine/world/core";
+import {
+  FontStyle,
+  ListStyle,
+  TextAlign,
+  TextCase,
+  TextDecoration,
+  TextPosition,
+  VerticalTrim,
+} from "@engine/world/core";
 import {
   FloatingPanel,
   FloatingPanelClose,
@@ -40,9 +48,9 @@ const ALIGNMENTS: SegmentedItem<number>[] = [
   { value: TextAlign.JUSTIFY, label: "Justified", icon: "text.align-justify" },
 ];
 const TRIMS = (): SegmentedItem<number>[] => [
-  { value: 0, label: "Standard — the font's line box", icon: glyphs("Ag") },
+  { value: VerticalTrim.STANDARD, label: "Standard — the font's line box", icon: glyphs("Ag") },
   {
-    value: 1,
+    value: VerticalTrim.TIGHT,
     label: "Tight — the box hugs the letters",
     icon: glyphs("A", { "text-decoration": "underline", "text-underline-offset": "2px" }),
   },

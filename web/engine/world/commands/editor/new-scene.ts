@@ -7,9 +7,9 @@ import {
   ancestorsOf,
   type EditorWorld,
   hasComponent,
-  layersInOrder,
   parentOf,
   sceneOf,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { selectedForEdit } from "../delete";
@@ -93,7 +93,7 @@ export function frameSelection(world: EditorWorld): number | null {
   const [first] = selected;
   if (first === undefined) return null;
   const parent = parentOf(world, first);
-  const layers = layersInOrder(world, parent).filter((eid) => selected.has(eid));
+  const layers = stackingOrderOf(world, parent).filter((eid) => selected.has(eid));
   if (!layers.length) return null;
   return world.history.transaction("Framing selection", () => {
     const { x, y, width, height } = boxAround(world, layers);

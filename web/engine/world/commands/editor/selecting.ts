@@ -3,10 +3,10 @@ import {
   activateScene,
   type EditorWorld,
   hasComponent,
-  layersInOrder,
   parentOf,
   refreshInteractive,
   sceneOf,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { selectedForEdit } from "../delete";
@@ -18,7 +18,7 @@ export function selectAllLayers(world: EditorWorld): void {
   const [first] = selectedForEdit(world);
   const { scene } = world.selection;
   const holds = (parent: number | null) =>
-    layersInOrder(world, parent).filter(
+    stackingOrderOf(world, parent).filter(
       (eid) =>
         !hasComponent(world, eid, Hidden) &&
         (parent === null || templates.getTemplateDrawingSurface(world, parent) !== eid),
