@@ -1,7 +1,7 @@
 import { provide } from "@engine/basics";
 import { childrenInOrder, type EditorWorld, parentOf, services } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
-import { recordingBackground } from "../families/recording/params";
+import { resolveScreenrecBackground } from "../families/recording/params";
 import { FAMILIES } from "../registry/families";
 import { readSlotTrims, SLOT_TRIMS_KEY } from "../slots/edits";
 import { videoSourceTime } from "../slots/timing";
@@ -79,7 +79,7 @@ provide(templates, {
   isOwnClip: isWholeFrame,
   missingIn: countFailedTemplatesUnder,
   setDuration: setTemplateDuration,
-  backgroundOf: recordingBackground,
+  backgroundOf: resolveScreenrecBackground,
   takesBackgrounds: (world, layer) =>
     FAMILIES.get(shownTemplate(world, layer)?.template ?? "")?.backgroundOf !== undefined,
   split: splitScreenVideo,

@@ -7,7 +7,7 @@ import { deleteEntity, type EditorWorld, hasComponent } from "@engine/world/core
 import { type EntityRow, instantiateEntityRows } from "@engine/world/rows";
 import type { TemplateParams } from "@engine/world/templates";
 import { DESIGN_SIDE } from "@templates/families/recording/layout";
-import { readShadows } from "@templates/families/recording/shadows";
+import { screenrecShadows } from "@templates/families/recording/shadows";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { nanoid } from "nanoid";
 import type { Signal } from "solid-js";
@@ -102,7 +102,7 @@ const sizeOf = ({ components: { Size } }: EditorWorld, frame: number): Size => (
 /** Shadows keep their proportions in frames of other sizes. */
 function scaledShadows(params: TemplateParams, size: Size, scale: number) {
   const tenths = (length: number) => Math.round(length * scale * 10) / 10;
-  return readShadows(params, size).map((shadow) => ({
+  return screenrecShadows(params, size).map((shadow) => ({
     ...shadow,
     x: tenths(shadow.x),
     y: tenths(shadow.y),

@@ -1,5 +1,5 @@
 import { colorIntToHex, parseColorValue } from "@engine/world/colour";
-import { readShadows, type ScreenShadow } from "@templates/families/recording/shadows";
+import { type ScreenShadow, screenrecShadows } from "@templates/families/recording/shadows";
 import {
   JoinedFields,
   LabelledRow,
@@ -43,7 +43,7 @@ export function RecordingShadowsSection(props: { edited: EditedTemplate }) {
     const { width, height } = world.components.Size;
     return { width: width[edited.host] || 1, height: height[edited.host] || 1 };
   });
-  const shadows = createMemo(() => readShadows(edited.params(), size()));
+  const shadows = createMemo(() => screenrecShadows(edited.params(), size()));
   const [open, setOpen] = createSignal<number | null>(null);
   let header: HTMLElement | undefined;
   const write = (next: readonly ScreenShadow[]) => edited.applyTemplateParams({ shadows: next });

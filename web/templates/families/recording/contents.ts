@@ -13,7 +13,7 @@ import { type FamilyContents, presetsOf } from "../../registry/family";
 import { openRecording } from "./draw";
 import { POINTER_THEMES } from "./edit";
 import { screenrec01 } from "./family";
-import { readPointer } from "./pointer-track";
+import { decodeCursorTrackCached } from "./pointer-track";
 import { POINTER_SHAPES, pointerUrl } from "./pointers";
 import { zoomCameraAt } from "./zoom";
 import { shownZooms } from "./zooms";
@@ -34,7 +34,7 @@ const lockedSliders = ["cursorSmoothing"];
 
 /** Whether it is known where the pointer was: then it is drawn anew. */
 export const hasPointerData = ({ cursorData }: TemplateParams) =>
-  (readPointer(cursorData)?.samples.length ?? 0) > 1;
+  (decodeCursorTrackCached(cursorData)?.samples.length ?? 0) > 1;
 const recorded = <C extends Control>(control: C): C => ({ ...control, when: hasPointerData });
 const shown = <C extends Control>(control: C): C => ({
   ...control,

@@ -6,8 +6,8 @@ import { trimmedSourceTime } from "../../slots/timing";
 import { paintBackground } from "./background";
 import { type Box, layOutRecording } from "./layout";
 import { paintRecording } from "./paint";
-import { recordingBackground, recordingEditOf } from "./params";
-import { readShadows } from "./shadows";
+import { resolveScreenrecBackground, screenrecEditFromParams } from "./params";
+import { screenrecShadows } from "./shadows";
 import type { Part } from "./zoom";
 import { shownZooms } from "./zooms";
 
@@ -30,14 +30,14 @@ function paintPart(context: Context2D, picture: SlotPicture | null, part: Part, 
 
 const drawScreenrec01: FamilyPainter["draw"] = (context, { params, time, width, height }, pictures) => {
   const size = { width, height };
-  const background = recordingBackground(params);
+  const background = resolveScreenrecBackground(params);
   if (background) paintBackground(context, background, size);
   const [trim] = readSlotTrims(params, 1);
   const sourceMs = trimmedSourceTime(trim, time, time) * 1000;
   const zooms = params.zoomsOn === false ? [] : shownZooms(params);
   const layout = {
-    ...layOutRecording(recordingEditOf(params), sourceMs, size, { zooms, timeMs: time * 1000 }),
-    shadows: readShadows(params, size),
+    ...layOutRecording(screenrecEditFromParams(params), sourceMs, size, { zooms, timeMs: time * 1000 }),
+    shadows: screenrecShadows(params, size),
   };
   context.save();
   paintRecording(context, layout, (target, part, box) => paintPart(target, pictures[0], part, box));

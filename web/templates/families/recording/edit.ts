@@ -221,7 +221,7 @@ export function readZoomLook({
 }
 
 /** What was stored of the edits of a recording; null when it belongs to another one or can't be read. */
-export function parseRecordingEdit(value: unknown, source: RecordingSource): RecordingEdit | null {
+export function parseRecordingEdits(value: unknown, source: RecordingSource): RecordingEdit | null {
   if (!isRecord(value) || !READABLE_VERSIONS.includes(value.version)) return null;
   if (fieldsOf(value.source).id !== source.id) return null;
   const { durationMs } = source;

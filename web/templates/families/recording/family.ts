@@ -1,5 +1,5 @@
 import type { TemplateFamily } from "../../registry/family";
-import { recordingBackground } from "./params";
+import { resolveScreenrecBackground } from "./params";
 import { piecesOf, shownSeconds, splitPiece, withPieces } from "./pieces";
 import { zoomClips } from "./zooms";
 
@@ -36,7 +36,7 @@ export const screenrec01: TemplateFamily = {
   loopSec: shownSeconds,
   slots: () => 1,
   clips: zoomClips,
-  backgroundOf: recordingBackground,
+  backgroundOf: resolveScreenrecBackground,
   soundOf: piecesOf,
   split(params, seconds) {
     const pieces = splitPiece(piecesOf(params), seconds);

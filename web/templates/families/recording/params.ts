@@ -2,11 +2,11 @@ import { type BackgroundSpec, RECORDING_BACKGROUNDS } from "@engine/paints";
 import type { TemplateParams } from "@engine/world/templates";
 import { createRecordingEdit, parseFrameBackground, type RecordingEdit, readPointerLook } from "./edit";
 import { recordingSeconds } from "./pieces";
-import { readPointer } from "./pointer-track";
+import { decodeCursorTrackCached } from "./pointer-track";
 import { zoomsOf } from "./zooms";
 
 /** What lies behind the recorded screen; null for nothing. */
-export function recordingBackground(params: TemplateParams): BackgroundSpec | null {
+export function resolveScreenrecBackground(params: TemplateParams): BackgroundSpec | null {
   const { background, backgroundColor, backgroundOpacity, backgroundGradient } = params;
   if (background === "none") return null;
   if (background === "custom") {
@@ -27,7 +27,7 @@ const numberOr = (value: unknown, fallback: number) =>
 const shareOr = (value: unknown, fallback: number) => Math.min(1, Math.max(0, numberOr(value, fallback)));
 
 /** What the parameters of a template say is done to its recording. Cuts and speeds are those of its film. */
-export function recordingEditOf(params: TemplateParams): RecordingEdit {
+export function screenrecEditFromParams(params: TemplateParams): RecordingEdit {
   const look = readPointerLook({
     show: params.cursorShow,
     size: params.cursorSize,
@@ -47,7 +47,7 @@ export function recordingEditOf(params: TemplateParams): RecordingEdit {
     hasAudio: false,
     mimeType: "video/mp4",
     recordedAt: 0,
-    cursor: readPointer(params.cursorData),
+    cursor: decodeCursorTrackCached(params.cursorData),
   });
   return {
     ...fresh,

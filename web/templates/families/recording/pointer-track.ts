@@ -63,7 +63,7 @@ const MOST_SHARE = 0xffff;
 const PIECE = 32768;
 
 /** Writes samples as a short text: ten bytes for each. */
-export function packPointer(samples: readonly PointerSample[]): string {
+export function encodeCursorTrack(samples: readonly PointerSample[]): string {
   if (!samples.length) return "";
   const bytes = new Uint8Array(1 + SAMPLE_BYTES * samples.length);
   const view = new DataView(bytes.buffer);
@@ -85,7 +85,7 @@ export function packPointer(samples: readonly PointerSample[]): string {
 }
 
 /** Null for a text that is none of `packPointer`. */
-export function unpackPointer(text: string): PointerTrack | null {
+export function decodeCursorTrack(text: string): PointerTrack | null {
   let packed: string;
   try {
     packed = atob(text);
@@ -115,11 +115,11 @@ const KEPT_TEXTS = 6;
 const unpacked = new Map<string, PointerTrack | null>();
 
 /** The same track for the same text, for as long as it is among the last few. */
-export function readPointer(text: unknown): PointerTrack | null {
+export function decodeCursorTrackCached(text: unknown): PointerTrack | null {
   if (typeof text !== "string" || !text) return null;
   let track = unpacked.get(text);
   if (track === undefined) {
-    track = unpackPointer(text);
+    track = decodeCursorTrack(text);
     unpacked.set(text, track);
     const oldest = unpacked.keys().next().value;
     if (unpacked.size > KEPT_TEXTS && oldest !== undefined) unpacked.delete(oldest);
@@ -133,7 +133,7 @@ const fieldsOf = (value: unknown) =>
 const oneOf = <T>(list: readonly T[], value: unknown): T | undefined =>
   list.includes(value as T) ? (value as T) : undefined;
 
-function readSample(value: unknown): PointerSample | null {
+function normalizeCursorSample(value: unknown): PointerSample | null {
   const { timeMs, cx, cy, visible, assetId, ...rest } = fieldsOf(value);
   if (!isNumber(timeMs) || !isNumber(cx) || !isNumber(cy)) return null;
   const cursorType = oneOf(POINTER_KINDS, rest.cursorType);
@@ -161,14 +161,16 @@ function isPicture(value: unknown): value is PointerPicture {
 }
 
 /** A track that comes from anywhere; null for what is none. */
-export function parsePointerTrack(value: unknown): PointerTrack | null {
+export function normalizeCursorTrack(value: unknown): PointerTrack | null {
   const { samples = value, assets, provider } = fieldsOf(value);
   if (!Array.isArray(samples)) return null;
   const pictures = Array.isArray(assets) ? assets.filter(isPicture) : [];
   return {
     version: 2,
     provider: provider === "native" || pictures.length ? "native" : "none",
-    samples: samples.flatMap((sample) => readSample(sample) ?? []).sort((a, b) => a.timeMs - b.timeMs),
+    samples: samples
+      .flatMap((sample) => normalizeCursorSample(sample) ?? [])
+      .sort((a, b) => a.timeMs - b.timeMs),
     assets: pictures,
   };
 }

@@ -15,7 +15,7 @@ import {
 import { addCameraBubbleLayer, cameraOf, placeCamera } from "../../programs/camera";
 import { openRecording } from "./draw";
 import { screenrec01 } from "./family";
-import { packPointer } from "./pointer-track";
+import { encodeCursorTrack } from "./pointer-track";
 import type { ZoomRegion } from "./zoom";
 import { addZoom, zoomsOf } from "./zooms";
 
@@ -141,7 +141,7 @@ test("a tilted screen is whole, and its pointer stands on it", async () => {
     zoomTiming: "box",
     cursorTheme: "mono",
     cursorTrail: 0,
-    cursorData: packPointer([at(0), at(9000)]),
+    cursorData: encodeCursorTrack([at(0), at(9000)]),
   };
   const slots = [{ width: 64, height: 36 }];
   const frame = { params, slots, time: 4, width: 640, height: 360 };

@@ -1,10 +1,22 @@
 import { expect, test } from "vitest";
-import { createRecordingEdit, parseRecordingEdit, type RecordingSource } from "./edit";
+import { createRecordingEdit, parseRecordingEdits, type RecordingSource } from "./edit";
 import { layOutRecording } from "./layout";
-import { type PointerSample, packPointer, parsePointerTrack, unpackPointer } from "./pointer-track";
-import { readShadows } from "./shadows";
+import {
+  decodeCursorTrack,
+  encodeCursorTrack,
+  normalizeCursorTrack,
+  type PointerSample,
+} from "./pointer-track";
+import { screenrecShadows } from "./shadows";
 import { mapTime, snapToKeptMs, sourceToOutputMs } from "./time-map";
-import { clampFocusTo, listPans, widenZooms, type ZoomRegion, zoomCameraAt, zoomStrength } from "./zoom";
+import {
+  clampFocusTo,
+  listPans,
+  mergeZoomSegments,
+  type ZoomRegion,
+  zoomCameraAt,
+  zoomStrength,
+} from "./zoom";
 import { shownZooms, zoomClips } from "./zooms";
 
 const source: RecordingSource = {
@@ -78,7 +90,7 @@ test("zooms come and go smoothly, and those that meet pan from one to the next",
 });
 
 test("zooms that name only their close part are widened, and share the time between them", () => {
-  const wide = widenZooms([zoom(0, 1000), zoom(1500, 2500)], 10_000);
+  const wide = mergeZoomSegments([zoom(0, 1000), zoom(1500, 2500)], 10_000);
   expect(wide.map(({ startMs, endMs, openZoomed }) => [startMs, endMs, openZoomed])).toEqual([
     [0, 1246, true],
     [1246, 3515, undefined],
@@ -89,13 +101,13 @@ test("pointers are packed into ten bytes a sample", () => {
   const samples: PointerSample[] = [
     { timeMs: 1000, cx: 0.5, cy: 1, interactionType: "click", cursorType: "pointer" },
   ];
-  expect(packPointer(samples)).toBe("AegDAAAAgP//BAM=");
-  expect(unpackPointer("AegDAAAAgP//BAM=")?.samples[0]).toMatchObject({
+  expect(encodeCursorTrack(samples)).toBe("AegDAAAAgP//BAM=");
+  expect(decodeCursorTrack("AegDAAAAgP//BAM=")?.samples[0]).toMatchObject({
     timeMs: 1000,
     cy: 1,
     cursorType: "pointer",
   });
-  expect([unpackPointer("AegDAAAAgP//BAMA"), unpackPointer("no text of ours")]).toEqual([null, null]);
+  expect([decodeCursorTrack("AegDAAAAgP//BAMA"), decodeCursorTrack("no text of ours")]).toEqual([null, null]);
 });
 
 test("a pointer's track is read from whatever was stored, in the order of time", () => {
@@ -104,7 +116,7 @@ test("a pointer's track is read from whatever was stored, in the order of time",
     { timeMs: "1", cx: 0, cy: 0 },
     { timeMs: 3, cx: 0, cy: 0 },
   ];
-  expect(parsePointerTrack({ samples, assets: [{ id: 1 }] })).toEqual({
+  expect(normalizeCursorTrack({ samples, assets: [{ id: 1 }] })).toEqual({
     version: 2,
     provider: "none",
     samples: [
@@ -113,7 +125,7 @@ test("a pointer's track is read from whatever was stored, in the order of time",
     ],
     assets: [],
   });
-  expect(parsePointerTrack({ samples: 1 })).toBeNull();
+  expect(normalizeCursorTrack({ samples: 1 })).toBeNull();
 });
 
 test("a click makes the pointer small and large again; it fades when it rests, and goes while it is hidden", () => {
@@ -141,10 +153,10 @@ test("a click makes the pointer small and large again; it fades when it rests, a
 });
 
 test("one amount stands for a shadow until there is a list", () => {
-  expect(readShadows({ shadow: 0.35 }, { width: 720, height: 540 })).toMatchObject([
+  expect(screenrecShadows({ shadow: 0.35 }, { width: 720, height: 540 })).toMatchObject([
     { kind: "drop", opacity: 0.16, y: 8, blur: 23.4 },
   ]);
-  expect(readShadows({ shadow: 1, shadows: [] }, { width: 720, height: 540 })).toEqual([]);
+  expect(screenrecShadows({ shadow: 1, shadows: [] }, { width: 720, height: 540 })).toEqual([]);
 });
 
 test("stored edits are read whatever they hold, and only for their own recording", () => {
@@ -159,7 +171,7 @@ test("stored edits are read whatever they hold, and only for their own recording
     cuts: [{ id: "d", startMs: 0, endMs: 9950 }],
     crop: { x: 0.9, width: 0.5 },
   };
-  expect(parseRecordingEdit(stored, source)).toMatchObject({
+  expect(parseRecordingEdits(stored, source)).toMatchObject({
     version: 4,
     zooms: [{ id: "b", depth: 3 }],
     speeds: [{ rate: 8 }],
@@ -167,7 +179,7 @@ test("stored edits are read whatever they hold, and only for their own recording
     crop: { x: 0.9, y: 0, width: expect.closeTo(0.1), height: 1 },
   });
   for (const other of [{ ...stored, version: 5 }, { ...stored, source: { id: "other" } }, null]) {
-    expect(parseRecordingEdit(other, source)).toBeNull();
+    expect(parseRecordingEdits(other, source)).toBeNull();
   }
 });
 

@@ -45,7 +45,7 @@ export function standardShadow(strength: number, { width, height }: Size): reado
 const MOST_SHADOWS = 12;
 const FARTHEST = 100_000;
 
-function readShadow(value: unknown): ScreenShadow[] {
+function normalizeShadowEntry(value: unknown): ScreenShadow[] {
   if (typeof value !== "object" || value === null || Array.isArray(value)) return [];
   const { kind, color, opacity, x, y, blur, spread, hidden } = value as Record<string, unknown>;
   const number = (amount: unknown, fallback: number, least = -FARTHEST, most = FARTHEST) =>
@@ -65,8 +65,8 @@ function readShadow(value: unknown): ScreenShadow[] {
 }
 
 /** The shadows that are set for a recording, hidden ones included. */
-export function readShadows({ shadows, shadow }: TemplateParams, size: Size): readonly ScreenShadow[] {
-  if (Array.isArray(shadows)) return shadows.flatMap(readShadow).slice(0, MOST_SHADOWS);
+export function screenrecShadows({ shadows, shadow }: TemplateParams, size: Size): readonly ScreenShadow[] {
+  if (Array.isArray(shadows)) return shadows.flatMap(normalizeShadowEntry).slice(0, MOST_SHADOWS);
   return standardShadow(typeof shadow === "number" && Number.isFinite(shadow) ? shadow : 0.6, size);
 }
 

@@ -178,7 +178,7 @@ const LEAD_IN_MS = RAMP_IN_MS - 500;
  * Zooms that say when the view is close, made into ones that say when it moves. Those that would meet share the time
  * between them.
  */
-export function widenZooms(zooms: readonly ZoomRegion[], totalMs: number): ZoomRegion[] {
+export function mergeZoomSegments(zooms: readonly ZoomRegion[], totalMs: number): ZoomRegion[] {
   const wide = zooms.map((zoom) => {
     const { openZoomed: _opens, closeZoomedAt: _closes, ...plain } = zoom;
     const [startMs, endMs] = [zoom.startMs - LEAD_IN_MS, zoom.endMs + RAMP_OUT_MS];

@@ -4,9 +4,9 @@ import type { TemplateParams } from "@engine/world/templates";
 import type { TemplateClip } from "../../registry/family";
 import { readZoomLook } from "./edit";
 import { recordingSeconds, stretchesOf } from "./pieces";
-import { hasPointer, readPointer } from "./pointer-track";
+import { decodeCursorTrackCached, hasPointer } from "./pointer-track";
 import { type ShownStretch, snapToKeptMs, sourceToOutputMs } from "./time-map";
-import { byTime, widenZooms, type ZoomRegion, zoomScale } from "./zoom";
+import { byTime, mergeZoomSegments, type ZoomRegion, zoomScale } from "./zoom";
 
 /** By the stored list, which every frame asks for. */
 const read = new WeakMap<object, ZoomRegion[]>();
@@ -31,7 +31,7 @@ export function zoomsOf(params: TemplateParams): readonly ZoomRegion[] {
     zooms.sort(byTime);
     read.set(stored, zooms);
   }
-  return zoomTiming === "box" ? zooms : widenZooms(zooms, recordingSeconds(params) * 1000);
+  return zoomTiming === "box" ? zooms : mergeZoomSegments(zooms, recordingSeconds(params) * 1000);
 }
 
 export const withZooms = (params: TemplateParams, zooms: readonly ZoomRegion[]): TemplateParams => ({
@@ -142,7 +142,7 @@ const isFrame = (a: number, b: number) => Math.abs(a - b) <= HALF_FRAME_S;
 export function addZoom(params: TemplateParams, id: string, start: number, end: number): TemplateParams {
   const stretches = stretchesOf(params);
   // Where the pointer is known it leads to what happens.
-  const focusMode = hasPointer(readPointer(params.cursorData)) ? "auto" : "manual";
+  const focusMode = hasPointer(decodeCursorTrackCached(params.cursorData)) ? "auto" : "manual";
   const zoom = {
     id,
     startMs: Math.round(sourceAt(stretches, start * 1000, false)),
