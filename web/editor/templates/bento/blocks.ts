@@ -6,7 +6,7 @@ import { templates } from "@engine/world/templates";
 import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import { keepPictures } from "@templates/families/bento01/pictures";
-import type { BentoPlace, BentoState } from "@templates/families/bento01/state";
+import type { BentoParams, BentoPlace } from "@templates/families/bento01/state";
 import { bentoLayoutStartTime } from "@templates/families/bento01/timing";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
@@ -37,7 +37,7 @@ export const slotOfBlock = (pictures: readonly number[], block: number): number 
 export function editBento(
   world: EditorWorld,
   host: number,
-  edit: (state: BentoState) => BentoState | null,
+  edit: (state: BentoParams) => BentoParams | null,
   label = "Edit bento",
 ): boolean {
   const before = shownTemplate(world, host);

@@ -8,11 +8,11 @@ import {
   resizeBentoBlock,
   resizeBentoPlace,
 } from "@templates/families/bento01/edits";
-import type { BentoGrid } from "@templates/families/bento01/grids";
+import type { BentoLayoutPreset } from "@templates/families/bento01/grids";
 import {
   type BentoLayout,
-  type BentoState,
-  emptyCells,
+  type BentoParams,
+  bentoHoles,
   orderBentoBlocksByPlacement,
 } from "@templates/families/bento01/state";
 import { previewTemplate } from "@templates/programs";
@@ -52,7 +52,7 @@ interface Lift {
 /** One layout of a bento: its blocks are picked, moved, resized and added by hand. */
 export function BentoGridEditor(props: {
   host: number;
-  state: BentoState;
+  state: BentoParams;
   /** Which layout is edited. */
   layout: number;
   /** Width to height of the template. */
@@ -60,7 +60,7 @@ export function BentoGridEditor(props: {
   /** The stored pictures that are shown. */
   pictures: readonly number[];
   /** A ready grid that is being looked at. */
-  ghost: BentoGrid | null;
+  ghost: BentoLayoutPreset | null;
   onDrag: (isDragging: boolean) => void;
 }) {
   const world = useWorld();
@@ -179,7 +179,7 @@ export function BentoGridEditor(props: {
       class="relative mx-auto w-full select-none overflow-hidden rounded-md border bg-background"
       style={{ "aspect-ratio": String(aspect()), "max-width": `${MAX_HEIGHT_PX * aspect()}px` }}
     >
-      <For each={emptyCells(shown())}>
+      <For each={bentoHoles(shown())}>
         {(cell) => (
           <button
             type="button"

@@ -1,4 +1,4 @@
-import type { BentoGrid } from "@templates/families/bento01/grids";
+import type { BentoLayoutPreset } from "@templates/families/bento01/grids";
 import type { BentoPlace, Tracks } from "@templates/families/bento01/state";
 import { For, type JSX } from "solid-js";
 
@@ -26,7 +26,7 @@ const ICON = { side: 48, gap: 3 };
 
 /** A grid as small as an icon. */
 export const BentoPresetIcon = (props: {
-  grid: Pick<BentoGrid, "cols" | "rows" | "cells">;
+  grid: Pick<BentoLayoutPreset, "cols" | "rows" | "cells">;
   class?: string;
 }) => {
   const sideOf = (tracks: number) => (ICON.side - ICON.gap * (tracks + 1)) / tracks;
@@ -52,7 +52,7 @@ export const BentoPresetIcon = (props: {
 
 const THUMB = { inset: 0, gap: 3 };
 
-export const BentoPresetThumb = (props: { grid: Pick<BentoGrid, "cols" | "rows" | "cells"> }) => (
+export const BentoPresetThumb = (props: { grid: Pick<BentoLayoutPreset, "cols" | "rows" | "cells"> }) => (
   <span class="relative block size-full" aria-hidden="true">
     <For each={props.grid.cells}>
       {(cell) => <span class="absolute rounded-xs bg-current" style={placeStyle(cell, props.grid, THUMB)} />}

@@ -8,12 +8,12 @@ import {
   resizeBentoGrid,
 } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
-import { BENTO_GRID_PRESETS, type BentoGrid } from "@templates/families/bento01/grids";
+import { BENTO_LAYOUT_PRESETS, type BentoLayoutPreset } from "@templates/families/bento01/grids";
 import {
   BENTO_MAX_LAYOUTS,
   BENTO_MAX_TRACKS,
   BENTO_MIN_TRACKS,
-  type BentoState,
+  type BentoParams,
 } from "@templates/families/bento01/state";
 import { bentoLayoutAt } from "@templates/families/bento01/timing";
 import type { BentoLayoutsControl } from "@templates/registry/controls";
@@ -54,9 +54,9 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
   const [held, setHeld] = createSignal<number | null>(null);
   const active = () => Math.min(held() ?? seen(), state().layouts.length - 1);
   const layout = () => state().layouts[active()];
-  const grid = createMemo(() => BENTO_GRID_PRESETS.find((preset) => matchesCellPreset(layout(), preset)));
+  const grid = createMemo(() => BENTO_LAYOUT_PRESETS.find((preset) => matchesCellPreset(layout(), preset)));
   const [isPicking, setPicking] = createSignal(false);
-  const [ghost, setGhost] = createSignal<BentoGrid | null>(null);
+  const [ghost, setGhost] = createSignal<BentoLayoutPreset | null>(null);
   const pictures = createMemo(() => {
     const template = edited.template();
     return template ? shownPictures(template) : [];
@@ -66,7 +66,7 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
     return height > 0 ? width / height : 0.75;
   });
 
-  const edit = (change: (now: BentoState, index: number) => BentoState | null) => {
+  const edit = (change: (now: BentoParams, index: number) => BentoParams | null) => {
     const index = active();
     return editBento(world, host, (now) => change(now, index));
   };
@@ -165,7 +165,7 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
           class="grid max-h-[70vh] grid-cols-3 gap-1 overflow-y-auto p-2"
           onPointerLeave={() => setGhost(null)}
         >
-          <For each={BENTO_GRID_PRESETS}>
+          <For each={BENTO_LAYOUT_PRESETS}>
             {(preset) => (
               <button
                 type="button"
@@ -197,7 +197,7 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
 }
 
 /** A layout of the person's own, as its icon shows it. */
-const customGrid = ({ layouts }: BentoState, index: number) => {
+const customGrid = ({ layouts }: BentoParams, index: number) => {
   const { cols, rows, places } = layouts[index];
   return { cols, rows, cells: Object.values(places).filter((place) => place !== null) };
 };

@@ -4,10 +4,10 @@ import { setWaveOverride } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import type { BentoTransition } from "@templates/families/bento01/state";
 import {
+  bentoAllWavesCanSplit,
   bentoPhaseAt,
   bentoTransitionFor,
-  canZigzagSplit,
-  canZigzagSplitEverywhere,
+  bentoWaveCanSplit,
   hasWaveOverride,
   type SplitAxis,
 } from "@templates/families/bento01/timing";
@@ -55,7 +55,7 @@ export function BentoTransitionOptions(props: { control: BentoWaveControl; edite
   const settings = (): BentoTransition => (isPerWave() ? bentoTransitionFor(state(), wave()) : state());
 
   const canSplit = (axis: SplitAxis) =>
-    isPerWave() ? canZigzagSplit(state(), wave(), axis) : canZigzagSplitEverywhere(state(), axis);
+    isPerWave() ? bentoWaveCanSplit(state(), wave(), axis) : bentoAllWavesCanSplit(state(), axis);
   const isPossible = (split: Split) =>
     split === "mixed" ? canSplit("rows") && canSplit("columns") : canSplit(split);
   const canZigzag = () => canSplit("rows") || canSplit("columns");

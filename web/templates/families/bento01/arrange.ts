@@ -1,19 +1,19 @@
 import {
   type BentoLayout,
-  type BentoState,
+  type BentoParams,
   bentoPlaceRect,
   orderBentoBlocksByPlacement,
   type Rect,
-  samePlace,
+  sameBentoPlace,
 } from "./state";
 import {
-  bandOf,
+  bentoBandOf,
+  bentoBlockProgress,
   bentoPhaseAt,
-  bentoProgress,
   bentoTransitionFor,
+  bentoZigzagAxis,
+  bentoZigzagBands,
   layoutsOf,
-  zigzagAxis,
-  zigzagBands,
 } from "./timing";
 
 /** A block as it is drawn. */
@@ -38,7 +38,7 @@ interface Size {
 }
 type Direction = "left" | "right" | "up" | "down";
 
-const OPPOSITE: Readonly<Record<Direction, Direction>> = {
+const OPPOSITE_DIRECTION: Readonly<Record<Direction, Direction>> = {
   left: "right",
   right: "left",
   up: "down",
@@ -72,7 +72,7 @@ const distanceToEdge = (rect: Rect, direction: Direction, frame: Size): number =
   })[direction];
 
 /** The side of the frame that a block is nearest to; on equal distances the earlier one. */
-function nearestEdge(rect: Rect, frame: Size): Direction {
+function nearestEdgeDirection(rect: Rect, frame: Size): Direction {
   const { x, y } = middleOf(rect);
   const distances: [Direction, number][] = [
     ["left", x],
@@ -86,7 +86,7 @@ function nearestEdge(rect: Rect, frame: Size): Direction {
 const isSolid = (alpha: number) => alpha >= 0.5;
 
 /** Where all blocks of a bento are at a time. */
-export function arrangeBento(state: BentoState, time: number, frame: Size): BentoFrame {
+export function arrangeBento(state: BentoParams, time: number, frame: Size): BentoFrame {
   const phase = bentoPhaseAt(state, time);
   if (phase.kind === "pause") return atRest(state, state.layouts[phase.layout], frame);
   const { from, t } = phase;
@@ -96,17 +96,17 @@ export function arrangeBento(state: BentoState, time: number, frame: Size): Bent
   return transition === "fade" ? fade(turn) : push(turn, transition === "zigzag");
 }
 
-function atRest(state: BentoState, layout: BentoLayout | undefined, frame: Size): BentoFrame {
+function atRest(state: BentoParams, layout: BentoLayout | undefined, frame: Size): BentoFrame {
   const ids = layout ? orderBentoBlocksByPlacement(layout, state.blocks) : [];
   const blocks = ids.map((id) => ({ id, rect: rectOf(state, layout!, frame, id), alpha: 1, isSolid: true }));
   return { blocks, isClipped: false };
 }
 
-const rectOf = (state: BentoState, layout: BentoLayout, frame: Size, id: string): Rect =>
+const rectOf = (state: BentoParams, layout: BentoLayout, frame: Size, id: string): Rect =>
   bentoPlaceRect(layout.places[id]!, layout, frame, state);
 
 interface Turn {
-  state: BentoState;
+  state: BentoParams;
   /** The layout that turns into the next one. */
   from: number;
   t: number;
@@ -121,7 +121,7 @@ function morph({ state, t, frame, layouts: [from, to] }: Turn): BentoFrame {
   const leaving = orderBentoBlocksByPlacement(from, state.blocks);
   const coming = orderBentoBlocksByPlacement(to, state.blocks);
   const ranks = rankIn([...new Set([...leaving, ...coming])]);
-  const progressOf = (id: string) => bentoProgress(state, t, ranks.get(id)!);
+  const progressOf = (id: string) => bentoBlockProgress(state, t, ranks.get(id)!);
 
   const gone = leaving
     .filter((id) => !to.places[id])
@@ -148,17 +148,25 @@ function fade({ state, t, frame, layouts: [from, to] }: Turn): BentoFrame {
   const isSameGrid = from.cols === to.cols && from.rows === to.rows;
   const stays = (id: string) => {
     const [before, after] = [from.places[id], to.places[id]];
-    return isSameGrid && before && after ? samePlace(before, after) : false;
+    return isSameGrid && before && after ? sameBentoPlace(before, after) : false;
   };
   const leaving = orderBentoBlocksByPlacement(from, state.blocks).map((id, rank): DrawnBlock => {
-    const alpha = 1 - bentoProgress(state, t, rank);
+    const alpha = 1 - bentoBlockProgress(state, t, rank);
     return { id, rect: rectOf(state, from, frame, id), alpha, isSolid: isSolid(alpha) };
   });
   const coming = orderBentoBlocksByPlacement(to, state.blocks).map((id, rank): DrawnBlock => {
-    const alpha = stays(id) ? 1 : bentoProgress(state, t, rank);
+    const alpha = stays(id) ? 1 : bentoBlockProgress(state, t, rank);
     return { id, rect: rectOf(state, to, frame, id), alpha, isSolid: true };
   });
   return { blocks: [...leaving.filter(({ id }) => !stays(id)), ...coming], isClipped: false };
+}
+
+/** The way of a block out of the frame. */
+function bentoPushOffset(direction: Direction, { width, height }: Size, { gap, margin }: BentoParams) {
+  const [across, down] = [width, height].map((side) => Math.max(0, side - 2 * margin) + gap);
+  if (direction === "left" || direction === "right")
+    return { dx: direction === "left" ? -across : across, dy: 0 };
+  return { dx: 0, dy: direction === "up" ? -down : down };
 }
 
 /** Keeps the strips of a zig zag apart when blocks are put in order. */
@@ -170,8 +178,8 @@ const BAND = 1e7;
  */
 function push({ state, from: index, t, frame, layouts }: Turn, isZigzag: boolean): BentoFrame {
   const { pushAxis } = bentoTransitionFor(state, index);
-  const axis = zigzagAxis(state, index);
-  const bands = isZigzag ? zigzagBands(...layouts, axis) : [];
+  const axis = bentoZigzagAxis(state, index);
+  const bands = isZigzag ? bentoZigzagBands(...layouts, axis) : [];
   const isUpright = isZigzag ? axis === "columns" : pushAxis === "up" || pushAxis === "down";
   const behind = isUpright ? frame.height : frame.width;
   const [gone, next] = layouts.map((layout) => orderBentoBlocksByPlacement(layout, state.blocks));
@@ -180,13 +188,16 @@ function push({ state, from: index, t, frame, layouts }: Turn, isZigzag: boolean
     const layout = layouts[side];
     return ids.map((id, place) => {
       const rect = rectOf(state, layout, frame, id);
-      const band = isZigzag ? bandOf(bands, layout, layout.places[id]!, axis) : 0;
+      const band = isZigzag ? bentoBandOf(bands, layout, layout.places[id]!, axis) : 0;
       let direction: Direction;
       if (isZigzag)
         direction = (axis === "rows" ? (["left", "right"] as const) : (["up", "down"] as const))[band % 2];
       else if (pushAxis !== "mixed") direction = pushAxis;
       // Through the nearest side each block leaves, or comes.
-      else direction = side ? OPPOSITE[nearestEdge(rect, frame)] : nearestEdge(rect, frame);
+      else
+        direction = side
+          ? OPPOSITE_DIRECTION[nearestEdgeDirection(rect, frame)]
+          : nearestEdgeDirection(rect, frame);
       const isMixed = !isZigzag && pushAxis === "mixed";
       const distance = isMixed
         ? place + side * gone.length
@@ -196,12 +207,9 @@ function push({ state, from: index, t, frame, layouts }: Turn, isZigzag: boolean
   });
   const order = travelling.toSorted((a, b) => a.key - b.key || a.place - b.place);
 
-  const { gap, margin } = state;
-  const [across, down] = [frame.width, frame.height].map((side) => Math.max(0, side - 2 * margin) + gap);
-  const far = { left: [-across, 0], right: [across, 0], up: [0, -down], down: [0, down] };
   const blocks = travelling.map((block): DrawnBlock => {
-    const progress = bentoProgress(state, t, order.indexOf(block));
-    const [dx, dy] = far[block.direction];
+    const progress = bentoBlockProgress(state, t, order.indexOf(block));
+    const { dx, dy } = bentoPushOffset(block.direction, frame, state);
     const share = block.isComing ? progress - 1 : progress;
     const rect = { ...block.rect, x: block.rect.x + dx * share, y: block.rect.y + dy * share };
     return { id: block.id, rect, alpha: 1, isSolid: true };

@@ -16,15 +16,15 @@ import {
   setWaveOverride,
 } from "./edits";
 import { bento01, readBento } from "./family";
-import { BENTO_GRID_PRESETS } from "./grids";
+import { BENTO_LAYOUT_PRESETS } from "./grids";
 import { keepPictures } from "./pictures";
-import { type BentoState, bentoPlaceRect, emptyCells, placesOverlap } from "./state";
+import { type BentoParams, bentoHoles, bentoPlaceRect, bentoPlacesOverlap } from "./state";
 import { bentoLayoutAt, bentoLayoutStartTime, bentoPhaseAt, bentoSlotTime } from "./timing";
 
 const standard = readBento(bento01.defaults);
 const [first] = standard.layouts;
 const FRAME = { width: 1080, height: 1350 };
-const placed = ({ layouts }: BentoState, index: number) =>
+const placed = ({ layouts }: BentoParams, index: number) =>
   Object.entries(layouts[index].places).flatMap(([id, place]) => (place ? [{ id, ...place }] : []));
 
 test("blocks swap, push others away, or cut them when they grow", () => {
@@ -61,13 +61,13 @@ test("whatever is done by hand, blocks stay in their grid and never cover each o
         () => resizeBentoGrid(state, index, c, r),
         () => addBentoLayout(state, index),
         () => removeBentoLayout(state, index),
-        () => applyBentoCellPreset(state, index, BENTO_GRID_PRESETS[upTo(BENTO_GRID_PRESETS.length)]),
+        () => applyBentoCellPreset(state, index, BENTO_LAYOUT_PRESETS[upTo(BENTO_LAYOUT_PRESETS.length)]),
       ];
       state = edits[upTo(edits.length)]() ?? state;
       for (const [at, { cols, rows }] of state.layouts.entries()) {
         const blocks = placed(state, at);
         const isInside = blocks.every((b) => b.c >= 0 && b.r >= 0 && b.c + b.w <= cols && b.r + b.h <= rows);
-        const isCovered = blocks.some((a) => blocks.some((b) => a !== b && placesOverlap(a, b)));
+        const isCovered = blocks.some((a) => blocks.some((b) => a !== b && bentoPlacesOverlap(a, b)));
         expect([isInside, isCovered], `seed ${seed} step ${step}`).toEqual([true, false]);
       }
       const ids = state.blocks.map((block) => block.id);
@@ -102,10 +102,10 @@ test.each([
 });
 
 test("every ready grid covers its cells exactly once", () => {
-  for (const grid of BENTO_GRID_PRESETS) {
+  for (const grid of BENTO_LAYOUT_PRESETS) {
     const state = applyBentoCellPreset(standard, 0, grid);
     expect(matchesCellPreset(state.layouts[0], grid), grid.id).toBe(true);
-    expect(emptyCells(state.layouts[0]), grid.id).toEqual([]);
+    expect(bentoHoles(state.layouts[0]), grid.id).toEqual([]);
   }
 });
 

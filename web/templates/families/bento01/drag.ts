@@ -3,7 +3,7 @@ import type { BentoLayout } from "./state";
 /** Among live parameters: an arrangement that is being tried out by hand. It is shown whatever the time is. */
 export const BENTO_DRAG = "__bentoDrag";
 
-export interface BentoDrag {
+export interface BentoDragPreview {
   layout: number;
   places: BentoLayout["places"];
   /** The block that is held, with its top left corner. */

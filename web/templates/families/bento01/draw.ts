@@ -5,7 +5,7 @@ import type { FamilyPainter, OpenPainter } from "../../draw/painter";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { drawPlaceholder, type Placeholder } from "../../slots/placeholders";
 import { arrangeBento, type DrawnBlock, differenceOf, scaleRect } from "./arrange";
-import { BENTO_DRAG, type BentoDrag } from "./drag";
+import { BENTO_DRAG, type BentoDragPreview } from "./drag";
 import { readBento } from "./family";
 import { bentoPlaceRect, clampPlace, orderBentoBlocksByPlacement, type Rect } from "./state";
 
@@ -18,7 +18,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
   /** Where blocks were last seen during a drag, and when. */
   let glide = { rects: new Map<string, Rect>(), at: 0 };
 
-  function dragged(params: TemplateParams, drag: BentoDrag, frame: { width: number; height: number }) {
+  function dragged(params: TemplateParams, drag: BentoDragPreview, frame: { width: number; height: number }) {
     const state = readBento(params);
     const tracks = state.layouts[clamp(drag.layout, 0, state.layouts.length - 1)];
     const layout = { ...tracks, places: drag.places };
@@ -52,7 +52,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
 
   const drawBento01: FamilyPainter["draw"] = (context, { params, time, width, height }, pictures) => {
     const state = readBento(params);
-    const drag = params[BENTO_DRAG] as BentoDrag | undefined;
+    const drag = params[BENTO_DRAG] as BentoDragPreview | undefined;
     if (!drag && glide.rects.size) glide = { rects: new Map(), at: 0 };
     const { blocks, isClipped } = drag
       ? { blocks: dragged(params, drag, { width, height }), isClipped: false }
@@ -74,7 +74,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
       const picture = pictures[slotOf.get(id)!];
       if (!picture || alpha <= 0) continue;
       if (id === held) drawCardShadow(context, rect, state.cornerRadius, LIFTED.shadow);
-      drawBlock(context, picture, rect, state.cornerRadius, alpha);
+      drawBentoBlock(context, picture, rect, state.cornerRadius, alpha);
     }
     context.restore();
     return shown
@@ -95,7 +95,13 @@ const isPlaceholder = (picture: SlotPicture): picture is Placeholder => "placeho
 /** Numbers are at most half as high as their block. */
 const NUMBER_SHARE = 0.5 * (1080 / 260);
 
-function drawBlock(context: Context2D, picture: SlotPicture, box: Rect, radius: number, alpha: number): void {
+function drawBentoBlock(
+  context: Context2D,
+  picture: SlotPicture,
+  box: Rect,
+  radius: number,
+  alpha: number,
+): void {
   const { x, y, width, height } = box;
   if (!(width > 0 && height > 0)) return;
   context.save();

@@ -1,40 +1,40 @@
-import { type BentoGrid, findBentoGrid } from "./grids";
+import { type BentoLayoutPreset, findBentoLayoutPreset } from "./grids";
 import {
   BENTO_MAX_BLOCKS,
   BENTO_MAX_LAYOUTS,
   type BentoBlock,
   type BentoLayout,
+  type BentoParams,
   type BentoPlace,
-  type BentoState,
   type BentoTransition,
+  bentoPlacesOverlap,
   clampPlace,
   clampTracks,
   orderBentoBlocksByPlacement,
-  placesOverlap,
-  samePlace,
+  sameBentoPlace,
 } from "./state";
 
 /** What can be done with a bento. Each answers a new one, or null where it can't be done. */
 
-type Arranged = Pick<BentoState, "blocks" | "layouts" | "waves">;
+type Arranged = Pick<BentoParams, "blocks" | "layouts" | "waves">;
 type Places = Record<string, BentoPlace | null>;
 
-const nextBlockId = (blocks: readonly BentoBlock[]): string => {
+const nextBentoBlockId = (blocks: readonly BentoBlock[]): string => {
   let number = 1;
   while (blocks.some(({ id }) => id === `b${number}`)) number++;
   return `b${number}`;
 };
 
 /** After the last block that this layout or an earlier one shows first: pictures follow the layouts. */
-function blockInsertIndex({ blocks, layouts }: Arranged, layout: number): number {
+function bentoInsertIndex({ blocks, layouts }: Arranged, layout: number): number {
   const isKnown = ({ id }: BentoBlock) => layouts.slice(0, layout + 1).some(({ places }) => places[id]);
   return blocks.findLastIndex(isKnown) + 1;
 }
 
 /** Adds a block that only one layout shows. */
 function insertBlock<T extends Arranged>(state: T, layout: number, place: BentoPlace): T {
-  const id = nextBlockId(state.blocks);
-  const at = blockInsertIndex(state, layout);
+  const id = nextBentoBlockId(state.blocks);
+  const at = bentoInsertIndex(state, layout);
   return {
     ...state,
     blocks: state.blocks.toSpliced(at, 0, { id }),
@@ -79,7 +79,7 @@ interface Search {
 }
 
 /** Places for a block, the nearest first. */
-function candidatesFor({ c, r, w, h }: BentoPlace, { cols, rows }: BentoLayout): BentoPlace[] {
+function bentoCandidateCells({ c, r, w, h }: BentoPlace, { cols, rows }: BentoLayout): BentoPlace[] {
   const across = Array.from({ length: cols - w + 1 }, (_, at) => at);
   const down = Array.from({ length: rows - h + 1 }, (_, at) => at);
   const distance = (place: BentoPlace) => (place.c - c) ** 2 + (place.r - r) ** 2;
@@ -99,13 +99,13 @@ function rearrangeAround(
   const { ids, layout, maxPushes, allowDrop } = search;
   const covers = (id: string, target: BentoPlace) => {
     const place = places[id];
-    return place !== null && placesOverlap(place, target);
+    return place !== null && bentoPlacesOverlap(place, target);
   };
   const isTaken = (target: BentoPlace) => [...settled].some((id) => covers(id, target));
   const covered = ids.find((id) => !settled.has(id) && places[id] && isTaken(places[id]));
   if (covered === undefined) return places;
 
-  const free = candidatesFor(places[covered]!, layout).filter((target) => !isTaken(target));
+  const free = bentoCandidateCells(places[covered]!, layout).filter((target) => !isTaken(target));
   const others = ids.filter((id) => id !== covered && !settled.has(id));
   const isEmpty = (target: BentoPlace) => !others.some((id) => covers(id, target));
   const next = new Set(settled).add(covered);
@@ -152,7 +152,7 @@ function compactMovedBlocks(places: Places, ids: readonly string[], moved: reado
   const isFree = (id: string, target: BentoPlace) =>
     target.c >= 0 &&
     target.r >= 0 &&
-    !ids.some((other) => other !== id && next[other] && placesOverlap(next[other], target));
+    !ids.some((other) => other !== id && next[other] && bentoPlacesOverlap(next[other], target));
   let isSettled = false;
   for (let round = 0; round < ROUNDS && !isSettled; round++) {
     isSettled = true;
@@ -186,7 +186,7 @@ function placeBentoBlock(
   if (isResized) {
     for (const other of ids) {
       const covered = places[other];
-      if (other === id || !covered || !placesOverlap(covered, place)) continue;
+      if (other === id || !covered || !bentoPlacesOverlap(covered, place)) continue;
       const trimmed = trimPlaceAgainst(covered, place);
       if (!trimmed) continue;
       places[other] = trimmed;
@@ -198,7 +198,7 @@ function placeBentoBlock(
   if (!found) return null;
   const moved = ids.filter((other) => {
     const [before, after] = [layout.places[other], found[other]];
-    return !settled.has(other) && before && after && !samePlace(before, after);
+    return !settled.has(other) && before && after && !sameBentoPlace(before, after);
   });
   return { ...layout, places: compactMovedBlocks(found, ids, moved) };
 }
@@ -214,10 +214,10 @@ export function moveBentoBlock(
   const place = layout.places[id];
   if (!place) return null;
   const target = clampPlace({ ...place, c, r }, layout);
-  if (samePlace(target, place)) return layout;
+  if (sameBentoPlace(target, place)) return layout;
   const other = blocks.find((block) => {
     const taken = layout.places[block.id];
-    return taken && samePlace(taken, target);
+    return taken && sameBentoPlace(taken, target);
   });
   if (other) return { ...layout, places: { ...layout.places, [id]: target, [other.id]: place } };
   return placeBentoBlock(layout, blocks, id, target, false);
@@ -233,7 +233,7 @@ export function resizeBentoBlock(
   const place = layout.places[id];
   if (!place) return null;
   const target = clampPlace(to, layout);
-  return samePlace(target, place) ? layout : placeBentoBlock(layout, blocks, id, target, true);
+  return sameBentoPlace(target, place) ? layout : placeBentoBlock(layout, blocks, id, target, true);
 }
 
 export type Corner = "nw" | "ne" | "se" | "sw";
@@ -261,7 +261,7 @@ export function addBentoBlockAt<T extends Arranged>(state: T, index: number, c: 
   const place = { c, r, w: 1, h: 1 };
   if (!layout || state.blocks.length >= BENTO_MAX_BLOCKS) return null;
   if (c < 0 || r < 0 || c >= layout.cols || r >= layout.rows) return null;
-  const isTaken = Object.values(layout.places).some((taken) => taken && placesOverlap(taken, place));
+  const isTaken = Object.values(layout.places).some((taken) => taken && bentoPlacesOverlap(taken, place));
   return isTaken ? null : insertBlock(state, index, place);
 }
 
@@ -324,7 +324,11 @@ export function removeBentoLayout<T extends Arranged>(state: T, index: number): 
 }
 
 /** Lays the blocks of a layout out as a ready grid does. Blocks are added or go where their number differs. */
-export function applyBentoCellPreset<T extends Arranged>(state: T, index: number, grid: BentoGrid): T {
+export function applyBentoCellPreset<T extends Arranged>(
+  state: T,
+  index: number,
+  grid: BentoLayoutPreset,
+): T {
   const layout = state.layouts[index];
   if (!layout) return state;
   const ids = orderBentoBlocksByPlacement(layout, state.blocks);
@@ -341,23 +345,23 @@ export function applyBentoCellPreset<T extends Arranged>(state: T, index: number
 }
 
 /** Whether a layout is a ready grid. */
-export function matchesCellPreset(layout: BentoLayout, { cols, rows, cells }: BentoGrid): boolean {
+export function matchesCellPreset(layout: BentoLayout, { cols, rows, cells }: BentoLayoutPreset): boolean {
   const placed = Object.values(layout.places).filter((place) => place !== null);
   return (
     layout.cols === cols &&
     layout.rows === rows &&
     placed.length === cells.length &&
-    placed.every((place) => cells.some((cell) => samePlace(cell, place)))
+    placed.every((place) => cells.some((cell) => sameBentoPlace(cell, place)))
   );
 }
 
 /** A sequence of ready grids, each with blocks of its own. */
-export function buildBentoFromPresets(ids: readonly string[]): Pick<BentoState, "blocks" | "layouts"> & {
+export function buildBentoFromPresets(ids: readonly string[]): Pick<BentoParams, "blocks" | "layouts"> & {
   count: number;
 } {
   let state: Arranged = { blocks: [], layouts: [], waves: [] };
   for (const [index, id] of ids.entries()) {
-    const grid = findBentoGrid(id);
+    const grid = findBentoLayoutPreset(id);
     const places = Object.fromEntries(state.blocks.map((block) => [block.id, null]));
     const layouts = [...state.layouts, { cols: grid.cols, rows: grid.rows, places }];
     state = applyBentoCellPreset({ ...state, layouts }, index, grid);

@@ -1,12 +1,12 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { buildBentoFromPresets } from "./edits";
-import { BENTO_BASE, type BentoState, normalizeBentoParams } from "./state";
-import { bentoCycleLength } from "./timing";
+import { BENTO_BASE, type BentoParams, normalizeBentoParams } from "./state";
+import { bentoCycleSeconds } from "./timing";
 
 const BENTO01_DEFAULTS = { ...BENTO_BASE, ...buildBentoFromPresets(["default-1", "4x4-09"]) };
 
-export const readBento = (params: TemplateParams): BentoState =>
+export const readBento = (params: TemplateParams): BentoParams =>
   normalizeBentoParams(params, BENTO01_DEFAULTS);
 
 const NAMES: Readonly<Record<string, string>> = {
@@ -15,7 +15,7 @@ const NAMES: Readonly<Record<string, string>> = {
   "bento-03": "Bento 03 — morph",
 };
 
-const bentoLoopSeconds = (params: TemplateParams): number => bentoCycleLength(readBento(params));
+const bentoDurationOf = (params: TemplateParams): number => bentoCycleSeconds(readBento(params));
 
 /** Pictures as blocks of a grid, which turns into other grids one after the other. */
 export const bento01: TemplateFamily = {
@@ -24,6 +24,6 @@ export const bento01: TemplateFamily = {
   defaults: BENTO01_DEFAULTS,
   slugs: numberedSlugs("bento", 3),
   nameOf: (slug) => NAMES[slug],
-  loopSec: bentoLoopSeconds,
+  loopSec: bentoDurationOf,
   load: async () => (await import("./contents")).contents,
 };

@@ -1,7 +1,7 @@
 import type { BentoPlace } from "./state";
 
 /** A ready arrangement. Its cells, in reading order, leave no hole. */
-export interface BentoGrid {
+export interface BentoLayoutPreset {
   id: string;
   name: string;
   cols: number;
@@ -15,7 +15,7 @@ const grid = (
   cols: number,
   rows: number,
   ...cells: (readonly [c: number, r: number, w: number, h: number])[]
-): BentoGrid => ({
+): BentoLayoutPreset => ({
   id,
   name,
   cols,
@@ -24,7 +24,7 @@ const grid = (
 });
 
 /** In the order in which they are offered. */
-export const BENTO_GRID_PRESETS: readonly BentoGrid[] = [
+export const BENTO_LAYOUT_PRESETS: readonly BentoLayoutPreset[] = [
   grid("4x4-top-split", "Top, split right", 4, 4, [0, 0, 4, 2], [0, 2, 2, 2], [2, 2, 2, 1], [2, 3, 2, 1]),
   grid("5x4-pair-over-wide", "Pair over wide", 5, 4, [0, 0, 3, 2], [3, 0, 2, 2], [0, 2, 5, 2]),
   grid("5x4-wide-over-pair", "Wide over pair", 5, 4, [0, 0, 5, 2], [0, 2, 2, 2], [2, 2, 3, 2]),
@@ -221,8 +221,8 @@ export const BENTO_GRID_PRESETS: readonly BentoGrid[] = [
   ),
 ];
 
-export function findBentoGrid(id: string): BentoGrid {
-  const found = BENTO_GRID_PRESETS.find((preset) => preset.id === id);
+export function findBentoLayoutPreset(id: string): BentoLayoutPreset {
+  const found = BENTO_LAYOUT_PRESETS.find((preset) => preset.id === id);
   if (!found) throw new Error(`There is no bento grid ${id}`);
   return found;
 }

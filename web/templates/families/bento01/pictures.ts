@@ -1,6 +1,6 @@
-import type { BentoState } from "./state";
+import type { BentoParams } from "./state";
 
-type Blocks = Pick<BentoState, "blocks">;
+type Blocks = Pick<BentoParams, "blocks">;
 
 /**
  * The picture of each place in the list after blocks were added or taken away, so that the others keep theirs. A new

@@ -35,11 +35,14 @@ export interface BentoTransition {
   zigzagSplit: (typeof ZIGZAG_SPLITS)[number];
 }
 
-export interface BentoState extends BentoTransition {
+/** What a transition does differently from all others. */
+export type BentoWave = Partial<BentoTransition> | null;
+
+export interface BentoParams extends BentoTransition {
   blocks: readonly BentoBlock[];
   layouts: readonly BentoLayout[];
-  /** What the transition after a layout does differently from all others. */
-  waves: readonly (Partial<BentoTransition> | null)[];
+  /** The one after each layout. */
+  waves: readonly BentoWave[];
   /** Seconds that a block travels, that a layout rests, and from one block's start to the next one's. */
   duration: number;
   delay: number;
@@ -141,10 +144,10 @@ function readLayouts(value: unknown, blocks: readonly BentoBlock[]): BentoLayout
   });
 }
 
-const states = new WeakMap<TemplateParams, BentoState>();
+const states = new WeakMap<TemplateParams, BentoParams>();
 
 /** The bento in stored parameters, which may come from anybody. Where they hold no layout, `standard` gives its own. */
-export function normalizeBentoParams(params: TemplateParams, standard: TemplateParams): BentoState {
+export function normalizeBentoParams(params: TemplateParams, standard: TemplateParams): BentoParams {
   const known = states.get(params);
   if (known) return known;
   const { number, easing } = readParams(params, BENTO_BASE);
@@ -152,7 +155,7 @@ export function normalizeBentoParams(params: TemplateParams, standard: TemplateP
   const stored = readBlocks(params.blocks);
   const blocks = stored.length || hasLayouts ? stored : readBlocks(standard.blocks);
   const { transition, pushAxis, zigzagSplit } = BENTO_BASE;
-  const state: BentoState = {
+  const state: BentoParams = {
     transition,
     pushAxis,
     zigzagSplit,
@@ -188,21 +191,21 @@ export function orderBentoBlocksByPlacement(
   return placed.sort((a, b) => a.place.r - b.place.r || a.place.c - b.place.c).map(({ id }) => id);
 }
 
-export const placesOverlap = (a: BentoPlace, b: BentoPlace): boolean =>
+export const bentoPlacesOverlap = (a: BentoPlace, b: BentoPlace): boolean =>
   a.c < b.c + b.w && b.c < a.c + a.w && a.r < b.r + b.h && b.r < a.r + a.h;
 
-export const samePlace = (a: BentoPlace, b: BentoPlace): boolean =>
+export const sameBentoPlace = (a: BentoPlace, b: BentoPlace): boolean =>
   a.c === b.c && a.r === b.r && a.w === b.w && a.h === b.h;
 
 /** The cells that no block covers, row by row. */
-export function emptyCells(layout: BentoLayout): BentoPlace[] {
+export function bentoHoles(layout: BentoLayout): BentoPlace[] {
   const placed = Object.values(layout.places).filter((place) => place !== null);
   return Array.from({ length: layout.cols * layout.rows }, (_, at) => ({
     c: at % layout.cols,
     r: Math.floor(at / layout.cols),
     w: 1,
     h: 1,
-  })).filter((cell) => !placed.some((place) => placesOverlap(place, cell)));
+  })).filter((cell) => !placed.some((place) => bentoPlacesOverlap(place, cell)));
 }
 
 export interface Rect {

@@ -2,8 +2,8 @@ import { clamp, positiveModulo } from "@engine/basics";
 import { evaluateEasing } from "../../draw/easing";
 import {
   type BentoLayout,
+  type BentoParams,
   type BentoPlace,
-  type BentoState,
   type BentoTransition,
   orderBentoBlocksByPlacement,
 } from "./state";
@@ -13,21 +13,21 @@ import {
  * layout has the layout's number.
  */
 
-const pauseOf = ({ delay }: BentoState) => Math.max(0, delay);
-const travelOf = ({ duration }: BentoState) => Math.max(0.05, duration);
-const staggerOf = ({ stagger }: BentoState) => Math.max(0, stagger);
+const pauseOf = ({ delay }: BentoParams) => Math.max(0, delay);
+const travelOf = ({ duration }: BentoParams) => Math.max(0.05, duration);
+const staggerOf = ({ stagger }: BentoParams) => Math.max(0, stagger);
 
 /** What a transition is like: its own settings, else those of all. */
-export function bentoTransitionFor(state: BentoState, index: number): BentoTransition {
+export function bentoTransitionFor(state: BentoParams, index: number): BentoTransition {
   const { transition, pushAxis, zigzagSplit, waves, layouts } = state;
   return { transition, pushAxis, zigzagSplit, ...waves[positiveModulo(index, layouts.length)] };
 }
 
-export const hasWaveOverride = ({ waves }: BentoState, index: number): boolean =>
+export const hasWaveOverride = ({ waves }: BentoParams, index: number): boolean =>
   Object.keys(waves[index] ?? {}).length > 0;
 
 /** The two layouts of a transition. */
-export const layoutsOf = ({ layouts }: BentoState, index: number): [from: BentoLayout, to: BentoLayout] => [
+export const layoutsOf = ({ layouts }: BentoParams, index: number): [from: BentoLayout, to: BentoLayout] => [
   layouts[positiveModulo(index, layouts.length)],
   layouts[positiveModulo(index + 1, layouts.length)],
 ];
@@ -35,7 +35,7 @@ export const layoutsOf = ({ layouts }: BentoState, index: number): [from: BentoL
 /** Pushed blocks leave and come one by one; else a block that stays moves once. */
 const movesSeparately = ({ transition }: BentoTransition) => transition === "push" || transition === "zigzag";
 
-function bentoTransitionSpan(state: BentoState, index: number): number {
+function bentoTransitionSpan(state: BentoParams, index: number): number {
   const [from, to] = layoutsOf(state, index).map((layout) =>
     orderBentoBlocksByPlacement(layout, state.blocks),
   );
@@ -44,10 +44,10 @@ function bentoTransitionSpan(state: BentoState, index: number): number {
   return travelOf(state) + staggerOf(state) * Math.max(0, count - 1);
 }
 
-const spans = new WeakMap<BentoState, readonly number[]>();
+const spans = new WeakMap<BentoParams, readonly number[]>();
 
 /** Seconds of each transition. */
-function spansOf(state: BentoState): readonly number[] {
+function spansOf(state: BentoParams): readonly number[] {
   let known = spans.get(state);
   if (!known)
     spans.set(state, (known = state.layouts.map((_layout, index) => bentoTransitionSpan(state, index))));
@@ -55,7 +55,7 @@ function spansOf(state: BentoState): readonly number[] {
 }
 
 /** Seconds until a bento begins anew. A single layout just stands for as long as it rests. */
-export function bentoCycleLength(state: BentoState): number {
+export function bentoCycleSeconds(state: BentoParams): number {
   const pause = pauseOf(state);
   if (state.layouts.length < 2) return Math.max(0.5, pause);
   return Math.max(
@@ -65,7 +65,7 @@ export function bentoCycleLength(state: BentoState): number {
 }
 
 /** When a layout's rest begins. */
-export const bentoLayoutStartTime = (state: BentoState, index: number): number =>
+export const bentoLayoutStartTime = (state: BentoParams, index: number): number =>
   spansOf(state)
     .slice(0, clamp(index, 0, state.layouts.length - 1))
     .reduce((sum, span) => sum + pauseOf(state) + span, 0);
@@ -78,14 +78,14 @@ export type BentoPhase =
 /** Times that fall a hair short of a layout's rest belong to it. */
 const TOLERANCE_S = 1e-6;
 /** The first frame of a transition still shows the layout at rest. */
-const HOLD_S = 1 / 30 + TOLERANCE_S;
+const BENTO_PAUSE_HOLD = 1 / 30 + TOLERANCE_S;
 
-export function bentoPhaseAt(state: BentoState, time: number): BentoPhase {
+export function bentoPhaseAt(state: BentoParams, time: number): BentoPhase {
   if (state.layouts.length < 2 || !Number.isFinite(time)) return { kind: "pause", layout: 0 };
   const pause = pauseOf(state);
-  let left = positiveModulo(time, bentoCycleLength(state));
+  let left = positiveModulo(time, bentoCycleSeconds(state));
   for (const [from, span] of spansOf(state).entries()) {
-    if (left < pause + HOLD_S) return { kind: "pause", layout: from };
+    if (left < pause + BENTO_PAUSE_HOLD) return { kind: "pause", layout: from };
     if (left < pause + span - TOLERANCE_S) return { kind: "transition", from, t: left - pause, span };
     left -= pause + span;
   }
@@ -93,27 +93,27 @@ export function bentoPhaseAt(state: BentoState, time: number): BentoPhase {
 }
 
 /** The layout that is seen at a time: halfway through a transition it is the next one. */
-export function bentoLayoutAt(state: BentoState, time: number): number {
+export function bentoLayoutAt(state: BentoParams, time: number): number {
   const phase = bentoPhaseAt(state, time);
   if (phase.kind === "pause") return phase.layout;
   return phase.t < phase.span / 2 ? phase.from : (phase.from + 1) % state.layouts.length;
 }
 
 /** How far a block is on its way, when so many began before it. */
-export function bentoProgress(state: BentoState, t: number, before: number): number {
+export function bentoBlockProgress(state: BentoParams, t: number, before: number): number {
   const share = clamp((t - staggerOf(state) * before) / travelOf(state), 0, 1);
   return evaluateEasing(share, { ...state.bezier, sx: 0, sy: 0, ex: 1, ey: 1 });
 }
 
 /** The second of the film in a block: it begins when the block first comes in. */
-export function bentoSlotTime(state: BentoState, slot: number, time: number): number {
+export function bentoSlotTime(state: BentoParams, slot: number, time: number): number {
   const { blocks, layouts, videoLoop } = state;
   const block = blocks[slot];
   if (!videoLoop || !block || layouts.length < 2 || !Number.isFinite(time)) return time;
   const first = layouts.findIndex(({ places }) => places[block.id]);
   if (first < 0) return time;
   const start = bentoLayoutStartTime(state, positiveModulo(first - 1, layouts.length)) + pauseOf(state);
-  return positiveModulo(time - start, bentoCycleLength(state));
+  return positiveModulo(time - start, bentoCycleSeconds(state));
 }
 
 export type SplitAxis = "rows" | "columns";
@@ -127,7 +127,7 @@ const sideOf = ({ c, r, w, h }: BentoPlace, axis: SplitAxis): [start: number, si
 const tracksOf = ({ cols, rows }: BentoLayout, axis: SplitAxis) => (axis === "rows" ? rows : cols);
 
 /** Where a layout can be cut through without cutting a block, as shares of its height or width. */
-function cutLines(layout: BentoLayout, axis: SplitAxis): number[] {
+function bentoCutLines(layout: BentoLayout, axis: SplitAxis): number[] {
   const tracks = tracksOf(layout, axis);
   const sides = Object.values(layout.places).flatMap((place) => (place ? [sideOf(place, axis)] : []));
   return Array.from({ length: tracks - 1 }, (_, at) => at + 1)
@@ -136,14 +136,16 @@ function cutLines(layout: BentoLayout, axis: SplitAxis): number[] {
 }
 
 /** The strips into which two layouts can both be cut. */
-export function zigzagBands(from: BentoLayout, to: BentoLayout, axis: SplitAxis): Band[] {
-  const others = cutLines(to, axis);
-  const shared = cutLines(from, axis).filter((line) => others.some((other) => Math.abs(other - line) < 1e-6));
+export function bentoZigzagBands(from: BentoLayout, to: BentoLayout, axis: SplitAxis): Band[] {
+  const others = bentoCutLines(to, axis);
+  const shared = bentoCutLines(from, axis).filter((line) =>
+    others.some((other) => Math.abs(other - line) < 1e-6),
+  );
   const edges = [0, ...shared, 1];
   return edges.slice(1).map((edge, at) => ({ from: edges[at], to: edge }));
 }
 
-export function bandOf(bands: readonly Band[], layout: BentoLayout, place: BentoPlace, axis: SplitAxis) {
+export function bentoBandOf(bands: readonly Band[], layout: BentoLayout, place: BentoPlace, axis: SplitAxis) {
   const [start, size] = sideOf(place, axis);
   const middle = (start + size / 2) / tracksOf(layout, axis);
   return Math.max(
@@ -153,17 +155,20 @@ export function bandOf(bands: readonly Band[], layout: BentoLayout, place: Bento
 }
 
 /** Whether a transition can send strips of the picture to opposite sides. */
-export const canZigzagSplit = (state: BentoState, index: number, axis: SplitAxis): boolean =>
-  state.layouts.length > 1 && zigzagBands(...layoutsOf(state, index), axis).length > 1;
+export const bentoWaveCanSplit = (state: BentoParams, index: number, axis: SplitAxis): boolean =>
+  state.layouts.length > 1 && bentoZigzagBands(...layoutsOf(state, index), axis).length > 1;
 
-export const canZigzagSplitEverywhere = (state: BentoState, axis: SplitAxis): boolean =>
-  state.layouts.length > 1 && state.layouts.every((_layout, index) => canZigzagSplit(state, index, axis));
+export const bentoAllWavesCanSplit = (state: BentoParams, axis: SplitAxis): boolean =>
+  state.layouts.length > 1 && state.layouts.every((_layout, index) => bentoWaveCanSplit(state, index, axis));
 
 /** The way in which a zig zag cuts: "mixed" takes turns where both are possible. */
-export function zigzagAxis(state: BentoState, index: number): SplitAxis {
+export function bentoZigzagAxis(state: BentoParams, index: number): SplitAxis {
   const { zigzagSplit } = bentoTransitionFor(state, index);
   if (zigzagSplit !== "mixed") return zigzagSplit;
-  const [rows, columns] = [canZigzagSplit(state, index, "rows"), canZigzagSplit(state, index, "columns")];
+  const [rows, columns] = [
+    bentoWaveCanSplit(state, index, "rows"),
+    bentoWaveCanSplit(state, index, "columns"),
+  ];
   if (rows && columns) return index % 2 ? "columns" : "rows";
   return columns ? "columns" : "rows";
 }

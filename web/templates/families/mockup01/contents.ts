@@ -25,10 +25,10 @@ import {
   MAX_STAND_HEIGHT_MM,
   mockupRigOf,
 } from "../../scenes/rigs/rigs";
-import { fieldOfViewOf, focalLengthOf, keepDistance } from "./lens";
+import { compensateFovDepth, focalLengthToFov, fovToFocalLength } from "./lens";
 import { open } from "./open";
 import { MOCKUP_PRESETS } from "./presets";
-import { isPrint, printControls } from "./print-controls";
+import { isPrintMockup, printControls } from "./print-controls";
 import { screenControls } from "./screen-controls";
 import { switchMockupDevice } from "./switch-device";
 
@@ -41,13 +41,13 @@ const placeholders = (params: TemplateParams): number => {
 type Condition = (params: TemplateParams) => boolean;
 const when = <C extends Control>(condition: Condition, control: C): C => ({ ...control, when: condition });
 
-const isDrawnFlat: Condition = (params) => mockupRigOf(params).chrome !== undefined;
-const drawsHome: Condition = (params) => mockupRigOf(params).chrome === "home";
-const isCard: Condition = (params) => !mockupRigOf(params).model && !isPrint(params);
+const isFlatChromeMockup: Condition = (params) => mockupRigOf(params).chrome !== undefined;
+const isHomeChromeMockup: Condition = (params) => mockupRigOf(params).chrome === "home";
+const isCard: Condition = (params) => !mockupRigOf(params).model && !isPrintMockup(params);
 const isAluminium: Condition = (params) => isCard(params) && params.cardMaterial !== "flat";
 const isModel: Condition = (params) => mockupRigOf(params).model !== undefined;
 const isFloating: Condition = ({ surface }) => surface !== "desk";
-const folds: Condition = (params) => mockupRigOf(params).lid?.folds === true;
+const isFoldingLidMockup: Condition = (params) => mockupRigOf(params).lid?.folds === true;
 
 const device: OptionsControl = {
   kind: "options",
@@ -98,12 +98,12 @@ const lens: SliderControl = {
   ...pose(
     "fov",
     "Lens",
-    fieldOfViewOf(400),
-    fieldOfViewOf(24),
+    focalLengthToFov(400),
+    focalLengthToFov(24),
     0.01,
-    (fov) => `${Math.round(focalLengthOf(fov))} mm`,
+    (fov) => `${Math.round(fovToFocalLength(fov))} mm`,
   ),
-  write: (fov, params) => ({ fov, posZ: keepDistance(poseOf(params), fov) }),
+  write: (fov, params) => ({ fov, posZ: compensateFovDepth(poseOf(params), fov) }),
 };
 
 const lid = (maxDeg: number, minDeg: number, label: string): SliderControl =>
@@ -217,7 +217,7 @@ const spaceControls: readonly ControlSection[] = [
         ...pose("standHeight", "Height", 0, MAX_STAND_HEIGHT_MM, 0.5, millimetres),
         fallback: DEFAULT_STAND_HEIGHT_MM,
       }),
-      when(folds, {
+      when(isFoldingLidMockup, {
         ...options(
           "foldOpening",
           "Opening",
@@ -230,7 +230,10 @@ const spaceControls: readonly ControlSection[] = [
         ),
         write: (way: string) => ({ foldOpening: way === "centred" ? undefined : way }),
       }),
-      when(folds, { ...toggle("foldBlur", "Fold blur"), read: ({ foldBlur }) => foldBlur !== false }),
+      when(isFoldingLidMockup, {
+        ...toggle("foldBlur", "Fold blur"),
+        read: ({ foldBlur }) => foldBlur !== false,
+      }),
     ],
   },
   {
@@ -248,11 +251,14 @@ const spaceControls: readonly ControlSection[] = [
     title: "Screen",
     tab: "composition",
     controls: [
-      when((params) => !isPrint(params), {
+      when((params) => !isPrintMockup(params), {
         ...pose("screenBright", "Brightness", 0, 1.6, 0.05, formatFixed2),
         fallback: 1,
       }),
-      when(folds, { ...pose("coverBright", "Cover brightness", 0, 1.6, 0.05, formatFixed2), fallback: 1 }),
+      when(isFoldingLidMockup, {
+        ...pose("coverBright", "Cover brightness", 0, 1.6, 0.05, formatFixed2),
+        fallback: 1,
+      }),
       statusBar,
       when((params) => hasBar(params) && params.statusBar === "auto", backdrop),
       when((params) => hasBar(params) && params.statusBar === "auto" && isSolid(params), {
@@ -274,14 +280,14 @@ const timing: ControlSection[] = [
 
 /** Screens that stand for themselves have no body, place or light; an icon on one can move to a phone. */
 const MOCKUP_MANIFEST: readonly ControlSection[] = [
-  { title: "Model", tab: "composition", controls: [when(drawsHome, device)] },
+  { title: "Model", tab: "composition", controls: [when(isHomeChromeMockup, device)] },
   ...screenControls,
   ...spaceControls.flatMap((section) => {
     const inSpace = {
       ...section,
       controls: section.controls.map((control) => ({
         ...control,
-        when: (params: TemplateParams) => !isDrawnFlat(params) && (control.when?.(params) ?? true),
+        when: (params: TemplateParams) => !isFlatChromeMockup(params) && (control.when?.(params) ?? true),
       })),
     };
     return section.title === "Device" ? [inSpace, ...printControls] : [inSpace];

@@ -89,7 +89,7 @@ const NAMES = new Map(
 const COVER_SHAPE = { width: 1398, height: 2034, cornerFrac: 0.08 };
 
 /** The faces that take pictures, in the order of their slots. */
-function printFacesOf(params: TemplateParams) {
+function printMockupSlotNames(params: TemplateParams) {
   const product = printProductOf(params.device);
   return product ? printSlotFaces(product, resolvePrintParams(product, params).pages) : null;
 }
@@ -98,13 +98,13 @@ const PIXELS_PER_MM = 300 / 25.4;
 /** Printed at 300 dots an inch. Paper that fits its picture, and a spine, have no shape of their own. */
 function printShape(product: PrintProduct, params: TemplateParams, slot: number): SlotShape | null {
   const { width, height } = resolvePrintParams(product, params);
-  if (params.printFit === true || printFacesOf(params)?.[slot] === "spine") return null;
+  if (params.printFit === true || printMockupSlotNames(params)?.[slot] === "spine") return null;
   const [w, h] = [width, height].map((side) => Math.round(side * PIXELS_PER_MM));
   return { width: w, height: h, cornerFrac: PRINT_PRODUCTS[product].corner / width };
 }
 
 /** The screen that a picture is shown on. A plain card takes the shape of its picture. */
-function screenShape(params: TemplateParams, slot: number): SlotShape | null {
+function screenAspectOf(params: TemplateParams, slot: number): SlotShape | null {
   const product = printProductOf(params.device);
   if (product) return printShape(product, params, slot);
   const { key, lid, screenRes, screenCornerFrac, supportsPortrait } = mockupRigOf(params);
@@ -118,7 +118,7 @@ function screenShape(params: TemplateParams, slot: number): SlotShape | null {
 }
 
 function slotsOf(params: TemplateParams): number {
-  const faces = printFacesOf(params);
+  const faces = printMockupSlotNames(params);
   if (faces) return faces.length;
   const screen = drawnScreenOf(params);
   if (screen === "dock") return 0;
@@ -159,8 +159,9 @@ export const mockup01: TemplateFamily = {
   bringsFrame: ({ device }) => device === "dock",
   slots: slotsOf,
   slotLabels: (params) =>
-    printFacesOf(params)?.map(printFaceLabel) ?? (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
-  slotShape: screenShape,
+    printMockupSlotNames(params)?.map(printFaceLabel) ??
+    (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
+  slotShape: screenAspectOf,
   split(params, time, seconds) {
     const trims = readSlotTrims(params, slotsOf(params));
     const cut = splitPlay({ trim: trims[0], seconds, total: storyDurationSeconds(params) }, time);

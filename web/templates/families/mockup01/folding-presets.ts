@@ -11,8 +11,8 @@ const NIGHT_SKY = "#394452";
 const OPENING = 1.6;
 
 const [TABLET] = IPAD_PRO_PRESETS;
-const paramsOf = (presets: readonly TemplatePreset[], slug: string): TemplateParams =>
-  presets.find((preset) => preset.slug === slug)!.params;
+const duoSourceParams = (slug: string): TemplateParams =>
+  [...IPAD_PRO_PRESETS, ...IPHONE_17_PRO_PRESETS].find((preset) => preset.slug === slug)!.params;
 
 const overlaid = (duration: number, motions: Record<string, Motion>): TemplateParams => ({
   ...TABLET.params,
@@ -69,9 +69,9 @@ const SHOWN: readonly (readonly [TemplateParams, string])[] = [
   [CLOSE_AND_REOPEN, STAR_WHITE],
   [TURNING, STAR_WHITE],
   [TABLET.params, STAR_WHITE],
-  [paramsOf(IPHONE_17_PRO_PRESETS, "iphone-17-pro-03"), STAR_WHITE],
-  [paramsOf(IPAD_PRO_PRESETS, "ipad-pro-08"), STAR_WHITE],
-  [paramsOf(IPAD_PRO_PRESETS, "ipad-pro-04"), STAR_WHITE],
+  [duoSourceParams("iphone-17-pro-03"), STAR_WHITE],
+  [duoSourceParams("ipad-pro-08"), STAR_WHITE],
+  [duoSourceParams("ipad-pro-04"), STAR_WHITE],
 ];
 
 /** How it opens: degrees at moments of a loop of eight seconds, and how far away it then stands. */
@@ -112,17 +112,21 @@ const studioMoves = SWAYS.flatMap((turning) =>
   }),
 );
 
-export function foldingPresets(): TemplatePreset[] {
-  const all = [...SHOWN.map(([params, bodyColor]) => ({ ...params, bodyColor })), ...studioMoves];
-  return all.map((source, index) => {
-    const { orientation: _upright, statusBar: _bar, ...params } = source as TemplateParams;
-    const number = String(index + 1).padStart(2, "0");
-    return {
-      slug: `iphone-duo-${number}`,
-      name: `iPhone Duo ${number}`,
-      thumb: "",
-      thumbDur: 0,
-      params: { ...params, device: "iphoneduo", exposure: 1, envIntensity: 0.35, rigHdr: 0.6 },
-    };
-  });
-}
+const duoPreset = (source: TemplateParams, index: number): TemplatePreset => {
+  const { orientation: _upright, statusBar: _bar, ...params } = source;
+  const number = String(index + 1).padStart(2, "0");
+  return {
+    slug: `iphone-duo-${number}`,
+    name: `iPhone Duo ${number}`,
+    thumb: "",
+    thumbDur: 0,
+    params: { ...params, device: "iphoneduo", exposure: 1, envIntensity: 0.35, rigHdr: 0.6 },
+  };
+};
+
+export const IPHONE_DUO_PRESETS = SHOWN.map(([params, bodyColor], index) =>
+  duoPreset({ ...params, bodyColor }, index),
+);
+export const IPHONE_DUO_STUDIO_PRESETS = studioMoves.map((params, index) =>
+  duoPreset(params, SHOWN.length + index),
+);

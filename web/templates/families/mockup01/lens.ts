@@ -5,13 +5,13 @@ const DEGREES = 180 / Math.PI;
 /** Of a picture 24 mm high. */
 const HALF_HEIGHT_MM = 12;
 
-export const focalLengthOf = (fov: number): number =>
+export const fovToFocalLength = (fov: number): number =>
   HALF_HEIGHT_MM / Math.tan(Math.max(0.1, fov) / 2 / DEGREES);
-export const fieldOfViewOf = (millimetres: number): number =>
+export const focalLengthToFov = (millimetres: number): number =>
   2 * Math.atan(HALF_HEIGHT_MM / Math.max(1, millimetres)) * DEGREES;
 
 /** Where a device stands that is to look as large through another lens. */
-export function keepDistance({ camDistance, camOrbit, posZ, fov }: Pose, nextFov: number): number {
+export function compensateFovDepth({ camDistance, camOrbit, posZ, fov }: Pose, nextFov: number): number {
   if (!(nextFov > 0)) return posZ;
   const orbit = clamp(camOrbit / DEGREES, -1.48, 1.48);
   const distance = camDistance * (1 + 0.6 * (1 - Math.cos(orbit)));

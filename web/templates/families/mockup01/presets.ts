@@ -3,8 +3,8 @@ import { isParamKey, sampleParamTrack } from "../../draw/tracks";
 import type { TemplatePreset } from "../../registry/family";
 import { readStoredPose } from "../../scenes/rigs/stored-pose";
 import { mockup01 } from "./family";
-import { foldingPresets } from "./folding-presets";
-import { PRINT_PRESETS } from "./print-presets";
+import { IPHONE_DUO_PRESETS, IPHONE_DUO_STUDIO_PRESETS } from "./folding-presets";
+import { PRINT_MOCKUP_PRESETS } from "./print-presets";
 import {
   APP_ICON_PRESETS,
   DOCK_PRESETS,
@@ -29,25 +29,35 @@ const FRAME = { width: 1080, height: 1440 };
 const numbered = (index: number) => String(index + 1).padStart(2, "0");
 
 /** Where the moving presets look best; those that fly past have no such moment. */
-const STILL_SHARES = [0, 0.25, 0.25, 0.25, null, null, null, null, 0.25, 0.5, 0.25, 0.5];
+const STILL_FRAME_FRACTIONS = [0, 0.25, 0.25, 0.25, null, null, null, null, 0.25, 0.5, 0.25, 0.5];
 
-const frozen = ({ tracks, duration }: TemplateParams, share: number): Tracks =>
+const freezeTracksAt = ({ tracks, duration }: TemplateParams, share: number): Tracks =>
   mapValues(tracks as Tracks, (track) => {
     const value = sampleParamTrack(track.filter(isParamKey), share * Number(duration));
     return [{ time: 0, value, easing: "" }];
   });
 
 /** The same devices at rest, numbered on. */
-const stillsOf = (slug: string, name: string, moving: readonly TemplatePreset[]): TemplatePreset[] =>
+const deriveStillPresets = (
+  moving: readonly TemplatePreset[],
+  slug: string,
+  name: string,
+): TemplatePreset[] =>
   moving
     .flatMap(({ params }, index) => {
-      const share = STILL_SHARES[index];
-      return share === null ? [] : { ...params, tracks: frozen(params, share), keyedFields: [] };
+      const share = STILL_FRAME_FRACTIONS[index];
+      return share === null ? [] : { ...params, tracks: freezeTracksAt(params, share), keyedFields: [] };
     })
     .map((params, index) => {
       const number = numbered(moving.length + index);
       return { slug: `${slug}-${number}`, name: `${name} ${number}`, thumb: "", thumbDur: 0, params };
     });
+
+const IPHONE_17_PRO_STILL_PRESETS = deriveStillPresets(
+  IPHONE_17_PRO_PRESETS,
+  "iphone-17-pro",
+  "iPhone 17 Pro",
+);
 
 const IPHONE_18_PRO_PRESETS = IPHONE_17_PRO_PRESETS.map(({ params }, index): TemplatePreset => {
   const slug = `iphone-18-pro-${numbered(index)}`;
@@ -71,6 +81,7 @@ const SCALED: Record<string, ((value: number) => number) | undefined> = {
   posZ: (z) => rounded(5 - CARD_TO_TABLET * (5 - z)),
 };
 
+const UNIVERSAL_STUDIO_BASE = { device: "universal", bodyColor: "#c6c7c8", shadow: 0.5, statusBar: "off" };
 const UNIVERSAL_STUDIO_PRESETS = IPAD_PRO_PRESETS.slice(4).map(({ params }, index): TemplatePreset => {
   const { tracks, orientation: _upright, envRotation: _turn, ...shared } = params;
   const { envRotation: _environment, envTilt: _tilt, screenBright: _light, ...kept } = tracks as Tracks;
@@ -84,32 +95,26 @@ const UNIVERSAL_STUDIO_PRESETS = IPAD_PRO_PRESETS.slice(4).map(({ params }, inde
     name: `Universal ${number}`,
     thumb: "",
     thumbDur: 0,
-    params: {
-      ...shared,
-      device: "universal",
-      bodyColor: "#c6c7c8",
-      shadow: 0.5,
-      statusBar: "off",
-      tracks: scaled,
-    },
+    params: { ...shared, ...UNIVERSAL_STUDIO_BASE, tracks: scaled },
   };
 });
 
 /** All presets, in the order of their list. */
 export const MOCKUP_PRESETS: readonly TemplatePreset[] = [
   ...IPHONE_17_PRO_PRESETS,
-  ...stillsOf("iphone-17-pro", "iPhone 17 Pro", IPHONE_17_PRO_PRESETS),
+  ...IPHONE_17_PRO_STILL_PRESETS,
   ...IPHONE_17_FLAT_PRESETS,
   ...IPHONE_18_PRO_PRESETS,
-  ...stillsOf("iphone-18-pro", "iPhone 18 Pro", IPHONE_18_PRO_PRESETS),
+  ...deriveStillPresets(IPHONE_18_PRO_PRESETS, "iphone-18-pro", "iPhone 18 Pro"),
   ...IPHONE_FLAT_PRESETS,
-  ...foldingPresets(),
+  ...IPHONE_DUO_PRESETS,
+  ...IPHONE_DUO_STUDIO_PRESETS,
   ...IPHONE_DUO_FLAT_PRESETS,
   ...MACBOOK_PRO_14_PRESETS,
   ...IPAD_PRO_PRESETS,
   ...IPAD_FLAT_PRESETS,
   ...PRO_DISPLAY_XDR_PRESETS,
-  ...PRINT_PRESETS,
+  ...PRINT_MOCKUP_PRESETS,
   ...INSTAGRAM_STORY_PRESETS,
   ...INSTAGRAM_POST_PRESETS,
   ...DOCK_PRESETS,

@@ -13,7 +13,7 @@ import {
 } from "../../registry/controls";
 import { defaultPrintParams, GSM_TO_MM, PRINT_PARAM_KEYS, type PrintField } from "../../scenes/print/params";
 import { type PrintProduct, printInnerLeafCount, printProductOf } from "../../scenes/print/products";
-import { PRINT_LIBRARY } from "./print-library";
+import { PRINT_CAMERA_LIBRARY } from "./print-library";
 import { printMoveParams, printPoseParams } from "./print-moves";
 
 type Condition = (params: TemplateParams) => boolean;
@@ -26,7 +26,7 @@ const isOneOf =
   (...products: PrintProduct[]): Condition =>
   ({ device }) =>
     products.includes(printProductOf(device)!);
-export const isPrint: Condition = ({ device }) => printProductOf(device) !== undefined;
+export const isPrintMockup: Condition = ({ device }) => printProductOf(device) !== undefined;
 const isSheet = isOneOf("a4", "card");
 const isBound = isOneOf("booklet", "book");
 const isCard = isOneOf("card", "credit");
@@ -46,7 +46,7 @@ const print = (
   max: number,
   step: number,
   format: SliderControl["format"],
-  condition: Condition = isPrint,
+  condition: Condition = isPrintMockup,
   keyframe = false,
 ): SliderControl =>
   when(condition, {
@@ -71,17 +71,17 @@ const hasLeaves: Condition = (params) => {
 
 const libraryOf = ({ device }: TemplateParams) => {
   const product = printProductOf(device);
-  return product && { product, ...PRINT_LIBRARY[product] };
+  return product && { product, ...PRINT_CAMERA_LIBRARY[product] };
 };
 
-const CATEGORIES = ["Floating", "Wide", "Grounded"];
+const PRINT_POSE_CATEGORIES = ["Floating", "Wide", "Grounded"];
 /** Cards are listed lying first, all else upright. */
-const posesOf = (params: TemplateParams) => {
+const printPoseOptions = (params: TemplateParams) => {
   const library = libraryOf(params);
   if (!library) return [];
   const isFirst = isCard(params);
   const rank = ({ category, isLandscape = false }: (typeof library.poses)[number]) =>
-    (isLandscape === isFirst ? 0 : 10) + CATEGORIES.indexOf(category);
+    (isLandscape === isFirst ? 0 : 10) + PRINT_POSE_CATEGORIES.indexOf(category);
   return library.poses.map((pose) => ({ pose, value: pose.id })).sort((a, b) => rank(a.pose) - rank(b.pose));
 };
 
@@ -97,7 +97,7 @@ const chooser = (
   key,
   label,
   display: "select",
-  when: isPrint,
+  when: isPrintMockup,
   options: (params) => [{ value: OWN, label: "Own" }, ...choices(params)],
   read(params) {
     const { paramTracks: _, ...still } = paramsOf(String(params[key]), params) ?? { [key]: OWN };
@@ -110,12 +110,12 @@ const pose = chooser(
   "printPose",
   "Pose",
   (params) =>
-    posesOf(params).map(({ value, pose: { name, category, isLandscape } }) => ({
+    printPoseOptions(params).map(({ value, pose: { name, category, isLandscape } }) => ({
       value,
       label: `${name} — ${category}, ${isLandscape ? "landscape" : "portrait"}`,
     })),
   (choice, params) => {
-    const chosen = posesOf(params).find(({ value }) => value === choice);
+    const chosen = printPoseOptions(params).find(({ value }) => value === choice);
     return chosen && printPoseParams(printProductOf(params.device)!, chosen.pose, params);
   },
 );
@@ -135,13 +135,13 @@ const inkOf = ({ printInk }: TemplateParams) => (typeof printInk === "string" ? 
 const hasInk =
   (...inks: string[]): Condition =>
   (params) =>
-    isPrint(params) && inks.includes(inkOf(params));
+    isPrintMockup(params) && inks.includes(inkOf(params));
 const isPressed = hasInk("emboss", "deboss");
 const isMetallic = hasInk("silver", "gold", "holo", "metal");
 const isVarnished = hasInk("varnish");
 
 const isSized: Condition = (params) =>
-  !isOneOf("credit")(params) && isPrint(params) && params.printFit !== true;
+  !isOneOf("credit")(params) && isPrintMockup(params) && params.printFit !== true;
 const isBook = isOneOf("book");
 const isBooklet = isOneOf("booklet");
 const isCredit = isOneOf("credit");
@@ -251,7 +251,7 @@ export const printControls: readonly ControlSection[] = [
         1,
         0.01,
         formatFixed2,
-        (params) => isPrint(params) && !isCredit(params),
+        (params) => isPrintMockup(params) && !isCredit(params),
       ),
     ],
   },
@@ -260,7 +260,7 @@ export const printControls: readonly ControlSection[] = [
     tab: "composition",
     note: "How the front is printed. The Finish layer picture (the third slot, after Front and Back) takes the ink over the front artwork; without one, the front artwork itself is the ink. Use an SVG or a transparent PNG — on a flat picture, white is clear.",
     controls: [
-      when(isPrint, {
+      when(isPrintMockup, {
         ...options("printInk", "Ink", [
           ["print", "Print"],
           ["emboss", "Emboss"],

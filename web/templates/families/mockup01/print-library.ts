@@ -363,7 +363,7 @@ const BOOK: Sketch = {
 };
 
 /** Poses and moves of each product, in the order in which they are listed. */
-export const PRINT_LIBRARY: Record<PrintProduct, Library> = {
+export const PRINT_CAMERA_LIBRARY: Record<PrintProduct, Library> = {
   a4: library(A4),
   booklet: library(BOOKLET),
   card: library(CARD),

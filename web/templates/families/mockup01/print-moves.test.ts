@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { type PrintCamera, printCameraValues, printMoveParams } from "./print-moves";
+import { type PrintCamera, printCameraToParams, printMoveParams } from "./print-moves";
 
 test("a photographer's notes become a pose", () => {
-  expect(printCameraValues("a4", [30, 75, 8, 1.2, 0.4, 50, -10, 20, 0, 0.3])).toMatchObject({
+  expect(printCameraToParams("a4", [30, 75, 8, 1.2, 0.4, 50, -10, 20, 0, 0.3])).toMatchObject({
     tiltX: -10,
     tiltY: -10,
     posX: expect.closeTo(-0.2559, 4),

@@ -22,7 +22,7 @@ export type PrintCamera = readonly [
 ];
 
 /** What paper does, by the parameter that holds it. */
-const PAPER_STATES = {
+const PRINT_PAPER_STATE_KEYS = {
   bend: "printBend",
   curlTR: "printCurlTR",
   curlTL: "printCurlTL",
@@ -34,8 +34,8 @@ const PAPER_STATES = {
   coverLift: "printCoverLift",
   turn: "printTurn",
 } as const;
-export type PaperState = Partial<Record<keyof typeof PAPER_STATES, number>>;
-const STATES = Object.entries(PAPER_STATES) as [keyof PaperState, string][];
+export type PaperState = Partial<Record<keyof typeof PRINT_PAPER_STATE_KEYS, number>>;
+const STATES = Object.entries(PRINT_PAPER_STATE_KEYS) as [keyof PaperState, string][];
 
 export interface PrintPose {
   id: string;
@@ -46,7 +46,7 @@ export interface PrintPose {
   paper?: PaperState;
 }
 
-const EASINGS = {
+const PRINT_MOVE_EASINGS = {
   smooth: "cubicBezier(0.65,0,0.35,1)",
   in: "cubicBezier(0.32,0,0.67,0)",
   out: "cubicBezier(0.33,1,0.68,1)",
@@ -58,12 +58,17 @@ export interface PrintMove {
   id: string;
   name: string;
   /** The easing leads to its key. */
-  keys: readonly { time: number; camera: PrintCamera; paper?: PaperState; ease?: keyof typeof EASINGS }[];
+  keys: readonly {
+    time: number;
+    camera: PrintCamera;
+    paper?: PaperState;
+    ease?: keyof typeof PRINT_MOVE_EASINGS;
+  }[];
   /** What else it sets. */
   params?: TemplateParams;
 }
 
-const CAMERA_FIELDS = [
+const PRINT_CAMERA_TRACK_KEYS = [
   "tiltX",
   "tiltY",
   "tiltZ",
@@ -76,10 +81,10 @@ const CAMERA_FIELDS = [
   "camElevation",
   "fov",
 ] as const satisfies (keyof Pose)[];
-type CameraField = (typeof CAMERA_FIELDS)[number];
+type CameraField = (typeof PRINT_CAMERA_TRACK_KEYS)[number];
 
 /** The pose of a mockup that shows what a camera sees. */
-export function printCameraValues(
+export function printCameraToParams(
   product: PrintProduct,
   [azimuth, polar, distance, aimHeight, aimSide, lens, tilt, turn, roll, lift]: PrintCamera,
 ): Record<CameraField, number> {
@@ -108,7 +113,7 @@ const stateOf = (paper: PaperState | undefined, state: keyof PaperState) =>
 
 /** Keyframes of what neither the camera nor the paper does. */
 function otherTracks(params: TemplateParams) {
-  const own = new Set<string>([...CAMERA_FIELDS, ...Object.values(PAPER_STATES)]);
+  const own = new Set<string>([...PRINT_CAMERA_TRACK_KEYS, ...Object.values(PRINT_PAPER_STATE_KEYS)]);
   return Object.entries(readParamTracks(params)).filter(([key]) => !own.has(key));
 }
 const withTracks = (tracks: readonly (readonly [string, readonly ParamKey[]])[]) => ({
@@ -121,7 +126,7 @@ export function printPoseParams(
   { id, camera, paper }: PrintPose,
   params: TemplateParams,
 ): TemplateParams {
-  const values = Object.entries(printCameraValues(product, camera)).map(([key, value]) => [
+  const values = Object.entries(printCameraToParams(product, camera)).map(([key, value]) => [
     key,
     rounded(value),
   ]);
@@ -141,7 +146,7 @@ export function printMoveParams(
   params: TemplateParams,
 ): TemplateParams {
   const keys = [...move.keys].sort((a, b) => a.time - b.time);
-  const cameras = keys.map(({ camera }) => printCameraValues(product, camera));
+  const cameras = keys.map(({ camera }) => printCameraToParams(product, camera));
   // Prints turn round as far as they are told to, but tilt and roll the short way.
   for (const field of ["tiltX", "tiltZ"] as const) {
     for (let at = 1; at < cameras.length; at++) {
@@ -150,7 +155,10 @@ export function printMoveParams(
     }
   }
   const lines: [key: string, values: number[]][] = [
-    ...CAMERA_FIELDS.map((field): [string, number[]] => [field, cameras.map((one) => rounded(one[field]))]),
+    ...PRINT_CAMERA_TRACK_KEYS.map((field): [string, number[]] => [
+      field,
+      cameras.map((one) => rounded(one[field])),
+    ]),
     ...STATES.map(([state, key]): [string, number[]] => [
       key,
       keys.map(({ paper }) => stateOf(paper, state)),
@@ -162,7 +170,7 @@ export function printMoveParams(
       key,
       values.map((value, at) => {
         const next = keys[at + 1];
-        return { time: keys[at].time, value, easing: next ? EASINGS[next.ease ?? "smooth"] : "" };
+        return { time: keys[at].time, value, easing: next ? PRINT_MOVE_EASINGS[next.ease ?? "smooth"] : "" };
       }),
     ]);
   return {

@@ -73,18 +73,18 @@ export const INSTAGRAM_POST_PRESETS: readonly TemplatePreset[] = [
 ];
 
 const DOCK_WIDTH = 900;
+const DOCK_PRESET_BASE = {
+  ...CARD,
+  device: "dock",
+  duration: 6,
+  dockTheme: "light",
+  dockName: "Your App",
+  dockOrder: DOCK_IDS,
+  ...shownAll("dockShow", DOCK_IDS),
+};
 export const DOCK_PRESETS: readonly TemplatePreset[] = ["still", "add", "magnify", "jump"].map(
   (dockAnim, index) => {
-    const params = {
-      ...CARD,
-      device: "dock",
-      duration: 6,
-      dockTheme: "light",
-      dockName: "Your App",
-      dockOrder: DOCK_IDS,
-      ...shownAll("dockShow", DOCK_IDS),
-      dockAnim,
-    };
+    const params = { ...DOCK_PRESET_BASE, dockAnim };
     const number = numbered(index);
     const keyed = withProgressKeys(params, "dockProgress", dockAnim);
     const layer = { width: DOCK_WIDTH, height: Math.round(DOCK_WIDTH / dockAspect(params)) };
@@ -97,7 +97,7 @@ export const DOCK_PRESETS: readonly TemplatePreset[] = ["still", "add", "magnify
 
 const ICON_SECONDS = 10;
 const ICON_IDS = [...HOME_GRID_IDS, ...HOME_DOCK_IDS];
-const ICON_BASE = {
+const APP_ICON_BASE = {
   device: "iphone18pro",
   duration: ICON_SECONDS,
   bodyColor: "#c4c4c4",
@@ -142,7 +142,7 @@ const docked = (...homeDock: string[]): TemplateParams => ({
 const DOCKED_FIRST = docked("user", ...HOME_DOCK_IDS);
 const DOCKED_LAST = docked(...HOME_DOCK_IDS, "user");
 
-const swing = (middle: number, ends: number): Motion =>
+const swingTrack = (middle: number, ends: number): Motion =>
   keysAt([0, ICON_SECONDS / 2, ICON_SECONDS], EASE_STANDARD, EASE_STANDARD)(ends, middle, ends);
 const linearSwing = (middle: number, ends: number): Motion =>
   keysAt([0, ICON_SECONDS / 2, ICON_SECONDS])(ends, middle, ends);
@@ -150,7 +150,7 @@ const linearSwing = (middle: number, ends: number): Motion =>
 const FACING: Place = [
   -28.483089880286453, 17.71465369871141, 26.458461069678155, 0.5875681743130252, -0.5691515090272763, -0.876,
 ];
-const LOOKS: readonly Look[] = [
+const APP_ICON_LOOKS: readonly Look[] = [
   {
     place: [0, 0, 0, 0.293, -0.739, 1.769],
     fov: 15,
@@ -206,10 +206,10 @@ const LOOKS: readonly Look[] = [
     fov: 15,
     env: [-11, -11],
     keyed: {
-      tiltX: swing(0, -22),
-      posX: swing(-0.0057, 0.0016),
-      posY: swing(0.871, 0.83),
-      envRotation: swing(9, -43),
+      tiltX: swingTrack(0, -22),
+      posX: swingTrack(-0.0057, 0.0016),
+      posY: swingTrack(0.871, 0.83),
+      envRotation: swingTrack(9, -43),
       envTilt: -71,
     },
     icons: DOCKED_FIRST,
@@ -226,10 +226,10 @@ const LOOKS: readonly Look[] = [
     fov: 19,
     env: [-10, -73],
     keyed: {
-      tiltX: swing(-32, -36.224540230695766),
-      tiltY: swing(-33.207, -39.54381034604365),
-      posZ: swing(1.79, 1.4731594826978176),
-      envRotation: swing(-130, -77),
+      tiltX: swingTrack(-32, -36.224540230695766),
+      tiltY: swingTrack(-33.207, -39.54381034604365),
+      posZ: swingTrack(1.79, 1.4731594826978176),
+      envRotation: swingTrack(-130, -77),
       envTilt: linearSwing(-77, -54),
     },
     icons: DOCKED_LAST,
@@ -246,10 +246,10 @@ const LOOKS: readonly Look[] = [
     fov: 19,
     env: [-62, -46],
     keyed: {
-      tiltX: swing(-18.451, -26.451),
-      tiltY: swing(44.211, 47),
-      posZ: swing(0.3754, -0.2246),
-      envRotation: swing(-142, -78),
+      tiltX: swingTrack(-18.451, -26.451),
+      tiltY: swingTrack(44.211, 47),
+      posZ: swingTrack(0.3754, -0.2246),
+      envRotation: swingTrack(-142, -78),
       envTilt: -47,
     },
     icons: DOCKED_FIRST,
@@ -258,37 +258,37 @@ const LOOKS: readonly Look[] = [
     place: FACING,
     fov: 6.867260724901044,
     keyed: {
-      tiltX: swing(0, FACING[0]),
-      tiltY: swing(0, FACING[1]),
-      tiltZ: swing(0, FACING[2]),
-      posX: swing(0.30758613520584094, FACING[3]),
-      posY: swing(-0.7314660107759751, FACING[4]),
+      tiltX: swingTrack(0, FACING[0]),
+      tiltY: swingTrack(0, FACING[1]),
+      tiltZ: swingTrack(0, FACING[2]),
+      posX: swingTrack(0.30758613520584094, FACING[3]),
+      posY: swingTrack(-0.7314660107759751, FACING[4]),
     },
     icons: { device: "iphone17pro", bodyColor: "#d9dadc", envIntensity: 0.1 },
   },
 ];
 
-const atRest = ({ place, fov, env = [0, 0] }: Look): Record<string, Motion> => ({
+const staticPoseTracks = ({ place, fov, env = [0, 0] }: Look): Record<string, Motion> => ({
   ...Object.fromEntries(FIELDS.map((field, at) => [field, place[at]])),
   fov,
   envRotation: env[0],
   envTilt: env[1],
 });
-const inMotion = (look: Look): Record<string, Motion> => {
+const buildPoseDriftKeys = (look: Look): Record<string, Motion> => {
   const { place, env = [0, 0], by = {}, reveals = false, keyed } = look;
   const fields = FIELDS.map((field, at) => {
     const away = place[at] + (by[field] ?? 0);
-    return [field, reveals ? swing(place[at], away) : swing(away, place[at])] as const;
+    return [field, reveals ? swingTrack(place[at], away) : swingTrack(away, place[at])] as const;
   });
   return {
-    ...atRest(look),
+    ...staticPoseTracks(look),
     ...Object.fromEntries(fields),
-    envRotation: swing(env[0] + 20, env[0] - 20),
+    envRotation: swingTrack(env[0] + 20, env[0] - 20),
     ...keyed,
   };
 };
 const iconPreset = (slug: string, name: string, params: TemplateParams, motions: Record<string, Motion>) =>
-  preset(slug, name, { ...ICON_BASE, ...params, tracks: tracksOf(ICON_SECONDS, motions) });
+  preset(slug, name, { ...APP_ICON_BASE, ...params, tracks: tracksOf(ICON_SECONDS, motions) });
 
 const lookPreset = (look: Look, index: number, motions: Record<string, Motion>) =>
   iconPreset(
@@ -299,7 +299,7 @@ const lookPreset = (look: Look, index: number, motions: Record<string, Motion>) 
   );
 
 /** The phone holds still, comes forward as its application opens, and goes back. */
-const opening = (
+const openAppTracks = (
   from: Partial<Record<Field, number>>,
   to: Partial<Record<Field, number>> = {},
   push: Partial<Record<Field, number>> = {},
@@ -326,16 +326,18 @@ const homeProgress = [
   { time: 8.6, value: 0, easing: "" },
 ];
 const OPENINGS: readonly Record<string, Motion>[] = [
-  opening({ posX: 0.293, posY: -0.739, posZ: 3.41 }),
-  opening({}, {}, { posZ: 0.7 }),
-  opening({ tiltX: -6, tiltY: 32 }),
-  { ...opening({ tiltX: -4 }, { tiltX: -4 }), tiltY: swing(18, -18) },
-  { ...opening({}), tiltY: swing(4, -4), posY: swing(0.02, -0.02) },
+  openAppTracks({ posX: 0.293, posY: -0.739, posZ: 3.41 }),
+  openAppTracks({}, {}, { posZ: 0.7 }),
+  openAppTracks({ tiltX: -6, tiltY: 32 }),
+  { ...openAppTracks({ tiltX: -4 }, { tiltX: -4 }), tiltY: swingTrack(18, -18) },
+  { ...openAppTracks({}), tiltY: swingTrack(4, -4), posY: swingTrack(0.02, -0.02) },
 ];
 
 export const APP_ICON_PRESETS: readonly TemplatePreset[] = [
-  ...LOOKS.map((look, index) => lookPreset(look, index, inMotion(look))),
-  ...LOOKS.map((look, index) => lookPreset(look, index + LOOKS.length, atRest(look))),
+  ...APP_ICON_LOOKS.map((look, index) => lookPreset(look, index, buildPoseDriftKeys(look))),
+  ...APP_ICON_LOOKS.map((look, index) =>
+    lookPreset(look, index + APP_ICON_LOOKS.length, staticPoseTracks(look)),
+  ),
   ...OPENINGS.map((motions, index) =>
     iconPreset(
       `app-icon-open-${numbered(index)}`,
@@ -347,7 +349,7 @@ export const APP_ICON_PRESETS: readonly TemplatePreset[] = [
 ];
 
 /** Devices seen from the front fill their frame; the second of a kind may scroll through a long picture. */
-const flat = (slug: string, name: string, flatPhone: string, scrolls: boolean, width = 1080) => {
+const flatDevicePreset = (slug: string, name: string, flatPhone: string, scrolls: boolean, width = 1080) => {
   const { geometry } = flatVariantOf(flatPhone);
   const height = Math.round((width * geometry.height) / geometry.width);
   const motion = scrolls ? { phoneScroll: true, phoneScrollHold: 1, phoneScrollLoop: true } : {};
@@ -356,18 +358,18 @@ const flat = (slug: string, name: string, flatPhone: string, scrolls: boolean, w
 };
 
 export const IPHONE_FLAT_PRESETS = [
-  flat("iphone-flat-01", "iPhone Flat 01", "iphone18pro-silver", false),
-  flat("iphone-flat-02", "iPhone Flat 02", "iphone18pro-silver", true),
+  flatDevicePreset("iphone-flat-01", "iPhone Flat 01", "iphone18pro-silver", false),
+  flatDevicePreset("iphone-flat-02", "iPhone Flat 02", "iphone18pro-silver", true),
 ];
 export const IPHONE_17_FLAT_PRESETS = [
-  flat("iphone17-flat-01", "iPhone 17 Flat 01", "iphone17pro-silver", false),
-  flat("iphone17-flat-02", "iPhone 17 Flat 02", "iphone17pro-silver", true),
+  flatDevicePreset("iphone17-flat-01", "iPhone 17 Flat 01", "iphone17pro-silver", false),
+  flatDevicePreset("iphone17-flat-02", "iPhone 17 Flat 02", "iphone17pro-silver", true),
 ];
 export const IPHONE_DUO_FLAT_PRESETS = [
-  flat("iphoneduo-flat-01", "iPhone Duo Flat 01", "iphoneduo-starwhite-portrait", false),
-  flat("iphoneduo-flat-02", "iPhone Duo Flat 02", "iphoneduo-starwhite-landscape", false, 1920),
+  flatDevicePreset("iphoneduo-flat-01", "iPhone Duo Flat 01", "iphoneduo-starwhite-portrait", false),
+  flatDevicePreset("iphoneduo-flat-02", "iPhone Duo Flat 02", "iphoneduo-starwhite-landscape", false, 1920),
 ];
 export const IPAD_FLAT_PRESETS = [
-  flat("ipad-flat-01", "iPad Flat 01", "ipadpro11-silver-landscape", false, 1920),
-  flat("ipad-flat-02", "iPad Flat 02", "ipadpro11-silver-landscape", true, 1920),
+  flatDevicePreset("ipad-flat-01", "iPad Flat 01", "ipadpro11-silver-landscape", false, 1920),
+  flatDevicePreset("ipad-flat-02", "iPad Flat 02", "ipadpro11-silver-landscape", true, 1920),
 ];

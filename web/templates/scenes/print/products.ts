@@ -40,16 +40,16 @@ export const printProductOf = (device: unknown): PrintProduct | undefined =>
   typeof device === "string" && Object.hasOwn(DEVICES, device) ? DEVICES[device] : undefined;
 
 /** How long the longer side of a product is in the scene. */
-export const PRINT_FIT = 1.9;
+export const PRINT_RIG_FIT_HEIGHT = 1.9;
 export function printUnitsPerMetre(product: PrintProduct): number {
   const { width, height } = PRINT_PRODUCTS[product];
-  return PRINT_FIT / (Math.max(width, height) / 1000);
+  return PRINT_RIG_FIT_HEIGHT / (Math.max(width, height) / 1000);
 }
 
 /** This colour stands for holographic foil. */
-const HOLOGRAPHIC = "#cfd3da";
+const HOLOGRAPHIC_PAPER_HEX = "#cfd3da";
 export const isHolographicPaper = (colour: unknown): boolean =>
-  typeof colour === "string" && colour.toLowerCase() === HOLOGRAPHIC;
+  typeof colour === "string" && colour.toLowerCase() === HOLOGRAPHIC_PAPER_HEX;
 
 const PAPER_COLOURS = [
   { key: "warmwhite", label: "Warm white", hex: "#faf9f5" },
@@ -62,7 +62,7 @@ const PAPER_COLOURS = [
   { key: "terracotta", label: "Terracotta", hex: "#bd7257" },
   { key: "sage", label: "Sage", hex: "#8b9b82" },
   { key: "vividred", label: "Vivid red", hex: "#d4241c" },
-  { key: "holographic", label: "Holographic", hex: HOLOGRAPHIC },
+  { key: "holographic", label: "Holographic", hex: HOLOGRAPHIC_PAPER_HEX },
 ];
 
 /** The usual colour comes first. */

@@ -1,5 +1,11 @@
 import type { TemplateParams } from "@engine/world/templates";
-import { PRINT_DEVICES, PRINT_FIT, PRINT_PRODUCTS, paperColoursFor, printProductOf } from "../print/products";
+import {
+  PRINT_DEVICES,
+  PRINT_PRODUCTS,
+  PRINT_RIG_FIT_HEIGHT,
+  paperColoursFor,
+  printProductOf,
+} from "../print/products";
 
 /** A body colour that a device comes in. */
 export interface DeviceFinish {
@@ -83,7 +89,7 @@ const print = (key: string): DeviceRig => {
   return {
     key,
     label,
-    fitHeight: PRINT_FIT,
+    fitHeight: PRINT_RIG_FIT_HEIGHT,
     screenCornerFrac: 0,
     screenAspect: width / height,
     finishes,

@@ -7,7 +7,7 @@ import {
   replaceBentoLayout,
   resizeBentoBlock,
 } from "@templates/families/bento01/edits";
-import type { BentoLayout, BentoPlace, BentoState } from "@templates/families/bento01/state";
+import type { BentoLayout, BentoParams, BentoPlace } from "@templates/families/bento01/state";
 import { editBento, pickBlock } from "../../bento/blocks";
 import { clearTemplateSlotSelection } from "../../slots/picked-slots";
 import { bentoOf, type SeenBento } from "./seen";
@@ -33,7 +33,7 @@ const hasOnePick = (world: EditorWorld): boolean => {
   return bento !== null && pickedBlock(world, bento) !== undefined;
 };
 
-type Arrange = (layout: BentoLayout, place: BentoPlace, state: BentoState, id: string) => BentoLayout | null;
+type Arrange = (layout: BentoLayout, place: BentoPlace, state: BentoParams, id: string) => BentoLayout | null;
 
 /** Arranges the layout anew around the picked block. */
 function arrange(world: EditorWorld, edit: Arrange): void {

@@ -6,7 +6,7 @@ import { pausePlaybackOf } from "@engine/edit/keyframes";
 import { hitTestEntity } from "@engine/render/hit";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
-import { BENTO_DRAG, type BentoDrag } from "@templates/families/bento01/drag";
+import { BENTO_DRAG, type BentoDragPreview } from "@templates/families/bento01/drag";
 import {
   moveBentoBlock,
   replaceBentoLayout,
@@ -104,7 +104,7 @@ const REST_MS = 250;
 let endRest: (() => void) | null = null;
 
 /** What is let go glides to its place before the template goes on. */
-function comeToRest(world: EditorWorld, host: number, tried: BentoDrag): void {
+function comeToRest(world: EditorWorld, host: number, tried: BentoDragPreview): void {
   previewTemplate(world, host, { [BENTO_DRAG]: tried });
   const timer = setTimeout(() => endRest?.(), REST_MS);
   endRest = () => {
@@ -159,7 +159,7 @@ function dragBentoGesture(current: Drag, event: GestureEvent): void {
     current.layout = edit() ?? current.layout;
   };
 
-  let lift: BentoDrag["lift"] = null;
+  let lift: BentoDragPreview["lift"] = null;
   if (zone.kind === "block") {
     lift = { id: zone.id, ...corner };
     if (isInBento(world, bento, point)) {
@@ -180,7 +180,7 @@ function dragBentoGesture(current: Drag, event: GestureEvent): void {
       return resizeBentoBlock(base, state.blocks, zone.id, resized);
     });
   }
-  const tried: BentoDrag = { layout: bento.layout, places: current.layout.places, lift };
+  const tried: BentoDragPreview = { layout: bento.layout, places: current.layout.places, lift };
   previewTemplate(world, bento.host, { [BENTO_DRAG]: tried });
 }
 

@@ -11,10 +11,10 @@ import { templates } from "@engine/world/templates";
 import { paramsAt } from "@templates/draw/tracks";
 import { readBento } from "@templates/families/bento01/family";
 import {
+  type BentoParams,
   type BentoPlace,
-  type BentoState,
+  bentoHoles,
   bentoPlaceRect,
-  emptyCells,
   orderBentoBlocksByPlacement,
   type Rect,
 } from "@templates/families/bento01/state";
@@ -25,7 +25,7 @@ import { shownParams, shownTemplate } from "@templates/programs";
 export interface SeenBento {
   host: number;
   layer: number;
-  state: BentoState;
+  state: BentoParams;
   layout: number;
   /** One layout is turning into the next: there is nothing to take hold of. */
   isTurning: boolean;
@@ -60,7 +60,7 @@ export function bentoOf(world: EditorWorld, host: number): SeenBento | null {
       id,
       rect: rectOf(arranged.places[id]!),
     })),
-    holes: emptyCells(arranged).map((place) => ({ place, rect: rectOf(place) })),
+    holes: bentoHoles(arranged).map((place) => ({ place, rect: rectOf(place) })),
   };
 }
 
