@@ -82,5 +82,5 @@ test.each([
   ["holds the last picture between stretches", cut, 4, 5.999],
   ["skips the beginning", { from: 2 }, 1, 3],
 ])("a trimmed film %s", (_name, trim, time, second) => {
-  expect(trimmedSourceTime(trim, time, time)).toBeCloseTo(second, 6);
+  expect(trimmedSourceTime(time, trim, time)).toBeCloseTo(second, 6);
 });

@@ -9,7 +9,7 @@ const LAST_PICTURE_S = 0.001;
  * The second of a film that a slot shows. `time` is the slot's own; `clock` is the template's, by which the slot
  * starts and its stretches follow each other.
  */
-export function trimmedSourceTime(trim: SlotTrim | null, time: number, clock: number): number {
+export function trimmedSourceTime(time: number, trim: SlotTrim | null, clock: number): number {
   if (!trim || !Number.isFinite(time)) return time;
   const now = Number.isFinite(clock) ? clock : time;
   if (trim.segments?.length) {
@@ -41,7 +41,7 @@ export function videoSourceTime(params: TemplateParams, slot: number, time: numb
   const trims = params[SLOT_TRIMS_KEY];
   if (!Array.isArray(trims)) return time;
   const index = visibleImageSlotIndices(params, positionOf(params, slot) + 1).at(-1)!;
-  return trimmedSourceTime(normalizeSlotTrim(trims[index]), time, clock);
+  return trimmedSourceTime(time, normalizeSlotTrim(trims[index]), clock);
 }
 
 /** How long a film lasts in its slot, with what the person cut off; null for anything else. */

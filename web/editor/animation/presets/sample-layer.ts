@@ -59,14 +59,7 @@ export function drawLayerPresetPreview(
     ctx.save();
     ctx.beginPath();
     if (Geometry[layer] === GeometryKind.ELLIPSE) ctx.ellipse(w / 2, h / 2, w / 2, h / 2, 0, 0, 2 * Math.PI);
-    else
-      ctx.roundRect(
-        0,
-        0,
-        w,
-        h,
-        cornerRadiiOf(world, layer).map((radius) => Math.max(0, radius)),
-      );
+    else traceRoundedRect(ctx, world, layer, w, h);
     ctx.clip();
     if (!paintLayerFills(ctx, world, layer, w, h)) {
       ctx.globalAlpha *= 0.35;
@@ -79,6 +72,17 @@ export function drawLayerPresetPreview(
     }
   }
   ctx.restore();
+}
+
+function traceRoundedRect(
+  ctx: CanvasRenderingContext2D,
+  world: EditorWorld,
+  layer: number,
+  width: number,
+  height: number,
+): void {
+  const radii = cornerRadiiOf(world, layer).map((radius) => Math.max(0, radius));
+  ctx.roundRect(0, 0, width, height, radii);
 }
 
 function fillPath(

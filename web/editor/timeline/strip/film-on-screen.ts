@@ -61,8 +61,8 @@ export function contentOnTimeline(world: EditorWorld): ScreenContent | null {
 export const setScreenVideoTiming = (
   world: EditorWorld,
   { host }: ScreenContent,
-  label: string,
   trim: SlotTrim | null,
+  label: string,
 ): boolean =>
   editTemplate(world, host, label, ({ params, images }) => ({
     params: writeSlotTrims(params, readSlotTrims(params, images.length).with(0, trim)),

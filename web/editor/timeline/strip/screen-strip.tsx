@@ -111,8 +111,8 @@ function Strip(props: { content: () => ScreenContent | null }) {
         setScreenVideoTiming(
           world,
           before,
-          STEPS[grip],
           dragBar(before, index, grip, (clientX - event.clientX) * perPixel),
+          STEPS[grip],
         ),
       onEnd: () => world.history.commitTransaction(),
     });
@@ -190,7 +190,7 @@ function Strip(props: { content: () => ScreenContent | null }) {
           </ContextMenuItem>
           <ContextMenuItem
             disabled={!content().trim}
-            onSelect={() => setScreenVideoTiming(world, content(), "Reset screen timing", null)}
+            onSelect={() => setScreenVideoTiming(world, content(), null, "Reset screen timing")}
           >
             Reset trim
           </ContextMenuItem>

@@ -8,7 +8,7 @@ export { buildSvgCursor, cursorValue, setCanvasCursor, setTimelineCursor } from 
 export { drawHud } from "./draw-hud";
 export { drawInnerLabel } from "./inner-label";
 export { pickLabelColour } from "./label-colour";
-export { measureText, truncateTextToWidth } from "./label-text";
+export { fitLabelText, measureText } from "./label-text";
 export { type LabelChip, type LabelFacts, labelFacts, labelFrame, registerLabelChip } from "./labels";
 export { highlightAdjustmentTarget } from "./outlines";
 export {

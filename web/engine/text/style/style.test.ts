@@ -11,7 +11,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { formatListMarker } from "../layout/lists";
+import { listMarkerText } from "../layout/lists";
 import {
   applyTextStyle,
   captureTextScaleBase,
@@ -217,5 +217,5 @@ test.each([
   [4, 4, "4."],
   [0, 1, "1."],
 ])("the marker of level %d, item %d", (level, count, marker) => {
-  expect(formatListMarker(level, count)).toBe(marker);
+  expect(listMarkerText(level, count)).toBe(marker);
 });

@@ -33,7 +33,7 @@ const drawScreenrec01: FamilyPainter["draw"] = (context, { params, time, width, 
   const background = resolveScreenrecBackground(params);
   if (background) paintBackground(context, background, size);
   const [trim] = readSlotTrims(params, 1);
-  const sourceMs = trimmedSourceTime(trim, time, time) * 1000;
+  const sourceMs = trimmedSourceTime(time, trim, time) * 1000;
   const zooms = params.zoomsOn === false ? [] : shownZooms(params);
   const layout = {
     ...layOutRecording(screenrecEditFromParams(params), sourceMs, size, { zooms, timeMs: time * 1000 }),

@@ -3,7 +3,7 @@ import { blueNoise } from "./blue-noise";
 import { hilbertOrder } from "./hilbert";
 import { DITHER_METHODS, ditherRunsOnCpu } from "./methods";
 import { ditherDots, type Inks } from "./quantise";
-import { orderedMatrix } from "./shader";
+import { clusterMatrix } from "./shader";
 
 test("a Hilbert curve leaves out what lies beside the grid", () => {
   const cases: [number, number, number[]][] = [
@@ -16,11 +16,11 @@ test("a Hilbert curve leaves out what lies beside the grid", () => {
 
 test("threshold tiles hold each rank once", () => {
   const noise = Array.from({ length: 4096 }, (_, cell) => blueNoise(cell % 64, Math.floor(cell / 64)));
-  for (const tile of [noise, orderedMatrix()]) {
+  for (const tile of [noise, clusterMatrix()]) {
     const ranks = tile.map((value) => value * tile.length - 0.5).sort((a, b) => a - b);
     for (const [rank, found] of ranks.entries()) expect(found).toBeCloseTo(rank, 3);
   }
-  expect(orderedMatrix().indexOf(0.5 / 64)).toBe(4 * 8 + 4);
+  expect(clusterMatrix().indexOf(0.5 / 64)).toBe(4 * 8 + 4);
 });
 
 const twoInks: Inks = {

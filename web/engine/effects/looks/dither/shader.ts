@@ -7,7 +7,7 @@ import { MOST_INKS } from "./palettes";
 const CLUSTER_SIDE = 8;
 
 /** Thresholds that let dots grow from their centres, as in newsprint. */
-export function orderedMatrix(): number[] {
+export function clusterMatrix(): number[] {
   const wave = (at: number) => Math.cos(Math.PI * (((at + 0.5) / CLUSTER_SIDE) * 2 - 1));
   const cells = Array.from({ length: CLUSTER_SIDE ** 2 }, (_, cell) => {
     const [column, row] = [cell % CLUSTER_SIDE, Math.floor(cell / CLUSTER_SIDE)];
@@ -43,7 +43,7 @@ uniform bool u_byColor;
 uniform bool u_hasPaper;
 
 const float TURN = 6.2831853;
-const float CLUSTER[${CLUSTER_SIDE ** 2}] = float[](${orderedMatrix().map((value) => value.toFixed(7))});
+const float CLUSTER[${CLUSTER_SIDE ** 2}] = float[](${clusterMatrix().map((value) => value.toFixed(7))});
 
 float bayerMatrix(ivec2 cell, int side) {
   int rank = 0;
