@@ -3,6 +3,7 @@ import {
   encodeDocumentBody,
   fetchCloudHead,
   fetchVersionBody,
+  listPresentMedia,
   pullProjectMedia,
   saveCloudProject,
   saveCloudThumbnail,
@@ -60,7 +61,7 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
     async readLocal() {
       const [assets, remotes] = await Promise.all([
         listMediaOfProject(projectId),
-        listRemoteMappings(projectId),
+        listPresentMedia(projectId, userId, signal),
       ]);
       return exportProjectDocument({ projectId, assets: [...assets.values()], remotes });
     },

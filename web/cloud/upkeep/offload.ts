@@ -1,5 +1,6 @@
 import { copiesOfProject } from "@cloud/sync";
 import { currentUser } from "@engine/cloud";
+import { PUBLIC_KEYS, signMediaUrls } from "@engine/cloud/studio";
 import {
   isProjectOnDevice,
   listRecentProjects,
@@ -27,6 +28,10 @@ async function offloadProject({ id }: ProjectRegistryEntry, userId: string): Pro
   if (!(await projectDocumentMatchesHash(local, state.syncedHash))) return "unsaved changes";
   const isWhole = local.document.assets.every(({ remote, inline }) => remote || inline);
   if (!isWhole) return "a file is not in the account";
+  const keys = local.document.assets.flatMap(({ remote }) => remote?.key ?? []);
+  const present = await signMediaUrls(keys, { ownerId: userId });
+  if (!keys.every((key) => present.has(key) || key.startsWith(PUBLIC_KEYS)))
+    return "the account lacks a file";
   await unloadProject(id);
   return null;
 }

@@ -169,10 +169,12 @@ export async function listRemoteMappings(projectId: string): Promise<Map<string,
   return new Map(rows.map((row) => [row.assetId, row]));
 }
 
-/** What the other projects of this device have in the cloud, those that were never saved there among them. */
-export async function listKeysOfOtherProjects(projectId: string): Promise<Set<string>> {
-  const rows = await (await openSyncDatabase()).getAll("remotes");
-  return new Set(rows.flatMap((row) => (row.projectId === projectId ? [] : row.key)));
+/** Forgets that files are in the cloud; they are uploaded again when the project is saved. */
+export async function forgetRemoteMappings(projectId: string, keys: ReadonlySet<string>): Promise<void> {
+  const { store, done } = (await openSyncDatabase()).transaction("remotes", "readwrite");
+  const rows = await store.index("by-project").getAll(projectId);
+  const lost = rows.filter(({ key }) => keys.has(key));
+  await Promise.all([...lost.map(({ id }) => store.delete(id)), done]);
 }
 
 /** Whether the object in the cloud still is the asset's present file. */

@@ -2,12 +2,11 @@ import { storeAssetFile } from "@engine/media/import/files";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import type { DocumentAsset, ProjectDocument, RemoteMapping } from "@engine/store";
 import { downloadMediaFile } from "./download";
+import { PUBLIC_KEYS } from "./media-upload";
 import { signMediaUrls } from "./uploads";
 
 const PULL_MAX_PARALLEL = 6;
 const PULL_MAX_BYTES_IN_FLIGHT = 256 * 2 ** 20;
-/** Sample media that anybody may read where it lies. */
-const PUBLIC_KEYS = "public/";
 
 export interface PullProgress {
   done: number;

@@ -1,13 +1,17 @@
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import {
+  forgetRemoteMappings,
   getRemoteMapping,
+  listRemoteMappings,
   putRemoteMapping,
   type RemoteMapping,
   remoteMappingMatches,
 } from "@engine/store/projects";
 import { StudioApiError } from "./studio-api";
-import { uploadAssetFile, uploadAssetMultipart } from "./uploads";
+import { signMediaUrls, uploadAssetFile, uploadAssetMultipart } from "./uploads";
 
+/** Sample media that anybody may read where it lies. */
+export const PUBLIC_KEYS = "public/";
 const LIBRARY_MAX_FILE_BYTES = 2 * 2 ** 30;
 const MULTIPART_THRESHOLD_BYTES = 64 * 2 ** 20;
 
@@ -26,6 +30,32 @@ export function classifyUploadFailure(error: unknown): UploadRefusal {
   const mayPass =
     kind === "offline" || kind === "unauthenticated" || !status || status === 429 || status >= 500;
   return mayPass || status < 400 ? "pending" : "unreadable";
+}
+
+/** Media of which the account has said that it has them, since this page was opened. */
+const confirmed = new Set<string>();
+
+/**
+ * Where the account has a project's files. A file may be gone by now that no saved project has named for long, or that
+ * was uploaded after the backup which the account went back to: it is uploaded again.
+ */
+export async function listPresentMedia(
+  projectId: string,
+  ownerId: string,
+  signal?: AbortSignal,
+): Promise<Map<string, RemoteMapping>> {
+  const mappings = await listRemoteMappings(projectId);
+  const keys = new Set(Array.from(mappings.values(), ({ key }) => key));
+  const unsure = [...keys].filter((key) => !confirmed.has(key) && !key.startsWith(PUBLIC_KEYS));
+  if (unsure.length === 0) return mappings;
+  // Silence doesn't say that they are gone.
+  const present = await signMediaUrls(unsure, { ownerId, signal }).catch(() => null);
+  if (!present) return mappings;
+  for (const key of present.keys()) confirmed.add(key);
+  const lost = new Set(unsure.filter((key) => !present.has(key)));
+  if (lost.size === 0) return mappings;
+  await forgetRemoteMappings(projectId, lost);
+  return listRemoteMappings(projectId);
 }
 
 /** Puts an asset's file into the cloud, unless it lies there already. */
@@ -60,6 +90,7 @@ export async function uploadProjectAsset(
   const meta = width > 0 && height > 0 ? { ar: width / height } : undefined;
   try {
     const { url, key } = await upload({ file, name: asset.name, mimeType: asset.mimeType, signal, meta });
+    confirmed.add(key);
     const remote = await putRemoteMapping({
       projectId,
       assetId,

@@ -1,7 +1,6 @@
 import {
   clearPendingDeletion,
   clearProjectSyncState,
-  listKeysOfOtherProjects,
   listPendingDeletions,
   listRemoteMappings,
   type PendingDeletion,
@@ -9,17 +8,11 @@ import {
 } from "@engine/store/projects";
 import { currentUser } from "../session";
 import { deleteCloudProject } from "./projects";
-import {
-  listSavedMediaPaths,
-  type RecycledFile,
-  type RecycleResult,
-  recycleUnusedProjectFiles,
-} from "./recycle";
+import { type RecycledFile, type RecycleResult, recycleUnusedProjectFiles } from "./recycle";
 import { StudioApiError } from "./studio-api";
 
 export interface DeletionSteps {
   mappedKeys(id: string): Promise<string[]>;
-  savedPaths(id: string): Promise<string[]>;
   forgetSync(id: string): Promise<void>;
   deleteInCloud(id: string): Promise<unknown>;
   recycle(rows: RecycledFile[], id: string): Promise<RecycleResult>;
@@ -27,27 +20,18 @@ export interface DeletionSteps {
 
 const accountSteps: DeletionSteps = {
   mappedKeys: async (id) => [...(await listRemoteMappings(id)).values()].map(({ key }) => key),
-  savedPaths: listSavedMediaPaths,
   forgetSync: clearProjectSyncState,
   deleteInCloud: (id) => deleteCloudProject(id),
-  async recycle(rows, id) {
-    // The account doesn't know yet what a copy uses that it hasn't got.
-    const inUse = await listKeysOfOtherProjects(id);
-    return recycleUnusedProjectFiles(
-      rows.filter(({ path }) => !inUse.has(path)),
-      id,
-    );
-  },
+  recycle: (rows, id) => recycleUnusedProjectFiles(rows, id),
 };
 
-/** Deletes a project in the cloud, and then its files that nothing else uses; null when there are none. */
+/** Deletes a project in the cloud, and then its files that nothing else uses; null when it isn't deleted there. */
 export async function deleteProjectEverywhere(
   id: string,
   steps: DeletionSteps = accountSteps,
   onFailure: (error: unknown) => void = () => {},
 ): Promise<RecycleResult | null> {
-  const nothing = (): string[] => [];
-  const lists = await Promise.all([steps.mappedKeys(id).catch(nothing), steps.savedPaths(id).catch(nothing)]);
+  const keys = await steps.mappedKeys(id).catch((): string[] => []);
   steps.forgetSync(id).catch(() => {});
   try {
     await steps.deleteInCloud(id);
@@ -56,10 +40,8 @@ export async function deleteProjectEverywhere(
     onFailure(error);
     return null;
   }
-  const paths = [...new Set(lists.flat().filter(Boolean))];
-  if (paths.length === 0) return null;
   return steps.recycle(
-    paths.map((path) => ({ path, name: path.slice(path.lastIndexOf("/") + 1) })),
+    [...new Set(keys)].map((path) => ({ path, name: path.slice(path.lastIndexOf("/") + 1) })),
     id,
   );
 }

@@ -1,4 +1,4 @@
-import { newProjectId } from "@engine/store/projects";
+import { forgetRemoteMappings, listRemoteMappings, newProjectId } from "@engine/store/projects";
 import {
   type CloudProject,
   postStudioJson,
@@ -9,6 +9,9 @@ import {
 
 /** The number of the document's format, by which the service knows what it stores. */
 const DOCUMENT_FORMAT = 1;
+
+/** More than any project has, and what the service takes at once. */
+const MEDIA_TOLD = 10_000;
 
 const DEVICE_KEY = "velk.device";
 
@@ -96,8 +99,15 @@ export async function fetchCloudHead(id: string, signal?: AbortSignal): Promise<
   return project ?? null;
 }
 
+/** Enters a project of this device into the account. Its media stay there from now on, though it is yet to be saved. */
 export async function registerProjectInCloud(id: string, name: string): Promise<CloudProject> {
-  return (await postStudioJson<{ project: CloudProject }>("/v1/studio/project", { id, name })).project;
+  const media = [...new Set(Array.from((await listRemoteMappings(id)).values(), ({ key }) => key))];
+  const { project, missing_media: missing = [] } = await postStudioJson<{
+    project: CloudProject;
+    missing_media?: string[];
+  }>("/v1/studio/project", { id, name, media: media.slice(0, MEDIA_TOLD) });
+  if (missing.length > 0) await forgetRemoteMappings(id, new Set(missing));
+  return project;
 }
 
 export async function renameCloudProject(id: string, name: string, ownerId?: string): Promise<void> {
@@ -112,8 +122,19 @@ export interface CloudVersion {
 
 /** The newest first. */
 export async function listCloudVersions(id: string, signal?: AbortSignal): Promise<CloudVersion[]> {
-  const path = `/v1/studio/versions?${new URLSearchParams({ id })}`;
-  return (await readStudioJson<{ versions: CloudVersion[] }>(path, { signal })).versions;
+  const versions: CloudVersion[] = [];
+  for (let hasMore = true; hasMore; ) {
+    const query = new URLSearchParams({ id });
+    const last = versions.at(-1);
+    if (last) query.set("before", String(last.version));
+    const page = await readStudioJson<{ versions: CloudVersion[]; has_more?: boolean }>(
+      `/v1/studio/versions?${query}`,
+      { signal },
+    );
+    versions.push(...page.versions);
+    hasMore = !!page.has_more;
+  }
+  return versions;
 }
 
 /**

@@ -1,9 +1,5 @@
-import { listProjectMedia, parseProjectDocument } from "@engine/store";
-import { decodeDocumentBody } from "./document-body";
-import { fetchCloudHead, fetchVersionBody, listCloudProjects } from "./projects";
-import { type CloudProject, readStudioJson, StudioApiError, studioApiRequest } from "./studio-api";
-
-const PROJECTS_READ_AT_ONCE = 6;
+import { getProjectEntry, getSyncState, openSyncDatabase } from "@engine/store/projects";
+import { postStudioJson, StudioApiError } from "./studio-api";
 
 export interface RecycledFile {
   /** The file's key in the cloud. */
@@ -22,104 +18,60 @@ export interface RecycleResult {
   absent: RecycledFile[];
 }
 
-export interface RecycleSteps {
-  listProjects(): Promise<CloudProject[]>;
-  mediaPaths(project: CloudProject): Promise<ReadonlySet<string>>;
-  /** Ids of the library's files by their keys. */
-  libraryIds(): Promise<ReadonlyMap<string, string>>;
-  deleteLibraryFile(id: string): Promise<void>;
-}
-
-const knownPaths = new Map<string, { version: number; paths: ReadonlySet<string> }>();
-export const forgetProjectMediaPaths = (id: string): void => void knownPaths.delete(id);
-
-/** Keys of the media that a project's stored document names. */
-export async function projectMediaPaths(
-  project: CloudProject,
-  signal?: AbortSignal,
-): Promise<ReadonlySet<string>> {
-  const { id, version } = project;
-  const known = knownPaths.get(id);
-  if (known?.version === version) return known.paths;
-  let paths: ReadonlySet<string> = new Set();
-  if (project.doc_bytes !== null && version > 0) {
-    const json = await decodeDocumentBody(await fetchVersionBody(id, version, signal));
-    const document = await parseProjectDocument(json);
-    if (document.projectId !== id) throw new Error("The project document did not match this project.");
-    const { entries } = listProjectMedia({ projectId: id, document, fallbackCreatedAt: project.created_at });
-    paths = new Set(entries.map(({ row }) => row.path));
+/** Media that copies on this device name which the account hasn't got yet, with the names of these copies. */
+async function mediaOfUnsavedCopies(exceptId: string): Promise<Map<string, string[]>> {
+  const copies = new Map<string, string | undefined>();
+  const users = new Map<string, string[]>();
+  for (const { projectId, key } of await (await openSyncDatabase()).getAll("remotes")) {
+    if (projectId === exceptId) continue;
+    if (!copies.has(projectId)) {
+      const isSaved = (await getSyncState(projectId))?.syncedVersion;
+      copies.set(projectId, isSaved ? undefined : (await getProjectEntry(projectId))?.name);
+    }
+    const name = copies.get(projectId);
+    if (name !== undefined) users.set(key, [...(users.get(key) ?? []), name]);
   }
-  knownPaths.set(id, { version, paths });
-  return paths;
+  return users;
 }
 
-export async function listSavedMediaPaths(id: string): Promise<string[]> {
-  const project = await fetchCloudHead(id);
-  return project ? [...(await projectMediaPaths(project))] : [];
-}
+const fileAt = (path: string): RecycledFile => ({ path, name: path.slice(path.lastIndexOf("/") + 1) });
 
-async function libraryIds(): Promise<Map<string, string>> {
-  try {
-    const { rows } = await readStudioJson<{ rows: { id: string; path: string }[] }>("/v1/library");
-    return new Map(rows.map(({ id, path }) => [path, id]));
-  } catch (error) {
-    // A service without a library keeps no files that anybody could find again.
-    if (error instanceof StudioApiError && error.kind === "unavailable") return new Map();
-    throw error;
-  }
-}
-
-export const accountRecycleSteps: RecycleSteps = {
-  listProjects: () => listCloudProjects(),
-  mediaPaths: (project) => projectMediaPaths(project),
-  libraryIds,
-  deleteLibraryFile: async (id) =>
-    void (await studioApiRequest(`/v1/library/rows/${encodeURIComponent(id)}`, { method: "DELETE" })),
-};
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
-/** Moves the files of a project to "Recently deleted", but for those that another project still uses. */
+/**
+ * Moves files to "Recently deleted", but for those that something still needs: another project, an older version, a copy
+ * on any device. Of a deleted project all its media are meant, also those that `rows` doesn't name.
+ */
 export async function recycleUnusedProjectFiles(
   rows: readonly RecycledFile[],
   projectId: string,
-  steps: RecycleSteps = accountRecycleSteps,
   isStillUsed: (path: string) => boolean = () => false,
 ): Promise<RecycleResult> {
   const result: RecycleResult = { deleted: [], kept: [], failed: [], unchecked: null, absent: [] };
-  if (rows.length === 0) return result;
-  const users = new Map<string, string[]>(rows.map(({ path }) => [path, []]));
-  let ids: ReadonlyMap<string, string>;
+  const known = new Map(rows.map((row) => [row.path, row]));
+  const rowOf = (path: string) => known.get(path) ?? fileAt(path);
   try {
-    const [library, projects] = await Promise.all([steps.libraryIds(), steps.listProjects()]);
-    ids = library;
-    const others = projects.filter(({ id, provisional_since }) => id !== projectId && !provisional_since);
-    for (let at = 0; at < others.length; at += PROJECTS_READ_AT_ONCE) {
-      const batch = others.slice(at, at + PROJECTS_READ_AT_ONCE);
-      const used = await Promise.all(batch.map((project) => steps.mediaPaths(project)));
-      for (const [i, project] of batch.entries()) {
-        for (const [path, names] of users) if (used[i]?.has(path)) names.push(project.name);
-      }
+    const copies = await mediaOfUnsavedCopies(projectId);
+    const needed = new Map<string, string[]>();
+    for (const { path } of rows) {
+      const users = isStillUsed(path) ? ["this project"] : copies.get(path);
+      if (users) needed.set(path, users);
     }
+    const told = await postStudioJson<{
+      deleted: string[];
+      kept: { path: string; projects: string[] }[];
+      absent: string[];
+    }>("/v1/library/recycle", { project: projectId, paths: [...known.keys()], needed: [...needed.keys()] });
+    result.deleted = told.deleted.map(rowOf);
+    result.absent = told.absent.map(rowOf);
+    result.kept = [...told.kept, ...Array.from(needed, ([path, projects]) => ({ path, projects }))].map(
+      ({ path, projects }) => ({ row: rowOf(path), projects }),
+    );
+    return result;
   } catch (error) {
-    return { ...result, unchecked: messageOf(error) };
+    // A service without a library keeps no files that anybody could find again.
+    if (error instanceof StudioApiError && error.kind === "unavailable")
+      return { ...result, absent: [...rows] };
+    return { ...result, unchecked: error instanceof Error ? error.message : String(error) };
   }
-  for (const row of rows) {
-    const projects = users.get(row.path) ?? [];
-    const id = ids.get(row.path);
-    if (projects.length > 0) result.kept.push({ row, projects });
-    else if (isStillUsed(row.path)) result.kept.push({ row, projects: ["this project"] });
-    else if (!id) result.absent.push(row);
-    else {
-      try {
-        await steps.deleteLibraryFile(id);
-        result.deleted.push(row);
-      } catch (error) {
-        result.failed.push({ row, error: messageOf(error) });
-      }
-    }
-  }
-  return result;
 }
 
 /** What a person is told of it; null when there is nothing to tell. */

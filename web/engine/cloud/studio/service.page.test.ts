@@ -1,4 +1,11 @@
-import { newProjectId } from "@engine/store";
+import {
+  createProject,
+  duplicateProject,
+  listRemoteMappings,
+  newProjectId,
+  openProjectDatabase,
+  putRemoteMapping,
+} from "@engine/store";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { commands } from "vitest/browser";
 import { signOutLocally, signUp } from "../session";
@@ -68,5 +75,24 @@ it("uploads files whole and in parts, loads them again, and moves unused ones to
 
   const file = { path: small.key, name: "a.mp4" };
   expect((await recycleUnusedProjectFiles([file], newProjectId())).deleted).toEqual([file]);
-  expect((await recycleUnusedProjectFiles([file], newProjectId())).absent).toEqual([file]);
+  const lost = { path: "users/somebody/else", name: "else" };
+  expect((await recycleUnusedProjectFiles([lost], newProjectId())).absent).toEqual([lost]);
+});
+
+it("keeps the film of a deleted project that a copy on this device needs, and gives one again that is gone", async () => {
+  const original = await createProject("Film");
+  await openProjectDatabase(original.id);
+  const film = await uploadAssetFile({ file: new Blob(["film"]), name: "a.mp4", mimeType: "video/mp4" });
+  const mapping = { assetId: "a", ...film, sourceHash: "a", bytes: 4, sourceModified: 1 };
+  await putRemoteMapping({ projectId: original.id, ...mapping });
+  const copy = (await duplicateProject(original.id))!;
+  const row = { path: film.key, name: "a.mp4" };
+  expect((await recycleUnusedProjectFiles([row], original.id)).kept).toEqual([
+    { row, projects: ["Film (Copy)"] },
+  ]);
+
+  await putRemoteMapping({ projectId: copy.id, ...mapping, assetId: "b", key: "users/somebody/gone" });
+  await registerProjectInCloud(copy.id, copy.name);
+  expect([...(await listRemoteMappings(copy.id)).keys()]).toEqual(["a"]);
+  expect((await recycleUnusedProjectFiles([row], original.id)).deleted).toEqual([]);
 });

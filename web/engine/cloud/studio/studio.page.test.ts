@@ -79,9 +79,15 @@ it("saves by a query that no imported text can change", async () => {
   const save = { id: "p", baseVersion: 3, sha256: "abc", name: "A & B", provisional: true, provenance };
   await saveCloudProject({ ...save, body: "" });
   expect(query).toEqual(
-    ["id,p", "baseVersion,3", "sha256,abc", "format,1", "name,A & B", "provisional,1"].concat(
-      "source_app,a&baseVersion=9",
-    ),
+    [
+      "id,p",
+      "baseVersion,3",
+      "sha256,abc",
+      "format,1",
+      "name,A & B",
+      expect.stringMatching(/^device,/),
+      "provisional,1",
+    ].concat("source_app,a&baseVersion=9"),
   );
   fakeService({ "POST /v1/studio/delete": () => answer(409, { error: "not_provisional" }) });
   expect(await deleteCloudProject("p", { expectProvisionalSince: "now" })).toBe(false);
@@ -114,6 +120,30 @@ it("uploads a file in parts, and gives the upload up once one of them is refused
   await expect(uploadAssetMultipart(upload)).rejects.toMatchObject({ message: "bad_part" });
   await vi.waitFor(() => expect(asked.filter((one) => one.endsWith("-abort"))).toHaveLength(1));
   expect(asked.some((one) => one.endsWith("-complete"))).toBe(false);
+});
+
+it("goes on with the part at which the connection broke", async () => {
+  let isOnline = true;
+  const parts: string[] = [];
+  const asked = fakeService({
+    "POST /v1/upload-multipart-init": () => ({ key: "k", uploadId: "u", partSize: 4 }),
+    "POST /v1/upload-multipart-part": ({ query }) => {
+      if (parts.length === 2) isOnline = false;
+      if (!isOnline) return offline();
+      parts.push(query.get("part")!);
+      return { partNumber: Number(query.get("part")), etag: "e" };
+    },
+    "POST /v1/upload-multipart-complete": ({ json }) => ({ publicUrl: `/${json.parts.length}`, key: "k" }),
+    "POST /v1/save-asset": () => ({}),
+  });
+  const open = () => new File(["0123456789ab"], "film.mp4", { lastModified: 1 });
+  const send = () => uploadAssetMultipart({ file: open(), name: "film.mp4", mimeType: "video/mp4" });
+  await expect(send()).rejects.toMatchObject({ kind: "offline" });
+  parts.push("(the connection is back)");
+  isOnline = true;
+  expect(await send()).toEqual({ url: "/3", key: "k" });
+  expect(parts).toEqual(["1", "2", "(the connection is back)", "3"]);
+  expect(asked.filter((one) => one.endsWith("-init"))).toHaveLength(1);
 });
 
 it("keeps a project deleted offline away, until its own account can be told", async () => {

@@ -49,8 +49,52 @@ export async function saveAssetRow(
   await postStudioJson("/v1/save-asset", row, { signal });
 }
 
+/** An upload that was broken off by trouble that may pass, to be gone on with at the next attempt. */
+interface BrokenUpload {
+  place?: UploadedFile;
+  started?: MultipartUpload;
+  parts: UploadedPart[];
+}
+
+const broken = new Map<string, BrokenUpload>();
+
+/** The same file, as far as anybody can tell without reading it; null where nobody can. */
+const nameOfFile = ({ file, name }: FileUpload) =>
+  file instanceof File ? `${name}|${file.size}|${file.lastModified}` : null;
+
+/** Hands the work what an earlier attempt has done, and keeps what this one has when it is broken off, too. */
+async function resumeUpload(
+  upload: FileUpload,
+  work: (done: BrokenUpload) => Promise<UploadedFile>,
+): Promise<UploadedFile> {
+  const name = nameOfFile(upload);
+  const earlier = name !== null ? broken.get(name) : undefined;
+  // Nobody else is to go on with it at the same time.
+  if (name !== null) broken.delete(name);
+  const done = earlier ?? { parts: [] };
+  try {
+    return await work(done);
+  } catch (error) {
+    if (name !== null && (mayPass(error) || upload.signal?.aborted)) broken.set(name, done);
+    // The service has given it up meanwhile.
+    else if (earlier) return resumeUpload(upload, work);
+    else if (done.started) {
+      const { key, uploadId } = done.started;
+      postStudioJson("/v1/upload-multipart-abort", { key, uploadId }).catch(() => {});
+    }
+    throw error;
+  }
+}
+
 /** Uploads a file in one request. */
-export async function uploadAssetFile(upload: FileUpload): Promise<UploadedFile> {
+export const uploadAssetFile = (upload: FileUpload): Promise<UploadedFile> =>
+  resumeUpload(upload, async (done) => {
+    done.place ??= await sendWhole(upload);
+    await saveAssetRow(done.place.key, upload);
+    return done.place;
+  });
+
+async function sendWhole(upload: FileUpload): Promise<UploadedFile> {
   const { file, signal } = upload;
   const place = await postStudioJson<{
     putUrl: string;
@@ -72,7 +116,6 @@ export async function uploadAssetFile(upload: FileUpload): Promise<UploadedFile>
     const { status } = response;
     throw new StudioApiError("failed", `Upload failed (HTTP ${status})`, { status });
   }
-  await saveAssetRow(place.key, upload);
   return { url: place.publicUrl, key: place.key };
 }
 
@@ -114,36 +157,43 @@ export async function uploadMultipartPart(
 }
 
 /** Uploads a large file in parts, so that a lost connection costs one of them. */
-export async function uploadAssetMultipart(upload: FileUpload): Promise<UploadedFile> {
-  const { file, signal } = upload;
-  const started = await postStudioJson<MultipartUpload>("/v1/upload-multipart-init", describeUpload(upload), {
-    signal,
-  });
-  const { key, uploadId, partSize } = started;
-  let done: { publicUrl: string; key: string };
-  try {
-    const parts: UploadedPart[] = [];
-    const count = Math.max(1, Math.ceil(file.size / partSize));
-    for (let number = 1; number <= count; number++) {
-      const part = file.slice((number - 1) * partSize, number * partSize);
-      parts.push(await uploadMultipartPart(started, number, part, signal));
+export const uploadAssetMultipart = (upload: FileUpload): Promise<UploadedFile> =>
+  resumeUpload(upload, async (done) => {
+    done.place ??= await sendParts(upload, done);
+    try {
+      await saveAssetRow(done.place.key, upload);
+    } catch (error) {
+      const status = error instanceof StudioApiError ? (error.status ?? 0) : 0;
+      if (status < 500) throw error;
+      console.warn(
+        `[velk/cloud] multipart upload completed but its library row was not created (HTTP ${status}); the object survives a 5xx and save-asset is idempotent by key, so a later save can still file it:`,
+        error,
+      );
     }
-    done = await postStudioJson("/v1/upload-multipart-complete", { key, uploadId, parts }, { signal });
-  } catch (error) {
-    postStudioJson("/v1/upload-multipart-abort", { key, uploadId }).catch(() => {});
-    throw error;
+    return done.place;
+  });
+
+async function sendParts(upload: FileUpload, done: BrokenUpload): Promise<UploadedFile> {
+  const { file, signal } = upload;
+  done.started ??= await postStudioJson<MultipartUpload>(
+    "/v1/upload-multipart-init",
+    describeUpload(upload),
+    { signal },
+  );
+  const { key, uploadId, partSize } = done.started;
+  const count = Math.max(1, Math.ceil(file.size / partSize));
+  while (done.parts.length < count) {
+    const number = done.parts.length + 1;
+    const part = file.slice((number - 1) * partSize, number * partSize);
+    done.parts.push(await uploadMultipartPart(done.started, number, part, signal));
   }
-  try {
-    await saveAssetRow(done.key, upload);
-  } catch (error) {
-    const status = error instanceof StudioApiError ? (error.status ?? 0) : 0;
-    if (status < 500) throw error;
-    console.warn(
-      `[velk/cloud] multipart upload completed but its library row was not created (HTTP ${status}); the object survives a 5xx and save-asset is idempotent by key, so a later save can still file it:`,
-      error,
-    );
-  }
-  return { url: done.publicUrl, key: done.key };
+  const { parts } = done;
+  const place = await postStudioJson<{ publicUrl: string; key: string }>(
+    "/v1/upload-multipart-complete",
+    { key, uploadId, parts },
+    { signal },
+  );
+  return { url: place.publicUrl, key: place.key };
 }
 
 /** Addresses under which the files can be read for a while. Keys without a right are missing in the answer. */
