@@ -204,7 +204,8 @@ const readVersion = route("GET /v1/studio/version", { query: z.object({ id, vers
     // Pages pack the document themselves and want the very bytes back.
     "Content-Type": "application/octet-stream",
     "X-Velk-Doc-Version": query.version,
-    "Cache-Control": "private, max-age=31536000, immutable",
+    // Somebody else may sign in at the same browser. Pages keep a copy of their own.
+    "Cache-Control": "no-store",
   });
 });
 

@@ -2,6 +2,7 @@ import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname, join, resolve, sep } from "node:path";
+import { PAGE_HEADERS } from "@contracts/service";
 import { sendBytes } from "./send";
 
 const TYPES: Record<string, string> = {
@@ -23,13 +24,6 @@ const TYPES: Record<string, string> = {
   ".webm": "video/webm",
   ".mp3": "audio/mpeg",
   ".txt": "text/plain; charset=utf-8",
-};
-
-/** Shared memory and precise timers need an isolated page. */
-const ISOLATION = {
-  "Cross-Origin-Opener-Policy": "same-origin",
-  "Cross-Origin-Embedder-Policy": "credentialless",
-  "Cross-Origin-Resource-Policy": "same-origin",
 };
 
 /** The file that a path names inside `folder`, or null when it is malformed or leads out of it. */
@@ -58,12 +52,12 @@ export async function sendPage(
     const facts = candidate ? await stat(candidate).catch(() => null) : null;
     if (!candidate || !facts?.isFile()) continue;
     await sendBytes(request, response, facts.size, (part) => createReadStream(candidate, part ?? {}), {
-      ...ISOLATION,
+      ...PAGE_HEADERS,
       "Content-Type": TYPES[extname(candidate)] ?? "application/octet-stream",
       // The bundler names these files by their content.
       "Cache-Control": path.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache",
     });
     return;
   }
-  response.writeHead(404, ISOLATION).end();
+  response.writeHead(404, PAGE_HEADERS).end();
 }

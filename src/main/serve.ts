@@ -1,19 +1,12 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, join } from "node:path";
-import { isServicePath } from "@contracts/service";
+import { isServicePath, PAGE_HEADERS } from "@contracts/service";
 import { fileInside, sendFile } from "../ground/files";
 import type { KeptService } from "./service";
 
 /** The pages keep everything in storage that belongs to this address, so it must stay the same. */
 export const PAGES_PORT = 4870;
-
-/** Shared memory and precise timers need an isolated page. */
-const ISOLATION = {
-  "Cross-Origin-Opener-Policy": "same-origin",
-  "Cross-Origin-Embedder-Policy": "credentialless",
-  "Cross-Origin-Resource-Policy": "same-origin",
-};
 
 export interface PageServer {
   /** "http://localhost:4870" */
@@ -54,7 +47,7 @@ export async function servePages(
     const file = fileInside(folder, path);
     if (!file) return refuse(400);
     const headers = {
-      ...ISOLATION,
+      ...PAGE_HEADERS,
       // The bundler names these files by their content.
       "Cache-Control": path.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache",
     };
@@ -63,7 +56,7 @@ export async function servePages(
     // Addresses of the application's own routes name no file.
     const isRoute = extname(path) === "" && (request.headers.accept ?? "").includes("text/html");
     if (isRoute && (await sendFile(request, response, join(folder, "index.html"), headers))) return;
-    refuse(404, ISOLATION);
+    refuse(404, PAGE_HEADERS);
   });
   await new Promise<void>((listening, failed) => {
     server.once("error", (error: NodeJS.ErrnoException) =>

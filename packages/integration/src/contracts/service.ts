@@ -3,3 +3,15 @@ export const SERVICE_PATH =
   /^\/(v1|backend|api|analytics|template-service|template-media|stock-service|releases|orvel\/api)\/|^\/__sign$/;
 
 export const isServicePath = (path: string): boolean => SERVICE_PATH.test(path);
+
+/** Goes with every page and its files, whichever program serves them. */
+export const PAGE_HEADERS = {
+  // Shared memory and precise timers need an isolated page.
+  "Cross-Origin-Opener-Policy": "same-origin",
+  "Cross-Origin-Embedder-Policy": "credentialless",
+  "Cross-Origin-Resource-Policy": "same-origin",
+  // In a frame of somebody else's page, clicks meant for that one would land here.
+  "Content-Security-Policy": "frame-ancestors 'none'",
+  // The address may hold the secret of a mailed link.
+  "Referrer-Policy": "same-origin",
+};
