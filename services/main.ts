@@ -39,7 +39,8 @@ async function run() {
 
   const address = isLocal(settings) ? `http://localhost:${service.port}` : settings.origins[0];
   if (!process.send) console.log(`Velk's service answers at ${address}`);
-  const outbox = await outboxPath(await service.awake);
+  // Elsewhere than on one's own machine nobody gets in without a mail.
+  const outbox = await outboxPath(await (isLocal(settings) ? service.awake : service.wake()));
   if (outbox) tell({ outbox });
-  if (outbox && !process.send) console.log(`Mails that it would send: ${address}${outbox}`);
+  if (outbox && !process.send) console.log(`It sends no mails. They lie at ${address}${outbox}`);
 }

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { cpSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { prepareDatabase } from "../scripts/database.mjs";
@@ -75,12 +75,15 @@ export async function startTestService(env: Record<string, string> = {}) {
       const { session } = await askJson("POST /backend/auth/sign-up", { json: { email, password } });
       return { id: session.user.id as string, token: session.access_token as string, session };
     },
-    /** The links of all mails to an address. */
-    mailedLinks: (to: string) =>
-      readdirSync(join(folder, "outbox"))
-        .map((file) => readFileSync(join(folder, "outbox", file), "utf8"))
-        .filter((mail) => mail.startsWith(`To: ${to}\r\n`))
-        .flatMap((mail) => mail.match(/^http\S+$/gm) ?? []),
+    /** The links of all mails to an address, the first one first. */
+    async mailedLinks(to: string) {
+      const { db } = await service.awake;
+      const mails = await db.query<{ body: string }>(
+        "select body from mails where recipient = $1 order by created_at, id",
+        [to],
+      );
+      return mails.flatMap(({ body }) => body.match(/^http\S+$/gm) ?? []);
+    },
     async close() {
       await service.close();
       rmSync(folder, { recursive: true, force: true });

@@ -1,19 +1,20 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, rm, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { mkdir, readdir, rm, stat, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { z } from "zod";
 import { isSigned, signText } from "../db/secrets";
 import {
   type Area,
   escapeHtml,
-  isLocal,
   openRoute,
   refuse,
   type Service,
   type Settings,
   sendOwnPage,
 } from "../server";
+import { deliverMails } from "./mail-server";
 import tables from "./tables.sql?raw";
+import serverTables from "./tables-2.sql?raw";
 
 export interface Mail {
   to: string;
@@ -22,22 +23,31 @@ export interface Mail {
   text: readonly string[];
 }
 
-const fileOf = (settings: Settings, id: string) => join(settings.dataFolder, "outbox", `${id}.eml`);
+const KEPT_DAYS = 30;
+
+const folderOf = (settings: Settings) => join(settings.dataFolder, "outbox");
 
 /**
- * Lays a mail where the person at this machine, or a mail program, can take it. No mail leaves by itself.
+ * Gives a mail to the mail server. Without one it lies in the outbox, which all copies of the program share. It never
+ * waits for the server: that would tell who has an account.
  */
-export async function sendMail({ db, settings }: Service, { to, subject, text }: Mail): Promise<void> {
+export async function sendMail(service: Service, { to, subject, text }: Mail): Promise<void> {
+  const { db, settings } = service;
   const id = randomUUID();
   const body = text.join("\n\n");
-  await db.query("insert into mails (id, recipient, subject, body) values ($1, $2, $3, $4)", [
-    id,
-    to,
-    subject,
-    body,
-  ]);
-  const file = fileOf(settings, id);
-  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
+  await db.query(
+    `insert into mails (id, recipient, subject, body, due) values ($1, $2, $3, $4, case when $5 then now() end)`,
+    [id, to, subject, body, !!settings.mailServer],
+  );
+  if (settings.mailServer) {
+    deliverMails(service).catch((error) => console.error("Sending mails failed:", error));
+  } else if (!settings.database) await writeMailFile(settings, id, { to, subject, text });
+}
+
+/** On a single machine a mail program can take the mails, too. */
+async function writeMailFile(settings: Settings, id: string, { to, subject, text }: Mail): Promise<void> {
+  const folder = folderOf(settings);
+  await mkdir(folder, { recursive: true, mode: 0o700 });
   const head = [
     `To: ${to}`,
     `Subject: ${subject}`,
@@ -45,25 +55,37 @@ export async function sendMail({ db, settings }: Service, { to, subject, text }:
     `Message-ID: <${id}@velk>`,
   ];
   const type = ["MIME-Version: 1.0", "Content-Type: text/plain; charset=utf-8"];
-  const lines = [...head, ...type, "", ...body.split("\n"), ""];
-  await writeFile(file, lines.join("\r\n"), { mode: 0o600 });
+  const lines = [...head, ...type, "", ...text.join("\n\n").split("\n"), ""];
+  await writeFile(join(folder, `${id}.eml`), lines.join("\r\n"), { mode: 0o600 });
 }
 
-/** Where the person at this machine reads the mails, or null when others can reach the service. */
+/** Other copies of the program see to their own files. */
+async function removeOldFiles(settings: Settings): Promise<void> {
+  const folder = folderOf(settings);
+  for (const name of await readdir(folder).catch(() => [])) {
+    const file = join(folder, name);
+    const { mtimeMs } = await stat(file);
+    if (Date.now() - mtimeMs > KEPT_DAYS * 24 * 60 * 60 * 1000) await rm(file);
+  }
+}
+
+/** Where whoever runs the program reads the mails; null where a mail server takes them. Its key opens every account. */
 export async function outboxPath({ db, settings }: Service): Promise<string | null> {
-  return isLocal(settings) ? `/backend/outbox?key=${await signText(db, "outbox", "read")}` : null;
+  return settings.mailServer ? null : `/backend/outbox?key=${await signText(db, "outbox", "read")}`;
 }
 
 const asParagraph = (text: string) =>
   /^https?:\/\/\S+$/.test(text)
-    ? `<p><a href="${escapeHtml(text)}">${escapeHtml(text)}</a></p>`
+    ? `<p><a rel="noreferrer" href="${escapeHtml(text)}">${escapeHtml(text)}</a></p>`
     : `<p>${escapeHtml(text)}</p>`;
 
 const readOutbox = openRoute(
   "GET /backend/outbox",
   { query: z.object({ key: z.string() }) },
-  async ({ db, settings, query, response }) => {
-    if (!isLocal(settings) || !(await isSigned(db, "outbox", "read", query.key))) refuse(404, "no_such_page");
+  async (call) => {
+    const { db, settings, query } = call;
+    if (settings.mailServer || !(await isSigned(db, "outbox", "read", query.key)))
+      refuse(404, "no_such_page");
     const mails = await db.query<{ recipient: string; subject: string; body: string; created_at: Date }>(
       "select recipient, subject, body, created_at from mails order by created_at desc, id limit 50",
     );
@@ -73,18 +95,18 @@ const readOutbox = openRoute(
         `${body.split("\n\n").map(asParagraph).join("")}</article>`,
     );
     const text = "<p>Mails that Velk would send. None has left this machine.</p>";
-    sendOwnPage(response, "Outbox", text + (shown.join("") || "<p>There are none yet.</p>"));
+    await sendOwnPage(call, "Outbox", text + (shown.join("") || "<p>There are none yet.</p>"));
   },
 );
 
 export const outboxArea: Area = {
   name: "outbox",
   routes: [readOutbox],
-  migrations: [tables],
-  tidy: async ({ db, settings }) => {
-    const old = await db.query<{ id: string }>(
-      "delete from mails where created_at < now() - interval '30 days' returning id",
-    );
-    for (const { id } of old) await rm(fileOf(settings, id), { force: true });
+  migrations: [tables, serverTables],
+  tidy: async (service) => {
+    await service.db.run(`delete from mails where created_at < now() - interval '${KEPT_DAYS} days'`);
+    await removeOldFiles(service.settings);
+    // Those of a copy that ended before it could send them.
+    await deliverMails(service);
   },
 };

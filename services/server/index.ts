@@ -1,4 +1,5 @@
 export { escapeHtml, sendOwnPage } from "./own-page";
 export { type Area, openRoute, type Person, Refusal, type Route, refuse, route, type Service } from "./route";
 export { type Part, sendBytes } from "./send";
+export { senderOf } from "./sender";
 export { isLocal, isLoopback, readSettings, type Settings } from "./settings";

@@ -1,3 +1,4 @@
+import { BlockList, isIP } from "node:net";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -15,6 +16,10 @@ export interface Settings {
   readonly bucket: string | null;
   /** Origins of the pages; the first one stands in links. */
   readonly origins: readonly string[];
+  /** Servers in front of this program, whose word on who asks is taken. */
+  readonly proxies: BlockList;
+  /** The address of a mail server, with name and password. Without one, mails lie in the outbox. */
+  readonly mailServer: string | null;
   readonly pagesFolder: string;
   /** People who are administrators once their e-mail address is confirmed. */
   readonly administrators: readonly string[];
@@ -26,10 +31,29 @@ const LOOPBACK = /^(localhost|127\.\d+\.\d+\.\d+|\[?::1\]?|.+\.localhost)$/;
 
 export const isLoopback = (hostname: string): boolean => LOOPBACK.test(hostname);
 
-/** Whether only people at this machine can reach the program. */
-export const isLocal = (settings: Settings): boolean => isLoopback(settings.host);
+/**
+ * Whether only people at this machine can reach the program. Where they open another address, a server in front passes
+ * everybody's requests on, also to one that listens at this machine only.
+ */
+export const isLocal = ({ host, origins }: Settings): boolean =>
+  isLoopback(host) && origins.every((origin) => isLoopback(new URL(origin).hostname));
 
 const list = (text: string | undefined) => (text ?? "").split(",").flatMap((part) => part.trim() || []);
+
+/** Addresses and networks such as "10.0.0.0/8". */
+function readNetworks(text: string | undefined): BlockList {
+  const networks = new BlockList();
+  for (const part of list(text)) {
+    const [address, bits] = part.split("/") as [string, string?];
+    const version = isIP(address);
+    const most = version === 4 ? 32 : 128;
+    if (!version || (bits !== undefined && !(/^\d+$/.test(bits) && Number(bits) <= most))) {
+      throw new Error(`VELK_PROXIES holds "${part}", which is neither an address nor a network.`);
+    }
+    networks.addSubnet(address, Number(bits ?? most), version === 4 ? "ipv4" : "ipv6");
+  }
+  return networks;
+}
 
 /** Reads the settings; a sentence says what is wrong with one. */
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
@@ -43,6 +67,8 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
       if (!URL.canParse(address)) throw new Error(`VELK_ORIGIN holds "${address}", which is no address.`);
       return new URL(address).origin;
     }),
+    proxies: readNetworks(env.VELK_PROXIES),
+    mailServer: env.VELK_MAIL_SERVER || null,
     pagesFolder: env.VELK_PAGES || fileURLToPath(new URL("../web", import.meta.url)),
     administrators: list(env.VELK_ADMINISTRATORS).map((address) => address.toLowerCase()),
     roomBytes: Number(env.VELK_ROOM_GB || 100) * 2 ** 30,
@@ -51,6 +77,9 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     throw new Error("VELK_SERVICE_PORT must be a port, or 0 for any free one.");
   }
   if (!(settings.roomBytes > 0)) throw new Error("VELK_ROOM_GB must be a number above 0.");
+  if (settings.mailServer && !/^smtps?:\/\/[^/]/.test(settings.mailServer)) {
+    throw new Error("VELK_MAIL_SERVER must be an address such as smtps://name:password@mail.example.");
+  }
   if (!isLocal(settings) && settings.origins.length === 0) {
     throw new Error("Set VELK_ORIGIN to the address that people open, since others can reach this service.");
   }
