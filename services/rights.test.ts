@@ -14,6 +14,8 @@ interface Things {
   row: string;
   /** The same of a deleted one. */
   binned: string;
+  /** The token of a link that was mailed to a new address. */
+  address: string;
 }
 
 type Ask = (things: Things) => Asked & {
@@ -37,6 +39,7 @@ const self: Ask = () => ({});
 const ROUTES: Record<string, { ask: Ask; strangerGets?: number }> = {
   "GET /backend/auth/user": { ask: self },
   "POST /backend/auth/user": { ask: () => ({ json: { data: {} } }) },
+  "POST /backend/auth/confirm-email": { ask: ({ address }) => ({ json: { token_hash: address } }) },
   "POST /backend/auth/sign-out": { ask: () => ({ json: { scope: "others" } }) },
   "POST /backend/data": {
     ask: () => ({ json: { table: "account_handles", action: "select", columns: ["handle"] } }),
@@ -86,6 +89,7 @@ const OPEN_ROUTES = [
   "POST /backend/auth/refresh",
   "POST /backend/auth/recover",
   "POST /backend/auth/otp",
+  "POST /backend/auth/link",
   "POST /backend/auth/verify",
   "POST /backend/auth/exchange",
   "GET /backend/auth/authorize",
@@ -100,10 +104,15 @@ const OPEN_ROUTES = [
 let velk: TestService;
 let ada: { token: string };
 let stranger: { token: string; id: string };
+let newAddress: string;
 beforeAll(async () => {
   velk = await startTestService();
   ada = await velk.signUp("ada@example.com");
   stranger = await velk.signUp("stranger@example.com");
+  const json = { email: "ada@example.org", current_password: "long enough" };
+  await velk.askJson("POST /backend/auth/user", { token: ada.token, json });
+  const [link] = await velk.mailedLinks(json.email);
+  newAddress = new URL(link!).searchParams.get("token_hash")!;
 });
 afterAll(() => velk.close());
 
@@ -137,6 +146,7 @@ async function makeThings(token: string): Promise<Things> {
     key,
     row: row.id,
     binned: binned.row.id,
+    address: newAddress,
     parts: { key: parts.key, uploadId: parts.uploadId },
   };
 }
@@ -147,6 +157,7 @@ const missing = (): Things => ({
   parts: { key: `users/${stranger.id}/none.png`, uploadId: "none" },
   row: randomUUID(),
   binned: randomUUID(),
+  address: "none",
 });
 
 async function answerTo(route: string, { query, places, ...asked }: ReturnType<Ask>, token?: string) {

@@ -1,6 +1,8 @@
 import { createHash } from "node:crypto";
+import { request } from "node:http";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../testing";
+import { isCommonPassword } from "./common-passwords";
 
 let velk: TestService;
 beforeAll(async () => {
@@ -58,29 +60,90 @@ it("gives a mailed code's session only to the device that asked for it", async (
   const code_challenge = createHash("sha256").update(verifier).digest("base64url");
   const codes: (string | null)[] = [];
   for (const _ of [1, 2]) await auth("otp", { email, redirect_to: "/", code_challenge });
-  for (const link of velk.mailedLinks(email)) codes.push(new URL(link).searchParams.get("code"));
+  for (const link of await velk.mailedLinks(email)) codes.push(new URL(link).searchParams.get("code"));
   expect(await auth("exchange", { code: codes[0] })).toMatchObject({ status: 403 });
   expect(await auth("exchange", { code: codes[1], code_verifier: verifier })).toMatchObject({ status: 200 });
 });
 
-it("resets a password by a link that works once and leads only to Velk's pages", async () => {
+const hashIn = (link: string | undefined) => new URL(link!).searchParams.get("token_hash");
+
+it("resets a password by a link that works once, names its account and leads only to Velk's pages", async () => {
   const email = "grace@example.com";
-  await velk.signUp(email);
+  const before = await velk.signUp(email);
   expect(await auth("recover", { email: "nobody@example.com" })).toEqual({ status: 200 });
-  expect(await auth("recover", { email, redirect_to: "https://evil.example/" })).toMatchObject({
-    status: 400,
-  });
+  for (const redirect_to of ["https://evil.example/", "http://localhost:1.evil"]) {
+    expect(await auth("recover", { email, redirect_to })).toMatchObject({ status: 400 });
+  }
+  await auth("recover", { email });
   await auth("recover", { email, redirect_to: `${velk.origin}/reset-password/confirm` });
 
-  const links = velk.mailedLinks(email);
-  expect(links).toHaveLength(1);
-  const { pathname, searchParams } = new URL(links[0]!);
-  expect(pathname).toBe("/reset-password/confirm");
-  const { session } = await auth("verify", Object.fromEntries(searchParams));
-  expect(await auth("verify", Object.fromEntries(searchParams))).toMatchObject({ status: 403 });
-  await auth("user", { password: "another one" }, session.access_token);
-  expect(await auth("sign-in", { email, password: "another one" })).toMatchObject({ status: 200 });
+  const links = await velk.mailedLinks(email);
+  expect(links.map((link) => new URL(link).pathname)).toEqual(Array(2).fill("/reset-password/confirm"));
+  const [older, token_hash] = links.map(hashIn);
+  expect(await auth("link", { token_hash })).toEqual({ status: 200, email });
+  expect(await auth("verify", { token_hash, password: "Password1!" })).toMatchObject({
+    error: "weak_password",
+  });
+  const password = "another one";
+  expect((await auth("verify", { token_hash, password })).session.user.id).toBe(before.id);
+  // All that the old password had opened is closed.
+  for (const used of [token_hash, older]) {
+    expect(await auth("verify", { token_hash: used, password })).toMatchObject({ status: 403 });
+  }
+  expect(await velk.askJson("GET /backend/auth/user", { token: before.token })).toMatchObject({
+    status: 401,
+  });
+  expect(await auth("sign-in", { email, password })).toMatchObject({ status: 200 });
   expect(await auth("sign-in", { email, password: "long enough" })).toMatchObject({ status: 400 });
+});
+
+it("changes password and address only for whoever knows the password", async () => {
+  const email = "emmy@example.com";
+  const emmy = await velk.signUp(email);
+  const other = await auth("sign-in", { email, password: "long enough" });
+  const change = (json: object) => auth("user", json, emmy.token);
+  const current_password = "long enough";
+  for (const wish of [{ password: "a new one" }, { email: "new@example.com" }]) {
+    expect(await change(wish)).toMatchObject({ error: "wrong_password" });
+    expect(await change({ ...wish, current_password: "a guess" })).toMatchObject({ error: "wrong_password" });
+  }
+  expect(await change({ password: "a new one", current_password })).toMatchObject({ status: 200 });
+  expect(await velk.askJson("GET /backend/auth/user", { token: other.session.access_token })).toMatchObject({
+    status: 401,
+  });
+
+  await change({ email: "new@example.com", current_password: "a new one" });
+  const token_hash = hashIn((await velk.mailedLinks("new@example.com"))[0]);
+  const stranger = await velk.signUp("reader@example.com");
+  expect(await auth("confirm-email", { token_hash })).toMatchObject({ status: 401 });
+  expect(await auth("confirm-email", { token_hash }, stranger.token)).toMatchObject({ status: 403 });
+  expect((await auth("confirm-email", { token_hash }, emmy.token)).user.email).toBe("new@example.com");
+  const { db } = await velk.service.awake;
+  const told = await db.query("select subject from mails where recipient = $1 order by created_at", [email]);
+  expect(told).toEqual([
+    { subject: "Your Velk password was changed" },
+    { subject: "Your Velk account has another address" },
+  ]);
+});
+
+it("mails no more links than somebody needs", async () => {
+  const email = "many@example.com";
+  await velk.signUp(email);
+  for (let index = 0; index < 8; index++) await auth("recover", { email });
+  expect(await velk.mailedLinks(email)).toHaveLength(5);
+});
+
+it.each([
+  ["password", true],
+  ["P@ssw0rd!", true],
+  ["12345678", true],
+  ["aaaaaaaa", true],
+  ["1qaz2wsx", true],
+  ["Sunshine2024", true],
+  ["tulips in may", false],
+  ["kx7vq2mt", false],
+])("takes %j for common: %s", (password, expected) => {
+  expect(isCommonPassword(password)).toBe(expected);
 });
 
 it("signs in with a provider's stand-in, but never into an account that was there before", async () => {
@@ -106,43 +169,74 @@ it("signs in with a provider's stand-in, but never into an account that was ther
   expect(await (await answerAs("taken@example.com")).text()).toContain("This address has an account");
 });
 
+/** Asks as the server in front of a service that others reach: `fetch` sets its own host. */
+function askThrough(
+  { service }: TestService,
+  path: string,
+  json: unknown,
+  { from = "203.0.113.7", token = "" } = {},
+): Promise<{ status: number; [field: string]: unknown }> {
+  const headers = { Host: "velk.example", "X-Forwarded-For": from, Authorization: `Bearer ${token}` };
+  return new Promise((done) => {
+    const { port } = service;
+    request({ port, method: "POST", path: `/backend/auth/${path}`, headers }, async (answer) => {
+      let text = "";
+      for await (const piece of answer) text += piece;
+      done({ status: answer.statusCode!, ...JSON.parse(text) });
+    }).end(JSON.stringify(json));
+  });
+}
+const COMPANY = { VELK_ORIGIN: "https://velk.example", VELK_PROXIES: "127.0.0.1" };
+
 it("refuses guesses after ten, for this address only", async () => {
   await velk.signUp("target@example.com");
   const guess = { email: "target@example.com", password: "guess" };
-  const answers = await Promise.all(Array.from({ length: 12 }, () => auth("sign-in", guess)));
+  const headers = (index: number) => ({ "X-Forwarded-For": `203.0.113.${index}` });
+  const answers = await Promise.all(
+    Array.from({ length: 12 }, (_, index) =>
+      velk.askJson("POST /backend/auth/sign-in", { json: guess, headers: headers(index) }),
+    ),
+  );
   expect(answers.filter(({ status }) => status === 429)).toHaveLength(2);
   expect(await auth("sign-in", { ...guess, email: "other@example.com" })).toMatchObject({ status: 400 });
 });
 
-it("tells nobody who has an account, where others can reach it", async () => {
-  const company = await startTestService({
-    VELK_SERVICE_HOST: "0.0.0.0",
-    VELK_ORIGIN: "http://velk.example",
-  });
-  const headers = { Host: "velk.example" };
-  // `fetch` sets its own host.
-  const { request } = await import("node:http");
-  const ask = (path: string, json: unknown) =>
-    new Promise<string>((done) => {
-      const { port } = company.service;
-      const sent = request(
-        { port, method: "POST", path: `/backend/auth/${path}`, headers },
-        async (answer) => {
-          let text = "";
-          for await (const piece of answer) text += piece;
-          done(`${answer.statusCode} ${text}`);
-        },
-      );
-      sent.end(JSON.stringify(json));
-    });
+it("counts by the people behind a proxy, and lets many of them guess at one account only so often", async () => {
+  const company = await startTestService(COMPANY);
+  const email = "ada@example.com";
+  const guess = (from: string, password = "guess") =>
+    askThrough(company, "sign-in", { email, password }, { from });
+  await askThrough(company, "sign-up", { email, password: "my own words" });
+  const token_hash = hashIn((await company.mailedLinks(email))[0]);
+  await askThrough(company, "verify", { token_hash, password: "my own words" }, { from: "198.51.100.1" });
+
+  // One network of the newer kind is one sender, whatever it says about others.
+  const inOneNetwork = Array.from({ length: 12 }, (_, index) =>
+    guess(`198.51.100.${index}, 2001:db8::${index}`),
+  );
+  expect((await Promise.all(inOneNetwork)).filter(({ status }) => status === 429)).toHaveLength(2);
+  const { db } = await company.service.awake;
+  await db.query("update attempts set count = 100 where key = $1", [`sign-in ${email}`]);
+  expect(await guess("203.0.113.99", "my own words")).toMatchObject({ error: "too_many_guesses" });
+  expect(await guess("198.51.100.1", "my own words")).toMatchObject({ status: 200 });
+  await company.close();
+});
+
+it("tells nobody who has an account where others reach it, and gives it to whoever reads its mails", async () => {
+  const company = await startTestService(COMPANY);
+  const ask = (path: string, json: unknown) => askThrough(company, path, json);
   const email = "ada@example.com";
   const first = await ask("sign-up", { email, password: "somebody else's" });
-  expect(first).toBe('200 {"session":null}');
-  expect(await ask("sign-up", { email, password: "my own words" })).toBe(first);
-  expect(await ask("sign-in", { email, password: "somebody else's" })).toMatch(/^400/);
-  const hashes = company.mailedLinks(email).map((link) => new URL(link).searchParams.get("token_hash"));
-  expect(hashes).toHaveLength(2);
-  expect(await ask("verify", { token_hash: hashes[0], type: "recovery" })).toMatch(/^200/);
-  expect(await ask("sign-up", { email, password: "a third one" })).toBe(first);
+  expect(first).toEqual({ status: 200, session: null });
+  expect(await ask("sign-up", { email, password: "my own words" })).toEqual(first);
+  const [strangers] = (await company.mailedLinks(email)).map(hashIn);
+  expect(await ask("verify", { token_hash: strangers, password: "my own words" })).toMatchObject({
+    status: 200,
+  });
+  expect(await ask("sign-in", { email, password: "somebody else's" })).toMatchObject({ status: 400 });
+  expect(await ask("sign-up", { email, password: "a third one" })).toEqual(first);
+  // Nobody stands in for other services there, although the program itself listens at this machine only.
+  const { status } = await ask("provider", { provider: "google", code_challenge: "a", email });
+  expect(status).toBe(404);
   await company.close();
 });

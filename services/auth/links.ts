@@ -1,4 +1,4 @@
-import type { Database } from "../db";
+import type { Database, Queries } from "../db";
 import { hashToken, newToken } from "../db/secrets";
 import { refuse, type Settings } from "../server";
 
@@ -11,9 +11,15 @@ export type LinkKind = "confirm" | "recovery" | "email_change" | "code" | "provi
 interface LinkToken {
   person_id: string;
   email: string | null;
-  password_hash: string | null;
   challenge: string | null;
   kind: LinkKind;
+}
+
+/** What a link brings with it. */
+export interface LinkEffect {
+  email?: string | undefined;
+  /** What only the device that asked for a code can answer. */
+  challenge?: string | undefined;
 }
 
 const HOURS: Record<LinkKind, number> = { confirm: 24, recovery: 1, email_change: 24, code: 1, provider: 1 };
@@ -24,13 +30,13 @@ export async function makeLink(
   address: URL,
   kind: LinkKind,
   personId: string,
-  effect: { email?: string; passwordHash?: string; challenge?: string } = {},
+  effect: LinkEffect = {},
 ): Promise<string> {
   const { token, hash } = newToken();
   await db.query(
-    `insert into link_tokens (hash, person_id, kind, email, password_hash, challenge, expires_at)
-     values ($1, $2, $3, $4, $5, $6, now() + interval '${HOURS[kind]} hours')`,
-    [hash, personId, kind, effect.email ?? null, effect.passwordHash ?? null, effect.challenge ?? null],
+    `insert into link_tokens (hash, person_id, kind, email, challenge, expires_at)
+     values ($1, $2, $3, $4, $5, now() + interval '${HOURS[kind]} hours')`,
+    [hash, personId, kind, effect.email ?? null, effect.challenge ?? null],
   );
   const link = new URL(address);
   if (kind === "code" || kind === "provider") link.searchParams.set("code", token);
@@ -41,14 +47,30 @@ export async function makeLink(
   return link.href;
 }
 
-export async function useToken(db: Database, token: string, kinds: readonly [LinkKind, LinkKind?]) {
-  const [found] = await db.query<LinkToken>(
-    `delete from link_tokens where hash = $1 and kind in ($2, $3) and expires_at > now()
-     returning person_id, email, password_hash, challenge, kind`,
+type Kinds = readonly [LinkKind, LinkKind?];
+
+const refuseLink = (): never =>
+  refuse(403, "otp_expired", { message: "This link has expired or was already used." });
+
+/** The address of the account that a link leads into. It can still be used. */
+export async function readLink(db: Queries, token: string, kinds: Kinds): Promise<string> {
+  const [found] = await db.query<{ email: string }>(
+    `select people.email from link_tokens join people on people.id = person_id
+     where hash = $1 and kind in ($2, $3) and expires_at > now()`,
     [hashToken(token), kinds[0], kinds[1] ?? kinds[0]],
   );
-  const message = "This link has expired or was already used.";
-  return found ?? refuse(403, "otp_expired", { message });
+  return (found ?? refuseLink()).email;
+}
+
+/** Takes a link's token, which works once. With a person only if it is theirs. */
+export async function useToken(db: Queries, token: string, kinds: Kinds, personId: string | null = null) {
+  const [found] = await db.query<LinkToken>(
+    `delete from link_tokens where hash = $1 and kind in ($2, $3) and expires_at > now()
+       and ($4::uuid is null or person_id = $4)
+     returning person_id, email, challenge, kind`,
+    [hashToken(token), kinds[0], kinds[1] ?? kinds[0], personId],
+  );
+  return found ?? refuseLink();
 }
 
 /**
@@ -56,9 +78,8 @@ export async function useToken(db: Database, token: string, kinds: readonly [Lin
  * since those of the desktop application open nowhere else.
  */
 export function returnAddress(settings: Settings, origin: string, wanted: string | undefined): URL {
-  const address = new URL(wanted ?? "/", settings.origins[0] ?? origin);
-  if (address.origin !== origin && !settings.origins.includes(address.origin)) {
-    refuse(400, "invalid_return_address", { message: "Links can only lead back to Velk." });
-  }
-  return address;
+  const base = settings.origins[0] ?? origin;
+  const address = URL.canParse(wanted ?? "/", base) ? new URL(wanted ?? "/", base) : null;
+  if (address && [origin, ...settings.origins].includes(address.origin)) return address;
+  return refuse(400, "invalid_return_address", { message: "Links can only lead back to Velk." });
 }

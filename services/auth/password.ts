@@ -1,5 +1,8 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:crypto";
 import { promisify } from "node:util";
+import { refuse, senderOf } from "../server";
+import type { Asking } from "./attempts";
+import { isCommonPassword } from "./common-passwords";
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
@@ -7,19 +10,61 @@ const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 const COST = { N: 2 ** 15, r: 8, p: 3 };
 const MAX_MEMORY_BYTES = 256 * 2 ** 20;
 
-export async function hashPassword(password: string): Promise<string> {
+/** Node reads and writes files on the same four threads. */
+const MOST_AT_ONCE = 2;
+let running = 0;
+/** By sender, who take turns: one with hundreds of passwords holds up nobody else. */
+const waiting = new Map<string, (() => void)[]>();
+
+function takeNext(): (() => void) | undefined {
+  const [first] = waiting;
+  if (!first) return;
+  const [sender, turns] = first;
+  const next = turns.shift();
+  waiting.delete(sender);
+  if (turns.length > 0) waiting.set(sender, turns);
+  return next;
+}
+
+async function inTurn<T>({ settings, request }: Asking, work: () => Promise<T>): Promise<T> {
+  const sender = senderOf(settings, request);
+  if (running < MOST_AT_ONCE) running++;
+  else await new Promise<void>((go) => waiting.set(sender, [...(waiting.get(sender) ?? []), go]));
+  try {
+    return await work();
+  } finally {
+    const next = takeNext();
+    if (next) next();
+    else running--;
+  }
+}
+
+export function refuseCommon(password: string): void {
+  const message = "This password is one of the first that others would try. Choose another one.";
+  if (isCommonPassword(password)) refuse(400, "weak_password", { message });
+}
+
+export async function hashPassword(call: Asking, password: string): Promise<string> {
   const salt = randomBytes(16);
-  const hash = await derive(password.normalize("NFC"), salt, 32, { ...COST, maxmem: MAX_MEMORY_BYTES });
+  const hash = await inTurn(call, () =>
+    derive(password.normalize("NFC"), salt, 32, { ...COST, maxmem: MAX_MEMORY_BYTES }),
+  );
   return ["scrypt", COST.N, COST.r, COST.p, salt.toString("base64url"), hash.toString("base64url")].join("$");
 }
 
 const NOBODYS = ["scrypt", COST.N, COST.r, COST.p, "AAAAAAAAAAAAAAAAAAAAAA", "A".repeat(43)].join("$");
 
 /** Takes as long when there is no such person or password. */
-export async function isPassword(password: string, stored: string | null | undefined): Promise<boolean> {
+export async function isPassword(
+  call: Asking,
+  password: string,
+  stored: string | null | undefined,
+): Promise<boolean> {
   const [, N, r, p, salt, hash] = (stored ?? NOBODYS).split("$");
   const right = Buffer.from(hash!, "base64url");
   const cost = { N: Number(N), r: Number(r), p: Number(p), maxmem: MAX_MEMORY_BYTES };
-  const given = await derive(password.normalize("NFC"), Buffer.from(salt!, "base64url"), right.length, cost);
+  const given = await inTurn(call, () =>
+    derive(password.normalize("NFC"), Buffer.from(salt!, "base64url"), right.length, cost),
+  );
   return timingSafeEqual(given, right) && !!stored;
 }

@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import type { ServerResponse } from "node:http";
 import { z } from "zod";
 import type { Database } from "../db";
 import { escapeHtml, isLocal, openRoute, refuse, sendOwnPage } from "../server";
@@ -36,13 +35,16 @@ const authorize = openRoute(
   },
 );
 
-function showForm(response: ServerResponse, query: z.infer<typeof wanted>, trouble = "") {
+type Page = Parameters<typeof sendOwnPage>[0] & { origin: string };
+
+function showForm(page: Page, query: z.infer<typeof wanted>, trouble = "") {
+  const back = returnAddress(page.settings, page.origin, query.redirect_to);
   const hidden = Object.entries(query).map(
     ([name, value]) => `<input type="hidden" name="${name}" value="${escapeHtml(value)}">`,
   );
   const name = PROVIDERS[query.provider];
-  sendOwnPage(
-    response,
+  return sendOwnPage(
+    page,
     `Sign in with ${name}`,
     `<p>Velk runs on your own machine here, so ${name} isn’t asked. Say who you are.</p>
      ${trouble && `<p role="alert">${trouble}</p>`}
@@ -50,13 +52,14 @@ function showForm(response: ServerResponse, query: z.infer<typeof wanted>, troub
        <label>Email <input name="email" type="email" required maxlength="254" autofocus></label>
        <label>Name <input name="name" maxlength="160"></label>
        <button>Continue</button>
-     </form>`,
+     </form>
+     <a href="${escapeHtml(back.href)}">Back to Velk</a>`,
   );
 }
 
-const askPerson = openRoute(`GET ${STAND_IN}`, { query: wanted }, ({ settings, query, response }) => {
-  if (!isLocal(settings)) refuse(404, "no_such_page");
-  showForm(response, query);
+const askPerson = openRoute(`GET ${STAND_IN}`, { query: wanted }, (call) => {
+  if (!isLocal(call.settings)) refuse(404, "no_such_page");
+  return showForm(call, call.query);
 });
 
 /** The person whom the provider knows by this address, made when there is none; null when another has the address. */
@@ -93,14 +96,15 @@ const takeAnswer = openRoute(
       name: z.string().trim().max(160).default(""),
     }),
   },
-  async ({ db, settings, origin, body, response }) => {
+  async (call) => {
+    const { db, settings, origin, body, response } = call;
     if (!isLocal(settings)) refuse(404, "no_such_page");
     const back = returnAddress(settings, origin, body.redirect_to);
     const personId = await findPerson(db, body.provider, body.email, body.name);
     if (!personId) {
       const { provider, redirect_to, code_challenge } = body;
       const trouble = "This address has an account with another way to sign in. Use that one.";
-      return showForm(response, { provider, redirect_to, code_challenge }, trouble);
+      return showForm(call, { provider, redirect_to, code_challenge }, trouble);
     }
     const challenge = body.code_challenge;
     response

@@ -2,12 +2,15 @@ import { randomUUID } from "node:crypto";
 import type { Database, Queries } from "../db";
 import { hashToken, isSigned, newToken, signText } from "../db/secrets";
 import { type Person, refuse, type Service } from "../server";
+import { type Asking, noteSender } from "./attempts";
 
 const ACCESS_SECONDS = 60 * 60;
 /** Two tabs may refresh with the same token at the same moment. */
 const REUSE_SECONDS = 10;
 
+/** From each use. */
 const LIFETIME = "interval '90 days'";
+const LONGEST_LIFETIME = "interval '1 year'";
 
 export interface User {
   id: string;
@@ -62,12 +65,18 @@ async function describeSession(db: Database, { id, signInId }: Person, refreshTo
 }
 
 /** Signs a person in who has proven who they are. */
-export async function startSession(db: Database, personId: string) {
+export async function startSession(call: Asking, personId: string) {
+  const { db } = call;
   const person = { id: personId, signInId: randomUUID() };
   const { token, hash } = newToken();
-  await db.transaction(async ({ query }) => {
-    await query(`insert into sign_ins values ($1, $2, now() + ${LIFETIME})`, [person.signInId, personId]);
-    await query("insert into refresh_tokens values ($1, $2)", [hash, person.signInId]);
+  await db.transaction(async (queries) => {
+    const { query } = queries;
+    await query(`insert into sign_ins (id, person_id, expires_at) values ($1, $2, now() + ${LIFETIME})`, [
+      person.signInId,
+      personId,
+    ]);
+    await query("insert into refresh_tokens (hash, sign_in_id) values ($1, $2)", [hash, person.signInId]);
+    await noteSender(call, queries, personId);
   });
   return describeSession(db, person, token);
 }
@@ -109,7 +118,10 @@ export async function refreshSession(db: Database, refreshToken: string) {
       found.id,
       hash,
     ]);
-    await query(`update sign_ins set expires_at = now() + ${LIFETIME} where id = $1`, [found.id]);
+    await query(
+      `update sign_ins set expires_at = least(now() + ${LIFETIME}, started_at + ${LONGEST_LIFETIME}) where id = $1`,
+      [found.id],
+    );
     return { id: found.person_id, signInId: found.id };
   });
   if (typeof outcome === "string") {

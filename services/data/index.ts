@@ -23,10 +23,10 @@ const readRows = route(
     const table = Object.hasOwn(openTables, body.table) ? openTables[body.table] : null;
     if (!table) return refuse(400, "42P01", { message: "There is no such table." });
     const { columns, owner } = table;
-    const strange = [...body.columns, ...body.filters.map((filter) => filter.column)].find(
-      (column) => !columns.includes(column),
-    );
-    if (strange) refuse(400, "42703", { message: "There is no such column." });
+    const named = [...body.columns, ...body.filters.map((filter) => filter.column)];
+    if (!named.every((column) => columns.includes(column))) {
+      refuse(400, "42703", { message: "There is no such column." });
+    }
     const conditions = body.filters.map(({ column }, index) => `${column}::text = $${index + 2}`);
     const rows = await db.query(
       `select ${body.columns.join()} from ${body.table} where ${[`${owner} = $1`, ...conditions].join(" and ")}`,

@@ -13,6 +13,8 @@ const REQUEST_TIMEOUT_MS = 3 * 60 * 60 * 1000;
 const SILENCE_TIMEOUT_MS = 2 * 60 * 1000;
 /** Longer than any proxy keeps its side, or one would send a request into a closing connection. */
 const IDLE_TIMEOUT_MS = 75 * 1000;
+/** Whoever ends the program waits so long for requests that are being answered. */
+const LAST_ANSWERS_MS = 60 * 1000;
 
 const ALLOWED_HEADERS =
   "Authorization, Content-Type, Content-Range, x-goog-resumable, X-Velk-Collaboration-Protocol";
@@ -21,6 +23,7 @@ const READABLE_HEADERS =
 
 export interface Listener {
   readonly port: number;
+  /** Takes no more requests, and ends once the present ones are answered. */
   close(): Promise<void>;
 }
 
@@ -137,7 +140,7 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     if (url.pathname === "/backend/status") {
       // Elsewhere than on one's own machine nobody stands in for them.
       const providers = isLocal(settings) ? ["google", "apple"] : [];
-      return sendJson(response, 200, { configured: true, providers });
+      return sendJson(response, 200, { configured: true, providers, mails: !!settings.mailServer });
     }
     const found = find(`${method} ${url.pathname}`);
     if (!found) return refuse(404, "not_found");
@@ -201,10 +204,14 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
   });
   return {
     port: (server.address() as AddressInfo).port,
-    close: () =>
-      new Promise((closed) => {
-        server.close(() => closed());
-        server.closeAllConnections();
-      }),
+    async close() {
+      const closed = new Promise<void>((done) => server.close(() => done()));
+      // A connection stays open after its answer, for another request.
+      const hurry = setInterval(() => server.closeIdleConnections(), 50);
+      const deadline = setTimeout(() => server.closeAllConnections(), LAST_ANSWERS_MS);
+      await closed;
+      clearInterval(hurry);
+      clearTimeout(deadline);
+    },
   };
 }

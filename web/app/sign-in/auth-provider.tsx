@@ -61,6 +61,7 @@ async function signInWithOAuth(provider: SignInProvider) {
   if (error) showFailure(error, "Couldn’t sign in");
   else if (isDesktop()) openOutside(data.url);
   else location.assign(data.url);
+  return !error;
 }
 
 async function signInWithOtp(email: string) {

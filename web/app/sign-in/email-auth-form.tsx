@@ -1,10 +1,16 @@
-import { sendPasswordReset, signInWithPassword, signUp } from "@engine/cloud";
-import { isDesktop } from "@engine/page";
+import { type BackendError, sendPasswordReset, signInWithPassword, signUp } from "@engine/cloud";
 import { APP_IDENTITY } from "@engine/settings";
 import { createSignal, Show } from "solid-js";
 import { PasswordField, TextField, TextLinkButton } from "./fields";
 import { EntryButton, FormError, FormNotice } from "./frame";
-import { authErrorText, authRedirectUrl, isWrongPassword, passwordLengthProblem } from "./wording";
+import {
+  authErrorText,
+  authRedirectUrl,
+  confirmMailText,
+  isWrongPassword,
+  passwordLengthProblem,
+  resetMailText,
+} from "./wording";
 
 type Mode = "signin" | "signup" | "forgot";
 type Fault = { field: "email" | "password" | null; text: string };
@@ -49,17 +55,14 @@ export function EmailAuthForm() {
     if (mode() === "forgot") {
       const { error } = await sendPasswordReset(address, authRedirectUrl());
       if (error) throw error;
-      const sent = `If ${address} has an account, we sent it a reset link.`;
-      return isDesktop()
-        ? `${sent.slice(0, -1)}. It opens in your browser; then sign in here with the new password.`
-        : sent;
+      return resetMailText(address);
     }
     const { data, error } =
       mode() === "signin"
         ? await signInWithPassword(address, password())
         : await signUp(address, password(), authRedirectUrl());
     if (error) throw error;
-    return data ? null : `Check ${address} for a link to confirm your account.`;
+    return data ? null : confirmMailText(address);
   }
 
   async function submit(event: SubmitEvent) {
@@ -77,9 +80,11 @@ export function EmailAuthForm() {
     try {
       setNotice(await send(address));
     } catch (error) {
-      const { message } = error as Error;
-      if (mode() === "signin" && isWrongPassword(message)) setShowForgot(true);
-      setFault({ field: isWrongPassword(message) ? "password" : null, text: authErrorText(message) });
+      const { code, message } = error as BackendError;
+      const isWrong = isWrongPassword(message);
+      if (mode() === "signin" && (isWrong || code === "too_many_guesses")) setShowForgot(true);
+      const field = isWrong || code === "weak_password" ? "password" : null;
+      setFault({ field, text: authErrorText(message) });
     } finally {
       setBusy(false);
     }
@@ -106,7 +111,9 @@ export function EmailAuthForm() {
           label="Password"
           aside={
             <Show when={mode() === "signin" && showForgot()}>
-              <TextLinkButton onClick={() => switchTo("forgot")}>Forgot password?</TextLinkButton>
+              <TextLinkButton disabled={isBusy()} onClick={() => switchTo("forgot")}>
+                Forgot password?
+              </TextLinkButton>
             </Show>
           }
           autocomplete={mode() === "signup" ? "new-password" : "current-password"}
@@ -124,13 +131,20 @@ export function EmailAuthForm() {
       <span class="text-muted-foreground">
         <Show when={mode() === "signin"}>
           New to {APP_IDENTITY.name}?{" "}
-          <TextLinkButton onClick={() => switchTo("signup")}>Create an account</TextLinkButton>
+          <TextLinkButton disabled={isBusy()} onClick={() => switchTo("signup")}>
+            Create an account
+          </TextLinkButton>
         </Show>
         <Show when={mode() === "signup"}>
-          Already have an account? <TextLinkButton onClick={() => switchTo("signin")}>Sign in</TextLinkButton>
+          Already have an account?{" "}
+          <TextLinkButton disabled={isBusy()} onClick={() => switchTo("signin")}>
+            Sign in
+          </TextLinkButton>
         </Show>
         <Show when={mode() === "forgot"}>
-          <TextLinkButton onClick={() => switchTo("signin")}>Back to sign in</TextLinkButton>
+          <TextLinkButton disabled={isBusy()} onClick={() => switchTo("signin")}>
+            Back to sign in
+          </TextLinkButton>
         </Show>
       </span>
     </form>

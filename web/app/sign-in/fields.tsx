@@ -101,9 +101,9 @@ const linkLook =
   "rounded-sm text-muted-foreground underline decoration-border-input underline-offset-[3px] hover:text-foreground";
 
 /** A link in running text that does something here. */
-export function TextLinkButton(props: ParentProps<{ onClick: () => void }>) {
+export function TextLinkButton(props: ParentProps<{ disabled?: boolean; onClick: () => void }>) {
   return (
-    <button type="button" class={linkLook} onClick={() => props.onClick()}>
+    <button type="button" class={linkLook} disabled={props.disabled} onClick={() => props.onClick()}>
       {props.children}
     </button>
   );

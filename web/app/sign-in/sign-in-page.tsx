@@ -1,4 +1,5 @@
 import { knownProviders, readServiceStatus, type SignInProvider, serviceTrouble } from "@engine/cloud";
+import { isDesktop } from "@engine/page";
 import { APP_IDENTITY } from "@engine/settings";
 import { useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
@@ -32,6 +33,13 @@ export default function SignInPage(props: { onClose: () => void }) {
   const [providers, setProviders] = createSignal<typeof PROVIDERS | null>(null);
   const settle = () =>
     setProviders((chosen) => chosen ?? PROVIDERS.filter(({ id }) => knownProviders()?.includes(id)));
+  /** What the person is told about the service that they go on with. */
+  const [way, setWay] = createSignal<string | null>(null);
+  async function signInWith({ id, name }: (typeof PROVIDERS)[number]) {
+    setWay(`Asking ${name}…`);
+    const goesOn = await auth.signInWithOAuth(id);
+    setWay(goesOn && isDesktop() ? `Go on with ${name} in your browser` : null);
+  }
   const timer = setTimeout(settle, STATUS_WAIT_MS);
   onCleanup(() => clearTimeout(timer));
   if (knownProviders()) settle();
@@ -46,15 +54,18 @@ export default function SignInPage(props: { onClose: () => void }) {
           when={serviceTrouble() !== "not_configured"}
           fallback={<NotConfigured onClose={props.onClose} />}
         >
-          <EntryCard title="Sign in or sign up" line="Choose your preferred method">
+          <EntryCard
+            title="Sign in or sign up"
+            line={<span role="status">{way() ?? "Choose your preferred method"}</span>}
+          >
             <Show when={providers()?.length}>
               <div class="grid gap-2">
                 <For each={providers()}>
-                  {({ id, name, icon }) => (
+                  {(provider) => (
                     <SocialSignInButton
-                      icon={icon}
-                      label={`Continue with ${name}`}
-                      onClick={() => void auth.signInWithOAuth(id)}
+                      icon={provider.icon}
+                      label={`Continue with ${provider.name}`}
+                      onClick={() => void signInWith(provider)}
                     />
                   )}
                 </For>

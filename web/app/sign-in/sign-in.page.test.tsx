@@ -1,18 +1,26 @@
-import { handleProblem, normalizeHandle, splitUserName } from "@engine/cloud";
+import { currentUser, handleProblem, normalizeHandle, splitUserName } from "@engine/cloud";
 import { answer, fakeService, signInHere, userOf } from "@engine/cloud/testing";
 import { MemoryRouter, Route } from "@solidjs/router";
 import { show } from "@ui/kit/testing";
+import type { Component } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { EmailAuthForm } from "./email-auth-form";
-import { PasswordResetPage } from "./mailed-link-pages";
+import { EmailChangeConfirmPage, PasswordResetPage } from "./mailed-link-pages";
 import { needsOnboarding, onboardingRecord } from "./onboarding-record";
 
 let shown: ReturnType<typeof show> | undefined;
 afterEach(() => {
   shown?.dispose();
   signInHere(null);
+  history.replaceState(null, "", location.pathname);
   vi.unstubAllGlobals();
+});
+const sessionOf = (id: string) => ({
+  access_token: "a",
+  refresh_token: "b",
+  expires_in: 3600,
+  user: userOf(id),
 });
 const password = (name: string) => page.getByLabelText(name, { exact: true });
 
@@ -44,28 +52,44 @@ it("sends only what can be right, and offers a new password once one was wrong",
   await expect.element(page.getByLabelText("Email")).toHaveValue("ada@example.com");
 });
 
-it("keeps a new password when other devices couldn't be signed out, and then tries only that", async () => {
-  let isDown = true;
-  const asked = fakeService({
-    "POST /backend/auth/user": () => ({ user: userOf("ada") }),
-    "POST /backend/auth/sign-out": () => (isDown ? answer(500, { error: "internal" }) : {}),
-  });
-  signInHere("ada");
-  shown = show(() => (
+/** Opens the page where a mailed link leads. */
+function openLink(query: string, component: Component) {
+  history.replaceState(null, "", `?${query}`);
+  return show(() => (
     <MemoryRouter>
-      <Route path="*" component={PasswordResetPage} />
+      <Route path="*" component={component} />
     </MemoryRouter>
   ));
-  await password("New password").fill("long enough");
-  await password("Confirm password").fill("long enough");
-  await userEvent.keyboard("{Enter}");
-  const again = page.getByRole("button", { name: "Sign out other devices" });
-  await expect.element(again).toBeVisible();
-  isDown = false;
-  await again.click();
-  await vi.waitFor(() => expect(asked).toHaveLength(4));
-  const signOut = "POST /backend/auth/sign-out";
-  expect(asked).toEqual(["POST /backend/auth/user", signOut, signOut, signOut]);
+}
+
+it("enters the account of a mailed link only once its owner's name was seen and a password chosen", async () => {
+  const weak = answer(400, { error: "weak_password", message: "Choose another one." });
+  const asked = fakeService({
+    "POST /backend/auth/link": () => ({ email: "eve@example.com" }),
+    "POST /backend/auth/verify": ({ json }) =>
+      json.password === "password" ? weak : { session: sessionOf("eve") },
+  });
+  signInHere("ada");
+  shown = openLink("token_hash=a&type=recovery", PasswordResetPage);
+  await expect.element(page.getByText("You are signed in as ada@example.com here.")).toBeVisible();
+  await expect.element(page.getByText("eve@example.com", { exact: true })).toBeVisible();
+  expect([currentUser()?.id, asked]).toEqual(["ada", ["POST /backend/auth/link"]]);
+  for (const text of ["password", "long enough"]) {
+    await password("New password").fill(text);
+    await password("Confirm password").fill(text);
+    await userEvent.keyboard("{Enter}");
+    if (text === "password") await expect.element(page.getByText("Choose another one.")).toBeVisible();
+  }
+  await vi.waitFor(() => expect(currentUser()?.id).toBe("eve"));
+});
+
+it("confirms a new address for the signed-in owner alone", async () => {
+  const asked = fakeService({ "POST /backend/auth/confirm-email": () => ({ user: userOf("ada") }) });
+  shown = openLink("token_hash=a&type=email_change", EmailChangeConfirmPage);
+  await expect.element(page.getByText("Sign in to confirm your new email")).toBeVisible();
+  expect(asked).toEqual([]);
+  signInHere("ada");
+  await expect.element(page.getByText("Email confirmed")).toBeVisible();
 });
 
 it("keeps answers in the person's own words beside the choice", () => {

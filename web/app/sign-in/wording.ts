@@ -1,3 +1,4 @@
+import { sendsMails } from "@engine/cloud";
 import { isDesktop } from "@engine/page";
 import { userFacingErrorMessage } from "@ui/kit";
 
@@ -23,3 +24,16 @@ export const authErrorText = (message: string): string =>
   isWrongPassword(message)
     ? "The email or password is not right."
     : userFacingErrorMessage(message, "Something went wrong. Please try again.");
+
+const OUTBOX = "Velk’s outbox. Its address stands where Velk was started.";
+
+export const confirmMailText = (address: string): string =>
+  sendsMails()
+    ? `Check ${address} for a link to confirm your account.`
+    : `The link to confirm your account lies in ${OUTBOX}`;
+
+export function resetMailText(address: string): string {
+  if (!sendsMails()) return `If ${address} has an account, its reset link lies in ${OUTBOX}`;
+  const sent = `If ${address} has an account, we sent it a reset link.`;
+  return isDesktop() ? `${sent} It opens in your browser; then sign in here with the new password.` : sent;
+}

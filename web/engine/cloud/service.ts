@@ -91,9 +91,16 @@ const [providers, setProviders] = createSignal<readonly unknown[] | null>(null);
 /** Names of the other accounts by which people can sign in; null until the service has said so. Reactive. */
 export const knownProviders = providers;
 
+const [mails, setMails] = createSignal(true);
+/** Whether mails leave the service. Otherwise they lie in its outbox, for whoever has started it. Reactive. */
+export const sendsMails = mails;
+
 /** Finds out whether there is a service, and what it offers. */
 export async function readServiceStatus(): Promise<void> {
-  const { data } = await askBackend<{ configured?: boolean; providers?: unknown }>("/status");
+  const { data } = await askBackend<{ configured?: boolean; providers?: unknown; mails?: boolean }>(
+    "/status",
+  );
   if (data?.configured === false) setTrouble("not_configured");
+  if (data) setMails(data.mails !== false);
   if (data) setProviders(Array.isArray(data.providers) ? data.providers : []);
 }

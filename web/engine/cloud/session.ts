@@ -177,9 +177,13 @@ export const signInWithPassword = (email: string, password: string) => enter("/s
 export const signUp = (email: string, password: string, returnAddress: string) =>
   enter("/sign-up", { email, password, redirect_to: returnAddress });
 
-/** Redeems the token of a mailed link. */
-export const verifyMailedToken = (type: "recovery" | "email_change", tokenHash: string) =>
-  enter("/verify", { type, token_hash: tokenHash });
+/** Whose account a mailed link leads into. */
+export const readMailedLink = (tokenHash: string) =>
+  askBackend<{ email: string }>("/auth/link", { body: { token_hash: tokenHash } });
+
+/** Chooses an account's password by a mailed link and signs in to it, which signs out all its other devices. */
+export const redeemMailedLink = (tokenHash: string, password: string) =>
+  enter("/verify", { token_hash: tokenHash, password });
 
 export const sendPasswordReset = (email: string, returnAddress: string) =>
   askBackend("/auth/recover", { body: { email, redirect_to: returnAddress } });
@@ -233,17 +237,19 @@ export async function signOutLocally(): Promise<void> {
   if (session) await askBackend("/auth/sign-out", { body: { scope: "local" }, token: session.accessToken });
 }
 
-export const signOutOtherDevices = () => askAsUser("/auth/sign-out", { scope: "others" });
-
-/** Changes the password, or adds to what the person tells about themselves. */
-export async function updateUser(change: {
-  password?: string;
-  data?: Record<string, unknown>;
-}): Promise<Answer<{ user: SignedInUser }>> {
-  const answer = await askAsUser<{ user: SignedInUser }>("/auth/user", change);
+const takeUser = (answer: Answer<{ user: SignedInUser }>) => {
   if (answer.data) keepUser(answer.data.user);
   return answer;
-}
+};
+
+/** Adds to what the person tells about themselves, or changes the password, which signs out all other devices. */
+export const updateUser = async (
+  change: { data: Record<string, unknown> } | { password: string; current_password: string },
+): Promise<Answer<{ user: SignedInUser }>> => takeUser(await askAsUser("/auth/user", change));
+
+/** Takes the address into use that a mailed link confirms. */
+export const confirmNewAddress = async (tokenHash: string): Promise<Answer<{ user: SignedInUser }>> =>
+  takeUser(await askAsUser("/auth/confirm-email", { token_hash: tokenHash }));
 
 /** Reads the user again. */
 export async function refreshUser(): Promise<void> {

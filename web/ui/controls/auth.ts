@@ -11,7 +11,8 @@ export interface AuthContextValue {
   /** Whether to offer what only administrators may do; false while they look at the pages as anybody else. */
   isAdmin(): boolean;
   adminRole(): boolean;
-  signInWithOAuth(provider: SignInProvider): Promise<void>;
+  /** Whether the person can go on at the provider: on this page, or in the browser beside the desktop application. */
+  signInWithOAuth(provider: SignInProvider): Promise<boolean>;
   /** Mails a link that signs in; the answer's error is for the person. */
   signInWithOtp(email: string): Promise<{ error: string | null }>;
   /** On this device only. */
