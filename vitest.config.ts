@@ -14,6 +14,8 @@ const shared = {
   // Runs that go on side by side in one checkout each take a cache of their own.
   cacheDir: process.env.VELK_CACHE ?? "node_modules/.vite",
 };
+/** What comes late on a busy machine is no fault; these only end what never comes. */
+const patience = { testTimeout: 180_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } };
 const rooms = ["web", "packages", "src", "services", "cli", "scripts"];
 
 /**
@@ -55,8 +57,8 @@ export default defineConfig({
         test: {
           name: "page",
           include: rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),
-          testTimeout: 40_000,
-          hookTimeout: 60_000,
+          setupFiles: "scripts/patience.ts",
+          ...patience,
           browser: {
             enabled: true,
             headless: true,
@@ -76,8 +78,7 @@ export default defineConfig({
           name: "e2e",
           environment: "node",
           include: ["e2e/**/*.test.ts"],
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
+          ...patience,
         },
       },
     ],

@@ -1,16 +1,18 @@
 import { timingSafeEqual } from "node:crypto";
 import { existsSync, mkdirSync } from "node:fs";
-import { readdir } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { homedir } from "node:os";
-import { dirname, isAbsolute, join, resolve } from "node:path";
+import { isAbsolute } from "node:path";
 import type { Desk } from "./desk";
+import { createFolderReader } from "./folders";
 import { urlOfRequest } from "./page-server";
 import type { Pane } from "./pane";
 
-interface Surroundings {
-  name: string;
-  panes: readonly Pane[];
+export interface Surroundings {
+  readonly name: string;
+  readonly dataFolder: string;
+  readonly panes: readonly Pane[];
+  /** A PNG of what the person was at when a dialog came. */
+  behind: Uint8Array | null;
 }
 
 /** What the desk page may ask for; tests send the same. */
@@ -25,12 +27,13 @@ type Action =
 const MAX_ACTION_BYTES = 100_000;
 
 /** Answers the desk page, its state, its actions and, for its file dialogs, what a folder holds. */
-export function serveDesk(key: string, desk: Desk, around: () => Surroundings) {
+export function serveDesk(key: string, desk: Desk, around: Surroundings) {
   const wanted = Buffer.from(key);
+  const readFolder = createFolderReader(() => around.dataFolder);
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     const url = urlOfRequest(request);
     const given = Buffer.from(url?.searchParams.get("key") ?? "");
-    const send = (status: number, type: string, body: string) =>
+    const send = (status: number, type: string, body: string | Uint8Array) =>
       response
         .writeHead(status, {
           "Content-Type": type,
@@ -44,13 +47,15 @@ export function serveDesk(key: string, desk: Desk, around: () => Surroundings) {
     const json = (value: unknown) => void send(200, "application/json", JSON.stringify(value));
     if (request.method === "POST" && url.pathname === "/~desk/act") {
       const action = await readAction(request);
-      return action ? json(act(desk, around(), action)) : void send(400, "text/plain", "");
+      return action ? json(act(desk, around, action)) : void send(400, "text/plain", "");
     }
     if (request.method !== "GET") return void send(405, "text/plain", "");
     if (url.pathname === "/~desk") return void send(200, "text/html; charset=utf-8", PAGE);
-    if (url.pathname === "/~desk/state") return json(stateOf(desk, around()));
+    if (url.pathname === "/~desk/state") return json(stateOf(desk, around));
+    if (url.pathname === "/~desk/behind" && around.behind) return void send(200, "image/png", around.behind);
     const path = url.searchParams.get("path") ?? "";
-    if (url.pathname === "/~desk/folder") return json(await listFolder(path));
+    if (url.pathname === "/~desk/folder")
+      return json(await readFolder(path, url.searchParams.get("accept") ?? ""));
     if (url.pathname === "/~desk/exists") return json(isAbsolute(path) && existsSync(path));
     send(404, "text/plain", "");
   };
@@ -114,22 +119,6 @@ function makeFolder(path: string): boolean {
   }
 }
 
-/** Where the person was last; the next dialog begins there. */
-let lastFolder: string | undefined;
-
-async function listFolder(wanted: string) {
-  const videos = ["Videos", "Movies", "Downloads"].map((name) => join(homedir(), name)).find(existsSync);
-  if (isAbsolute(wanted)) lastFolder = resolve(wanted);
-  const path = [lastFolder, videos].find((folder) => folder && existsSync(folder)) ?? homedir();
-  const entries = await readdir(path, { withFileTypes: true }).catch(() => []);
-  const names = (folders: boolean) =>
-    entries
-      .filter((entry) => entry.isDirectory() === folders && !entry.name.startsWith("."))
-      .map((entry) => entry.name)
-      .sort((one, other) => one.localeCompare(other));
-  return { path, parent: dirname(path), folders: names(true), files: names(false) };
-}
-
 /** One page without a build of its own. All texts reach it as text, never as markup. */
 const PAGE = /* html */ `<!doctype html>
 <html lang="en">
@@ -143,6 +132,9 @@ const PAGE = /* html */ `<!doctype html>
     --button: light-dark(#e8e8e8, #2a2a2a); --field: light-dark(#ececec, #242424); --ring: light-dark(#0173d9, #008cff); }
   body { margin: 0; background: var(--ground); color: var(--text); }
   main { max-width: 480px; margin: 8vh auto; padding: 0 16px; }
+  .over { height: 100vh; background: center / cover; }
+  .over main { box-sizing: border-box; height: 100%; max-width: none; margin: 0; padding-top: 12vh; background: #0006; }
+  .over section { max-width: 448px; margin: 0 auto 16px; box-shadow: 0 16px 48px #0006; }
   section { background: var(--card); border: 1px solid var(--line); border-radius: 12px; padding: 16px; margin-bottom: 16px; }
   h1 { font-size: 13px; line-height: 20px; font-weight: 600; margin: 0 0 4px; }
   h2 { font-size: 12px; font-weight: 400; color: var(--muted); margin: 8px 0 4px; }
@@ -158,6 +150,7 @@ const PAGE = /* html */ `<!doctype html>
   progress { appearance: none; width: 100%; height: 4px; }
   ::-webkit-progress-bar { background: var(--field); } ::-webkit-progress-value { background: var(--ring); }
   .row { display: flex; gap: 8px; justify-content: flex-end; margin-top: 16px; flex-wrap: wrap; }
+  .row .aside { margin-inline-end: auto; background: none; color: var(--muted); }
   .list { max-height: 38vh; overflow: auto; display: grid; margin: 8px -9px; padding: 1px; scrollbar-width: thin; }
   .list:last-child { margin-bottom: -8px; }
   .list h2 { padding: 0 8px; }
@@ -181,31 +174,62 @@ const make = (tag, props = {}, ...children) => {
 };
 const button = (text, onclick, props = {}) => make("button", { textContent: text, onclick, type: "button", ...props });
 const main = document.querySelector("main");
+if (dialogOnly) {
+  document.body.className = "over";
+  document.body.style.backgroundImage = "url(/~desk/behind?key=" + key + ")";
+}
 
 async function fileDialog(question) {
   const { kind, many } = question;
   const answer = (value) => act({ do: "answer", id: question.id, answer: value });
   const endings = question.filter?.extensions ?? [];
+  const accept = question.accept ?? endings.map((one) => "." + one).join();
   const chosen = new Set();
   let folder;
   let replaces = "";
+  let showsAll = false;
+  let typed = "";
+  let typedAt = 0;
   const at = (entry) => (folder.path.endsWith("/") ? folder.path : folder.path + "/") + entry;
 
-  const path = make("p");
+  const path = make("input", { ariaLabel: "Folder", spellcheck: false });
   const list = make("div", { className: "list" });
   const field = make("input", { value: question.name ?? "", ariaLabel: "File name" });
   const hint = make("p", { role: "alert" });
   const done = button("", finish, { className: "main" });
   const fresh = make("input", { placeholder: "New folder", ariaLabel: "New folder" });
+  const others = button("", () => { showsAll = !showsAll; fill(); }, { className: "aside" });
 
+  /** Goes to a folder, or to a file by its path from the root, from home or from here; answers that file's name. */
   async function show(wanted) {
-    folder = await ask("folder", "&path=" + encodeURIComponent(wanted));
-    path.textContent = folder.path;
+    const whole = !folder || /^([\\/~]|[a-z]:)/i.test(wanted) ? wanted : at(wanted);
+    const found = await ask("folder", "&accept=" + encodeURIComponent(accept) + "&path=" + encodeURIComponent(whole));
+    const { name, isThere } = found?.asked ?? {};
+    if (!found || (name && kind !== "save" && !isThere)) {
+      hint.textContent = "“" + wanted + "” isn’t there.";
+      return;
+    }
+    folder = found;
+    if (name && kind === "files") return answer([at(name)]);
+    if (kind === "save" && (name || field.value.includes("/"))) field.value = name ?? question.name;
+    replaces = "";
+    fill();
+    if (name) field.focus();
+    else if (box.isConnected) list.querySelector("button")?.focus();
+    return name;
+  }
+  function fill() {
+    path.value = folder.path;
+    typed = "";
     chosen.clear();
+    const files = kind === "folder" ? [] : folder.files;
+    const more = files.filter(({ fits }) => !fits).length;
+    others.hidden = !more;
+    others.textContent = showsAll ? "Fitting files only" : "Show " + more + " other " + (more === 1 ? "file" : "files");
     list.replaceChildren(
       ...(folder.parent === folder.path ? [] : [button("Up", () => show(folder.parent), { className: "folder" })]),
       ...folder.folders.map((entry) => button(entry, () => show(at(entry)), { className: "folder" })),
-      ...(kind === "folder" ? [] : folder.files.map(fileRow)),
+      ...files.filter(({ fits }) => fits || showsAll).map(({ name }) => fileRow(name)),
     );
     list.scrollTop = 0;
     draw();
@@ -226,7 +250,14 @@ async function fileDialog(question) {
       }
       draw();
     });
-    if (kind === "files") row.ondblclick = () => answer([...chosen.add(file)]);
+    if (kind === "files") {
+      row.ondblclick = () => answer([...chosen.add(file)]);
+      row.onkeydown = (event) => {
+        if (event.key !== "Enter") return;
+        event.preventDefault();
+        row.ondblclick();
+      };
+    }
     return row;
   }
   function draw() {
@@ -238,7 +269,11 @@ async function fileDialog(question) {
     if (kind === "folder") return answer(folder.path);
     if (kind === "files") return chosen.size ? answer([...chosen]) : undefined;
     let file = field.value.trim();
-    if (!file || /[\\/]/.test(file)) return field.focus();
+    if (!file) return field.focus();
+    if (/[\\/]/.test(file)) {
+      file = await show(file);
+      if (!file) return;
+    }
     if (endings.length && !endings.some((one) => file.toLowerCase().endsWith("." + one))) file += "." + endings[0];
     // The list is as old as the look at the folder, and lacks hidden files.
     const isThere = await ask("exists", "&path=" + encodeURIComponent(at(file)));
@@ -257,13 +292,32 @@ async function fileDialog(question) {
     show(at(name));
   };
 
+  path.onkeydown = (event) => { if (event.key === "Enter" && path.value.trim()) show(path.value.trim()); };
+
+  /** Letters jump to the first entry that begins with them. */
+  const walk = (event) => {
+    if (event.target.tagName === "INPUT" || event.ctrlKey || event.metaKey || event.altKey) return;
+    const rows = [...list.children];
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (step) {
+      event.preventDefault();
+      return rows[rows.indexOf(document.activeElement) + step]?.focus();
+    }
+    const isOn = event.timeStamp - typedAt < 1000;
+    if (event.key.length > 1 || (event.key === " " && !isOn)) return;
+    event.preventDefault();
+    typed = (isOn ? typed : "") + event.key.toLowerCase();
+    typedAt = event.timeStamp;
+    rows.find((row) => row.textContent.toLowerCase().startsWith(typed))?.focus();
+  };
+
   const title = { save: "Save as", folder: question.title, files: many ? "Choose files" : "Choose a file" }[kind];
   const cancel = () => answer(null);
   const box = make("section", { role: "dialog", ariaLabel: title },
     make("h1", { textContent: title }), path, list,
-    ...(kind === "save" ? [field, hint] : kind === "folder" ? [fresh] : []),
-    make("div", { className: "row" }, button("Cancel", cancel), done));
-  box.onkeydown = (event) => { if (event.key === "Escape") cancel(); };
+    ...(kind === "save" ? [field] : kind === "folder" ? [fresh] : []), hint,
+    make("div", { className: "row" }, others, button("Cancel", cancel), done));
+  box.onkeydown = (event) => (event.key === "Escape" ? cancel() : walk(event));
   box.begin = () => {
     if (kind !== "save") return done.disabled ? list.firstElementChild?.focus() : done.focus();
     field.focus();

@@ -27,7 +27,7 @@ export interface Tray {
 export type Question =
   | { kind: "save"; name: string; filter: FileFilter }
   | { kind: "folder"; title: string; button: string }
-  | { kind: "files"; many: boolean }
+  | { kind: "files"; many: boolean; accept: string }
   | {
       kind: "message";
       look: "info" | "warning" | "error";
@@ -128,8 +128,9 @@ export class Desk {
     return this.ask({ kind: "folder", ...look }).then((answer) => (answer ? String(answer) : null));
   }
 
-  askFiles(many: boolean): Promise<string[]> {
-    return this.ask({ kind: "files", many }).then((answer) =>
+  /** `accept` is that of the page's file input. */
+  askFiles(many: boolean, accept = ""): Promise<string[]> {
+    return this.ask({ kind: "files", many, accept }).then((answer) =>
       Array.isArray(answer) ? answer.map(String) : [],
     );
   }

@@ -23,6 +23,9 @@ const TYPES: Record<string, string> = {
   ".avif": "image/avif",
   ".gif": "image/gif",
   ".ico": "image/x-icon",
+  ".bmp": "image/bmp",
+  ".heic": "image/heic",
+  ".heif": "image/heif",
   ".woff": "font/woff",
   ".woff2": "font/woff2",
   ".ttf": "font/ttf",
@@ -32,15 +35,36 @@ const TYPES: Record<string, string> = {
   ".m4v": "video/mp4",
   ".mov": "video/quicktime",
   ".webm": "video/webm",
+  ".mkv": "video/x-matroska",
   ".mp3": "audio/mpeg",
   ".m4a": "audio/mp4",
   ".wav": "audio/wav",
   ".ogg": "audio/ogg",
+  ".opus": "audio/ogg",
+  ".aac": "audio/aac",
+  ".flac": "audio/flac",
+  ".srt": "text/plain; charset=utf-8",
+  ".vtt": "text/vtt; charset=utf-8",
   ".glb": "model/gltf-binary",
   ".gltf": "model/gltf+json",
   ".pdf": "application/pdf",
   ".zip": "application/zip",
 };
+
+/** Whether a file's name fits the `accept` of a page's file input, such as "image/*,.pdf". */
+export function isFileOfType(name: string, accept: string): boolean {
+  const type = TYPES[extname(name).toLowerCase()]?.split(";")[0] ?? "";
+  const wanted = accept
+    .toLowerCase()
+    .split(",")
+    .map((one) => one.trim())
+    .filter(Boolean);
+  const isWanted = (one: string) => {
+    if (one.startsWith(".")) return name.toLowerCase().endsWith(one);
+    return one.endsWith("/*") ? type.startsWith(one.slice(0, -1)) : type === one;
+  };
+  return wanted.length === 0 || wanted.some(isWanted);
+}
 
 /** The file that a request's path names inside `folder`, or null when it is malformed or leads out of it. */
 export function fileInside(folder: string, requestPath: string): string | null {

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { BridgeGround, PageView } from "./index";
@@ -224,6 +224,39 @@ it("lets a person type a file's name, whatever else happens meanwhile", async ()
   await until(() => evaluate(view, `document.body.innerText.includes("“ab.mp4” already exists")`));
   await type("Enter", "\r");
   expect(await saved).toBe(film);
+  view.leave("force");
+  pane.destroy();
+});
+
+it("shows files that fit, opens linked folders, and finds entries by letters and by path", async () => {
+  const folder = join(ground.folder, "footage");
+  for (const name of ["archive", "shots"]) mkdirSync(join(folder, name), { recursive: true });
+  symlinkSync(join(folder, "shots"), join(folder, "linked"));
+  for (const name of ["notes.pdf", "shots/wave.MP4"]) writeFileSync(join(folder, name), "");
+  const chosen = ground.desk.askFiles(true, "video/*, .srt");
+  const view = ground.store().openView({});
+  await view.open(ground.deskAddress);
+  const pane = ground.openPane({ size: { width: 640, height: 400 } });
+  pane.put(view, "top");
+  const type = async (...keys: string[]) => {
+    for (const key of keys) {
+      const enter = { text: "\r", windowsVirtualKeyCode: 13 };
+      const event = { type: "keyDown", key, text: key, ...(key === "Enter" && enter) };
+      await view.protocol("Input.dispatchKeyEvent", event);
+    }
+  };
+  const rows = () =>
+    evaluate<string>(view, `document.querySelector(".list")?.innerText.replace(/\\s+/g, " ")`);
+  await until(() => evaluate(view, `!!document.querySelector("[aria-label=Folder]")`));
+  await evaluate(view, `document.querySelector("[aria-label=Folder]").select()`);
+  await view.protocol("Input.insertText", { text: folder });
+  await type("Enter");
+  await until(async () => (await rows()) === "Up archive linked shots");
+  expect(await evaluate(view, "document.body.innerText")).toContain("Show 1 other file");
+  await type("l", "i", "Enter");
+  await until(async () => (await rows()) === "Up wave.MP4");
+  await type("w", "Enter");
+  expect(await chosen).toEqual([join(folder, "linked", "wave.MP4")]);
   view.leave("force");
   pane.destroy();
 });

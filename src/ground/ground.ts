@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { join } from "node:path";
 import { createByteRoads } from "./byte-road";
 import { Desk, type Outside } from "./desk";
-import { serveDesk } from "./desk-page";
+import { type Surroundings, serveDesk } from "./desk-page";
 import { type Facts, systemDataFolder } from "./facts";
 import { Life } from "./life";
 import { recordOnly, registerLinkScheme, systemOutside } from "./outside";
@@ -89,7 +89,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       switches: () => [...engineSwitches, `--host-resolver-rules=${pageServer.resolverRule}`],
       scheme: () => desk.scheme,
       roadAddress: roads.addressFor,
-      askFiles: (many) => desk.askFiles(many),
+      askFiles: (many, accept) => desk.askFiles(many, accept),
       onDownload: (path) => desk.noteDownload(path),
       onBroken(error) {
         if (made.ending) return;
@@ -115,8 +115,18 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
 
   const deskKey = randomBytes(16).toString("hex");
   const deskAddress = `http://127.0.0.1:${pageServer.port}/~desk?key=${deskKey}`;
-  pageServer.onOwnRequest = serveDesk(deskKey, desk, () => ({ name: facts.name, panes }));
-  if (options.windowed) showQuestions(desk, () => panes.find((pane) => !pane.gone), store, deskAddress);
+  const around: Surroundings = {
+    get name() {
+      return facts.name;
+    },
+    get dataFolder() {
+      return facts.dataFolder;
+    },
+    panes,
+    behind: null,
+  };
+  pageServer.onOwnRequest = serveDesk(deskKey, desk, around);
+  if (options.windowed) showQuestions(desk, around, store, deskAddress);
 
   const ground: Ground = {
     facts,
@@ -151,9 +161,22 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
   return ground;
 }
 
-/** A dialog comes to the person: the desk page covers the window until every question has its answer. */
-function showQuestions(desk: Desk, pane: () => Pane | undefined, store: () => Store, address: string) {
+/** A page that is busy may not show itself; its dialog comes all the same. */
+const PICTURE_LIMIT_MS = 1000;
+
+/** A dialog comes to the person, over a picture of what they were at, until every question has its answer. */
+function showQuestions(desk: Desk, around: Surroundings, store: () => Store, address: string) {
+  const topView = () => around.panes.find((pane) => !pane.gone)?.top;
   let shown: PageView | null = null;
+  const show = async (view: PageView) => {
+    const picture = topView()
+      ?.picture()
+      .catch(() => null);
+    const late = new Promise<null>((give) => setTimeout(give, PICTURE_LIMIT_MS, null));
+    around.behind = (await Promise.race([picture, late]))?.png ?? null;
+    await view.open(`${address}&dialog`);
+    await view.bringToFront();
+  };
   desk.onChange(() => {
     if (desk.openQuestions.length && !shown) {
       const view = store().openView({});
@@ -163,14 +186,11 @@ function showQuestions(desk: Desk, pane: () => Pane | undefined, store: () => St
         // The person closed the dialog itself.
         while (desk.openQuestions.length && desk.answer(null));
       });
-      view
-        .open(`${address}&dialog`)
-        .then(() => view.bringToFront())
-        .catch(() => {});
+      show(view).catch(() => {});
     } else if (!desk.openQuestions.length && shown) {
       const view = shown;
       shown = null;
-      pane()?.top?.bringToFront();
+      topView()?.bringToFront();
       view.leave("force");
     }
   });

@@ -522,7 +522,16 @@ export class PageView {
     // the person looks for the file.
     const input =
       backendNodeId && (await this.session.send("DOM.resolveNode", { backendNodeId }).catch(() => null));
-    const paths = await this.store.askFiles(mode === "selectMultiple");
+    const accept =
+      input &&
+      (await this.session
+        .send("Runtime.callFunctionOn", {
+          objectId: input.object.objectId,
+          functionDeclaration: "function () { return this.accept; }",
+          returnByValue: true,
+        })
+        .catch(() => null));
+    const paths = await this.store.askFiles(mode === "selectMultiple", String(accept?.result.value ?? ""));
     // Without an input the page used a picker of its own, which the engine has answered with a cancel.
     if (!input || !document) return;
     const { objectId } = input.object;

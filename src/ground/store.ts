@@ -37,7 +37,7 @@ export interface StoreHost {
   switches(): string[];
   scheme(): ColourScheme;
   roadAddress(road: ByteRoad): string;
-  askFiles(many: boolean): Promise<string[]>;
+  askFiles(many: boolean, accept: string): Promise<string[]>;
   onDownload(path: string): void;
   /** A person closes the browser's window, which still stands. */
   onWindowCloseWanted(): void;
@@ -119,8 +119,8 @@ export class Store {
     return this.host.roadAddress(road);
   }
 
-  askFiles(many: boolean): Promise<string[]> {
-    return this.host.askFiles(many);
+  askFiles(many: boolean, accept: string): Promise<string[]> {
+    return this.host.askFiles(many, accept);
   }
 
   /** The engine is told once per origin, before the first document of it loads. */
