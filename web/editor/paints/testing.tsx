@@ -105,7 +105,7 @@ export async function openPanel() {
     },
     /** A menu fades away, and takes presses until then. */
     menuGone: () =>
-      vi.waitFor(() => expect(document.querySelector('[role="menu"], [role="listbox"]')).toBeNull(), 5000),
+      vi.waitFor(() => expect(document.querySelector('[role="menu"], [role="listbox"]')).toBeNull()),
     /** Drags across an element, from and to parts of its width. */
     async drag(element: Element, from: number, ...to: number[]) {
       const { left, top, width, height } = element.getBoundingClientRect();

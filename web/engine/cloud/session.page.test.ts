@@ -18,12 +18,12 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Takes each refresh token once, as the service does. */
-function serveRefreshes() {
+/** Takes each refresh token once, as the service does, and answers after a while. */
+function serveRefreshes(after = () => new Promise<void>((pass) => setTimeout(pass, 30))) {
   const used = new Set<string>();
   return fakeService({
     "POST /backend/auth/refresh": async ({ json: { refresh_token: token } }) => {
-      await new Promise((wait) => setTimeout(wait, 30));
+      await after();
       if (used.has(token)) return answer(400, { error: "refresh_token_already_used" });
       used.add(token);
       const next = `${token}+`;
@@ -62,11 +62,13 @@ it("keeps who is signed in while the service is away, and signs out when the sig
 });
 
 it("stays signed out when somebody signs out during a refresh", async () => {
-  serveRefreshes();
+  let answerNow = () => {};
+  const asked = serveRefreshes(() => new Promise((pass) => (answerNow = pass)));
   signInHere("ada", over);
   const refreshing = freshSession();
-  await new Promise((wait) => setTimeout(wait, 10));
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
   await signOutLocally();
+  answerNow();
   expect((await refreshing).data).toBeNull();
   expect(localStorage.getItem("velk.session")).toBeNull();
 });

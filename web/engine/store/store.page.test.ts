@@ -181,7 +181,7 @@ test("a write that fails is told at once, tried again, and loses nothing", async
   await expect(world.store.queue.drain()).rejects.toThrow("out of space");
   expect(storageProblemOf(projectId)?.problem).toBe("full");
   put.mockRestore();
-  await expect.poll(() => storageProblemOf(projectId), { timeout: 5000 }).toBeNull();
+  await expect.poll(() => storageProblemOf(projectId)).toBeNull();
   expect(await database.getAll("entities")).toHaveLength(1);
 });
 

@@ -201,14 +201,11 @@ test("on the canvas a slot follows what is edited in its frame, also one that co
   const source = threeColours(world);
   await showing(world, source);
   const seen = async (colour: string) =>
-    vi.waitFor(
-      () => {
-        for (const system of ["playback", "motion"] as const) runFrameSystem(world, system);
-        draw();
-        expect(pixel(160, 200).slice(0, 3).join()).toBe(colour);
-      },
-      { timeout: 5000 },
-    );
+    vi.waitFor(() => {
+      for (const system of ["playback", "motion"] as const) runFrameSystem(world, system);
+      draw();
+      expect(pixel(160, 200).slice(0, 3).join()).toBe(colour);
+    });
   await seen(RED);
   const [first] = world.components.Cache.children[source]!;
   setComponent(world, world.components.Cache.fills[first][0], world.components.Color, 0x00ffff);

@@ -232,7 +232,7 @@ test.each([
   vi.spyOn(console, "error").mockImplementation(() => {});
   setComponent(world, frame, MountScript, { scriptAssetId }, false);
   await vi.waitFor(() => expect(templates.missingIn(world, frame)).toBe(1));
-  await vi.waitFor(() => expect(warning).toHaveBeenCalled(), 5000);
+  await vi.waitFor(() => expect(warning).toHaveBeenCalled());
   giveBack();
   expect(warning.mock.calls).toEqual([
     ["1 template couldn't be loaded", "Flicker 01. Replace or delete it.", expect.anything()],

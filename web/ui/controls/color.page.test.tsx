@@ -85,7 +85,7 @@ test("typed values count with Enter, in each notation", async () => {
       return found!;
     });
     await mouse.click(option);
-    await vi.waitFor(() => expect(document.querySelector('[role="option"]')).toBeNull(), { timeout: 8000 });
+    await vi.waitFor(() => expect(document.querySelector('[role="option"]')).toBeNull());
   };
   await type("Hex", "red{Enter}");
   expect(color()).toBe(0xff0000);

@@ -28,9 +28,7 @@ let shown: ReturnType<typeof show> | undefined;
 afterEach(() => shown?.dispose());
 
 const menus = () => document.querySelectorAll('[role="menu"]');
-/** What closes fades out first, which takes as long as the machine needs for its frames. */
-const soon = { timeout: 8000 };
-const closed = () => vi.waitFor(() => expect(menus()).toHaveLength(0), soon);
+const closed = () => vi.waitFor(() => expect(menus()).toHaveLength(0));
 const focusedText = () => document.activeElement?.textContent;
 
 function menu(onSelect: () => void) {
@@ -69,7 +67,7 @@ test("a context menu is walked through by keyboard, its submenu included", async
   await userEvent.keyboard("{Enter}");
   expect(select).toHaveBeenCalledOnce();
   await closed();
-  await vi.waitFor(() => expect(isFocusHeld()).toBe(false), soon);
+  await vi.waitFor(() => expect(isFocusHeld()).toBe(false));
 });
 
 test("the menu of a text field opens before any other, and the field keeps the focus", async () => {
@@ -122,7 +120,7 @@ test("opening and closing a context menu twice quickly holds the focus no longer
     await userEvent.keyboard("{Escape}");
   }
   await closed();
-  await vi.waitFor(() => expect(isFocusHeld()).toBe(false), soon);
+  await vi.waitFor(() => expect(isFocusHeld()).toBe(false));
 });
 
 test("who types in a field while a menu still fades keeps typing there", async () => {
@@ -139,12 +137,16 @@ test("who types in a field while a menu still fades keeps typing there", async (
   ));
   await userEvent.click(shown.querySelector("button")!);
   await vi.waitFor(() => expect(menus()[0]?.contains(document.activeElement)).toBe(true));
+  const slowFading = document.createElement("style");
+  slowFading.textContent = "[role=menu][data-closed] { animation-duration: 100s !important }";
+  document.head.append(slowFading);
   await userEvent.keyboard("{ArrowDown}{Enter}");
   const field = shown.querySelector("input")!;
   // Until it closes, a moment after the choice, it holds the focus.
-  await vi.waitFor(() => expect(menus()[0]?.hasAttribute("data-closed")).toBe(true), { interval: 1 });
+  await vi.waitFor(() => expect(menus()[0]?.hasAttribute("data-closed")).toBe(true));
   field.focus();
   expect(menus()).toHaveLength(1);
+  slowFading.remove();
   await closed();
   await new Promise((done) => setTimeout(done, 20));
   expect(document.activeElement).toBe(field);
@@ -169,11 +171,11 @@ test("a question starts on its harmless answer and gives the focus back", async 
   const button = shown.querySelector("button")!;
   button.focus();
   await userEvent.keyboard("{Enter}");
-  await vi.waitFor(() => expect(focusedText()).toBe("Cancel"), soon);
+  await vi.waitFor(() => expect(focusedText()).toBe("Cancel"));
   await userEvent.keyboard("{Tab}{Enter}");
   expect(confirm).toHaveBeenCalledOnce();
   await userEvent.keyboard("{Escape}");
-  await vi.waitFor(() => expect(document.activeElement).toBe(button), soon);
+  await vi.waitFor(() => expect(document.activeElement).toBe(button));
 });
 
 test("a select tells what the pointer stands on, and reports only another choice", async () => {
@@ -204,7 +206,7 @@ test("a select tells what the pointer stands on, and reports only another choice
     });
   };
   await mouse.click(await option(0));
-  await vi.waitFor(() => expect(document.querySelector('[role="option"]')).toBeNull(), soon);
+  await vi.waitFor(() => expect(document.querySelector('[role="option"]')).toBeNull());
   expect(change).not.toHaveBeenCalled();
   await mouse.click(await option(1));
   expect(preview).toHaveBeenCalledWith("screen");
@@ -242,5 +244,5 @@ test("the mark's eye looks ahead until it is clicked, then follows the pointer",
   await new Promise((done) => setTimeout(done, 100));
   expect(lookedAside()).toBe(0);
   mark.dispatchEvent(new MouseEvent("click", { bubbles: true }));
-  await vi.waitFor(() => expect(lookedAside()).toBeCloseTo(44), soon);
+  await vi.waitFor(() => expect(lookedAside()).toBeCloseTo(44));
 });

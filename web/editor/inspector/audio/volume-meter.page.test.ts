@@ -15,8 +15,8 @@ test("a meter shows what plays, and falls when it ends", async () => {
   const end = await subscribeVolumeMeter(bus, (next) => {
     levels = next;
   });
-  await vi.waitFor(() => expect(levels?.[1].rms).toBeCloseTo(0.5), 5000);
+  await vi.waitFor(() => expect(levels?.[1].rms).toBeCloseTo(0.5));
   source.stop();
-  await vi.waitFor(() => expect(levels?.[0].peak).toBeLessThan(0.001), 5000);
+  await vi.waitFor(() => expect(levels?.[0].peak).toBeLessThan(0.001));
   end();
 });

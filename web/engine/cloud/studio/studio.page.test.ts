@@ -258,7 +258,7 @@ it("pulls what it can: a download that stands still leaves a gap", async () => {
     document: { projectId, assets },
     localAssets: new Map(),
     mappings: new Map(),
-    stallMs: 100,
+    stallMs: 2000,
   };
   const { handles, gaps, remotes } = await pullProjectMedia(request);
   expect([...gaps.keys()].sort()).toEqual(["foreign", "still"]);

@@ -61,20 +61,23 @@ test("a stream that has drifted from the picture moves on to it without being de
 test("compressed sound keeps up with a page that is busy drawing", async () => {
   const asset = await fixtureAsset("clip.mp4", { ...MONO, type: "VIDEO", duration: 4 });
   await prepareSamples(asset);
-  let frames = 0;
+  let frame = 0;
   let isBusy = true;
   const draw = () => {
     for (const from = performance.now(); performance.now() - from < 30; );
-    frames++;
+    frame++;
     if (isBusy) requestAnimationFrame(draw);
   };
   requestAnimationFrame(draw);
   let seconds = 0;
+  /** The page's frames between which some of it came. */
+  const arrivals = new Set<number>();
   for await (const sample of readSamples(asset, 0)) {
     seconds += sample.duration;
+    arrivals.add(frame);
     sample.close();
   }
   isBusy = false;
   expect(seconds).toBeCloseTo(4, 1);
-  expect(frames * 0.03).toBeLessThan(seconds / 2);
+  expect(arrivals.size * 0.03).toBeLessThan(seconds / 2);
 });

@@ -19,7 +19,7 @@ afterEach(() => {
 });
 
 const shows = (source: VideoPreviewSource, frame: number) =>
-  vi.waitFor(() => expect(paintedNumber(source.toBitmap())).toBe(frame), { timeout: 15000, interval: 30 });
+  vi.waitFor(() => expect(paintedNumber(source.toBitmap())).toBe(frame), { interval: 30 });
 
 describe("the picture at the playhead", () => {
   test.each([
@@ -37,14 +37,14 @@ describe("the picture at the playhead", () => {
     const source = await preview("frames.mp4");
     source.seekTo(60, 30);
     await shows(source, 60);
-    const seen: (number | null)[] = [];
+    const drain = vi.spyOn(source.queue, "drain");
     for (let frame = 61; frame < 120; frame++) {
       source.seekTo(frame, 30);
-      await new Promise((done) => setTimeout(done, 8));
-      seen.push(paintedNumber(source.toBitmap()));
+      const isLate = () => Math.abs((paintedNumber(source.toBitmap()) ?? -99) - frame) > 2;
+      await vi.waitFor(() => expect(isLate()).toBe(false), { interval: 5 });
     }
-    const late = seen.filter((shown, i) => Math.abs((shown ?? -99) - (61 + i)) > 2);
-    expect(late).toEqual([]);
+    // The decoder reads on. Starting it anew from a key frame would stop the picture.
+    expect(drain).not.toHaveBeenCalled();
   });
 
   test("is a key frame while scrubbing and the exact one after the pointer rests", async () => {
@@ -52,12 +52,11 @@ describe("the picture at the playhead", () => {
     source.seekTo(10, 30);
     await shows(source, 10);
     // Back and forth behind the key frame at 180, never resting.
-    const scrubbing = setInterval(() => source.seekTo(source.currentFrame === 220 ? 190 : 220, 30), 40);
-    try {
-      await shows(source, 180);
-    } finally {
-      clearInterval(scrubbing);
-    }
+    const scrub = () => {
+      for (const frame of [190, 220]) source.seekTo(frame, 30);
+      return paintedNumber(source.toBitmap());
+    };
+    await vi.waitFor(() => expect(scrub()).toBe(180), { interval: 40 });
     await shows(source, source.currentFrame);
   });
 
@@ -96,7 +95,7 @@ test("a film filmed upright stands upright", async () => {
 test("transparent parts stay transparent", async () => {
   const source = await preview("alpha.webm", { width: 160, height: 90, duration: 2 });
   source.seekTo(20, 30);
-  await vi.waitFor(() => expect(source.toBitmap()).not.toBeNull(), { timeout: 15000 });
+  await vi.waitFor(() => expect(source.toBitmap()).not.toBeNull());
   const [red, , , opaque] = pixelAt(source.toBitmap()!, 0.25, 0.5);
   expect(red).toBeGreaterThan(200);
   expect(opaque).toBeGreaterThan(250);

@@ -66,26 +66,23 @@ test("a clip's waveform shows where its sound is, at its speed and trim", async 
   spanClip(300);
   // 60 pixels a second: sound in the first half of each.
   const isLoud = (bars: number[], x: number) => bars[x]! > 10;
-  await vi.waitFor(() => expect(isLoud(drawnBars(asset), 570)).toBe(true), { timeout: 15000 });
+  await vi.waitFor(() => expect(isLoud(drawnBars(asset), 570)).toBe(true));
   const bars = drawnBars(asset);
   expect([10, 50, 70, 110].map((x) => isLoud(bars, x))).toEqual([true, false, true, false]);
 
   setComponent(world, clip, world.components.PlaybackRate, 2);
   setComponent(world, clip, world.components.Trim, { start: 30, end: 120 });
-  await vi.waitFor(
-    () => {
-      const quick = drawnBars(asset);
-      expect([20, 35, 50, 65, 115, 130].map((x) => quick[x]! > 0 && isLoud(quick, x))).toEqual([
-        false,
-        true,
-        false,
-        true,
-        false,
-        false,
-      ]);
-    },
-    { timeout: 15000 },
-  );
+  await vi.waitFor(() => {
+    const quick = drawnBars(asset);
+    expect([20, 35, 50, 65, 115, 130].map((x) => quick[x]! > 0 && isLoud(quick, x))).toEqual([
+      false,
+      true,
+      false,
+      true,
+      false,
+      false,
+    ]);
+  });
 });
 
 test("another page that empties the store only delays the waveform", async () => {
@@ -97,7 +94,7 @@ test("another page that empties the store only delays the waveform", async () =>
   });
   spanClip(300);
   const loud = () => expect(drawnBars(asset)[10]).toBeGreaterThan(10);
-  await vi.waitFor(loud, { timeout: 15000 });
+  await vi.waitFor(loud);
   const { openDB } = await import("idb");
   const store = await openDB("peak-cache-db", 1);
   await store.clear("data");
@@ -109,7 +106,7 @@ test("another page that empties the store only delays the waveform", async () =>
         .slice(0, 40)
         .every((bar) => bar > 10),
     ).toBe(true);
-  await vi.waitFor(loudAtNewZoom, { timeout: 15000 });
+  await vi.waitFor(loudAtNewZoom);
 });
 
 test("a sound that can't be read is not read again in every frame", async () => {
@@ -141,7 +138,6 @@ test("a video clip shows its pictures in their places", async () => {
     return cut;
   };
   await vi.waitFor(() => expect(paintedNumber(third())! & 0x3ffe).toBe(84), {
-    timeout: 15000,
     interval: 100,
   });
 });
@@ -150,7 +146,7 @@ test("the pictures of a film that starts late in its file reach to its end", asy
   const asset = await fixtureAsset("edited.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
   const size = { width: 80, height: 45, interval: 30 };
   const request = { clipId: clip, asset, fps: 30, firstFrame: 0, lastFrame: 299, ...size };
-  await vi.waitFor(() => expect(overviewThumbnails(request)).toHaveLength(7), { timeout: 15000 });
+  await vi.waitFor(() => expect(overviewThumbnails(request)).toHaveLength(7));
   expect(overviewThumbnails(request).map(({ timestamp }) => Math.round(timestamp))).toEqual([
     0, 42, 85, 128, 171, 214, 257,
   ]);

@@ -122,7 +122,7 @@ describe("the sound of a clip", () => {
       syncEntityMedia(world, scene, scene);
       return Math.min(...((AudioDecoder[clip] as AudioClipDecoder | undefined)?.audioNodes.values() ?? []));
     };
-    await expect.poll(scheduled, { timeout: 10_000 }).toBe((20 / 30) * RATE);
+    await expect.poll(scheduled).toBe((20 / 30) * RATE);
     await audio.close();
   });
 
@@ -197,9 +197,7 @@ describe("decoders", () => {
     world.components.Computed.localTime[scene] = 50;
     updateLocalTimes(world, scene, scene);
     syncEntityMedia(world, scene, scene);
-    await vi.waitFor(() => expect(paintedNumber(source.toBitmap() as OffscreenCanvas)).toBe(30), {
-      timeout: 15000,
-    });
+    await vi.waitFor(() => expect(paintedNumber(source.toBitmap() as OffscreenCanvas)).toBe(30));
 
     const other = await fixtureAsset("picture.png", picture);
     world.assets.set(other.id, other);

@@ -8,7 +8,7 @@ test("on the canvas cards fall as in a film, once their motion is there", async 
   const repaint = vi.fn();
   const live = openDrop({ mode: "realtime", repaint });
   expect(live.draw(context, frame, pictures)).toEqual([]);
-  await vi.waitFor(() => expect(repaint).toHaveBeenCalled(), { timeout: 20_000 });
+  await vi.waitFor(() => expect(repaint).toHaveBeenCalled());
   const shown = live.draw(context, frame, pictures);
   expect(shown).toHaveLength(12);
   live.release?.();

@@ -89,7 +89,7 @@ test("the line height stays as typed, also where it counts from the font's own",
       await t.frames();
       expect(field("Line height").value).toBe("150%");
     },
-    { timeout: 15_000, interval: 300 },
+    { interval: 300 },
   );
   const [ofFont, ofSize] = texts.map((text) => TextStyle.leading[text]!);
   expect(ofSize).toBe(1.5);
