@@ -23,9 +23,9 @@ async function picture(): Promise<ImageBitmap> {
 }
 
 async function openOurs(): Promise<Scene> {
-  const { createDeviceView } = await import("@templates/scenes/devices/view");
+  const { createDeviceSceneView } = await import("@templates/scenes/devices/view");
   const { deviceByKey } = await import("@templates/scenes/rigs/rigs");
-  const view = createDeviceView(deviceByKey(DEVICE)!, () => {});
+  const view = createDeviceSceneView(deviceByKey(DEVICE)!, () => {});
   await view.whenReady();
   const shown = await picture();
   const canvas = createContext();
@@ -45,11 +45,11 @@ async function openTheirs(): Promise<Scene> {
   const { adoptModel } = await import("@templates/scenes/devices/body");
   const buffers = await import("@templates/scenes/devices/buffers");
   const { bodyEnvironmentFor } = await import("@templates/scenes/devices/light");
-  const { takeModel } = await import("@templates/scenes/devices/models");
+  const { acquireModelPayload } = await import("@templates/scenes/devices/models");
   const { createStudioUniforms } = await import("@templates/scenes/devices/shading");
   const { deviceByKey } = await import("@templates/scenes/rigs/rigs");
   const rig = deviceByKey(DEVICE)!;
-  const body = adoptModel(rig, await takeModel(rig.model!).done, null, createStudioUniforms());
+  const body = adoptModel(rig, await acquireModelPayload(rig.model!).done, null, createStudioUniforms());
   body.paint("burgundy", "#2e0f14", 0);
   const texture = new three.Texture(await picture());
   texture.flipY = false;

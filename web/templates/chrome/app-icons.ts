@@ -191,14 +191,14 @@ const ICONS: Record<string, AppIcon | undefined> = {
 };
 
 /** Corners of an icon, as a share of its side. */
-export const ICON_CORNER = 0.2237;
+export const HOME_ICON_CORNER = 0.2237;
 
 /** Draws the icon of an application; one that isn't known is a quiet square. */
 export function drawAppIcon(context: Context2D, id: string, x: number, y: number, size: number): void {
   const icon = ICONS[id];
   context.save();
   context.beginPath();
-  context.roundRect(x, y, size, size, size * ICON_CORNER);
+  context.roundRect(x, y, size, size, size * HOME_ICON_CORNER);
   context.clip();
   const ground = context.createLinearGradient(0, y, 0, y + size);
   ground.addColorStop(0, icon?.ground[0] ?? "#8e8e93");
@@ -229,7 +229,7 @@ export function drawTilePlaceholder(
   y: number,
   size: number,
   isDark: boolean,
-  corner = ICON_CORNER,
+  corner = HOME_ICON_CORNER,
 ): void {
   context.save();
   context.beginPath();

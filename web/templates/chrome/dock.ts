@@ -86,7 +86,7 @@ function moveGap(gap: DockGap, held: HeldPart | null, centres: readonly number[]
   return Math.abs(width - gap.width) > 0.2 || Math.abs(at - gap.at) > 0.01;
 }
 
-export interface Dock {
+export interface DockChrome {
   params: TemplateParams;
   time: number;
   find: FindPicture;
@@ -122,7 +122,7 @@ function rowOf(ids: readonly string[], { motion, gap }: { motion: Motion; gap: D
 export function drawDock(
   context: Context2D,
   { width, height }: { width: number; height: number },
-  { params, time, find, first, held, gap }: Dock,
+  { params, time, find, first, held, gap }: DockChrome,
 ): { icons: Placed[]; isMoving: boolean } {
   const isDark = params.dockTheme === "dark";
   const all = visibleDockOrder(params);

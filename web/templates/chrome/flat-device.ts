@@ -147,15 +147,8 @@ export function loadFlatDeviceBezel({ file }: FlatVariant): {
   return known;
 }
 
-/** Draws a device as large as it fits, and has its screen drawn. */
-export function paintFlatDevice(
-  context: Context2D,
-  width: number,
-  height: number,
-  { geometry }: FlatVariant,
-  image: ImageBitmap | null,
-  drawScreen: (context: Context2D, width: number, height: number) => void,
-): { cx: number; cy: number; width: number; height: number } {
+/** Where a device and its screen lie that is as large as fits. */
+function layoutFlatDevice(width: number, height: number, { geometry }: FlatVariant) {
   const scale = Math.min(width / geometry.width, height / geometry.height);
   const [x, y] = [(width - geometry.width * scale) / 2, (height - geometry.height * scale) / 2];
   const screen = {
@@ -164,6 +157,20 @@ export function paintFlatDevice(
     width: geometry.screen.width * scale,
     height: geometry.screen.height * scale,
   };
+  return { x, y, scale, screen };
+}
+
+/** Draws a device as large as it fits, and has its screen drawn. */
+export function paintFlatDevice(
+  context: Context2D,
+  width: number,
+  height: number,
+  device: FlatVariant,
+  image: ImageBitmap | null,
+  drawScreen: (context: Context2D, width: number, height: number) => void,
+): { cx: number; cy: number; width: number; height: number } {
+  const { geometry } = device;
+  const { x, y, scale, screen } = layoutFlatDevice(width, height, device);
   context.save();
   // The frame lies over the screen's edge, so that nothing shines through between them.
   const bleed = 2 * scale;

@@ -155,9 +155,10 @@ function createGlassRenderer() {
 }
 
 /** Null once it failed: glass is painted without it from then on. */
-let renderer: ReturnType<typeof createGlassRenderer> | null | undefined;
+type LiquidGlassRenderer = ReturnType<typeof createGlassRenderer>;
+let renderer: LiquidGlassRenderer | null | undefined;
 
-function renderGlass(...request: Parameters<ReturnType<typeof createGlassRenderer>>): OffscreenCanvas | null {
+function renderGlass(...request: Parameters<LiquidGlassRenderer>): OffscreenCanvas | null {
   if (renderer === null) return null;
   try {
     renderer ??= createGlassRenderer();

@@ -2,12 +2,18 @@ import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 
 /** Where icons stand on a phone's home screen, 402 wide and 874 high. */
-export const HOME_SCREEN = { width: 402, height: 874 };
+export const HOME_SCREEN_WIDTH = 402;
+export const HOME_SCREEN_HEIGHT = 874;
 export const HOME_ICON_SIZE = 64;
-export const HOME_DOCK = { x: 17, y: 754, width: 368, height: 103 };
-const GRID = { x: 30, y: 90, columns: 4, across: (342 - HOME_ICON_SIZE) / 3, down: 100.33, most: 24 };
-export const DOCK_MOST = 4;
-const DOCK_GAP = (HOME_DOCK.width - 2 * 19 - DOCK_MOST * HOME_ICON_SIZE) / 3;
+export const HOME_DOCK_BOX = { x: 17, y: 754, width: 368, height: 103 };
+const [HOME_GRID_LEFT, HOME_GRID_TOP] = [30, 90];
+const [HOME_GRID_COLUMNS, HOME_GRID_ROWS] = [4, 6];
+const HOME_COLUMN_PITCH = (342 - HOME_ICON_SIZE) / 3;
+const HOME_ROW_PITCH = 100.33;
+export const HOME_DOCK_CAPACITY = 4;
+const HOME_DOCK_PAD = 19;
+const HOME_DOCK_ICON_TOP = 20;
+const HOME_DOCK_GAP = (HOME_DOCK_BOX.width - 2 * HOME_DOCK_PAD - HOME_DOCK_CAPACITY * HOME_ICON_SIZE) / 3;
 
 export const HOME_GRID_IDS =
   "user calendar photos camera maps clock mail reminders tv news appstore games health wallet siri settings".split(
@@ -59,22 +65,25 @@ export function resolveHomeScreenLayout(params: TemplateParams): HomeLayout {
   const shown = (ids: readonly string[]) => ids.filter((id) => params[`homeShow_${id}`] !== false);
   const dock = shown(all.dock);
   return {
-    grid: [...shown(all.grid), ...dock.slice(DOCK_MOST)].slice(0, GRID.most),
-    dock: dock.slice(0, DOCK_MOST),
+    grid: [...shown(all.grid), ...dock.slice(HOME_DOCK_CAPACITY)].slice(
+      0,
+      HOME_GRID_ROWS * HOME_GRID_COLUMNS,
+    ),
+    dock: dock.slice(0, HOME_DOCK_CAPACITY),
   };
 }
 
 export const homeGridIconRect = (index: number) => ({
-  x: GRID.x + (index % GRID.columns) * GRID.across,
-  y: GRID.y + Math.floor(index / GRID.columns) * GRID.down,
+  x: HOME_GRID_LEFT + (index % HOME_GRID_COLUMNS) * HOME_COLUMN_PITCH,
+  y: HOME_GRID_TOP + Math.floor(index / HOME_GRID_COLUMNS) * HOME_ROW_PITCH,
 });
 
 export function homeDockIconRect(index: number, count: number) {
-  const shown = Math.min(DOCK_MOST, Math.max(1, count));
-  const span = shown * HOME_ICON_SIZE + (shown - 1) * DOCK_GAP;
+  const shown = Math.min(HOME_DOCK_CAPACITY, Math.max(1, count));
+  const span = shown * HOME_ICON_SIZE + (shown - 1) * HOME_DOCK_GAP;
   return {
-    x: HOME_DOCK.x + (HOME_DOCK.width - span) / 2 + index * (HOME_ICON_SIZE + DOCK_GAP),
-    y: HOME_DOCK.y + 20,
+    x: HOME_DOCK_BOX.x + (HOME_DOCK_BOX.width - span) / 2 + index * (HOME_ICON_SIZE + HOME_DOCK_GAP),
+    y: HOME_DOCK_BOX.y + HOME_DOCK_ICON_TOP,
   };
 }
 
@@ -95,7 +104,7 @@ export function moveHomeScreenIcon(params: TemplateParams, id: string, to: IconP
   const before = list.indexOf(shown[to.index]);
   list.splice(before < 0 ? list.length : before, 0, id);
   const docked = dock.filter((one) => params[`homeShow_${one}`] !== false);
-  if (to.container === "dock" && docked.length > DOCK_MOST) {
+  if (to.container === "dock" && docked.length > HOME_DOCK_CAPACITY) {
     const last = docked[docked.length - 1];
     dock.splice(dock.indexOf(last), 1);
     grid.unshift(last);
@@ -105,16 +114,16 @@ export function moveHomeScreenIcon(params: TemplateParams, id: string, to: IconP
 
 /** Where an icon would come to lie that is let go at a point of the screen; null beside it. */
 export function homeScreenDropTarget(x: number, y: number, { grid, dock }: HomeLayout): IconPlace | null {
-  if (!(x >= 0 && x <= HOME_SCREEN.width && y >= 0 && y <= HOME_SCREEN.height)) return null;
+  if (!(x >= 0 && x <= HOME_SCREEN_WIDTH && y >= 0 && y <= HOME_SCREEN_HEIGHT)) return null;
   const half = HOME_ICON_SIZE / 2;
-  if (y >= HOME_DOCK.y && y <= HOME_DOCK.y + HOME_DOCK.height) {
-    const count = Math.min(DOCK_MOST, dock.length);
+  if (y >= HOME_DOCK_BOX.y && y <= HOME_DOCK_BOX.y + HOME_DOCK_BOX.height) {
+    const count = Math.min(HOME_DOCK_CAPACITY, dock.length);
     const after = Array.from({ length: count }, (_, at) => homeDockIconRect(at, count).x + half).findIndex(
       (centre) => centre > x,
     );
     return { container: "dock", index: after < 0 ? count : after };
   }
-  const column = clampRound((x - GRID.x - half) / GRID.across, 0, GRID.columns - 1);
-  const row = clampRound((y - GRID.y - half) / GRID.down, 0, GRID.most / GRID.columns - 1);
-  return { container: "grid", index: Math.min(grid.length, row * GRID.columns + column) };
+  const column = clampRound((x - HOME_GRID_LEFT - half) / HOME_COLUMN_PITCH, 0, HOME_GRID_COLUMNS - 1);
+  const row = clampRound((y - HOME_GRID_TOP - half) / HOME_ROW_PITCH, 0, HOME_GRID_ROWS - 1);
+  return { container: "grid", index: Math.min(grid.length, row * HOME_GRID_COLUMNS + column) };
 }

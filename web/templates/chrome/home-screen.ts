@@ -4,14 +4,15 @@ import type { SlotPicture } from "../draw/paint";
 import type { HeldPart, Placed } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
 import { type FillKeys, readFill } from "../registry/fills";
-import { ICON_CORNER } from "./app-icons";
+import { HOME_ICON_CORNER } from "./app-icons";
 import { type Box, clipRounded, drawPicture, type FindPicture, gradientFill, setFont, textOf } from "./brush";
 import {
-  DOCK_MOST,
-  HOME_DOCK,
+  HOME_DOCK_BOX,
+  HOME_DOCK_CAPACITY,
   HOME_ICON_SIZE,
   HOME_LABELS,
-  HOME_SCREEN,
+  HOME_SCREEN_HEIGHT,
+  HOME_SCREEN_WIDTH,
   type HomeLayout,
   homeDockIconRect,
   homeGridIconRect,
@@ -48,7 +49,7 @@ function progressOf(params: TemplateParams, time: number): number {
   return now < loop - 1.1 ? 1 : clamp((loop - now) / 0.9, 0, 1);
 }
 
-interface Home {
+interface HomeChrome {
   context: Context2D;
   params: TemplateParams;
   find: FindPicture;
@@ -60,7 +61,7 @@ interface Home {
   zoom: number;
 }
 
-export function drawHomeScreen(
+export function drawHome(
   context: Context2D,
   width: number,
   height: number,
@@ -73,11 +74,11 @@ export function drawHomeScreen(
   const isDark = params.homeTheme !== "light";
   const progress = progressOf(params, time);
   const opens = params.homeAnim === "open" && !held;
-  const home: Home = {
+  const home: HomeChrome = {
     context,
     params,
     find,
-    icons: { params, find, isDark, kind: "home", corner: ICON_CORNER },
+    icons: { params, find, isDark, kind: "home", corner: HOME_ICON_CORNER },
     isDark,
     progress,
     press: opens ? easeInOut(stage(progress, 0, 0.12)) : 0,
@@ -85,12 +86,12 @@ export function drawHomeScreen(
   };
   context.save();
   drawWallpaper(home, { x: 0, y: 0, width, height });
-  const scale = Math.min(width / HOME_SCREEN.width, height / HOME_SCREEN.height);
-  context.translate((width - HOME_SCREEN.width * scale) / 2, (height - HOME_SCREEN.height * scale) / 2);
+  const scale = Math.min(width / HOME_SCREEN_WIDTH, height / HOME_SCREEN_HEIGHT);
+  context.translate((width - HOME_SCREEN_WIDTH * scale) / 2, (height - HOME_SCREEN_HEIGHT * scale) / 2);
   context.scale(scale, scale);
 
   const layout = resolveHomeScreenLayout(params);
-  const inset = { x: (width - HOME_SCREEN.width * scale) / 2, y: (height - HOME_SCREEN.height * scale) / 2 };
+  const inset = { x: (width - HOME_SCREEN_WIDTH * scale) / 2, y: (height - HOME_SCREEN_HEIGHT * scale) / 2 };
   const pointer = held && { x: (held.x - inset.x) / scale, y: (held.y - inset.y) / scale };
   const { grid, dock } = held && pointer ? withGap(layout, held, pointer) : layout;
   const inDock = dock.indexOf("user");
@@ -117,11 +118,11 @@ export function drawHomeScreen(
   }
   for (const [index, id] of grid.entries()) draw(id, homeGridIconRect(index), true);
   drawSearch(home);
-  drawGlass(home, HOME_DOCK, 38);
+  drawGlass(home, HOME_DOCK_BOX, 38);
   for (const [index, id] of dock.entries()) draw(id, homeDockIconRect(index, dock.length), false);
   context.restore();
   if (home.zoom > 0 && cell) drawOpening(home, cell, screen);
-  drawStatusBar(context, HOME_SCREEN.width, isDark ? "#ffffff" : "#000000");
+  drawStatusBar(context, HOME_SCREEN_WIDTH, isDark ? "#ffffff" : "#000000");
   if (held && pointer) {
     const size = HOME_ICON_SIZE * 1.15;
     drawHeldIcon(context, home.icons, held, pointer.x - size / 2, pointer.y - size / 2, size);
@@ -138,13 +139,13 @@ function withGap(layout: HomeLayout, { part, isRemoved }: HeldPart, { x, y }: { 
   };
   const shown: Record<"grid" | "dock", (string | null)[]> = { grid: [...rest.grid], dock: [...rest.dock] };
   const to = isRemoved ? null : homeScreenDropTarget(x, y, rest);
-  if (to && (to.container === "grid" || rest.dock.length < DOCK_MOST)) {
+  if (to && (to.container === "grid" || rest.dock.length < HOME_DOCK_CAPACITY)) {
     shown[to.container].splice(to.index, 0, null);
   }
   return shown;
 }
 
-function drawWallpaper({ context, params, find, isDark }: Home, box: Box): void {
+function drawWallpaper({ context, params, find, isDark }: HomeChrome, box: Box): void {
   const { mode, color, color2, gradient, assetId } = readFill(WALLPAPER_KEYS, params);
   const picture = mode === "image" ? find(assetId) : null;
   if (picture) {
@@ -164,7 +165,7 @@ function drawWallpaper({ context, params, find, isDark }: Home, box: Box): void 
   context.fillRect(0, 0, box.width, box.height);
 }
 
-function drawIcon(home: Home, id: string, { x, y }: { x: number; y: number }, hasLabel: boolean): void {
+function drawIcon(home: HomeChrome, id: string, { x, y }: { x: number; y: number }, hasLabel: boolean): void {
   const { context, params, icons, progress, press, zoom } = home;
   if (id !== "user") {
     drawIconPicture(context, icons, id, x, y, HOME_ICON_SIZE);
@@ -187,7 +188,7 @@ function drawIcon(home: Home, id: string, { x, y }: { x: number; y: number }, ha
   if (hasLabel) drawLabel(home, name, x, y, 1, false);
 }
 
-function drawSized(home: Home, x: number, y: number, share: number, opacity: number): void {
+function drawSized(home: HomeChrome, x: number, y: number, share: number, opacity: number): void {
   const size = HOME_ICON_SIZE * share;
   const inset = (HOME_ICON_SIZE - size) / 2;
   const { context, icons } = home;
@@ -200,7 +201,7 @@ function drawSized(home: Home, x: number, y: number, share: number, opacity: num
 const LABEL_WIDTH = 86.667;
 
 function drawLabel(
-  { context, isDark }: Home,
+  { context, isDark }: HomeChrome,
   text: string,
   x: number,
   y: number,
@@ -228,7 +229,7 @@ function drawLabel(
   context.restore();
 }
 
-function drawGlass({ context, isDark }: Home, { x, y, width, height }: Box, radius: number): void {
+function drawGlass({ context, isDark }: HomeChrome, { x, y, width, height }: Box, radius: number): void {
   context.fillStyle = isDark ? "rgba(153, 153, 153, 0.33)" : "rgba(255, 255, 255, 0.55)";
   context.beginPath();
   context.roundRect(x, y, width, height, radius);
@@ -241,7 +242,7 @@ function drawGlass({ context, isDark }: Home, { x, y, width, height }: Box, radi
   context.stroke();
 }
 
-function drawSearch(home: Home): void {
+function drawSearch(home: HomeChrome): void {
   const { context, isDark } = home;
   drawGlass(home, { x: 162.5, y: 704, width: 77, height: 30 }, 15);
   context.fillStyle = context.strokeStyle = isDark ? "#ffffff" : "#1C1C1E";
@@ -258,14 +259,20 @@ function drawSearch(home: Home): void {
   context.fillText("Search", 187.5, 719.5);
 }
 
-function drawDownload({ context, isDark }: Home, x: number, y: number, opacity: number, share: number): void {
+function drawDownload(
+  { context, isDark }: HomeChrome,
+  x: number,
+  y: number,
+  opacity: number,
+  share: number,
+): void {
   const size = HOME_ICON_SIZE;
   const [cx, cy] = [x + size / 2, y + size / 2];
   context.save();
   context.globalAlpha *= opacity;
   context.fillStyle = isDark ? "rgba(255, 255, 255, 0.16)" : "rgba(0, 0, 0, 0.10)";
   context.beginPath();
-  context.roundRect(x, y, size, size, size * ICON_CORNER);
+  context.roundRect(x, y, size, size, size * HOME_ICON_CORNER);
   context.fill();
   context.lineWidth = 0.045 * size;
   context.lineCap = "round";
@@ -288,9 +295,9 @@ function drawDownload({ context, isDark }: Home, x: number, y: number, opacity: 
 }
 
 /** The application grows out of its icon until it fills the screen. */
-function drawOpening(home: Home, cell: { x: number; y: number }, screen: SlotPicture | null): void {
+function drawOpening(home: HomeChrome, cell: { x: number; y: number }, screen: SlotPicture | null): void {
   const { context, icons, zoom, isDark } = home;
-  const { width, height } = HOME_SCREEN;
+  const [width, height] = [HOME_SCREEN_WIDTH, HOME_SCREEN_HEIGHT];
   context.fillStyle = `rgba(0, 0, 0, ${0.55 * zoom})`;
   context.fillRect(-width, -height, 3 * width, 3 * height);
   const between = (from: number, to: number) => from + (to - from) * zoom;
@@ -301,7 +308,7 @@ function drawOpening(home: Home, cell: { x: number; y: number }, screen: SlotPic
     height: between(HOME_ICON_SIZE, height),
   };
   context.save();
-  clipRounded(context, box, between(HOME_ICON_SIZE * ICON_CORNER, 55));
+  clipRounded(context, box, between(HOME_ICON_SIZE * HOME_ICON_CORNER, 55));
   if (screen) drawPicture(context, screen, box);
   else {
     context.fillStyle = isDark ? "#000000" : "#FFFFFF";

@@ -3,7 +3,8 @@ import type { TemplateParams } from "@engine/world/templates";
 import type { HeldPart, Placed } from "../draw/painter";
 import { normalizeDockOrder } from "./dock-order";
 import {
-  HOME_SCREEN,
+  HOME_SCREEN_HEIGHT,
+  HOME_SCREEN_WIDTH,
   homeScreenDropTarget,
   moveHomeScreenIcon,
   resolveHomeScreenLayout,
@@ -20,10 +21,10 @@ export interface IconBoard {
 const isDock = ({ params }: IconBoard) => params.device === "dock";
 
 function onHomeScreen({ width, height }: IconBoard, { x, y }: { x: number; y: number }) {
-  const scale = Math.min(width / HOME_SCREEN.width, height / HOME_SCREEN.height);
+  const scale = Math.min(width / HOME_SCREEN_WIDTH, height / HOME_SCREEN_HEIGHT);
   return {
-    x: (x - (width - HOME_SCREEN.width * scale) / 2) / scale,
-    y: (y - (height - HOME_SCREEN.height * scale) / 2) / scale,
+    x: (x - (width - HOME_SCREEN_WIDTH * scale) / 2) / scale,
+    y: (y - (height - HOME_SCREEN_HEIGHT * scale) / 2) / scale,
   };
 }
 
@@ -37,7 +38,7 @@ export function isOffBoard(board: IconBoard, part: string, point: { x: number; y
     return point.y < top - reach || point.y > bottom + reach;
   }
   const { x, y } = onHomeScreen(board, point);
-  const [across, down] = [x / HOME_SCREEN.width, y / HOME_SCREEN.height];
+  const [across, down] = [x / HOME_SCREEN_WIDTH, y / HOME_SCREEN_HEIGHT];
   return clamp(across, -0.06, 1.06) !== across || clamp(down, -0.04, 1.04) !== down;
 }
 

@@ -16,8 +16,8 @@ import {
   loadFlatDeviceBezel,
   paintFlatDevice,
 } from "./flat-device";
-import { HOME_SCREEN } from "./home-layout";
-import { drawHomeScreen } from "./home-screen";
+import { HOME_SCREEN_HEIGHT, HOME_SCREEN_WIDTH } from "./home-layout";
+import { drawHome } from "./home-screen";
 import { drawPost } from "./post";
 import { drawnScreenOf, screenAssets } from "./screens";
 import { slideAtTime, wrapIndex } from "./slides";
@@ -65,7 +65,7 @@ function drawScreen(
       hasFlatPhone(params) || params.postScreen === true,
     );
   } else if (chrome === "home") {
-    drawn.icons = drawHomeScreen(context, width, height, first, params, time, find, held);
+    drawn.icons = drawHome(context, width, height, first, params, time, find, held);
   } else if (chrome === "flat") drawFlatScreen(context, width, height, first, params, time);
   else drawn = drawDock(context, { width, height }, { params, time, find, first, held, gap });
   return drawn;
@@ -143,7 +143,7 @@ export const openChrome: OpenPainter = ({ mode, repaint, picture, held }): Famil
 };
 
 /** Three pixels to a point, as phones have them. */
-const DENSITY = 3;
+const HOME_SCREEN_PIXEL_SCALE = 3;
 const isOfPose = (key: string) => /^(tilt|pos|cam|light|env|studio|fov|lid|paramTracks)/.test(key);
 
 /** Draws the screen that a device shows instead of a picture. Whoever turns the device only sees the same one. */
@@ -161,7 +161,10 @@ export function createHostedScreen(find: (asset: string) => SlotPicture | null) 
     const now = [JSON.stringify(settings), hasFonts, isStill ? 0 : time, ...pictures, ...others];
     if (canvas && now.length === known.length && now.every((value, at) => value === known[at])) return canvas;
     known = now;
-    const size = { width: HOME_SCREEN.width * DENSITY, height: HOME_SCREEN.height * DENSITY };
+    const size = {
+      width: HOME_SCREEN_WIDTH * HOME_SCREEN_PIXEL_SCALE,
+      height: HOME_SCREEN_HEIGHT * HOME_SCREEN_PIXEL_SCALE,
+    };
     if (!canvas || isStill) canvas = new OffscreenCanvas(size.width, size.height);
     if (isStill) noteStill(canvas);
     const context = canvas.getContext("2d");

@@ -60,7 +60,7 @@ const heightBelow = ({ dots, actions, liked, caption }: PostBands) =>
   (liked ? BANDS.liked : 0) +
   (caption ? BANDS.caption + BANDS.time : 0);
 
-const mediaHeightOf = (aspect: number): number => WIDTH / clamp(aspect, 0.75, 1.91);
+const postMediaHeight = (aspect: number): number => WIDTH / clamp(aspect, 0.75, 1.91);
 
 /** The shape of a post's pictures: one that was chosen, else that of the first; `postEmptyAspect` stands in for none. */
 function aspectOf(params: TemplateParams, picture: PictureSize | null): number {
@@ -69,12 +69,14 @@ function aspectOf(params: TemplateParams, picture: PictureSize | null): number {
 }
 
 /** The height of a post that shows whole, for a width of 1. */
-export function postHeight(params: TemplateParams, picture: PictureSize | null): number {
+export function postHeightOf(params: TemplateParams, picture: PictureSize | null): number {
   if (params.postScreen === true) return 812 / WIDTH;
   const bands = postBandsOf(params);
   const below = heightBelow(bands);
   const pad = below > 0 && !bands.caption ? BANDS.pad : 0;
-  return ((bands.header ? BANDS.header : 0) + mediaHeightOf(aspectOf(params, picture)) + below + pad) / WIDTH;
+  return (
+    ((bands.header ? BANDS.header : 0) + postMediaHeight(aspectOf(params, picture)) + below + pad) / WIDTH
+  );
 }
 
 /** By how much of a slide the next one comes in, at most. */
@@ -104,7 +106,7 @@ export function drawPost(
     top = drawScreen(context, palette, params, find);
     const first = pictures.find((picture) => picture && !("placeholder" in picture));
     const aspect = aspectOf(params, first ? sizeOfSlotPicture(first) : null);
-    room = (bands.header ? BANDS.header : 0) + mediaHeightOf(aspect) + heightBelow(bands);
+    room = (bands.header ? BANDS.header : 0) + postMediaHeight(aspect) + heightBelow(bands);
     context.translate(0, top);
     context.beginPath();
     context.rect(0, 0, WIDTH, (isOn(params, "postScreenTabs") ? 739.5 : 812) - top);

@@ -3,8 +3,8 @@ import { expect, test } from "vitest";
 import { scrollAt } from "./flat-device";
 import { moveHomeScreenIcon, resolveHomeScreenLayout } from "./home-layout";
 import { dropIcon, isOffBoard } from "./icon-drops";
-import { screenHeight } from "./screen-height";
-import { slideAtTime, slideSecondsFor, socialSlotTime, storyDurationSeconds } from "./slides";
+import { mockupHeightForWidth } from "./screen-height";
+import { slideAtTime, slideSecondsFromMedia, socialSlotTime, storyDurationSeconds } from "./slides";
 
 test("a long picture rests at both ends of its screen", () => {
   const params = { phoneScroll: true, duration: 6, phoneScrollHold: 1 };
@@ -44,7 +44,7 @@ test("slides follow the lengths of their films only where each has one", () => {
   expect(storyDurationSeconds({ ...params, slideSeconds: [2, 5] })).toBe(9);
   expect(slideAtTime({ ...params, slideSeconds: [2, 0, 3] }, "story", 4)).toMatchObject({ index: 1 });
   expect(slideAtTime({ ...params, storyStartAt: 7 }, "story", 1).index).toBe(2);
-  expect(slideSecondsFor({}, 3, [4, null])).toEqual([4, 3, 4]);
+  expect(slideSecondsFromMedia({}, 3, [4, null])).toEqual([4, 3, 4]);
 });
 
 test("the film of a slide begins when that shows, each time", () => {
@@ -69,7 +69,7 @@ test.each<[string, TemplateParams, number]>([
   ],
   ["a post on a phone", { device: "post", flatPhone: "iphone18pro" }, 2760 / 1350],
 ])("%s is as high as it needs", (_name, params, height) => {
-  expect(screenHeight(params, null)).toBeCloseTo(height, 9);
+  expect(mockupHeightForWidth(params, null)).toBeCloseTo(height, 9);
 });
 
 test("icons that are let go on a dock stand where the others made room, or go away far from it", () => {

@@ -22,7 +22,7 @@ export const socialSlideCount = (params: TemplateParams, kind: SlideKind): numbe
   clampStorySlideCount((kind === "post" ? params.postCount : params.storyCount) ?? DEFAULT_SLIDES);
 
 /** Whether a template shows slides, and of which kind. */
-export function slideKindOf(params: TemplateParams): SlideKind | null {
+export function socialSlideKind(params: TemplateParams): SlideKind | null {
   const screen = drawnScreenOf(params);
   return screen === "story" || screen === "post" ? screen : null;
 }
@@ -38,7 +38,7 @@ function ownSeconds(params: TemplateParams, count: number): readonly number[] | 
 const IMAGE_HOLD = { seconds: 3, least: 0.5, most: 20 };
 
 /** How long each slide shows, by the lengths of the films that they show in turn; null stands for a picture. */
-export function slideSecondsFor(
+export function slideSecondsFromMedia(
   { imageHold }: TemplateParams,
   count: number,
   films: readonly (number | null)[],
@@ -52,7 +52,7 @@ export function slideSecondsFor(
 }
 
 export function storyDurationSeconds(params: TemplateParams): number {
-  const kind = slideKindOf(params);
+  const kind = socialSlideKind(params);
   const own = kind && ownSeconds(params, socialSlideCount(params, kind));
   const total = own
     ? own.reduce((sum, seconds) => sum + seconds, 0)
@@ -94,7 +94,7 @@ export function slideAtTime(params: TemplateParams, kind: SlideKind, time: numbe
 
 /** The second of the film in a slot: it begins with its slide, waits for it before, and goes on after. */
 export function socialSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
-  const kind = slideKindOf(params);
+  const kind = socialSlideKind(params);
   if (!kind || slot >= slots || pinnedSlide(params, kind)) return time;
   let start = 0;
   let [before, isLater] = [-1, false];

@@ -92,7 +92,7 @@ function drawBattery(context: Context2D, left: number, top: number): void {
 }
 
 /** What covers the picture under a bar, if anything does, and whether its signs are white. */
-interface Decision {
+interface StatusBarDecision {
   cover: string | boolean;
   isWhite: boolean;
   at: number;
@@ -126,7 +126,12 @@ function bandOf(context: Context2D, top: number, height: number): Band | null {
 }
 
 /** A decision holds on to itself: a film whose light is near a limit would else flicker. */
-function decide(context: Context2D, bar: number, params: TemplateParams, before: Decision | null): Decision {
+function decide(
+  context: Context2D,
+  bar: number,
+  params: TemplateParams,
+  before: StatusBarDecision | null,
+): StatusBarDecision {
   const { statusBarStyle: style = "auto", statusBarBg: ground = "solid" } = params;
   const isWhiteOn = (light: number, limit: number) =>
     style === "light" || (style !== "dark" && light < limit);
@@ -145,10 +150,10 @@ function decide(context: Context2D, bar: number, params: TemplateParams, before:
 }
 
 const bars: Step = new WeakMap();
-const decisions = new WeakMap<object, Decision & { settings: string }>();
+const decisions = new WeakMap<object, StatusBarDecision & { settings: string }>();
 
 /** A picture as large as a screen needs it, with the status bar over its top. */
-export function withStatusBar(
+export function screenWithStatusBar(
   picture: Drawable,
   size: { width: number; height: number },
   aspect: number,

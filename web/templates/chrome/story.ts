@@ -15,7 +15,7 @@ import { type Slide, socialSlideCount } from "./slides";
 import { drawStatusBar } from "./status-bar";
 
 /** A full-screen story, laid out on a phone 1179 wide: the bar, a picture of 9 to 16, and the row to answer in. */
-const WIDTH = 1179;
+const REF_W = 1179;
 const CONTENT_Y = 177;
 const CONTENT_H = 2096;
 const CHIN_H = 283;
@@ -39,16 +39,16 @@ export function storyChromeFlags(params: TemplateParams) {
 export function storyHeight(params: TemplateParams): number {
   const { showStatusBar, showReplyBar, showHomeIndicator } = storyChromeFlags(params);
   const chin = showReplyBar || showHomeIndicator ? CHIN_H : 0;
-  return (CONTENT_H + (showStatusBar ? CONTENT_Y : 0) + chin) / WIDTH;
+  return (CONTENT_H + (showStatusBar ? CONTENT_Y : 0) + chin) / REF_W;
 }
 
-function layoutOf(width: number, height: number, hasTop: boolean, hasChin: boolean) {
+function storyLayout(width: number, height: number, hasTop: boolean, hasChin: boolean) {
   if (!hasTop && !hasChin && height <= (width * 16) / 9 + 0.5) {
-    const scale = width / WIDTH;
+    const scale = width / REF_W;
     return { scale, ox: 0, oy: -CONTENT_Y * scale };
   }
   const boxWidth = Math.min(width, (height * 9) / 16);
-  const scale = boxWidth / WIDTH;
+  const scale = boxWidth / REF_W;
   const spare = height - (boxWidth * 16) / 9;
   const isBare = !hasTop && !hasChin;
   const [top, bottom] = [hasTop || isBare ? CONTENT_Y : 0, hasChin || isBare ? CHIN_H : 0];
@@ -66,14 +66,14 @@ export function drawStory(
 ): void {
   const flags = storyChromeFlags(params);
   const hasChin = flags.showReplyBar || flags.showHomeIndicator;
-  const { scale, ox, oy } = layoutOf(width, height, flags.showStatusBar, hasChin);
+  const { scale, ox, oy } = storyLayout(width, height, flags.showStatusBar, hasChin);
   context.save();
   context.fillStyle = "#000000";
   context.fillRect(0, 0, width, height);
   context.translate(ox, oy);
   context.scale(scale, scale);
 
-  const content = { x: 0, y: CONTENT_Y, width: WIDTH, height: CONTENT_H };
+  const content = { x: 0, y: CONTENT_Y, width: REF_W, height: CONTENT_H };
   const corner = flags.showStatusBar || hasChin ? 42 : 0;
   context.save();
   clipRounded(context, content, [0, 0, corner, corner]);
@@ -90,12 +90,12 @@ export function drawStory(
     scrim.addColorStop(at, `rgba(0, 0, 0, ${SCRIM.opacity * share})`);
   }
   context.fillStyle = scrim;
-  context.fillRect(0, CONTENT_Y, WIDTH, bottom - CONTENT_Y);
+  context.fillRect(0, CONTENT_Y, REF_W, bottom - CONTENT_Y);
   context.translate(0, padding);
   drawHeader(context, slide, params, find);
   context.restore();
 
-  if (flags.showStatusBar) drawStatusBar(context, WIDTH, "#ffffff");
+  if (flags.showStatusBar) drawStatusBar(context, REF_W, "#ffffff");
   if (hasChin) drawChin(context, flags);
   context.restore();
 }
@@ -103,7 +103,7 @@ export function drawStory(
 function drawHeader(context: Context2D, slide: Slide, params: TemplateParams, find: FindPicture): void {
   const count = socialSlideCount(params, "story");
   const { side, gap, top, height, idle, filled } = HEADER;
-  const segment = (WIDTH - 2 * side - (count - 1) * gap) / count;
+  const segment = (REF_W - 2 * side - (count - 1) * gap) / count;
   const bar = (index: number, length: number, opacity: number) => {
     context.fillStyle = `rgba(255, 255, 255, ${opacity})`;
     context.beginPath();

@@ -73,7 +73,7 @@ export function sliderOf(controls: readonly ControlSection[], key: string): Slid
 }
 
 /** The parameters with the values that their keyframes give them at a time. */
-export function paramsAt(
+export function applyFamilyParamTracks(
   params: TemplateParams,
   time: number,
   controls: readonly ControlSection[],

@@ -1,6 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { POST_TEXT } from "../chrome/post";
-import { screenHeight } from "../chrome/screen-height";
+import { mockupHeightForWidth } from "../chrome/screen-height";
 import { MAX_SLIDES } from "../chrome/slides";
 import { mockup01 } from "../families/mockup01/family";
 import { isPost, type SocialCard, type SocialLayout, type SocialOptions } from "./social-layouts";
@@ -162,7 +162,7 @@ export interface PlacedCard {
 }
 
 const heightFor = (width: number, params: TemplateParams) =>
-  Math.round(width * (screenHeight(params, null) ?? 1));
+  Math.round(width * (mockupHeightForWidth(params, null) ?? 1));
 
 const POST_CORNER = 1 / 30;
 
@@ -173,7 +173,7 @@ function cornerOf({ card }: SocialLayout, width: number, { cardCorner }: Templat
 
 /** The width of the cards of a layout at the height that it gives them. */
 export const cardWidth = ({ card }: SocialLayout): number =>
-  Math.round(card.height / (screenHeight(cardBaseParams(card), null) ?? 1));
+  Math.round(card.height / (mockupHeightForWidth(cardBaseParams(card), null) ?? 1));
 
 export const cardName = (card: SocialCard, index: number): string =>
   `${isPost(card) ? "Post" : "Story"} ${index + 1}`;

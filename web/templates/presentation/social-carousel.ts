@@ -1,5 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
-import { screenHeight } from "../chrome/screen-height";
+import { mockupHeightForWidth } from "../chrome/screen-height";
 import { carousel01 } from "../families/carousel01/family";
 import {
   cardBaseParams,
@@ -55,7 +55,7 @@ export function carouselOf(
       ...{ duration, fadeBg: ground },
       ...(!isPost(card) && { slideLength: "equal", ...(!card.phone && { cardCorner: 0 }) }),
     };
-    const height = Math.round(SOURCE_WIDTH * (screenHeight(params, null) ?? 1));
+    const height = Math.round(SOURCE_WIDTH * (mockupHeightForWidth(params, null) ?? 1));
     return { name: cardName(card, index), params, images, width: SOURCE_WIDTH, height };
   });
   return { params: carouselParams(layout), fps: motion === "linear" ? 60 : null, cards };

@@ -5,7 +5,7 @@ import { registerTemplateCameraParams, type TemplateParams } from "@engine/world
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import { cardPainter, type FamilyPainter, type PainterHost } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
-import { paramsAt } from "../draw/tracks";
+import { applyFamilyParamTracks } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
 import { visibleSlotImages } from "../slots/edits";
@@ -49,7 +49,7 @@ export function drawTemplateFrame(
   height: number,
 ): ReturnType<FamilyPainter["draw"]> {
   const time = snapToFrame(seconds, params);
-  const now = paramsAt(params, time, family.controls);
+  const now = applyFamilyParamTracks(params, time, family.controls);
   const shown = pictures.length
     ? pictures
     : placeholderSlotImages(placeholderCount(now, family.placeholders));

@@ -1,5 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
-import { screenHeight } from "../../chrome/screen-height";
+import { mockupHeightForWidth } from "../../chrome/screen-height";
 import { drawnScreenOf, screenAssets } from "../../chrome/screens";
 import { socialSlideCount, socialSlotTime } from "../../chrome/slides";
 import {
@@ -299,7 +299,7 @@ export const contents: FamilyContents = {
   controls: MOCKUP_MANIFEST,
   presets: MOCKUP_PRESETS,
   open,
-  ownHeight: screenHeight,
+  ownHeight: mockupHeightForWidth,
   assets: screenAssets,
   slotTime: socialSlotTime,
   placeholders,

@@ -2,9 +2,9 @@ import type { TemplateParams } from "@engine/world/templates";
 import { drawnScreenOf } from "../../chrome/screens";
 import {
   MAX_SLIDES,
-  slideKindOf,
-  slideSecondsFor,
+  slideSecondsFromMedia,
   socialSlideCount,
+  socialSlideKind,
   storyDurationSeconds,
 } from "../../chrome/slides";
 import { numberedSlugs, type SlotShape, type TemplateFamily } from "../../registry/family";
@@ -133,7 +133,7 @@ function followPictures(
   films: readonly (number | null)[],
   before: number,
 ): TemplateParams {
-  const kind = slideKindOf(params);
+  const kind = socialSlideKind(params);
   if (!kind) return params;
   const shown = socialSlideCount(params, kind);
   const isFuller = before <= shown && films.length > shown;
@@ -141,7 +141,7 @@ function followPictures(
   return {
     ...params,
     ...(isFuller && { [kind === "post" ? "postCount" : "storyCount"]: count }),
-    ...(params.slideLength === "video" && { slideSeconds: slideSecondsFor(params, count, films) }),
+    ...(params.slideLength === "video" && { slideSeconds: slideSecondsFromMedia(params, count, films) }),
   };
 }
 

@@ -11,10 +11,10 @@ import {
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf } from "../../registry/family";
 import { openRecording } from "./draw";
-import { POINTER_THEMES } from "./edit";
+import { CURSOR_STYLES } from "./edit";
 import { screenrec01 } from "./family";
 import { decodeCursorTrackCached } from "./pointer-track";
-import { POINTER_SHAPES, pointerUrl } from "./pointers";
+import { CURSOR_GLYPH_SETS, svgIconFromPaths } from "./pointers";
 import { zoomCameraAt } from "./zoom";
 import { shownZooms } from "./zooms";
 
@@ -49,12 +49,12 @@ const theme: OptionsControl = {
   key: "cursorTheme",
   label: "Style",
   options: () =>
-    POINTER_THEMES.map((value) => ({
+    CURSOR_STYLES.map((value) => ({
       value,
       label: `${value[0].toUpperCase()}${value.slice(1)}`,
-      image: pointerUrl(POINTER_SHAPES[value].arrow),
+      image: svgIconFromPaths(CURSOR_GLYPH_SETS[value].arrow),
     })),
-  read: ({ cursorTheme }) => POINTER_THEMES.find((known) => known === cursorTheme) ?? "classic",
+  read: ({ cursorTheme }) => CURSOR_STYLES.find((known) => known === cursorTheme) ?? "classic",
 };
 
 const SCREENREC_MANIFEST: readonly ControlSection[] = [

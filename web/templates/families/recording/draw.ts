@@ -4,8 +4,8 @@ import { type Context2D, contextPixelScale } from "../../draw/shadow";
 import { readSlotTrims } from "../../slots/edits";
 import { trimmedSourceTime } from "../../slots/timing";
 import { paintBackground } from "./background";
-import { type Box, layOutRecording } from "./layout";
-import { paintRecording } from "./paint";
+import { type Box, takeFrameLayout } from "./layout";
+import { drawTakeFrame } from "./paint";
 import { resolveScreenrecBackground, screenrecEditFromParams } from "./params";
 import { screenrecShadows } from "./shadows";
 import type { Part } from "./zoom";
@@ -36,11 +36,11 @@ const drawScreenrec01: FamilyPainter["draw"] = (context, { params, time, width, 
   const sourceMs = trimmedSourceTime(time, trim, time) * 1000;
   const zooms = params.zoomsOn === false ? [] : shownZooms(params);
   const layout = {
-    ...layOutRecording(screenrecEditFromParams(params), sourceMs, size, { zooms, timeMs: time * 1000 }),
+    ...takeFrameLayout(screenrecEditFromParams(params), sourceMs, size, { zooms, timeMs: time * 1000 }),
     shadows: screenrecShadows(params, size),
   };
   context.save();
-  paintRecording(context, layout, (target, part, box) => paintPart(target, pictures[0], part, box));
+  drawTakeFrame(context, layout, (target, part, box) => paintPart(target, pictures[0], part, box));
   context.restore();
   if (!pictures[0]) return [];
   const { x, y, width: across, height: down } = layout.screen;

@@ -1,15 +1,21 @@
 import { clamp } from "@engine/basics";
 import { type BackgroundSpec, RECORDING_BACKGROUNDS } from "@engine/paints";
 import type { PointerTrack } from "./pointer-track";
-import { clampRate, keptDurationMs, SHORTEST_CUT_MS, SHORTEST_SPEED_MS, type TimeRange } from "./time-map";
+import {
+  clampSpeedRate,
+  keptDurationMs,
+  SHORTEST_CUT_MS,
+  SHORTEST_SPEED_MS,
+  type TimeRange,
+} from "./time-map";
 import { byTime, DEFAULT_DEPTH, isDepth, type Part, TILTS, type Tilt, type ZoomRegion } from "./zoom";
 
 export const FRAME_ASPECTS = ["source", "16:9", "9:16", "1:1", "4:5"] as const;
 export const OUTPUT_RESOLUTIONS = [720, 1080, 1440, 2160] as const;
 export const OUTPUT_RATES = [30, 60] as const;
-export const POINTER_THEMES = ["classic", "mono", "dot", "ring"] as const;
+export const CURSOR_STYLES = ["classic", "mono", "dot", "ring"] as const;
 export const CLICK_EFFECTS = ["none", "ring", "spot"] as const;
-export type PointerTheme = (typeof POINTER_THEMES)[number];
+export type PointerTheme = (typeof CURSOR_STYLES)[number];
 export type ClickEffect = (typeof CLICK_EFFECTS)[number];
 
 /** What lies around a recorded screen. A picture is kept by its key. */
@@ -132,7 +138,7 @@ export function createRecordingEdit(source: RecordingSource): RecordingEdit {
 }
 
 /** The part of the recording that is used, however its edges were stored. */
-export function clampTrim({
+export function clampRecordingTrim({
   trim,
   source: { durationMs },
 }: Pick<RecordingEdit, "trim" | "source">): TimeRange {
@@ -240,7 +246,7 @@ export function parseRecordingEdits(value: unknown, source: RecordingSource): Re
     ...times,
     source: fields.source === "idle" ? ("idle" as const) : ("manual" as const),
   }));
-  const leavesEnough = keptDurationMs(clampTrim({ trim, source }), cuts) >= SHORTEST_CUT_MS;
+  const leavesEnough = keptDurationMs(clampRecordingTrim({ trim, source }), cuts) >= SHORTEST_CUT_MS;
   const splits = (Array.isArray(value.splits) ? value.splits : []).filter(
     (split): split is number => isNumber(split) && split > 0 && split < durationMs,
   );
@@ -253,7 +259,7 @@ export function parseRecordingEdits(value: unknown, source: RecordingSource): Re
     splits: [...new Set(splits)].sort((a, b) => a - b),
     speeds: list("speeds", SHORTEST_SPEED_MS).map(({ fields, times }) => ({
       ...times,
-      rate: clampRate(fields.rate),
+      rate: clampSpeedRate(fields.rate),
     })),
     frame: {
       aspect: oneOf(FRAME_ASPECTS, frame.aspect, fresh.frame.aspect),
@@ -293,7 +299,7 @@ export const readPointerLook = (look: Fields): PointerLook => ({
   size: within(look.size, 0.5, 3, POINTER_DEFAULTS.size),
   smoothing: share(look.smoothing, POINTER_DEFAULTS.smoothing),
   clickBounce: share(look.clickBounce, POINTER_DEFAULTS.clickBounce),
-  theme: oneOf(POINTER_THEMES, look.theme, POINTER_DEFAULTS.theme),
+  theme: oneOf(CURSOR_STYLES, look.theme, POINTER_DEFAULTS.theme),
   trail: share(look.trail, POINTER_DEFAULTS.trail),
   hideWhenIdle: look.hideWhenIdle === true,
   clipToScreen: look.clipToScreen === true,

@@ -1,6 +1,6 @@
 import { clamp } from "@engine/basics";
 import type { ClickEffect, PointerTheme, RecordingEdit } from "./edit";
-import { type PointerMotion, pointerMotion, type ShownKind } from "./pointer-motion";
+import { cursorModelOf, type PointerMotion, type ShownKind } from "./pointer-motion";
 import { type ScreenShadow, standardShadow } from "./shadows";
 import { type ScreenQuad, tiltScreen } from "./tilt";
 import { type Focus, type Part, type ZoomCamera, type ZoomRegion, zoomCameraAt } from "./zoom";
@@ -33,7 +33,7 @@ export interface ShownPointer extends Point {
 }
 
 /** Where everything lies in one frame of a recording, in pixels of that frame. */
-export interface RecordingLayout extends Size {
+export interface TakeLayout extends Size {
   screen: Box;
   radius: number;
   shadows: readonly ScreenShadow[];
@@ -79,15 +79,15 @@ export interface ZoomClock {
 }
 
 /** Lays out the frame that shows a moment of a recording. */
-export function layOutRecording(
+export function takeFrameLayout(
   edit: RecordingEdit,
   sourceMs: number,
   size: Size,
   clock: ZoomClock = { zooms: edit.zooms, timeMs: sourceMs },
-): RecordingLayout {
+): TakeLayout {
   const { frame, crop, cursor } = edit;
   const screen = placeScreen(croppedSize(edit), size, frame.padding);
-  const motion = pointerMotion(edit.source.cursor, crop, cursor.smoothing);
+  const motion = cursorModelOf(edit.source.cursor, crop, cursor.smoothing);
   const zoom = zoomCameraAt(clock.zooms, clock.timeMs, motion?.followed(sourceMs));
   const quad = tiltScreen(screen, zoom.rotation);
   const radius = clamp(frame.roundness, 0, 1) * RADIUS_SHARE * Math.min(screen.width, screen.height);
@@ -136,7 +136,7 @@ function showPointer(
   motion: PointerMotion,
   timeMs: number,
   { width, height }: Size,
-  { screen, quad, zoom }: Pick<RecordingLayout, "screen" | "quad" | "zoom">,
+  { screen, quad, zoom }: Pick<TakeLayout, "screen" | "quad" | "zoom">,
 ): ShownPointer | null {
   const onScreen = (place: Focus | null): Point | null => {
     if (!place) return null;

@@ -1,14 +1,14 @@
 import { type Context2D, contextPixelScale } from "../../draw/shadow";
-import type { Box, Point, RecordingLayout, ShownPointer } from "./layout";
-import { POINTER_SHAPES, pointerPicture } from "./pointers";
-import { paintShadows, paintTiltedShadows } from "./shadows";
+import type { Box, Point, ShownPointer, TakeLayout } from "./layout";
+import { CURSOR_GLYPH_SETS, cursorBitmapFor } from "./pointers";
+import { drawOuterShadows, paintTiltedShadows } from "./shadows";
 import { drawTilted } from "./tilted";
 import type { Part } from "./zoom";
 
 /** Draws a part of the recorded picture into a box. */
 export type PaintScreen = (context: Context2D, part: Part, box: Box) => void;
 
-function traceScreen(context: Context2D, { screen, radius, quad }: RecordingLayout): void {
+function traceScreen(context: Context2D, { screen, radius, quad }: TakeLayout): void {
   context.beginPath();
   if (!quad) {
     context.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
@@ -19,7 +19,7 @@ function traceScreen(context: Context2D, { screen, radius, quad }: RecordingLayo
 }
 
 /** Draws a frame of a recording over what is there already, in the space of the frame. */
-export function paintRecording(context: Context2D, layout: RecordingLayout, paint: PaintScreen): void {
+export function drawTakeFrame(context: Context2D, layout: TakeLayout, paint: PaintScreen): void {
   const { screen, radius, shadows, quad, pointer } = layout;
   if (quad) {
     paintTiltedShadows(context, shadows, quad.corners);
@@ -27,7 +27,7 @@ export function paintRecording(context: Context2D, layout: RecordingLayout, pain
     paintScreen(flat, layout, paint);
     drawTilted(context, flat.canvas, quad);
   } else {
-    paintShadows(context, "drop", shadows, screen, radius);
+    drawOuterShadows(context, "drop", shadows, screen, radius);
     paintScreen(context, layout, paint);
   }
   if (!pointer || !(pointer.opacity > 0)) return;
@@ -40,18 +40,14 @@ export function paintRecording(context: Context2D, layout: RecordingLayout, pain
   context.restore();
 }
 
-function paintScreen(
-  context: Context2D,
-  { screen, radius, shadows, part }: RecordingLayout,
-  paint: PaintScreen,
-) {
+function paintScreen(context: Context2D, { screen, radius, shadows, part }: TakeLayout, paint: PaintScreen) {
   context.save();
   context.beginPath();
   context.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
   context.clip();
   paint(context, part, screen);
   context.restore();
-  paintShadows(context, "inner", shadows, screen, radius);
+  drawOuterShadows(context, "inner", shadows, screen, radius);
 }
 
 let flat: OffscreenCanvas | null = null;
@@ -70,8 +66,8 @@ function flatScreen(scale: number, screen: Box): OffscreenCanvasRenderingContext
 function paintPointer(context: Context2D, pointer: ShownPointer): void {
   const { size, theme, kind, trail, opacity } = pointer;
   if (pointer.click) paintClick(context, pointer, pointer.click);
-  const picture = pointerPicture(theme, kind, size * contextPixelScale(context));
-  const { tip } = POINTER_SHAPES[theme][kind];
+  const picture = cursorBitmapFor(theme, kind, size * contextPixelScale(context));
+  const { tip } = CURSOR_GLYPH_SETS[theme][kind];
   const alpha = context.globalAlpha;
   const draw = ({ x, y }: Point, strength: number) => {
     context.globalAlpha = alpha * opacity * strength;

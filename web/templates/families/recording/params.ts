@@ -1,7 +1,7 @@
 import { type BackgroundSpec, RECORDING_BACKGROUNDS } from "@engine/paints";
 import type { TemplateParams } from "@engine/world/templates";
 import { createRecordingEdit, parseFrameBackground, type RecordingEdit, readPointerLook } from "./edit";
-import { recordingSeconds } from "./pieces";
+import { recordingDurationSec } from "./pieces";
 import { decodeCursorTrackCached } from "./pointer-track";
 import { zoomsOf } from "./zooms";
 
@@ -43,7 +43,7 @@ export function screenrecEditFromParams(params: TemplateParams): RecordingEdit {
     name: "",
     width: Math.max(1, numberOr(params.sourceWidth, 1920)),
     height: Math.max(1, numberOr(params.sourceHeight, 1080)),
-    durationMs: recordingSeconds(params) * 1000,
+    durationMs: recordingDurationSec(params) * 1000,
     hasAudio: false,
     mimeType: "video/mp4",
     recordedAt: 0,

@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import type { SlotTrim, TemplateParams } from "@engine/world/templates";
 import { readSlotTrims, writeSlotTrims } from "../../slots/edits";
-import { clampRate, type ShownStretch } from "./time-map";
+import { clampSpeedRate, type ShownStretch } from "./time-map";
 
 /** A stretch of a recording that plays in one go, in seconds. What was cut out between two of them leaves no gap. */
 export interface Piece {
@@ -14,7 +14,7 @@ export interface Piece {
 
 const [SHORTEST_S, LONGEST_S, USUAL_S] = [0.1, 86_400, 10];
 
-export const recordingSeconds = ({ durationSec }: TemplateParams): number =>
+export const recordingDurationSec = ({ durationSec }: TemplateParams): number =>
   clamp(
     typeof durationSec === "number" && Number.isFinite(durationSec) ? durationSec : USUAL_S,
     SHORTEST_S,
@@ -26,7 +26,7 @@ export const lengthOf = ({ in: from, out: to, rate }: Omit<Piece, "at">): number
 /** What is left of the recording, in the order in which it plays. */
 export function piecesOf(params: TemplateParams): Piece[] {
   const [trim] = readSlotTrims(params, 1);
-  const total = recordingSeconds(params);
+  const total = recordingDurationSec(params);
   if (trim?.segments) return trim.segments.map(({ rate = 1, ...segment }) => ({ ...segment, rate }));
   const from = trim?.in ?? 0;
   const to = Math.min(trim?.out ?? total, total);
@@ -61,7 +61,7 @@ export function withPieces(params: TemplateParams, pieces: readonly Omit<Piece, 
     pieces.length === 1 &&
     only.rate === 1 &&
     only.in <= 0.005 &&
-    only.out >= recordingSeconds(params) - 0.005;
+    only.out >= recordingDurationSec(params) - 0.005;
   const trim: SlotTrim | null = isWhole ? null : { segments };
   return writeSlotTrims(params, [trim]);
 }
@@ -100,4 +100,4 @@ export function trimPiece(
 }
 
 export const setPieceRate = (pieces: readonly Piece[], index: number, rate: number): Piece[] =>
-  pieces.with(index, { ...pieces[index], rate: clampRate(rate) });
+  pieces.with(index, { ...pieces[index], rate: clampSpeedRate(rate) });

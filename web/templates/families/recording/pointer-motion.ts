@@ -180,7 +180,7 @@ interface Known {
 const known = new WeakMap<PointerTrack, Known>();
 
 /** The motion of a pointer, smoothed by an amount from 0 to 1; null where there is none. */
-export function pointerMotion(
+export function cursorModelOf(
   track: PointerTrack | null,
   part: Part,
   smoothing: number,

@@ -11,7 +11,7 @@ interface Stroke {
 }
 
 /** A drawn pointer in a box of 64 by 64, with the place that it points with. */
-export interface PointerShape {
+export interface CursorSprite {
   strokes: readonly Stroke[];
   /** As shares of the box. */
   tip: { x: number; y: number };
@@ -29,7 +29,7 @@ const ARROW_TIP = { x: 14 / BOX, y: 6 / BOX };
 const HAND_TIP = { x: 26 / BOX, y: 9 / BOX };
 const MIDDLE = { x: 0.5, y: 0.5 };
 
-const drawn = (inside: string, outside: string): Record<ShownKind, PointerShape> => {
+const drawn = (inside: string, outside: string): Record<ShownKind, CursorSprite> => {
   const solid = (path: string) => [{ path, fill: inside, stroke: outside, strokeWidth: 3.5 }];
   return {
     arrow: { strokes: solid(ARROW), tip: ARROW_TIP },
@@ -43,12 +43,12 @@ const drawn = (inside: string, outside: string): Record<ShownKind, PointerShape>
     },
   };
 };
-const same = (...strokes: Stroke[]): Record<ShownKind, PointerShape> => {
+const same = (...strokes: Stroke[]): Record<ShownKind, CursorSprite> => {
   const shape = { strokes, tip: MIDDLE };
   return { arrow: shape, pointer: shape, text: shape };
 };
 
-export const POINTER_SHAPES: Readonly<Record<PointerTheme, Record<ShownKind, PointerShape>>> = {
+export const CURSOR_GLYPH_SETS: Readonly<Record<PointerTheme, Record<ShownKind, CursorSprite>>> = {
   classic: drawn("#ffffff", "#000000"),
   mono: drawn("#1c1c1e", "#ffffff"),
   dot: same(
@@ -62,7 +62,7 @@ export const POINTER_SHAPES: Readonly<Record<PointerTheme, Record<ShownKind, Poi
 };
 
 /** The shape as a picture for the page, such as a button shows. */
-export function pointerUrl({ strokes }: PointerShape): string {
+export function svgIconFromPaths({ strokes }: CursorSprite): string {
   const paths = strokes.map(({ path, fill = "none", fillOpacity, stroke, strokeOpacity, strokeWidth }) => {
     const line =
       stroke &&
@@ -78,7 +78,7 @@ const LARGEST = 1024;
 const pictures = new Map<string, OffscreenCanvas>();
 
 /** The pointer as a picture of about the height at which it shows, in pixels. */
-export function pointerPicture(theme: PointerTheme, kind: ShownKind, height: number): OffscreenCanvas {
+export function cursorBitmapFor(theme: PointerTheme, kind: ShownKind, height: number): OffscreenCanvas {
   let side = SMALLEST;
   while (side < height && side < LARGEST) side *= 2;
   const key = `${theme} ${kind} ${side}`;
@@ -88,7 +88,7 @@ export function pointerPicture(theme: PointerTheme, kind: ShownKind, height: num
     const context = picture.getContext("2d")!;
     context.scale(side / BOX, side / BOX);
     context.lineJoin = context.lineCap = "round";
-    for (const stroke of POINTER_SHAPES[theme][kind].strokes) {
+    for (const stroke of CURSOR_GLYPH_SETS[theme][kind].strokes) {
       const path = new Path2D(stroke.path);
       if (stroke.fill) {
         context.globalAlpha = stroke.fillOpacity ?? 1;

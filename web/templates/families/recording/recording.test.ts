@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createRecordingEdit, parseRecordingEdits, type RecordingSource } from "./edit";
-import { layOutRecording } from "./layout";
+import { takeFrameLayout } from "./layout";
 import {
   decodeCursorTrack,
   encodeCursorTrack,
@@ -8,7 +8,7 @@ import {
   type PointerSample,
 } from "./pointer-track";
 import { screenrecShadows } from "./shadows";
-import { mapTime, snapToKeptMs, sourceToOutputMs } from "./time-map";
+import { buildTakeTimeMap, snapToKeptSourceMs, sourceToOutputMs } from "./time-map";
 import {
   clampFocusTo,
   listPans,
@@ -59,7 +59,7 @@ test("cuts leave no gap, speeds shrink time, and what is too short counts for no
     { startMs: 4000, endMs: 6000, rate: 2 },
     { startMs: 5900, endMs: 6150, rate: 4 },
   ];
-  const stretches = mapTime({ startMs: 0, endMs: 10_000 }, cuts, speeds);
+  const stretches = buildTakeTimeMap({ startMs: 0, endMs: 10_000 }, cuts, speeds);
   expect(
     stretches.map((s) => [s.sourceStartMs, s.sourceEndMs, s.outputStartMs, s.outputEndMs, s.rate]),
   ).toEqual([
@@ -70,8 +70,8 @@ test("cuts leave no gap, speeds shrink time, and what is too short counts for no
   ]);
   expect([
     sourceToOutputMs(stretches, 1500),
-    snapToKeptMs(stretches, 1500),
-    snapToKeptMs(stretches, 2600),
+    snapToKeptSourceMs(stretches, 1500),
+    snapToKeptSourceMs(stretches, 2600),
   ]).toEqual([null, 1000, 3000]);
 });
 
@@ -142,7 +142,7 @@ test("a click makes the pointer small and large again; it fades when it rests, a
     cursor: { version: 2, provider: "native", samples, assets: [] },
   });
   const pointerAt = (timeMs: number) =>
-    layOutRecording({ ...edit, cursor: { ...edit.cursor, clickBounce: 1, hideWhenIdle: true } }, timeMs, {
+    takeFrameLayout({ ...edit, cursor: { ...edit.cursor, clickBounce: 1, hideWhenIdle: true } }, timeMs, {
       width: 1920,
       height: 1080,
     }).pointer;

@@ -97,7 +97,7 @@ function pictureOf(key: string, width: number, height: number, paint: (context: 
 }
 
 /** Draws those shadows of one kind that show: drop shadows before the screen, inner ones after it. */
-export function paintShadows(
+export function drawOuterShadows(
   context: Context2D,
   kind: ScreenShadow["kind"],
   shadows: readonly ScreenShadow[],

@@ -22,7 +22,7 @@ export interface ShownStretch {
 export const SHORTEST_CUT_MS = 100;
 export const SHORTEST_SPEED_MS = 200;
 export const [SLOWEST_RATE, FASTEST_RATE] = [0.25, 8];
-export const clampRate = (rate: unknown): number =>
+export const clampSpeedRate = (rate: unknown): number =>
   typeof rate === "number" && Number.isFinite(rate) ? clamp(rate, SLOWEST_RATE, FASTEST_RATE) : 1;
 
 const byStart = (a: TimeRange, b: TimeRange) => a.startMs - b.startMs || a.endMs - b.endMs;
@@ -41,7 +41,7 @@ const isAtLeast =
     endMs - startMs >= lengthMs;
 
 /** The cuts within a trim, in order; those that touch are one. */
-export function mergeCuts<T extends TimeRange>(cuts: readonly T[], trim: TimeRange): T[] {
+export function normalizeCutRanges<T extends TimeRange>(cuts: readonly T[], trim: TimeRange): T[] {
   const merged: T[] = [];
   for (const cut of cuts.map(within(trim)).filter(isAtLeast(SHORTEST_CUT_MS)).sort(byStart)) {
     const last = merged.at(-1);
@@ -52,26 +52,29 @@ export function mergeCuts<T extends TimeRange>(cuts: readonly T[], trim: TimeRan
 }
 
 /** The changed speeds within a trim, in order. Where two meet, the earlier one holds. */
-export function orderSpeeds<T extends SpeedRange>(speeds: readonly T[], trim: TimeRange): T[] {
+export function normalizeSpeedRanges<T extends SpeedRange>(speeds: readonly T[], trim: TimeRange): T[] {
   const kept: T[] = [];
   for (const speed of speeds.map(within(trim)).sort(byStart)) {
     const startMs = Math.max(speed.startMs, kept.at(-1)?.endMs ?? trim.startMs);
-    const range = { ...speed, startMs, rate: clampRate(speed.rate) };
+    const range = { ...speed, startMs, rate: clampSpeedRate(speed.rate) };
     if (isAtLeast(SHORTEST_SPEED_MS)(range)) kept.push(range);
   }
   return kept;
 }
 
 export const keptDurationMs = (trim: TimeRange, cuts: readonly TimeRange[]): number =>
-  mergeCuts(cuts, trim).reduce((left, cut) => left - (cut.endMs - cut.startMs), trim.endMs - trim.startMs);
+  normalizeCutRanges(cuts, trim).reduce(
+    (left, cut) => left - (cut.endMs - cut.startMs),
+    trim.endMs - trim.startMs,
+  );
 
 /** What is left of a recording, stretch after stretch: what was cut out leaves no gap. */
-export function mapTime(
+export function buildTakeTimeMap(
   trim: TimeRange,
   cuts: readonly TimeRange[],
   speeds: readonly SpeedRange[],
 ): ShownStretch[] {
-  const ranges = orderSpeeds(speeds, trim);
+  const ranges = normalizeSpeedRanges(speeds, trim);
   const edges = ranges.flatMap(({ startMs, endMs }) => [startMs, endMs]);
   const stretches: ShownStretch[] = [];
   const show = (from: number, to: number) => {
@@ -90,7 +93,7 @@ export function mapTime(
     }
   };
   let from = trim.startMs;
-  for (const cut of mergeCuts(cuts, trim)) {
+  for (const cut of normalizeCutRanges(cuts, trim)) {
     if (cut.startMs > from) show(from, cut.startMs);
     from = cut.endMs;
   }
@@ -107,7 +110,7 @@ export function sourceToOutputMs(stretches: readonly ShownStretch[], sourceMs: n
 }
 
 /** The moment that is shown nearest to one of the recording. */
-export function snapToKeptMs(stretches: readonly ShownStretch[], sourceMs: number): number {
+export function snapToKeptSourceMs(stretches: readonly ShownStretch[], sourceMs: number): number {
   if (!stretches.length || sourceToOutputMs(stretches, sourceMs) !== null) return sourceMs;
   const edges = stretches.flatMap(({ sourceStartMs, sourceEndMs }) => [sourceStartMs, sourceEndMs]);
   return edges

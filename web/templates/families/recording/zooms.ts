@@ -3,9 +3,9 @@ import { findNearestFreeSlot } from "@engine/clips";
 import type { TemplateParams } from "@engine/world/templates";
 import type { TemplateClip } from "../../registry/family";
 import { readZoomLook } from "./edit";
-import { recordingSeconds, stretchesOf } from "./pieces";
+import { recordingDurationSec, stretchesOf } from "./pieces";
 import { decodeCursorTrackCached, hasPointer } from "./pointer-track";
-import { type ShownStretch, snapToKeptMs, sourceToOutputMs } from "./time-map";
+import { type ShownStretch, snapToKeptSourceMs, sourceToOutputMs } from "./time-map";
 import { byTime, mergeZoomSegments, type ZoomRegion, zoomScale } from "./zoom";
 
 /** By the stored list, which every frame asks for. */
@@ -31,7 +31,7 @@ export function zoomsOf(params: TemplateParams): readonly ZoomRegion[] {
     zooms.sort(byTime);
     read.set(stored, zooms);
   }
-  return zoomTiming === "box" ? zooms : mergeZoomSegments(zooms, recordingSeconds(params) * 1000);
+  return zoomTiming === "box" ? zooms : mergeZoomSegments(zooms, recordingDurationSec(params) * 1000);
 }
 
 export const withZooms = (params: TemplateParams, zooms: readonly ZoomRegion[]): TemplateParams => ({
@@ -43,7 +43,7 @@ export const withZooms = (params: TemplateParams, zooms: readonly ZoomRegion[]):
 /** When a stretch of the recording is shown; null for one that was cut out. */
 function shownAs(stretches: readonly ShownStretch[], { startMs, endMs }: ZoomRegion) {
   const [start, end] = [startMs, endMs].map((time) =>
-    sourceToOutputMs(stretches, snapToKeptMs(stretches, time)),
+    sourceToOutputMs(stretches, snapToKeptSourceMs(stretches, time)),
   );
   return start !== null && end !== null && end > start ? { startMs: start, endMs: end } : null;
 }

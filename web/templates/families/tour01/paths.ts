@@ -86,5 +86,7 @@ const lookAround: TourPath = {
   ],
 };
 
-/** By the variant that a preset stores. */
-export const tourPath = (variant: string): TourPath => (variant === "wip3d02" ? lookAround : flyThrough);
+/** By what a preset stores. */
+const TOUR_VARIANTS: Readonly<Record<string, TourPath>> = { wip3d01: flyThrough, wip3d02: lookAround };
+export const tourPath = (variant: string): TourPath =>
+  Object.hasOwn(TOUR_VARIANTS, variant) ? TOUR_VARIANTS[variant] : flyThrough;

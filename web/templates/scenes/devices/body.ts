@@ -24,16 +24,16 @@ import type { SlotPicture } from "../../draw/paint";
 import type { Pose } from "../rigs/pose";
 import { DEFAULT_STAND_HEIGHT_MM, type DeviceRig, deviceClassOf, MAX_STAND_HEIGHT_MM } from "../rigs/rigs";
 import { SCREEN_LAYER } from "./buffers";
-import { type DeviceModel, isMesh } from "./models";
+import { isMesh, type ModelPayload } from "./models";
 import { createScreenMaterial, type ScreenMaterial, spreadPicture } from "./screen";
 import { type StudioUniforms, setLipBoxes } from "./shading";
 import {
   applyFinishColour,
+  createStudioMaterial,
+  materialFamilyOf,
   retire,
   type Surface,
   setKeyLegendGlow,
-  studioMaterial,
-  surfaceOf,
 } from "./surfaces";
 
 export interface DeviceScreen {
@@ -48,7 +48,7 @@ export interface DeviceScreen {
 
 /** What is printed shows pictures all over, and has light and shadows of its own. */
 export interface PrintedBody {
-  surroundings(renderer: WebGLRenderer, backdrop: string | null): Texture;
+  printStudioEnvironment(renderer: WebGLRenderer, backdrop: string | null): Texture;
   show(
     frame: TemplateFrame,
     pictures: readonly (SlotPicture | null)[],
@@ -77,12 +77,18 @@ export interface DeviceBody {
   /** Moves its lid, stand or fold. */
   move(pose: Pose, params: TemplateParams): void;
   /** A card takes the shape of its picture, fills the frame to its edges, and has corners of its own. */
-  shape?(params: TemplateParams, picture: PictureSize | null): void;
-  fit?(frame: PictureSize, device: Group, camera: PerspectiveCamera): void;
-  screenCorner?(): number;
+  applyCardAspect?(params: TemplateParams, picture: PictureSize | null): void;
+  applyCardBleed?(frame: PictureSize, device: Group, camera: PerspectiveCamera): void;
+  cardCornerFrac?(): number;
   /** How far open a phone is that folds, from 0 to 1. */
   openness(): number;
   release(): void;
+}
+
+/** Lights a material that keeps the looks of its model. */
+function enhanceMaterial(material: MeshStandardMaterial): void {
+  material.envMapIntensity = material.metalness > 0.5 ? 1.4 : 1.15;
+  material.dithering = true;
 }
 
 /** Gives every part the looks of its surface. Parts of one material and surface share them. */
@@ -93,17 +99,19 @@ export function dress(root: Object3D, rig: DeviceRig, uniforms: StudioUniforms) 
   root.traverse((object) => {
     if (!isMesh(object) || (object.material as Material).name === "Screen") return;
     const own = object.material as MeshStandardMaterial;
-    const surface = surfaceOf(rig, own, object.name);
+    const surface = materialFamilyOf(rig, own, object.name);
     if (surface === "native") {
       lit.add(own);
-      own.envMapIntensity = own.metalness > 0.5 ? 1.4 : 1.15;
-      own.dithering = true;
+      enhanceMaterial(own);
       return;
     }
     const key = `${own.uuid} ${surface}`;
     let known = dressed.get(key);
     if (!known) {
-      dressed.set(key, (known = { material: studioMaterial(surface, uniforms, rig, own.name), surface }));
+      dressed.set(
+        key,
+        (known = { material: createStudioMaterial(surface, uniforms, rig, own.name), surface }),
+      );
       known.material.side = own.side;
       lit.add(known.material);
     }
@@ -135,7 +143,7 @@ export function dress(root: Object3D, rig: DeviceRig, uniforms: StudioUniforms) 
   };
 }
 
-export function createScreen(mesh: Mesh): DeviceScreen {
+export function adoptScreenMesh(mesh: Mesh): DeviceScreen {
   const geometry = mesh.geometry.clone();
   const material = createScreenMaterial();
   Object.assign(mesh, { geometry, material });
@@ -160,24 +168,25 @@ const meshesIn = (root: Object3D): Mesh<BufferGeometry, Material>[] => {
   return found;
 };
 
+/** Gives a model the screen and the parts that another file has for it. */
+function joinIsland(model: Object3D, island: Object3D, { model: file, islandModel }: DeviceRig): void {
+  const glass = meshesIn(island).find(({ name }) => name === "Screen");
+  const replaced = meshesIn(model).find(({ material }) => material.name === SCREEN);
+  if (!glass || !replaced) throw new Error(`${islandModel} has no screen to replace that of ${file}`);
+  replaced.geometry = glass.geometry;
+  glass.removeFromParent();
+  model.add(island);
+}
+
 /** Makes a device of its model, and of the parts in which it differs from it. */
 export function adoptModel(
   rig: DeviceRig,
-  { scene, animations }: DeviceModel,
-  island: DeviceModel | null,
+  { scene, animations }: ModelPayload,
+  island: ModelPayload | null,
   uniforms: StudioUniforms,
 ): DeviceBody {
   const model = clone(scene);
-  if (island) {
-    const own = clone(island.scene);
-    const glass = meshesIn(own).find(({ name }) => name === "Screen");
-    const replaced = meshesIn(model).find(({ material }) => material.name === SCREEN);
-    if (!glass || !replaced)
-      throw new Error(`${rig.islandModel} has no screen to replace that of ${rig.model}`);
-    replaced.geometry = glass.geometry;
-    glass.removeFromParent();
-    model.add(own);
-  }
+  if (island) joinIsland(model, clone(island.scene), rig);
   for (const mesh of meshesIn(model)) {
     if (rig.hideMeshes?.includes(mesh.name)) mesh.removeFromParent();
     // What bends reaches where its shape at rest does not.
@@ -194,13 +203,13 @@ export function adoptModel(
   const scale = rig.fitHeight / (box.max.y - box.min.y);
   root.scale.setScalar(scale);
   const inner = model.position.copy(middle).negate().clone();
-  const screen = createScreen(screenMesh);
-  const cover = coverMesh ? createScreen(coverMesh) : null;
+  const screen = adoptScreenMesh(screenMesh);
+  const cover = coverMesh ? adoptScreenMesh(coverMesh) : null;
   const looks = dress(model, rig, uniforms);
 
-  const fold = rig.lid?.folds ? createFold(model, animations, inner) : null;
+  const fold = rig.lid?.folds ? bindFold(model, animations, inner) : null;
   const lid = rig.lid && !rig.lid.folds ? model.getObjectByName("Lid") : null;
-  const stand = rig.hasStand && lid ? createStand(lid) : null;
+  const stand = rig.hasStand && lid ? bindStand(lid) : null;
   return {
     root,
     space: model,
@@ -229,7 +238,7 @@ export function adoptModel(
 const ARM = { from: 0.07, to: 0.11, pivotY: 0.0895, rearZ: -0.052, frontZ: 0.0335 };
 
 /** Swings the arm of a stand by as much as the display is raised. */
-function createStand(lid: Object3D): (height: number) => void {
+function bindStand(lid: Object3D): (height: number) => void {
   const place = lid.parent!;
   place.updateWorldMatrix(true, true);
   const toPlace = place.matrixWorld.clone().invert();
@@ -258,7 +267,7 @@ function createStand(lid: Object3D): (height: number) => void {
 const UP = new Vector3(0, 1, 0);
 
 /** Opens a phone by the clip of its model and keeps it where it belongs. */
-function createFold(model: Object3D, animations: DeviceModel["animations"], open: Vector3) {
+function bindFold(model: Object3D, animations: ModelPayload["animations"], open: Vector3) {
   const clip = animations.find(({ name }) => name === "Fold");
   if (!clip) throw new Error("The model has no clip that folds it");
   const mixer = new AnimationMixer(model);
@@ -282,7 +291,7 @@ function createFold(model: Object3D, animations: DeviceModel["animations"], open
     return model.worldToLocal(box.getCenter(new Vector3()));
   };
   // Shut it is half as wide: its middle lies elsewhere.
-  const shut = middleAt(0).sub(middleAt(1));
+  const foldClipShift = middleAt(0).sub(middleAt(1));
   let shown = { share: 1, way: undefined as unknown };
   return {
     openness: () => shown.share,
@@ -295,7 +304,7 @@ function createFold(model: Object3D, animations: DeviceModel["animations"], open
       if (way === "symmetric") {
         model.quaternion.setFromAxisAngle(UP, -((1 - share) * Math.PI) / 2);
         model.position.applyQuaternion(model.quaternion);
-      } else if (way !== "single") model.position.addScaledVector(shut, share - 1);
+      } else if (way !== "single") model.position.addScaledVector(foldClipShift, share - 1);
     },
   };
 }

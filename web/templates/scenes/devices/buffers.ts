@@ -14,7 +14,7 @@ import type { PictureSize } from "../../draw/cards";
 import { rendererLife } from "../renderer";
 import { channelsOf } from "../rigs/finish";
 import { addPass, blurPass, copyPass, finishPass, grainPass, maskPass, type Pass, runPass } from "./passes";
-import { filmGrain } from "./textures";
+import { studioFilmGrainTexture } from "./textures";
 
 /**
  * Devices are photographed: several samples of a frame, each a hair aside, are summed as light and only then turned
@@ -285,7 +285,7 @@ export function finishStudioFrame(renderer: WebGLRenderer, look: StudioFinish): 
 
   grain.uniforms.source.value = full.colours.texture;
   grain.uniforms.screen.value = screen.texture;
-  grain.uniforms.grain.value = filmGrain();
+  grain.uniforms.grain.value = studioFilmGrainTexture();
   grain.uniforms.screenScale.value.set(width / room.width, height / room.height);
   grain.uniforms.sceneSize.value.set(width / look.displayScale, height / look.displayScale);
   grain.uniforms.displayScale.value = look.displayScale;
@@ -296,6 +296,9 @@ export function finishStudioFrame(renderer: WebGLRenderer, look: StudioFinish): 
   if (look.isHalved) setFrame(held, ownWidth, ownHeight);
 }
 
+/** How far and how strongly the backdrop's light reaches around a device: for each unit of the picture's size. */
+const STUDIO_BLOOM = { sigma: 10.1, radius: 2.2 };
+
 /** Blurs the outline of the backdrop, so that its light reaches around the edges of the device. */
 function spreadBackdrop(renderer: WebGLRenderer, held: Buffers, body: WebGLRenderTarget): void {
   const { mask, blur } = held.passes;
@@ -305,8 +308,8 @@ function spreadBackdrop(renderer: WebGLRenderer, held: Buffers, body: WebGLRende
   mask.uniforms.texel.value.set(1 / body.width, 1 / body.height);
   fill(held, mask, body);
   runPass(renderer, mask, first);
-  const reach = Math.max(0.08, Math.min(width, height) / 1500) * 2.2;
-  const sigma = (10.1 * reach) / 4;
+  const reach = Math.max(0.08, Math.min(width, height) / 1500) * STUDIO_BLOOM.radius;
+  const sigma = (STUDIO_BLOOM.sigma * reach) / 4;
   const rounds = clamp(Math.ceil((sigma / 2) ** 2), 2, 24);
   const stride = sigma / (2 * Math.sqrt(rounds));
   blur.uniforms.uvScale.value.set(wrapSide(width) / first.width, wrapSide(height) / first.height);
@@ -325,15 +328,18 @@ const smoothstep = (from: number, to: number, value: number) => {
   return share * share * (3 - 2 * share);
 };
 
-/** Lively backdrops that aren't too light colour the edges. */
+/** Lively backdrops that aren't too light colour the edges; dark ones are lifted for it. */
+const BACKDROP_GLOW = { strength: 0.8, lift: 0.35, chroma: [0.08, 0.16], lightness: [0.7, 0.9] } as const;
+
 function setGlow({ finish }: Buffers["passes"], backdrop: readonly number[] | null): void {
   const { glow, glowColour } = finish.uniforms;
   glow.value = 0;
   if (!backdrop) return;
   const most = Math.max(...backdrop);
   const chroma = most - Math.min(...backdrop);
-  glow.value = 0.8 * smoothstep(0.08, 0.16, chroma) * (1 - smoothstep(0.7, 0.9, most));
-  const lift = most > 0 && most < 0.35 ? 0.35 / most : 1;
+  const { strength, lift: least, chroma: lively, lightness } = BACKDROP_GLOW;
+  glow.value = strength * smoothstep(...lively, chroma) * (1 - smoothstep(...lightness, most));
+  const lift = most > 0 && most < least ? least / most : 1;
   const [red, green, blue] = backdrop.map((channel) => channel * lift);
   glowColour.value.setRGB(red, green, blue, "srgb");
 }

@@ -13,11 +13,11 @@ import {
 } from "three";
 import { mergeVertices } from "three/addons/utils/BufferGeometryUtils.js";
 import type { DeviceRig } from "../rigs/rigs";
-import { createScreen, type DeviceBody, dress, releaseScreen } from "./body";
+import { adoptScreenMesh, type DeviceBody, dress, releaseScreen } from "./body";
 import { spreadPicture } from "./screen";
 import type { StudioUniforms } from "./shading";
 
-const roundedRect = (width: number, height: number, radius: number): Shape => {
+const roundedRectShape = (width: number, height: number, radius: number): Shape => {
   const [x, y] = [width / 2, height / 2];
   return new Shape()
     .moveTo(-x + radius, -y)
@@ -33,9 +33,9 @@ const roundedRect = (width: number, height: number, radius: number): Shape => {
 
 const bevelOf = (thickness: number) => Math.min(0.004, 0.35 * thickness);
 
-function bodyGeometry(width: number, radius: number, depth: number): BufferGeometry {
+function createRoundedBodyGeometry(width: number, radius: number, depth: number): BufferGeometry {
   const bevel = bevelOf(depth);
-  const extruded = new ExtrudeGeometry(roundedRect(width, 1, radius), {
+  const extruded = new ExtrudeGeometry(roundedRectShape(width, 1, radius), {
     depth,
     bevelThickness: bevel,
     bevelSize: bevel,
@@ -63,7 +63,7 @@ const MAX_GROWTH = 1.02;
 const numberOf = (value: unknown, fallback: number) => (typeof value === "number" ? value : fallback);
 
 /** A device without a model: a screen in a metal frame, or nothing but the screen. It is as wide as its picture. */
-export function createCardBody(rig: DeviceRig, uniforms: StudioUniforms): DeviceBody {
+export function buildCard(rig: DeviceRig, uniforms: StudioUniforms): DeviceBody {
   const root = new Group();
   const body = new Mesh<BufferGeometry, Material>(
     new PlaneGeometry(),
@@ -73,7 +73,7 @@ export function createCardBody(rig: DeviceRig, uniforms: StudioUniforms): Device
     new PlaneGeometry(),
     new MeshStandardMaterial({ name: "CardGlass" }),
   );
-  const screen = createScreen(new Mesh(new PlaneGeometry()));
+  const screen = adoptScreenMesh(new Mesh(new PlaneGeometry()));
   root.add(body, glass, screen.mesh);
   const looks = dress(root, rig, uniforms);
   const pane = glass.material;
@@ -99,9 +99,9 @@ export function createCardBody(rig: DeviceRig, uniforms: StudioUniforms): Device
     },
     move() {},
     openness: () => 1,
-    screenCorner: () => corner,
+    cardCornerFrac: () => corner,
 
-    shape({ cardMaterial, cardCorner, cardThickness }, picture) {
+    applyCardAspect({ cardMaterial, cardCorner, cardThickness }, picture) {
       const aspect = clamp(picture ? picture.width / picture.height : rig.screenAspect, NARROWEST, WIDEST);
       const rounded = clamp(numberOf(cardCorner, rig.screenCornerFrac * 100) / 100, 0, 0.12);
       const depth = clamp(numberOf(cardThickness, 3.5) / 100, 0.004, 0.1);
@@ -110,14 +110,14 @@ export function createCardBody(rig: DeviceRig, uniforms: StudioUniforms): Device
       if (key === shaped) return;
       shaped = key;
       const bezel = isFlat ? 0 : BEZEL;
-      const screenHeight = 1 - 2 * bezel;
-      const screenWidth = aspect * screenHeight;
+      const mockupHeightForWidth = 1 - 2 * bezel;
+      const screenWidth = aspect * mockupHeightForWidth;
       const width = screenWidth + 2 * bezel;
       const radius = Math.min(rounded, 0.45 * Math.min(width, 1));
       for (const { geometry } of [body, glass, screen.mesh]) geometry.dispose();
-      body.geometry = bodyGeometry(width, radius, depth);
-      glass.geometry = new ShapeGeometry(roundedRect(width, 1, radius), 64);
-      screen.mesh.geometry = new PlaneGeometry(screenWidth, screenHeight);
+      body.geometry = createRoundedBodyGeometry(width, radius, depth);
+      glass.geometry = new ShapeGeometry(roundedRectShape(width, 1, radius), 64);
+      screen.mesh.geometry = new PlaneGeometry(screenWidth, mockupHeightForWidth);
       Object.assign(screen, spreadPicture(screen.mesh.geometry));
       corner = Math.max(0, radius - bezel) / screenWidth;
 
@@ -133,7 +133,7 @@ export function createCardBody(rig: DeviceRig, uniforms: StudioUniforms): Device
     },
 
     /** A card that all but fills the frame reaches over its edges: else a line of the backdrop shows there. */
-    fit(frame, device, camera) {
+    applyCardBleed(frame, device, camera) {
       root.scale.setScalar(scale);
       if (!isFlat || Math.min(frame.width, frame.height) < 8) return;
       device.updateWorldMatrix(true, true);

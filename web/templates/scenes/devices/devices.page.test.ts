@@ -7,8 +7,8 @@ import type { TemplateFrame } from "../../draw/cards";
 import { mountTemplatePreset } from "../../programs";
 import { FAMILIES } from "../../registry/families";
 import { deviceByKey } from "../rigs/rigs";
-import { heldModels } from "./models";
-import { createDeviceView } from "./view";
+import { modelPayloadsForTests } from "./models";
+import { createDeviceSceneView } from "./view";
 
 const { defaults } = FAMILIES.get("mockup01")!;
 
@@ -31,7 +31,7 @@ const frameOf = (params: object): TemplateFrame => ({
 });
 
 async function drawn(device: string, params: object = {}) {
-  const view = createDeviceView(deviceByKey(device)!, () => {});
+  const view = createDeviceSceneView(deviceByKey(device)!, () => {});
   await view.whenReady();
   const context = new OffscreenCanvas(108, 144).getContext("2d", { willReadFrequently: true })!;
   const places = view.draw(context, frameOf({ device, ...params }), [await picture()], 1, {
@@ -52,13 +52,13 @@ test("a device shows its picture as it is, and nothing beside it", async () => {
   const behind = await drawn("iphone18pro", { tiltY: 180 });
   expect(behind.places).toEqual([]);
   expect(behind.at(54, 72)[3]).toBe(255);
-  expect(heldModels()).toBe(1);
+  expect(modelPayloadsForTests()).toBe(1);
   // Shut, a phone that folds shows the screen on its back, and takes pictures there.
   const shut = await drawn("iphoneduo", { lidAngle: 0 });
   expect(shut.places.at(-1)).toMatchObject({ slot: 1 });
   expect(shut.places.at(-1)!.cx).toBeCloseTo(54, -1);
   for (const one of [view, behind.view, shut.view]) one.release();
-  expect(heldModels()).toBe(0);
+  expect(modelPayloadsForTests()).toBe(0);
 });
 
 test("a card is printed in its picture's colours, and with foil instead where the picture is the ink", async () => {
@@ -76,7 +76,7 @@ test("a card is printed in its picture's colours, and with foil instead where th
 });
 
 test("a film's picture ends early when something is pressed, and is whole when it is drawn again", async () => {
-  const view = createDeviceView(deviceByKey("printcard")!, () => {});
+  const view = createDeviceSceneView(deviceByKey("printcard")!, () => {});
   await view.whenReady();
   const context = new OffscreenCanvas(108, 144).getContext("2d", { willReadFrequently: true })!;
   const frame = frameOf({ device: "printcard", tiltY: 30 });
@@ -101,9 +101,9 @@ test("a film's picture ends early when something is pressed, and is whole when i
 });
 
 test("a model that isn't there fails, so that no film is made without its device", async () => {
-  const view = createDeviceView({ ...deviceByKey("ipadpro")!, model: "none.glb" }, () => {});
+  const view = createDeviceSceneView({ ...deviceByKey("ipadpro")!, model: "none.glb" }, () => {});
   await expect(view.whenReady()).rejects.toThrow("none.glb");
-  expect(view.hasFailed()).toBe(true);
+  expect(view.hasModelFailed()).toBe(true);
   view.release();
 });
 

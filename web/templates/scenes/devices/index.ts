@@ -8,14 +8,14 @@ import { createLoadingCover } from "./loading-cover";
 import type { Sampling } from "./view";
 
 const loadScene = async () => {
-  const [{ createDeviceView }, { waitForRenderer }] = await Promise.all([
+  const [{ createDeviceSceneView }, { waitForRenderer }] = await Promise.all([
     import("./view"),
     import("../renderer"),
   ]);
-  return { createDeviceView, waitForRenderer };
+  return { createDeviceSceneView, waitForRenderer };
 };
 type DeviceScene = Awaited<ReturnType<typeof loadScene>>;
-type DeviceView = ReturnType<DeviceScene["createDeviceView"]>;
+type DeviceSceneView = ReturnType<DeviceScene["createDeviceSceneView"]>;
 
 let scene: DeviceScene | null = null;
 let loading: Promise<DeviceScene> | null = null;
@@ -26,7 +26,7 @@ const start = () =>
 
 /** Draws a device with pictures on its screens. A bar shows how much of its model has arrived. */
 export const openDevice: OpenPainter = ({ mode, repaint, frameRate, isDraft }): FamilyPainter => {
-  let opened: { rig: DeviceRig; view: DeviceView } | null = null;
+  let opened: { rig: DeviceRig; view: DeviceSceneView } | null = null;
   let isAsked = false;
   let hasFailed = false;
   const cover = mode === "realtime" ? createLoadingCover(repaint) : null;
@@ -42,11 +42,11 @@ export const openDevice: OpenPainter = ({ mode, repaint, frameRate, isDraft }): 
     repaint();
   }
 
-  const viewOf = ({ createDeviceView }: DeviceScene, params: TemplateParams): DeviceView => {
+  const viewOf = ({ createDeviceSceneView }: DeviceScene, params: TemplateParams): DeviceSceneView => {
     const rig = mockupRigOf(params);
     if (opened?.rig !== rig) {
       opened?.view.release();
-      opened = { rig, view: createDeviceView(rig, repaint) };
+      opened = { rig, view: createDeviceSceneView(rig, repaint) };
       if (mode === "realtime") opened.view.whenReady().then(repaint, () => retryOnceOnline(rig));
     }
     return opened.view;
@@ -82,8 +82,8 @@ export const openDevice: OpenPainter = ({ mode, repaint, frameRate, isDraft }): 
       const view = viewOf(scene, frame.params);
       const scale = Math.min(contextPixelScale(context), mode === "realtime" ? 1 : Infinity);
       const slots = view.isReady() ? view.draw(context, frame, pictures, scale, sampling()) : [];
-      const state = view.isReady() ? "ready" : view.hasFailed() ? "failed" : "loading";
-      cover?.paint(context, frame, state, view.progress());
+      const state = view.isReady() ? "ready" : view.hasModelFailed() ? "failed" : "loading";
+      cover?.paint(context, frame, state, view.loadProgress());
       return slots;
     },
     release() {

@@ -55,7 +55,7 @@ const NOIR_LIGHT: BodyLight = {
 const DISC_SIDE = 128;
 
 /** White in the middle, fading to black at the rim. */
-function featheredDisc(feather: number): DataTexture {
+function createFeatheredDiscTexture(feather: number): DataTexture {
   const pixels = new Uint8Array(DISC_SIDE ** 2 * 4);
   const across = (index: number) => ((index + 0.5) / DISC_SIDE) * 2 - 1;
   for (let at = 0; at < DISC_SIDE ** 2; at++) {
@@ -70,10 +70,10 @@ function featheredDisc(feather: number): DataTexture {
   return disc;
 }
 
-function lightBox(light: BodyLight): Scene {
+function buildBodyLightScene(light: BodyLight): Scene {
   const scene = new Scene();
   scene.background = new Color(light.frontFill, light.frontFill, light.frontFill);
-  const map = featheredDisc(light.feather);
+  const map = createFeatheredDiscTexture(light.feather);
   const panel = (size: number, power: number, at: readonly number[], ratio = 1) => {
     // Lenses would show the dark corners of panels that hide what lies behind them.
     const material = new MeshBasicMaterial({
@@ -144,14 +144,14 @@ let known = { life: -1, targets: new Map<BodyLight, WebGLRenderTarget>() };
 
 /** The light around a device. */
 export const bodyEnvironmentFor = (renderer: WebGLRenderer, isNoir: boolean): Texture =>
-  surroundingsOf(renderer, isNoir ? NOIR_LIGHT : LIGHT);
+  environmentMapFor(renderer, isNoir ? NOIR_LIGHT : LIGHT);
 
 /** A room with its lights, made once for all that stand in it. */
-export function surroundingsOf(renderer: WebGLRenderer, light: BodyLight): Texture {
+export function environmentMapFor(renderer: WebGLRenderer, light: BodyLight): Texture {
   if (known.life !== rendererLife()) known = { life: rendererLife(), targets: new Map() };
   let target = known.targets.get(light);
   if (!target) {
-    const scene = lightBox(light);
+    const scene = buildBodyLightScene(light);
     const generator = new PMREMGenerator(renderer);
     blurEvenly(generator);
     target = generator.fromScene(scene, 0, 0.05, 20);

@@ -3,7 +3,7 @@ import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
 import { fetchDeviceFile } from "../../draw/device-files";
 
 /** The model of a device, shared by all who show one: they copy its parts, not their shapes. */
-export interface DeviceModel {
+export interface ModelPayload {
   scene: Group;
   animations: readonly AnimationClip[];
 }
@@ -13,15 +13,15 @@ interface Load {
   /** Bytes that have arrived, and how many there will be; 0 while that is unknown. */
   received: number;
   total: number;
-  model: DeviceModel | null;
+  model: ModelPayload | null;
   isEnded: boolean;
   stop: AbortController;
-  done: Promise<DeviceModel>;
+  done: Promise<ModelPayload>;
 }
 
 export interface HeldModel {
   /** Fails once there is no hope left. */
-  done: Promise<DeviceModel>;
+  done: Promise<ModelPayload>;
   /** From 0 to 1; null while nobody knows. */
   progress(): number | null;
   giveBack(): void;
@@ -33,14 +33,14 @@ const PATIENCE_MS = 30_000;
 
 const loads = new Map<string, Load>();
 /** How many models are held. */
-export const heldModels = (): number => loads.size;
+export const modelPayloadsForTests = (): number => loads.size;
 
 /** Another answer won't come. */
 class NotAModelError extends Error {}
 
-const MAGIC = 0x46546c67;
+const GLB_MAGIC = 0x46546c67;
 
-async function fetchModel(name: string, load: Load): Promise<ArrayBuffer> {
+async function fetchAssetBytes(name: string, load: Load): Promise<ArrayBuffer> {
   const patience = AbortSignal.timeout(PATIENCE_MS);
   const signal = AbortSignal.any([load.stop.signal, patience]);
   try {
@@ -58,7 +58,7 @@ async function fetchModel(name: string, load: Load): Promise<ArrayBuffer> {
       }),
     );
     const bytes = await new Response(counted).arrayBuffer();
-    if (bytes.byteLength < 12 || new DataView(bytes).getUint32(0, true) !== MAGIC) {
+    if (bytes.byteLength < 12 || new DataView(bytes).getUint32(0, true) !== GLB_MAGIC) {
       throw new NotAModelError(`${name} is no model: its answer holds ${bytes.byteLength} other bytes`);
     }
     return bytes;
@@ -68,10 +68,10 @@ async function fetchModel(name: string, load: Load): Promise<ArrayBuffer> {
   }
 }
 
-async function loadModel(name: string, load: Load): Promise<DeviceModel> {
+async function loadModel(name: string, load: Load): Promise<ModelPayload> {
   for (let attempt = 1; ; attempt++) {
     try {
-      const { scene, animations } = await new GLTFLoader().parseAsync(await fetchModel(name, load), "");
+      const { scene, animations } = await new GLTFLoader().parseAsync(await fetchAssetBytes(name, load), "");
       return { scene, animations };
     } catch (error) {
       if (load.stop.signal.aborted) throw error;
@@ -115,7 +115,7 @@ function begin(name: string): Load {
 }
 
 /** Asks for a model. Whoever takes it gives it back. */
-export function takeModel(name: string): HeldModel {
+export function acquireModelPayload(name: string): HeldModel {
   let load = loads.get(name);
   if (!load) loads.set(name, (load = begin(name)));
   const taken = load;
@@ -135,7 +135,7 @@ export function takeModel(name: string): HeldModel {
 export const isMesh = (object: Object3D): object is Mesh<BufferGeometry, Material> =>
   (object as Mesh).isMesh === true;
 
-function disposeModel({ scene }: DeviceModel): void {
+function disposeModel({ scene }: ModelPayload): void {
   scene.traverse((object) => {
     if (!isMesh(object)) return;
     object.geometry.dispose();

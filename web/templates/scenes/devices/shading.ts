@@ -11,7 +11,7 @@ import {
   Vector3,
 } from "three";
 import type { DeviceClass } from "../rigs/rigs";
-import { NOISE_DEVIATION, NOISE_MEAN, studioNoise } from "./textures";
+import { NOISE_DEVIATION, NOISE_MEAN, studioNoiseTexture } from "./textures";
 
 /** What photographs show and a plain material doesn't. A number is the strength of a look. */
 export interface SurfaceFeatures {
@@ -336,7 +336,7 @@ export function patchStudioShader(
   const shown = deviceClass === "phone" ? features : { ...features, frontLip: undefined };
   const steps = stepsOf(shown, isLaptop);
   material.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, uniforms, own, { studioNoiseReference: { value: studioNoise() } });
+    Object.assign(shader.uniforms, uniforms, own, { studioNoiseReference: { value: studioNoiseTexture() } });
     const after = (text: string, chunk: string, added: string) =>
       spliced(text, include(chunk), `${include(chunk)}\n${added}`);
     shader.vertexShader = after(

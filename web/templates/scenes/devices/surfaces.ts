@@ -192,7 +192,11 @@ const MIRRORED: Record<string, number | undefined> = {
   IqdrVPEOaZqbHHo: 0.25 * 2 ** -1.05,
 };
 
-export function surfaceOf({ key }: DeviceRig, material: MeshStandardMaterial, part: string): SurfaceOrNative {
+export function materialFamilyOf(
+  { key }: DeviceRig,
+  material: MeshStandardMaterial,
+  part: string,
+): SurfaceOrNative {
   const parts = PARTS[key];
   const known = parts?.get(part) ?? parts?.get(material.name);
   if (known) return known;
@@ -200,7 +204,7 @@ export function surfaceOf({ key }: DeviceRig, material: MeshStandardMaterial, pa
 }
 
 /** Makes the material of a part. */
-export function studioMaterial(
+export function createStudioMaterial(
   surface: Surface,
   uniforms: StudioUniforms,
   rig: DeviceRig,

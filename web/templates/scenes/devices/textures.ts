@@ -41,9 +41,9 @@ function surfaceTexture(name: string, set: (texture: Texture) => void = () => {}
 
 /** How light and how lively the noise of metal is, in its red channel. */
 export const [NOISE_MEAN, NOISE_DEVIATION] = [0.4530485, 0.0280191];
-export const studioNoise = surfaceTexture("studio-noise.jpg");
+export const studioNoiseTexture = surfaceTexture("studio-noise.jpg");
 /** The grain of film, 512 pixels a side. */
-export const filmGrain = surfaceTexture("studio-film-grain.png", (texture) => {
+export const studioFilmGrainTexture = surfaceTexture("studio-film-grain.png", (texture) => {
   texture.generateMipmaps = false;
   texture.minFilter = LinearFilter;
 });
@@ -57,7 +57,7 @@ export interface ScreenMask {
 }
 
 /** Rounds the corners of a screen; radii are shares of its width. Whoever takes it gives it back. */
-export function takeScreenMask(aspect: number, top: number, bottom: number): ScreenMask {
+export function acquireRoundedMaskTexture(aspect: number, top: number, bottom: number): ScreenMask {
   const height = Math.max(1, Math.round(MASK_WIDTH / aspect));
   const key = [height, top.toFixed(6), bottom.toFixed(6)].join("|");
   let mask = masks.get(key);

@@ -12,11 +12,11 @@ import {
   Vector4,
   type WebGLRenderer,
 } from "three";
-import { withStatusBar } from "../../chrome/status-bar";
+import { screenWithStatusBar } from "../../chrome/status-bar";
 import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards";
 import type { SlotPicture } from "../../draw/paint";
 import type { Context2D } from "../../draw/shadow";
-import { paramsAt } from "../../draw/tracks";
+import { applyFamilyParamTracks } from "../../draw/tracks";
 import { createPrintBody } from "../print/body";
 import { printProductOf } from "../print/products";
 import { catchUp, rendererLife, renderInto } from "../renderer";
@@ -34,18 +34,18 @@ import {
   studioAccumulationOwner,
   withJitter,
 } from "./buffers";
-import { createCardBody } from "./card";
+import { buildCard } from "./card";
 import { coverFold, createBlurSource, innerFold } from "./fold";
 import { bodyEnvironmentFor } from "./light";
-import { type HeldModel, takeModel } from "./models";
+import { acquireModelPayload, type HeldModel } from "./models";
 import { cover } from "./screen";
 import { createStudioUniforms, updateStudioUniforms } from "./shading";
 import { createDesk, standingPose, strike } from "./stage";
 import {
-  filmGrain,
+  acquireRoundedMaskTexture,
   placeholderTexture,
   type ScreenMask,
-  takeScreenMask,
+  studioFilmGrainTexture,
   whenTexturesSettle,
 } from "./textures";
 
@@ -68,7 +68,7 @@ const isNoir = (backdrop: unknown) => channelsOf(backdrop)?.every((channel) => c
 
 const viewport = new Vector4();
 
-/** Devices refine in turn: the buffers hold the samples of one. */
+/** Devices scheduleStudioRefine in turn: the buffers hold the samples of one. */
 let refining: object | null = null;
 
 /** The corners of a screen in the scene, from its top left one clockwise. Those of one that folds move with its halves. */
@@ -133,7 +133,7 @@ const isWithin = (quad: readonly number[], x: number, y: number) =>
   });
 
 /** One device with pictures on its screens. It holds its model, textures and the like until its release. */
-export function createDeviceView(rig: DeviceRig, repaint: () => void) {
+export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   const scene = new Scene();
   const camera = new PerspectiveCamera(30, 1, 0.2, 100);
   const device = new Group();
@@ -155,8 +155,8 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
   const ready = (async () => {
     const product = printProductOf(rig.key);
     if (product) return stand(createPrintBody(product));
-    if (!rig.model) return stand(createCardBody(rig, uniforms));
-    for (const name of [rig.model, rig.islandModel]) if (name) models.push(takeModel(name));
+    if (!rig.model) return stand(buildCard(rig, uniforms));
+    for (const name of [rig.model, rig.islandModel]) if (name) models.push(acquireModelPayload(name));
     const [model, island] = await Promise.all(models.map(({ done }) => done));
     if (!isReleased) stand(adoptModel(rig, model, island ?? null, uniforms));
   })().catch((error: Error) => {
@@ -171,7 +171,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
   let pictureChanges = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  function refine(): void {
+  function scheduleStudioRefine(): void {
     if (timer !== undefined) return;
     const next = () => {
       timer = undefined;
@@ -190,13 +190,13 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     const key = [aspect, top, bottom].join();
     const known = masks.get(screen);
     if (known?.key === key) return;
-    const taken = takeScreenMask(aspect, top, bottom);
+    const taken = acquireRoundedMaskTexture(aspect, top, bottom);
     masks.set(screen, { ...taken, key });
     screen.material.uniforms.mask.value = taken.texture;
     known?.giveBack();
   }
 
-  function showPicture(
+  function setScreenTexture(
     screen: DeviceScreen,
     texture: Texture | null,
     size: PictureSize | null,
@@ -220,22 +220,22 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     made.root.rotation.z = isUpright ? -Math.PI / 2 : 0;
     screen.material.uniforms.isUpright.value = isUpright ? 1 : 0;
     screen.material.uniforms.brightness.value = pose.screenBright;
-    const top = made.screenCorner?.() ?? rig.screenCornerFrac;
-    const bottom = made.screenCorner?.() ?? rig.screenCornerBottomFrac ?? top;
+    const top = made.cardCornerFrac?.() ?? rig.screenCornerFrac;
+    const bottom = made.cardCornerFrac?.() ?? rig.screenCornerBottomFrac ?? top;
     const factor = isUpright ? own : 1;
     mask(screen, aspect, top * factor, bottom * factor);
-    showPicture(screen, held[0] ?? null, slots[0] ?? null, aspect);
+    setScreenTexture(screen, held[0] ?? null, slots[0] ?? null, aspect);
     if (!back) return;
     const backAspect = back.width / back.height;
     mask(back, backAspect, 0.08, 0.08);
     // Without a picture of its own the outer screen shows the middle of the inner one.
     const outer = held[1] ?? null;
     back.material.uniforms.brightness.value = pose.coverBright;
-    showPicture(back, outer ?? held[0] ?? null, outer ? slots[1] : (slots[0] ?? null), backAspect);
+    setScreenTexture(back, outer ?? held[0] ?? null, outer ? slots[1] : (slots[0] ?? null), backAspect);
   }
 
   /** While a phone folds its inner screen blurs and goes out; what the outer one repeats goes out when it opens. */
-  function foldScreens(
+  function renderFoldScreens(
     renderer: WebGLRenderer,
     made: DeviceBody,
     inner: DeviceScreen,
@@ -265,7 +265,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     camera.aspect = size.width / size.height;
     strike(struck, device, camera);
     made.move(pose, params);
-    made.fit?.(size, device, camera);
+    made.applyCardBleed?.(size, device, camera);
     if (isOnDesk) {
       if (!desk) scene.add((desk = createDesk()).mesh);
       desk.stand(device, made, camera, made.root.scale.x / 1000);
@@ -279,7 +279,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     desk?.light(surroundings!, turn);
   }
 
-  function mirrorScreen({ width, height, material, mesh }: DeviceScreen): void {
+  function updateLaptopScreenReflection({ width, height, material, mesh }: DeviceScreen): void {
     const { elements } = mesh.matrixWorld;
     const [across, up] = [uniforms.laptopScreenU.value, uniforms.laptopScreenV.value];
     across.set(elements[0], elements[1], elements[2]);
@@ -306,7 +306,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
   ): void {
     const side = Math.max(size.width, size.height);
     updateStudioUniforms(uniforms, made.space, camera, side, deviceClass === "laptop" ? 1 : undefined);
-    if (deviceClass === "laptop" && made.screen) mirrorScreen(made.screen);
+    if (deviceClass === "laptop" && made.screen) updateLaptopScreenReflection(made.screen);
     made.printed?.castShadow(renderer, scene, camera, sampled++);
     accumulateStudioSample(renderer, scene, camera, weight, mode);
   }
@@ -323,7 +323,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
       else take(1, key === null ? "direct" : "add");
       Object.assign(rest, { key, samples: taken + 1 });
     }
-    if (key !== null && rest.samples < REST_SAMPLES) refine();
+    if (key !== null && rest.samples < REST_SAMPLES) scheduleStudioRefine();
     else if (refining === device) refining = null;
   }
 
@@ -345,7 +345,11 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
     beginStudioFrame(renderer, size, device, true);
     for (let at = 0; at < count && !isCutShort(() => catchUp(renderer)); at++) {
       if (shutter) {
-        const moment = paramsAt(frame.params, frame.time + ((at + 0.5) / count - 0.5) * shutter, []);
+        const moment = applyFamilyParamTracks(
+          frame.params,
+          frame.time + ((at + 0.5) / count - 0.5) * shutter,
+          [],
+        );
         setPose(made, moment, poseOf(moment), frame);
       }
       withJitter(camera, size, haltonJitter(at), () => take(1 / count, "add"));
@@ -359,12 +363,12 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
       await ready;
       if (failure) throw failure;
       // Asked for only with the first frame it would come too late for that one.
-      filmGrain();
+      studioFilmGrainTexture();
       await whenTexturesSettle();
     },
     isReady: () => body !== null,
-    hasFailed: () => failure !== null,
-    progress: () => models[0]?.progress() ?? null,
+    hasModelFailed: () => failure !== null,
+    loadProgress: () => models[0]?.progress() ?? null,
 
     draw(
       context: Context2D,
@@ -381,7 +385,7 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         const size = frame.slots[slot];
         if (!picture || !size || "placeholder" in picture) return null;
         if (!rig.hasStatusBar || slot > 0) return picture;
-        return withStatusBar(picture, size, rig.screenAspect, params, scale);
+        return screenWithStatusBar(picture, size, rig.screenAspect, params, scale);
       });
       const backdrop = typeof params.fadeBg === "string" && params.fadeBg ? params.fadeBg : null;
       const bodyColour = typeof params.bodyColor === "string" ? params.bodyColor : DEFAULT_BODY;
@@ -398,19 +402,20 @@ export function createDeviceView(rig: DeviceRig, repaint: () => void) {
         const output = renderer.getViewport(viewport).clone();
         const { printed, screen } = made;
         surroundings =
-          printed?.surroundings(renderer, backdrop) ?? bodyEnvironmentFor(renderer, isNoir(backdrop));
+          printed?.printStudioEnvironment(renderer, backdrop) ??
+          bodyEnvironmentFor(renderer, isNoir(backdrop));
         // Small print is looked at from near; books have too many pages for that.
         const detail = printed && pictures.length <= 3 ? 2 : 1;
         const sharp = { width: pixels.width * detail, height: pixels.height * detail };
         const held = textures.sync(pictures, renderer, sharp);
-        made.shape?.(params, pictures[0] ? frame.slots[0] : null);
+        made.applyCardAspect?.(params, pictures[0] ? frame.slots[0] : null);
         made.paint(nearestFinishKey(rig, bodyColour), bodyColour, Number(params.studioKeyLight) || 0);
         const pose = poseOf(params);
         printed?.show(frame, pictures, held);
         if (screen) setScreens(made, screen, frame, held, pose);
         setPose(made, params, pose, frame);
         if (screen && made.cover) {
-          foldScreens(renderer, made, screen, made.cover, Boolean(held[1]), params);
+          renderFoldScreens(renderer, made, screen, made.cover, Boolean(held[1]), params);
         }
 
         const isHalved =

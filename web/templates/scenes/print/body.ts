@@ -14,7 +14,7 @@ import type { PictureSize } from "../../draw/cards";
 import { canSeeThrough, type SlotPicture } from "../../draw/paint";
 import { isPlaceholderImage } from "../../slots/placeholders";
 import type { DeviceBody } from "../devices/body";
-import { type BodyLight, surroundingsOf } from "../devices/light";
+import { type BodyLight, environmentMapFor } from "../devices/light";
 import { retire } from "../devices/surfaces";
 import { rendererLife } from "../renderer";
 import { channelsOf } from "../rigs/finish";
@@ -266,10 +266,10 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
     openness: () => 1,
 
     printed: {
-      surroundings(renderer, backdrop) {
+      printStudioEnvironment(renderer, backdrop) {
         light = isNoirBackdrop(backdrop) ? NOIR_LIGHT : LIGHT;
         shadows.uFill.value = light === LIGHT ? FILL : NOIR_FILL;
-        return surroundingsOf(renderer, light);
+        return environmentMapFor(renderer, light);
       },
       show({ params, slots: sizes }, pictures, textures) {
         const aspectOf = (size: PictureSize | null | undefined) => (size ? size.width / size.height : 0);

@@ -82,7 +82,7 @@ const card = (
 });
 
 /** Paper, cards and books are built by the page too. */
-const print = (key: string): DeviceRig => {
+const buildPrintRig = (key: string): DeviceRig => {
   const product = printProductOf(key)!;
   const { label, width, height } = PRINT_PRODUCTS[product];
   const finishes = paperColoursFor(product);
@@ -188,7 +188,7 @@ export const DEVICE_RIGS: readonly DeviceRig[] = [
     lid: { openDeg: 0, minDeg: -5, maxDeg: 25, label: "Tilt" },
     hasStand: true,
   },
-  ...PRINT_DEVICES.map(print),
+  ...PRINT_DEVICES.map(buildPrintRig),
   card(
     "story",
     "Instagram Story",

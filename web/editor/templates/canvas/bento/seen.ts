@@ -8,7 +8,7 @@ import { layerLocalFrame } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
-import { paramsAt } from "@templates/draw/tracks";
+import { applyFamilyParamTracks } from "@templates/draw/tracks";
 import { readBento } from "@templates/families/bento01/family";
 import {
   type BentoParams,
@@ -44,7 +44,7 @@ export function bentoOf(world: EditorWorld, host: number): SeenBento | null {
   const layer = isBento(world, host) ? templates.getTemplateDrawingSurface(world, host) : null;
   if (layer === null || isTilted(world, layer)) return null;
   const time = layerLocalFrame(world, layer) / world.frameRate;
-  const state = readBento(paramsAt(shownParams(world, host), time, []));
+  const state = readBento(applyFamilyParamTracks(shownParams(world, host), time, []));
   const layout = bentoLayoutAt(state, time);
   const arranged = state.layouts[layout];
   if (!arranged) return null;
