@@ -47,9 +47,11 @@ export async function build() {
   if (existsSync(join(projectFolder, "vite.desktop.config.ts"))) {
     builds.push(["build", "--logLevel", "warn", "--config", "vite.desktop.config.ts"]);
   }
-  const { code, output } = await run("git", ["rev-parse", "HEAD"], { quiet: true });
-  const sha = code === 0 ? output.trim() : "unknown";
-  const time = new Date().toISOString();
+  const { code, output } = await run("git", ["show", "--no-patch", "--format=%H %cI", "HEAD"], {
+    quiet: true,
+  });
+  // The commit's own time: files are named by their content, and every machine has to name them alike.
+  const [sha, time] = code === 0 ? output.trim().split(" ") : ["unknown", new Date().toISOString()];
   const env = { NODE_ENV: "production", VITE_BUILD_COMMIT: sha, VITE_BUILD_TIME: time };
   const [, , ...results] = await Promise.all([
     prepareDatabase(),
