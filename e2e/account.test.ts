@@ -79,7 +79,7 @@ test("opens her project in another browser, and finds there and here what she dr
           await person.page.evaluate(() => dispatchEvent(new Event("focus")));
           return (await person.pixel(x + 50, 200).catch(() => [0]))[0];
         },
-        { timeout: 60_000, interval: 1000 },
+        { interval: 1000 },
       )
       .toBeGreaterThan(100);
   await lookAround([here, there], async () => {
@@ -92,9 +92,7 @@ test("opens her project in another browser, and finds there and here what she dr
     await draw(here, 350);
     const name = await here.page.getByLabel("Project name").inputValue();
     const card = there.page.getByRole("button", { name: `Open ${name}` });
-    await expect
-      .poll(() => there.open().then(() => card.waitFor({ timeout: 2000 })), { timeout: 60_000 })
-      .toBe(undefined);
+    await expect.poll(() => there.open().then(() => card.waitFor({ timeout: 2000 }))).toBe(undefined);
     await there.press(card);
     await there.page.getByLabel("Canvas").waitFor();
     await sees(there, 350);

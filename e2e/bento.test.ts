@@ -32,7 +32,7 @@ road(
         .map((row) => row.map(({ name }) => name).join(""))
         .join(" ");
     };
-    const shows = (expected: string) => expect.poll(rows, { timeout: 8000 }).toBe(expected);
+    const shows = (expected: string) => expect.poll(rows).toBe(expected);
     await shows("123 45 67");
 
     // On the canvas: two blocks swap, one grows over its neighbours, one is taken out and another one added.
@@ -57,5 +57,4 @@ road(
     await person.keys("Home");
     await shows("123 45 67");
   },
-  90_000,
 );

@@ -6,6 +6,8 @@ import { browserArguments, findChromium } from "../scripts/chromium.mjs";
 import { type PageServer, servePages } from "../src/main/serve";
 
 const PICTURES = "out/e2e";
+/** Only what never comes ends a road. */
+const PATIENCE_MS = 90_000;
 
 /** A place on the page: a point in CSS pixels, or the middle of what a locator finds. */
 export type Place = { x: number; y: number } | Locator;
@@ -20,6 +22,7 @@ export class Person {
     readonly page: Page,
     readonly origin: string,
   ) {
+    page.setDefaultTimeout(PATIENCE_MS);
     page.on("console", (message) => message.type() === "error" && this.errors.push(message.text()));
     page.on("pageerror", (error) => this.errors.push(error.stack ?? error.message));
   }
@@ -135,9 +138,14 @@ export class Person {
 
   private async find(place: Place): Promise<{ x: number; y: number }> {
     if ("x" in place) return place;
-    const box = await place.boundingBox();
-    if (!box) throw new Error(`Not on the page: ${place}`);
-    return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+    // A hand goes for what stands still.
+    for (let before = ""; ; await this.frame()) {
+      const box = await place.boundingBox();
+      if (!box) throw new Error(`Not on the page: ${place}`);
+      const now = JSON.stringify(box);
+      if (now === before) return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+      before = now;
+    }
   }
 }
 

@@ -48,53 +48,49 @@ function middleOf(path: string, width: number, height: number) {
   return [...execFileSync("ffmpeg", [...args, "-"]).subarray(0, 3)];
 }
 
-road(
-  "someone draws a scene and takes it home as a film, a GIF and a picture",
-  async (person) => {
-    const { page } = person;
-    // Without the system's dialogs, files arrive as downloads.
-    await page.addInitScript(() => {
-      Reflect.deleteProperty(window, "showSaveFilePicker");
-    });
-    await person.open("/studio?project=export-road");
-    const canvas = page.getByLabel("Canvas", { exact: true });
-    await canvas.waitFor();
-    await page.getByRole("button", { name: "Scene", exact: true }).click();
-    const box = (await canvas.boundingBox())!;
-    const at = (x: number, y: number) => ({ x: box.x + x, y: box.y + y });
-    await person.drag([at(100, 100), at(420, 280)]);
-    await person.keys("r");
-    await person.drag([at(160, 130), at(360, 250)]);
-    const length = page.getByRole("textbox", { name: "Length" });
-    await length.fill("1");
-    await length.press("Enter");
+road("someone draws a scene and takes it home as a film, a GIF and a picture", async (person) => {
+  const { page } = person;
+  // Without the system's dialogs, files arrive as downloads.
+  await page.addInitScript(() => {
+    Reflect.deleteProperty(window, "showSaveFilePicker");
+  });
+  await person.open("/studio?project=export-road");
+  const canvas = page.getByLabel("Canvas", { exact: true });
+  await canvas.waitFor();
+  await page.getByRole("button", { name: "Scene", exact: true }).click();
+  const box = (await canvas.boundingBox())!;
+  const at = (x: number, y: number) => ({ x: box.x + x, y: box.y + y });
+  await person.drag([at(100, 100), at(420, 280)]);
+  await person.keys("r");
+  await person.drag([at(160, 130), at(360, 250)]);
+  const length = page.getByRole("textbox", { name: "Length" });
+  await length.fill("1");
+  await length.press("Enter");
 
-    const film = await exported(person, () => person.keys("Control+e"));
-    expect(film).toMatchObject({ name: "Scene.mp4", codec_name: "h264", width: 320, height: 180 });
-    expect([film.seconds, film.nb_read_frames]).toEqual([1, "30"]);
+  const film = await exported(person, () => person.keys("Control+e"));
+  expect(film).toMatchObject({ name: "Scene.mp4", codec_name: "h264", width: 320, height: 180 });
+  expect([film.seconds, film.nb_read_frames]).toEqual([1, "30"]);
 
-    await person.press(at(134, 86));
-    const menu = page
-      .getByRole("complementary", { name: "Properties" })
-      .getByRole("button", { name: "Export" });
-    const settings = page.getByRole("region", { name: "Export settings" });
-    await menu.click();
-    await settings.getByRole("button", { name: "Video" }).click();
-    await settings.getByRole("button", { name: "Format" }).click();
-    await page.getByRole("option", { name: "GIF" }).click();
-    const gif = await exported(person, () => settings.getByRole("button", { name: "Export" }).click());
-    expect(gif).toMatchObject({ name: "Scene.gif", codec_name: "gif", width: 320, height: 180 });
-    expect(gif.seconds).toBeCloseTo(1, 2);
+  await person.press(at(134, 86));
+  const menu = page
+    .getByRole("complementary", { name: "Properties" })
+    .getByRole("button", { name: "Export" });
+  const settings = page.getByRole("region", { name: "Export settings" });
+  await menu.click();
+  await settings.getByRole("button", { name: "Video" }).click();
+  await settings.getByRole("button", { name: "Format" }).click();
+  await page.getByRole("option", { name: "GIF" }).click();
+  const gif = await exported(person, () => settings.getByRole("button", { name: "Export" }).click());
+  expect(gif).toMatchObject({ name: "Scene.gif", codec_name: "gif", width: 320, height: 180 });
+  expect(gif.seconds).toBeCloseTo(1, 2);
 
-    const still = await exported(person, () => person.keys("Control+Shift+e"));
-    expect(still).toMatchObject({ name: "Scene@2x.png", codec_name: "png", width: 640, height: 360 });
+  const still = await exported(person, () => person.keys("Control+Shift+e"));
+  expect(still).toMatchObject({ name: "Scene@2x.png", codec_name: "png", width: 640, height: 360 });
 
-    const colours = [film, gif, still].map(({ path, width, height }) => middleOf(path, width, height));
-    const shown = (await person.pixel(box.x + 260, box.y + 190)).slice(0, 3);
-    for (const colour of colours) {
-      for (const [channel, value] of colour.entries())
-        expect(Math.abs(value - shown[channel]!)).toBeLessThan(8);
-    }
-  },
-  120_000,
-);
+  const colours = [film, gif, still].map(({ path, width, height }) => middleOf(path, width, height));
+  const shown = (await person.pixel(box.x + 260, box.y + 190)).slice(0, 3);
+  for (const colour of colours) {
+    for (const [channel, value] of colour.entries())
+      expect(Math.abs(value - shown[channel]!)).toBeLessThan(8);
+  }
+});

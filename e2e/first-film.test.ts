@@ -155,7 +155,7 @@ async function lookAtEnd({ look }: Editor): Promise<Pixel[]> {
  */
 const SOFTER = 100;
 const looksLike = ({ look }: Editor, film: Pixel[]) =>
-  expect.poll(async () => difference(await look(), film), { timeout: 30_000 });
+  expect.poll(async () => difference(await look(), film));
 
 async function changeMind(editor: Editor, film: Pixel[]) {
   for (let step = 0; step < 30; step++) await editor.page.keyboard.press("Control+z");

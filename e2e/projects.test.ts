@@ -1,8 +1,6 @@
 import { expect } from "vitest";
 import { type Person, road } from "./driver";
 
-const WHOLE_ROAD_MS = 120_000;
-
 /** Pixels of a picture on the page, shrunk to one line of brightness values. */
 const brightness = (person: Person, selector: string) =>
   person.page.evaluate(async (selector) => {
@@ -21,7 +19,7 @@ const editorIsReady = async ({ page }: Person) => {
 
 /** The bright rectangle that was drawn in the middle of the canvas. */
 const showsRectangle = (person: Person) =>
-  expect.poll(async () => (await person.pixel(650, 280))[0], { timeout: 10_000 }).toBeGreaterThan(150);
+  expect.poll(async () => (await person.pixel(650, 280))[0]).toBeGreaterThan(150);
 
 /** Roles that people act on. The accessibility tree must have words for each of them. */
 const ACTED_ON = new Set([
@@ -62,110 +60,102 @@ async function controlsWithoutName({ page }: Person): Promise<string[]> {
   return Promise.all(described);
 }
 
-road(
-  "a new person makes a project, finds it again, copies it and deletes it",
-  async (person) => {
-    const { page } = person;
-    await person.open();
-    expect(await controlsWithoutName(person)).toEqual([]);
-    await person.press(page.getByRole("button", { name: "Create a project" }));
-    await editorIsReady(person);
-    expect(await controlsWithoutName(person)).toEqual([]);
+road("a new person makes a project, finds it again, copies it and deletes it", async (person) => {
+  const { page } = person;
+  await person.open();
+  expect(await controlsWithoutName(person)).toEqual([]);
+  await person.press(page.getByRole("button", { name: "Create a project" }));
+  await editorIsReady(person);
+  expect(await controlsWithoutName(person)).toEqual([]);
 
-    await person.press(page.getByLabel("Project name"));
-    await person.type("Harbour lights");
-    await person.keys("Enter", "r");
-    await person.drag([
-      { x: 500, y: 180 },
-      { x: 800, y: 380 },
-    ]);
-    await showsRectangle(person);
+  await person.press(page.getByLabel("Project name"));
+  await person.type("Harbour lights");
+  await person.keys("Enter", "r");
+  await person.drag([
+    { x: 500, y: 180 },
+    { x: 800, y: 380 },
+  ]);
+  await showsRectangle(person);
 
-    // The card shows the film, even when its person looked elsewhere last.
-    await person.wheel({ x: 650, y: 280 }, 0, 2000);
-    await person.press(page.getByRole("button", { name: "Open Studio menu" }));
-    await page.getByRole("menuitem", { name: "Go to dashboard" }).click();
-    const card = page.getByRole("button", { name: "Open Harbour lights", exact: true });
-    await card.locator("img").waitFor();
-    // The bright rectangle stands in the middle of the dark canvas.
-    const contrast = async () => {
-      const picture = await brightness(person, "img");
-      return picture[4 * 16 + 8]! - picture[0]!;
-    };
-    await expect.poll(contrast, { timeout: 10_000 }).toBeGreaterThan(100);
+  // The card shows the film, even when its person looked elsewhere last.
+  await person.wheel({ x: 650, y: 280 }, 0, 2000);
+  await person.press(page.getByRole("button", { name: "Open Studio menu" }));
+  await page.getByRole("menuitem", { name: "Go to dashboard" }).click();
+  const card = page.getByRole("button", { name: "Open Harbour lights", exact: true });
+  await card.locator("img").waitFor();
+  // The bright rectangle stands in the middle of the dark canvas.
+  const contrast = async () => {
+    const picture = await brightness(person, "img");
+    return picture[4 * 16 + 8]! - picture[0]!;
+  };
+  await expect.poll(contrast).toBeGreaterThan(100);
 
-    await person.press(card, { button: "right" });
-    await page.getByRole("menuitem", { name: "Duplicate" }).click();
-    const copy = page.getByRole("button", { name: "Open Harbour lights (Copy)" });
-    await copy.waitFor();
-    await person.press(card, { button: "right" });
-    await page.getByRole("menuitem", { name: "Delete" }).click();
-    await page.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click();
-    await card.waitFor({ state: "detached" });
+  await person.press(card, { button: "right" });
+  await page.getByRole("menuitem", { name: "Duplicate" }).click();
+  const copy = page.getByRole("button", { name: "Open Harbour lights (Copy)" });
+  await copy.waitFor();
+  await person.press(card, { button: "right" });
+  await page.getByRole("menuitem", { name: "Delete" }).click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click();
+  await card.waitFor({ state: "detached" });
 
-    await page.reload();
-    await person.press(copy);
-    await editorIsReady(person);
-    expect(await page.getByLabel("Project name").inputValue()).toBe("Harbour lights (Copy)");
-    await person.keys("Control+1");
-    await showsRectangle(person);
-  },
-  WHOLE_ROAD_MS,
-);
+  await page.reload();
+  await person.press(copy);
+  await editorIsReady(person);
+  expect(await page.getByLabel("Project name").inputValue()).toBe("Harbour lights (Copy)");
+  await person.keys("Control+1");
+  await showsRectangle(person);
+});
 
-road(
-  "the same by keyboard alone",
-  async (person) => {
-    const { page } = person;
-    /** Walks on with Tab until something of that name has the focus. */
-    const reach = async (name: RegExp) => {
-      for (let step = 0; step < 150; step++) {
-        await page.keyboard.press("Tab");
-        const focused = await page.evaluate(() => {
-          const element = document.activeElement;
-          return element?.ariaLabel || element?.textContent || "";
-        });
-        if (name.test(focused)) return;
-      }
-      throw new Error(`No way to ${name} with the Tab key`);
-    };
-    await person.open();
-    await page.getByText("Create a project").waitFor();
-    await reach(/^Create a project$/);
-    await person.keys("Enter");
-    await editorIsReady(person);
-    await reach(/^Project name$/);
-    await person.type("By hand");
-    await person.keys("Enter");
-    await reach(/^Create the first scene$/);
-    await person.keys("Enter");
-    await page.getByRole("button", { name: "Create the first scene" }).waitFor({ state: "detached" });
-    await reach(/^Open Studio menu$/);
-    await person.keys("Enter");
-    await page.getByRole("menuitem", { name: "Go to dashboard" }).waitFor();
-    await person.keys("Enter");
+road("the same by keyboard alone", async (person) => {
+  const { page } = person;
+  /** Walks on with Tab until something of that name has the focus. */
+  const reach = async (name: RegExp) => {
+    for (let step = 0; step < 150; step++) {
+      await page.keyboard.press("Tab");
+      const focused = await page.evaluate(() => {
+        const element = document.activeElement;
+        return element?.ariaLabel || element?.textContent || "";
+      });
+      if (name.test(focused)) return;
+    }
+    throw new Error(`No way to ${name} with the Tab key`);
+  };
+  await person.open();
+  await page.getByText("Create a project").waitFor();
+  await reach(/^Create a project$/);
+  await person.keys("Enter");
+  await editorIsReady(person);
+  await reach(/^Project name$/);
+  await person.type("By hand");
+  await person.keys("Enter");
+  await reach(/^Create the first scene$/);
+  await person.keys("Enter");
+  await page.getByRole("button", { name: "Create the first scene" }).waitFor({ state: "detached" });
+  await reach(/^Open Studio menu$/);
+  await person.keys("Enter");
+  await page.getByRole("menuitem", { name: "Go to dashboard" }).waitFor();
+  await person.keys("Enter");
 
-    await page.getByRole("button", { name: "Open By hand" }).waitFor();
-    const choose = async (action: string) => {
-      await reach(/^Actions for By hand$/);
-      await person.keys("Enter");
-      const item = page.getByRole("menuitem", { name: action });
-      await item.waitFor();
-      while (!(await item.evaluate((element) => element === document.activeElement)))
-        await person.keys("ArrowDown");
-      await person.keys("Enter");
-    };
-    await choose("Rename");
-    await page.getByLabel("Project name").waitFor();
-    await page.waitForFunction(() => document.activeElement?.ariaLabel === "Project name");
-    await person.type("Still by hand");
-    await person.keys("Escape");
-    await page.getByRole("button", { name: "Open By hand" }).waitFor();
-    await choose("Delete");
-    await page.getByRole("alertdialog").waitFor();
-    await reach(/^Delete$/);
+  await page.getByRole("button", { name: "Open By hand" }).waitFor();
+  const choose = async (action: string) => {
+    await reach(/^Actions for By hand$/);
     await person.keys("Enter");
-    await page.getByText("Create a project").waitFor();
-  },
-  WHOLE_ROAD_MS,
-);
+    const item = page.getByRole("menuitem", { name: action });
+    await item.waitFor();
+    while (!(await item.evaluate((element) => element === document.activeElement)))
+      await person.keys("ArrowDown");
+    await person.keys("Enter");
+  };
+  await choose("Rename");
+  await page.getByLabel("Project name").waitFor();
+  await page.waitForFunction(() => document.activeElement?.ariaLabel === "Project name");
+  await person.type("Still by hand");
+  await person.keys("Escape");
+  await page.getByRole("button", { name: "Open By hand" }).waitFor();
+  await choose("Delete");
+  await page.getByRole("alertdialog").waitFor();
+  await reach(/^Delete$/);
+  await person.keys("Enter");
+  await page.getByText("Create a project").waitFor();
+});

@@ -44,10 +44,8 @@ road(
     await person.keys("Control+z");
     await expect.poll(() => pieces.count()).toBe(2);
     await zooms.waitFor();
-    await page.waitForTimeout(1000);
     await page.reload();
-    await expect.poll(() => pieces.count(), { timeout: 10_000 }).toBe(2);
+    await expect.poll(() => pieces.count()).toBe(2);
     await zooms.waitFor();
   },
-  90_000,
 );

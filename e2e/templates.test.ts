@@ -28,7 +28,7 @@ const [GREY, RED, BLUE, GOLD] = ["214,214,214", "255,0,0", "0,0,255", "255,215,0
 
 async function shows(person: Person, place: { x: number; y: number }, colour: string) {
   const read = async () => (await person.pixel(place.x, place.y)).slice(0, 3).join();
-  await expect.poll(read, { timeout: 8000 }).toBe(colour);
+  await expect.poll(read).toBe(colour);
 }
 
 /** Places Carousel 01 in a new project and fills it. Answers the panel of its settings. */
@@ -73,11 +73,9 @@ road(
     await shows(person, BELOW, GOLD);
 
     await page.getByRole("tab", { name: "Media" }).click();
-    await page.waitForTimeout(1000);
     await page.reload();
     await shows(person, BELOW, GOLD);
   },
-  90_000,
 );
 
 road(
@@ -120,7 +118,6 @@ road(
     await properties.getByRole("button", { name: "Back to the template" }).click();
     await row("blue").waitFor();
   },
-  90_000,
 );
 
 road(
@@ -173,46 +170,40 @@ road(
       .click();
     await panel.getByRole("button", { name: "Picture walls" }).waitFor();
   },
-  90_000,
 );
 
-road(
-  "someone draws a scene over to a template, which shows it live, also after a reload",
-  async (person) => {
-    const { page } = person;
-    await fillCarousel(person, ["blue"]);
-    await shows(person, MIDDLE, BLUE);
-    await person.keys("f");
-    await person.drag([
-      { x: 280, y: 80 },
-      { x: 400, y: 200 },
-    ]);
-    const port = { x: 422, y: 140 };
-    await person.drag([port, { x: 500, y: 180 }, MIDDLE]);
-    await shows(person, MIDDLE, "0,0,0");
-    await person.keys("r");
-    await person.drag([
-      { x: 290, y: 90 },
-      { x: 390, y: 190 },
-    ]);
-    await shows(person, MIDDLE, "224,224,224");
-    await person.keys("Control+z", "Control+z");
-    await shows(person, MIDDLE, BLUE);
-    await person.keys("Control+Shift+z", "Control+Shift+z");
-    await shows(person, MIDDLE, "224,224,224");
-    await page.waitForTimeout(1500);
-    await page.reload();
-    await shows(person, MIDDLE, "224,224,224");
-  },
-  90_000,
-);
+road("someone draws a scene over to a template, which shows it live, also after a reload", async (person) => {
+  const { page } = person;
+  await fillCarousel(person, ["blue"]);
+  await shows(person, MIDDLE, BLUE);
+  await person.keys("f");
+  await person.drag([
+    { x: 280, y: 80 },
+    { x: 400, y: 200 },
+  ]);
+  const port = { x: 422, y: 140 };
+  await person.drag([port, { x: 500, y: 180 }, MIDDLE]);
+  await shows(person, MIDDLE, "0,0,0");
+  await person.keys("r");
+  await person.drag([
+    { x: 290, y: 90 },
+    { x: 390, y: 190 },
+  ]);
+  await shows(person, MIDDLE, "224,224,224");
+  await person.keys("Control+z", "Control+z");
+  await shows(person, MIDDLE, BLUE);
+  await person.keys("Control+Shift+z", "Control+Shift+z");
+  await shows(person, MIDDLE, "224,224,224");
+  await page.reload();
+  await shows(person, MIDDLE, "224,224,224");
+});
 
 road(
   "someone without a connection sees the templates and places a device that was never shown before",
   async (person) => {
     const { page } = person;
     // The last of what is fetched once the editor stands.
-    const all = page.waitForResponse(/velk\/templates\/wipe-04/, { timeout: 60_000 });
+    const all = page.waitForResponse(/velk\/templates\/wipe-04/);
     await person.open("/");
     await person.press(page.getByRole("button", { name: "Create a project" }));
     await (await all).finished();
@@ -222,13 +213,12 @@ road(
     const card = page.getByRole("button", { name: "iPhone Flat 02", exact: true });
     const picture = card.locator("img");
     await expect
-      .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), { timeout: 8000 })
+      .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
       .toBeGreaterThan(0);
     await card.click();
     await shows(person, { x: 640, y: 120 }, "216,216,216");
     forgetRefusals(person);
   },
-  90_000,
 );
 
 road(
@@ -251,11 +241,8 @@ road(
     await shows(person, MIDDLE, "0,0,0");
     await context.unrouteAll();
     await context.setOffline(false);
-    await expect
-      .poll(async () => (await person.pixel(MIDDLE.x, MIDDLE.y))[0], { timeout: 30_000 })
-      .toBeGreaterThan(100);
+    await expect.poll(async () => (await person.pixel(MIDDLE.x, MIDDLE.y))[0]).toBeGreaterThan(100);
     forgetRefusals(person);
     person.errors.splice(0, Infinity, ...person.errors.filter((text) => !text.includes("ERR_FAILED")));
   },
-  90_000,
 );
