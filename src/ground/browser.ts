@@ -7,10 +7,9 @@ import { hasFrame } from "./pane";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "chrome"];
 
-/** The browser's path: the setting VELK_CHROMIUM, else the first Chromium on the path. */
-export function findChromium(env: NodeJS.ProcessEnv = process.env): string | undefined {
-  if (env.VELK_CHROMIUM) return env.VELK_CHROMIUM;
-  for (const name of NAMES) {
+/** The first of some programs that stands on the path. */
+export function findProgram(names: readonly string[], env: NodeJS.ProcessEnv = process.env) {
+  for (const name of names) {
     for (const folder of (env.PATH ?? "").split(delimiter)) {
       try {
         accessSync(join(folder, name), constants.X_OK);
@@ -22,6 +21,10 @@ export function findChromium(env: NodeJS.ProcessEnv = process.env): string | und
   }
   return undefined;
 }
+
+/** The browser's path: the setting VELK_CHROMIUM, else the first Chromium on the path. */
+export const findChromium = (env: NodeJS.ProcessEnv = process.env): string | undefined =>
+  env.VELK_CHROMIUM || findProgram(NAMES, env);
 
 const QUIET = [
   "--no-first-run",

@@ -1,4 +1,4 @@
-export { findChromium } from "./browser";
+export { findChromium, findProgram } from "./browser";
 export { Desk, type MenuItem, type Notice, type Question } from "./desk";
 export { type Facts, systemDataFolder } from "./facts";
 export { type Ground, type GroundOptions, startGround } from "./ground";

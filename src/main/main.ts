@@ -5,6 +5,7 @@ import { version } from "../../package.json";
 import { DESKTOP_BRAND } from "../brand";
 import { findChromium, startGround, systemDataFolder } from "../ground";
 import { reportUncaughtErrors } from "../velk/logs/error-report";
+import { resolveFfmpeg } from "../velk/prores/encoder";
 import { PAGES_PORT, servePages } from "./serve";
 import { answerBeyondFiles, keepService } from "./service";
 import { startDesktop } from "./start";
@@ -22,6 +23,7 @@ const WAKE_DELAY_MS = 3000;
 
 const startService = (dataFolder: () => string) => {
   const service = keepService({
+    encoder: resolveFfmpeg(appFolder),
     program: join(appFolder, "desktop", "service.js"),
     dataFolder: () => join(dataFolder(), "service"),
     origins: [pagesOrigin],

@@ -17,6 +17,8 @@ export interface ServiceOptions {
   dataFolder: () => string;
   /** Where people open pages beside the one that asks; links in mails may lead there. */
   origins: readonly string[];
+  /** The program that encodes films, where there is one. */
+  encoder?: string;
   /** Told once where the person reads the mails: a path at any origin of the pages. */
   onOutbox?: (path: string) => void;
 }
@@ -29,7 +31,13 @@ export interface KeptService {
   close(): void;
 }
 
-export function keepService({ program, dataFolder, origins, onOutbox }: ServiceOptions): KeptService {
+export function keepService({
+  program,
+  dataFolder,
+  origins,
+  encoder,
+  onOutbox,
+}: ServiceOptions): KeptService {
   let child: ChildProcess | null = null;
   let port: number | null = null;
   let isClosed = false;
@@ -39,7 +47,12 @@ export function keepService({ program, dataFolder, origins, onOutbox }: ServiceO
 
   function start() {
     const startedAt = Date.now();
-    const env = { VELK_SERVICE_DATA: dataFolder(), VELK_ORIGIN: origins.join(), ...process.env };
+    const env = {
+      VELK_SERVICE_DATA: dataFolder(),
+      VELK_ORIGIN: origins.join(),
+      ...(encoder && { VELK_ENCODER: encoder }),
+      ...process.env,
+    };
     const started = spawn(process.execPath, [program], {
       env,
       stdio: ["ignore", "inherit", "inherit", "ipc"],

@@ -16,6 +16,8 @@ import { setupAppMenu } from "../velk/menu/menu";
 import { registerUpdates } from "../velk/menu/updates";
 import { installPermissionPolicy } from "../velk/permissions/permission-policy";
 import { installPublicAssetNet } from "../velk/permissions/public-assets";
+import { resolveFfmpeg } from "../velk/prores/encoder";
+import { ProResJobs, registerProResHandlers } from "../velk/prores/prores";
 import { DesktopTabs } from "../velk/tabs/tabs";
 import { registerDesktopTabsBridge } from "../velk/tabs/tabs-bridge";
 import { createBackdropApplier } from "../velk/window/window-backdrop";
@@ -189,7 +191,9 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     return setFileInputFiles(view, textOf(request, "selector"), textOf(request, "absolutePath"));
   });
   const unfinished = new UnfinishedFiles(join(facts.dataFolder, "unfinished-exports.json"));
-  registerFileWrites(bridge, new FileWrites(unfinished));
+  const writes = new FileWrites(unfinished);
+  registerFileWrites(bridge, writes);
+  registerProResHandlers(bridge, new ProResJobs(writes, () => resolveFfmpeg(facts.appFolder), unfinished));
   registerExportSaveHandlers(bridge, desk);
   registerUpdates(bridge);
 

@@ -48,15 +48,21 @@ export function registerExportSaveHandlers(
   bridge: MainBridge,
   desk: Pick<Desk, "askSave" | "askFolder">,
 ): void {
-  bridge.handle(MAIN_CHANNELS.EXPORT_VIDEO_SAVE_DIALOG, async (data, { view }) => {
-    const { suggestedName, format } = recordOf(data);
+  async function askPath(view: Owner, suggestedName: unknown, format: unknown) {
     const filter = FILTERS.get(format);
     if (!filter) throw new Error(`Unsupported export format: ${format}`);
     const path = await desk.askSave({ name: String(suggestedName ?? ""), filter });
     // The dialog has asked about a file that is there. One that appears from now on is nobody's to replace.
     if (path) grantFileWrite(view, path, existsSync(path) ? "replace" : "create");
     return { path: path || null };
+  }
+  bridge.handle(MAIN_CHANNELS.EXPORT_VIDEO_SAVE_DIALOG, (data, { view }) => {
+    const { suggestedName, format } = recordOf(data);
+    return askPath(view, suggestedName, format);
   });
+  bridge.handle(MAIN_CHANNELS.EXPORT_SAVE_DIALOG, (data, { view }) =>
+    askPath(view, recordOf(data).suggestedName, "mov"),
+  );
   bridge.handle(MAIN_CHANNELS.EXPORT_RELEASE_GRANT, (data, { view }) =>
     revokeFileWrite(view, textOf(recordOf(data), "path")),
   );

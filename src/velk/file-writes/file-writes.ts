@@ -87,6 +87,13 @@ export class FileWrites {
     }
   }
 
+  /** Where an atomic write goes until it is complete, for another program that writes it. */
+  partialOf(view: Owner, id: string): string {
+    const partial = this.find(view, id)?.partial;
+    if (!partial) throw new Error(`No open file for write id ${id}`);
+    return partial;
+  }
+
   /** Nothing for a write that is not open. */
   async close(view: Owner, id: string): Promise<{ size: number } | undefined> {
     const write = this.find(view, id);

@@ -2,6 +2,9 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { PARTIAL_SUFFIX } from "./atomic-write";
 
+/** The list is a file that anybody may have changed: only what this application names so is removed. */
+const isOurs = (path: string) => path.endsWith(PARTIAL_SUFFIX) || /velk-prores-[\w-]+\.wav$/.test(path);
+
 /**
  * The partial files that stand on disk now. Killed half-way through an export, the application would leave a hidden
  * film of many gigabytes behind that nobody finds; the next launch removes it.
@@ -14,7 +17,7 @@ export class UnfinishedFiles {
     try {
       const left: unknown[] = JSON.parse(readFileSync(list, "utf8"));
       for (const path of left) {
-        if (typeof path === "string" && path.endsWith(PARTIAL_SUFFIX)) rmSync(path, { force: true });
+        if (typeof path === "string" && isOurs(path)) rmSync(path, { force: true });
       }
     } catch {
       // Nothing was left, or it cannot be removed.

@@ -84,9 +84,9 @@ export interface FilmFolder {
 const nativeFolder = (path: string): FilmFolder => ({
   name: lastPathComponent(path),
   async place(stem, config) {
-    const isProRes = isProResExport(config);
-    const free = await freeNameInFolder(path, stem, isProRes ? "mov" : (config.format ?? "mp4"));
-    return ofNative(new NativeFileTarget(free, { atomic: !isProRes }));
+    const extension = isProResExport(config) ? "mov" : (config.format ?? "mp4");
+    const free = await freeNameInFolder(path, stem, extension);
+    return ofNative(new NativeFileTarget(free, { atomic: true }));
   },
 });
 

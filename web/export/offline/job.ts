@@ -1,3 +1,4 @@
+import type { SoundBlock } from "@engine/render/offline";
 import type { EditorWorld } from "@engine/world/core";
 import type { ExportConfig } from "@export/settings";
 import type { FileTarget } from "@export/targets";
@@ -33,6 +34,8 @@ export interface FrameSink {
     alpha: boolean;
   }): Promise<void> | void;
   add(frame: OffscreenCanvasRenderingContext2D, index: number): Promise<void> | void;
+  /** Takes the sound, too; without it the export is silent. */
+  addSound?(block: SoundBlock): Promise<void> | void;
   /** What it returns is the data of the export. */
   finish(): Promise<unknown> | unknown;
   cancel(): Promise<void> | void;

@@ -54,7 +54,7 @@ function planFilm(world: EditorWorld, options: SceneExportOptions): Film {
   return {
     format,
     hasVideo: !isSound && (video.enabled ?? true),
-    hasAudio: !velkFrameSink && (isSound || (audio.enabled ?? true)),
+    hasAudio: (!velkFrameSink || Boolean(velkFrameSink.addSound)) && (isSound || (audio.enabled ?? true)),
     width,
     height,
     scale: size ? exportScale(sceneHeight, lines) : 1,
@@ -223,7 +223,7 @@ export async function exportSceneVideo(
   const { velkFrameSink: sink, audio = {} } = options;
   const { width, height, fps, codec, bitrate, hasVideo, hasAudio } = film;
   if (hasVideo && !sink) await assertEncoderSupports(codec, width, height, bitrate);
-  if (hasAudio) await ensureAacEncoder();
+  if (hasAudio && !sink) await ensureAacEncoder();
 
   const sound = hasAudio
     ? new OfflineSound(film.duration, audio.sampleRate ?? 48_000, audio.numberOfChannels ?? 2)
@@ -321,7 +321,8 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const addSound = async (until: number) => {
       if (!sound) return;
       for (const block of sound.blocksUntil(until)) {
-        await output!.addSound(block, sound.sampleRate, sound.channels);
+        if (sink) await sink.addSound!(block);
+        else await output!.addSound(block, sound.sampleRate, sound.channels);
       }
     };
 
@@ -339,7 +340,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
           if (run.isCanceled()) return await cancel();
         }
       }
-      if (sink) await sink.add(scene.context, frame);
+      if (hasVideo && sink) await sink.add(scene.context, frame);
       else if (hasVideo) await output!.addPicture(frame / fps, 1 / fps);
       await addSound((frame + 1) / fps);
       const encoded = output?.picture ? output.encodedFrames : frame + 1;

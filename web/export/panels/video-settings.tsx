@@ -1,6 +1,7 @@
 import { useLiveField } from "@engine/live";
 import type { EditorWorld } from "@engine/world/core";
 import { sceneHasAudio } from "@export/controller";
+import { hasProResEncoder } from "@export/prores";
 import {
   audioCodecChoices,
   EXPORT_AUDIO_CODECS,
@@ -27,7 +28,16 @@ import {
 import { FrameRateSelect, LabelledRow, SliderField } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, ChoiceSelect, cn, Separator, ToggleSwitch } from "@ui/kit";
-import { createEffect, createMemo, createSignal, type JSX, on, onMount, Show } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createResource,
+  createSignal,
+  type JSX,
+  on,
+  onMount,
+  Show,
+} from "solid-js";
 import { ExportPanel, RowNote } from "./frame";
 
 type VideoCodec = ExportSettings["videoCodec"];
@@ -75,6 +85,7 @@ export function ExportSettingsPanel(props: {
     const { getEncodableVideoCodecs } = await import("mediabunny");
     await getEncodableVideoCodecs([...EXPORT_VIDEO_CODECS]).then(setDeviceCodecs, () => {});
   });
+  const [hasProRes] = createResource(hasProResEncoder);
   const canEncode = (codec: string) => isProResCodec(codec) || (deviceCodecs()?.includes(codec) ?? true);
 
   const tooLarge = useSupportedExportSizes(scene, width, height, config, (eid, lines) =>
@@ -204,12 +215,19 @@ export function ExportSettingsPanel(props: {
                 placeholder={videoCodecLabel(videoCodec())}
                 choices={videoCodecChoices(format(), exportCodecCandidates)
                   .filter(canEncode)
-                  .map((value) => ({ value, label: videoCodecLabel(value) }))}
+                  .map((value) => ({
+                    value,
+                    label: videoCodecLabel(value),
+                    disabled: isProResCodec(value) && !hasProRes(),
+                  }))}
                 onChange={(codec) =>
                   write({ videoCodec: codec, ...(isProResCodec(codec) && { format: "mov" }) })
                 }
               />
             </LabelledRow>
+            <Show when={exportCodecCandidates.includes("prores") && !hasProRes()}>
+              <RowNote>ProRes needs ffmpeg on this device</RowNote>
+            </Show>
             {frameRate()}
           </Dimmed>
           <Dimmed when={!hasAudio()}>

@@ -130,8 +130,10 @@ export const FORMAT_AUDIO_CODECS: Partial<Record<ExportFormat, readonly string[]
   mov: EXPORT_AUDIO_CODECS,
 };
 
-/** The video codecs that this application can write at all. ProRes needs an encoder outside the page: none is built in. */
-export const exportCodecCandidates: readonly (ExportVideoCodec | "prores")[] = EXPORT_VIDEO_CODECS;
+/** The video codecs that this application can write at all. ProRes needs an encoder outside the page. */
+export const exportCodecCandidates: readonly (ExportVideoCodec | "prores")[] = desktopBridge()
+  ? [...EXPORT_VIDEO_CODECS, "prores"]
+  : EXPORT_VIDEO_CODECS;
 
 export const EXPORT_SAMPLE_RATES: readonly number[] = [44_100, 48_000, 96_000];
 export const EXPORT_RESOLUTIONS: readonly number[] = [720, 1080, 1440, 2160];

@@ -2,12 +2,17 @@ import { MissingFilesError } from "@engine/render/offline";
 import { userFacingErrorMessage } from "@ui/kit";
 
 const CAUSES: [mark: RegExp, words: string][] = [
-  [/QuotaExceeded|ENOSPC|EDQUOT/, "The disk is full. Free some space, then export again."],
+  [
+    /QuotaExceeded|ENOSPC|EDQUOT|No space left on device/,
+    "The disk is full. Free some space, then export again.",
+  ],
   [/ENOENT.*velk-partial/, "That folder is gone. Choose another folder, then export again."],
   [
     /NotAllowed|NoModificationAllowed|EACCES|EPERM|EROFS/,
     "Velk may not write there. Choose another folder, then export again.",
   ],
+  [/ffmpeg stopped answering/, "The ProRes encoder stopped answering. Export again."],
+  [/ffmpeg (exited|failed)/, "The ProRes encoder ended too early. Export again, or choose another Codec."],
 ];
 
 /** What a person hears of an export that failed. */

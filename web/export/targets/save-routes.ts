@@ -62,7 +62,7 @@ export async function pickProResTarget(suggestedName: string): Promise<NativeFil
   const { path } = await mainBridgeClient.call<PathReply>(MAIN_CHANNELS.EXPORT_SAVE_DIALOG, {
     suggestedName,
   });
-  return path ? new NativeFileTarget(path) : null;
+  return path ? new NativeFileTarget(path, { atomic: true }) : null;
 }
 
 export async function pickNativeFolder(): Promise<Picked<string>> {

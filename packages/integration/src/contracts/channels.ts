@@ -72,6 +72,7 @@ const SHELL_REQUESTS = {
   EXPORT_RELEASE_GRANT: "velk:export-release-grant",
   EXPORT_STATUS: "velk:export-status",
   EXPORT_REVEAL: "velk:export-reveal",
+  PRORES_AVAILABLE: "velk:prores-available",
   PRORES_START: "velk:prores-start",
   PRORES_AUDIO_CHUNK: "velk:prores-audio-chunk",
   PRORES_FRAME: "velk:prores-frame",

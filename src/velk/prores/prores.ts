@@ -1,0 +1,169 @@
+import { randomUUID } from "node:crypto";
+import { type FileHandle, open, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { MAIN_CHANNELS } from "@contracts/channels";
+import type { MainBridge } from "../../main/main-bridge";
+import { numberOf, recordOf, textOf } from "../../main/request-data";
+import type { FileWrites } from "../file-writes/file-writes";
+import type { UnfinishedFiles } from "../file-writes/unfinished-files";
+import { type Owner, whenPageLeaves } from "../file-writes/write-grants";
+import { ProResEncoder, type ProResJobConfig } from "./encoder";
+
+const PATIENCE_MS = 60_000;
+
+interface ProResJob extends ProResJobConfig {
+  owner: Owner;
+  program: string;
+  /** The open write that the film becomes once it is whole. */
+  write: string;
+  partial: string;
+  wavPath: string;
+  wav: FileHandle | null;
+  proc: ProResEncoder | null;
+}
+
+/** Films that pages draw and an encoder outside them writes. Each ends with its page. */
+export class ProResJobs {
+  private readonly jobs = new Map<string, ProResJob>();
+  private readonly watched = new WeakSet<Owner>();
+
+  constructor(
+    private readonly writes: FileWrites,
+    private readonly findEncoder: () => string | undefined,
+    private readonly unfinished?: Pick<UnfinishedFiles, "add" | "delete">,
+    private readonly patienceMs = PATIENCE_MS,
+  ) {}
+
+  get isAvailable(): boolean {
+    return this.findEncoder() !== undefined;
+  }
+
+  async start(owner: Owner, film: ProResJobConfig): Promise<{ id: string }> {
+    const program = this.findEncoder();
+    if (!program) throw new Error("ProRes needs ffmpeg. Install it, then export again.");
+    this.watch(owner);
+    const { id: write } = await this.writes.open(owner, film.path, { atomic: true });
+    const partial = this.writes.partialOf(owner, write);
+    const id = randomUUID();
+    const wavPath = join(tmpdir(), `velk-prores-${id}.wav`);
+    this.jobs.set(id, { ...film, owner, program, write, partial, wavPath, wav: null, proc: null });
+    return { id };
+  }
+
+  async addSound(owner: Owner, id: string, data: Uint8Array): Promise<void> {
+    const job = this.find(owner, id);
+    if (job.proc) throw new Error("Audio must be delivered before the first frame");
+    if (!job.wav) {
+      this.unfinished?.add(job.wavPath);
+      job.wav = await open(job.wavPath, "wx", 0o600);
+      // The page may have gone while the file was made.
+      if (!this.jobs.has(id)) return this.dropSound(job);
+    }
+    await job.wav.appendFile(data);
+  }
+
+  async addFrame(owner: Owner, id: string, data: Uint8Array): Promise<void> {
+    const job = this.find(owner, id);
+    if (data.length !== job.width * job.height * 4)
+      throw new Error("A frame needs four bytes for each pixel.");
+    if (!job.proc) {
+      await job.wav?.close();
+      job.wav = null;
+      if (!this.jobs.has(id)) throw new Error(`No ProRes job ${id}`);
+      const files = { sound: job.wavPath, output: job.partial };
+      job.proc = new ProResEncoder(job.program, job, files, this.patienceMs);
+    }
+    await job.proc.writeFrame(data);
+  }
+
+  async finish(owner: Owner, id: string): Promise<{ size: number } | undefined> {
+    const job = this.find(owner, id);
+    try {
+      if (!job.proc) throw new Error("No frames were delivered");
+      await job.proc.finish();
+    } catch (error) {
+      await this.abort(owner, id);
+      throw error;
+    }
+    if (!this.jobs.delete(id)) throw new Error(`No ProRes job ${id}`);
+    await this.dropSound(job);
+    return this.writes.close(owner, job.write);
+  }
+
+  /** Nothing for a film that has ended. */
+  async abort(owner: Owner, id: string): Promise<void> {
+    const job = this.jobs.get(id);
+    if (job?.owner !== owner) return;
+    this.jobs.delete(id);
+    await this.cleanupJob(job);
+  }
+
+  private async cleanupJob(job: ProResJob): Promise<void> {
+    await job.proc?.kill();
+    await this.dropSound(job);
+    await this.writes.abort(job.owner, job.write);
+    // Where the write ended with its page, the encoder may have made the file anew before it ended, too.
+    await rm(job.partial, { force: true }).catch(() => {});
+  }
+
+  private async dropSound(job: ProResJob): Promise<void> {
+    await job.wav?.close().catch(() => {});
+    job.wav = null;
+    await rm(job.wavPath, { force: true }).catch(() => {});
+    this.unfinished?.delete(job.wavPath);
+  }
+
+  /** Another tab's film is as good as none. */
+  private find(owner: Owner, id: string): ProResJob {
+    const job = this.jobs.get(id);
+    if (job?.owner !== owner) throw new Error(`No ProRes job ${id}`);
+    return job;
+  }
+
+  private watch(owner: Owner): void {
+    if (this.watched.has(owner)) return;
+    this.watched.add(owner);
+    whenPageLeaves(owner, () => {
+      for (const [id, job] of this.jobs) if (job.owner === owner) void this.abort(owner, id);
+    });
+  }
+}
+
+const LARGEST_SIDE = 16_384;
+
+function readFilm(data: unknown): ProResJobConfig {
+  const request = recordOf(data);
+  const whole = (key: string, most: number) => {
+    const value = numberOf(request, key);
+    if (!Number.isInteger(value) || value < 1 || value > most) throw new Error(`"${key}" is out of range.`);
+    return value;
+  };
+  const fps = numberOf(request, "fps");
+  if (fps <= 0 || fps > 1000) throw new Error('"fps" is out of range.');
+  return {
+    path: textOf(request, "path"),
+    width: whole("width", LARGEST_SIDE),
+    height: whole("height", LARGEST_SIDE),
+    fps,
+    alpha: request.alpha === true,
+    audio: request.audio === true,
+    audioBitrate: whole("audioBitrate", 10_000_000),
+  };
+}
+
+export function registerProResHandlers(bridge: MainBridge, jobs: ProResJobs): void {
+  const idOf = (data: unknown) => textOf(recordOf(data), "id");
+  const bytesOf = (data: unknown) => {
+    const { data: bytes } = recordOf(data);
+    if (!(bytes instanceof Uint8Array)) throw new Error("The request needs its bytes.");
+    return bytes;
+  };
+  const C = MAIN_CHANNELS;
+  bridge.handle(C.PRORES_AVAILABLE, () => jobs.isAvailable);
+  bridge.handle(C.PRORES_START, (data, { view }) => jobs.start(view, readFilm(data)));
+  bridge.handle(C.PRORES_AUDIO_CHUNK, (data, { view }) => jobs.addSound(view, idOf(data), bytesOf(data)));
+  bridge.handle(C.PRORES_FRAME, (data, { view }) => jobs.addFrame(view, idOf(data), bytesOf(data)));
+  bridge.handle(C.PRORES_FINISH, (data, { view }) => jobs.finish(view, idOf(data)));
+  bridge.handle(C.PRORES_ABORT, (data, { view }) => jobs.abort(view, idOf(data)));
+}

@@ -1,0 +1,125 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import { mainBridgeClient } from "@engine/desktop";
+import type { EditorWorld } from "@engine/world/core";
+import {
+  asError,
+  type ExportJob,
+  type ExportResult,
+  exportSceneVideo,
+  type FrameSink,
+  type SceneExportOptions,
+} from "@export/offline";
+import { NativeFileTarget } from "@export/targets";
+import { createSoundFile } from "./sound-file";
+
+type FilmInfo = Parameters<FrameSink["start"]>[0];
+
+/**
+ * Exports a scene as a ProRes film, which an encoder outside the page writes. It needs the whole sound before the
+ * first picture, so the scene is played twice: first for its sound alone, then for its pictures.
+ */
+export async function createProResEncoder(
+  world: EditorWorld,
+  options: SceneExportOptions,
+): Promise<ExportJob> {
+  const { target } = options;
+  const audio = {
+    sampleRate: 48_000,
+    numberOfChannels: 2,
+    bitrate: 128_000,
+    enabled: true,
+    ...options.audio,
+  };
+  let canceled = false;
+  let running: ExportJob | null = null;
+  let id: string | null = null;
+  const tell = <Reply>(channel: string, data?: Uint8Array) =>
+    mainBridgeClient.call<Reply>(channel, { id, ...(data && { data }) });
+
+  async function begin({ width, height, frameRate: fps, alpha }: FilmInfo): Promise<void> {
+    if (id !== null) return;
+    const file = target as NativeFileTarget;
+    const film = { path: file.path, width, height, fps, alpha };
+    const request = { ...film, audio: audio.enabled, audioBitrate: audio.bitrate };
+    // From here on the encoder's file holds the leave to write there.
+    file.opened = true;
+    id = (await mainBridgeClient.call<{ id: string }>(MAIN_CHANNELS.PRORES_START, request)).id;
+  }
+
+  async function abort(): Promise<void> {
+    if (id === null) return;
+    await tell(MAIN_CHANNELS.PRORES_ABORT).catch(() => {});
+    id = null;
+  }
+
+  async function pass(sink: FrameSink, changes: Partial<SceneExportOptions>): Promise<ExportResult> {
+    if (canceled) return { type: "canceled" };
+    running = await exportSceneVideo(world, { ...options, target: null, velkFrameSink: sink, ...changes });
+    if (canceled) running.cancel();
+    return running.render();
+  }
+
+  const soundSink = (): FrameSink => {
+    let file: ReturnType<typeof createSoundFile>;
+    return {
+      async start(film) {
+        await begin(film);
+        const seconds = film.totalFrames / film.frameRate;
+        file = createSoundFile(seconds, audio, (data) => tell(MAIN_CHANNELS.PRORES_AUDIO_CHUNK, data));
+      },
+      add() {},
+      addSound: (block) => file.add(block),
+      finish: () => file.finish(),
+      cancel() {},
+    };
+  };
+
+  const pictureSink = (): FrameSink => {
+    /** The next picture is drawn while the encoder takes the last one. */
+    let sent: Promise<unknown> = Promise.resolve();
+    return {
+      start: begin,
+      async add(context) {
+        const { width, height } = context.canvas;
+        const { data } = context.getImageData(0, 0, width, height);
+        await sent;
+        sent = tell(MAIN_CHANNELS.PRORES_FRAME, new Uint8Array(data.buffer));
+        sent.catch(() => {}); // Who sends the next picture, or finishes, hears of it.
+      },
+      async finish() {
+        await sent;
+        console.log("Finalizing ProRes file");
+        const written = await tell<{ size: number } | undefined>(MAIN_CHANNELS.PRORES_FINISH);
+        (target as NativeFileTarget).size = written?.size;
+        console.log("ProRes export complete");
+      },
+      cancel() {},
+    };
+  };
+
+  async function render(): Promise<ExportResult> {
+    try {
+      if (!(target instanceof NativeFileTarget))
+        throw new Error("ProRes export requires a desktop save path");
+      let result: ExportResult = { type: "success", data: undefined };
+      if (audio.enabled) result = await pass(soundSink(), { format: "ogg", audio, onProgress: undefined });
+      if (result.type === "success") result = await pass(pictureSink(), { format: "mov" });
+      if (result.type === "success") return { type: "success", data: undefined };
+      await abort();
+      return canceled ? { type: "canceled" } : result;
+    } catch (error) {
+      await abort();
+      return canceled ? { type: "canceled" } : { type: "error", error: asError(error) };
+    }
+  }
+
+  return {
+    render,
+    cancel() {
+      canceled = true;
+      running?.cancel();
+      // The encoder may have all pictures already, and would go on for some seconds.
+      void abort();
+    },
+  };
+}
