@@ -15,7 +15,7 @@ export async function ditherPicture(stored: Record<string, number | string>) {
   return (source: OffscreenCanvasRenderingContext2D, seconds: number): void => {
     const { canvas } = source;
     const size = { w: canvas.width, h: canvas.height, renderScale: 1 };
-    const inset = [0, 0] as const;
+    const inset = [0, 0, 0, 0] as const;
     const image = onCard
       ? renderer.renderSteps(canvas, size, [
           { definition, uniforms: boxUniforms, inset, fills: true, solid: true, cut: Cut.COVERED, seconds },

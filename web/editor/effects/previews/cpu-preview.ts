@@ -46,7 +46,7 @@ export function createCpuPreview(
           width: clientWidth,
           height: clientHeight,
           scale,
-          inset: [0, 0],
+          inset: [0, 0, 0, 0],
           params,
           seconds,
           frame: Math.round(seconds * FRAMES_PER_SECOND),

@@ -1,7 +1,7 @@
 import { provide } from "@engine/basics";
 import { createLayerCanvas } from "@engine/page";
 import { type DrawEntity, drawHooks, drawPasses } from "@engine/render/draw";
-import { BLEND_OPERATIONS } from "@engine/render/paint";
+import { BLEND_OPERATIONS, drawWithBehind, setBehind } from "@engine/render/paint";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 
 /** What `MaskMode` says: the outline of a shape clips, or the mask's pixels are the coverage. */
@@ -79,16 +79,19 @@ export function renderMaskedPass(world: EditorWorld, eid: number, draw: DrawEnti
   const firstRegion = world.hitRegions.length;
   const opacity = Computed.opacity[eid];
   const blendMode = Appearance.blendMode[eid];
+  let forgetBehind = () => {};
   inPass.add(eid);
   try {
     // The finished picture takes the layer's opacity and blend mode, once.
     Computed.opacity[eid] = 1;
     Appearance.blendMode[eid] = 0;
     content.setTransform(transform);
+    forgetBehind = setBehind(content.canvas, (into) => drawWithBehind(into, target.canvas));
     world.ctx = content;
     guard(world, eid, "[velk-mask] masked pass failed", () => draw(world, eid));
   } finally {
     world.ctx = target;
+    forgetBehind();
     inPass.delete(eid);
     Computed.opacity[eid] = opacity;
     Appearance.blendMode[eid] = blendMode;

@@ -131,6 +131,7 @@ export function adjustmentOpacity(world: EditorWorld, eid: number): number {
   return opacity;
 }
 
+export const isInEffectPass = (eid: number): boolean => inPass.has(eid);
 export const markInEffectPass = (eid: number): void => void inPass.add(eid);
 export const unmarkInEffectPass = (eid: number): void => void inPass.delete(eid);
 

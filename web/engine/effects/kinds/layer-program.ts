@@ -8,16 +8,16 @@ precision highp float;
 uniform sampler2D u_image;
 uniform mediump vec2 u_resolution;
 uniform mediump float u_pixelRatio;
-uniform vec2 u_velkInset;
+uniform vec4 u_velkInset;
 uniform bool u_velkFills;
 uniform bool u_velkSolid;
 
 in vec2 v_imageUV;
 out vec4 fragColor;
 
-vec2 layerSpan() { return max(vec2(0.0001), 1.0 - 2.0 * u_velkInset); }
-vec2 toLayerUV(vec2 uv) { return (uv - u_velkInset) / layerSpan(); }
-vec2 toPassUV(vec2 layerUV) { return layerUV * layerSpan() + u_velkInset; }
+vec2 layerSpan() { return max(vec2(0.0001), 1.0 - u_velkInset.xy - u_velkInset.zw); }
+vec2 toLayerUV(vec2 uv) { return (uv - u_velkInset.xy) / layerSpan(); }
+vec2 toPassUV(vec2 layerUV) { return layerUV * layerSpan() + u_velkInset.xy; }
 float layerAspect() {
   vec2 size = u_resolution * layerSpan();
   return size.x / max(size.y, 1.0);
@@ -29,9 +29,10 @@ vec4 sharp(vec2 uv) { return textureLod(u_image, uv, 0.0); }
 // A place kept so many pixels away from the edge of a layer that fills its box: beyond is nothing that could stand
 // in its picture. Shadows and lines around it see what is there.
 vec2 held(vec2 uv, float pixels) {
-  if (!u_velkFills || any(lessThan(min(v_imageUV, 1.0 - v_imageUV), u_velkInset))) return uv;
-  vec2 edge = min(u_velkInset + pixels / u_resolution, 0.5);
-  return clamp(uv, edge, 1.0 - edge);
+  if (!u_velkFills || any(lessThan(vec4(v_imageUV, 1.0 - v_imageUV), u_velkInset))) return uv;
+  vec2 middle = toPassUV(vec2(0.5));
+  vec2 first = min(u_velkInset.xy + pixels / u_resolution, middle);
+  return clamp(uv, first, max(1.0 - u_velkInset.zw - pixels / u_resolution, middle));
 }
 
 // What stands beside a pixel. A shape has no colours beyond its edge: there its own go on, while letters get fringes.

@@ -66,15 +66,17 @@ const goOnBeyondEdge = (program: string): string =>
   program.replace(/\btexture\((?!\s*u_noiseTexture)/g, "pictureAt(").replace(
     "uniform sampler2D u_image;",
     `$&
-uniform highp vec2 u_velkInset;
+uniform highp vec4 u_velkInset;
 uniform bool u_velkFills;
 vec4 pictureAt(sampler2D picture, highp vec2 uv) {
   highp vec2 size = vec2(textureSize(picture, 0));
-  highp vec2 place = gl_FragCoord.xy / size;
+  // Pictures begin at the top, the places of pixels at the bottom.
+  highp vec2 place = vec2(gl_FragCoord.x, size.y - gl_FragCoord.y) / size;
   // Shadows and lines around the picture stay as they are.
-  if (!u_velkFills || any(lessThan(min(place, 1.0 - place), u_velkInset))) return texture(picture, uv);
-  highp vec2 edge = u_velkInset + 1.5 / size;
-  return texture(picture, clamp(uv, edge, 1.0 - edge));
+  if (!u_velkFills || any(lessThan(vec4(place, 1.0 - place), u_velkInset))) return texture(picture, uv);
+  highp vec2 middle = 0.5 * (u_velkInset.xy + 1.0 - u_velkInset.zw);
+  highp vec2 first = min(u_velkInset.xy + 1.5 / size, middle);
+  return texture(picture, clamp(uv, first, max(1.0 - u_velkInset.zw - 1.5 / size, middle)));
 }`,
   );
 

@@ -19,7 +19,7 @@ test("a picture remembers those before it only while they follow one another", (
     source.fillStyle = color;
     source.fillRect(0, 0, 4, 4);
     const size = { width: 4, height: 4, w: 4, h: 4, renderScale: 1 };
-    painter.renderEffect({ ...size, source, inset: [0, 0], params, seconds });
+    painter.renderEffect({ ...size, source, inset: [0, 0, 0, 0], params, seconds });
   };
   const plain = {};
   // A photo that plays is drawn once; then come a film, a jump, and another setting.

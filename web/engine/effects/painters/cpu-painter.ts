@@ -1,4 +1,4 @@
-import type { EffectImage } from "../registry/cpu-renderer";
+import type { EffectImage, Inset } from "../registry/cpu-renderer";
 import type { EffectDefinition, EffectParams } from "../registry/definition";
 import type { RenderSize } from "../webgl/sizes";
 
@@ -7,7 +7,7 @@ export interface CpuEffectInput extends RenderSize {
   /** The layer with its margin, in units of the layer. */
   width: number;
   height: number;
-  inset: readonly [number, number];
+  inset: Inset;
   params: EffectParams;
   seconds: number;
 }

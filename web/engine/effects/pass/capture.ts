@@ -1,8 +1,8 @@
 import { drawEntity } from "@engine/render/draw";
+import { layerBoxBounds } from "@engine/render/extent";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, parentOf } from "@engine/world/core";
 import type { Affine } from "@engine/world/geometry";
-import { layerBoxBounds } from "./layer-box";
 import { createScratches } from "./scratch";
 
 const scratchAt = createScratches();

@@ -1,61 +1,24 @@
 import { provide } from "@engine/basics";
 import { type DrawEntity, drawPasses } from "@engine/render/draw";
-import { BLEND_OPERATIONS, blendModeOf } from "@engine/render/paint";
-import { readMatrix } from "@engine/transforms";
+import { BLEND_OPERATIONS, blendModeOf, filterOf, viewScale } from "@engine/render/paint";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
-import { type Affine, multiplyAffine } from "@engine/world/geometry";
+import { type Affine, invertAffine, multiplyAffine, scaleAffine } from "@engine/world/geometry";
 import { adjustmentOpacity } from "../document/adjustments";
 import { effectTimeSeconds } from "../registry/codec";
 import type { EffectImage } from "../registry/cpu-renderer";
 import type { EffectDefinition } from "../registry/definition";
 import { Cut, type EffectStep, getEffectRenderer } from "../webgl/renderer";
-import { quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/sizes";
 import { cpuPainterFor } from "./cpu-painters";
 import { drawElsewhere } from "./draw-elsewhere";
-import { layerBoxBounds } from "./layer-box";
+import { type PassBox, passBoxOf } from "./pass-box";
 import { hasRunningEffects, type RunningEffect, runningEffects } from "./running-effects";
 import { createScratches, type ScratchContext } from "./scratch";
-
-/** Room around a layer for effects to reach into, in units of the layer. */
-const MARGIN = 24;
 
 const scratchFor = { card: createScratches(), processor: createScratches({ willReadFrequently: true }) };
 const inPass = new Set<number>();
 
 const appliesTo = (world: EditorWorld, layer: number): boolean =>
   !inPass.has(layer) && hasRunningEffects(world, layer);
-
-/** The picture of a layer with its margin, and how it lies on the canvas. */
-interface PassBox extends RenderSize {
-  /** On the canvas, in pixels. */
-  x: number;
-  y: number;
-  across: number;
-  down: number;
-  /** In units of the layer. */
-  width: number;
-  height: number;
-  /** The margin, as shares of the sides. */
-  inset: readonly [number, number];
-}
-
-/** Null for a layer without extent. */
-function passBoxOf(world: EditorWorld, layer: number, space: Affine): PassBox | null {
-  const { Computed, LocalTransform } = world.components;
-  if (!(Computed.width[layer] > 0 && Computed.height[layer] > 0)) return null;
-  const m = multiplyAffine(space, readMatrix(LocalTransform, layer));
-  const scale = Math.hypot(m.a, m.b) || 1;
-  const reach = MARGIN * scale;
-  const { minX, minY, maxX, maxY } = layerBoxBounds(world, layer, m);
-  // On whole pixels, or the way through the effects would soften every picture.
-  const [x, y] = [Math.floor(minX - reach), Math.floor(minY - reach)];
-  const [across, down] = [Math.ceil(maxX + reach) - x, Math.ceil(maxY + reach) - y];
-  if (!(across >= 1 && down >= 1)) return null;
-  const [width, height] = [across / scale, down / scale];
-  const size = renderSizeFor(width, height, quantizeDeviceScale(scale));
-  const inset = [(1 - (maxX - minX) / across) / 2, (1 - (maxY - minY) / down) / 2] as const;
-  return { ...size, x, y, across, down, width, height, inset };
-}
 
 /** Draws a layer through its effects. False when it is to be drawn as usual. */
 export function renderEffectPass(world: EditorWorld, layer: number, draw: DrawEntity): boolean {
@@ -64,12 +27,13 @@ export function renderEffectPass(world: EditorWorld, layer: number, draw: DrawEn
   const { width, height } = target.canvas;
   if (width < 1 || height < 1) return false;
   const space = target.getTransform();
-  const box = passBoxOf(world, layer, space);
-  if (!box) return false;
-  const isInView = box.x < width && box.y < height && box.x + box.across > 0 && box.y + box.down > 0;
-  if (!isInView) return true;
-
   const effects = runningEffects(world, layer);
+  // What works out each dot would change its mind wherever the layer's own pixels did.
+  const isSteady = effects.some(({ definition }) => definition.cpu !== undefined);
+  const box = passBoxOf(world, layer, space, { width, height }, isSteady);
+  if (!box) return false;
+  if (box === "out of view") return true;
+
   const pool = effects.some(({ engine }) => engine === "cpu") ? scratchFor.processor : scratchFor.card;
   const scratch = pool(inPass.size, box.w, box.h);
   if (!scratch) return false;
@@ -78,27 +42,30 @@ export function renderEffectPass(world: EditorWorld, layer: number, draw: DrawEn
   drawPlain(world, layer, draw, scratch, space, box);
   const { canvas, sx, sy, sw, sh } = applyEffects(world, layer, effects, scratch, box);
 
+  const { a, b, c, d, e, f } = box.place;
   target.save();
-  target.resetTransform();
+  target.setTransform(a, b, c, d, e, f);
   target.globalAlpha *= opacity;
   if (blendMode) target.globalCompositeOperation = BLEND_OPERATIONS[blendMode];
   // Exactly its own part: beside it, the renderer's canvas holds pictures of other layers.
-  target.drawImage(canvas, sx, sy, sw, sh, box.x, box.y, box.across, box.down);
+  target.drawImage(canvas, sx, sy, sw, sh, 0, 0, box.across, box.down);
   target.restore();
   return true;
 }
 
-/** Draws the layer without its effects, opacity and blend mode on the scratch, with all that is in it. */
+/**
+ * Draws the layer without its opacity and blend mode on the scratch, with all that is in it. Of its effects it has only
+ * the filters before the first one that needs a picture.
+ */
 function drawPlain(
   world: EditorWorld,
   layer: number,
   draw: DrawEntity,
   scratch: ScratchContext,
   space: Affine,
-  { x, y, w, h, across, down }: PassBox,
+  { w, h, across, down, place }: PassBox,
 ): void {
-  const [byX, byY] = [w / across, h / down];
-  const toPass = { a: byX, b: 0, c: 0, d: byY, e: -x * byX, f: -y * byY };
+  const toPass = multiplyAffine(scaleAffine(w / across, h / down), invertAffine(place));
   inPass.add(layer);
   try {
     drawElsewhere(world, layer, draw, scratch, toPass, space);
@@ -129,40 +96,45 @@ function applyEffects(
     waiting = [];
     return steps.length ? getEffectRenderer()!.renderSteps(scratch.canvas, box, steps) : null;
   };
-  const putOnScratch = (image: EffectImage | null, operation: GlobalCompositeOperation) => {
+  const putOnScratch = (image: EffectImage | null, operation: GlobalCompositeOperation, filter = "none") => {
     if (!image) return;
     scratch.resetTransform();
     scratch.globalAlpha = 1;
     scratch.globalCompositeOperation = operation;
+    scratch.filter = filter;
     scratch.drawImage(image.canvas, image.sx, image.sy, image.sw, image.sh, 0, 0, w, h);
+    scratch.filter = "none";
   };
 
-  for (const { eid, definition, engine, params, uniforms } of effects) {
+  for (const { eid, definition, engine, params, uniforms, filters } of effects) {
     if (engine === "gpu") {
-      if (!isDrawable(world, definition)) continue;
-      // A program that wants plain colours gets them from a canvas only.
-      if (!definition.premultiplied) putOnScratch(runWaiting(), "copy");
-      const cut = definition.reshapes ? reshapedCut(world, layer) : Cut.COVERED;
-      waiting.push({
-        definition,
-        uniforms,
-        inset,
-        fills,
-        solid,
-        cut,
-        seconds: effectTimeSeconds(params, seconds),
-      });
-      continue;
+      if (isDrawable(world, definition)) {
+        // A program that wants plain colours gets them from a canvas only.
+        if (!definition.premultiplied) putOnScratch(runWaiting(), "copy");
+        const cut = definition.reshapes ? reshapedCut(world, layer) : Cut.COVERED;
+        waiting.push({
+          definition,
+          uniforms,
+          inset,
+          fills,
+          solid,
+          cut,
+          seconds: effectTimeSeconds(params, seconds),
+        });
+      }
+    } else {
+      putOnScratch(runWaiting(), "copy");
+      try {
+        const painter = cpuPainterFor(world, eid, layer, definition);
+        const image = painter.renderEffect({ ...box, source: scratch, params, seconds });
+        putOnScratch(image, image?.over ? "source-over" : "source-in");
+      } catch (error) {
+        if (world.mode !== "realtime") throw error;
+        reportOnce(eid, `[velk-sieve] ${definition.key}:`, error);
+      }
     }
-    putOnScratch(runWaiting(), "copy");
-    try {
-      const painter = cpuPainterFor(world, eid, layer, definition);
-      const image = painter.renderEffect({ ...box, source: scratch, params, seconds });
-      putOnScratch(image, image?.over ? "source-over" : "source-in");
-    } catch (error) {
-      if (world.mode !== "realtime") throw error;
-      reportOnce(eid, `[velk-sieve] ${definition.key}:`, error);
-    }
+    const filter = filterOf(world, filters, viewScale(world) * (w / box.across));
+    if (filter) putOnScratch(runWaiting() ?? unchanged, "copy", filter);
   }
   return runWaiting() ?? unchanged;
 }

@@ -1,5 +1,7 @@
+import { provide } from "@engine/basics";
+import { adjustments } from "@engine/render/paint";
 import { type EditorWorld, EffectType, hasComponent, parentOf } from "@engine/world/core";
-import { effectsOf } from "../document/adjustments";
+import { effectsOf, isInEffectPass } from "../document/adjustments";
 import { isSpecialEffect, shaderEffectDefinition } from "../document/layer-effects";
 import { evaluateShaderUniforms } from "../document/shader-channels";
 import { readStoredParams } from "../painters/params-memo";
@@ -13,6 +15,8 @@ export interface RunningEffect {
   params: EffectParams;
   /** For a program that fills the layer's box. */
   uniforms: GpuUniforms;
+  /** The effects between this one and the next, which a canvas filter draws. */
+  filters: number[];
 }
 
 /** Whether an effect changes the pixels of its layer at present. */
@@ -29,12 +33,26 @@ export function hasRunningEffects(world: EditorWorld, layer: number): boolean {
 }
 
 export function runningEffects(world: EditorWorld, layer: number): RunningEffect[] {
-  return effectsOf(world, layer).flatMap((eid) => {
+  const running: RunningEffect[] = [];
+  for (const eid of effectsOf(world, layer)) {
     const owner = parentOf(world, eid);
-    if (owner === null || !runs(world, eid)) return [];
+    if (owner === null || !runs(world, eid)) {
+      running.at(-1)?.filters.push(eid);
+      continue;
+    }
     const definition = shaderEffectDefinition(world, eid)!;
     const { params, boxUniforms } = readStoredParams(definition, evaluateShaderUniforms(world, owner, eid));
     const engine = chooseEffectEngine(definition, params);
-    return [{ eid, definition, engine, params, uniforms: boxUniforms }];
-  });
+    running.push({ eid, definition, engine, params, uniforms: boxUniforms, filters: [] });
+  }
+  return running;
 }
+
+provide(adjustments, {
+  filtersOf(world, layer) {
+    const effects = effectsOf(world, layer);
+    if (!isInEffectPass(layer)) return effects;
+    const first = effects.findIndex((effect) => runs(world, effect));
+    return first < 0 ? effects : effects.slice(0, first);
+  },
+});

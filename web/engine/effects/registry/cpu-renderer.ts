@@ -2,6 +2,9 @@ import type { EffectParams } from "./definition";
 
 export type EffectCanvas = HTMLCanvasElement | OffscreenCanvas;
 
+/** The room around a layer in its picture: on the left, above, on the right and below, as shares of the sides. */
+export type Inset = readonly [left: number, top: number, right: number, bottom: number];
+
 /** A picture within a canvas, in pixels. */
 export interface EffectImage {
   canvas: EffectCanvas;
@@ -25,8 +28,7 @@ export interface CpuEffectContext {
   height: number;
   /** Pixels to a unit. */
   scale: number;
-  /** How wide the margin is, as shares of the width and the height. */
-  inset: readonly [number, number];
+  inset: Inset;
   params: EffectParams;
   seconds: number;
   /** At 30 a second, whatever the project's rate is. */

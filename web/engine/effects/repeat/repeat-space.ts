@@ -1,3 +1,4 @@
+import { layerBoxBounds } from "@engine/render/extent";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import {
@@ -11,7 +12,6 @@ import { adjustmentParent, adjustmentsFor } from "../document/adjustments";
 import { findVisibleEffect, shaderEffectDefinition } from "../document/layer-effects";
 import { evaluateShaderUniforms } from "../document/shader-channels";
 import { readStoredParams } from "../painters/params-memo";
-import { layerBoxBounds } from "../pass/layer-box";
 import type { EffectParams } from "../registry/definition";
 import type { Rect } from "./tiles";
 

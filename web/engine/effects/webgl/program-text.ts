@@ -16,7 +16,7 @@ const afterVersion = (text: string, added: string) =>
 /**
  * Readies a program for drawing into the texture that the next effect reads. Textures begin with the top row, the
  * canvas with the lowest, so `u_velkTurn` turns everything over. With `u_velkCut` at 1, the result keeps to what
- * the picture below, `u_velkBelow`, covers; at 2 it may also fill the layer's box, `u_velkMargin` pixels inwards.
+ * the picture below, `u_velkBelow`, covers; at 2 it may also fill the layer's box, which has `u_velkMargin` pixels around it.
  * `u_velkPlain` gives colours as they are, not multiplied by their alpha.
  */
 export function adaptProgram({ vertex, fragment }: ShaderProgram): ShaderProgram {
@@ -33,7 +33,7 @@ export function adaptProgram({ vertex, fragment }: ShaderProgram): ShaderProgram
     fragment: `${afterVersion(drawing, "highp vec4 velkFragCoord;")}
 uniform highp float u_velkTurn;
 uniform highp vec2 u_velkSize;
-uniform highp vec2 u_velkMargin;
+uniform highp vec4 u_velkMargin;
 uniform int u_velkCut;
 uniform bool u_velkPlain;
 uniform sampler2D u_velkBelow;
@@ -45,7 +45,8 @@ void main() {
     highp vec2 place = velkFragCoord.xy;
     highp float most = texelFetch(u_velkBelow, ivec2(place.x, u_velkSize.y - place.y), 0).a;
     if (u_velkCut == 2) {
-      highp vec2 inner = clamp(min(place, u_velkSize - place) - u_velkMargin + 0.5, 0.0, 1.0);
+      highp vec2 first = vec2(place.x, u_velkSize.y - place.y) - u_velkMargin.xy;
+      highp vec2 inner = clamp(min(first, u_velkSize - u_velkMargin.xy - u_velkMargin.zw - first) + 0.5, 0.0, 1.0);
       most = max(most, inner.x * inner.y);
     }
     // Most effects keep the alpha below: it must not count twice.

@@ -1,7 +1,7 @@
 import { hasGraphicsCard, notices } from "@engine/page";
 import { velkPerfCount } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
-import type { EffectImage } from "../registry/cpu-renderer";
+import type { EffectImage, Inset } from "../registry/cpu-renderer";
 import type { EffectDefinition, GpuUniforms } from "../registry/definition";
 import { type EffectProgram, EffectPrograms } from "./programs";
 import { isLiveSource, mediaSourceSize, type PictureSource, type RenderSize, renderSizeFor } from "./sizes";
@@ -23,8 +23,8 @@ export interface RenderRequest {
 export interface EffectStep {
   definition: EffectDefinition;
   uniforms: GpuUniforms;
-  /** The margin around the layer, as shares of the picture's sides. */
-  inset: readonly [number, number];
+  /** The room around the layer. */
+  inset: Inset;
   /** The layer is a rectangle without gaps along its edges. */
   fills: boolean;
   /** It is one shape. */
@@ -46,7 +46,7 @@ interface Texture {
 interface Drawing extends RenderSize {
   uniforms: GpuUniforms;
   seconds: number;
-  inset: readonly [number, number];
+  inset: Inset;
   fills: boolean;
   solid: boolean;
   cut: Cut;
@@ -72,7 +72,7 @@ const MOST_KEPT_PIXELS = 4 * 3840 * 2160;
 /** A film fails in the end when the graphics card doesn't come back. */
 const LONGEST_WAIT_MS = 10_000;
 const CORNERS = new Float32Array([-1, -1, 1, -1, -1, 1, -1, 1, 1, -1, 1, 1]);
-const NO_MARGIN = [0, 0] as const;
+const NO_MARGIN = [0, 0, 0, 0] as const;
 const IMAGE_UNIT = 0;
 const NOISE_UNIT = 1;
 const BELOW_UNIT = 2;
@@ -267,7 +267,8 @@ export class WebGlEffectRenderer {
     set("u_velkTurn", target || isRead ? -1 : 1);
     set("u_velkPlain", isRead);
     set("u_velkSize", [w, h]);
-    set("u_velkMargin", [inset[0] * w, inset[1] * h]);
+    const [left, top, right, bottom] = inset;
+    set("u_velkMargin", [left * w, top * h, right * w, bottom * h]);
     gl.uniform1i(locate(gl, program, "u_velkCut"), cut);
     for (const name in uniforms) set(name, uniforms[name]);
     gl.viewport(0, 0, w, h);

@@ -7,6 +7,7 @@ import {
   drawInnerShadows,
   outlineOf,
   traceEntityOutline,
+  viewScale,
 } from "@engine/render/paint";
 import { drawPathVisualizerOverlays } from "@engine/render/shape";
 import { layoutAndDrawText, layoutText } from "@engine/text";
@@ -59,7 +60,7 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     if (opacity !== 1) ctx.globalAlpha *= opacity;
     const blendMode = blendModeOf(world, eid);
     if (blendMode) ctx.globalCompositeOperation = BLEND_OPERATIONS[blendMode];
-    const filter = buildLayerFilter(world, eid, world.camera.a * world.resolution);
+    const filter = buildLayerFilter(world, eid, viewScale(world));
     if (filter) ctx.filter = filter;
 
     drawOwnContent(world, eid);

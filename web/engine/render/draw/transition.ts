@@ -1,6 +1,6 @@
 import { getTransitionWindow, shownRootFrame } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, TransitionType } from "@engine/world/core";
-import type { DrawEntity } from "./hooks";
+import { type DrawEntity, drawHooks } from "./hooks";
 
 /** Two clips of which the first turns into the second, and how far it has come (0..1). */
 export interface ClipTransition {
@@ -44,6 +44,8 @@ export function drawClipTransition(
   const type = Transition.type[clip] ?? TransitionType.DISSOLVE;
   if (type === TransitionType.FADE_TO_BLACK || type === TransitionType.FADE_TO_WHITE) {
     draw(world, progress < 0.5 ? clip : next);
+    // A tilted clip may still wait to be put on the canvas.
+    drawHooks.flushCompositeBatch(ctx);
     ctx.save();
     ctx.globalAlpha = progress < 0.5 ? 2 * progress : 2 * (1 - progress);
     ctx.fillStyle = type === TransitionType.FADE_TO_BLACK ? "#000000" : "#FFFFFF";

@@ -1,4 +1,4 @@
-import { paintedReach } from "@engine/render/paint";
+import { paintedReach } from "@engine/render/extent";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import type { OfflineScene } from "./scene";
 

@@ -11,6 +11,30 @@ export interface CapturedBackdrop {
 }
 
 let scratch: OffscreenCanvas | null = null;
+let beneath: OffscreenCanvas | null = null;
+
+type Canvas = DrawContext["canvas"];
+/** Draws what lies behind a canvas, in that canvas's pixels. */
+export type DrawBehind = (ctx: DrawContext) => void;
+const behind = new WeakMap<Canvas, DrawBehind>();
+
+/** Draws all that is seen at a canvas's place so far. */
+export function drawWithBehind(ctx: DrawContext, canvas: Canvas): void {
+  ctx.save();
+  behind.get(canvas)?.(ctx);
+  ctx.restore();
+  ctx.drawImage(canvas, 0, 0);
+}
+
+/**
+ * A layer that is drawn on a canvas of its own still frosts what lies behind it. Until the returned function is called,
+ * `draw` tells what that is.
+ */
+export function setBehind(canvas: Canvas, draw: DrawBehind): () => void {
+  const before = behind.get(canvas);
+  behind.set(canvas, draw);
+  return () => void (before ? behind.set(canvas, before) : behind.delete(canvas));
+}
 
 /**
  * Copies and blurs what has been drawn so far under the box (0, 0, width, height) of the current space. The
@@ -40,8 +64,19 @@ export function captureBlurredBackdrop(
   scratch.height = h + 2 * margin;
   const target = scratch.getContext("2d");
   if (!target) return null;
+  let seen: Canvas = ctx.canvas;
+  let [left, top] = [margin - x, margin - y];
+  if (behind.has(seen)) {
+    beneath ??= new OffscreenCanvas(1, 1);
+    beneath.width = scratch.width;
+    beneath.height = scratch.height;
+    const all = beneath.getContext("2d")!;
+    all.translate(left, top);
+    drawWithBehind(all, seen);
+    [seen, left, top] = [beneath, 0, 0];
+  }
   target.filter = `blur(${sigma}px)`;
-  target.drawImage(ctx.canvas, margin - x, margin - y);
+  target.drawImage(seen, left, top);
   target.filter = "none";
   // Blurring lets the rim fade out; drawn over itself it becomes opaque again.
   for (let i = 0; i < 5; i++) target.drawImage(scratch, 0, 0);

@@ -9,12 +9,17 @@ const NO_EFFECTS: readonly number[] = [];
 export interface Adjustments {
   /** The layer's own effects, followed by those of the adjustment layers on it. */
   effectsOf(world: EditorWorld, eid: number): readonly number[];
+  /** Those of them whose filters lie on the layer while it is drawn; a pass puts on the others. */
+  filtersOf(world: EditorWorld, eid: number): readonly number[];
   /** The factor that adjustment layers put on the layer's opacity. */
   opacityOf(world: EditorWorld, eid: number): number;
 }
 
+const ownEffects = (world: EditorWorld, eid: number) => world.components.Cache.effects[eid] ?? NO_EFFECTS;
+
 export const adjustments = createSlots<Adjustments>("adjustments", {
-  effectsOf: (world, eid) => world.components.Cache.effects[eid] ?? NO_EFFECTS,
+  effectsOf: ownEffects,
+  filtersOf: ownEffects,
   opacityOf: () => 1,
 });
 
@@ -58,18 +63,19 @@ export function effectFilterFunction(world: EditorWorld, effect: number, scale =
   }
 }
 
+/** What several effects are together as a canvas filter; null when they change nothing. */
+export function filterOf(world: EditorWorld, effects: readonly number[], scale = 1): string | null {
+  if (effects.length === 0) return null;
+  const functions = effects.flatMap((effect) => effectFilterFunction(world, effect, scale) ?? []);
+  return functions.length ? functions.join(" ") : null;
+}
+
 /** The canvas filter of a layer with all it holds, or null. */
 export function buildLayerFilter(world: EditorWorld, eid: number, scale = 1): string | null {
   const blur = world.components.Computed.blur[eid] ?? 0;
-  const effects = adjustments.effectsOf(world, eid);
-  if (!(blur > NEUTRAL) && effects.length === 0) return null;
-  const functions: string[] = [];
-  if (blur > NEUTRAL) functions.push(`blur(${blur * scale}px)`);
-  for (const effect of effects) {
-    const text = effectFilterFunction(world, effect, scale);
-    if (text) functions.push(text);
-  }
-  return functions.length ? functions.join(" ") : null;
+  const filter = filterOf(world, adjustments.filtersOf(world, eid), scale);
+  if (!(blur > NEUTRAL)) return filter;
+  return filter ? `blur(${blur * scale}px) ${filter}` : `blur(${blur * scale}px)`;
 }
 
 /** How far the layer blurs what lies beneath it, in units of a canvas filter. */

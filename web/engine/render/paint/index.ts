@@ -1,4 +1,11 @@
-export { type CapturedBackdrop, captureBlurredBackdrop, paintCapturedBackdrop } from "./backdrop";
+export {
+  type CapturedBackdrop,
+  captureBlurredBackdrop,
+  type DrawBehind,
+  drawWithBehind,
+  paintCapturedBackdrop,
+  setBehind,
+} from "./backdrop";
 export {
   type FillCrop,
   type FillCropView,
@@ -27,6 +34,7 @@ export {
   backdropBlurOf,
   buildLayerFilter,
   effectFilterFunction,
+  filterOf,
 } from "./filter";
 export { fitImageRect, type Rect } from "./fit";
 export {
@@ -43,7 +51,6 @@ export { FAILED_MEDIA_COLOR, fullFrames, type Picture, shaderSourceRect } from "
 export { type CanvasShadow, drawClippedShadow, drawOffsetShadow, type TracePath } from "./offset-shadow";
 export { type Outline, outlineOf, traceEntityOutline, traceInset } from "./outline";
 export { startOutlineAt } from "./path-start";
-export { paintedReach } from "./reach";
 export {
   type ShaderFillHost,
   type ShaderFills,
@@ -61,6 +68,8 @@ export {
   type DrawContext,
   FILTER_BLUR,
   shadowBlurToCanvas,
+  shadowOffset,
+  viewScale,
 } from "./style";
 export { getTintedImage } from "./tint";
 export {

@@ -1,7 +1,14 @@
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
 import { type CanvasShadow, drawClippedShadow, drawOffsetShadow } from "./offset-shadow";
 import { outlineOf, traceInset } from "./outline";
-import { canvasScaleOf, colorStyle, type DrawContext, shadowBlurToCanvas } from "./style";
+import {
+  canvasScaleOf,
+  colorStyle,
+  type DrawContext,
+  shadowBlurToCanvas,
+  shadowOffset,
+  viewScale,
+} from "./style";
 
 const spreadOf = (world: EditorWorld, shadow: number): number => {
   const { ShadowSpread } = world.components;
@@ -11,11 +18,12 @@ const spreadOf = (world: EditorWorld, shadow: number): number => {
 
 function canvasShadowOf(world: EditorWorld, shadow: number, scale: number): CanvasShadow {
   const { Computed } = world.components;
+  const offset = shadowOffset(world, Computed.offsetX[shadow] ?? 0, Computed.offsetY[shadow] ?? 0, scale);
   return {
     color: colorStyle(Computed.color[shadow]),
     blur: shadowBlurToCanvas(Computed.blur[shadow] ?? 0) * scale,
-    ox: (Computed.offsetX[shadow] ?? 0) * scale,
-    oy: (Computed.offsetY[shadow] ?? 0) * scale,
+    ox: offset.x,
+    oy: offset.y,
   };
 }
 
@@ -37,7 +45,7 @@ export function drawDropShadows(world: EditorWorld, eid: number): void {
   const outline = shadows?.length ? outlineOf(world, eid) : null;
   if (!outline) return;
   const ctx = world.ctx!;
-  const scale = world.camera.a * world.resolution;
+  const scale = viewScale(world);
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
   const surfaceOnly = showsOnlySurfaces(world, eid);

@@ -1,4 +1,6 @@
 import { colorIntToHex } from "@engine/world/colour";
+import type { EditorWorld } from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
 
 /** Any 2D context that the renderer draws on: the canvas on screen, or an offscreen one. */
 export type DrawContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
@@ -41,6 +43,19 @@ export const BLEND_OPERATIONS: readonly GlobalCompositeOperation[] = [
 export function canvasScaleOf(ctx: DrawContext): number {
   const { a, b, c, d } = ctx.getTransform();
   return Math.sqrt(Math.abs(a * d - b * c)) || 1;
+}
+
+/** Device pixels per unit of the canvas. */
+export const viewScale = ({ camera, resolution }: EditorWorld): number =>
+  Math.hypot(camera.a, camera.b) * resolution;
+
+/**
+ * How far a shadow is thrown, in device pixels, at so many pixels to a unit. Where a pass draws a turned layer upright,
+ * the light comes from another side.
+ */
+export function shadowOffset({ camera }: EditorWorld, x: number, y: number, scale: number): Point {
+  const by = scale / (Math.hypot(camera.a, camera.b) || 1);
+  return { x: (camera.a * x + camera.c * y) * by, y: (camera.b * x + camera.d * y) * by };
 }
 
 /** Blur values of the document in the units of a canvas filter; a canvas shadow takes twice that. */

@@ -5,6 +5,7 @@ import {
   readStoredParams,
   shaderEffectDefinition,
 } from "@engine/effects";
+import { layerBox } from "@engine/render/extent";
 import { getLayerTilt } from "@engine/render/motion";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, parentOf } from "@engine/world/core";
@@ -52,24 +53,8 @@ function paramsNow(world: EditorWorld, layer: number, effect: number): EffectPar
 const finiteOr = (value: unknown, fallback: number): number =>
   typeof value === "number" && Number.isFinite(value) ? value : fallback;
 
-interface LayerBox {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
-function boxOf({ components: { Computed } }: EditorWorld, eid: number): LayerBox {
-  return {
-    x: Computed.originX[eid] ?? 0,
-    y: Computed.originY[eid] ?? 0,
-    width: Computed.width[eid] ?? 0,
-    height: Computed.height[eid] ?? 0,
-  };
-}
-
 /** From where the effect's parameters look at a layer's box; `distance` is 0 without perspective. */
-function viewpoint(params: EffectParams, { x, y, width, height }: LayerBox) {
+function viewpoint(params: EffectParams, { x, y, width, height }: ReturnType<typeof layerBox>) {
   const share = Math.min(100, Math.max(0, finiteOr(params.perspective, 0)));
   const reference = finiteOr(params.refSize, 0);
   const size = reference > 0 ? reference : Math.max(width, height);
@@ -88,7 +73,7 @@ export function computeShaderPose(
 ): { pose: LayerPose; backface: boolean } | null {
   const params = paramsNow(world, eid, effect);
   if (!params) return null;
-  const box = boxOf(world, eid);
+  const box = layerBox(world, eid);
   const { x: pivotX, y: pivotY, distance } = viewpoint(params, box);
   const [rotateX, rotateY, rotateZ, depth] = ["rotateX", "rotateY", "rotateZ", "depth"].map((key) =>
     finiteOr(params[key], 0),
@@ -120,7 +105,7 @@ export function findPerspectiveEye(world: EditorWorld, eid: number, affine: Affi
     const effect = findPerspectiveEffect(world, container);
     const params = effect === null ? null : paramsNow(world, container, effect);
     if (params) {
-      const { x, y, distance } = viewpoint(params, boxOf(world, container));
+      const { x, y, distance } = viewpoint(params, layerBox(world, container));
       const scale = Math.sqrt(Math.abs(space.a * space.d - space.b * space.c)) || 1;
       return {
         ...applyAffine(space, x, y),
@@ -154,7 +139,7 @@ export function computeEntityPose(world: EditorWorld, eid: number, affine: Affin
   const shader = effect === null ? null : computeShaderPose(world, eid, effect);
   const tilt = getLayerTilt(world, eid);
   if (!shader && !tilt) return null;
-  const { x, y, width, height } = boxOf(world, eid);
+  const { x, y, width, height } = layerBox(world, eid);
   const pose: LayerPose = shader?.pose ?? {
     rotateX: 0,
     rotateY: 0,

@@ -1,24 +1,29 @@
 import { isSpecialEffect, shaderEffectDefinition } from "@engine/effects";
 import { drawElsewhere } from "@engine/effects/pass/draw-elsewhere";
-import { layerBoxBounds } from "@engine/effects/pass/layer-box";
 import { createScratches } from "@engine/effects/pass/scratch";
 import type { DrawEntity } from "@engine/render/draw";
-import { adjustments, BLEND_OPERATIONS, blendModeOf, paintedReach } from "@engine/render/paint";
-import { maxWarpTextureSize } from "@engine/render/warp";
-import { textInkBox, textLinesOf } from "@engine/text";
+import { drawnBounds, layerBox } from "@engine/render/extent";
+import {
+  adjustments,
+  BLEND_OPERATIONS,
+  backdropBlurOf,
+  blendModeOf,
+  type DrawBehind,
+  drawWithBehind,
+} from "@engine/render/paint";
+import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
 import { readMatrix } from "@engine/transforms";
-import { type EditorWorld, GeometryKind, hasComponent, parentOf } from "@engine/world/core";
+import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import {
   type Affine,
   type Bounds,
-  invertAffine,
   multiplyAffine,
-  transformedRectBounds,
   transformedRectQuad,
   translationAffine,
 } from "@engine/world/geometry";
 import {
   addToBatch,
+  flushCompositeBatch,
   projectPicture,
   showPictures,
   type TargetContext,
@@ -27,12 +32,16 @@ import {
 } from "./batch";
 import { addToDepthGroup, nextGroupItem, openDepthGroup } from "./depth-group";
 import { computeEntityPose, hasLayerPose } from "./entity-pose";
-import { IDENTITY_PROJECTION, projectPoint, projectPointHomogeneous } from "./homography";
+import {
+  IDENTITY_PROJECTION,
+  invert3x3,
+  type Projection,
+  projectPoint,
+  projectPointHomogeneous,
+} from "./homography";
 import { registerPosedEntity } from "./posed-points";
 import { boundsOf, type SeenPart, seenPartOf } from "./seen-part";
 
-/** Room around a layer for its soft edge, in its own units. */
-const PADDING = 2;
 const MAX_PIXELS = 8_294_400;
 const MAX_ENLARGED = 2;
 /** A picture may be seen this much larger than it is drawn before it looks soft. */
@@ -41,7 +50,7 @@ const UNSEEN = 1.25;
 const SIZE_STEP = 128;
 
 const inPass = new Set<number>();
-const scratchOf = { layer: createScratches(), member: createScratches() };
+const scratchOf = { layer: createScratches(), member: createScratches(), behind: createScratches() };
 
 /** How many tilted layers are being drawn, one within the other. */
 export const passLevel = (): number => inPass.size;
@@ -63,69 +72,19 @@ export const isDrawnInSpace = (world: EditorWorld, eid: number): boolean =>
 const isTopLevelFrame = (world: EditorWorld, eid: number) =>
   parentOf(world, eid) === null && hasComponent(world, eid, world.components.Scene);
 
-function extend(bounds: Bounds, { minX, minY, maxX, maxY }: Bounds, by = 0): void {
-  bounds.minX = Math.min(bounds.minX, minX - by);
-  bounds.minY = Math.min(bounds.minY, minY - by);
-  bounds.maxX = Math.max(bounds.maxX, maxX + by);
-  bounds.maxY = Math.max(bounds.maxY, maxY + by);
-}
+/** Effects keep to the shape that they change, but for those of another kind. */
+const spreads = (world: EditorWorld) => (effect: number) =>
+  !isSpecialEffect(shaderEffectDefinition(world, effect));
 
-/** All that is drawn with a layer that `place` puts on the flat canvas; null for one without extent. */
-function drawnBounds(world: EditorWorld, layer: number, place: Affine): Bounds | null {
-  const { Cache, Caption, ClipsContent, Computed, Geometry, Hidden, WorldTransform } = world.components;
-  if (!(Computed.width[layer] > 0 && Computed.height[layer] > 0)) return null;
-  const spreads = (effect: number) => !isSpecialEffect(shaderEffectDefinition(world, effect));
-  const reachOf = (eid: number) => paintedReach(world, eid, spreads);
-  const bounds = layerBoxBounds(world, layer, place);
-  const side = 2 * Math.max(bounds.maxX - bounds.minX, bounds.maxY - bounds.minY);
-  const limit = { ...bounds };
-  extend(limit, bounds, side);
-  extend(bounds, bounds, reachOf(layer) + PADDING * (Math.hypot(place.a, place.b) || 1));
-  const lines =
-    Geometry[layer] === GeometryKind.TEXT && !hasComponent(world, layer, Caption)
-      ? textLinesOf(world, layer)
-      : null;
-  if (lines?.some((line) => line.length > 0)) {
-    const { x, y, w, h } = textInkBox(world, layer, lines);
-    extend(bounds, transformedRectBounds(multiplyAffine(place, translationAffine(x, y)), w, h));
-  }
-
-  const own = readMatrix(WorldTransform, layer);
-  if (!(Math.abs(own.a * own.d - own.b * own.c) > 0)) return bounds;
-  const fromCanvas = multiplyAffine(place, invertAffine(own));
-  const addChildren = (eid: number) => {
-    if (hasComponent(world, eid, ClipsContent)) return;
-    for (const child of Cache.children[eid] ?? []) {
-      if (Computed.visibility[child] === 0 || hasComponent(world, child, Hidden)) continue;
-      const matrix = readMatrix(WorldTransform, child);
-      const pose = hasLayerPose(world, child) ? computeEntityPose(world, child, matrix) : null;
-      if (pose) {
-        const corner = translationAffine(Computed.originX[child] ?? 0, Computed.originY[child] ?? 0);
-        const seen = transformedRectQuad(
-          multiplyAffine(matrix, corner),
-          Computed.width[child] ?? 0,
-          Computed.height[child] ?? 0,
-        )
-          .filter((point) => projectPointHomogeneous(pose.m, point).w > 1e-3)
-          .map((point) => projectPoint(pose.m, point));
-        if (seen.length > 0) {
-          const { minX, minY, maxX, maxY } = boundsOf(seen);
-          const moved = multiplyAffine(fromCanvas, translationAffine(minX, minY));
-          const found = transformedRectBounds(moved, maxX - minX, maxY - minY);
-          // A corner close to the eye is seen at the end of the world.
-          extend(bounds, {
-            minX: Math.max(limit.minX, found.minX),
-            minY: Math.max(limit.minY, found.minY),
-            maxX: Math.min(limit.maxX, found.maxX),
-            maxY: Math.min(limit.maxY, found.maxY),
-          });
-        }
-      } else extend(bounds, layerBoxBounds(world, child, multiplyAffine(fromCanvas, matrix)), reachOf(child));
-      addChildren(child);
-    }
-  };
-  addChildren(layer);
-  return bounds;
+/** Where the box of a tilted layer is seen on the canvas. */
+export function seenBounds(world: EditorWorld, eid: number, place: Affine): Bounds | null {
+  const pose = hasLayerPose(world, eid) ? computeEntityPose(world, eid, place) : null;
+  if (!pose) return null;
+  const { x, y, width, height } = layerBox(world, eid);
+  const seen = transformedRectQuad(multiplyAffine(place, translationAffine(x, y)), width, height)
+    .filter((point) => projectPointHomogeneous(pose.m, point).w > 1e-3)
+    .map((point) => projectPoint(pose.m, point));
+  return seen.length > 0 ? boundsOf(seen) : null;
 }
 
 /** The flat picture's size, and how the canvas is laid onto it. */
@@ -152,8 +111,37 @@ function pictureOf({ flat, enlarged }: SeenPart) {
 
 const inSteps = (size: number) => Math.ceil(size / SIZE_STEP) * SIZE_STEP;
 
+/** Whether anything in a layer blurs what lies behind it. */
+function isFrosted(world: EditorWorld, layer: number): boolean {
+  const { Cache } = world.components;
+  if (Cache.effects[layer]?.length && backdropBlurOf(world, layer) > 0) return true;
+  return Cache.children[layer]?.some((child) => isFrosted(world, child)) ?? false;
+}
+
 const isPlain = (ctx: TargetContext) =>
   (!ctx.filter || ctx.filter === "none") && ctx.globalCompositeOperation === "source-over";
+
+/** What is seen behind a tilted layer, as its flat picture of this size would have it. */
+function behindTilted(
+  { canvas }: TargetContext,
+  toCanvas: Projection,
+  { minX, minY, maxX, maxY }: Bounds,
+  w: number,
+  h: number,
+): DrawBehind {
+  return (into) => {
+    const { width, height } = canvas;
+    const all = scratchOf.behind(inPass.size, width, height);
+    const back = invert3x3(toCanvas);
+    if (!all || !back) return;
+    drawWithBehind(all, canvas);
+    // Either sign means the same place, but only what is in front is drawn.
+    const sign = Math.sign(projectPointHomogeneous(back, { x: (minX + maxX) / 2, y: (minY + maxY) / 2 }).w);
+    const quad = { sx: 0, sy: 0, sw: width, sh: height, m: back.map((value) => value * sign), alpha: 1 };
+    const seen = drawWarpedLayer(all.canvas, [quad], w, h);
+    if (seen) into.drawImage(seen, 0, 0, w, h, 0, 0, w, h);
+  };
+}
 
 /** Draws a layer as it is seen in space. False when it is to be drawn as usual. */
 export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEntity): boolean {
@@ -174,7 +162,7 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
   if (maxWarpTextureSize() === 0) return false;
   if (pose) registerPosedEntity(world, eid);
   const { m, space: toSpace, eye3d } = pose ?? IDENTITY_PROJECTION;
-  const bounds = drawnBounds(world, eid, place);
+  const bounds = drawnBounds(world, eid, place, spreads(world));
   if (!bounds) return false;
   const part = seenPartOf(m, bounds, width, height);
   if (!part) return true;
@@ -185,7 +173,10 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
   const opacity = (world.components.Computed.opacity[eid] ?? 1) * adjustments.opacityOf(world, eid);
   const alpha = opacity * target.globalAlpha;
   const blendMode = blendModeOf(world, eid);
-  const isBatched = !isMember && inPass.size === 0 && isOnScreen && !blendMode && isPlain(target);
+  const isBatched =
+    !isMember && inPass.size === 0 && isOnScreen && !blendMode && isPlain(target) && !isFrosted(world, eid);
+  // What waits lies behind this layer.
+  if (!isBatched && !isMember) flushCompositeBatch(target);
   const [across, down] = [inSteps(w), inSteps(h)];
   const picture = isBatched
     ? takeBatchCanvas(target, across, down)
@@ -194,9 +185,10 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
       : scratchOf.layer(inPass.size, across, down);
   if (!picture) return false;
 
+  const toCanvas = projectPicture(m, onPicture);
   inPass.add(eid);
   try {
-    drawElsewhere(world, eid, draw, picture, onPicture, space);
+    drawElsewhere(world, eid, draw, picture, onPicture, space, behindTilted(target, toCanvas, seen, w, h));
   } catch (error) {
     // A film must not lose a layer in silence.
     if (world.mode !== "realtime") throw error;
@@ -206,7 +198,7 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
     inPass.delete(eid);
   }
 
-  const drawn = { canvas: picture.canvas, w, h, m: projectPicture(m, onPicture), alpha, flat, seen };
+  const drawn = { canvas: picture.canvas, w, h, m: toCanvas, alpha, flat, seen };
   if (isMember) {
     addToDepthGroup({ ...drawn, space: projectPicture(toSpace, onPicture), eye: pose && eye3d });
     return true;

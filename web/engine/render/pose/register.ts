@@ -4,6 +4,7 @@ import { spaceProjection } from "@engine/canvas/camera";
 import { gestureServices } from "@engine/canvas/gestures";
 import { registerPassThrough } from "@engine/canvas/input";
 import { drawHooks, drawPasses } from "@engine/render/draw";
+import { tilts } from "@engine/render/extent";
 import { flatPlane, hitTestEntity } from "@engine/render/hit";
 import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
 import { textSurroundings, textWarp } from "@engine/text";
@@ -14,7 +15,7 @@ import { beginDepthSortedGroup, endDepthSortedGroup } from "./depth-group";
 import { mapPointThroughTargetPose, setDragTargetPose } from "./drag-pose";
 import { perspectiveEyeInLocalSpace } from "./entity-pose";
 import { computeLayerPoseHomography } from "./homography";
-import { isDrawnInSpace, passLevel, renderLayer3dPass } from "./layer-pass";
+import { isDrawnInSpace, passLevel, renderLayer3dPass, seenBounds } from "./layer-pass";
 import {
   collectPoseChain,
   hasNearerSiblingAtPoint,
@@ -51,6 +52,7 @@ provide(textWarp, {
 provide(textSurroundings, { eyeOf: perspectiveEyeInLocalSpace });
 provide(projectedVisibility, { isSeen: isProjectedOnScreen });
 
+provide(tilts, { seenBounds });
 provide(flatPlane, { unproject: unprojectPointToEntity, isNeeded: hasPosedEntities });
 provide(spaceProjection, {
   projection: {

@@ -1,5 +1,12 @@
 import { createSlots } from "@engine/basics";
-import { applyTextStrokeStyle, colorStyle, shadowBlurToCanvas, strokeWidthOf } from "@engine/render/paint";
+import {
+  applyTextStrokeStyle,
+  colorStyle,
+  shadowBlurToCanvas,
+  shadowOffset,
+  strokeWidthOf,
+  viewScale,
+} from "@engine/render/paint";
 import {
   type EditorWorld,
   hasComponent,
@@ -170,7 +177,7 @@ export function* textDrawing(
   };
 
   beginTextWarpBatch();
-  const scale = world.camera.a * world.resolution;
+  const scale = viewScale(world);
   const hasWidth = strokeWidthOf(world, text) > 0;
   for (const token of tokens) {
     const shadows = resolveRunPaints(world, text, token.ranges, "shadows").filter(
@@ -182,8 +189,9 @@ export function* textDrawing(
     if (stroked) applyTextStrokeStyle(context, world, text);
     for (const shadow of shadows) {
       const color = colorStyle(paintColor(world, shadow));
-      context.shadowOffsetX = (Computed.offsetX[shadow] ?? 0) * scale;
-      context.shadowOffsetY = (Computed.offsetY[shadow] ?? 0) * scale;
+      const offset = shadowOffset(world, Computed.offsetX[shadow] ?? 0, Computed.offsetY[shadow] ?? 0, scale);
+      context.shadowOffsetX = offset.x;
+      context.shadowOffsetY = offset.y;
       context.shadowBlur = shadowBlurToCanvas(Computed.blur[shadow] ?? 0) * scale;
       context.shadowColor = color;
       context.fillStyle = color;

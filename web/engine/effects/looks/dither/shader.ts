@@ -120,7 +120,7 @@ int nearestInk(vec3 c) {
 
 void main() {
   float size = max(1.0, u_pixel * pagePx());
-  vec2 corner = u_velkInset * u_resolution;
+  vec2 corner = u_velkInset.xy * u_resolution;
   // A corner that a rounding error puts before its pixel would shift the whole grid.
   ivec2 cell = ivec2(floor((pixel() - corner) / size + 0.0001));
   vec2 dots = ceil(layerPixels() / size - 0.0001);

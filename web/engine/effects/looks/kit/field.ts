@@ -12,14 +12,14 @@ export interface LayerBox {
 }
 
 export function layerGeometry(
-  { inset: [x, y] }: Pick<CpuEffectContext, "inset">,
+  { inset: [left, top, right, bottom] }: Pick<CpuEffectContext, "inset">,
   target: Pick<EffectCanvas, "width" | "height">,
 ): LayerBox {
-  const width = Math.max(1, target.width * Math.max(0.0001, 1 - 2 * x));
-  const height = Math.max(1, target.height * Math.max(0.0001, 1 - 2 * y));
+  const width = Math.max(1, target.width * Math.max(0.0001, 1 - left - right));
+  const height = Math.max(1, target.height * Math.max(0.0001, 1 - top - bottom));
   return {
-    left: x * target.width,
-    top: y * target.height,
+    left: left * target.width,
+    top: top * target.height,
     width,
     height,
     unit: Math.max(width, height) / 1080,

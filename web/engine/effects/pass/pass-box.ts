@@ -1,0 +1,95 @@
+import { drawnBounds, layerBox } from "@engine/render/extent";
+import { readMatrix } from "@engine/transforms";
+import type { EditorWorld } from "@engine/world/core";
+import {
+  type Affine,
+  boundsOverlap,
+  invertAffine,
+  multiplyAffine,
+  scaleAffine,
+  transformedRectBounds,
+  translationAffine,
+} from "@engine/world/geometry";
+import type { Inset } from "../registry/cpu-renderer";
+import { quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/sizes";
+
+/** Room around a layer for effects to reach into, in its units. */
+const MARGIN = 24;
+/** More room comes in steps of so many units, so that a layer that moves seldom needs another picture. */
+const STEP = 8;
+
+/** The picture of a layer with all that is drawn with it. It lies as the layer does: upright, however that is turned. */
+export interface PassBox extends RenderSize {
+  /** Its size on the canvas, in pixels, and how it comes to lie there. */
+  across: number;
+  down: number;
+  place: Affine;
+  /** In units of the layer. */
+  width: number;
+  height: number;
+  inset: Inset;
+}
+
+const isWhole = (value: number) => Math.abs(value - Math.round(value)) < 1e-6;
+
+/**
+ * Null for a layer without extent. `space` is that of the layer's parent on the canvas. The picture of a steady layer
+ * has the same pixels wherever it lies; others keep to the pixels of the canvas where they can, or the way through the
+ * effects would soften them.
+ */
+export function passBoxOf(
+  world: EditorWorld,
+  layer: number,
+  space: Affine,
+  canvas: { width: number; height: number },
+  isSteady: boolean,
+): PassBox | "out of view" | null {
+  const matrix = multiplyAffine(space, readMatrix(world.components.LocalTransform, layer));
+  const upright = scaleAffine(Math.hypot(matrix.a, matrix.b), Math.hypot(matrix.c, matrix.d));
+  const scale = upright.a;
+  const drawn = scale > 0 && upright.d > 0 ? drawnBounds(world, layer, upright, () => false) : null;
+  if (!drawn) return null;
+  const turn = multiplyAffine(matrix, invertAffine(upright));
+  const toUpright = invertAffine(turn);
+  const box = layerBox(world, layer);
+  const [left, top] = [box.x * scale, box.y * upright.d];
+  const [right, bottom] = [left + box.width * scale, top + box.height * upright.d];
+  const room = MARGIN * scale;
+  const view = transformedRectBounds(toUpright, canvas.width, canvas.height);
+  const around = { minX: left - room, minY: top - room, maxX: right + room, maxY: bottom + room };
+  if (!boundsOverlap(drawn, view) && !boundsOverlap(around, view)) return "out of view";
+
+  // What lies beyond the canvas is drawn only as far as effects look.
+  const roomFor = (wanted: number, seen: number) => {
+    const units = Math.min(wanted, seen + room) / scale;
+    return Math.max(MARGIN, Math.ceil(units / STEP - 1e-6) * STEP) * scale;
+  };
+  let minX = left - roomFor(left - drawn.minX, left - view.minX);
+  let minY = top - roomFor(top - drawn.minY, top - view.minY);
+  let across = right + roomFor(drawn.maxX - right, view.maxX - right) - minX;
+  let down = bottom + roomFor(drawn.maxY - bottom, view.maxY - bottom) - minY;
+  const density = quantizeDeviceScale(scale);
+  const isAligned = !isSteady && [turn.a, turn.b, turn.c, turn.d].every(isWhole);
+  if (isAligned) {
+    const [x, y] = [
+      Math.floor(minX - toUpright.e) + toUpright.e,
+      Math.floor(minY - toUpright.f) + toUpright.f,
+    ];
+    [across, down] = [Math.ceil(minX + across - x - 1e-6), Math.ceil(minY + down - y - 1e-6)];
+    [minX, minY] = [x, y];
+  } else {
+    // Ends with a whole pixel of its own.
+    const whole = (length: number) => (Math.ceil((length / scale) * density - 1e-6) / density) * scale;
+    [across, down] = [whole(across), whole(down)];
+  }
+  const [width, height] = [across / scale, down / scale];
+  const place = multiplyAffine(turn, translationAffine(minX, minY));
+  if (isAligned) [place.e, place.f] = [Math.round(place.e), Math.round(place.f)];
+  const inset: Inset = [
+    (left - minX) / across,
+    (top - minY) / down,
+    1 - (right - minX) / across,
+    1 - (bottom - minY) / down,
+  ];
+  return { ...renderSizeFor(width, height, density), across, down, place, width, height, inset };
+}

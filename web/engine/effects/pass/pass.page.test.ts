@@ -1,0 +1,127 @@
+import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
+import { runFrameSystem } from "@engine/render/loop";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  EffectType,
+  GeometryKind,
+  setComponent,
+} from "@engine/world/core";
+import { expect, test } from "vitest";
+import { addShaderEffect, type EffectParams, getEffectByKey, getEffectRenderer, writeEffectParams } from "..";
+import "../drawing";
+import "@engine/render/pose/register";
+
+async function addEffect({ world }: Stage, layer: number, key: string, params: EffectParams = {}) {
+  runFrameSystem(world, "transform");
+  const definition = getEffectByKey(key)!;
+  const effect = addShaderEffect(world, layer, definition);
+  writeEffectParams(world, effect, definition, { ...definition.presets[0].params, ...params });
+  await getEffectRenderer()!.prepare(definition);
+  return effect;
+}
+
+function addFilter({ world }: Stage, layer: number, type: EffectType, value: number): void {
+  const effect = createEntity(world);
+  setComponent(world, effect, world.components.Effect, { type, value });
+  appendChild(world, effect, layer);
+}
+
+test("what is drawn far beside a layer goes through its effects, too", async () => {
+  const stage = await createStage(300, 200);
+  const { world, pixel } = stage;
+  const layer = addShape(world, { x: 30, y: 30, width: 60, height: 60, fill: 0x0000ff });
+  addShape(world, { x: 150, y: 60, width: 40, height: 40, fill: 0xff0000, parent: layer });
+  const { Color, Offset, Shadow } = world.components;
+  const shadow = createEntity(world);
+  attachComponent(world, shadow, Shadow);
+  setComponent(world, shadow, Color, 0x00ff00);
+  setComponent(world, shadow, Offset, { x: 0, y: 80 });
+  appendChild(world, shadow, layer);
+  for (const turn of [0, 90]) {
+    setComponent(world, layer, world.components.Rotation, turn);
+    await addEffect(stage, layer, "vignette", { amount: 0 });
+    stage.draw();
+    // The light doesn't turn with the layer.
+    expect([turn, pixel(60, 150)]).toEqual([turn, [0, 255, 0, 255]]);
+    const child = turn ? pixel(20, 195) : pixel(200, 110);
+    expect([turn, child]).toEqual([turn, [255, 0, 0, 255]]);
+  }
+});
+
+test.each([
+  ["an effect", "vignette", { amount: 0 }, false],
+  ["a tilt", "transform-3d", { rotateY: 30, perspective: 0 }, false],
+  ["an effect on the group around it", "vignette", { amount: 0 }, true],
+])("a layer with %s still frosts what lies behind it", async (_name, key, params, isInGroup) => {
+  const stage = await createStage(200, 200);
+  const { world, pixel } = stage;
+  for (let x = 0; x < 200; x += 8) addShape(world, { x, y: 0, width: 4, height: 200, fill: 0 });
+  const group = isInGroup ? addShape(world, { x: 0, y: 0, width: 200, height: 200 }) : undefined;
+  const pane = addShape(world, { x: 40, y: 40, width: 120, height: 120, parent: group });
+  addFilter(stage, pane, EffectType.BACKGROUND_BLUR, 40);
+  await addEffect(stage, group ?? pane, key, params);
+  stage.draw();
+  const greys = [97, 99, 101, 103].map((x) => pixel(x, 100)[0]);
+  expect(Math.min(...greys)).toBeGreaterThan(90);
+  expect(Math.max(...greys)).toBeLessThan(165);
+  expect(pixel(100, 20)[0] % 255).toBe(0);
+});
+
+test("effects follow the frame of a turned layer", async () => {
+  const stage = await createStage(240, 240);
+  const { world, pixel } = stage;
+  const layer = addShape(world, { x: 70, y: 70, width: 100, height: 100, fill: 0xffffff });
+  await addEffect(stage, layer, "vignette", { amount: 1, size: 1, softness: 0, roundness: 0 });
+  stage.draw();
+  const [edge, corner] = [pixel(166, 120)[0], pixel(167, 167)[0]];
+  setComponent(world, layer, world.components.Rotation, 45);
+  stage.draw();
+  const turnedEdge = pixel(120 + 33, 120 + 33)[0];
+  const turnedCorner = pixel(120 + 66, 120)[0];
+  expect(Math.abs(turnedEdge - edge)).toBeLessThan(12);
+  expect(Math.abs(turnedCorner - corner)).toBeLessThan(12);
+});
+
+test("each effect changes what the one before it has made, filters among them", async () => {
+  const corner = async (isFilterFirst: boolean) => {
+    const stage = await createStage(200, 200);
+    const layer = addShape(stage.world, { x: 40, y: 40, fill: 0xffffff });
+    if (isFilterFirst) addFilter(stage, layer, EffectType.INVERT, 1);
+    await addEffect(stage, layer, "vignette", { amount: 1, size: 1, softness: 0, color: "#ff0000" });
+    if (!isFilterFirst) addFilter(stage, layer, EffectType.INVERT, 1);
+    stage.draw();
+    return [stage.pixel(44, 44), stage.pixel(90, 90)].map((color) => color.slice(0, 3));
+  };
+  expect(await corner(true)).toEqual([
+    [255, 0, 0],
+    [0, 0, 0],
+  ]);
+  expect(await corner(false)).toEqual([
+    [0, 255, 255],
+    [0, 0, 0],
+  ]);
+});
+
+test("a straight line takes effects and tilts", async () => {
+  const stage = await createStage(240, 100);
+  const { world, pixel } = stage;
+  const { VectorPath, Size } = world.components;
+  const line = addShape(world, {
+    ...{ kind: GeometryKind.PATH, x: 20, y: 50, width: 200, height: 0 },
+    stroke: { color: 0x0000ff, width: 20 },
+  });
+  setComponent(world, line, VectorPath, { paths: [{ d: "M0 0 L200 0" }], w: 200, h: 0 });
+  setComponent(world, line, Size, { width: 200, height: 0 });
+  stage.draw();
+  expect(pixel(120, 50)).toEqual([0, 0, 255, 255]);
+  await addEffect(stage, line, "vignette", { amount: 1, size: 1, softness: 0, color: "#ff0000" });
+  stage.draw();
+  expect(pixel(24, 50).slice(0, 3)).toEqual([255, 0, 0]);
+  expect(pixel(120, 50).slice(0, 3)).toEqual([0, 0, 255]);
+  await addEffect(stage, line, "transform-3d", { rotateY: 60, perspective: 0 });
+  stage.draw();
+  expect(pixel(60, 50).slice(0, 3)).toEqual([255, 255, 255]);
+  expect(pixel(75, 50).slice(0, 3)).toEqual([255, 0, 0]);
+});

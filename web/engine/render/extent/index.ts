@@ -1,0 +1,3 @@
+export { drawnBounds, tilts } from "./drawn-bounds";
+export { layerBox, layerBoxBounds } from "./layer-box";
+export { paintedReach } from "./reach";
