@@ -1,4 +1,4 @@
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { BUILD, REPORTS_URL } from "@engine/settings";
 import {
   countProjectContents,
@@ -132,7 +132,7 @@ export async function buildProblemReport(
     reportVersion: 2,
     createdAt: new Date().toISOString(),
     buildSha: BUILD.commit,
-    desktop: isDesktop(),
+    desktop: isDesktopApp(),
     user: { isAuthenticated: userId !== null, userId },
     env: describeEnvironment(),
     path: location.pathname + location.search + location.hash,

@@ -1,4 +1,4 @@
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { APP_IDENTITY } from "@engine/settings";
 import { DropdownMenuItem, DropdownMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";
@@ -7,7 +7,7 @@ import { openOutside } from "./open-outside";
 /** The end of every main menu in a browser. */
 export function DesktopDownloadLink() {
   return (
-    <Show when={!isDesktop() && APP_IDENTITY.downloadPage}>
+    <Show when={!isDesktopApp() && APP_IDENTITY.downloadPage}>
       {(page) => (
         <>
           <DropdownMenuSeparator />

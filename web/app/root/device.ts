@@ -1,4 +1,4 @@
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { type Accessor, createRoot, createSignal } from "solid-js";
 
 const PHONE = "(pointer: coarse) and (max-width: 1023px), (pointer: coarse) and (max-height: 639px)";
@@ -7,7 +7,7 @@ let isPhone: Accessor<boolean> | undefined;
 
 /** A touch screen too small for the editor; follows turning and resizing. Never the desktop application. */
 export function isPhoneBrowser(): boolean {
-  if (isDesktop()) return false;
+  if (isDesktopApp()) return false;
   isPhone ??= createRoot(() => {
     const media = matchMedia(PHONE);
     const [matches, setMatches] = createSignal(media.matches);

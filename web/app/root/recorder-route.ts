@@ -1,6 +1,6 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { mainBridgeClient } from "@engine/desktop";
-import { hasDesktopTabs, isDesktop } from "@engine/page";
+import { hasDesktopTabs, isDesktopApp } from "@engine/page";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { isPhoneBrowser } from "./device";
 
@@ -9,7 +9,7 @@ export const openRecorderWindow = (): Promise<unknown> => mainBridgeClient.call(
 /** Follows a link that may lead to the recorder, which only the desktop application has. */
 export async function openRouteOrRecorder(route: string, navigate: (route: string) => void): Promise<void> {
   const isRecorder = route.split("?")[0] === "/record";
-  if (isRecorder && !isDesktop() && !isPhoneBrowser()) {
+  if (isRecorder && !isDesktopApp() && !isPhoneBrowser()) {
     (await import("./recorder-dialog")).showRecorderDialog();
   } else if (isRecorder && hasDesktopTabs()) {
     await openRecorderWindow().catch((error) =>

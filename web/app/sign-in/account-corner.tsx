@@ -1,5 +1,5 @@
 import { readServiceStatus, serviceTrouble, splitUserName } from "@engine/cloud";
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -44,7 +44,7 @@ export function AccountCorner(props: { class?: string }) {
 
 /** For pages in a browser; in the desktop application it stands in the title bar. */
 export const PageAccountCorner = (props: { class?: string }) => (
-  <Show when={!isDesktop()}>
+  <Show when={!isDesktopApp()}>
     <AccountCorner class={props.class} />
   </Show>
 );

@@ -16,7 +16,7 @@ import {
   viewAsUser,
 } from "@engine/cloud";
 import { mainBridgeClient } from "@engine/desktop";
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
 import { setOffersPrints } from "@templates/registry/offers";
 import { AuthContext, type AuthContextValue } from "@ui/controls";
@@ -33,7 +33,7 @@ const FIRST_QUESTION_MS = 3000;
 const RETRY_MS = 60_000;
 
 /** In the desktop application a page of the web hands the answer over to it. */
-const signInReturnAddress = () => (isDesktop() ? "/auth/callback.html" : location.origin);
+const signInReturnAddress = () => (isDesktopApp() ? "/auth/callback.html" : location.origin);
 
 const showFailure = (error: unknown, fallback: string) =>
   void toast.error(userFacingErrorMessage(error, fallback));
@@ -59,7 +59,7 @@ async function signInWithOAuth(provider: SignInProvider) {
   rememberOrvelReturn();
   const { data, error } = await providerAddress(provider, signInReturnAddress());
   if (error) showFailure(error, "Couldn’t sign in");
-  else if (isDesktop()) openOutside(data.url);
+  else if (isDesktopApp()) openOutside(data.url);
   else location.assign(data.url);
   return !error;
 }
@@ -133,13 +133,13 @@ export function AuthProvider(props: ParentProps) {
 
   // The routes below may lead elsewhere at once, and the address with them.
   const address = location.href;
-  if (!isDesktop() && signInCodeOf(address) && ["/", "/auth/callback"].includes(location.pathname)) {
+  if (!isDesktopApp() && signInCodeOf(address) && ["/", "/auth/callback"].includes(location.pathname)) {
     history.replaceState(history.state, "", location.pathname);
     void finishSignIn(address);
   }
 
   onMount(() => {
-    if (!isDesktop()) return;
+    if (!isDesktopApp()) return;
     const ignore = () => {};
     mainBridgeClient.call<boolean>(C.HEADLESS_GET_MODE).then(setHeadless, ignore);
     mainBridgeClient

@@ -1,4 +1,4 @@
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import * as Kobalte from "@kobalte/core/dialog";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, cn, FocusHold, focusPanel } from "@ui/kit";
@@ -12,7 +12,7 @@ import reel from "./reel.webp";
 export function EntryFrame(props: ParentProps) {
   return (
     <div class="flex min-h-full flex-col bg-background text-foreground text-xs">
-      <Show when={!isDesktop()}>
+      <Show when={!isDesktopApp()}>
         <Icon name="velk-logo" title="Velk" class="absolute top-5 left-5 size-8 p-0.5" />
       </Show>
       <main class="mx-auto grid w-82 max-w-[calc(100%-32px)] flex-1 content-start gap-4 pt-36 pb-8 max-md:pt-20">

@@ -1,5 +1,5 @@
 import { knownProviders, readServiceStatus, type SignInProvider, serviceTrouble } from "@engine/cloud";
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { APP_IDENTITY } from "@engine/settings";
 import { useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
@@ -38,7 +38,7 @@ export default function SignInPage(props: { onClose: () => void }) {
   async function signInWith({ id, name }: (typeof PROVIDERS)[number]) {
     setWay(`Asking ${name}…`);
     const goesOn = await auth.signInWithOAuth(id);
-    setWay(goesOn && isDesktop() ? `Go on with ${name} in your browser` : null);
+    setWay(goesOn && isDesktopApp() ? `Go on with ${name} in your browser` : null);
   }
   const timer = setTimeout(settle, STATUS_WAIT_MS);
   onCleanup(() => clearTimeout(timer));

@@ -1,5 +1,5 @@
 import { sendsMails } from "@engine/cloud";
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { userFacingErrorMessage } from "@ui/kit";
 
 export const RESET_PASSWORD_CONFIRM_PATH = "/reset-password/confirm";
@@ -11,7 +11,7 @@ const LEAST_PASSWORD_LETTERS = 8;
  * server: a bare path means the pages that people open.
  */
 export const returnAddressOf = (path: string): string =>
-  isDesktop() || import.meta.env.DEV ? path : location.origin + path;
+  isDesktopApp() || import.meta.env.DEV ? path : location.origin + path;
 export const authRedirectUrl = (): string => returnAddressOf(RESET_PASSWORD_CONFIRM_PATH);
 
 export const passwordLengthProblem = (password: string): string | null =>
@@ -35,5 +35,5 @@ export const confirmMailText = (address: string): string =>
 export function resetMailText(address: string): string {
   if (!sendsMails()) return `If ${address} has an account, its reset link lies in ${OUTBOX}`;
   const sent = `If ${address} has an account, we sent it a reset link.`;
-  return isDesktop() ? `${sent} It opens in your browser; then sign in here with the new password.` : sent;
+  return isDesktopApp() ? `${sent} It opens in your browser; then sign in here with the new password.` : sent;
 }

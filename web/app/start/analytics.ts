@@ -1,5 +1,5 @@
 import { currentUser, onAuthEvent } from "@engine/cloud";
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { ANALYTICS_URL, PREVIEW_DOMAIN, PRODUCTION_DOMAIN } from "@engine/settings";
 
 const SENT_KEY = "velk.visit-link.sent";
@@ -69,7 +69,7 @@ export function identifyUser(userId: string): void {
 }
 
 export function installUserIdentification(): void {
-  if (!ANALYTICS_URL || !isProductionWebHost(location.hostname, isDesktop())) return;
+  if (!ANALYTICS_URL || !isProductionWebHost(location.hostname, isDesktopApp())) return;
   const user = currentUser();
   if (user) identifyUser(user.id);
   onAuthEvent((_, session) => session && identifyUser(session.user.id));

@@ -1,4 +1,4 @@
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { toast } from "@ui/kit";
 
 const MIB = 1024 * 1024;
@@ -28,7 +28,7 @@ let isShown = false;
 export function warnOutOfSpace(): void {
   if (isShown) return;
   isShown = true;
-  const again = isDesktop() ? "reopen Velk" : "reload this page";
+  const again = isDesktopApp() ? "reopen Velk" : "reload this page";
   try {
     toast.warning("Your computer is out of space", {
       id: NOTICE,

@@ -1,5 +1,5 @@
 import { currentUser } from "@engine/cloud";
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { installTickErrorReporter } from "@engine/render/loop/tick-error";
 import { BUILD } from "@engine/settings";
 
@@ -62,7 +62,7 @@ export function reportClientError(error: unknown, kind: ErrorKind = "manual"): v
     kind,
     path: pathname + hash.split("?")[0],
     version: BUILD.version,
-    platform: isDesktop() ? "desktop" : "web",
+    platform: isDesktopApp() ? "desktop" : "web",
     userId: currentUser()?.id ?? null,
   };
   send(`${service}/errors`, JSON.stringify(report));

@@ -1,5 +1,5 @@
 import { freshSession, onAuthEvent } from "@engine/cloud";
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { ANALYTICS_URL, BUILD } from "@engine/settings";
 
 const ID_KEY = "velk.desktop.install-id";
@@ -69,7 +69,7 @@ export async function pingInstall(service: string | null = ANALYTICS_URL): Promi
 }
 
 export function installDailyPing(): void {
-  if (!isDesktop() || !ANALYTICS_URL) return;
+  if (!isDesktopApp() || !ANALYTICS_URL) return;
   void pingInstall();
   onAuthEvent((event) => event === "SIGNED_IN" && void pingInstall());
   setInterval(() => void pingInstall(), PING_EVERY_MS);

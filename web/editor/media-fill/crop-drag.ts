@@ -25,7 +25,7 @@ export const panFromSourceRect = (
 });
 
 /** Puts an offset onto the start, the middle or the end when it comes close. `scale` is screen pixels a unit. */
-export function snapCropOffset(
+export function snapCropPosition(
   offset: number,
   frameSize: number,
   photoSize: number,
@@ -52,7 +52,7 @@ export function snapCropOffset(
 const matches = (a: number, b: number) => Math.abs(a - b) < 0.5;
 
 /** Which edge or middle of the frame a photo lines up with, along one axis. */
-export function alignmentGuide(x: number, w: number, frameX: number, frameW: number): Guide {
+export function cropGuideOf(x: number, w: number, frameX: number, frameW: number): Guide {
   if (matches(x + w / 2, frameX + frameW / 2)) return "center";
   if (matches(x, frameX) || matches(x + w, frameX)) return "start";
   return matches(x + w, frameX + frameW) || matches(x, frameX + frameW) ? "end" : null;
@@ -146,7 +146,7 @@ export function scaleFromHandleDrag(drag: HandleDrag): {
   return {
     u,
     photo: scaled,
-    guideX: alignmentGuide(scaled.x, scaled.w, frame.x, frame.w),
-    guideY: alignmentGuide(scaled.y, scaled.h, frame.y, frame.h),
+    guideX: cropGuideOf(scaled.x, scaled.w, frame.x, frame.w),
+    guideY: cropGuideOf(scaled.y, scaled.h, frame.y, frame.h),
   };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type HandleDrag, scaleFromHandleDrag, snapCropOffset } from "./crop-drag";
+import { type HandleDrag, scaleFromHandleDrag, snapCropPosition } from "./crop-drag";
 import { layoutCrop } from "./layout";
 
 test("a square frame stands in the middle of its view, with the picture behind it", () => {
@@ -21,7 +21,7 @@ test.each([
   [200, 200, null],
 ])("a picture dragged to %d lands on %d", (offset, at, guide) => {
   // At a fifth of its size, 6 px on screen are 30 in the picture.
-  expect(snapCropOffset(offset, 1000, 100, 0.2, 6)).toEqual({ at, guide });
+  expect(snapCropPosition(offset, 1000, 100, 0.2, 6)).toEqual({ at, guide });
 });
 
 const drag = (change: Partial<HandleDrag>): HandleDrag => ({

@@ -4,7 +4,7 @@ import { CROP_SCALE_MAX, CROP_SCALE_MIN, type SlotCrop, slotCropRect } from "@en
 import { PreviewPlaybackBar, usePointerFollower } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
-import { type Box, type Guide, panFromSourceRect, scaleFromHandleDrag, snapCropOffset } from "./crop-drag";
+import { type Box, type Guide, panFromSourceRect, scaleFromHandleDrag, snapCropPosition } from "./crop-drag";
 import { useFileAddress } from "./file-address";
 import { type CropLayout, layoutCrop } from "./layout";
 import { filmGrainTile, imageMaskStyle } from "./picture-look";
@@ -114,8 +114,8 @@ export function MediaFillView(props: MediaFillViewProps) {
       const { iw, ih, seen, scale } = now;
       const x = start.seen.sx - (event.clientX - press.clientX) / scale;
       const y = start.seen.sy - (event.clientY - press.clientY) / scale;
-      const snapX = snapCropOffset(x, iw, seen.sw, scale, SNAP_PX);
-      const snapY = snapCropOffset(y, ih, seen.sh, scale, SNAP_PX);
+      const snapX = snapCropPosition(x, iw, seen.sw, scale, SNAP_PX);
+      const snapY = snapCropPosition(y, ih, seen.sh, scale, SNAP_PX);
       setGuides({ x: snapX.guide, y: snapY.guide });
       report(panFromSourceRect(iw, ih, seen.sw, seen.sh, snapX.at, snapY.at));
     };

@@ -4,7 +4,7 @@ import { isKeyframableParam } from "@templates/draw/tracks";
 import { paramChannel } from "@templates/programs";
 import {
   type ColorControl,
-  type Control,
+  type ManifestParam,
   type OptionsControl,
   type PairControl,
   type SliderControl,
@@ -37,7 +37,7 @@ import { TourPinsEditor } from "./tour/tour-pins-editor";
 const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
 
 /** One control of a template, as its family describes it. */
-export function renderTemplateParamControl(control: Control, edited: EditedTemplate) {
+export function renderTemplateParamControl(control: ManifestParam, edited: EditedTemplate) {
   const shown = () => control.when?.(edited.params()) ?? true;
   return (
     <Show when={shown()}>

@@ -1,4 +1,4 @@
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 
 const APP_PATH = "/orvel";
 const ENTRY_ROUTE = "/orvel-entry";
@@ -32,7 +32,7 @@ export function normalizeOrvelReturnPath(value: unknown): string {
 
 /** Notes the Orvel page that the person signs in from, to bring them back there. */
 export function rememberOrvelReturn(): void {
-  if (isDesktop()) return;
+  if (isDesktopApp()) return;
   try {
     sessionStorage.removeItem(STORAGE_KEY);
     const { pathname, search, hash } = location;
@@ -54,7 +54,7 @@ export function rememberOrvelReturn(): void {
 
 /** Where somebody goes who has just signed in from an Orvel page; null when they didn't. Asked once. */
 export function takeOrvelReturn(now = Date.now()): string | null {
-  if (isDesktop()) return null;
+  if (isDesktopApp()) return null;
   try {
     const record = JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? "null") as ReturnRecord | null;
     sessionStorage.removeItem(STORAGE_KEY);

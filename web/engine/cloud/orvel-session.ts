@@ -1,4 +1,4 @@
-import { isDesktop } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { type Answer, serviceTrouble } from "./service";
 import { freshSession, isSessionEndedError, refreshSessionToken, type Session } from "./session";
 
@@ -96,7 +96,7 @@ export async function confirmSessionUser(
   auth: OrvelAuth = ownAuth,
   options: HandOffOptions = {},
 ): Promise<boolean> {
-  if (!session || isDesktop() || serviceTrouble() === "not_configured") return false;
+  if (!session || isDesktopApp() || serviceTrouble() === "not_configured") return false;
   const handOff = () => handOffSessionToOrvel(auth, { ...options, signal });
   let result: HandOff | null;
   try {
@@ -115,5 +115,5 @@ export async function confirmSessionUser(
 
 /** Hands the session over in the next turn. Whoever opens Orvel finds out whether that went well. */
 export function scheduleOrvelHandOff(): void {
-  if (!isDesktop()) setTimeout(() => handOffSessionToOrvel().catch(() => {}));
+  if (!isDesktopApp()) setTimeout(() => handOffSessionToOrvel().catch(() => {}));
 }

@@ -4,7 +4,7 @@ import { type Accessor, createEffect, createSignal, onCleanup } from "solid-js";
 
 /** This page is a tab of the desktop application's window. */
 export const hasDesktopTabs = (): boolean => desktopBridge()?.tabs === true;
-export const isDesktop = (): boolean => desktopBridge() !== undefined;
+export const isDesktopApp = (): boolean => desktopBridge() !== undefined;
 
 /** What the tab manager said last; null before its first word and outside the desktop's tabs. */
 export const [desktopTabsState, setDesktopTabsState] = createSignal<DesktopTabsState | null>(null);

@@ -4,6 +4,7 @@ import { sceneHasAudio } from "@export/controller";
 import { hasProResEncoder } from "@export/prores";
 import {
   audioCodecChoices,
+  codecLabel,
   EXPORT_AUDIO_CODECS,
   EXPORT_FORMATS,
   EXPORT_SAMPLE_RATES,
@@ -23,7 +24,6 @@ import {
   tooLargeSizesNote,
   useSupportedExportSizes,
   videoCodecChoices,
-  videoCodecLabel,
 } from "@export/settings";
 import { FrameRateSelect, LabelledRow, SliderField } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -212,12 +212,12 @@ export function ExportSettingsPanel(props: {
               <ChoiceSelect<VideoCodec>
                 label="Video codec"
                 value={videoCodec() ?? "avc"}
-                placeholder={videoCodecLabel(videoCodec())}
+                placeholder={codecLabel(videoCodec())}
                 choices={videoCodecChoices(format(), exportCodecCandidates)
                   .filter(canEncode)
                   .map((value) => ({
                     value,
-                    label: videoCodecLabel(value),
+                    label: codecLabel(value),
                     disabled: isProResCodec(value) && !hasProRes(),
                   }))}
                 onChange={(codec) =>

@@ -147,7 +147,7 @@ export const isProResCodec = (codec: string | null | undefined): boolean => code
 export const isProResExport = (config: ExportConfig): boolean =>
   config.format !== "gif" && isProResCodec(config.video?.codec);
 
-export const videoCodecLabel = (codec?: string | null): string =>
+export const codecLabel = (codec?: string | null): string =>
   isProResCodec(codec) ? "ProRes 4444" : (codec ?? "avc").toUpperCase();
 
 /** One word for what the export makes. */

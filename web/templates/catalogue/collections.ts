@@ -1,7 +1,7 @@
 import { PROFILE_FRAMES } from "../presentation/profile-frames";
 import type { ReadyFrame } from "../presentation/ready-frame";
 import { POST_FRAMES, STORY_FRAMES } from "../presentation/social-frames";
-import { TYPE_REEL_FRAMES } from "../reels";
+import { TYPE_REEL_PRESETS } from "../reels";
 
 export interface Collection {
   id: string;
@@ -62,7 +62,7 @@ export const COLLECTIONS: readonly Collection[] = [
     name: "Type",
     words: "text title",
     families: [],
-    frames: TYPE_REEL_FRAMES,
+    frames: TYPE_REEL_PRESETS,
     poster: "typography-make-good-work",
   },
   {

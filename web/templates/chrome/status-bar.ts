@@ -4,7 +4,7 @@ import type { Context2D } from "../draw/shadow";
 import { channelsOf } from "../scenes/rigs/finish";
 import { DIGIT_HEIGHT, DIGITS } from "../slots/digits";
 import { derive, type Step } from "../slots/pictures";
-import { outlineOf } from "../slots/placeholders";
+import { digitGlyphPath } from "../slots/placeholders";
 
 /** The bar at the top of a phone's screen, on a screen 402 wide. */
 const SCREEN_WIDTH = 402;
@@ -43,7 +43,7 @@ function drawTime(context: Context2D, cx: number, cy: number): void {
       context.translate(pen, cy + TIME_HEIGHT / 2);
       // The outlines count upwards from the line that they stand on.
       context.scale(scale, -scale);
-      context.fill(outlineOf(sign));
+      context.fill(digitGlyphPath(sign));
       context.restore();
     }
     pen += advanceOf(sign);

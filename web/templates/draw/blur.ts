@@ -1,7 +1,7 @@
 import { isStill } from "../slots/pictures";
 import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 import type { Box, SlotPicture } from "./paint";
-import { type Context2D, shadowStyle } from "./shadow";
+import { type Context2D, shadowStrengthToStyle } from "./shadow";
 
 /**
  * Pictures out of focus. Blurring each card of each frame would hold the page for seconds: a blurred picture has so
@@ -53,7 +53,7 @@ export function drawShapeShadow(
   strength: number,
   draw: Draw,
 ): void {
-  const { blur, offsetY, alpha } = shadowStyle(strength);
+  const { blur, offsetY, alpha } = shadowStrengthToStyle(strength);
   const short = Math.min(box.width, box.height);
   const copy = copyOf(picture, box, (blur * short) / 2, draw, true);
   context.save();

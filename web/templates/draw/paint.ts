@@ -1,18 +1,18 @@
-import { isMaybeTransparent } from "@engine/media/decode";
+import { mayHaveAlpha } from "@engine/media/decode";
 import { canvasScaleOf, pictureForScale } from "@engine/render/paint";
 import { imageHasTransparency, tintImage } from "@engine/world/templates";
 import { isStill, needsSmoothing } from "../slots/pictures";
 import { drawPlaceholder, isPlaceholderImage, type Placeholder } from "../slots/placeholders";
 import { drawBlurred, drawShapeShadow } from "./blur";
 import type { Card, PictureSize } from "./cards";
-import { type Drawable, sizeOfPicture } from "./picture";
+import { type Drawable, sourceNaturalSize } from "./picture";
 import { type Context2D, contextPixelScale, drawCardShadow } from "./shadow";
 
 /** What a slot shows: a picture, or a card that stands for one. */
 export type SlotPicture = Drawable | Placeholder;
 
 export const sizeOfSlotPicture = (picture: SlotPicture): PictureSize | null =>
-  isPlaceholderImage(picture) ? picture : sizeOfPicture(picture);
+  isPlaceholderImage(picture) ? picture : sourceNaturalSize(picture);
 
 /** The largest part of a picture that has an aspect, from its middle. */
 export function coverCropRect({ width, height }: PictureSize, aspect: number) {
@@ -23,7 +23,7 @@ export function coverCropRect({ width, height }: PictureSize, aspect: number) {
 
 /** A film's decoder knows; asking its pixels again for every frame would take too long. */
 export const canSeeThrough = (picture: Drawable) =>
-  isStill(picture) ? imageHasTransparency(picture) : isMaybeTransparent(picture);
+  isStill(picture) ? imageHasTransparency(picture) : mayHaveAlpha(picture);
 
 const MIN_FADE = 0.01;
 

@@ -3,7 +3,7 @@ import type { PictureSize } from "./cards";
 export type Drawable = Exclude<CanvasImageSource, SVGImageElement>;
 
 /** The size of a picture in its own pixels; null until it has one. */
-export function sizeOfPicture(picture: Drawable): PictureSize | null {
+export function sourceNaturalSize(picture: Drawable): PictureSize | null {
   const { width, height } = ownSize(picture);
   return width > 0 && height > 0 ? { width, height } : null;
 }

@@ -10,7 +10,7 @@ export function contextPixelScale(context: Context2D): number {
 }
 
 /** Blur and offset are shares of the card's shorter side. */
-export function shadowStyle(strength: number) {
+export function shadowStrengthToStyle(strength: number) {
   const share = clamp(strength / 100, 0, 1);
   const blur = 0.02 + 0.18 * share;
   return { blur, offsetY: 0.45 * blur, alpha: 0.18 + 0.42 * share };
@@ -30,7 +30,7 @@ export function drawCardShadow(
   strength: number,
 ): void {
   if (!(strength > 0 && width > 0.5 && height > 0.5)) return;
-  const style = shadowStyle(strength);
+  const style = shadowStrengthToStyle(strength);
   const short = Math.min(width, height);
   const blur = style.blur * short;
   const offsetY = style.offsetY * short;

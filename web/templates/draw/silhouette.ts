@@ -1,5 +1,5 @@
 import { imageHasTransparency } from "@engine/world/templates";
-import { type Drawable, sizeOfPicture } from "./picture";
+import { type Drawable, sourceNaturalSize } from "./picture";
 
 export interface OutlinePoint {
   x: number;
@@ -36,7 +36,7 @@ const MOST_ISLANDS = 8;
 const MOST_POINTS = 48;
 
 function extract(picture: Drawable): CardOutline | null {
-  const size = sizeOfPicture(picture);
+  const size = sourceNaturalSize(picture);
   if (!size) return null;
   const scale = LONG_SIDE / Math.max(size.width, size.height);
   const [width, height] = [size.width, size.height].map((side) => Math.max(1, Math.round(side * scale)));

@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import { parseKeyframeEasing } from "@engine/world/animation";
 import type { TemplateParams } from "@engine/world/templates";
-import type { ControlSection, SliderControl } from "../registry/controls";
+import type { SliderControl, TemplateManifest } from "../registry/controls";
 import type { FamilyContents } from "../registry/family";
 
 /** A keyframe of a parameter. `easing` leads to the next one. */
@@ -12,13 +12,18 @@ export interface ParamKey {
   easing: string;
 }
 
+/** By time. */
+export type ParamTrack = readonly ParamKey[];
+/** By the parameter that they move. */
+export type ParamTracks = Record<string, ParamKey[]>;
+
 export const isParamKey = (value: unknown): value is ParamKey => {
   const { time, value: amount } = (value ?? {}) as ParamKey;
   return Number.isFinite(time) && Number.isFinite(amount);
 };
 
 /** The keyframes among stored parameters, which may come from anybody. */
-export function readParamTracks({ paramTracks }: TemplateParams): Record<string, ParamKey[]> {
+export function readParamTracks({ paramTracks }: TemplateParams): ParamTracks {
   if (typeof paramTracks !== "object" || !paramTracks) return {};
   const tracks = Object.entries(paramTracks).map(([key, stored]) => {
     const track: ParamKey[] = Array.isArray(stored) ? stored.filter(isParamKey) : [];
@@ -28,7 +33,7 @@ export function readParamTracks({ paramTracks }: TemplateParams): Record<string,
 }
 
 /** The value at a time; before the first keyframe and after the last one theirs. */
-export function sampleParamTrack(track: readonly ParamKey[], time: number): number {
+export function sampleParamTrack(track: ParamTrack, time: number): number {
   const next = track.findIndex((key) => key.time >= time);
   if (next <= 0) return (next ? track[track.length - 1] : track[0]).value;
   const [from, to] = [track[next - 1], track[next]];
@@ -58,10 +63,10 @@ export function clampToControl(value: number, { min, max, step, format }: Slider
   return isWhole ? clamp(min + Math.round((within - min) / step) * step, min, max) : within;
 }
 
-const sliders = new WeakMap<readonly ControlSection[], ReadonlyMap<string, SliderControl>>();
+const sliders = new WeakMap<TemplateManifest, ReadonlyMap<string, SliderControl>>();
 
 /** The slider of a parameter. It is asked for in every frame. */
-export function sliderOf(controls: readonly ControlSection[], key: string): SliderControl | undefined {
+export function sliderOf(controls: TemplateManifest, key: string): SliderControl | undefined {
   let known = sliders.get(controls);
   if (!known) {
     const all = controls.flatMap((section) => section.controls);
@@ -76,7 +81,7 @@ export function sliderOf(controls: readonly ControlSection[], key: string): Slid
 export function applyFamilyParamTracks(
   params: TemplateParams,
   time: number,
-  controls: readonly ControlSection[],
+  controls: TemplateManifest,
 ): TemplateParams {
   const tracks = Object.entries(readParamTracks(params));
   if (!tracks.length) return params;

@@ -187,9 +187,10 @@ export const STORY_LAYOUTS: readonly SocialLayout[] = [
   ),
 ];
 
-const bySlug = new Map([...POST_LAYOUTS, ...STORY_LAYOUTS].map((layout) => [layout.slug, layout]));
+const VELK_PRESENTATION_LAYOUTS = [...POST_LAYOUTS, ...STORY_LAYOUTS];
+const bySlug = new Map(VELK_PRESENTATION_LAYOUTS.map((layout) => [layout.slug, layout]));
 
-export const findSocialLayout = (slug: string): SocialLayout | undefined => bySlug.get(slug);
+export const presentationTemplateOf = (slug: string): SocialLayout | undefined => bySlug.get(slug);
 
 export const isPost = ({ kind }: SocialCard): boolean => kind.startsWith("post");
 

@@ -2,15 +2,15 @@ import { expect, test } from "vitest";
 import { cardParams, rowOfCards } from "./social-cards";
 import { carouselOf } from "./social-carousel";
 import {
-  findSocialLayout,
   isDarkColor,
   presentationLoopSeconds,
+  presentationTemplateOf,
   type SocialOptions,
   velkResolveLayout,
 } from "./social-layouts";
 
 const resolve = (slug: string, options: SocialOptions = {}) =>
-  velkResolveLayout(findSocialLayout(slug)!, options);
+  velkResolveLayout(presentationTemplateOf(slug)!, options);
 const pictures = (count: number) => Array.from({ length: count }, (_, index) => `photo ${index}`);
 
 test("the ground is dark below a fifth of the light", () => {

@@ -16,7 +16,12 @@ import { mockup01 } from "../families/mockup01/family";
 import { readyFrame, readyLayer, showPlaced } from "../programs";
 import { type PlacedCard, rowOfCards, slugOfCard } from "./social-cards";
 import { carouselOf, type SourceCard } from "./social-carousel";
-import { findSocialLayout, type SocialLayout, type SocialOptions, velkResolveLayout } from "./social-layouts";
+import {
+  presentationTemplateOf,
+  type SocialLayout,
+  type SocialOptions,
+  velkResolveLayout,
+} from "./social-layouts";
 
 const FRAME_GAP = 200;
 
@@ -30,7 +35,7 @@ export async function velkPlacePresentation(
   point: Point | null,
   options: SocialOptions = {},
 ): Promise<number | null> {
-  const known = findSocialLayout(slug);
+  const known = presentationTemplateOf(slug);
   if (!known) return null;
   const layout = velkResolveLayout(known, options);
   const place = layout.motion ? placePresentationCarousel : placePresentationRow;

@@ -55,7 +55,7 @@ export {
   planMoveIntoShot,
   shotsWithin,
 } from "./shots";
-export { holdPart, type ShownCard, shownCards, shownIn } from "./shown-cards";
+export { holdPart, type ShownCard, shownCards, templateCardsOf } from "./shown-cards";
 export { listTemplateMounts, restoreTemplateSurface } from "./surfaces";
 export { checkTemplateUpdate, updateTemplate } from "./updates";
 

@@ -1,7 +1,7 @@
 import { keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
-import { type ParamKey, readParamTracks } from "../draw/tracks";
+import { type ParamTracks, readParamTracks } from "../draw/tracks";
 import type { TemplateHeader } from "./text";
 
 /**
@@ -14,10 +14,10 @@ export const CHANNEL_PREFIX = "velk:param.";
 export const paramChannel = (family: string, key: string): string => `${CHANNEL_PREFIX}${family}.${key}`;
 
 /** The keyframes that stand on the timeline, as the drawing reads them. */
-export function tracksOf(world: EditorWorld, layer: number, family: string): Record<string, ParamKey[]> {
+export function tracksOf(world: EditorWorld, layer: number, family: string): ParamTracks {
   const { Cache, Keyframe, KeyframeTrack } = world.components;
   const prefix = paramChannel(family, "");
-  const tracks: Record<string, ParamKey[]> = {};
+  const tracks: ParamTracks = {};
   for (const track of Cache.keyframeTracks[layer] ?? []) {
     const channel = KeyframeTrack.property[track];
     if (!channel?.startsWith(prefix) || KeyframeTrack.target[track] !== layer) continue;

@@ -19,7 +19,7 @@ import { withClips } from "./clips";
 import { createKeptDrawing } from "./kept-drawing";
 import { withKeyframes } from "./keyed-params";
 import { withPreview } from "./previews";
-import { forgetShownCards, heldPartOf, noteShownCards } from "./shown-cards";
+import { forgetShownCards, heldPartOf, registerTemplateCardHits } from "./shown-cards";
 import { slotMediaOf } from "./slot-media";
 import { templateHostOf } from "./surfaces";
 import type { TemplateHeader } from "./text";
@@ -154,7 +154,7 @@ export function createTemplatePainter(
         const known = (all: typeof placed) =>
           slots.length ? all : all.filter(({ part }) => part !== undefined);
         if (world.mode === "realtime")
-          noteShownCards(world, layer, template, known(placed), { width, height });
+          registerTemplateCardHits(world, layer, template, known(placed), { width, height });
       };
       const state = [template, params, time, repaints, heldPartOf(layer), ...all, ...versions];
       const isKept =

@@ -24,7 +24,7 @@ export interface ShownCards {
 const shown = new WeakMap<EditorWorld, Map<number, ShownCards>>();
 
 /** Notes where a template has just drawn its pictures, for whoever points at them. */
-export function noteShownCards(
+export function registerTemplateCardHits(
   world: EditorWorld,
   layer: number,
   { params, images }: TemplateHeader,
@@ -41,7 +41,7 @@ export function noteShownCards(
 }
 
 /** What a layer's template has just drawn. */
-export const shownIn = (world: EditorWorld, layer: number): ShownCards | undefined =>
+export const templateCardsOf = (world: EditorWorld, layer: number): ShownCards | undefined =>
   shown.get(world)?.get(layer);
 
 let held: { layer: number; part: HeldPart } | null = null;

@@ -6,12 +6,15 @@ import type { FillKeys } from "./fills";
 export interface ControlSection {
   title: string;
   tab: "animation" | "composition";
-  controls: readonly Control[];
+  controls: readonly ManifestParam[];
   /** A sentence above them. */
   note?: string;
   /** For what is rarely set: it starts closed. */
   collapsible?: boolean;
 }
+
+/** All controls of a family, in the order in which they show. */
+export type TemplateManifest = readonly ControlSection[];
 
 interface ControlBase {
   key: string;
@@ -137,7 +140,7 @@ export interface PictureControl extends ControlBase {
   showKey: string;
 }
 
-export type Control =
+export type ManifestParam =
   | BentoLayoutsControl
   | BentoWaveControl
   | FillControl
@@ -223,11 +226,11 @@ export const cameraPath: WaypointsControl = { kind: "waypoints", key: "waypoints
 export const curve = (key: string, label: string): CurveControl => ({ kind: "curve", key, label });
 
 /** Shows a control only while another parameter has (or has not) a value. */
-export const shownWhile = <C extends Control>(key: string, value: string, control: C): C => ({
+export const shownWhile = <C extends ManifestParam>(key: string, value: string, control: C): C => ({
   ...control,
   when: (params: TemplateParams) => params[key] === value,
 });
-export const hiddenWhile = <C extends Control>(key: string, value: string, control: C): C => ({
+export const hiddenWhile = <C extends ManifestParam>(key: string, value: string, control: C): C => ({
   ...control,
   when: (params: TemplateParams) => params[key] !== value,
 });

@@ -2,7 +2,7 @@ import type { BackgroundSpec } from "@engine/paints";
 import type { TemplateParams, TrimSegment } from "@engine/world/templates";
 import type { PlaceCards } from "../draw/cards";
 import type { OpenPainter } from "../draw/painter";
-import type { ControlSection } from "./controls";
+import type { TemplateManifest } from "./controls";
 
 /** A ready setting of a family. */
 export interface TemplatePreset {
@@ -96,7 +96,7 @@ export interface TemplateFamily {
 }
 
 interface SharedContents {
-  controls: readonly ControlSection[];
+  controls: TemplateManifest;
   presets: readonly TemplatePreset[];
   /** Sliders that cannot have keyframes in this family, besides those that never can. */
   lockedSliders?: readonly string[];

@@ -1,7 +1,7 @@
 import { type SourceRect, slotCropRect } from "@engine/render/paint";
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../draw/cards";
-import { type Drawable, sizeOfPicture } from "../draw/picture";
+import { type Drawable, sourceNaturalSize } from "../draw/picture";
 import {
   readSlotCrops,
   readSlotLooks,
@@ -87,14 +87,14 @@ function edited<T extends Drawable | null, Edit>(
   const edits = read(params, (slots.at(-1) ?? -1) + 1);
   return pictures.map((picture, index) => {
     const edit = edits[slots[index]];
-    const size = picture && edit ? sizeOfPicture(picture) : null;
+    const size = picture && edit ? sourceNaturalSize(picture) : null;
     return picture && size && edit ? show(picture, size, edit, index) : picture;
   });
 }
 
 const applySlotLooks = <T extends Drawable | null>(pictures: readonly T[], params: TemplateParams) =>
   edited(pictures, params, SLOT_LOOKS_KEY, readSlotLooks, (picture, size, look) =>
-    hasLookEffect(look) ? showLook(picture, size, look) : picture,
+    lookChangesPixels(look) ? showLook(picture, size, look) : picture,
   );
 
 /** Turns and colours pictures; crops come after that. */
@@ -121,7 +121,7 @@ export function applySlotCrops<T extends Drawable | null>(pictures: readonly T[]
   });
 }
 
-const hasLookEffect = ({ gap: _gap, ...look }: SlotLook) => Object.keys(look).length > 0;
+const lookChangesPixels = ({ gap: _gap, ...look }: SlotLook) => Object.keys(look).length > 0;
 
 const GRAIN_SIDE = 128;
 let grainTexture: OffscreenCanvas | null = null;

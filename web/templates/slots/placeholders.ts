@@ -64,7 +64,7 @@ export function drawPlaceholder(
 
 const outlines = new Map<string, Path2D>();
 
-export function outlineOf(digit: string): Path2D {
+export function digitGlyphPath(digit: string): Path2D {
   let outline = outlines.get(digit);
   if (!outline) outlines.set(digit, (outline = new Path2D(DIGITS[Number(digit)].outline)));
   return outline;
@@ -94,7 +94,7 @@ export function drawDigitGlyphs(
   context.scale(scale, -scale);
   for (const { digit, at } of digits) {
     context.translate(at, 0);
-    context.fill(outlineOf(digit));
+    context.fill(digitGlyphPath(digit));
     context.translate(-at, 0);
   }
   context.restore();

@@ -20,7 +20,7 @@ import {
   toggleSlotInSelection,
 } from "../slots/picked-slots";
 import { collectSlotBadges, drawBadge } from "./card-badges";
-import { cardAt, listTemplateSurfaces, type SeenTemplate } from "./cards";
+import { hitTestTemplateCards, listTemplateSurfaces, type SeenTemplate } from "./cards";
 
 /** The pictures of a selected template are picked and opened where they are seen. */
 
@@ -32,7 +32,7 @@ const templateUnder = (
   const found = templates.findLast(
     ({ isSelected, layer }) => isSelected && pointInQuad(x, y, entityScreenQuad(world, layer)),
   );
-  return found && { ...found, card: cardAt(found, { x, y }) };
+  return found && { ...found, card: hitTestTemplateCards(found, { x, y }) };
 };
 
 const isAdditive = ({ shiftKey, metaKey, ctrlKey }: GestureEvent) => Boolean(shiftKey || metaKey || ctrlKey);

@@ -49,11 +49,11 @@ export function listTemplateSurfaces(world: EditorWorld): SeenTemplate[] {
 }
 
 /** The topmost picture of a template at a point of the screen. */
-export const cardAt = ({ cards }: SeenTemplate, { x, y }: Point): SeenCard | undefined =>
+export const hitTestTemplateCards = ({ cards }: SeenTemplate, { x, y }: Point): SeenCard | undefined =>
   cards.findLast(({ corners }) => pointInQuad(x, y, corners));
 
 /** The picture of one template under a point of the screen. */
 export function cardUnder(world: EditorWorld, host: number, point: Point): SeenCard | undefined {
   const template = listTemplateSurfaces(world).find((seen) => seen.host === host);
-  return template && cardAt(template, point);
+  return template && hitTestTemplateCards(template, point);
 }

@@ -5,7 +5,7 @@ import type { GestureEvent } from "@engine/canvas/input";
 import type { EditorWorld } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { dropIcon, type IconBoard, isOffBoard } from "@templates/chrome/icon-drops";
-import { editTemplate, holdPart, shownIn, shownTemplate } from "@templates/programs";
+import { editTemplate, holdPart, shownTemplate, templateCardsOf } from "@templates/programs";
 import { EDIT_LABEL } from "../edited-template";
 
 /** The icons of docks and home screens are put into another order, or away, where they are seen. */
@@ -24,7 +24,7 @@ let drag: Drag | null = null;
 function boardOf(world: EditorWorld, host: number): { layer: number; board: IconBoard } | null {
   const layer = templates.getTemplateDrawingSurface(world, host);
   const template = shownTemplate(world, host);
-  const shown = layer === null ? undefined : shownIn(world, layer);
+  const shown = layer === null ? undefined : templateCardsOf(world, layer);
   if (layer === null || !template || !shown?.parts.length) return null;
   const { parts: icons, width, height } = shown;
   return { layer, board: { params: template.params, icons, width, height } };
@@ -88,7 +88,7 @@ const dragIcon =
     }
     const held = updateDockIconDrag(world, state, event);
     // Where the others have made room.
-    const icons = shownIn(world, state.layer)?.parts ?? state.board.icons;
+    const icons = templateCardsOf(world, state.layer)?.parts ?? state.board.icons;
     holdPart(state.layer, null);
     world.cursor.update("default");
     if (!held) return;

@@ -2,7 +2,7 @@ import type { SlotCrop } from "@engine/render/paint";
 import { expect, test } from "vitest";
 import {
   fitMode,
-  lockCrop,
+  lockSlotCropAspect,
   positionOf,
   turnCrop,
   withAspect,
@@ -24,11 +24,14 @@ test("a picture is scaled around its middle and moved by pixels", () => {
 
 test("on a screen a picture is placed in the screen's pixels", () => {
   const screen = { width: 1290, height: 2796 };
-  const crop = lockCrop(null, screen);
+  const crop = lockSlotCropAspect(null, screen);
   expect(positionOf(crop, photo, screen).x).toBeCloseTo(-(3728 - 1290) / 2);
   const moved = withPosition(crop, photo, { x: -100, y: 0 }, screen);
   expect(positionOf(moved, photo, screen).x).toBeCloseTo(-100);
-  expect(lockCrop({ aspect: "1:1", scale: 2, panX: 0.1 }, screen)).toMatchObject({ scale: 2, panX: 0.1 });
+  expect(lockSlotCropAspect({ aspect: "1:1", scale: 2, panX: 0.1 }, screen)).toMatchObject({
+    scale: 2,
+    panX: 0.1,
+  });
 });
 
 test("a whole picture stays whole when it is turned", () => {

@@ -3,8 +3,8 @@ import { clamp } from "@engine/basics";
 import {
   CROP_SCALE_MAX,
   CROP_SCALE_MIN,
-  cropAspectRatio,
   type SlotCrop,
+  slotCropAspect,
   slotCropRect,
 } from "@engine/render/paint";
 
@@ -27,7 +27,7 @@ const centred = (crop: SlotCrop): SlotCrop => ({ ...crop, panX: undefined, panY:
 
 /** The scale at which a frame holds the whole picture; at 1 the picture fills the frame. */
 export function fitScale(crop: SlotCrop, { width, height }: Sides): number {
-  const ratio = cropAspectRatio(crop) ?? width / height;
+  const ratio = slotCropAspect(crop) ?? width / height;
   const aspect = width / height;
   return Math.max(0.1, Math.min(ratio / aspect, aspect / ratio));
 }
@@ -70,7 +70,7 @@ export function withScale(crop: SlotCrop, { width, height }: Sides, wanted: numb
 }
 
 /** A crop in a frame whose shape is given. */
-export const lockCrop = (crop: SlotCrop | null, frame: Sides): SlotCrop => ({
+export const lockSlotCropAspect = (crop: SlotCrop | null, frame: Sides): SlotCrop => ({
   ...(crop ?? { scale: 1 }),
   aspect: "custom",
   cropW: frame.width,

@@ -1,7 +1,7 @@
 import { CropGestures, MediaFillView } from "@editor/media-fill";
 import { type AssetRecord, assetsRevision } from "@engine/media/source";
 import { svgTintOf } from "@engine/render/media";
-import { cropAspectRatio } from "@engine/render/paint";
+import { slotCropAspect } from "@engine/render/paint";
 import { formatPercent } from "@templates/registry/controls";
 import { normalizeSlotEdits, normalizeSlotTint, type SlotLook } from "@templates/slots/edits";
 import type { SlotState } from "@templates/slots/slots";
@@ -32,7 +32,7 @@ import {
   CROP_ASPECTS,
   fitMode,
   fitScale,
-  lockCrop,
+  lockSlotCropAspect,
   positionOf,
   type Sides,
   turnCrop,
@@ -125,8 +125,8 @@ function createSlotEditing(
   /** The crop, where the picture has a frame. */
   const frame = () => {
     const [{ crop }, given] = [slot(), shape()];
-    if (given) return lockCrop(crop, given);
-    return crop && cropAspectRatio(crop) !== null ? crop : null;
+    if (given) return lockSlotCropAspect(crop, given);
+    return crop && slotCropAspect(crop) !== null ? crop : null;
   };
   const sides = (): Sides => {
     const { width = 0, height = 0 } = asset();

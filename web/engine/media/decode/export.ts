@@ -1,7 +1,7 @@
 import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
 import type { Input, InputVideoTrack, VideoSample } from "mediabunny";
 import { paintSample } from "./paint-sample";
-import { markMaybeTransparent } from "./transparency";
+import { markMayHaveAlpha } from "./transparency";
 
 /** Gives every frame of a video exactly, at its full size: for films and stills. */
 export class VideoExportSource {
@@ -40,7 +40,7 @@ export class VideoExportSource {
       if (!track) throw new Error("Video track not found");
       this.firstTimestamp = Math.max(0, await track.getFirstTimestamp());
       this.alpha = await track.canBeTransparent();
-      if (this.alpha) markMaybeTransparent(this.canvas);
+      if (this.alpha) markMayHaveAlpha(this.canvas);
       this.canvas.width = await track.getDisplayWidth();
       this.canvas.height = await track.getDisplayHeight();
       this.track = track;

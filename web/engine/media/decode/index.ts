@@ -10,4 +10,4 @@ export {
 export { KeyframeIndex } from "./keyframes";
 export { forgetKeyframes, VideoPreviewSource } from "./preview";
 export { VideoDecodeQueue } from "./queue";
-export { isMaybeTransparent, markMaybeTransparent } from "./transparency";
+export { markMayHaveAlpha, mayHaveAlpha } from "./transparency";

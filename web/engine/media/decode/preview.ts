@@ -12,7 +12,7 @@ import { KeyframeIndex } from "./keyframes";
 import { VideoDecodeQueue } from "./queue";
 import { prepareShrinking, shrinkFrame } from "./shrink";
 import { decodeFullFrame, fullFrameSize } from "./still";
-import { markMaybeTransparent } from "./transparency";
+import { markMayHaveAlpha } from "./transparency";
 
 const IDLE_MS = 10_000;
 const SCRUB_WINDOW_MS = 250;
@@ -159,7 +159,7 @@ export class VideoPreviewSource {
       }
       this.keyframes = keyframes;
       await this.queue.init(track);
-      if (this.queue.alpha) markMaybeTransparent(this.canvas);
+      if (this.queue.alpha) markMayHaveAlpha(this.canvas);
       this.cache.rotation = await track.getRotation();
       this.cache.mirrored = await track.getFlip();
       this.firstPacketTimestamp = Math.max(0, await track.getFirstTimestamp());

@@ -1,5 +1,5 @@
 import type { InputVideoTrack } from "mediabunny";
-import { markMaybeTransparent } from "./transparency";
+import { markMayHaveAlpha } from "./transparency";
 
 /** Longest side of a full-size still. */
 const MAX_SIDE = 4096;
@@ -38,6 +38,6 @@ export async function decodeFullFrame(
   const still = await sink.getCanvas(seconds);
   if (!still || !acceptsTimestamp(still.timestamp)) return null;
   const bitmap = await createImageBitmap(still.canvas);
-  if (alpha) markMaybeTransparent(bitmap);
+  if (alpha) markMayHaveAlpha(bitmap);
   return bitmap;
 }

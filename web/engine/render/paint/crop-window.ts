@@ -24,7 +24,7 @@ export const CROP_SCALE_MIN = 0.05;
 export const CROP_SCALE_MAX = 10;
 
 /** Width to height of the window; null when the whole picture is shown. */
-export function cropAspectRatio({ aspect, cropW, cropH }: SlotCrop): number | null {
+export function slotCropAspect({ aspect, cropW, cropH }: SlotCrop): number | null {
   if (aspect === "custom")
     return cropW !== undefined && cropH !== undefined && cropW > 0 && cropH > 0 ? cropW / cropH : null;
   const sides = /^(\d+):(\d+)$/.exec(aspect);
@@ -42,7 +42,7 @@ export function slotCropRect(
   crop: SlotCrop | null | undefined,
 ): SourceRect | null {
   if (!crop || !(imageWidth > 0) || !(imageHeight > 0)) return null;
-  const ratio = cropAspectRatio(crop);
+  const ratio = slotCropAspect(crop);
   if (ratio === null || !Number.isFinite(ratio) || ratio <= 0) return null;
   const zoom = Number.isFinite(crop.scale)
     ? Math.min(CROP_SCALE_MAX, Math.max(CROP_SCALE_MIN, crop.scale))

@@ -21,9 +21,9 @@ export {
   CROP_SCALE_MAX,
   CROP_SCALE_MIN,
   clampCropOffset,
-  cropAspectRatio,
   type SlotCrop,
   type SourceRect,
+  slotCropAspect,
   slotCropRect,
 } from "./crop-window";
 export { normalizeCssColor } from "./css-colour";

@@ -1,11 +1,11 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type Control,
-  type ControlSection,
   curve,
   formatPixels,
   formatSeconds,
+  type ManifestParam,
   slider,
+  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf } from "../../registry/family";
@@ -15,9 +15,9 @@ import { bento01, readBento } from "./family";
 import { bentoSlotTime } from "./timing";
 
 const hasSeveral = (params: TemplateParams) => readBento(params).layouts.length > 1;
-const whileSeveral = (control: Control): Control => ({ ...control, when: hasSeveral });
+const whileSeveral = (control: ManifestParam): ManifestParam => ({ ...control, when: hasSeveral });
 
-const BENTO01_MANIFEST: readonly ControlSection[] = [
+const BENTO01_MANIFEST: TemplateManifest = [
   {
     title: "Bento",
     tab: "composition",

@@ -1,17 +1,17 @@
 import { EASE_IN_OUT } from "../../draw/easing";
 import {
-  type ControlSection,
   curve,
   formatPercent,
   formatPixels,
   formatSeconds,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf } from "../../registry/family";
 import { bento03 } from "./family";
 import { drawBento03 } from "./place";
 
-const BENTO03_MANIFEST: readonly ControlSection[] = [
+const BENTO03_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

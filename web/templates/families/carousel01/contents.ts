@@ -1,6 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type ControlSection,
   curve,
   customRatioPairParam,
   directions,
@@ -15,6 +14,7 @@ import {
   shadowSliderParam,
   shownWhile,
   slider,
+  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
@@ -63,7 +63,7 @@ const tiltStyle: OptionsControl = {
   write: (style, { tilt }) => ({ tiltStyle: style, ...(style !== "off" && tilt === 0 && { tilt: 30 }) }),
 };
 
-const CAROUSEL_MANIFEST: readonly ControlSection[] = [
+const CAROUSEL_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,5 +1,4 @@
 import {
-  type ControlSection,
   formatDegrees,
   formatFractionAsPercent,
   formatPercentRounded,
@@ -10,6 +9,7 @@ import {
   shadowSliderParam,
   shownWhile,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { openDrop } from "./draw";
@@ -28,7 +28,7 @@ const lockedSliders = [
   "sizeVariance",
 ];
 
-const GRAVITY_MANIFEST: readonly ControlSection[] = [
+const GRAVITY_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,5 +1,4 @@
 import {
-  type ControlSection,
   curve,
   formatDegrees,
   formatPercent,
@@ -7,6 +6,7 @@ import {
   formatSeconds,
   options,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { drawDynamic01 } from "./place";
@@ -14,7 +14,7 @@ import { DYNAMIC_PRESETS } from "./presets";
 
 const formatUnits = (value: number) => `${Math.round(value)}u`;
 
-const DYNAMIC_MANIFEST: readonly ControlSection[] = [
+const DYNAMIC_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,5 +1,4 @@
 import {
-  type ControlSection,
   curve,
   directions,
   formatPercent,
@@ -9,12 +8,13 @@ import {
   shadowSliderParam,
   shownWhile,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { drawFlicker01 } from "./place";
 import { FLICKER_PRESETS } from "./presets";
 
-const FLICKER_MANIFEST: readonly ControlSection[] = [
+const FLICKER_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,6 +1,5 @@
 import { EASE_SNAP } from "../../draw/easing";
 import {
-  type ControlSection,
   curve,
   customRatioPairParam,
   directions,
@@ -10,6 +9,7 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
@@ -27,7 +27,7 @@ const FLIP_PRESETS: readonly TemplatePreset[] = [
   flipPreset("flip-06", 2, { visible: 2, planeSize: 470, gap: 20, cornerRadius: 0, direction: "right" }),
 ];
 
-const FLIP_MANIFEST: readonly ControlSection[] = [
+const FLIP_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

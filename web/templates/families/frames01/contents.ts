@@ -1,5 +1,4 @@
 import {
-  type ControlSection,
   curve,
   customRatioPairParam,
   formatDegreesTenths,
@@ -10,6 +9,7 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { drawFrames01 } from "./place";
@@ -17,7 +17,7 @@ import { FRAMES_PRESETS } from "./presets";
 
 const formatWholeFrames = (frames: number) => `${Math.round(frames)}f`;
 
-const FRAMES_MANIFEST: readonly ControlSection[] = [
+const FRAMES_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

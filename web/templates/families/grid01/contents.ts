@@ -1,5 +1,4 @@
 import {
-  type ControlSection,
   cameraPath,
   curve,
   customRatioPairParam,
@@ -12,6 +11,7 @@ import {
   shadowSliderParam,
   shownWhile,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { drawGrid01 } from "./place";
@@ -22,7 +22,7 @@ const OFF_ON = [
   ["on", "On"],
 ] as const;
 
-const GRID_MANIFEST: readonly ControlSection[] = [
+const GRID_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,9 +1,9 @@
-import { type ControlSection, curve, formatPercent, formatSeconds, slider } from "../../registry/controls";
+import { curve, formatPercent, formatSeconds, slider, type TemplateManifest } from "../../registry/controls";
 import { type FamilyContents, presetsOf } from "../../registry/family";
 import { grid07 } from "./family";
 import { drawGrid07 } from "./place";
 
-const GRID07_MANIFEST: readonly ControlSection[] = [
+const GRID07_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,11 +1,11 @@
 import { EASE_SNAP } from "../../draw/easing";
 import {
-  type ControlSection,
   curve,
   formatPercent,
   formatPixels,
   formatSeconds,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { openMagazine } from "./draw";
@@ -43,7 +43,7 @@ const MAGAZINE01_PRESETS: readonly TemplatePreset[] = [
   }),
 ];
 
-const MAGAZINE01_MANIFEST: readonly ControlSection[] = [
+const MAGAZINE01_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,24 +1,24 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type Control,
-  type ControlSection,
   curve,
   customRatioPairParam,
   formatDegrees,
   formatPercent,
   formatPixels,
   formatSeconds,
+  type ManifestParam,
   options,
   ratioOptionsParam,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { drawMarquee01 } from "./place";
 import { MARQUEE_PRESETS } from "./presets";
 
 const lanesOf = ({ lanes }: TemplateParams) => Number(lanes ?? 3);
-const withSeveral = <C extends Control>(control: C): C => ({
+const withSeveral = <C extends ManifestParam>(control: C): C => ({
   ...control,
   when: (params: TemplateParams) => lanesOf(params) > 1,
 });
@@ -28,7 +28,7 @@ const offset = (lane: number, label: string, when: (lanes: number) => boolean) =
   when: (params: TemplateParams) => when(lanesOf(params)),
 });
 
-const MARQUEE_MANIFEST: readonly ControlSection[] = [
+const MARQUEE_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

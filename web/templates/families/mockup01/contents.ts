@@ -3,16 +3,17 @@ import { mockupHeightForWidth } from "../../chrome/screen-height";
 import { drawnScreenOf, screenAssets } from "../../chrome/screens";
 import { socialSlideCount, socialSlotTime } from "../../chrome/slides";
 import {
-  type Control,
   type ControlSection,
   formatDegrees,
   formatFixed2,
   formatMultiplier,
   formatPercentTenths,
+  type ManifestParam,
   type OptionsControl,
   options,
   type SliderControl,
   slider,
+  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
@@ -39,7 +40,10 @@ const placeholders = (params: TemplateParams): number => {
 };
 
 type Condition = (params: TemplateParams) => boolean;
-const when = <C extends Control>(condition: Condition, control: C): C => ({ ...control, when: condition });
+const when = <C extends ManifestParam>(condition: Condition, control: C): C => ({
+  ...control,
+  when: condition,
+});
 
 const isFlatChromeMockup: Condition = (params) => mockupRigOf(params).chrome !== undefined;
 const isHomeChromeMockup: Condition = (params) => mockupRigOf(params).chrome === "home";
@@ -153,7 +157,7 @@ const backdrop: OptionsControl = {
   }),
 };
 
-const spaceControls: readonly ControlSection[] = [
+const spaceControls: TemplateManifest = [
   {
     title: "Device",
     tab: "composition",
@@ -279,7 +283,7 @@ const timing: ControlSection[] = [
 ];
 
 /** Screens that stand for themselves have no body, place or light; an icon on one can move to a phone. */
-const MOCKUP_MANIFEST: readonly ControlSection[] = [
+const MOCKUP_MANIFEST: TemplateManifest = [
   { title: "Model", tab: "composition", controls: [when(isHomeChromeMockup, device)] },
   ...screenControls,
   ...spaceControls.flatMap((section) => {

@@ -94,6 +94,8 @@ function printMockupSlotNames(params: TemplateParams) {
   return product ? printSlotFaces(product, resolvePrintParams(product, params).pages) : null;
 }
 
+const printMockupSlotLabels = (params: TemplateParams) => printMockupSlotNames(params)?.map(printFaceLabel);
+
 const PIXELS_PER_MM = 300 / 25.4;
 /** Printed at 300 dots an inch. Paper that fits its picture, and a spine, have no shape of their own. */
 function printShape(product: PrintProduct, params: TemplateParams, slot: number): SlotShape | null {
@@ -159,8 +161,7 @@ export const mockup01: TemplateFamily = {
   bringsFrame: ({ device }) => device === "dock",
   slots: slotsOf,
   slotLabels: (params) =>
-    printMockupSlotNames(params)?.map(printFaceLabel) ??
-    (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
+    printMockupSlotLabels(params) ?? (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
   slotShape: screenAspectOf,
   split(params, time, seconds) {
     const trims = readSlotTrims(params, slotsOf(params));

@@ -1,6 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type ControlSection,
   color,
   formatDegrees,
   formatFixed2,
@@ -9,6 +8,7 @@ import {
   options,
   type SliderControl,
   slider,
+  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import { defaultPrintParams, GSM_TO_MM, PRINT_PARAM_KEYS, type PrintField } from "../../scenes/print/params";
@@ -147,7 +147,7 @@ const isBooklet = isOneOf("booklet");
 const isCredit = isOneOf("credit");
 
 /** Of two sliders for one setting the wider one comes first: keyframes stay within it. */
-export const printControls: readonly ControlSection[] = [
+export const printControls: TemplateManifest = [
   { title: "Pose", tab: "composition", controls: [pose, move] },
   {
     title: "Paper",

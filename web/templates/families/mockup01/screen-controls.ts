@@ -25,16 +25,17 @@ import { drawnScreenOf } from "../../chrome/screens";
 import { socialSlideCount } from "../../chrome/slides";
 import { storyChromeFlags } from "../../chrome/story";
 import {
-  type Control,
   type ControlSection,
   type FillControl,
   formatPercent,
   formatPercentTenths,
+  type ManifestParam,
   type OptionsControl,
   options,
   type PictureControl,
   type SliderControl,
   slider,
+  type TemplateManifest,
   text,
   toggle,
   toggleOn,
@@ -49,7 +50,7 @@ const all =
   (params) =>
     conditions.every((holds) => holds(params));
 /** Shows controls only while all conditions hold, their own too. */
-const during = (condition: Condition, controls: readonly Control[]): Control[] =>
+const during = (condition: Condition, controls: readonly ManifestParam[]): ManifestParam[] =>
   controls.map((control) => ({
     ...control,
     when: control.when ? all(condition, control.when) : condition,
@@ -74,7 +75,7 @@ const unkeyed = (control: SliderControl): SliderControl => ({ ...control, keyfra
 const avatar: FillControl = { kind: "fill", label: "Avatar", frames: true, ...AVATAR_KEYS };
 
 /** Which slide shows, and how long each takes. */
-function slideControls(kind: "story" | "post", noun: string, every: string): Control[] {
+function slideControls(kind: "story" | "post", noun: string, every: string): ManifestParam[] {
   const key = kind === "post" ? "postStartAt" : "storyStartAt";
   const hasMore: Condition = (params) => socialSlideCount(params, kind) > 1;
   const show: OptionsControl = {
@@ -127,7 +128,11 @@ const flatDevice: OptionsControl = {
   read: (params) => (hasFlatPhone(params) ? String(params.flatPhone) : "none"),
 };
 
-const storyFlag = (key: string, label: string, flag: keyof ReturnType<typeof storyChromeFlags>): Control => ({
+const storyFlag = (
+  key: string,
+  label: string,
+  flag: keyof ReturnType<typeof storyChromeFlags>,
+): ManifestParam => ({
   ...toggle(key, label),
   read: (params) => storyChromeFlags(params)[flag],
 });
@@ -261,7 +266,7 @@ const icon = (screen: "home" | "dock", id: string, label = id): PictureControl =
   showKey: `${screen}Show_${id}`,
 });
 
-const dock: readonly ControlSection[] = [
+const dock: TemplateManifest = [
   {
     title: "Dock",
     tab: "composition",
@@ -335,7 +340,7 @@ function placeOf(params: TemplateParams): string {
   return docked.includes("user") ? `dock:${docked.indexOf("user")}` : "";
 }
 
-const home: readonly ControlSection[] = [
+const home: TemplateManifest = [
   {
     title: "App icon",
     tab: "composition",
@@ -444,4 +449,4 @@ const flat: ControlSection = {
   ]),
 };
 
-export const screenControls: readonly ControlSection[] = [story, post, ...dock, ...home, flat];
+export const screenControls: TemplateManifest = [story, post, ...dock, ...home, flat];

@@ -1,11 +1,11 @@
 import { EASE_IN_OUT_STEEP } from "../../draw/easing";
 import {
-  type ControlSection,
   curve,
   formatPercent,
   formatPixels,
   formatSeconds,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { mosaic01 } from "./family";
@@ -19,7 +19,7 @@ const MOSAIC_PRESETS: readonly TemplatePreset[] = [
   mosaicPreset("mosaic-01-reveal-02", 8, { ...SHARED, hold: 35 }),
 ];
 
-const MOSAIC_MANIFEST: readonly ControlSection[] = [
+const MOSAIC_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

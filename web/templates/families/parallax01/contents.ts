@@ -1,7 +1,6 @@
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type ControlSection,
   cameraPath,
   curve,
   customRatioPairParam,
@@ -11,6 +10,7 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { drawParallax01 } from "./place";
@@ -21,7 +21,7 @@ const lockedSliders = ["density", "minSize", "maxSize", "travel", "depth"];
 const parallaxPlaceholderCount = ({ density }: TemplateParams) =>
   clamp(2 * (typeof density === "number" && Number.isFinite(density) ? Math.round(density) : 8), 6, 40);
 
-const PARALLAX_MANIFEST: readonly ControlSection[] = [
+const PARALLAX_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

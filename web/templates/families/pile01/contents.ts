@@ -1,7 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type Control,
-  type ControlSection,
   curve,
   customRatioPairParam,
   formatFractionAsPercent,
@@ -9,10 +7,12 @@ import {
   formatPercentTenths,
   formatPixels,
   formatSeconds,
+  type ManifestParam,
   options,
   ratioOptionsParam,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
   toggle,
   toggleOn,
 } from "../../registry/controls";
@@ -22,12 +22,12 @@ import { PILE_PRESETS } from "./presets";
 
 const shownIf =
   (when: (params: TemplateParams) => boolean) =>
-  <C extends Control>(control: C): C => ({ ...control, when });
+  <C extends ManifestParam>(control: C): C => ({ ...control, when });
 const ending = shownIf(({ endless }) => endless !== true);
 const leaving = shownIf(({ endless, exit }) => endless !== true && exit !== false);
 const printed = shownIf(({ printLook }) => printLook === true);
 
-const PILE_MANIFEST: readonly ControlSection[] = [
+const PILE_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

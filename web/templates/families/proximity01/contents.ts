@@ -1,5 +1,4 @@
 import {
-  type ControlSection,
   cameraPath,
   curve,
   formatDegrees,
@@ -9,12 +8,13 @@ import {
   options,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { drawProximity01 } from "./place";
 import { PROXIMITY_PRESETS } from "./presets";
 
-const PROXIMITY_MANIFEST: readonly ControlSection[] = [
+const PROXIMITY_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

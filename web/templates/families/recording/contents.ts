@@ -1,11 +1,11 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type Control,
-  type ControlSection,
   formatFractionAsPercent,
+  type ManifestParam,
   type OptionsControl,
   options,
   slider,
+  type TemplateManifest,
   toggle,
   toggleOn,
 } from "../../registry/controls";
@@ -35,8 +35,8 @@ const lockedSliders = ["cursorSmoothing"];
 /** Whether it is known where the pointer was: then it is drawn anew. */
 export const hasPointerData = ({ cursorData }: TemplateParams) =>
   (decodeCursorTrackCached(cursorData)?.samples.length ?? 0) > 1;
-const recorded = <C extends Control>(control: C): C => ({ ...control, when: hasPointerData });
-const shown = <C extends Control>(control: C): C => ({
+const recorded = <C extends ManifestParam>(control: C): C => ({ ...control, when: hasPointerData });
+const shown = <C extends ManifestParam>(control: C): C => ({
   ...control,
   when: (params: TemplateParams) => hasPointerData(params) && params.cursorShow !== false,
 });
@@ -57,7 +57,7 @@ const theme: OptionsControl = {
   read: ({ cursorTheme }) => CURSOR_STYLES.find((known) => known === cursorTheme) ?? "classic",
 };
 
-const SCREENREC_MANIFEST: readonly ControlSection[] = [
+const SCREENREC_MANIFEST: TemplateManifest = [
   {
     title: "Frame",
     tab: "composition",

@@ -1,6 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type ControlSection,
   clampPathSeconds,
   curve,
   customRatioPairParam,
@@ -15,6 +14,7 @@ import {
   shadowSliderParam,
   shownWhile,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { readRunway } from "./family";
@@ -58,7 +58,7 @@ const pathShape: OptionsControl = {
   },
 };
 
-const RUNWAY_MANIFEST: readonly ControlSection[] = [
+const RUNWAY_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,6 +1,5 @@
 import { EASE_IN_OUT_STEEP, easeThrough } from "../../draw/easing";
 import {
-  type ControlSection,
   curve,
   customRatioPairParam,
   formatDegrees,
@@ -11,6 +10,7 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
@@ -26,7 +26,7 @@ const SCALEUP_PRESETS: readonly TemplatePreset[] = [
   scaleupPreset("scale-04", 6, { duration: 4, stagger: 0.6, growFrom: "bottom", bezier: EASE_IN_OUT_STEEP }),
 ];
 
-const SCALEUP_MANIFEST: readonly ControlSection[] = [
+const SCALEUP_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,17 +1,17 @@
 import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type Control,
-  type ControlSection,
   color,
   customRatioPairParam,
   formatDegreesTenths,
   formatPercentRounded,
   formatPercentTenths,
   formatPixelsTenths,
+  type ManifestParam,
   options,
   ratioOptionsParam,
   slider,
+  type TemplateManifest,
   toggle,
   toggleOn,
 } from "../../registry/controls";
@@ -29,7 +29,7 @@ const formatPerSecond = (value: number) => `${Math.round(value * 100) / 100}/s`;
 
 const shownIf =
   (when: (params: TemplateParams) => boolean) =>
-  <C extends Control>(control: C): C => ({ ...control, when });
+  <C extends ManifestParam>(control: C): C => ({ ...control, when });
 const grid = shownIf(({ kind }) => kind === "grid");
 const strips = shownIf(({ kind }) => kind !== "grid");
 const halved = shownIf(({ kind, bands = 2 }) => kind !== "grid" && bands === 2);
@@ -39,7 +39,7 @@ const custom = shownIf(({ mode, ratio }) => mode === "reveal" && ratio === "cust
 const pinned = shownIf(({ mode, pin }) => mode === "reveal" && pin === true);
 const printed = shownIf(({ printLook }) => printLook !== false);
 
-const SCRAPBOOK_MANIFEST: readonly ControlSection[] = [
+const SCRAPBOOK_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,12 +1,12 @@
 import { EASE_LINEAR } from "../../draw/easing";
 import {
-  type ControlSection,
   curve,
   formatPercent,
   formatPixels,
   formatSeconds,
   options,
   slider,
+  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
@@ -30,7 +30,7 @@ const SPIN_PRESETS: readonly TemplatePreset[] = [
   }),
 ];
 
-const SPIN_MANIFEST: readonly ControlSection[] = [
+const SPIN_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,5 +1,4 @@
 import {
-  type ControlSection,
   curve,
   customRatioPairParam,
   directions,
@@ -10,13 +9,14 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { drawStack01 } from "./place";
 import { STACK01_PRESETS } from "./presets";
 
-const STACK01_MANIFEST: readonly ControlSection[] = [
+const STACK01_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

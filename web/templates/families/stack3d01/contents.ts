@@ -1,16 +1,16 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type Control,
-  type ControlSection,
   curve,
   customRatioPairParam,
   formatDegreesExact,
   formatPercent,
   formatSeconds,
+  type ManifestParam,
   options,
   ratioOptionsParam,
   shownWhile,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
@@ -18,12 +18,12 @@ import { STACK3D_PRESETS } from "./presets";
 
 const lockedSliders = ["visible", "pause"];
 
-const whileSpread = <C extends Control>(control: C): C => ({
+const whileSpread = <C extends ManifestParam>(control: C): C => ({
   ...control,
   when: ({ spread }: TemplateParams) => typeof spread === "number" && spread !== 0,
 });
 
-const STACK3D_MANIFEST: readonly ControlSection[] = [
+const STACK3D_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

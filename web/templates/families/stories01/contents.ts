@@ -1,6 +1,5 @@
 import { EASE_IN_OUT, EASE_SNAP } from "../../draw/easing";
 import {
-  type ControlSection,
   curve,
   directions,
   formatPercent,
@@ -10,6 +9,7 @@ import {
   options,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { openStories } from "./draw";
@@ -49,7 +49,7 @@ const STORIES_PRESETS: readonly TemplatePreset[] = [
   }),
 ];
 
-const STORIES_MANIFEST: readonly ControlSection[] = [
+const STORIES_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,6 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  type ControlSection,
   curve,
   customRatioPairParam,
   formatDegrees,
@@ -12,6 +11,7 @@ import {
   type SliderControl,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { drawWheel01 } from "./place";
@@ -22,7 +22,7 @@ const withBigImage = (control: SliderControl): SliderControl => ({
   when: ({ bigImage }) => bigImage === "on" || bigImage === undefined,
 });
 
-const WHEEL_MANIFEST: readonly ControlSection[] = [
+const WHEEL_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,7 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_SNAP } from "../../draw/easing";
 import {
-  type ControlSection,
   color,
   curve,
   directions,
@@ -11,6 +10,7 @@ import {
   options,
   shadowSliderParam,
   slider,
+  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
@@ -28,7 +28,7 @@ const WIPE_PRESETS: readonly TemplatePreset[] = [
 
 const hasEdge = ({ edgeLine }: TemplateParams) => edgeLine === true;
 
-const WIPE_MANIFEST: readonly ControlSection[] = [
+const WIPE_MANIFEST: TemplateManifest = [
   {
     title: "Scene",
     tab: "animation",

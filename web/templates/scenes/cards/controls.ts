@@ -1,14 +1,14 @@
 import {
-  type Control,
-  type ControlSection,
   curve,
   formatDegrees,
   formatPercent,
   formatSeconds,
+  type ManifestParam,
   type OptionsControl,
   options,
   type SliderControl,
   slider,
+  type TemplateManifest,
 } from "../../registry/controls";
 
 /** What the panels of scenes in space have in common. */
@@ -69,7 +69,10 @@ export const pictureOffsets: readonly SliderControl[] = [
   slider("offsetY", "Offset Y", -100, 100, 0.5, formatPercent, 0),
 ];
 
-export const inSpace = (scene: readonly Control[], timing: readonly Control[]): readonly ControlSection[] => [
+export const inSpace = (
+  scene: readonly ManifestParam[],
+  timing: readonly ManifestParam[],
+): TemplateManifest => [
   { title: "Scene", tab: "animation", controls: scene },
   { title: "Timing", tab: "animation", controls: timing },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
