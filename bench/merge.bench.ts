@@ -84,9 +84,10 @@ export default {
     const texts = await documents;
     const from = performance.now();
     const [base, theirs, ours] = await Promise.all(texts.map(parseProjectDocument));
-    const { entities } = await mergeProjectDocuments(base!, theirs!, ours!, "ours");
+    const { document } = await mergeProjectDocuments(base!, theirs!, ours!, { prefer: "ours" });
     const taken = performance.now() - from;
-    if (entities.length !== LAYERS) throw new Error(`${entities.length} layers came of the merge`);
+    if (document.entities.length !== LAYERS)
+      throw new Error(`${document.entities.length} layers came of the merge`);
     return taken;
   },
   peer() {

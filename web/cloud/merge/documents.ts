@@ -1,34 +1,94 @@
 import {
   type DocumentAsset,
+  type EntityRecords,
   isSameJson,
   materializeEntityRecords,
   type ProjectDocument,
   projectEntityRows,
 } from "@engine/store";
 import { bindDurableEntityIds, type FontRecord } from "@engine/world/core";
-import { mergeEntityRecords } from "./layers";
+import { type Fields, mergeFields } from "./fields";
+import { isLayer, mergeLayers } from "./layers";
 
-/** Whose change holds where both sides changed the same. */
+/** Whose change holds where both sides changed the same: that of the side that edited last. */
 export type MergeSide = "ours" | "theirs";
 
-/** Merges lists of things with ids, each as a whole. The result is sorted by id. */
-export function mergeKeyedLists<Item>(
-  base: readonly Item[],
-  preferred: readonly Item[],
-  other: readonly Item[],
-  idOf: (item: Item) => string,
-  isSame: (a: Item | undefined, b: Item | undefined) => boolean = isSameJson,
-): Item[] {
-  const [before, here, there] = [base, preferred, other].map(
-    (items) => new Map(items.map((item) => [idOf(item), item])),
-  ) as [Map<string, Item>, Map<string, Item>, Map<string, Item>];
-  const ids = [...new Set([...here.keys(), ...there.keys()])].sort();
-  return ids.flatMap((id) => (isSame(before.get(id), here.get(id)) ? there.get(id) : here.get(id)) ?? []);
+interface MergeOptions {
+  prefer: MergeSide;
 }
 
-/** Where the file lies is no change by the person. */
-const isSameAsset = (a: DocumentAsset | undefined, b: DocumentAsset | undefined) =>
-  isSameJson(a?.record, b?.record) && isSameJson(a?.inline, b?.inline);
+/** What people want to know of a merge, by the names of layers. */
+export interface MergeNews {
+  /** Deleted on one side and changed on the other. */
+  returned: string[];
+  /** Changed on both sides, and only the later change holds. */
+  overruled: string[];
+}
+
+interface ListRules<Item> {
+  /** Whether somebody changed the item. */
+  isSame?: (a: Item, b: Item) => boolean;
+  merge?: (base: Item | undefined, preferred: Item, other: Item) => Item;
+}
+
+/**
+ * Merges lists of things with ids. What one side made or changed stays, also where the other removed it. The result is
+ * sorted by id.
+ */
+export function mergeKeyedLists<Item extends object>(
+  base: readonly Item[],
+  theirs: readonly Item[],
+  ours: readonly Item[],
+  keyOf: (item: Item) => string,
+  { prefer }: MergeOptions,
+  {
+    isSame = isSameJson,
+    merge = (was, here, there) => mergeFields(was, here as Fields, there as Fields) as Item,
+  }: ListRules<Item> = {},
+): Item[] {
+  const byKey = (items: readonly Item[]) => new Map(items.map((item) => [keyOf(item), item]));
+  const before = byKey(base);
+  const [preferred, other] = prefer === "ours" ? [byKey(ours), byKey(theirs)] : [byKey(theirs), byKey(ours)];
+  return [...new Set([...preferred.keys(), ...other.keys()])].sort().flatMap((key) => {
+    const [was, here, there] = [before.get(key), preferred.get(key), other.get(key)];
+    if (here && there) return merge(was, here, there);
+    const left = (here ?? there)!;
+    return was && isSame(was, left) ? [] : left;
+  });
+}
+
+/** These tell of the file, and change together when it is replaced. */
+const OF_FILE = [
+  "hash",
+  "size",
+  "lastModified",
+  "mimeType",
+  "type",
+  "width",
+  "height",
+  "duration",
+  "frameRate",
+];
+
+function mergeAsset(
+  base: DocumentAsset | undefined,
+  here: DocumentAsset,
+  there: DocumentAsset,
+): DocumentAsset {
+  const sides = [here, there] as const;
+  const [ours, theirs] = sides.map((asset) => asset.record as unknown as Fields) as [Fields, Fields];
+  const record = mergeFields(
+    base?.record,
+    ours,
+    theirs,
+    undefined,
+    OF_FILE,
+  ) as unknown as DocumentAsset["record"];
+  // Either side may have uploaded the file meanwhile.
+  const holders = sides.filter((asset) => asset.record.hash === record.hash);
+  const { remote, inline, gap } = holders.find((asset) => asset.remote ?? asset.inline) ?? holders[0] ?? here;
+  return { record, ...(remote && { remote }), ...(inline && { inline }), ...(gap && { gap }) };
+}
 
 /** Texts of the layers and programs that may name media. */
 function readTexts(document: Pick<ProjectDocument, "entities" | "assets">): (id: string) => boolean {
@@ -43,19 +103,26 @@ function readTexts(document: Pick<ProjectDocument, "entities" | "assets">): (id:
   return (id) => texts.has(id) || programs.some((text) => text.includes(id));
 }
 
+type Versions = readonly [base: ProjectDocument, theirs: ProjectDocument, ours: ProjectDocument];
+const assetId = ({ record }: DocumentAsset) => record.id;
+
 function mergeAssets(
-  base: ProjectDocument,
-  preferred: ProjectDocument,
-  other: ProjectDocument,
+  [base, theirs, ours]: Versions,
+  options: MergeOptions,
   entities: ProjectDocument["entities"],
+  programs: readonly DocumentAsset[],
 ): DocumentAsset[] {
-  const idOf = ({ record }: DocumentAsset) => record.id;
-  const assets = mergeKeyedLists(base.assets, preferred.assets, other.assets, idOf, isSameAsset);
-  const kept = new Set(assets.map(idOf));
+  // Where the file lies is no change by the person.
+  const isSame = (a: DocumentAsset, b: DocumentAsset) => isSameJson(a.record, b.record);
+  const rules = { isSame, merge: mergeAsset };
+  const assets = mergeKeyedLists(base.assets, theirs.assets, ours.assets, assetId, options, rules);
+  const kept = new Set(assets.map(assetId));
+  assets.push(...programs.filter((asset) => !kept.has(assetId(asset))));
+  const newest = options.prefer === "ours" ? [theirs, ours] : [ours, theirs];
   const lost = new Map(
-    [base, other, preferred].flatMap(({ assets }) => assets.map((asset) => [idOf(asset), asset] as const)),
+    [base, ...newest].flatMap((from) => from.assets.map((asset) => [assetId(asset), asset])),
   );
-  for (const id of kept) lost.delete(id);
+  for (const asset of assets) lost.delete(assetId(asset));
   // One side removed media that the other has put to use.
   for (let isSettled = lost.size === 0; !isSettled; ) {
     const isNamed = readTexts({ entities, assets });
@@ -66,84 +133,132 @@ function mergeAssets(
       lost.delete(id);
     }
   }
-  assets.sort((a, b) => (idOf(a) < idOf(b) ? -1 : 1));
-  // Either side may have uploaded the file meanwhile.
-  const uploaded = new Map(
-    [other, preferred].flatMap(({ assets }) =>
-      assets.flatMap((asset) => (asset.remote ? [[idOf(asset), asset] as const] : [])),
-    ),
-  );
-  return assets.map((asset) => {
-    const copy = asset.remote ? undefined : uploaded.get(idOf(asset));
-    if (!copy || copy.record.hash !== asset.record.hash) return asset;
-    return { ...asset, remote: copy.remote, gap: copy.gap };
-  });
+  return assets.sort((a, b) => (assetId(a) < assetId(b) ? -1 : 1));
 }
 
-/** The folders, none of them in one that is gone or in itself. */
-function mergeFolders(base: ProjectDocument, preferred: ProjectDocument, other: ProjectDocument) {
-  const folders = mergeKeyedLists(base.folders, preferred.folders, other.folders, ({ id }) => id);
+/** The folders, none of them in itself, and where each that is gone leaves its content. */
+function mergeFolders([base, theirs, ours]: Versions, options: MergeOptions) {
+  const folders = mergeKeyedLists(base.folders, theirs.folders, ours.folders, ({ id }) => id, options);
   const parents = new Map(folders.map(({ id, parentId }) => [id, parentId]));
+  const former = new Map(
+    [base, theirs, ours].flatMap((from) => from.folders.map(({ id, parentId }) => [id, parentId])),
+  );
+  const findStanding = (id: string | null | undefined) => {
+    const path = new Set<string>();
+    let at = id ?? null;
+    while (at !== null && !parents.has(at) && !path.has(at)) {
+      path.add(at);
+      at = former.get(at) ?? null;
+    }
+    return at !== null && parents.has(at) ? at : null;
+  };
+  for (const { id, parentId } of folders) parents.set(id, findStanding(parentId));
   for (const { id } of folders) {
-    const path = new Set<string | null>([id]);
-    let at = parents.get(id) ?? null;
-    while (at !== null && parents.has(at) && !path.has(at)) {
+    const path = new Set<string | null>();
+    let at: string | null = id;
+    while (at !== null && !path.has(at)) {
       path.add(at);
       at = parents.get(at) ?? null;
     }
-    if (at === id || !parents.has(parents.get(id) ?? "")) parents.set(id, null);
+    if (at === id) parents.set(id, null);
   }
-  return folders.map((folder) => {
+  const placed = folders.map((folder) => {
     const parentId = parents.get(folder.id) ?? null;
     return folder.parentId === parentId ? folder : { ...folder, parentId };
   });
+  return { folders: placed, findStanding };
+}
+
+/** How a layer is called to people. */
+function nameOf(id: string, records: EntityRecords): string {
+  let layer = records.get(id);
+  while (layer && !isLayer(layer)) layer = records.get(layer.placement.parentId ?? "");
+  const { Name, Chars, Scene } = layer?.properties ?? {};
+  const words = [Name, Chars].find((text) => typeof text === "string" && text.trim() !== "") as
+    | string
+    | undefined;
+  const name = words?.trim().split("\n", 1)[0] ?? (Scene ? "Scene" : "Layer");
+  return name.length > 40 ? `${name.slice(0, 39)}…` : name;
+}
+
+/** The layers of a merge by the rule in `layers.ts`, with all that follows from it. */
+export async function mergeEntityGraphs(
+  projectId: string,
+  [base, theirs, ours]: Versions,
+  { prefer }: MergeOptions,
+) {
+  const before = projectEntityRows(base.entities);
+  const mine = projectEntityRows(ours.entities, before);
+  const others = projectEntityRows(theirs.entities, before);
+  const [preferred, other] = prefer === "ours" ? [mine, others] : [others, mine];
+  const { records, returned, overruled, freed } = mergeLayers(before, preferred, other);
+  const [from, to] = prefer === "ours" ? [ours, theirs] : [theirs, ours];
+  const hasTemplates = [...records.values()].some(({ properties }) => "MountScript" in properties);
+  const hasSequences = [...records.values()].some(({ properties }) => "Sequential" in properties);
+  let programs: DocumentAsset[] = [];
+  // The editor's own code, which a page that shows no project hasn't loaded.
+  if (freed.length > 0 || hasSequences) {
+    const { keepLooks, playInTurn } = await import("./settle");
+    const media = [...to.assets, ...from.assets];
+    keepLooks(records, freed, media);
+    playInTurn(records, [preferred, other], media);
+  }
+  if (hasTemplates) {
+    const { mergePrograms } = await import("./programs");
+    programs = await mergePrograms(records, [
+      { records: before, assets: base.assets },
+      { records: preferred, assets: from.assets },
+      { records: other, assets: to.assets },
+    ]);
+  }
+  const { entities, index } = await bindDurableEntityIds(
+    projectId,
+    materializeEntityRecords(records, ours.entities),
+  );
+  const namesOf = (ids: readonly string[]) => [...new Set(ids.map((id) => nameOf(id, records)))];
+  const news: MergeNews = { returned: namesOf(returned), overruled: namesOf(overruled) };
+  return { entities, entityIdentity: index, programs, news };
 }
 
 /**
  * Brings together what two devices made of the same version of a project. The answer depends on the documents alone,
- * so that every device gets the same one. Nothing is lost but where both sides changed the same.
+ * so that every device gets the same one.
  */
 export async function mergeProjectDocuments(
   base: ProjectDocument,
   theirs: ProjectDocument,
   ours: ProjectDocument,
-  prefer: MergeSide,
-): Promise<ProjectDocument> {
+  options: MergeOptions,
+): Promise<{ document: ProjectDocument; news: MergeNews }> {
   const { projectId } = ours;
   if (base.projectId !== projectId || theirs.projectId !== projectId) {
     throw new Error("Cannot merge documents of different projects");
   }
-  const [preferred, other] = prefer === "ours" ? [ours, theirs] : [theirs, ours];
-  const before = projectEntityRows(base.entities);
-  const [here, there] = [preferred, other].map(({ entities }) => projectEntityRows(entities, before));
-  const rows = materializeEntityRecords(mergeEntityRecords(before, here!, there!), ours.entities);
-  const { entities, index } = await bindDurableEntityIds(projectId, rows);
-  const folders = mergeFolders(base, preferred, other);
-  const folderIds = new Set(folders.map(({ id }) => id));
-  const assets = mergeAssets(base, preferred, other, entities).map((asset) => {
-    const { folderId } = asset.record;
-    return !folderId || folderIds.has(folderId)
+  const versions = [base, theirs, ours] as const;
+  const { entities, entityIdentity, programs, news } = await mergeEntityGraphs(projectId, versions, options);
+  const { folders, findStanding } = mergeFolders(versions, options);
+  const assets = mergeAssets(versions, options, entities, programs).map((asset) => {
+    const folderId = findStanding(asset.record.folderId);
+    return folderId === (asset.record.folderId ?? null)
       ? asset
-      : { ...asset, record: { ...asset.record, folderId: null } };
+      : { ...asset, record: { ...asset.record, folderId } };
   });
+  const [preferred, other] = options.prefer === "ours" ? [ours, theirs] : [theirs, ours];
   const isBackgroundKept = base.world.background === preferred.world.background;
-  return {
+  const fontKey = ({ source, weight }: FontRecord) => `${source}|${weight ?? ""}`;
+  const document = {
     format: theirs.format,
     projectId,
     idbVersion: Math.max(theirs.idbVersion, ours.idbVersion),
     entities,
-    entityIdentity: index,
+    entityIdentity,
     world: {
       camera: ours.world.camera,
       background: (isBackgroundKept ? other : preferred).world.background,
     },
     folders,
-    fonts: mergeKeyedLists(
-      base.fonts,
-      preferred.fonts,
-      other.fonts,
-      ({ source, weight }: FontRecord) => `${source}|${weight ?? ""}`,
-    ),
+    fonts: mergeKeyedLists(base.fonts, theirs.fonts, ours.fonts, fontKey, options),
     assets,
   };
+  return { document, news };
 }

@@ -1,1 +1,1 @@
-export { type MergeSide, mergeProjectDocuments } from "./documents";
+export { type MergeNews, type MergeSide, mergeProjectDocuments } from "./documents";

@@ -1,22 +1,162 @@
-import type { EntityRecord } from "@engine/store";
-import { expect, it } from "vitest";
-import { mergeEntityRecords } from "./layers";
+import type { EntityRecord, EntityRecords } from "@engine/store";
+import { describe, expect, it } from "vitest";
+import { mergeLayers } from "./layers";
 
-const record = (id: string, parentId: string | null, properties: object): EntityRecord => ({
-  id,
-  placement: { parentId, orderKey: id },
-  hasIndex: true,
-  properties: { ...properties },
+type Properties = Record<string, unknown>;
+const RECT = { Geometry: 0 };
+const GROUP = { Group: {}, Position: { x: 100, y: 0 } };
+const at = (x: number) => ({ Position: { x, y: 0 } });
+
+/** A version, with what each entity lies in and holds. */
+type Version = Record<string, [parent: string | null, properties: Properties]>;
+const recordsOf = (version: Version): EntityRecords =>
+  new Map(
+    Object.entries(version).map(([id, [parentId, properties]]): [string, EntityRecord] => [
+      id,
+      { id, placement: { parentId, orderKey: id }, hasIndex: true, properties },
+    ]),
+  );
+const versionOf = (records: EntityRecords): Version =>
+  Object.fromEntries(
+    [...records.values()].map(({ id, placement, properties }) => [id, [placement.parentId, properties]]),
+  );
+
+const text = (style: object): Version => ({ text: [null, { ...RECT, TextStyle: style }] });
+const scene: Version = { scene: [null, { ...RECT, Scene: {} }] };
+const group: Version = { ...scene, group: ["scene", GROUP] };
+const grouped: Version = {
+  ...group,
+  a: ["group", { ...RECT, ...at(1) }],
+  b: ["group", { ...RECT, ...at(2) }],
+};
+const ungrouped: Version = {
+  ...scene,
+  a: ["scene", { ...RECT, ...at(101) }],
+  b: ["scene", { ...RECT, ...at(102) }],
+};
+const red = { Color: 0xff0000 };
+
+interface Pair {
+  name: string;
+  base: Version;
+  sides: [Version, Version];
+  /** Left out where the later side decides. */
+  stays: Version;
+  returned?: string[];
+}
+
+const PAIRS: Pair[] = [
+  {
+    name: "another font size here, wider letters there",
+    base: text({ fontSize: 20, letterSpacing: 0 }),
+    sides: [text({ fontSize: 40, letterSpacing: 0 }), text({ fontSize: 20, letterSpacing: 1 })],
+    stays: text({ fontSize: 40, letterSpacing: 1 }),
+  },
+  {
+    name: "first opacity here, first blend mode there",
+    base: { a: [null, RECT] },
+    sides: [
+      { a: [null, { ...RECT, Appearance: { opacity: 0.5, blendMode: 0 } }] },
+      { a: [null, { ...RECT, Appearance: { opacity: 1, blendMode: 3 } }] },
+    ],
+    stays: { a: [null, { ...RECT, Appearance: { opacity: 0.5, blendMode: 3 } }] },
+  },
+  {
+    name: "moved here, grouped there",
+    base: { box: [null, { ...RECT, ...at(100) }] },
+    sides: [
+      { box: [null, { ...RECT, ...at(140), ...red }] },
+      { group: [null, GROUP], box: ["group", { ...RECT, ...at(0) }] },
+    ],
+    stays: { group: [null, GROUP], box: ["group", { ...RECT, ...at(40), ...red }] },
+  },
+  {
+    name: "worked on here, its scene deleted there",
+    base: grouped,
+    sides: [{ ...grouped, a: ["group", { ...RECT, ...at(1), ...red }] }, {}],
+    stays: { ...grouped, a: ["group", { ...RECT, ...at(1), ...red }] },
+    returned: ["scene"],
+  },
+  {
+    name: "a layer deleted there that nobody touched here",
+    base: grouped,
+    sides: [
+      { ...grouped, a: ["group", { ...RECT, ...at(5) }] },
+      { ...group, a: grouped.a! },
+    ],
+    stays: { ...group, a: ["group", { ...RECT, ...at(5) }] },
+  },
+  {
+    name: "put into a group here, which was ungrouped there",
+    base: grouped,
+    sides: [{ ...grouped, c: ["group", RECT] }, ungrouped],
+    stays: { ...ungrouped, c: ["scene", RECT] },
+  },
+  {
+    name: "recoloured in a group here, which was ungrouped there",
+    base: grouped,
+    sides: [{ ...grouped, a: ["group", { ...RECT, ...at(1), ...red }] }, ungrouped],
+    stays: { ...ungrouped, a: ["scene", { ...RECT, ...at(101), ...red }] },
+  },
+  {
+    name: "a group renamed here and ungrouped there, where a layer of it moved on by 7",
+    base: grouped,
+    sides: [
+      { ...grouped, group: ["scene", { ...GROUP, Name: "Title" }] },
+      { ...ungrouped, a: ["scene", { ...RECT, ...at(108) }] },
+    ],
+    stays: {
+      ...grouped,
+      group: ["scene", { ...GROUP, Name: "Title" }],
+      a: ["group", { ...RECT, ...at(8) }],
+    },
+    returned: ["group"],
+  },
+  {
+    name: "animated here, deleted there",
+    base: { a: [null, RECT] },
+    sides: [
+      {
+        a: [null, RECT],
+        t: ["a", { KeyframeTrack: { property: "opacity" } }],
+        k: ["t", { Keyframe: { time: 0 } }],
+      },
+      {},
+    ],
+    stays: {
+      a: [null, RECT],
+      t: ["a", { KeyframeTrack: { property: "opacity" } }],
+      k: ["t", { Keyframe: { time: 0 } }],
+    },
+    returned: ["a"],
+  },
+  {
+    name: "a group put into another one here, that one into the first there",
+    base: { a: [null, GROUP], b: [null, GROUP] },
+    sides: [
+      { a: ["b", GROUP], b: [null, GROUP] },
+      { a: [null, GROUP], b: ["a", GROUP] },
+    ],
+    stays: {},
+  },
+];
+
+describe("what stays of two changes", () => {
+  it.each(PAIRS)("$name", ({ base, sides, stays, returned = [] }) => {
+    const before = recordsOf(base);
+    for (const [preferred, other] of [sides, sides.toReversed()]) {
+      const merged = mergeLayers(before, recordsOf(preferred!), recordsOf(other!));
+      if (Object.keys(stays).length > 0) expect(versionOf(merged.records)).toEqual(stays);
+      // The later move holds, and nothing lies in itself.
+      else expect(versionOf(merged.records)).toEqual(preferred);
+      expect(merged.returned).toEqual(returned);
+      expect(merged.overruled).toEqual([]);
+    }
+  });
 });
-const records = (...all: EntityRecord[]) => new Map(all.map((one) => [one.id, one]));
 
-it("leaves a layer where its new group has it when the other side moved it meanwhile", () => {
-  const before = records(record("box", null, { Position: { x: 100 }, Color: 1 }));
-  const moved = records(record("box", null, { Position: { x: 140 }, Color: 2 }));
-  const group = record("group", null, { Position: { x: 100 } });
-  const grouped = records(group, record("box", "group", { Position: { x: 0 }, Color: 1 }));
-  for (const sides of [[moved, grouped] as const, [grouped, moved] as const]) {
-    const box = mergeEntityRecords(before, ...sides).get("box");
-    expect(box).toEqual(record("box", "group", { Position: { x: 0 }, Color: 2 }));
-  }
+it("lets the later change of the same value hold, and tells of the other", () => {
+  const [first, second] = [text({ fontSize: 30 }), text({ fontSize: 50 })].map(recordsOf);
+  const merged = mergeLayers(recordsOf(text({ fontSize: 20 })), first!, second!);
+  expect([versionOf(merged.records), merged.overruled]).toEqual([text({ fontSize: 30 }), ["text"]]);
 });

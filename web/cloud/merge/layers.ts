@@ -1,124 +1,287 @@
-import { type EntityRecord, type EntityRecords, isSameJson } from "@engine/store";
+import { type EntityRecord, type EntityRecords, isSameJson, orderKeysBetween } from "@engine/store";
+import { defaultsOf, type Fields, mergeFields, settleComponent } from "./fields";
 
-const isSamePlace = (a: EntityRecord | undefined, b: EntityRecord | undefined) =>
-  a?.placement.parentId === b?.placement.parentId && a?.placement.orderKey === b?.placement.orderKey;
+// How two versions of the same layers become one:
+//
+// - A field that one side changed holds. Where both changed it, that of the side that edited last does.
+// - What one side made or changed is never deleted by the other: it comes back, with all that was in it.
+// - A group that one side dissolved stays so, unless the other changed the group itself. What was made or changed in it
+//   meanwhile stands where the group stood, and looks as it did.
+// - A layer stands where the side has it that put it into another group or scene. What the other side moved it
+//   meanwhile is added to its new place.
+// - Nothing lies in itself: of two moves that would make it so, the last one holds.
+// - A value has one track, and a moment one keyframe. A sequence plays its clips one after another.
+//
+// The answer depends on the versions alone, so that it is the same on every device.
 
-type Properties = EntityRecord["properties"];
+export interface MergedLayers {
+  records: Map<string, EntityRecord>;
+  /** What one side had deleted, but for what lies in others among it. */
+  returned: string[];
+  /** Entities of which a change was given up for the other side's. */
+  overruled: string[];
+  /** Layers that lost their group, with the version that still has it. */
+  freed: { id: string; group: string; from: EntityRecords }[];
+}
+
+/** How the timeline shows a layer is no work on it. */
+const VIEW = new Set(["Expanded", "ClipHeight"]);
 
 /** These count from what a layer lies in, and mean something else in another group or scene. */
-const WITHIN_PARENT = new Set(["Position", "Rotation", "Scale", "UniformScale", "Skew", "Delay"]);
+const WITHIN_PARENT = ["Position", "Offset", "Rotation", "Scale", "UniformScale", "Skew", "Flip", "Delay"];
+const WITHIN_PARENT_TRACK = /^(position|offset|rotation|scale|skew|delay)/i;
 
-/**
- * What only the other side changed is taken from there; all else is as the preferred side has it. `hasOtherParent` tells
- * that the layer lies where the other side put it.
- */
-function mergeProperties(
-  base: Properties | undefined,
-  preferred: Properties,
-  other: Properties,
-  hasOtherParent: boolean,
-): Properties {
-  if (!base || isSameJson(base, other)) return preferred;
-  if (isSameJson(base, preferred)) return other;
-  const fieldOf = (properties: Properties, name: string) =>
-    Object.hasOwn(properties, name) ? properties[name] : undefined;
-  const names = new Set([...Object.keys(preferred), ...Object.keys(other)]);
-  const merged: [string, unknown][] = [];
-  for (const name of names) {
-    const [before, here, there] = [fieldOf(base, name), fieldOf(preferred, name), fieldOf(other, name)];
-    const isTheirs = hasOtherParent && WITHIN_PARENT.has(name) && !isSameJson(before, there);
-    const value = isTheirs || isSameJson(before, here) ? there : here;
-    if (value !== undefined) merged.push([name, value]);
+export const isLayer = ({ placement, properties: has }: EntityRecord): boolean =>
+  placement.parentId === null || "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;
+
+const parentIn = (records: EntityRecords, id: string) => records.get(id)?.placement.parentId ?? null;
+
+const targetsOf = ({ properties }: EntityRecord) =>
+  (properties.AdjustTargets as { eids?: string[] } | undefined)?.eids ?? [];
+
+/** Whether a side left an entity's own data as they were. */
+function isSameWork(before: EntityRecord, now: EntityRecord, side: EntityRecords): boolean {
+  for (const name of new Set([...Object.keys(before.properties), ...Object.keys(now.properties)])) {
+    if (VIEW.has(name) || isSameJson(before.properties[name], now.properties[name])) continue;
+    // A deleted layer is no target any more, which is no work on the adjustment.
+    const targets = name === "AdjustTargets" && targetsOf(before).filter((id) => side.has(id));
+    if (!targets || !isSameJson(targets, targetsOf(now))) return false;
   }
-  return Object.fromEntries(merged);
+  return true;
 }
 
-function mergeRecord(
-  base: EntityRecord | undefined,
-  preferred: EntityRecord,
-  other: EntityRecord,
-): EntityRecord {
-  const { placement, hasIndex } = base && isSamePlace(base, preferred) ? other : preferred;
-  const hasOtherParent = placement.parentId !== preferred.placement.parentId;
-  const properties = mergeProperties(
-    base?.properties,
-    preferred.properties,
-    other.properties,
-    hasOtherParent,
-  );
-  return { id: preferred.id, placement, hasIndex, properties };
+interface Side {
+  records: EntityRecords;
+  /** Made, changed or put elsewhere by this side. */
+  touched: Set<string>;
+  /** The same without those that only changed places with their neighbours, and with owners of changed parts. */
+  worked: Set<string>;
 }
 
-const isUntouched = (before: EntityRecord | undefined, now: EntityRecord) =>
-  before !== undefined && isSamePlace(before, now) && isSameJson(before.properties, now.properties);
+function describeSide(base: EntityRecords, records: EntityRecords): Side {
+  const touched = new Set<string>();
+  const worked = new Set<string>();
+  for (const record of records.values()) {
+    const { id, placement } = record;
+    const before = base.get(id);
+    const isWork =
+      before?.placement.parentId !== placement.parentId || !before || !isSameWork(before, record, records);
+    if (isWork || before.placement.orderKey !== placement.orderKey) touched.add(id);
+    if (!isWork) continue;
+    worked.add(id);
+    if (!isLayer(record)) worked.add(placement.parentId!);
+  }
+  // Who takes a part off a layer changes the layer.
+  for (const record of base.values()) {
+    const { parentId } = record.placement;
+    if (parentId === null || records.has(record.id) || isLayer(record) || !records.has(parentId)) continue;
+    touched.add(parentId);
+    worked.add(parentId);
+  }
+  return { records, touched, worked };
+}
 
-/**
- * What the other side deleted although the preferred one went on working on it: the whole of what was deleted together,
- * as half a group is of no use.
- */
-function findRescued(base: EntityRecords, preferred: EntityRecords, deleted: ReadonlySet<string>) {
-  const rescued = new Set<string>();
-  if (deleted.size === 0) return rescued;
-  for (const record of preferred.values()) {
-    if (isUntouched(base.get(record.id), record)) continue;
-    let top: string | null = null;
-    for (let at: EntityRecord | undefined = record; at; at = preferred.get(at.placement.parentId ?? "")) {
-      if (deleted.has(at.id)) top = at.id;
+/** Where a group that a side deleted stood: the nearest of what it lay in that still stands. */
+function standingParent(base: EntityRecords, side: EntityRecords, group: string): string | null {
+  let at = parentIn(base, group);
+  while (at !== null && !side.has(at)) at = parentIn(base, at);
+  return at;
+}
+
+/** Groups whose layers a side let stand where the group stood. */
+function findDissolved(base: EntityRecords, side: EntityRecords): Set<string> {
+  const dissolved = new Set<string>();
+  for (const record of base.values()) {
+    const group = base.get(record.placement.parentId ?? "");
+    if (!group || side.has(group.id) || !side.has(record.id) || !isLayer(record)) continue;
+    if (!("Group" in group.properties) || "Scene" in group.properties) continue;
+    if (parentIn(side, record.id) === standingParent(base, side, group.id)) dissolved.add(group.id);
+  }
+  return dissolved;
+}
+
+/** What one side deleted although the other one, `keeper`, went on working on it. */
+function findReturning(
+  base: EntityRecords,
+  keeper: Side,
+  side: EntityRecords,
+  dissolved: ReadonlySet<string>,
+) {
+  const returning = new Set<string>();
+  const isDeleted = (id: string) => base.has(id) && !side.has(id);
+  for (const id of keeper.touched) {
+    for (let at: string | null = id; at !== null; at = parentIn(keeper.records, at)) {
+      if (isDeleted(at) && (!dissolved.has(at) || keeper.worked.has(at))) returning.add(at);
     }
-    if (top !== null) rescued.add(top);
   }
-  const belongs = (id: string): boolean => {
-    if (rescued.has(id)) return true;
-    const parent = preferred.get(id)?.placement.parentId;
-    return parent !== null && parent !== undefined && deleted.has(parent) && belongs(parent);
+  if (returning.size === 0) return returning;
+  const known = new Map<string | null, boolean>([[null, false]]);
+  const isInside = (id: string | null): boolean => {
+    const answer = known.get(id) ?? (returning.has(id!) || isInside(parentIn(keeper.records, id!)));
+    known.set(id, answer);
+    return answer;
   };
-  for (const id of deleted) if (belongs(id)) rescued.add(id);
-  return rescued;
+  const whole = [...keeper.records.keys()].filter((id) => isDeleted(id) && isInside(id));
+  for (const id of whole) returning.add(id);
+  return returning;
 }
 
-/** Lets no layer stand in one that is gone, nor in itself. The preferred side's places fit together. */
-function repairTree(merged: Map<string, EntityRecord>, preferred: EntityRecords) {
-  const place = (record: EntityRecord, from: EntityRecord | undefined) => {
-    const parentId = from?.placement.parentId ?? null;
-    const fits = from && !isSamePlace(from, record) && (parentId === null || merged.has(parentId));
-    const placement = fits ? from.placement : { ...record.placement, parentId: null };
-    merged.set(record.id, { ...record, placement });
+const sum = (value: unknown, to: unknown, from: unknown) =>
+  Math.round((((value as number) ?? 0) + ((to as number) ?? 0) - ((from as number) ?? 0)) * 1e6) / 1e6;
+const axis = (fields: Fields | undefined, name: "x" | "y") =>
+  (fields?.Position as { x?: number; y?: number } | undefined)?.[name];
+
+/** Adds to a layer's new place what the other side moved it at its old one. */
+function addMove(fields: Record<string, unknown>, now: Fields, before: Fields, around?: Fields): void {
+  const move = (name: "x" | "y") => sum(0, axis(now, name), sum(axis(before, name), axis(around, name), 0));
+  const [x, y] = [move("x"), move("y")];
+  if (x || y) {
+    const place = { x: sum(axis(fields, "x"), x, 0), y: sum(axis(fields, "y"), y, 0) };
+    fields.Position = { ...(fields.Position as object), ...place };
+  }
+  const late = sum(now.Delay, 0, sum(before.Delay, around?.Delay, 0));
+  if (late) fields.Delay = sum(fields.Delay, late, 0);
+}
+
+/** Whether all that a side changed is in the result. */
+function isCarried(before: Fields | undefined, side: Fields, merged: Fields): boolean {
+  const isKept = (was: unknown, now: unknown, result: unknown, depth: number): boolean => {
+    if (now === undefined || isSameJson(was, now) || isSameJson(now, result)) return true;
+    if (depth === 0 || typeof now !== "object" || now === null || Array.isArray(now)) return false;
+    const of = (value: unknown, name: string) => (value as Fields | undefined)?.[name];
+    return Object.entries(now).every(([name, value]) =>
+      isKept(of(was, name), value, of(result, name), depth - 1),
+    );
   };
+  return Object.entries(side).every(([name, now]) => {
+    const was = before?.[name];
+    if (VIEW.has(name) || isSameJson(was, now)) return true;
+    return isKept(was ?? defaultsOf(name), now, merged[name], 2);
+  });
+}
+
+interface Pair {
+  base?: EntityRecord;
+  preferred: EntityRecord;
+  other: EntityRecord;
+  /** The side whose group comes back, and with it its layers. */
+  pinnedTo?: { record: EntityRecord; group: EntityRecord };
+}
+
+function mergeRecord({ base, preferred, other, pinnedTo }: Pair): EntityRecord {
+  const [here, there] = [preferred.placement, other.placement];
+  const isMovedThere = base !== undefined && here.parentId === base.placement.parentId;
+  const isSortedThere = isMovedThere && here.orderKey === base.placement.orderKey;
+  const isTheirs = here.parentId === there.parentId ? isSortedThere : isMovedThere;
+  const mover = pinnedTo?.record ?? (isTheirs ? other : preferred);
+  const { placement, hasIndex } = mover;
+  const fields: Record<string, unknown> = {
+    ...mergeFields(base?.properties, preferred.properties, other.properties, settleComponent),
+  };
+  if (base && here.parentId !== there.parentId) {
+    const stayer = mover === preferred ? other : preferred;
+    for (const name of WITHIN_PARENT) {
+      if (!pinnedTo && isSameJson(base.properties[name], mover.properties[name])) continue;
+      if (mover.properties[name] === undefined) delete fields[name];
+      else fields[name] = mover.properties[name];
+    }
+    addMove(fields, stayer.properties, base.properties, pinnedTo?.group.properties);
+  }
+  if ("Sequential" in fields) for (const name of WITHIN_PARENT) if (name !== "Delay") delete fields[name];
+  return { id: preferred.id, placement, hasIndex, properties: fields };
+}
+
+/** Takes parts of what is gone away, and lets layers stand where their lost group stood. */
+function freeLayers(
+  merged: Map<string, EntityRecord>,
+  sides: readonly EntityRecords[],
+): MergedLayers["freed"] {
+  const freed: MergedLayers["freed"] = [];
+  const rows = new Map<string, { parentId: string | null; after: string; ids: string[] }>();
   for (let isSettled = false; !isSettled; ) {
     isSettled = true;
-    for (const record of merged.values()) {
+    for (const record of [...merged.values()]) {
       const { parentId } = record.placement;
       if (parentId === null || merged.has(parentId)) continue;
-      isSettled = false;
-      // What the other side put into a deleted layer goes with it.
-      if (preferred.has(record.id)) place(record, preferred.get(record.id));
-      else merged.delete(record.id);
+      if (!isLayer(record)) {
+        merged.delete(record.id);
+        isSettled = false;
+        continue;
+      }
+      const from = sides.find((side) => side.has(parentId)) ?? merged;
+      let group = parentId;
+      let home = parentIn(from, group);
+      while (home !== null && !merged.has(home)) {
+        group = home;
+        home = parentIn(from, group);
+      }
+      freed.push({ id: record.id, group, from });
+      const row = rows.get(group) ?? {
+        parentId: home,
+        after: from.get(group)?.placement.orderKey ?? "",
+        ids: [],
+      };
+      row.ids.push(record.id);
+      rows.set(group, row);
+      merged.set(record.id, { ...record, placement: { ...record.placement, parentId: home } });
     }
+  }
+  for (const { parentId, after, ids } of rows.values()) {
+    const moved = new Set(ids);
+    const key = (id: string) => merged.get(id)!.placement.orderKey;
+    ids.sort((a, b) => (key(a) < key(b) ? -1 : 1));
+    let next: string | null = null;
+    for (const { id, placement } of merged.values()) {
+      if (placement.parentId !== parentId || moved.has(id) || placement.orderKey <= after) continue;
+      if (next === null || placement.orderKey < next) next = placement.orderKey;
+    }
+    for (const [at, orderKey] of orderKeysBetween(after || null, next, ids).entries()) {
+      const record = merged.get(ids[at]!)!;
+      merged.set(record.id, { ...record, placement: { parentId, orderKey } });
+    }
+  }
+  return freed;
+}
+
+/** Lets nothing lie in itself. Each side's own places fit together. */
+function breakCircles(merged: Map<string, EntityRecord>, preferred: EntityRecords): void {
+  const isAtHome = ({ id, placement }: EntityRecord) => isSameJson(placement, preferred.get(id)?.placement);
+  for (let isSettled = false; !isSettled; ) {
+    isSettled = true;
     const cleared = new Set<string | null>([null]);
     for (const id of merged.keys()) {
       const path = new Set<string>();
       let at: string | null = id;
       while (at !== null && !cleared.has(at) && !path.has(at)) {
         path.add(at);
-        at = merged.get(at)?.placement.parentId ?? null;
+        at = parentIn(merged, at);
       }
       if (at !== null && path.has(at)) {
         isSettled = false;
-        const members = [...path].slice([...path].indexOf(at)).map((member) => merged.get(member)!);
-        const moved = members.filter((member) => !isSamePlace(member, preferred.get(member.id)));
-        for (const member of moved.length > 0 ? moved : members.slice(0, 1)) {
-          place(member, preferred.get(member.id));
+        const circle = [...path].slice([...path].indexOf(at)).sort();
+        const moved = circle.find((member) => !isAtHome(merged.get(member)!)) ?? circle[0]!;
+        const record = merged.get(moved)!;
+        const home = preferred.get(moved);
+        const parentId = home && !isAtHome(record) ? home.placement.parentId : null;
+        const isThere = parentId === null || merged.has(parentId);
+        const properties = { ...record.properties };
+        for (const name of home ? WITHIN_PARENT : []) {
+          if (home!.properties[name] === undefined) delete properties[name];
+          else properties[name] = home!.properties[name];
         }
+        const { orderKey } = (home ?? record).placement;
+        merged.set(moved, {
+          ...record,
+          properties,
+          placement: { parentId: isThere ? parentId : null, orderKey },
+        });
       }
       for (const member of path) cleared.add(member);
     }
   }
 }
 
-/**
- * Both sides may have begun to animate the same value, or set a keyframe at the same time. A value has one track, and a
- * moment one keyframe.
- */
+/** Both sides may have begun to animate the same value, or set a keyframe at the same time. */
 function joinTracks(merged: Map<string, EntityRecord>, preferred: EntityRecords) {
   const first = new Map<string, EntityRecord>();
   const replaced = new Map<string, string>();
@@ -155,26 +318,66 @@ function joinTracks(merged: Map<string, EntityRecord>, preferred: EntityRecords)
   moveChildren();
 }
 
-/**
- * Brings two versions of the same layers together. Where both sides changed the same property or place, or one deleted
- * what the other changed, the preferred side's holds.
- */
-export function mergeEntityRecords(
+/** Brings two versions of the same layers together. `preferred` is the side that edited last. */
+export function mergeLayers(
   base: EntityRecords,
   preferred: EntityRecords,
   other: EntityRecords,
-): EntityRecords {
+): MergedLayers {
+  const [here, there] = [describeSide(base, preferred), describeSide(base, other)];
+  const dissolved = { here: findDissolved(base, preferred), there: findDissolved(base, other) };
+  const back = [
+    { keeper: here, side: other, dissolved: dissolved.there },
+    { keeper: there, side: preferred, dissolved: dissolved.here },
+  ].map((of) => ({ ...of, returning: findReturning(base, of.keeper, of.side, of.dissolved) }));
+
+  /** The returning group to which a layer belongs that stood free on the side that had dissolved it. */
+  const findPin = (id: string) => {
+    const group = parentIn(base, id) ?? "";
+    const from = back.find((of) => of.dissolved.has(group) && of.returning.has(group));
+    const record = from?.keeper.records.get(id);
+    if (!from || record?.placement.parentId !== group) return undefined;
+    const isFree = parentIn(from.side, id) === standingParent(base, from.side, group);
+    return isFree ? { record, group: base.get(group)! } : undefined;
+  };
+  /** Keyframes of a layer's place belong to the side that put the layer elsewhere. */
+  const isPlacedByOther = (id: string) => {
+    const track = preferred.get(parentIn(preferred, id) ?? "");
+    const { property = "" } = (track?.properties.KeyframeTrack ?? {}) as { property?: string };
+    if (!track || !WITHIN_PARENT_TRACK.test(property)) return false;
+    const layer = parentIn(preferred, track.id) ?? "";
+    const [before, now, then] = [base, preferred, other].map((records) => parentIn(records, layer));
+    return before === now && now !== then && other.has(layer);
+  };
+
   const merged = new Map<string, EntityRecord>();
-  const deleted = new Set<string>();
+  const overruled: string[] = [];
   for (const [id, record] of preferred) {
-    const there = other.get(id);
-    if (there) merged.set(id, mergeRecord(base.get(id), record, there));
-    else if (base.has(id)) deleted.add(id);
-    else merged.set(id, record);
+    const theirs = other.get(id);
+    if (!theirs) {
+      if (!base.has(id) || back[0]!.returning.has(id)) merged.set(id, record);
+      continue;
+    }
+    const before = base.get(id);
+    const isSwapped = "Keyframe" in record.properties && isPlacedByOther(id);
+    const pair = isSwapped ? { preferred: theirs, other: record } : { preferred: record, other: theirs };
+    const result = mergeRecord({ base: before, ...pair, pinnedTo: findPin(id) });
+    merged.set(id, result);
+    const isShared = here.worked.has(id) && there.worked.has(id) && before !== undefined;
+    const isSame = record.placement.parentId === theirs.placement.parentId;
+    if (isShared && isSame && !isCarried(before.properties, pair.other.properties, result.properties)) {
+      overruled.push(id);
+    }
   }
-  for (const [id, record] of other) if (!preferred.has(id) && !base.has(id)) merged.set(id, record);
-  for (const id of findRescued(base, preferred, deleted)) merged.set(id, preferred.get(id)!);
-  repairTree(merged, preferred);
+  for (const [id, record] of other) {
+    if (!preferred.has(id) && (!base.has(id) || back[1]!.returning.has(id))) merged.set(id, record);
+  }
+  const freed = freeLayers(merged, [preferred, other]);
+  breakCircles(merged, preferred);
   joinTracks(merged, preferred);
-  return merged;
+
+  const returned = back.flatMap(({ returning, keeper }) =>
+    [...returning].filter((id) => merged.has(id) && !returning.has(parentIn(keeper.records, id) ?? "")),
+  );
+  return { records: merged, returned, overruled, freed };
 }

@@ -9,7 +9,8 @@ import {
   snapshotProjectDocument,
   timeOpenStep,
 } from "@engine/store";
-import { mergeProjectDocuments } from "../merge";
+import { type MergeNews, type MergeSide, mergeProjectDocuments } from "../merge";
+import { withLastContents } from "./last-contents";
 
 /** The two copies of one project: on this device and in the account. */
 export interface ProjectCopies {
@@ -19,7 +20,13 @@ export interface ProjectCopies {
   /** When the person last changed the project on this device, in milliseconds. */
   readEditTime(): Promise<number | undefined>;
   fetchHead(): Promise<CloudProject | null>;
-  fetchVersion(version: number): Promise<ProjectDocument>;
+  /** `sha256` tells a version from another one under its number. */
+  fetchVersion(version: number, sha256?: string | null): Promise<ProjectDocument>;
+  /**
+   * Tells the account which version this device's copy builds on. False when it doesn't have that one, or another under
+   * its number.
+   */
+  tellBase(version: number, sha256: string): Promise<boolean>;
   /** Rejects with a "conflict" when the account has a newer version than `baseVersion`. */
   save(snapshot: DocumentSnapshot, baseVersion: number): Promise<CloudProject>;
   /** Notes where the account has files of a document that is the same here. */
@@ -35,14 +42,17 @@ interface Comparison {
   relation: Relation;
   local: DocumentSnapshot;
   head: CloudProject | null;
+  /** The version of the account that this device's copy builds on; 0 for none. */
   syncedVersion: number;
+  /** The account went back to an older state, as from a backup, or went on from there. */
+  hasGoneBack: boolean;
 }
 
 type SavedDocument = Pick<DocumentSnapshot, "document" | "sha256">;
 
 /** What the account has. Whoever saved it took its hash. */
 async function readNewest(copies: ProjectCopies, head: CloudProject): Promise<SavedDocument> {
-  const document = await copies.fetchVersion(head.version);
+  const document = await copies.fetchVersion(head.version, head.doc_sha256);
   return head.doc_sha256 ? { document, sha256: head.doc_sha256 } : snapshotProjectDocument(document);
 }
 
@@ -94,16 +104,26 @@ async function install(
   await copies.updateState({ ...then, installing: undefined });
 }
 
+/** Whether the account no longer has the version that this device last had in common with it. */
+async function hasOtherPast(copies: ProjectCopies, state: ProjectSyncState, head: CloudProject) {
+  const { syncedVersion: version, syncedHash } = state;
+  if (version === 0 || !syncedHash) return false;
+  if (head.version < version) return true;
+  if (head.version === version) return head.doc_sha256 !== null && head.doc_sha256 !== syncedHash;
+  return !(await copies.tellBase(version, syncedHash));
+}
+
 async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promise<Comparison> {
   const head = known ?? (await copies.fetchHead());
   const stored = await copies.readState();
   const state = head ? await findLostSave(copies, stored, head) : stored;
-  const syncedVersion = state?.syncedVersion ?? 0;
+  const hasGoneBack = head !== null && state !== undefined && (await hasOtherPast(copies, state, head));
+  const syncedVersion = hasGoneBack ? 0 : (state?.syncedVersion ?? 0);
   if (!head && syncedVersion > 0) {
     throw new StudioApiError("deleted", "This project was deleted on another device");
   }
   const local = await copies.readLocal();
-  const answer = (relation: Relation) => ({ relation, local, head, syncedVersion });
+  const answer = (relation: Relation) => ({ relation, local, head, syncedVersion, hasGoneBack });
   const isChanged = syncedVersion === 0 || !(await projectDocumentMatchesHash(local, state?.syncedHash));
   if (!head || head.version <= syncedVersion) {
     // Other devices find the files through the document.
@@ -123,7 +143,7 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
 }
 
 /** Whose change holds where both made one: the later one. */
-async function choosePreferredSide(copies: ProjectCopies, head: CloudProject) {
+async function choosePreferredSide(copies: ProjectCopies, head: CloudProject): Promise<MergeSide> {
   const editedAt = await copies.readEditTime();
   if (editedAt === undefined) return "theirs";
   const savedAt = Date.parse(head.updated_at);
@@ -131,7 +151,8 @@ async function choosePreferredSide(copies: ProjectCopies, head: CloudProject) {
 }
 
 /** The version that both copies were made from; null when it is lost. Then what one side deleted stays, and no work goes. */
-async function findCommon(copies: ProjectCopies, version: number): Promise<ProjectDocument | null> {
+async function loadMergeBase(copies: ProjectCopies, version: number): Promise<ProjectDocument | null> {
+  if (version === 0) return null;
   try {
     return await copies.fetchVersion(version);
   } catch (error) {
@@ -141,27 +162,59 @@ async function findCommon(copies: ProjectCopies, version: number): Promise<Proje
   }
 }
 
+/** What this device's copy has to become, and what holds once it has. */
+export interface Combination {
+  next: SavedDocument;
+  local: DocumentSnapshot;
+  /** Whether the device's own changes are in it. */
+  isMerged: boolean;
+  then: Partial<ProjectSyncState>;
+  news: MergeNews & { hasGoneBack: boolean };
+}
+
 /**
- * Brings the account's changes to this device, together with those made here. Only while nobody has the project open.
- * Answers whether the device's copy was replaced. `known` is the account's newest version, when it was just asked for.
+ * Puts the account's changes and those made here together; null when the account has none that this device lacks.
+ * Changes nothing. `known` is the account's newest version, when it was just asked for.
  */
-export async function bringHere(copies: ProjectCopies, known?: CloudProject): Promise<boolean> {
-  await finishInstall(copies);
-  const { relation, local, head, syncedVersion } = await compareCopies(copies, known);
-  if (!head || relation === "same" || relation === "ahead") return false;
+export async function combineWithCloudHead(
+  copies: ProjectCopies,
+  known?: CloudProject,
+): Promise<Combination | null> {
+  const { relation, local, head, syncedVersion, hasGoneBack } = await compareCopies(copies, known);
+  if (!head || relation === "same" || relation === "ahead") return null;
   // The older version first: the device keeps only the newest one that it has read.
-  const common = relation === "apart" && syncedVersion > 0 ? await findCommon(copies, syncedVersion) : null;
+  const common = relation === "apart" ? await loadMergeBase(copies, syncedVersion) : null;
   const theirs = await timeOpenStep("read saved version", () => readNewest(copies, head));
+  const then = syncedFields(head.version, theirs);
   if (relation === "behind") {
-    await install(copies, theirs, null, syncedFields(head.version, theirs));
-    return true;
+    const news = { returned: [], overruled: [], hasGoneBack };
+    return { next: theirs, local, isMerged: false, then, news };
   }
   // Two copies that never were one have nothing in common but what both hold.
   const base = common ?? emptyVersionOf(theirs.document);
-  const side = await choosePreferredSide(copies, head);
-  const merged = await mergeProjectDocuments(base, theirs.document, local.document, side);
-  await install(copies, await snapshotProjectDocument(merged), local, syncedFields(head.version, theirs));
-  return true;
+  const options = { prefer: await choosePreferredSide(copies, head) };
+  const merge = (document: ProjectDocument) => mergeProjectDocuments(base, document, local.document, options);
+  let { document, news } = await merge(theirs.document);
+  if (common && news.returned.length > 0) {
+    const whole = await withLastContents(copies, { base, theirs: theirs.document, merged: document }, [
+      syncedVersion,
+      head.version,
+    ]);
+    if (whole) ({ document } = await merge(whole));
+  }
+  const next = await snapshotProjectDocument(document);
+  return { next, local, isMerged: true, then, news: { ...news, hasGoneBack } };
+}
+
+/**
+ * Brings the account's changes to this device, together with those made here. Only while nobody has the project open.
+ * Answers null when the device's copy stayed as it was.
+ */
+export async function bringHere(copies: ProjectCopies, known?: CloudProject): Promise<Combination | null> {
+  await finishInstall(copies);
+  const found = await combineWithCloudHead(copies, known);
+  if (found) await install(copies, found.next, found.isMerged ? found.local : null, found.then);
+  return found;
 }
 
 /**

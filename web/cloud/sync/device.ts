@@ -3,6 +3,7 @@ import {
   encodeDocumentBody,
   fetchCloudHead,
   fetchVersionBody,
+  keepCloudBase,
   listPresentMedia,
   pullProjectMedia,
   saveCloudProject,
@@ -69,15 +70,19 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
     updateState: (change) => updateSyncState(projectId, { ...change, userId }),
     readEditTime: () => lastLocalEditTime(projectId),
     fetchHead: () => fetchCloudHead(projectId, signal),
-    async fetchVersion(version) {
+    async fetchVersion(version, sha256) {
       const kept = await (await openBaseDatabase()).get("bases", projectId);
-      const isKept = kept?.version === version && typeof kept.body !== "string";
+      // After a restored backup the account may have another version under the same number.
+      const isSame = kept?.version === version && (!sha256 || !kept.sha256 || kept.sha256 === sha256);
+      const isKept = isSame && typeof kept.body !== "string";
       const body = isKept ? (kept.body as Uint8Array) : await fetchVersionBody(projectId, version, signal);
       const document = await parseProjectDocument(await decodeDocumentBody(body));
       if (document.projectId !== projectId) throw new Error("The saved version belongs to another project.");
-      if (version > (kept?.version ?? 0)) await keepVersion(projectId, version, "", body);
+      const isNewer = version > (kept?.version ?? 0) || (version === kept?.version && !isSame);
+      if (isNewer) await keepVersion(projectId, version, sha256 ?? "", body);
       return document;
     },
+    tellBase: (version, sha256) => keepCloudBase(projectId, { version, sha256 }, signal),
     async save({ json, sha256 }, baseVersion) {
       const [name, body] = await Promise.all([getProjectName(projectId), encodeDocumentBody(json)]);
       const save = { id: projectId, baseVersion, sha256, name, body, ownerId: userId, signal };

@@ -1,11 +1,42 @@
+import { groupSelection, rippleSequentialChildren, ungroupEntities } from "@engine/clips";
 import { type CloudProject, StudioApiError } from "@engine/cloud/studio";
-import { type ProjectDocument, type ProjectSyncState, snapshotProjectDocument } from "@engine/store";
-import { bindDurableEntityIds } from "@engine/world/core";
-import type { EntityRow } from "@engine/world/rows";
-import { expect, it } from "vitest";
-import { bringHere, finishInstall, type ProjectCopies, saveThere } from "./copies";
+import type { AssetRecord } from "@engine/media/source";
+import {
+  createMemoryProjectDatabase,
+  type ProjectDocument,
+  type ProjectSyncState,
+  restoreWorld,
+  snapshotProjectDocument,
+} from "@engine/store";
+import {
+  appendChild,
+  attachComponent,
+  bindDurableEntityIds,
+  createEditorWorld,
+  createEntity,
+  createInertStore,
+  deleteEntity,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  isLayer,
+  moveToParent,
+  noneOf,
+  parentOf,
+  queryEntities,
+  selectEntities,
+  setComponent,
+} from "@engine/world/core";
+import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
+import { expect, it, vi } from "vitest";
+import { bringHere, combineWithCloudHead, finishInstall, type ProjectCopies, saveThere } from "./copies";
+import { takeOverDocument } from "./take-over";
 
 const PROJECT = "P".repeat(21);
+
+/** Ids decide the order of what is equal otherwise: a seed has to bring the same ones. */
+const ids = vi.hoisted(() => ({ next: (): string => "" }));
+vi.mock("nanoid", () => ({ nanoid: () => ids.next() }));
 
 /** The same numbers for the same seed. */
 function createRandom(seed: number) {
@@ -21,55 +52,152 @@ function createRandom(seed: number) {
 }
 type Random = ReturnType<typeof createRandom>;
 
-const documentOf = async (parts: Partial<ProjectDocument>): Promise<ProjectDocument> => {
-  const { entities, index } = await bindDurableEntityIds(PROJECT, parts.entities ?? []);
-  const world = { camera: { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 }, background: 0 };
-  const lists = { folders: [], fonts: [], assets: [] };
-  return {
-    format: 1,
-    projectId: PROJECT,
-    idbVersion: 8,
-    world,
-    ...lists,
-    ...parts,
-    entities,
-    entityIdentity: index,
-  };
+const emptyDocument: ProjectDocument = {
+  format: 1,
+  projectId: PROJECT,
+  idbVersion: 8,
+  entities: [],
+  entityIdentity: { version: 1, bindings: [] },
+  world: { camera: { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 }, background: 0 },
+  folders: [],
+  fonts: [],
+  assets: [],
 };
 
 /** An account that keeps every version, and answers or not. */
-function createAccount(random: Random, clock: { now: number }) {
+function createAccount(random: Random) {
   const versions: { document: string; sha256: string; at: number }[] = [];
-  const head = (): CloudProject | null => {
-    const last = versions.at(-1);
-    const updated_at = new Date(last?.at ?? 0).toISOString();
-    return last ? ({ version: versions.length, doc_sha256: last.sha256, updated_at } as CloudProject) : null;
+  const account = {
+    now: 1,
+    versions,
+    head(): CloudProject | null {
+      const last = versions.at(-1);
+      const updated_at = new Date(last?.at ?? 0).toISOString();
+      return last
+        ? ({ version: versions.length, doc_sha256: last.sha256, updated_at } as CloudProject)
+        : null;
+    },
+    mayFail() {
+      if (random.next() < 0.1) throw new StudioApiError("offline", "No answer");
+    },
   };
-  const mayFail = () => {
-    if (random.next() < 0.1) throw new StudioApiError("offline", "No answer");
-  };
-  return { versions, head, mayFail, clock };
+  return account;
 }
 type Account = ReturnType<typeof createAccount>;
 
+const liveEntities = (world: EditorWorld) => queryEntities(world, [noneOf(world.components.Deleted)]);
+const liveLayers = (world: EditorWorld) => liveEntities(world).filter((eid) => isLayer(world, eid));
+
+/** Each layer with its parts, but for where it stands among others. */
+function describeLayers(rows: readonly EntityRow[]): Map<string, string> {
+  const ids = new Map(rows.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
+  const parts = new Map<number, EntityRow[]>();
+  const isOwn = (row: EntityRow) => "Geometry" in row || "Group" in row;
+  for (const row of rows) {
+    if (isOwn(row) || row.ChildOf === undefined) continue;
+    parts.set(row.ChildOf, [...(parts.get(row.ChildOf) ?? []), row]);
+  }
+  const describe = (row: EntityRow): unknown => {
+    const { id: _id, eid, ItemIndex: _index, ChildOf = 0, ...fields } = row;
+    return [ids.get(ChildOf), fields, (parts.get(eid) ?? []).map(describe)];
+  };
+  return new Map(rows.filter(isOwn).map((row) => [row.velkEntityId!, JSON.stringify(describe(row))]));
+}
+
+async function openWorld(document: ProjectDocument): Promise<EditorWorld> {
+  const database = createMemoryProjectDatabase();
+  for (const row of document.entities) await database.put("entities", row);
+  const store = { ...createInertStore(), db: Promise.resolve(database) };
+  const world = createEditorWorld(PROJECT, { currentTime: 0 } as AudioContext, store);
+  await restoreWorld(world);
+  for (const { record } of document.assets) world.assets.set(record.id, record as AssetRecord);
+  for (const folder of document.folders) world.folders.set(folder.id, folder);
+  return world;
+}
+
+/** One thing that a person does. */
+function edit(world: EditorWorld, random: Random, name: string) {
+  const c = world.components;
+  const layers = liveLayers(world);
+  const layer = random.oneOf(layers);
+  const isKind = (kind: "Scene" | "Group" | "Sequential") => (eid: number) =>
+    hasComponent(world, eid, c[kind]);
+  const containers = layers.filter((eid) => isKind("Scene")(eid) || isKind("Group")(eid));
+  const groups = layers.filter(isKind("Group"));
+  const add = (parent: number | undefined, isScene = false) => {
+    const eid = createEntity(world);
+    setComponent(world, eid, c.Geometry, GeometryKind.RECT);
+    setComponent(world, eid, c.Name, `${name}${eid}`);
+    setComponent(world, eid, c.Position, { x: random.below(1000), y: 0 });
+    if (isScene) attachComponent(world, eid, c.Scene);
+    if (parent === undefined) return;
+    appendChild(world, eid, parent);
+    const isInSequence = hasComponent(world, parent, c.Sequential);
+    if (isInSequence) setComponent(world, eid, c.Delay, Math.max(0, c.Computed.end[parent] ?? 0));
+    setComponent(world, eid, c.Trim, { start: 0, end: 10 + random.below(50) });
+    if (isInSequence) rippleSequentialChildren(world, parent);
+  };
+  const kinds: Record<string, () => void> = {
+    add: () => add(random.oneOf(containers)),
+    addAgain: () => add(random.oneOf(containers)),
+    addScene: () => add(undefined, true),
+    move: () =>
+      setComponent(world, layer!, c.Position, { [random.below(2) ? "x" : "y"]: random.below(1000) }),
+    style: () => setComponent(world, layer!, c.Appearance, { opacity: random.below(100) / 100 }),
+    rename: () => setComponent(world, layer!, c.Name, `${name} ${random.below(1000)}`),
+    fill() {
+      const fill = createEntity(world);
+      setComponent(world, fill, c.Paint, 0);
+      setComponent(world, fill, c.Color, random.below(0xffffff));
+      appendChild(world, fill, layer!);
+    },
+    group() {
+      const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, layer!));
+      selectEntities(world, [layer!, ...siblings.filter(() => random.next() < 0.4)]);
+      groupSelection(world, random.next() < 0.3);
+    },
+    ungroup() {
+      const group = random.oneOf(groups);
+      if (group === undefined) return;
+      const parent = parentOf(world, group);
+      ungroupEntities(world, [group], "Ungroup");
+      if (parent !== null) rippleSequentialChildren(world, parent);
+    },
+    remove: () => deleteEntity(world, layer!),
+    put() {
+      const to = random.oneOf(containers.filter((eid) => !hasComponent(world, eid, c.Sequential)));
+      if (to === undefined || hasComponent(world, layer!, c.Scene)) return;
+      for (let at: number | null = to; at !== null; at = parentOf(world, at)) if (at === layer) return;
+      moveToParent(world, layer!, to);
+    },
+  };
+  const kind = layer === undefined ? "addScene" : random.oneOf(Object.keys(kinds))!;
+  world.history.transaction(kind, kinds[kind]!);
+  return kind;
+}
+
+/** Of these the last one holds, and nobody made anything. */
+const PLACING = new Set(["group", "ungroup", "put"]);
+
 function createDevice(name: string, account: Account, random: Random) {
-  let document = documentOf({});
+  let world: EditorWorld;
+  let opened = emptyDocument;
   let state: ProjectSyncState | undefined;
   let editedAt: number | undefined;
-  let made = 0;
   let isStarting = false;
-  const own = new Map<string, number>();
-  /** Where the account has files. */
-  const places = new Map<string, { url: string; key: string }>();
-  const learnFiles = async ({ assets }: ProjectDocument) => {
-    for (const { record, remote } of assets) if (remote) places.set(record.id, remote);
-  };
+  /** When layers were last worked on or deleted here. */
+  const worked = new Map<string, number>();
+  const deleted = new Map<string, number>();
+
+  async function read(): Promise<ProjectDocument> {
+    const { entities, index } = await bindDurableEntityIds(
+      PROJECT,
+      liveEntities(world).map((eid) => JSON.parse(JSON.stringify(serializeEntityRow(world, eid)))),
+    );
+    return { ...opened, entities, entityIdentity: index };
+  }
   const copies: ProjectCopies = {
-    async readLocal() {
-      const read = structuredClone(await document);
-      const assets = read.assets.map(({ record }) => ({ record, remote: places.get(record.id) }));
-      return snapshotProjectDocument({ ...read, assets });
-    },
+    readLocal: async () => snapshotProjectDocument(await read()),
     readState: async () => state,
     async updateState(change) {
       if (!isStarting) account.mayFail();
@@ -84,180 +212,155 @@ function createDevice(name: string, account: Account, random: Random) {
       account.mayFail();
       return JSON.parse(account.versions[version - 1]!.document);
     },
+    tellBase: async (version, sha256) => account.versions[version - 1]?.sha256 === sha256,
     async save({ json, sha256 }, baseVersion) {
       account.mayFail();
       if (account.versions.length !== baseVersion) throw new StudioApiError("conflict", "Newer");
-      account.versions.push({ document: json, sha256, at: account.clock.now });
+      account.versions.push({ document: json, sha256, at: account.now });
       account.mayFail();
       return account.head()!;
     },
-    learnFiles,
+    learnFiles: async () => {},
     async install(next) {
       account.mayFail();
-      await learnFiles(next);
-      document = documentOf(JSON.parse(JSON.stringify(next)));
+      opened = JSON.parse(JSON.stringify(next));
+      world = await openWorld(opened);
     },
   };
 
-  function editMedia({ folders, assets }: Omit<ProjectDocument, "entities">, rows: EntityRow[]) {
-    const id = `${name}${++made}`;
-    const [folder, asset] = [random.oneOf(folders), random.oneOf(assets)];
-    const kind = random.below(6);
-    if (kind === 0) folders.push({ id, name: id, parentId: folder?.id ?? null } as never);
-    else if (kind === 1) assets.push({ record: { id, name: id, folderId: folder?.id ?? null } as never });
-    else if (kind === 2 && folder && !assets.some(({ record }) => record.folderId === folder.id)) {
-      if (!folders.some(({ parentId }) => parentId === folder.id)) folders.splice(folders.indexOf(folder), 1);
-    } else if (kind === 3 && folder) {
-      const target = random.oneOf(folders)!;
-      const path = new Set<string | null>();
-      for (let at: string | null = target.id; at !== null; at = folders.find((f) => f.id === at)!.parentId)
-        path.add(at);
-      if (!path.has(folder.id)) folder.parentId = target.id;
-    } else if (kind === 4 && asset) {
-      if (!rows.some(({ AssetId }) => AssetId === asset.record.id)) assets.splice(assets.indexOf(asset), 1);
-    } else if (asset && rows.length > 0) random.oneOf(rows)!.AssetId = asset.record.id;
-  }
-
-  async function edit() {
-    const { entities, ...rest } = structuredClone(await document);
-    const rows = entities as EntityRow[];
-    const row = random.oneOf(rows);
-    const highest = Math.max(0, ...rows.map(({ eid }) => eid));
-    const add = (fields: object) => {
-      const velkEntityId = `${name}${String(++made).padStart(20, "0")}`;
-      rows.push({ id: String(highest + 1), eid: highest + 1, velkEntityId, ...fields });
-      return velkEntityId;
-    };
-    const isWithin = (at: EntityRow | undefined, top: EntityRow): boolean =>
-      at !== undefined &&
-      (at === top ||
-        isWithin(
-          rows.find(({ eid }) => eid === at.ChildOf),
-          top,
-        ));
-    const kind = random.below(13);
-    const mine = rows.filter(({ velkEntityId }) => own.has(velkEntityId!));
-    if (kind <= 1 || !row) own.set(add({ ItemIndex: rows.length, Kept: 0 }), 0);
-    else if (kind === 2) add({ ChildOf: row.eid, ItemIndex: random.below(5), Name: name });
-    else if (kind === 3) add({ AdjustTargets: { eids: [row.eid] }, ItemIndex: random.below(9) });
-    else if (kind === 4) row.Position = { x: random.below(1000), y: 0 };
-    else if (kind === 5) row.Size = { width: random.below(1000), height: 1 };
-    else if (kind === 6) row.ItemIndex = random.below(rows.length * 2);
-    else if (kind === 7 && !("Kept" in row) && !row.KeyframeTrack) {
-      const parent = random.oneOf(rows)!;
-      if (!isWithin(parent, row)) row.ChildOf = parent.eid;
-    } else if (kind === 8 && !("Kept" in row)) {
-      const gone = new Set(rows.filter((other) => isWithin(other, row)));
-      for (let at = rows.length - 1; at >= 0; at--) if (gone.has(rows[at]!)) rows.splice(at, 1);
-    } else if (kind === 10) editMedia(rest, rows);
-    else if (kind === 11) {
-      const KeyframeTrack = { property: random.oneOf(["position.x", "opacity"]) };
-      const isThere = (track: EntityRow) =>
-        track.ChildOf === row.eid &&
-        (track.KeyframeTrack as typeof KeyframeTrack)?.property === KeyframeTrack.property;
-      if (!rows.some(isThere)) add({ ChildOf: row.eid, KeyframeTrack });
-    } else if (kind === 12) {
-      const track = rows.find((other) => other.KeyframeTrack);
-      const Keyframe = { time: random.below(1000), value: 1 };
-      if (track) add({ ChildOf: track.eid, Keyframe });
-    } else if (mine.length > 0) {
-      const layer = random.oneOf(mine)!;
-      own.set(layer.velkEntityId!, ++made);
-      layer.Kept = made;
+  const rows = () => describeLayers(liveEntities(world).map((eid) => serializeEntityRow(world, eid)));
+  let saved = { version: 0, layers: new Map<string, string>() };
+  /** The layers as the account's version has them that this device's copy builds on. */
+  const savedRows = () => {
+    const version = state?.syncedVersion ?? 0;
+    if (saved.version !== version) {
+      const { entities } = JSON.parse(account.versions[version - 1]!.document) as ProjectDocument;
+      saved = { version, layers: describeLayers(entities) };
     }
-    document = documentOf({ ...rest, entities: rows });
-    editedAt = account.clock.now;
-  }
+    return saved.layers;
+  };
 
-  /** As the application does it: what the account has first, then what is new here. */
-  async function sync() {
-    try {
-      await bringHere(copies);
-      await saveThere(copies, true);
-      const { assets } = await document;
-      for (const { record } of assets) {
-        account.mayFail();
-        if (!places.has(record.id)) places.set(record.id, { url: "", key: `${record.id} from ${name}` });
+  return {
+    copies,
+    worked,
+    deleted,
+    async start() {
+      world = await openWorld(opened);
+    },
+    act() {
+      const before = rows();
+      const way = random.next();
+      let kind = way < 0.1 ? world.history.undoLabels.at(-1) : "";
+      if (way < 0.1) world.history.undo();
+      else if (way < 0.14) world.history.redo();
+      else kind = edit(world, random, name);
+      const after = rows();
+      for (const [id, row] of after) {
+        if (before.get(id) === row) continue;
+        // What is as before again is no work, and a deletion that nobody heard of never was.
+        if (savedRows().get(id) === row) worked.delete(id);
+        else if (!before.has(id) || !PLACING.has(kind ?? "")) worked.set(id, account.now);
+        if (savedRows().has(id)) deleted.delete(id);
       }
-      await saveThere(copies, true);
-    } catch (error) {
-      if (!(error instanceof StudioApiError)) throw error;
-      // The program may have ended at any step. It starts without the account.
-      isStarting = true;
-      await finishInstall(copies);
-      isStarting = false;
-    }
-  }
-  return { edit, sync, own, copies, read: () => document };
+      for (const id of before.keys()) if (!after.has(id)) deleted.set(id, account.now);
+      editedAt = account.now;
+    },
+    /** As the application does it: what the account has first, then what is new here. */
+    async sync(isOpen: boolean) {
+      try {
+        if (isOpen) {
+          const found = await combineWithCloudHead(copies);
+          if (found) {
+            account.mayFail();
+            takeOverDocument(world, found.local.document, found.next.document, new Map());
+            await copies.updateState(found.then);
+          }
+        } else await bringHere(copies);
+        await saveThere(copies, true);
+      } catch (error) {
+        if (!(error instanceof StudioApiError)) throw error;
+        if (isOpen) return;
+        // The program may have ended at any step. It starts without the account.
+        isStarting = true;
+        await finishInstall(copies);
+        world = await openWorld(await read());
+        isStarting = false;
+      }
+    },
+    get world() {
+      return world;
+    },
+  };
 }
 
-function checkWhole({ entities, assets, folders }: ProjectDocument) {
-  const media = new Set(assets.map(({ record }) => record.id));
-  const parents = new Map(folders.map(({ id, parentId }) => [id, parentId]));
-  for (const { record } of assets)
-    expect(parents.has(record.folderId!) || record.folderId === null).toBe(true);
-  for (const id of parents.keys()) {
-    let steps = 0;
-    for (let at: string | null = id; at !== null; at = parents.get(at)!) {
-      expect(parents.has(at)).toBe(true);
-      expect(steps++).toBeLessThanOrEqual(parents.size);
-    }
+function checkWhole(world: EditorWorld) {
+  const { KeyframeTrack, Sequential, Computed, Deleted } = world.components;
+  const tracks = queryEntities(world, [KeyframeTrack, noneOf(Deleted)]);
+  const keys = tracks.map((eid) => `${parentOf(world, eid)} ${KeyframeTrack.property[eid]}`);
+  expect(new Set(keys).size).toBe(keys.length);
+  const live = new Set(liveEntities(world));
+  for (const eid of live) {
+    const parent = parentOf(world, eid);
+    if (parent === null) expect(isLayer(world, eid)).toBe(true);
+    else expect(live.has(parent)).toBe(true);
   }
-  const tracks = entities.flatMap(({ ChildOf, KeyframeTrack }) =>
-    KeyframeTrack ? [`${ChildOf} ${JSON.stringify(KeyframeTrack)}`] : [],
-  );
-  expect(new Set(tracks).size).toBe(tracks.length);
-  const byEid = new Map(entities.map((row) => [row.eid, row]));
-  expect(byEid.size).toBe(entities.length);
-  for (const row of entities) {
-    const path = new Set<number>();
-    for (
-      let at: EntityRow | undefined = row;
-      at;
-      at = at.ChildOf === undefined ? undefined : byEid.get(at.ChildOf)
-    ) {
-      expect(path.has(at.eid)).toBe(false);
-      path.add(at.eid);
-      if (at.ChildOf !== undefined) expect(byEid.has(at.ChildOf)).toBe(true);
+  for (const sequence of queryEntities(world, [Sequential, noneOf(Deleted)])) {
+    const clips = liveLayers(world).filter((eid) => parentOf(world, eid) === sequence);
+    // A group may grow into the next clip on one device alone.
+    if (clips.some((eid) => hasComponent(world, eid, world.components.Group))) continue;
+    const spans = clips
+      .map((eid) => [Computed.start[eid]!, Computed.end[eid]!])
+      .sort((a, b) => a[0]! - b[0]!);
+    for (const [at, [start]] of spans.entries()) {
+      if (at > 0) expect(start).toBeGreaterThanOrEqual(spans[at - 1]![1]!);
     }
-    if (row.AssetId) expect(media.has(row.AssetId as string)).toBe(true);
   }
 }
 
 async function liveThrough(seed: number, operations: number) {
   const random = createRandom(seed);
-  const account = createAccount(random, { now: 1 });
+  const letters = createRandom(seed);
+  const letter = () =>
+    letters.oneOf([..."ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_-"])!;
+  ids.next = () => Array.from({ length: 21 }, letter).join("");
+  const account = createAccount(random);
   const devices = ["A", "B", "C", "D"]
     .slice(0, 2 + random.below(3))
     .map((name) => createDevice(name, account, random));
+  for (const device of devices) await device.start();
   for (let i = 0; i < operations * devices.length; i++) {
-    account.clock.now += 1000;
+    account.now += 1000;
     const device = random.oneOf(devices)!;
-    await device.edit();
-    if (random.next() < 0.2) await device.sync();
+    device.act();
+    if (random.next() < 0.15) await device.sync(random.next() < 0.6);
   }
   account.mayFail = () => {};
-  for (let round = 0; round < 3; round++) for (const device of devices) await device.sync();
+  for (let round = 0; round < 3; round++) {
+    for (const device of devices) await device.sync(random.next() < 0.5);
+  }
   const snapshots = await Promise.all(devices.map(({ copies }) => copies.readLocal()));
   expect(new Set(snapshots.map(({ sha256 }) => sha256)).size).toBe(1);
-  const { document } = snapshots[0]!;
-  // Each can load every file.
-  for (const { document } of snapshots)
-    for (const { remote } of document.assets) expect(remote).toBeDefined();
-  checkWhole(document);
-  // What only its own device changes must be there as it was left.
-  const kept = new Map(document.entities.map((row) => [row.velkEntityId!, row.Kept]));
-  for (const { own } of devices)
-    for (const [id, value] of own) expect([id, kept.get(id)]).toEqual([id, value]);
+  for (const { world } of devices) checkWhole(world);
+  const there = new Set(snapshots[0]!.document.entities.map(({ velkEntityId }) => velkEntityId!));
+  const last = (id: string, of: "worked" | "deleted") =>
+    Math.max(0, ...devices.map((device) => device[of].get(id) ?? 0));
+  for (const { worked } of devices) {
+    for (const id of worked.keys()) {
+      if (last(id, "worked") > last(id, "deleted")) expect([id, there.has(id)]).toEqual([id, true]);
+    }
+  }
 }
 
 /** The later ones once failed. `SYNC_SEEDS=100-200` tries others. */
 const [first, last] = (process.env.SYNC_SEEDS ?? "").split("-").map(Number);
-const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 3, 4, 180];
+const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 3];
 it("ends with equal projects on all devices, and loses nobody's work", async () => {
+  const failures: string[] = [];
   for (const seed of SEEDS) {
     await liveThrough(seed, 100).catch((error) => {
-      throw new Error(`Seed ${seed}: ${error.message}`, { cause: error });
+      if (!last) throw new Error(`Seed ${seed}: ${error.message}`, { cause: error });
+      failures.push(`Seed ${seed}: ${String(error.stack).slice(0, 700)}`);
     });
   }
+  expect(failures).toEqual([]);
 });

@@ -226,8 +226,40 @@ const sortedTexts = (items: readonly unknown[] = []) => items.map(canonicalText)
 
 const ROWS_AT_ONCE = 100;
 
+/** Layers as every device has them: by their durable ids and their order, whatever numbers they have here. */
+function portableEntities(entities: readonly EntityRow[]): object[] {
+  const ids = new Map(entities.map(({ eid, velkEntityId }) => [eid, velkEntityId!]));
+  const families = new Map<string | undefined, EntityRow[]>();
+  for (const row of entities) {
+    if (row.ItemIndex === undefined) continue;
+    const parent = ids.get(row.ChildOf ?? 0);
+    const family = families.get(parent);
+    if (family) family.push(row);
+    else families.set(parent, [row]);
+  }
+  const place = ({ ItemIndex }: EntityRow) => ItemIndex as number;
+  const places = new Map<EntityRow, number>();
+  for (const family of families.values()) {
+    family.sort((a, b) => place(a) - place(b) || (a.velkEntityId! < b.velkEntityId! ? -1 : 1));
+    for (const [at, row] of family.entries()) places.set(row, at);
+  }
+  return entities
+    .map((row) => {
+      const { id: _id, eid: _eid, ChildOf: parent, AdjustTargets: targets, ...fields } = row;
+      const { eids = [] } = (targets ?? {}) as { eids?: number[] };
+      return {
+        ...fields,
+        ItemIndex: places.get(row),
+        ChildOf: ids.get(parent ?? 0),
+        AdjustTargets: targets && eids.flatMap((eid) => ids.get(eid) ?? []).sort(),
+      };
+    })
+    .sort((a, b) => ((a.velkEntityId as string) < (b.velkEntityId as string) ? -1 : 1));
+}
+
 /** What makes two copies the same project: not the view, nor where on the web a file lies just now. */
-async function identityOf({ projectId, entities, world, folders, fonts, assets }: ProjectDocument) {
+async function identityOf(document: ProjectDocument, entities = portableEntities(document.entities)) {
+  const { projectId, world, folders, fonts, assets } = document;
   const files = assets?.map(({ record, inline }) => ({ record, inline }));
   const rest = [world?.background ?? 0, sortedTexts(folders), sortedTexts(fonts), sortedTexts(files)];
   const encoder = new TextEncoder();
@@ -252,7 +284,7 @@ export async function snapshotProjectDocument(document: ProjectDocument): Promis
   return { document, json: JSON.stringify(document), sha256 };
 }
 
-/** Also recognises hashes that earlier versions took of the whole text, and of rows without durable ids. */
+/** Also recognises hashes that earlier versions took: with this device's numbers, of the whole text, and without durable ids. */
 export async function projectDocumentMatchesHash(
   { document, json, sha256 }: DocumentSnapshot,
   hash: string | null | undefined,
@@ -260,6 +292,7 @@ export async function projectDocumentMatchesHash(
   if (!hash) return false;
   if (hash === sha256) return true;
   if (ownHashes.has(hash)) return false;
+  if (hash === (await sha256Hex(await identityOf(document, document.entities)))) return true;
   if (hash === (await sha256Hex(json))) return true;
   const { entityIdentity: _, ...earlier } = document;
   const entities = document.entities.map(({ velkEntityId: _id, ...row }) => row);

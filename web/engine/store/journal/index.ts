@@ -1,1 +1,2 @@
+export { orderKeysBetween } from "./order-keys";
 export * from "./records";

@@ -1,3 +1,4 @@
 export * from "./apply";
 export * from "./serialize";
 export { type EntityRow, STORED_COMPONENTS, type StoredComponent, type StoredKind } from "./stored";
+export { takeOverRows } from "./take-over";

@@ -1,0 +1,112 @@
+import { pullProjectMedia } from "@engine/cloud/studio";
+import { markFoldersChanged } from "@engine/media/import";
+import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
+import {
+  type DocumentAsset,
+  isSameJson,
+  listRemoteMappings,
+  type ProjectDocument,
+  putRemoteMappings,
+} from "@engine/store";
+import { restoreProjectFonts } from "@engine/text/fonts";
+import {
+  activateScene,
+  type EditorWorld,
+  hasComponent,
+  isLive,
+  saveWorldState,
+  stackingOrderOf,
+} from "@engine/world/core";
+import { takeOverRows } from "@engine/world/rows";
+import { templates } from "@engine/world/templates";
+import type { Combination } from "./copies";
+
+/** The files of media that are new in a document, by asset. */
+export type NewMedia = ReadonlyMap<string, Pick<AssetRecord, "handle" | "velkGap">>;
+
+const mediaOf = ({ assets }: ProjectDocument) => new Map(assets.map((asset) => [asset.record.id, asset]));
+
+/** Media that are here already keep their file: only what the person can change of them is taken over. */
+function takeOverMedia(world: EditorWorld, before: ProjectDocument, after: ProjectDocument, files: NewMedia) {
+  const { queue } = world.store;
+  const [known, next] = [mediaOf(before), mediaOf(after)];
+  const changed: string[] = [];
+  for (const [id, { record }] of next) {
+    const here = world.assets.get(id);
+    const file = files.get(id);
+    if (here && !file && isSameJson(known.get(id)?.record, record)) continue;
+    const { handle, velkGap } = file ?? here ?? {};
+    // A layer whose media have no file yet shows a placeholder.
+    if (!handle) continue;
+    world.assets.set(id, { ...(record as AssetRecord), handle, ...(velkGap && { velkGap }) });
+    changed.push(id);
+  }
+  for (const id of known.keys()) if (!next.has(id) && world.assets.delete(id)) changed.push(id);
+  for (const id of changed) queue.scheduleMedia(world, "assets", id);
+  if (changed.length > 0) markAssetsChanged(world);
+
+  const folders = new Map(after.folders.map((folder) => [folder.id, folder]));
+  const ofFolders = new Set<string>();
+  for (const [id, folder] of folders) {
+    if (isSameJson(world.folders.get(id), folder)) continue;
+    world.folders.set(id, folder);
+    ofFolders.add(id);
+  }
+  for (const { id } of before.folders) if (!folders.has(id) && world.folders.delete(id)) ofFolders.add(id);
+  for (const id of ofFolders) queue.scheduleMedia(world, "folders", id);
+  if (ofFolders.size > 0) markFoldersChanged(world);
+
+  const fonts = after.fonts.filter((font) => !before.fonts.some((one) => isSameJson(one, font)));
+  restoreProjectFonts(world, fonts);
+  for (const { source } of fonts) queue.scheduleMedia(world, "fonts", source);
+}
+
+/**
+ * Changes the open project into what `after` says, which was made of `before`, its own state. The person's steps can
+ * still be undone, and the view, the playhead and the selection stay as they are.
+ */
+export function takeOverDocument(
+  world: EditorWorld,
+  before: ProjectDocument,
+  after: ProjectDocument,
+  files: NewMedia,
+): void {
+  takeOverMedia(world, before, after, files);
+  takeOverRows(world, before.entities, after.entities);
+  if (before.world.background !== after.world.background) {
+    world.background = after.world.background;
+    saveWorldState(world);
+  }
+  const { scene } = world.selection;
+  if (scene === null || isLive(world, scene)) return;
+  const { Scene } = world.components;
+  activateScene(world, stackingOrderOf(world, null).find((eid) => hasComponent(world, eid, Scene)) ?? null);
+}
+
+/** Brings the files of media that are new in a combination, as far as they needn't be downloaded. */
+export async function readyNewMedia(
+  world: EditorWorld,
+  { local, next }: Combination,
+  signal: AbortSignal,
+): Promise<NewMedia> {
+  const { projectId } = world;
+  const known = mediaOf(local.document);
+  const isNew = ({ record }: DocumentAsset) => {
+    const here = known.get(record.id)?.record;
+    return !here || here.hash !== record.hash;
+  };
+  const assets = next.document.assets.filter(isNew);
+  if (assets.length === 0) return new Map();
+  const { handles, gaps, remotes } = await pullProjectMedia({
+    document: { projectId, assets },
+    localAssets: world.assets,
+    mappings: await listRemoteMappings(projectId),
+    signal,
+    downloadLater: true,
+  });
+  await putRemoteMappings(remotes);
+  return new Map([...handles].map(([id, handle]) => [id, { handle, velkGap: gaps.get(id) }]));
+}
+
+/** Shows templates that came along. */
+export const showNewTemplates = (world: EditorWorld): Promise<unknown> => templates.realizeMounts(world);

@@ -1,0 +1,198 @@
+import type { Component } from "../core/components";
+import { createEntity } from "../core/create-entity";
+import {
+  ancestorsOf,
+  deleteEntity,
+  detachComponent,
+  entityExists,
+  hasComponent,
+  isLayer,
+  isLive,
+  parentOf,
+  queryEntities,
+  touchEntity,
+} from "../core/entities";
+import { appendChild, removeChild } from "../core/parenting";
+import { setComponent } from "../core/set-component";
+import { samePlain } from "../core/snapshot";
+import type { EditorWorld } from "../core/world";
+import { applyComponents, settleAppliedRows, whileApplyingRows } from "./apply";
+import { type EntityRow, STORED_COMPONENTS } from "./stored";
+
+const STORED = new Set<string>(STORED_COMPONENTS.map(({ name }) => name));
+
+/** Entities that are deleted here and may come back: undo steps still know them by their ids. */
+function findDeleted(world: EditorWorld): Map<string, number> {
+  const deleted = new Map<string, number>();
+  for (const eid of queryEntities(world, [world.components.Deleted])) {
+    const id = world.durableIds.get(eid);
+    if (id) deleted.set(id, eid);
+  }
+  return deleted;
+}
+
+/** Gives an entity the stored components of a row, and takes off those that the row lacks. */
+function takeOverComponents(world: EditorWorld, eid: number, before: Partial<EntityRow>, after: EntityRow) {
+  const changed: Partial<EntityRow> = {};
+  for (const name of new Set([...Object.keys(before), ...Object.keys(after)])) {
+    if (!STORED.has(name) || samePlain(before[name], after[name])) continue;
+    const component = world.components[name as keyof typeof world.components] as Component;
+    const [was, now] = [before[name], after[name]];
+    // Setting leaves alone what isn't given: a field that is gone goes with its component.
+    const losesFields =
+      typeof was === "object" &&
+      was !== null &&
+      typeof now === "object" &&
+      now !== null &&
+      !Array.isArray(now)
+        ? Object.keys(was).some((field) => !(field in now))
+        : now === undefined;
+    if (losesFields) detachComponent(world, eid, component, false);
+    if (now !== undefined) changed[name] = now;
+  }
+  applyComponents(world, eid, { ...changed, ChildOf: after.ChildOf });
+}
+
+/**
+ * Changes the open document into what `after` says, which somebody else made of `before`, the rows of this world. It is
+ * no step to undo: the person's own steps stay, and take back what they changed and nothing of this. Entities are the
+ * same by their durable ids; new ones get ids of this world. Answers the entities that changed.
+ */
+export function takeOverRows(
+  world: EditorWorld,
+  before: readonly EntityRow[],
+  after: readonly EntityRow[],
+): Set<number> {
+  const rowsBefore = new Map(before.map((row) => [row.velkEntityId!, row]));
+  const foreign = followUndo(world);
+  const changed = new Set<number>();
+  world.history.untrack(() => {
+    const deleted = findDeleted(world);
+    const eids = new Map<number, number>();
+    const returned: number[] = [];
+    for (const { eid, velkEntityId: id } of after) {
+      const known = rowsBefore.get(id!)?.eid ?? deleted.get(id!);
+      if (known !== undefined && entityExists(world, known)) {
+        eids.set(eid, known);
+        if (!isLive(world, known)) returned.push(known);
+      } else {
+        const made = createEntity(world);
+        world.durableIds.set(made, id!);
+        eids.set(eid, made);
+        changed.add(made);
+      }
+    }
+    for (const eid of returned) {
+      changed.add(eid);
+      detachComponent(world, eid, world.components.Deleted, false);
+      for (const { name } of STORED_COMPONENTS) {
+        detachComponent(world, eid, world.components[name] as Component, false);
+      }
+    }
+    const hasCameBack = new Set(returned);
+    const parents = new Set<number>();
+    const moved: { eid: number; to: number }[] = [];
+    whileApplyingRows(world, () => {
+      for (const row of after) {
+        const eid = eids.get(row.eid)!;
+        const was = hasCameBack.has(eid) ? undefined : rowsBefore.get(row.velkEntityId!);
+        const now: EntityRow = { ...row };
+        if (row.ChildOf !== undefined) now.ChildOf = eids.get(row.ChildOf);
+        if (row.AdjustTargets) {
+          const targets = (row.AdjustTargets as { eids?: number[] }).eids ?? [];
+          now.AdjustTargets = { eids: targets.flatMap((target) => eids.get(target) ?? []) };
+        }
+        const to = now.ChildOf ?? null;
+        const from = parentOf(world, eid);
+        if (from !== to) {
+          changed.add(eid);
+          if (from !== null) {
+            parents.add(from);
+            removeChild(world, eid, from);
+          }
+          if (to !== null) moved.push({ eid, to });
+        }
+        if (was && isSameRow(was, now)) continue;
+        changed.add(eid);
+        takeOverComponents(world, eid, was ?? {}, now);
+      }
+      for (const { eid, to } of moved) appendChild(world, eid, to);
+    });
+    settleAppliedRows(world, [...changed, ...parents]);
+    const stays = new Set(eids.values());
+    for (const { eid } of before) {
+      if (stays.has(eid) || !isLive(world, eid)) continue;
+      detachComponent(world, eid, world.components.Selected, false);
+      deleteEntity(world, eid);
+    }
+    for (const eid of changed) {
+      foreign.add(eid);
+      touchEntity(world, eid);
+    }
+  });
+  return changed;
+}
+
+const foreignEntities = new WeakMap<EditorWorld, Set<number>>();
+
+/**
+ * An undo or redo may take away what somebody else has put something into. That then stands where its parent stood: the
+ * step knows nothing of it.
+ */
+function followUndo(world: EditorWorld): Set<number> {
+  const known = foreignEntities.get(world);
+  if (known) return known;
+  const foreign = new Set<number>();
+  foreignEntities.set(world, foreign);
+  const { Position, Delay } = world.components;
+  const placeOf = (eid: number) => {
+    const isPlaced = hasComponent(world, eid, Position);
+    const x = (isPlaced && Position.x[eid]) || 0;
+    const y = (isPlaced && Position.y[eid]) || 0;
+    return { eid, x, y, delay: (hasComponent(world, eid, Delay) && Delay[eid]) || 0 };
+  };
+  let lines = new Map<number, ReturnType<typeof placeOf>[]>();
+  world.history.velkOnReplaying(() => {
+    lines = new Map();
+    for (const eid of foreign) if (isLive(world, eid)) lines.set(eid, ancestorsOf(world, eid).map(placeOf));
+  });
+  world.history.velkOnReplayed(() => {
+    const orphans = [...lines].filter(
+      ([eid, [parent]]) =>
+        parent !== undefined &&
+        isLive(world, eid) &&
+        !isLive(world, parentOf(world, eid) ?? parent.eid) &&
+        (parentOf(world, eid) !== null || !entityExists(world, parent.eid)),
+    );
+    if (orphans.length === 0) return;
+    world.history.untrack(() => {
+      for (const [eid, line] of orphans) {
+        if (!isLayer(world, eid)) {
+          deleteEntity(world, eid);
+          continue;
+        }
+        const standing = line.findIndex((above) => isLive(world, above.eid));
+        const gone = standing < 0 ? line : line.slice(0, standing);
+        const from = parentOf(world, eid);
+        if (from !== null) removeChild(world, eid, from);
+        if (standing >= 0) appendChild(world, eid, line[standing]!.eid);
+        const place = placeOf(eid);
+        for (const { x, y, delay } of gone) {
+          place.x += x;
+          place.y += y;
+          place.delay += delay;
+        }
+        setComponent(world, eid, Position, { x: place.x, y: place.y });
+        if (place.delay) setComponent(world, eid, Delay, place.delay);
+      }
+    });
+  });
+  return foreign;
+}
+
+const isSameRow = (a: EntityRow, b: EntityRow) => {
+  for (const name of new Set([...Object.keys(a), ...Object.keys(b)])) {
+    if (STORED.has(name) && !samePlain(a[name], b[name])) return false;
+  }
+  return true;
+};
