@@ -2,7 +2,7 @@ import { untilOnline } from "@engine/page";
 import type { TemplateParams } from "@engine/world/templates";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import type { SlotPicture } from "../draw/paint";
-import type { FamilyPainter, HeldPart, OpenPainter, Placed } from "../draw/painter";
+import type { HeldPart, OpenPainter, Placed, TemplatePainter } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
 import { mockupRigOf, type ScreenChrome } from "../scenes/rigs/rigs";
 import { noteStill } from "../slots/pictures";
@@ -77,7 +77,7 @@ let hasFonts = false;
 const loadFonts = () => (fonts ??= whenFontsReady().then(() => (hasFonts = true)));
 
 /** Draws screens that a mockup makes itself: stories, posts, docks, home screens, and devices seen from the front. */
-export const openChrome: OpenPainter = ({ mode, repaint, picture, held }): FamilyPainter => {
+export const openChrome: OpenPainter = ({ mode, repaint, picture, held }): TemplatePainter => {
   const find: FindPicture = (asset) => (typeof asset === "string" ? (picture?.(asset) ?? null) : null);
   const gap: DockGap = { width: 0, at: 0 };
   const asked = new Set<FlatVariant>();

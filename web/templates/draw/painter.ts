@@ -34,7 +34,7 @@ export interface PainterHost {
 }
 
 /** Draws one template. What it holds (a scene, a simulation, a model) lasts until its release. */
-export interface FamilyPainter {
+export interface TemplatePainter {
   /** What must arrive before a frame can be drawn whole; null when all is there. */
   prepare?(params: TemplateParams, time: number): Promise<unknown> | null;
   /**
@@ -51,13 +51,13 @@ export interface FamilyPainter {
   isOverlay?(params: TemplateParams): boolean;
 }
 
-export type OpenPainter = ((host: PainterHost) => FamilyPainter) & {
+export type OpenPainter = ((host: PainterHost) => TemplatePainter) & {
   /** Without a graphics card its frames take long. */
   isInSpace?: boolean;
 };
 
 /** Draws a family that is nothing but cards with pictures. */
-export const cardPainter = (place: PlaceCards): FamilyPainter => ({
+export const cardPainter = (place: PlaceCards): TemplatePainter => ({
   draw(context, frame, pictures) {
     const cards = place(frame);
     paintCards(context, pictures, cards);

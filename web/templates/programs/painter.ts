@@ -3,7 +3,7 @@ import { layerLocalFrame } from "@engine/world/animation";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { registerTemplateCameraParams, type TemplateParams } from "@engine/world/templates";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
-import { cardPainter, type FamilyPainter, type PainterHost } from "../draw/painter";
+import { cardPainter, type PainterHost, type TemplatePainter } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
 import { applyFamilyParamTracks } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
@@ -35,19 +35,19 @@ function snapToFrame(seconds: number, { previewFps }: TemplateParams): number {
   return Math.floor(seconds * fps + TOLERANCE) / fps;
 }
 
-export const openFamily = (family: FamilyContents, host: PainterHost): FamilyPainter =>
+export const openFamily = (family: FamilyContents, host: PainterHost): TemplatePainter =>
   "open" in family ? family.open(host) : cardPainter(family.place);
 
 /** Draws one frame of a template and answers where its pictures lie. Without any, numbered cards stand in. */
 export function drawTemplateFrame(
   context: Context2D,
-  { family, painter }: { family: FamilyContents; painter: FamilyPainter },
+  { family, painter }: { family: FamilyContents; painter: TemplatePainter },
   pictures: readonly (SlotPicture | null)[],
   params: TemplateParams,
   seconds: number,
   width: number,
   height: number,
-): ReturnType<FamilyPainter["draw"]> {
+): ReturnType<TemplatePainter["draw"]> {
   const time = snapToFrame(seconds, params);
   const now = applyFamilyParamTracks(params, time, family.controls);
   const shown = pictures.length

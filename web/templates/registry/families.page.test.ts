@@ -1,6 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
-import type { FamilyPainter, OpenPainter } from "../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../draw/painter";
 import { FAMILIES } from "./families";
 
 const FRAME = { width: 216, height: 270 };
@@ -30,7 +30,7 @@ const drawing = (
 ).flat();
 const painterOf = (open: OpenPainter) => open({ mode: "offline", repaint: () => undefined });
 
-async function draw(painter: FamilyPainter, params: TemplateParams, time: number) {
+async function draw(painter: TemplatePainter, params: TemplateParams, time: number) {
   const canvas = new OffscreenCanvas(FRAME.width, FRAME.height);
   const context = canvas.getContext("2d", { willReadFrequently: true })!;
   // A frame is drawn into a part of a larger picture.

@@ -34,7 +34,7 @@ async function loadScene(load: () => Promise<() => SceneView>) {
 }
 
 /** Draws a family in 3D, with all that this needs loaded when the first such scene shows. */
-export function drawnInSpace(load: () => Promise<() => SceneView>): OpenPainter {
+export function acquireSceneView(load: () => Promise<() => SceneView>): OpenPainter {
   let scene: Awaited<ReturnType<typeof loadScene>> | null = null;
   let loading: Promise<unknown> | null = null;
   const start = () =>

@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { drawCovering, type SlotPicture } from "../../draw/paint";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { drawPlaceholder, type Placeholder } from "../../slots/placeholders";
 import { arrangeBento, type DrawnBlock, differenceOf, scaleRect } from "./arrange";
@@ -50,7 +50,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
       .sort((a, b) => Number(a.id === held) - Number(b.id === held));
   }
 
-  const drawBento01: FamilyPainter["draw"] = (context, { params, time, width, height }, pictures) => {
+  const drawBento01: TemplatePainter["draw"] = (context, { params, time, width, height }, pictures) => {
     const state = readBento(params);
     const drag = params[BENTO_DRAG] as BentoDragPreview | undefined;
     if (!drag && glide.rects.size) glide = { rects: new Map(), at: 0 };

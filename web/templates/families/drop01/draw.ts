@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import type { Card, TemplateFrame } from "../../draw/cards";
 import { paintCards, type SlotPicture } from "../../draw/paint";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { getCardOutline } from "../../draw/silhouette";
 import { readDrop } from "./family";
 import { showMotion } from "./recordings";
@@ -86,7 +86,7 @@ function cardsAt({ params, slots }: TemplateFrame, recording: GravityRecording, 
 export const openDrop: OpenPainter = ({ mode, repaint }) => {
   const motion = showMotion();
   let simulate: ((fall: GravityInput) => GravityRecording) | null = null;
-  const drawDrop01: FamilyPainter["draw"] = (context, frame, pictures) => {
+  const drawDrop01: TemplatePainter["draw"] = (context, frame, pictures) => {
     if (!frame.slots.length) return [];
     const { key, fall } = normalizeGravityParams(frame, pictures);
     const recording = simulate ? motion.of(key, fall, simulate) : motion.ofSoon(key, fall, repaint);

@@ -3,7 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import type { Card, SlotPlacement, TemplateFrame } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { paintCards } from "../../draw/paint";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { getAspectRatioParam } from "../../draw/params";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { createTurnedCards, placementOf, type TurnedCard } from "../../draw/turned";
@@ -85,7 +85,7 @@ export function cardsOfRow({ params, slots, time, width, height }: TemplateFrame
 
 export const openFlip: OpenPainter = () => {
   const turnedCards = createTurnedCards();
-  const drawFlip01: FamilyPainter["draw"] = (context, frame, pictures) => {
+  const drawFlip01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const placements: SlotPlacement[] = [];
     for (const { card, turned } of cardsOfRow(frame)) {
       if (!turned) {

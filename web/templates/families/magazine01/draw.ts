@@ -1,6 +1,6 @@
 import { clamp, clampRound } from "@engine/basics";
 import type { TemplateFrame } from "../../draw/cards";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type CardLine, createTurnedCards, placementOf, type TurnedCard } from "../../draw/turned";
 import { readMagazine } from "./family";
 import { type Leaf, leavesAt } from "./leaves";
@@ -103,7 +103,7 @@ export function pagesAt({ params, slots, time, width, height }: TemplateFrame): 
 
 export const openMagazine: OpenPainter = () => {
   const turnedCards = createTurnedCards();
-  const drawMagazine01: FamilyPainter["draw"] = (context, frame, pictures) => {
+  const drawMagazine01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const pages = frame.slots.length ? pagesAt(frame) : [];
     turnedCards.draw(context, frame, pictures, pages);
     return pages.flatMap((page) => placementOf(page) ?? []);

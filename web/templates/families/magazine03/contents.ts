@@ -10,7 +10,7 @@ import {
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { inSpace, perspective, pictureOffsets, turnDirection } from "../../scenes/cards/controls";
-import { drawnInSpace } from "../../scenes/painter";
+import { acquireSceneView } from "../../scenes/painter";
 import { BOOK_PRESETS } from "./presets";
 
 /** Covers, spine and fore-edge. */
@@ -57,6 +57,6 @@ const BOOK_MANIFEST = inSpace(
 export const contents: FamilyContents = {
   controls: BOOK_MANIFEST,
   presets: BOOK_PRESETS,
-  open: drawnInSpace(async () => (await import("./book")).createBookView),
+  open: acquireSceneView(async () => (await import("./book")).createBookView),
   placeholders,
 };

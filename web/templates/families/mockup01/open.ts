@@ -1,13 +1,13 @@
 import { createHostedScreen, openChrome, whenScreensReady } from "../../chrome";
 import { drawnScreenOf } from "../../chrome/screens";
 import { sizeOfSlotPicture } from "../../draw/paint";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
-import { openDevice } from "../../scenes/devices";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
+import { acquireDeviceView } from "../../scenes/devices";
 import { mockupRigOf } from "../../scenes/rigs/rigs";
 
 /** Shows a device in space, one of the screens that are drawn flat, or such a screen on a device. */
 export const open: OpenPainter = (host) => {
-  let painter: FamilyPainter | null = null;
+  let painter: TemplatePainter | null = null;
   let isFlat = false;
   const screen = createHostedScreen((asset) => host.picture?.(asset) ?? null);
   const painterOf = (params: Parameters<typeof mockupRigOf>[0]) => {
@@ -15,7 +15,7 @@ export const open: OpenPainter = (host) => {
     if (!painter || wanted !== isFlat) {
       painter?.release?.();
       isFlat = wanted;
-      painter = (wanted ? openChrome : openDevice)(host);
+      painter = (wanted ? openChrome : acquireDeviceView)(host);
     }
     return painter;
   };

@@ -1,6 +1,6 @@
 import { createFrameLayer, keyOfPictures } from "../../draw/layer";
 import { type Box, drawCovering, drawPictureShadow, type SlotPicture, traceCard } from "../../draw/paint";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { applyPrintGrade, drawGrain, grainFrameAt, grainModeOf, readPrintLook } from "../../draw/print";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { type PiledCard, placePile } from "./place";
@@ -11,7 +11,7 @@ const PILE_PRINT_LOOK_DEFAULTS = { saturation: 70, warmth: 1.5, blackLift: 15, w
 export const openPile: OpenPainter = () => {
   const layer = createFrameLayer();
   const printed = createFrameLayer();
-  const drawPile01: FamilyPainter["draw"] = (context, frame, pictures) => {
+  const drawPile01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const { params, time } = frame;
     const { tick, pile, cards } = placePile(frame);
     const look = params.printLook === true ? readPrintLook(params, PILE_PRINT_LOOK_DEFAULTS) : null;

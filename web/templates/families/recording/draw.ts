@@ -1,5 +1,5 @@
 import { drawCovering, type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type Context2D, contextPixelScale } from "../../draw/shadow";
 import { readSlotTrims } from "../../slots/edits";
 import { trimmedSourceTime } from "../../slots/timing";
@@ -28,7 +28,7 @@ function paintPart(context: Context2D, picture: SlotPicture | null, part: Part, 
   context.drawImage(picture, ...seen, box.x, box.y, box.width, box.height);
 }
 
-const drawScreenrec01: FamilyPainter["draw"] = (context, { params, time, width, height }, pictures) => {
+const drawScreenrec01: TemplatePainter["draw"] = (context, { params, time, width, height }, pictures) => {
   const size = { width, height };
   const background = resolveScreenrecBackground(params);
   if (background) paintBackground(context, background, size);

@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import { createFrameLayer, keyOfPictures } from "../../draw/layer";
 import { drawCovering, traceCard } from "../../draw/paint";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import {
   applyPrintGrade,
   drawGrain,
@@ -25,7 +25,7 @@ import { scrapbookStepAt, scrapbookStepState } from "./steps";
 
 export const openScrapbook: OpenPainter = () => {
   const layer = createFrameLayer();
-  const drawScrapbook01: FamilyPainter["draw"] = (context, frame, pictures) => {
+  const drawScrapbook01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const { params, time, width, height } = frame;
     const book = scrapbookTimeline(params);
     const { number, text, isBoard } = book;

@@ -2,7 +2,7 @@ import { clamp, positiveModulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize, TemplateFrame } from "../../draw/cards";
 import { evaluateEasing, solveMonotoneInverse } from "../../draw/easing";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { createTurnedCards, placementOf, type TurnedCard } from "../../draw/turned";
 import { elapsedSinceLatestAnchor } from "../../slots/timing";
 import { readSpin } from "./family";
@@ -63,7 +63,7 @@ export function spinningCard({ params, slots, time, width, height }: TemplateFra
 
 export const openSpin: OpenPainter = () => {
   const turnedCards = createTurnedCards();
-  const drawSpin01: FamilyPainter["draw"] = (context, frame, pictures) => {
+  const drawSpin01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const card = frame.slots.length ? spinningCard(frame) : null;
     const placement = card && placementOf(card);
     if (!placement) return [];

@@ -3,7 +3,7 @@ import type { Card, TemplateFrame } from "../../draw/cards";
 import { createSlotCopies } from "../../draw/copies";
 import { bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";
 import { drawCovering, paintCards, type SlotPicture } from "../../draw/paint";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import type { Context2D } from "../../draw/shadow";
 import { readStories } from "./family";
 
@@ -108,7 +108,7 @@ export const openStories: OpenPainter = () => {
     );
   }
 
-  const drawStories01: FamilyPainter["draw"] = (context, frame, pictures) => {
+  const drawStories01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const { params, slots, width, height } = frame;
     if (!slots.length) return [];
     const { number, count } = readStories(params);

@@ -4,7 +4,7 @@ import type { PictureSize } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { createFrameLayer } from "../../draw/layer";
 import { drawCovering } from "../../draw/paint";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { elapsedSinceLatestAnchor } from "../../slots/timing";
 import { readWipe } from "./family";
@@ -46,7 +46,7 @@ const clipTo = (context: Context2D, { x, y, width, height }: Box, radius = 0) =>
 export const openWipe: OpenPainter = () => {
   const layer = createFrameLayer();
 
-  const drawWipe01: FamilyPainter["draw"] = (context, frame, pictures) => {
+  const drawWipe01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const { params, slots, time, width, height } = frame;
     if (!slots.length) return [];
     const { number, text, easing, count, duration, period } = readWipe(params);

@@ -10,7 +10,7 @@ import { arrangeSpiral } from "../../families/spiral01/arrange";
 import { poseStack3dCards } from "../../families/stack3d01/arrange";
 import { arrangeTour } from "../../families/tour01/arrange";
 import { FAMILIES } from "../../registry/families";
-import { placementsOf } from "./placements";
+import { sampleCardScreenRects } from "./placements";
 import type { ArrangeCards } from "./space";
 
 const SIZE = { width: 1080, height: 1350 };
@@ -35,7 +35,7 @@ test.each(scenes)("every preset of %s ends its loop as it began", async (id, arr
     const camera = new PerspectiveCamera();
     const seenAt = (time: number) => {
       const cards = arrange({ params, slots, time, ...SIZE }, camera);
-      return placementsOf(cards, camera, SIZE)
+      return sampleCardScreenRects(cards, camera, SIZE)
         .map(({ slot, quad }) => [slot, ...quad!.map(Math.round)].join())
         .sort();
     };

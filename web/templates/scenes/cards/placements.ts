@@ -18,7 +18,7 @@ export function project(camera: PerspectiveCamera, point: Vector3, { width, heig
 }
 
 /** Where cards are seen in a frame, the lowest first. */
-export function placementsOf(
+export function sampleCardScreenRects(
   cards: readonly SpaceCard[],
   camera: PerspectiveCamera,
   frame: PictureSize,

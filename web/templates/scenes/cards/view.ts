@@ -16,7 +16,7 @@ import { SlotTextures } from "../textures";
 import { bentCard } from "./bend";
 import { depthOf } from "./camera";
 import { type CardMaterial, returnCardMaterial, takeCardMaterial } from "./material";
-import { placementsOf, project } from "./placements";
+import { project, sampleCardScreenRects } from "./placements";
 import type { ArrangeCards, SpaceCard } from "./space";
 
 type CardMesh = Mesh<BufferGeometry, CardMaterial>;
@@ -127,7 +127,7 @@ export function createCardView(arrange: ArrangeCards): SceneView {
         shape.dispose();
         bent.delete(key);
       }
-      return placementsOf(cards, camera, frame);
+      return sampleCardScreenRects(cards, camera, frame);
     },
 
     release() {

@@ -1,7 +1,7 @@
 import { loadOnceOnline, untilOnline } from "@engine/page";
 import { isDraftPlaybackActive } from "@engine/render/loop";
 import type { TemplateParams } from "@engine/world/templates";
-import type { FamilyPainter, OpenPainter } from "../../draw/painter";
+import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { contextPixelScale } from "../../draw/shadow";
 import { type DeviceRig, mockupRigOf } from "../rigs/rigs";
 import { createLoadingCover } from "./loading-cover";
@@ -25,7 +25,7 @@ const start = () =>
     .finally(() => (loading = null)));
 
 /** Draws a device with pictures on its screens. A bar shows how much of its model has arrived. */
-export const openDevice: OpenPainter = ({ mode, repaint, frameRate, isDraft }): FamilyPainter => {
+export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDraft }): TemplatePainter => {
   let opened: { rig: DeviceRig; view: DeviceSceneView } | null = null;
   let isAsked = false;
   let hasFailed = false;
