@@ -35,11 +35,13 @@ function lookAt(world: EditorWorld, entities: readonly number[]): Look | null {
   return { rect, scale: fills ? Math.max(across, down) : inside, scene: isFilm ? first! : null };
 }
 
-/** What of the canvas is the film: all its scenes, or what was drawn without any. */
+/** What of the canvas is the film: all scenes that hold something, or what was drawn without them. */
 function findFilm(world: EditorWorld): Look | null {
   const { Hidden, Scene } = world.components;
   const layers = stackingOrderOf(world, null).filter((eid) => !hasComponent(world, eid, Hidden));
-  const scenes = layers.filter((eid) => hasComponent(world, eid, Scene));
+  const scenes = layers.filter(
+    (eid) => hasComponent(world, eid, Scene) && stackingOrderOf(world, eid).length > 0,
+  );
   const whole = lookAt(world, scenes.length > 0 ? scenes : layers);
   const { scene: open } = world.selection;
   const one = lookAt(world, scenes.includes(open as number) ? [open as number] : scenes.slice(-1));

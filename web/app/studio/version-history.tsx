@@ -1,7 +1,15 @@
-import { requestRestore } from "@cloud/sync";
-import { listCloudVersions } from "@engine/cloud/studio";
-import { type LocalBackup, listLocalBackups, type RestoreRequest } from "@engine/store";
+import { requestRestore, saveNow } from "@cloud/sync";
+import { type CloudVersion, decodeDocumentBody, listCloudVersions } from "@engine/cloud/studio";
+import {
+  countProjectContents,
+  type LocalBackup,
+  listLocalBackups,
+  listSavedVersions,
+  parseProjectDocument,
+  type RestoreRequest,
+} from "@engine/store";
 import { useEngine } from "@ui/controls";
+import { Icon } from "@ui/icons";
 import {
   Button,
   Dialog,
@@ -12,16 +20,18 @@ import {
   DialogTitle,
   toast,
 } from "@ui/kit";
-import { createResource, createSignal, For, type JSX, onCleanup, Show } from "solid-js";
+import { createMemo, createResource, createSignal, For, type JSX, onCleanup, Show } from "solid-js";
 import { formatAgo } from "../dashboard/project-list";
 
 const [isOpen, setIsOpen] = createSignal(false);
 export const openVersionHistory = () => void setIsOpen(true);
 
+/** What made this device keep a copy. */
 const BACKUP_TITLES: Record<string, string> = {
-  "adopt-cloud": "Before loading the account version",
-  merge: "Before updating with the account version",
+  "adopt-cloud": "Before your account’s version took its place",
+  merge: "Before another device’s changes came in",
 };
+const LAST_SAVE_MS = 8000;
 
 function formatBackupSize(bytes: number): string {
   if (bytes < 1024) return `${bytes} B`;
@@ -29,23 +39,112 @@ function formatBackupSize(bytes: number): string {
   return `${(bytes / 1024 / 1024).toFixed(1)} MB`;
 }
 
+const clock = (time: string) =>
+  new Date(time).toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" });
+
+/** "Today", "Yesterday" or the date. */
+export function formatDay(time: string, now = new Date()): string {
+  const at = new Date(time);
+  const isDay = (back: number) =>
+    new Date(now.getFullYear(), now.getMonth(), now.getDate() - back).toDateString() === at.toDateString();
+  if (isDay(0)) return "Today";
+  if (isDay(1)) return "Yesterday";
+  const year = at.getFullYear() === now.getFullYear() ? undefined : "numeric";
+  return at.toLocaleDateString(undefined, { weekday: "long", day: "numeric", month: "long", year });
+}
+
+interface Version extends CloudVersion {
+  isFromHere: boolean;
+  picture?: Blob;
+}
+
+interface VersionList {
+  /** Null when the account can't be reached. */
+  versions: Version[] | null;
+  hasMore: boolean;
+}
+
+async function readVersions(projectId: string, before?: number): Promise<VersionList> {
+  const [list, saved] = await Promise.all([
+    listCloudVersions(projectId, { before }).catch(() => null),
+    listSavedVersions(projectId).catch(() => new Map()),
+  ]);
+  const versions = list?.versions.map((version) => ({
+    ...version,
+    isFromHere: saved.has(version.version),
+    picture: saved.get(version.version)?.picture,
+  }));
+  return { versions: versions ?? null, hasMore: list?.hasMore ?? false };
+}
+
+/** Copies from before layers were counted as people do tell it by what is in them. */
+async function countLayers({ layers, body }: LocalBackup): Promise<number> {
+  if (layers !== undefined) return layers;
+  const text = typeof body === "string" ? body : await decodeDocumentBody(body);
+  return countProjectContents(await parseProjectDocument(text)).layers;
+}
+
+async function readBackups(projectId: string): Promise<(LocalBackup & { layers: number })[]> {
+  const backups = await listLocalBackups(projectId).catch((): LocalBackup[] => []);
+  return Promise.all(
+    backups.map(async (backup) => ({
+      ...backup,
+      layers: await countLayers(backup).catch(() => backup.entities),
+    })),
+  );
+}
+
+function VersionPicture(props: { picture?: Blob }) {
+  const address = createMemo(() => {
+    if (!props.picture) return undefined;
+    const url = URL.createObjectURL(props.picture);
+    onCleanup(() => URL.revokeObjectURL(url));
+    return url;
+  });
+  return (
+    <span class="flex aspect-video w-16 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas text-muted-foreground">
+      <Show when={address()} fallback={<Icon name="clock" class="opacity-50" />}>
+        {(url) => <img src={url()} alt="" class="size-full object-cover" />}
+      </Show>
+    </span>
+  );
+}
+
+const Heading = (props: { children: string }) => (
+  <h3 class="flex h-7 items-center text-muted-foreground">{props.children}</h3>
+);
+
 /** The copies of the open project in the account and on this device, to go back to. */
 export function VersionHistoryDialog() {
   const { world } = useEngine();
   const { projectId } = world;
   const [isRestoring, setIsRestoring] = createSignal(false);
   onCleanup(() => setIsOpen(false));
+  const nothing: VersionList = { versions: [], hasMore: false };
   // Without a first value the whole editor would wait for them.
-  const [versions] = createResource(isOpen, () => listCloudVersions(projectId).catch(() => null), {
-    initialValue: null,
+  const [list, { mutate }] = createResource(isOpen, () => readVersions(projectId), { initialValue: nothing });
+  const [backups] = createResource(isOpen, () => readBackups(projectId), { initialValue: [] });
+  const versions = () => list.latest.versions ?? [];
+  const days = createMemo(() => {
+    const byDay = new Map<string, Version[]>();
+    for (const version of versions()) {
+      const day = formatDay(version.created_at);
+      byDay.set(day, [...(byDay.get(day) ?? []), version]);
+    }
+    return [...byDay];
   });
-  const [backups] = createResource(isOpen, () => listLocalBackups(projectId).catch((): LocalBackup[] => []), {
-    initialValue: [],
-  });
+
+  async function showOlder() {
+    const older = await readVersions(projectId, versions().at(-1)?.version);
+    if (!older.versions) return void toast.error("Couldn’t reach your account");
+    mutate({ versions: [...versions(), ...older.versions], hasMore: older.hasMore });
+  }
 
   async function restore(request: RestoreRequest) {
     setIsRestoring(true);
     try {
+      // What is replaced is to stand in this list, too.
+      await Promise.race([saveNow(), new Promise((go) => setTimeout(go, LAST_SAVE_MS))]);
       await requestRestore(world, request);
     } catch (error) {
       console.warn("[velk/cloud] a version could not be asked for", error);
@@ -54,11 +153,28 @@ export function VersionHistoryDialog() {
     }
   }
 
-  const Row = (props: { title: string; detail: string; request?: RestoreRequest }): JSX.Element => (
-    <li class="flex items-center gap-2 py-1">
+  const Row = (props: {
+    title: string;
+    /** Stands behind the title. */
+    note?: string;
+    time: string;
+    /** Where no heading names it. */
+    day?: string;
+    detail: string;
+    picture?: Blob;
+    request?: RestoreRequest;
+  }): JSX.Element => (
+    <li class="flex min-h-12 items-center gap-3 border-border py-1.5 not-first:border-t">
+      <VersionPicture picture={props.picture} />
       <span class="min-w-0 flex-1">
-        <span class="block truncate">{props.title}</span>
-        <span class="block truncate text-muted-foreground first-letter:uppercase">{props.detail}</span>
+        <span class="block truncate" title={props.title}>
+          {props.title}
+          <span class="text-muted-foreground">{props.note}</span>
+        </span>
+        <span class="block truncate text-muted-foreground">
+          {props.day && props.day !== "Today" && `${props.day}, `}
+          {clock(props.time)}, {formatAgo(props.time)} | {props.detail}
+        </span>
       </span>
       <Show when={props.request} fallback={<span class="px-2 text-muted-foreground">Current</span>}>
         {(request) => (
@@ -85,47 +201,73 @@ export function VersionHistoryDialog() {
             are on now stays in this list.
           </DialogDescription>
         </DialogHeader>
-        <div class="max-h-80 overflow-y-auto">
-          <h3 class="font-medium">In your account</h3>
-          <Show when={!versions.loading} fallback={<p class="text-muted-foreground">Reading…</p>}>
-            <ul>
+        <div class="-mr-2 max-h-[55vh] overflow-y-auto pr-2">
+          <Show when={backups.latest.length}>
+            <section aria-label="Kept on this device" class="mb-3">
+              <Heading>Kept on this device</Heading>
+              <ul>
+                <For each={backups.latest}>
+                  {({ id, reason, takenAt, layers, picture }) => (
+                    <Row
+                      title={BACKUP_TITLES[reason] ?? "Before an earlier version came back"}
+                      time={takenAt}
+                      day={formatDay(takenAt)}
+                      detail={`${layers} ${layers === 1 ? "layer" : "layers"}`}
+                      picture={picture}
+                      request={{ kind: "local-backup", backupId: id }}
+                    />
+                  )}
+                </For>
+              </ul>
+              <p class="pt-1 text-muted-foreground">
+                These hold the document only. Media added but never uploaded is not in them.
+              </p>
+            </section>
+          </Show>
+          <section aria-label="In your account">
+            <Heading>In your account</Heading>
+            <Show when={!list.loading} fallback={<p class="text-muted-foreground">Reading…</p>}>
               <For
-                each={versions.latest}
+                each={days()}
                 fallback={
-                  <li class="text-muted-foreground">
-                    {versions.latest
+                  <p class="text-muted-foreground">
+                    {list.latest.versions
                       ? "No saved versions yet."
                       : "Could not reach your account, so only copies kept on this device are shown."}
-                  </li>
+                  </p>
                 }
               >
-                {({ version, created_at, bytes }, at) => (
-                  <Row
-                    title={`Version ${version}`}
-                    detail={`${formatAgo(created_at)} | ${formatBackupSize(bytes)}`}
-                    request={at() === 0 ? undefined : { kind: "cloud-version", version }}
-                  />
+                {([day, some]) => (
+                  <>
+                    <Heading>{day}</Heading>
+                    <ul>
+                      <For each={some}>
+                        {(one) => (
+                          <Row
+                            title={`Version ${one.version}`}
+                            note={one.isFromHere ? " from this device" : undefined}
+                            time={one.created_at}
+                            detail={formatBackupSize(one.bytes)}
+                            picture={one.picture}
+                            request={
+                              one === versions()[0]
+                                ? undefined
+                                : { kind: "cloud-version", version: one.version }
+                            }
+                          />
+                        )}
+                      </For>
+                    </ul>
+                  </>
                 )}
               </For>
-            </ul>
-          </Show>
-          <Show when={backups.latest.length}>
-            <h3 class="mt-4 font-medium">Kept on this device</h3>
-            <p class="text-muted-foreground">
-              These hold the document only. Media added but never uploaded is not in them.
-            </p>
-            <ul>
-              <For each={backups.latest}>
-                {({ id, reason, takenAt, entities }) => (
-                  <Row
-                    title={BACKUP_TITLES[reason] ?? "Before an earlier restore"}
-                    detail={`${formatAgo(takenAt)} | ${entities} ${entities === 1 ? "layer" : "layers"}`}
-                    request={{ kind: "local-backup", backupId: id }}
-                  />
-                )}
-              </For>
-            </ul>
-          </Show>
+              <Show when={list.latest.hasMore}>
+                <Button variant="link" onClick={() => void showOlder()}>
+                  Show older versions
+                </Button>
+              </Show>
+            </Show>
+          </section>
         </div>
         <DialogFooter>
           <Button variant="secondary" disabled={isRestoring()} onClick={() => setIsOpen(false)}>

@@ -10,6 +10,7 @@ import {
   saveCloudThumbnail,
 } from "@engine/cloud/studio";
 import {
+  countProjectContents,
   type DocumentSnapshot,
   exportProjectDocument,
   getProjectEntry,
@@ -21,6 +22,7 @@ import {
   listMediaOfProject,
   listRemoteMappings,
   markThumbnailInCloud,
+  noteSavedVersion,
   openBaseDatabase,
   parseProjectDocument,
   putRemoteMapping,
@@ -42,6 +44,9 @@ export async function savePicture(projectId: string, userId: string): Promise<vo
   if (!entry?.thumbnail || !entry.velkThumbnailAt || entry.velkThumbnailCloudAt) return;
   const cloudTime = await saveCloudThumbnail(projectId, entry.thumbnail, userId);
   await markThumbnailInCloud(projectId, entry.velkThumbnailAt, cloudTime);
+  // Whoever looks for an older version tells it by what it looked like.
+  const version = (await getSyncState(projectId))?.syncedVersion;
+  if (version) await noteSavedVersion({ projectId, version, picture: entry.thumbnail }).catch(() => {});
 }
 
 /** Keeps a copy that is about to be replaced; false when it could not be kept. */
@@ -53,6 +58,8 @@ export async function backUp({ document, json, sha256 }: DocumentSnapshot, reaso
     body: await encodeDocumentBody(json),
     sha256,
     entities: document.entities.length,
+    layers: countProjectContents(document).layers,
+    picture: (await getProjectEntry(document.projectId).catch(() => null))?.thumbnail,
   });
 }
 
@@ -88,6 +95,7 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
       const save = { id: projectId, baseVersion, sha256, name, body, ownerId: userId, signal };
       const { project } = await saveCloudProject(save);
       await keepVersion(projectId, project.version, sha256, body);
+      await noteSavedVersion({ projectId, version: project.version }).catch(() => {});
       return project;
     },
     async learnFiles({ assets }) {

@@ -4,7 +4,7 @@ import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
 import { getProjectEntry, getSyncState, type ProjectStore } from "@engine/store";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
-import { createEffect, onCleanup, untrack } from "solid-js";
+import { createEffect, onCleanup } from "solid-js";
 import { saveClosedProjectsSoon } from "./closed";
 import { saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
@@ -219,7 +219,8 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     void [history.undoCount, history.redoCount, queue.hasSaved(), currentUser()?.id];
     void [assetsRevision(world), folders.all()];
     revision++;
-    untrack(noteWhetherSaveIsDue);
+    // What counts the edits hears of them after this.
+    queueMicrotask(() => signal.aborted || noteWhetherSaveIsDue());
     if (!isRunning) schedule(AFTER_EDIT_MS);
   });
   setSaver(async (retried) => {

@@ -5,7 +5,14 @@ import type { ProjectSyncState } from "./sync-state";
 
 export function countProjectContents({ entities, assets }: Pick<ProjectDocument, "entities" | "assets">) {
   const scenes = entities.filter((row) => "Scene" in row).length;
-  return { scenes, layers: entities.length - scenes, media: assets.length };
+  // Effects, tracks and fills have rows of their own, and nobody calls them layers.
+  const layers = entities.filter(
+    (row) =>
+      ("Geometry" in row || "Group" in row || "AdjustmentLayer" in row) &&
+      !("Scene" in row) &&
+      !("IsMask" in row),
+  ).length;
+  return { scenes, layers, media: assets.length };
 }
 
 export function countDocumentRecords(document: Pick<ProjectDocument, "entities" | "assets" | "folders">) {

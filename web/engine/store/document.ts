@@ -168,9 +168,12 @@ export async function importProjectDocument(
   document.entityIdentity = index;
   const database = await openProjectDatabase(projectId);
   const current = await database.get("world", WORLD_ROW_ID);
+  // A copy that nobody has opened yet has no view of its own; here it opens with the whole scene in sight.
+  const { camera } = document.world ?? {};
+  const isSeen = canonicalText(camera) !== canonicalText(identityAffine());
   const worldRow: WorldRow = {
     id: WORLD_ROW_ID,
-    camera: current?.camera ?? document.world?.camera,
+    camera: current?.camera ?? (isSeen ? camera : undefined),
     canvasSize: current?.canvasSize,
     background: document.world?.background,
   };

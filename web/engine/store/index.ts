@@ -17,6 +17,7 @@ export * from "./registry";
 export * from "./restore";
 export { checkRowFields, isEntityId } from "./row-check";
 export * from "./save-state";
+export * from "./saved-versions";
 export * from "./storage-error";
 export { listMediaOfProject, storedAsset } from "./stored-media";
 export * from "./sync-state";

@@ -171,7 +171,7 @@ const unseen = new WeakSet<EditorWorld>();
 export const isUnseenProject = (world: EditorWorld): boolean => unseen.has(world);
 
 function restoreView(world: EditorWorld, settings: WorldRow | undefined): void {
-  if (!settings) unseen.add(world);
+  if (!settings?.camera) unseen.add(world);
   world.restoredActiveScene = settings?.activeScene ?? null;
   Object.assign(world.camera, isUsableCamera(settings?.camera) ? settings.camera : identityAffine());
   // What was in the middle of the view is in the middle of a larger or smaller one too.

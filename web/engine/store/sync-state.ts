@@ -1,5 +1,6 @@
 import type { AssetRecord } from "@engine/media/source";
 import type { DBSchema } from "idb";
+import { forgetSavedVersions } from "./saved-versions";
 import { shareDatabase } from "./tolerant-database";
 
 /** What this device remembers of a project's copy in the cloud. */
@@ -50,6 +51,10 @@ export interface LocalBackup {
   body: Uint8Array | string;
   sha256: string;
   entities: number;
+  /** As the person counts them. */
+  layers?: number;
+  /** What the project looked like then. */
+  picture?: Blob;
 }
 
 interface SyncSchema extends DBSchema {
@@ -193,6 +198,7 @@ export async function remoteMappingMatches(
 
 /** Forgets what was synced and the copies kept of it, for a project that is deleted. */
 export async function clearProjectSyncState(projectId: string): Promise<void> {
+  await forgetSavedVersions(projectId);
   const kept = (await openBaseDatabase()).transaction(["bases", "edits", "backups"], "readwrite");
   const backups = kept.objectStore("backups");
   const backupIds = await backups.index("by-project").getAllKeys(projectId);

@@ -120,21 +120,15 @@ export interface CloudVersion {
   bytes: number;
 }
 
-/** The newest first. */
-export async function listCloudVersions(id: string, signal?: AbortSignal): Promise<CloudVersion[]> {
-  const versions: CloudVersion[] = [];
-  for (let hasMore = true; hasMore; ) {
-    const query = new URLSearchParams({ id });
-    const last = versions.at(-1);
-    if (last) query.set("before", String(last.version));
-    const page = await readStudioJson<{ versions: CloudVersion[]; has_more?: boolean }>(
-      `/v1/studio/versions?${query}`,
-      { signal },
-    );
-    versions.push(...page.versions);
-    hasMore = !!page.has_more;
-  }
-  return versions;
+/** The newest first; `before` is the version after those that are asked for. */
+export async function listCloudVersions(
+  id: string,
+  { before, signal }: { before?: number; signal?: AbortSignal } = {},
+): Promise<{ versions: CloudVersion[]; hasMore: boolean }> {
+  const query = new URLSearchParams({ id, ...(before && { before: String(before) }) });
+  const path = `/v1/studio/versions?${query}`;
+  const answer = await readStudioJson<{ versions: CloudVersion[]; has_more?: boolean }>(path, { signal });
+  return { versions: answer.versions, hasMore: answer.has_more === true };
 }
 
 /**
