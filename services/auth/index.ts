@@ -91,8 +91,8 @@ export const authArea: Area = {
   name: "auth",
   routes: [signIn, signUp, refresh, user, signOut, ...changeRoutes, ...mailedRoutes, ...providerRoutes],
   migrations: [tables, moreTables, senderTables],
-  tidy: async ({ db }) => {
-    await db.run(`
+  tidyForAll: ({ db }) =>
+    db.run(`
       delete from attempts where until < now();
       delete from link_tokens where expires_at < now();
       delete from sign_ins where expires_at < now();
@@ -102,6 +102,5 @@ export const authArea: Area = {
       delete from people where password_hash is null and email_confirmed_at is null
         and created_at < now() - interval '7 days'
         and not exists (select from identities where person_id = people.id);
-    `);
-  },
+    `),
 };

@@ -103,8 +103,8 @@ export const outboxArea: Area = {
   name: "outbox",
   routes: [readOutbox],
   migrations: [tables, serverTables],
+  tidyForAll: ({ db }) => db.run(`delete from mails where created_at < now() - interval '${KEPT_DAYS} days'`),
   tidy: async (service) => {
-    await service.db.run(`delete from mails where created_at < now() - interval '${KEPT_DAYS} days'`);
     await removeOldFiles(service.settings);
     // Those of a copy that ended before it could send them.
     await deliverMails(service);
