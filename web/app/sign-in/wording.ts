@@ -25,7 +25,7 @@ export const authErrorText = (message: string): string =>
     ? "The email or password is not right."
     : userFacingErrorMessage(message, "Something went wrong. Please try again.");
 
-const OUTBOX = "Velk’s outbox. Its address stands where Velk was started.";
+const OUTBOX = "Velk’s outbox, which whoever started Velk can open.";
 
 export const confirmMailText = (address: string): string =>
   sendsMails()
