@@ -1,6 +1,7 @@
+import { moveOut } from "./move";
 import { outboxPath } from "./outbox";
 import { claimFolder } from "./place";
-import { isLocal, readSettings } from "./server";
+import { isLocal, readSettings, type Settings } from "./server";
 import { startService } from "./start";
 
 /** Tells the program that started this one, if any did, where the service answers. */
@@ -13,8 +14,19 @@ try {
   process.exit(1);
 }
 
+async function move(settings: Settings) {
+  const other = await claimFolder(settings.dataFolder, Promise.resolve(0));
+  if (other) throw new Error("End the service that uses this data folder first.");
+  await moveOut(settings);
+  console.log(
+    `Everything in ${settings.dataFolder} is copied. Start the service with the same settings now.`,
+  );
+  process.exit();
+}
+
 async function run() {
   const settings = readSettings(process.env);
+  if (process.argv[2] === "move") return move(settings);
   let tellPort = (_port: number) => {};
   const port = new Promise<number>((told) => (tellPort = told));
   // Whoever started us has ended, however that came.

@@ -1,0 +1,30 @@
+import { cpSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { nanoid } from "nanoid";
+import { expect, it } from "vitest";
+import { openEmbedded } from "./db/embedded";
+import { copyDatabase } from "./move";
+import { makeDataFolder, startTestService } from "./testing";
+
+it("moves accounts, sign-ins and projects to another database", async () => {
+  const folder = await makeDataFolder();
+  // Both are embedded here, whatever else the tests run on.
+  const old = await startTestService({ VELK_SERVICE_DATA: folder, VELK_DATABASE: "", VELK_BUCKET: "" });
+  const { token } = await old.signUp("ada@example.com");
+  const id = nanoid();
+  const asked = new URLSearchParams({ id, baseVersion: "0", sha256: "a", format: "3", name: "Film" });
+  await old.ask(`POST /v1/studio/save?${asked}`, { token, bytes: "the film" });
+  await old.close();
+
+  const target = await makeDataFolder();
+  const [from, to] = [await openEmbedded(folder), await openEmbedded(target)];
+  await copyDatabase(from, to);
+  await expect(copyDatabase(from, to)).rejects.toThrow("holds accounts already");
+  await Promise.all([from.close(), to.close()]);
+  cpSync(join(folder, "files"), join(target, "files"), { recursive: true });
+  const moved = await startTestService({ VELK_SERVICE_DATA: target, VELK_DATABASE: "", VELK_BUCKET: "" });
+  const film = await moved.ask(`GET /v1/studio/version?id=${id}&version=1`, { token });
+  expect(await film.text()).toBe("the film");
+  await moved.close();
+  for (const used of [folder, target]) rmSync(used, { recursive: true });
+});
