@@ -64,17 +64,19 @@ export async function startService(settings: Settings): Promise<RunningService> 
     }, delayMs);
   };
   tidyIn(TIDY_FIRST_MS);
+  const end = async () => {
+    clearTimeout(timer);
+    await listener.close();
+    await opening?.then(
+      ({ db }) => db.close(),
+      () => {},
+    );
+  };
+  let ending: Promise<void> | undefined;
   return {
     port: listener.port,
     wake,
     awake,
-    async close() {
-      clearTimeout(timer);
-      await listener.close();
-      await opening?.then(
-        ({ db }) => db.close(),
-        () => {},
-      );
-    },
+    close: () => (ending ??= end()),
   };
 }

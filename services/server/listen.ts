@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import { type AddressInfo, Server } from "node:net";
 import { isServicePath } from "@contracts/service";
 import { ZodError } from "zod";
 import { sendPage } from "./pages";
@@ -15,6 +15,8 @@ const SILENCE_TIMEOUT_MS = 2 * 60 * 1000;
 const IDLE_TIMEOUT_MS = 75 * 1000;
 /** Whoever ends the program waits so long for requests that are being answered. */
 const LAST_ANSWERS_MS = 60 * 1000;
+/** Whoever has just connected sends a request within this time. */
+const LAST_REQUESTS_MS = 250;
 
 const ALLOWED_HEADERS =
   "Authorization, Content-Type, Content-Range, x-goog-resumable, X-Velk-Collaboration-Protocol";
@@ -205,9 +207,9 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
   return {
     port: (server.address() as AddressInfo).port,
     async close() {
-      const closed = new Promise<void>((done) => server.close(() => done()));
-      // A connection stays open after its answer, for another request.
-      const hurry = setInterval(() => server.closeIdleConnections(), 50);
+      // The server's own way would close connections whose first request is still on its way.
+      const closed = new Promise<void>((done) => Server.prototype.close.call(server, () => done()));
+      const hurry = setInterval(() => server.closeIdleConnections(), LAST_REQUESTS_MS);
       const deadline = setTimeout(() => server.closeAllConnections(), LAST_ANSWERS_MS);
       await closed;
       clearInterval(hurry);

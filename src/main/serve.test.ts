@@ -52,11 +52,12 @@ it.each([
   expect(await ask(path, headers as Record<string, string>)).toMatchObject({ status, body });
 });
 
-it("serves isolated pages with their types", async () => {
+it("serves isolated pages with their types, and in no other page's frame", async () => {
   expect((await ask("/assets/film.mp4")).headers["content-type"]).toBe("video/mp4");
   expect((await ask("/")).headers).toMatchObject({
     "content-type": "text/html; charset=utf-8",
     "cross-origin-opener-policy": "same-origin",
     "cross-origin-embedder-policy": "credentialless",
+    "content-security-policy": "frame-ancestors 'none'",
   });
 });
