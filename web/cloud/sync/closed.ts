@@ -4,6 +4,7 @@ import {
   onProjectDeleteFailed,
   onProjectFilesSwept,
   pushProjectRename,
+  type ReconciledProjects,
   reconcileProjectList,
   retryPendingProjectDeletes,
   StudioApiError,
@@ -23,32 +24,65 @@ import {
 import { bringHere, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
 import { uploadFiles } from "./files";
+import { tellMerge } from "./news";
 
 /** The page that showed a project needs a moment to let go of it. */
 const SOON_MS = 1500;
 const LOCK = "velk-closed-projects";
 
+/** A tab that has a project open saves it by itself. */
+class OpenElsewhere extends Error {}
+
+/** The account may take its time to answer: whoever wants to open the project meanwhile can. */
 async function saveClosedProject(projectId: string, userId: string) {
   const copies = copiesOfProject(projectId, userId);
   await whenLetGo(projectId);
-  // A tab that has it open saves it by itself.
-  const save = () =>
-    navigator.locks.request(projectTabLock(projectId), { ifAvailable: true }, async (lock) => {
-      if (!lock) return null;
-      await bringHere(copies);
-      return saveThere(copies, true);
+  const alone = async (work: () => Promise<void>) => {
+    await navigator.locks.request(projectTabLock(projectId), { ifAvailable: true }, async (lock) => {
+      if (!lock) throw new OpenElsewhere();
+      await work();
     });
-  const outcome = await save();
-  if (outcome?.kind !== "saved") return;
-  const assets = await listMediaOfProject(projectId);
-  const never = new AbortController().signal;
-  const { uploaded } = await uploadFiles(assets, outcome.local, new Map(), () => {}, never);
-  if (uploaded > 0) await save();
+  };
+  const save = async () => {
+    let read: string | undefined;
+    const readLocal = async () => {
+      const local = await copies.readLocal();
+      read = local.sha256;
+      return local;
+    };
+    const found = await bringHere({ ...copies, readLocal }, undefined, (work) =>
+      alone(async () => {
+        // Somebody may have opened, changed and closed it since it was read.
+        const isSame = read === undefined || (await copies.readLocal()).sha256 === read;
+        if (!isSame) throw new OpenElsewhere();
+        await work();
+      }),
+    );
+    if (found) tellMerge(found.news);
+    await alone(async () => {});
+    return saveThere(copies, true);
+  };
+  try {
+    const outcome = await save();
+    if (outcome.kind !== "saved") return;
+    const assets = await listMediaOfProject(projectId);
+    const never = new AbortController().signal;
+    const { hasNews } = await uploadFiles(assets, outcome.local, new Map(), () => {}, never);
+    if (hasNews) await save();
+  } catch (error) {
+    if (!(error instanceof OpenElsewhere)) throw error;
+  }
 }
 
-function tellRemoved(names: readonly string[]) {
-  if (names.length === 0) return;
-  const what = names.length === 1 ? `"${names[0]}" was` : `${names.length} projects were`;
+function tellRemoved({ removed, kept }: Pick<ReconciledProjects, "removed" | "kept">) {
+  for (const name of kept) {
+    notices.info(
+      "Kept as a copy",
+      `A project was deleted on another device while it was changed here: “${name}” has your version.`,
+    );
+  }
+  if (removed.length === 0) return;
+  const what = removed.length === 1 ? `"${removed[0]}" was` : `${removed.length} projects were`;
   notices.success(`${what} deleted on another device`, "They have been removed from this list too.");
 }
 
@@ -57,7 +91,7 @@ async function saveClosedProjects(): Promise<void> {
   const userId = currentUser()?.id;
   if (!userId) return;
   await retryPendingProjectDeletes();
-  tellRemoved((await reconcileProjectList()).removed);
+  tellRemoved(await reconcileProjectList());
   for (const { id } of await listRecentProjects(Number.POSITIVE_INFINITY)) {
     if (currentUser()?.id !== userId) return;
     try {

@@ -59,7 +59,15 @@ async function readNewest(copies: ProjectCopies, head: CloudProject): Promise<Sa
 const isEmpty = ({ document }: DocumentSnapshot) =>
   document.entities.length + document.assets.length + document.folders.length === 0;
 
-const countFiles = ({ document }: SavedDocument) => document.assets.filter(({ remote }) => remote).length;
+/** Why a file is in no account. Other reasons are those of one device. */
+const REFUSALS = new Set(["too_large", "quota", "unreadable"]);
+
+/** How much a document tells of where its files are: that one was refused is less than its place. */
+const countFiles = ({ document }: SavedDocument) =>
+  document.assets.reduce(
+    (sum, { remote, gap }) => sum + (remote ? 2 : gap && REFUSALS.has(gap.reason) ? 1 : 0),
+    0,
+  );
 
 /** `at` is when the document was read: what was changed later isn't in it. */
 const syncedFields = (version: number, snapshot: SavedDocument, at = Date.now()) => ({
@@ -185,7 +193,8 @@ export async function combineWithCloudHead(
   // The older version first: the device keeps only the newest one that it has read.
   const common = relation === "apart" ? await loadMergeBase(copies, syncedVersion) : null;
   const theirs = await timeOpenStep("read saved version", () => readNewest(copies, head));
-  const then = syncedFields(head.version, theirs);
+  // What was made here has yet to reach the account.
+  const then = syncedFields(head.version, theirs, relation === "apart" ? 0 : undefined);
   if (relation === "behind") {
     const news = { returned: [], overruled: [], hasGoneBack };
     return { next: theirs, local, isMerged: false, then, news };
@@ -207,13 +216,19 @@ export async function combineWithCloudHead(
 }
 
 /**
- * Brings the account's changes to this device, together with those made here. Only while nobody has the project open.
- * Answers null when the device's copy stayed as it was.
+ * Brings the account's changes to this device, together with those made here. Only while nobody has the project open:
+ * `alone` sees to that for the moment in which the copy is replaced. Answers null when it stayed as it was.
  */
-export async function bringHere(copies: ProjectCopies, known?: CloudProject): Promise<Combination | null> {
-  await finishInstall(copies);
+export async function bringHere(
+  copies: ProjectCopies,
+  known?: CloudProject,
+  alone: (work: () => Promise<void>) => Promise<void> = (work) => work(),
+): Promise<Combination | null> {
+  await alone(() => finishInstall(copies));
   const found = await combineWithCloudHead(copies, known);
-  if (found) await install(copies, found.next, found.isMerged ? found.local : null, found.then);
+  if (!found) return null;
+  await alone(() => install(copies, found.next, found.isMerged ? found.local : null, found.then));
+  copies.tellBase(found.then.syncedVersion!, found.then.syncedHash!).catch(() => {});
   return found;
 }
 

@@ -67,11 +67,13 @@ export async function backUp({ document, json, sha256 }: DocumentSnapshot, reaso
 export function copiesOfProject(projectId: string, userId: string, signal?: AbortSignal): ProjectCopies {
   return {
     async readLocal() {
-      const [assets, remotes] = await Promise.all([
+      const [assets, remotes, state] = await Promise.all([
         listMediaOfProject(projectId),
         listPresentMedia(projectId, userId, signal),
+        getSyncState(projectId),
       ]);
-      return exportProjectDocument({ projectId, assets: [...assets.values()], remotes });
+      const { refusedFiles } = state ?? {};
+      return exportProjectDocument({ projectId, assets: [...assets.values()], remotes, refusedFiles });
     },
     readState: () => getSyncState(projectId),
     updateState: (change) => updateSyncState(projectId, { ...change, userId }),

@@ -17,9 +17,9 @@ function mediaFingerprint(world: EditorWorld): string {
 
 /**
  * Notes when the person changed the project: it tells whether there is something to save, and whose change holds where
- * two devices made one. Returns what counts the changes. Belongs to the calling owner.
+ * two devices made one. `acceptForeign` is for changes that somebody else made. Belongs to the calling owner.
  */
-export function noteEditTimes(world: EditorWorld): () => number {
+export function noteEditTimes(world: EditorWorld): { countEdits(): number; acceptForeign(): void } {
   const { history, projectId } = world;
   let count = 0;
   const note = () => {
@@ -53,8 +53,15 @@ export function noteEditTimes(world: EditorWorld): () => number {
     document.removeEventListener("visibilitychange", look);
     look();
   });
-  return () => {
-    look();
-    return count;
+  return {
+    countEdits() {
+      look();
+      return count;
+    },
+    acceptForeign() {
+      media = mediaFingerprint(world);
+      ground = travellingGround(world.background);
+      isMediaStale = false;
+    },
   };
 }

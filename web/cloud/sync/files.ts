@@ -1,9 +1,12 @@
 import { downloadMediaFile, signMediaUrls, uploadProjectAsset } from "@engine/cloud/studio";
-import { isOwnFile, saveAssetRecord, writeRestoredMediaFile } from "@engine/media/import";
+import { isOwnFile, saveAssetRecord, updateAssetRecords, writeRestoredMediaFile } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import {
   type DocumentSnapshot,
+  getSyncState,
+  isSameJson,
   listRemoteMappings,
+  type ProjectDocument,
   type RemoteMapping,
   updateSyncState,
 } from "@engine/store";
@@ -19,23 +22,24 @@ const CARRIED = new Set(["SCRIPT", "TRANSCRIPT", "SEQUENCE"]);
 /** Why files aren't in the account, by asset; those that may be tried again at any time are not among them. */
 export type Refusals = Map<string, string>;
 
-/** Asked between two files: whether there is something to save first. */
-type HasNews = () => boolean;
-
-/** Puts the files of a saved document into the account. `isWhole` is false when some must be tried again later. */
+/**
+ * Puts the files of a saved document into the account. `isWhole` is false when some must be tried again later, `hasNews`
+ * tells that other devices should hear what became of them.
+ */
 export async function uploadFiles(
   assets: ReadonlyMap<string, AssetRecord>,
   { document }: DocumentSnapshot,
   refused: Refusals,
   onProgress: FileProgress,
   signal: AbortSignal,
-  hasNews: HasNews = () => false,
-): Promise<{ uploaded: number; isWhole: boolean }> {
+): Promise<{ hasNews: boolean; isWhole: boolean }> {
   const waiting = document.assets.flatMap(({ record, remote, inline, gap }) => {
     const asset = assets.get(record.id);
-    const isHere = asset && !asset.velkGap && gap?.reason === "pending";
+    const isHere = asset && !asset.velkGap && gap && gap.reason !== "sequence";
     return isHere && !remote && !inline && !refused.has(asset.id) ? [asset] : [];
   });
+  const told = (await getSyncState(document.projectId))?.refusedFiles ?? {};
+  const reasons = { ...told };
   // A page that closes meanwhile leaves the rest to the next one.
   const noteWaiting = (count: number) =>
     updateSyncState(document.projectId, { waitingFiles: count || undefined });
@@ -43,19 +47,35 @@ export async function uploadFiles(
   let uploaded = 0;
   let isWhole = true;
   for (let at = 0; at < waiting.length && isWhole && !signal.aborted; at += FILES_AT_ONCE) {
-    if (hasNews()) return { uploaded, isWhole };
     onProgress(at, waiting.length);
     const batch = waiting.slice(at, at + FILES_AT_ONCE);
     for (const answer of await Promise.all(
       batch.map((asset) => uploadProjectAsset(document.projectId, asset, signal)),
     )) {
-      if (answer.ok) uploaded++;
-      else if (answer.reason === "pending") isWhole = false;
-      else refused.set(answer.assetId, answer.reason);
+      if (answer.ok) {
+        uploaded++;
+        delete reasons[answer.assetId];
+      } else if (answer.reason === "pending") isWhole = false;
+      else {
+        refused.set(answer.assetId, answer.reason);
+        reasons[answer.assetId] = answer.reason;
+      }
     }
   }
   if (waiting.length > 0 && isWhole && !signal.aborted) await noteWaiting(0);
-  return { uploaded, isWhole };
+  const areNew = !isSameJson(told, reasons);
+  if (areNew) await updateSyncState(document.projectId, { refusedFiles: reasons });
+  return { hasNews: uploaded > 0 || areNew, isWhole };
+}
+
+/** Takes over why files are missing that this project waits for, as the device that has them tells it. */
+export async function takeOverReasons(world: EditorWorld, { assets }: ProjectDocument): Promise<void> {
+  const changed = assets.flatMap(({ record, remote, gap }) => {
+    const asset = world.assets.get(record.id);
+    if (!asset?.velkGap || remote || !gap || asset.velkGap.reason === gap.reason) return [];
+    return [{ ...asset, velkGap: gap }];
+  });
+  await updateAssetRecords(world, changed);
 }
 
 const CHECKED_AT_ONCE = 50;
@@ -89,7 +109,6 @@ export async function fillFiles(
   failed: Refusals,
   onProgress: FileProgress,
   signal: AbortSignal,
-  hasNews: HasNews = () => false,
 ): Promise<void> {
   const lacking = [...world.assets.values()].filter(
     ({ id, velkGap }) => (velkGap || damaged.has(id)) && !failed.has(id),
@@ -127,7 +146,7 @@ export async function fillFiles(
   const waiting = places.values();
   const fillSome = async () => {
     for (const place of waiting) {
-      if (signal.aborted || hasNews()) return;
+      if (signal.aborted) return;
       await fill(place);
       onProgress(++done, places.length);
     }

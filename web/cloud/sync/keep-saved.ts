@@ -2,20 +2,28 @@ import { currentUser } from "@engine/cloud";
 import { fetchCloudHead, StudioApiError } from "@engine/cloud/studio";
 import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
-import { getProjectEntry, getSyncState, type ProjectStore } from "@engine/store";
+import { type DocumentSnapshot, getProjectEntry, getSyncState, type ProjectStore } from "@engine/store";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
 import { createEffect, onCleanup } from "solid-js";
 import { saveClosedProjectsSoon } from "./closed";
-import { saveThere } from "./copies";
+import { type ProjectCopies, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
 import { noteEditTimes } from "./edit-times";
-import { fillFiles, findDamagedFiles, type Refusals, uploadFiles } from "./files";
+import { fillFiles, findDamagedFiles, type Refusals, takeOverReasons, uploadFiles } from "./files";
 import { hasJustFailedToOpen } from "./open";
 import { type SyncStatus, setSaveDue, setSaver, setSyncStatus, syncStatus } from "./status";
+import { takeOverFromAccount } from "./take-over";
 
 const AFTER_EDIT_MS = 2000;
 const RETRY_MS = 10_000;
-const LOOK_MS = 30_000;
+/** How often to look for changes from other devices: nobody waits long for what they just did on another one. */
+const LOOK_MS = 10_000;
+const LOOK_WHILE_SHARED_MS = 3000;
+const LOOK_WHILE_HIDDEN_MS = 60_000;
+/** So long after the last change from another device one more is likely. */
+const SHARED_MS = 5 * 60_000;
+/** A field or menu is soon closed again. */
+const WAIT_MS = 1000;
 /** Files that were refused get another chance. */
 const REFUSALS_LAST_MS = 10 * 60_000;
 
@@ -67,7 +75,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   const { projectId, history } = world;
   const { queue, worldState } = world.store as ProjectStore;
   const folders = createFolderTree(world);
-  const countEdits = noteEditTimes(world);
+  const { countEdits, acceptForeign } = noteEditTimes(world);
   const closing = new AbortController();
   const { signal } = closing;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -82,6 +90,17 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   let refused: Refusals = new Map();
   let refusedAt = 0;
   let damaged: Set<string> | undefined;
+  let lastForeignAt = 0;
+  /** Files on their way, which nobody has to wait for who saves. */
+  let transfer: Promise<void> | null = null;
+  let progress: SyncStatus | null = null;
+  let hasFilesLeft = false;
+  let isToldLater = false;
+
+  const untilNextLook = () => {
+    if (document.visibilityState === "hidden") return LOOK_WHILE_HIDDEN_MS;
+    return Date.now() - lastForeignAt < SHARED_MS ? LOOK_WHILE_SHARED_MS : LOOK_MS;
+  };
 
   /** What can't reach the account just now would hold the person for nothing. */
   function noteWhetherSaveIsDue() {
@@ -103,12 +122,49 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
   };
 
   function summarize() {
+    if (progress) return void setSyncStatus(progress);
     const missing = new Map<string, string>();
     for (const { id, velkGap } of world.assets.values()) {
       const reason = refused.get(id) ?? velkGap?.reason;
       if (reason) missing.set(id, reason);
     }
     setSyncStatus({ kind: "saved", at: Date.now(), missing });
+  }
+
+  /** Brings files to the account and from there, while the person goes on working and saving. */
+  async function moveFiles(saved: DocumentSnapshot) {
+    const tell = (kind: "uploading" | "loading") => (done: number, total: number) => {
+      progress = { kind, done, total };
+      if (!isRunning) setSyncStatus(progress);
+    };
+    const answer = await uploadFiles(world.assets, saved, refused, tell("uploading"), signal);
+    hasFilesLeft = !answer.isWhole;
+    // The document has to tell the other devices where they are, or why they aren't there.
+    if (answer.hasNews) isToldLater = true;
+    damaged ??= await findDamagedFiles(world);
+    await fillFiles(world, damaged, refused, tell("loading"), signal);
+  }
+
+  function startTransfer(saved: DocumentSnapshot) {
+    if (transfer) {
+      hasFilesLeft = true;
+      return;
+    }
+    hasFilesLeft = false;
+    transfer = moveFiles(saved)
+      .catch((error) => {
+        hasFilesLeft = true;
+        if (!signal.aborted) console.warn("[velk/cloud] files could not be moved", error);
+      })
+      .finally(() => {
+        transfer = progress = null;
+        if (signal.aborted) return;
+        const isOffline = hasFilesLeft && !navigator.onLine;
+        if (!isRunning && isOffline) setSyncStatus({ kind: "offline" });
+        else if (!isRunning) summarize();
+        if (isToldLater) schedule(0);
+        else if (hasFilesLeft) schedule(RETRY_MS);
+      });
   }
 
   /** Answers after how long to look again. */
@@ -132,68 +188,81 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
       revision++;
     }
     const isRetryDue = refused.size > 0 && Date.now() - refusedAt > REFUSALS_LAST_MS;
-    if (revision === savedRevision && !isRetryDue) {
+    const areFilesDue = isToldLater || (hasFilesLeft && !transfer);
+    if (revision === savedRevision && !isRetryDue && !areFilesDue) {
       const head = await fetchCloudHead(projectId, signal);
-      if (head && head.version <= (state?.syncedVersion ?? 0)) {
+      if (head && head.version === state.syncedVersion) {
         await savePicture(projectId, userId);
-        return LOOK_MS;
+        return untilNextLook();
       }
     }
+    isToldLater = false;
     sawContent ||= hasEntities(world);
     const before = revision;
     const editsBefore = countEdits();
     const savedFrom = Date.now();
+    const copies = copiesOfOpenProject(userId);
     // Files that come in change the project, too, and nobody has to save them.
     if (editsBefore !== savedEdits && syncStatus().kind !== "waiting") setSyncStatus({ kind: "saving" });
     await queue.flush();
     await worldState.flush();
     if (queue.writeError) throw queue.writeError;
 
-    const outcome = await saveThere(copiesOfProject(projectId, userId, signal), sawContent, savedFrom);
+    const outcome = await saveThere(copies, sawContent, savedFrom);
     if (signal.aborted) return LOOK_MS;
     if (outcome.kind === "empty") return stayLocal("empty");
-    if (outcome.kind === "behind") {
-      if (hasJustFailedToOpen(projectId)) {
-        throw new Error("Changes from another device could not be loaded. Your work is safe on this device.");
-      }
-      // Nothing of what the person does just now may get lost on the way.
-      if (revision !== before) return AFTER_EDIT_MS;
-      if (isBusy() || history.isTransacting) {
-        setSyncStatus({ kind: "waiting" });
-        return RETRY_MS;
-      }
-      reopen();
-      return LOOK_MS;
-    }
+    // Nothing of what the person does just now may get lost on the way.
+    if (outcome.kind === "behind") return revision === before ? takeOver(copies) : AFTER_EDIT_MS;
     savedEdits = editsBefore;
+    savedRevision = before;
     if (Date.now() - refusedAt > REFUSALS_LAST_MS) {
       refused = new Map();
       refusedAt = Date.now();
     }
-    const tell = (kind: "uploading" | "loading") => (done: number, total: number) =>
-      setSyncStatus({ kind, done, total });
-    const hasNews = () => countEdits() !== editsBefore;
-    const { uploaded, isWhole } = await uploadFiles(
-      world.assets,
-      outcome.local,
-      refused,
-      tell("uploading"),
-      signal,
-      hasNews,
-    );
-    if (!isWhole) {
-      setSyncStatus({ kind: "offline" });
-      return RETRY_MS;
-    }
-    // The document has to tell the other devices where they are.
-    if (uploaded > 0) return 0;
-    damaged ??= await findDamagedFiles(world);
-    await fillFiles(world, damaged, refused, tell("loading"), signal, hasNews);
-    if (signal.aborted) return LOOK_MS;
-    savedRevision = before;
+    startTransfer(outcome.local);
     if (revision !== before) return AFTER_EDIT_MS;
     summarize();
-    return LOOK_MS;
+    return untilNextLook();
+  }
+
+  function copiesOfOpenProject(userId: string): ProjectCopies {
+    const copies = copiesOfProject(projectId, userId, signal);
+    return {
+      ...copies,
+      async learnFiles(saved) {
+        await copies.learnFiles(saved);
+        await takeOverReasons(world, saved);
+      },
+    };
+  }
+
+  const isOccupied = () => isBusy() || history.isTransacting;
+
+  /** Brings changes from other devices into the open project. */
+  async function takeOver(copies: ProjectCopies): Promise<number> {
+    if (isOccupied()) {
+      setSyncStatus({ kind: "waiting" });
+      return WAIT_MS;
+    }
+    try {
+      const isDone = await takeOverFromAccount(world, copies, {
+        signal,
+        isOccupied,
+        revision: () => revision,
+      });
+      if (!isDone) return WAIT_MS;
+      acceptForeign();
+      lastForeignAt = Date.now();
+      return 0;
+    } catch (error) {
+      if (signal.aborted || error instanceof StudioApiError) throw error;
+      console.warn("[velk/cloud] changes could not be taken into the open project", error);
+      if (hasJustFailedToOpen(projectId)) {
+        throw new Error("Changes from another device could not be loaded. Your work is safe on this device.");
+      }
+      reopen();
+      return LOOK_MS;
+    }
   }
 
   async function run() {
@@ -228,6 +297,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     if (retried && refused.delete(retried)) revision++;
     clearTimeout(timer);
     await (running = run());
+    if (retried) await transfer;
   });
   const lookNow = () => document.visibilityState === "visible" && !isRunning && schedule(0);
   addEventListener("online", lookNow);

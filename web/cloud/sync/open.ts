@@ -13,6 +13,7 @@ import {
 import { restoreTemplatePrograms } from "../media/programs";
 import { bringHere, finishInstall, type ProjectCopies } from "./copies";
 import { copiesOfProject } from "./device";
+import { tellMerge } from "./news";
 import { restoreVersion } from "./restore";
 
 /** Whoever has a copy here need not wait longer for an account that doesn't answer. */
@@ -53,16 +54,20 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
   let newest = 0;
   const isListed = (await getProjectEntry(projectId)) !== null;
   const patience = new AbortController();
-  const timer = setTimeout(() => patience.abort(), PATIENCE_MS);
+  let timer = setTimeout(() => patience.abort(), PATIENCE_MS);
   try {
     if (state?.installing) await finishInstall(copiesOfProject(projectId, userId));
     const head = await timeOpenStep("fetch cloud record", () => fetchCloudHead(projectId, patience.signal));
     clearTimeout(timer);
     newest = head?.version ?? 0;
-    if (!head || newest <= (state?.syncedVersion ?? 0)) return;
+    if (!head || (newest === state?.syncedVersion && head.doc_sha256 === state.syncedHash)) return;
     await claimProjectForAccount(projectId, userId);
     await registerCloudProject(head);
-    await bringHere(copiesOfProject(projectId, userId), head);
+    // What comes later is taken into the open project.
+    if (hasCopy && (await isProjectOnDevice(projectId)))
+      timer = setTimeout(() => patience.abort(), PATIENCE_MS);
+    const found = await bringHere(copiesOfProject(projectId, userId, patience.signal), head);
+    if (found) tellMerge(found.news);
     failures.delete(projectId);
   } catch (error) {
     const isOffline =

@@ -19,7 +19,10 @@ import {
 } from "@engine/world/core";
 import { takeOverRows } from "@engine/world/rows";
 import { templates } from "@engine/world/templates";
-import type { Combination } from "./copies";
+import { type Combination, combineWithCloudHead, type ProjectCopies } from "./copies";
+import { backUp } from "./device";
+import { takeOverReasons } from "./files";
+import { tellMerge } from "./news";
 
 /** The files of media that are new in a document, by asset. */
 export type NewMedia = ReadonlyMap<string, Pick<AssetRecord, "handle" | "velkGap">>;
@@ -108,5 +111,45 @@ export async function readyNewMedia(
   return new Map([...handles].map(([id, handle]) => [id, { handle, velkGap: gaps.get(id) }]));
 }
 
-/** Shows templates that came along. */
-export const showNewTemplates = (world: EditorWorld): Promise<unknown> => templates.realizeMounts(world);
+interface Moment {
+  signal: AbortSignal;
+  /** Changes into which others must not break in, such as a drag. */
+  isOccupied(): boolean;
+  /** Rises with every change of the project. */
+  revision(): number;
+}
+
+/**
+ * Brings the account's changes into the open project, together with those made here. False when the person went on
+ * working meanwhile: nothing has happened then.
+ */
+export async function takeOverFromAccount(
+  world: EditorWorld,
+  copies: ProjectCopies,
+  { signal, isOccupied, revision }: Moment,
+): Promise<boolean> {
+  const { queue, worldState } = world.store;
+  await templates.finishSaving(world);
+  await queue.drain();
+  await worldState.flush();
+  const before = revision();
+  const isStale = () => signal.aborted || isOccupied() || revision() !== before;
+  const found = await combineWithCloudHead(copies);
+  if (!found) return true;
+  const { local, next, then, news } = found;
+  const files = await readyNewMedia(world, found, signal);
+  if (isStale()) return false;
+  if (found.isMerged) await backUp(local, "merge");
+  await copies.updateState({ installing: { hash: next.sha256, then } });
+  if (isStale()) {
+    await copies.updateState({ installing: undefined });
+    return false;
+  }
+  takeOverDocument(world, local.document, next.document, files);
+  await queue.drain();
+  await copies.updateState({ ...then, installing: undefined });
+  await takeOverReasons(world, next.document);
+  await templates.realizeMounts(world);
+  tellMerge(news);
+  return true;
+}

@@ -64,7 +64,7 @@ it("frees what was deleted on another device, but for work that only this one ha
     "GET /v1/studio/projects": () => ({ projects: [] }),
     "POST /v1/studio/project": () => answer(410, { error: "project_deleted" }),
   });
-  expect((await reconcileProjectList()).removed.sort()).toEqual(["Changed", "Deleted"]);
+  expect(await reconcileProjectList()).toMatchObject({ removed: ["Deleted"], kept: ["Changed (Copy)"] });
   expect([await isProjectOnDevice(deleted.id), await isProjectOnDevice(changed.id)]).toEqual([false, false]);
   const [copy, ...others] = await listRecentProjects(100);
   expect([copy?.name, others]).toEqual(["Changed (Copy)", []]);

@@ -87,7 +87,11 @@ export async function readProgramText(asset: AssetRecord): Promise<string | null
   return text !== null && (await programMatchesHash(asset, text)) ? text : null;
 }
 
-async function describeAsset(asset: AssetRecord, mapping: RemoteMapping | undefined): Promise<DocumentAsset> {
+async function describeAsset(
+  asset: AssetRecord,
+  mapping: RemoteMapping | undefined,
+  refusal = "pending",
+): Promise<DocumentAsset> {
   const record = travellingForm(asset);
   const knownGap = typeof asset.velkGap?.reason === "string" ? { reason: asset.velkGap.reason } : undefined;
   if (mapping && (await remoteMappingMatches(asset, mapping))) {
@@ -106,7 +110,7 @@ async function describeAsset(asset: AssetRecord, mapping: RemoteMapping | undefi
   }
   return {
     record,
-    gap: asset.type === "SEQUENCE" ? { reason: "sequence" } : (knownGap ?? { reason: "pending" }),
+    gap: asset.type === "SEQUENCE" ? { reason: "sequence" } : (knownGap ?? { reason: refusal }),
   };
 }
 
@@ -114,10 +118,12 @@ export async function exportProjectDocument({
   projectId,
   assets,
   remotes,
+  refusedFiles = {},
 }: {
   projectId: string;
   assets: readonly AssetRecord[];
   remotes: ReadonlyMap<string, RemoteMapping>;
+  refusedFiles?: Readonly<Record<string, string>>;
 }): Promise<DocumentSnapshot> {
   const database = await openProjectDatabase(projectId);
   const [{ rows }, folders, fonts, world] = await Promise.all([
@@ -143,7 +149,9 @@ export async function exportProjectDocument({
     world: { camera: world?.camera ?? identityAffine(), background: travellingGround(world?.background) },
     folders: folders.sort((a, b) => compare(a.id, b.id)),
     fonts: fonts.sort((a, b) => compare(fontKey(a), fontKey(b))),
-    assets: await Promise.all(sortedAssets.map((asset) => describeAsset(asset, remotes.get(asset.id)))),
+    assets: await Promise.all(
+      sortedAssets.map((asset) => describeAsset(asset, remotes.get(asset.id), refusedFiles[asset.id])),
+    ),
   });
 }
 

@@ -80,17 +80,19 @@ export async function unloadProject(id: string): Promise<void> {
 }
 
 /**
- * Gives up a project that was deleted on another device, unless it is open in some tab. Work that only this device has
- * stays, as a copy.
+ * Gives up a project that was deleted on another device. Work that only this device has stays, as a copy, which is
+ * answered. Null: it is open in some tab, and stays for now.
  */
-export async function giveUpProject(id: string): Promise<boolean> {
+export async function giveUpProject(id: string): Promise<{ copy: ProjectRegistryEntry | null } | null> {
   return navigator.locks.request(projectTabLock(id), { ifAvailable: true }, async (lock) => {
-    if (!lock) return false;
-    if (await hasUnsavedWork(id)) await duplicateProject(id);
+    if (!lock) return null;
+    const name = (await getProjectEntry(id))?.name ?? "";
+    // It takes the place of what is gone: one that is called a copy already stays one.
+    const copy = (await hasUnsavedWork(id)) ? await duplicateProject(id, copyNameOf(name)) : null;
     // What is known of the account goes first: there is nothing to delete there any more.
     await clearProjectSyncState(id);
     await deleteProject(id);
-    return true;
+    return { copy };
   });
 }
 
@@ -111,8 +113,11 @@ async function discard(id: string) {
 
 const COPIED_STORES = ["entities", "assets", "folders", "fonts"] as const;
 
-/** A copy under the same name with " (Copy)"; null when the project isn't on this device. */
-export async function duplicateProject(id: string): Promise<ProjectRegistryEntry | null> {
+const COPY = " (Copy)";
+const copyNameOf = (name: string) => (name.endsWith(COPY) ? name : name + COPY);
+
+/** A copy under the same name with " (Copy)", or another one; null when the project isn't on this device. */
+export async function duplicateProject(id: string, name?: string): Promise<ProjectRegistryEntry | null> {
   const entry = await getProjectEntry(id);
   if (!entry || id === SCRATCH_PROJECT_ID) return null;
   await whenLetGo(id);
@@ -135,7 +140,7 @@ export async function duplicateProject(id: string): Promise<ProjectRegistryEntry
   await carryBookkeeping(id, copyId);
   const copy: ProjectRegistryEntry = {
     id: copyId,
-    name: `${entry.name} (Copy)`,
+    name: name ?? entry.name + COPY,
     createdAt: now,
     lastAccessedAt: now,
     ...(entry.thumbnail ? { thumbnail: entry.thumbnail, velkThumbnailAt: now } : {}),

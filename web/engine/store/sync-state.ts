@@ -10,8 +10,10 @@ export interface ProjectSyncState {
   syncedVersion: number;
   syncedHash: string;
   syncedContent?: { entities: number; assets: number; folders: number };
-  /** Files that the account's newest document names. */
+  /** How much the account's newest document tells of where its files are. */
   syncedFiles?: number;
+  /** Why the account wouldn't take files, by asset: other devices wait for them. */
+  refusedFiles?: Record<string, string>;
   /** Files that this device has yet to give to the account. */
   waitingFiles?: number;
   syncedAt: string;

@@ -74,11 +74,13 @@ export interface ReconciledProjects {
   pushed: ProjectRegistryEntry[];
   /** Names of those that were deleted on another device. */
   removed: string[];
+  /** Names of copies of such, with work that only this device had. */
+  kept: string[];
 }
 
 /** Brings this device's list of projects and the account's in step. */
 export async function reconcileProjectList(): Promise<ReconciledProjects> {
-  const result: ReconciledProjects = { added: [], pushed: [], removed: [] };
+  const result: ReconciledProjects = { added: [], pushed: [], removed: [], kept: [] };
   const userId = currentUser()?.id;
   if (!userId) return result;
   let cloud: CloudProject[];
@@ -129,7 +131,9 @@ export async function reconcileProjectList(): Promise<ReconciledProjects> {
     } catch (error) {
       if (isKind(error, "unavailable")) return result;
       if (isKind(error, "deleted")) {
-        if (await giveUpProject(id)) result.removed.push(name);
+        const gone = await giveUpProject(id);
+        if (gone?.copy) result.kept.push(gone.copy.name);
+        else if (gone) result.removed.push(name);
       } else console.warn("[velk/cloud] could not register project", id, error);
     }
   }

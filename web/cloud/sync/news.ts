@@ -1,0 +1,31 @@
+import { notices } from "@engine/page";
+import type { Combination } from "./copies";
+
+const MOST_NAMES = 2;
+
+function listNames(names: readonly string[]): string {
+  const quoted = names.slice(0, MOST_NAMES).map((name) => `“${name}”`);
+  const more = names.length - quoted.length;
+  if (more > 0) return `${quoted.join(", ")} and ${more} more`;
+  return quoted.join(" and ");
+}
+
+/** What a person is told after a merge, in one sentence; null when nobody would miss anything. */
+export function describeMerge({ returned, overruled, hasGoneBack }: Combination["news"]): string | null {
+  if (hasGoneBack) {
+    return "Your account had gone back to an older state. What this device has was put together with it, and the copy from before is in Version history.";
+  }
+  if (returned.length > 0) {
+    const isOne = returned.length === 1;
+    return `${listNames(returned)} ${isOne ? "was" : "were"} deleted on one device and changed on another, so ${isOne ? "it is" : "they are"} back.`;
+  }
+  if (overruled.length > 0) {
+    return `${listNames(overruled)} ${overruled.length === 1 ? "was" : "were"} changed on two devices. The later change holds; the other one is in Version history.`;
+  }
+  return null;
+}
+
+export function tellMerge(news: Combination["news"]): void {
+  const text = describeMerge(news);
+  if (text) notices.info("Changes from two devices were put together", text);
+}
