@@ -17,55 +17,56 @@ interface Explainer {
   where: { title: string; body: string };
 }
 
-const EXPLAINERS: Record<Explainer["app"], Explainer> = {
-  studio: {
-    app: "studio",
-    name: "Studio",
-    tagline: "Templates and mockups, ready to move.",
-    intro:
-      "Pick a motion template or a device scene, add your images or videos, tune it, and export visuals ready to post.",
-    shot: { src: "/velk/mobile/studio.webp", alt: "Studio with a scene on the canvas" },
-    points: [
-      {
-        title: "Pick a template",
-        body: "Start from an animation or a device scene, not a blank canvas.",
-      },
-      { title: "Drop your assets", body: "Your images or videos, placed in seconds." },
-      { title: "Tune to perfection", body: "Fine-tune every detail with simple sliders." },
-      { title: "Export in seconds", body: "4K video, ready to post." },
-    ],
-    where: {
-      title: "Open Studio on a computer",
-      body: `Studio needs a bigger screen. It works in your browser on any computer and in ${product} for Mac, and your projects are there when you sign in.`,
+const STUDIO_EXPLAINER: Explainer = {
+  app: "studio",
+  name: "Studio",
+  tagline: "Templates and mockups, ready to move.",
+  intro:
+    "Pick a motion template or a device scene, add your images or videos, tune it, and export visuals ready to post.",
+  shot: { src: "/velk/mobile/studio.webp", alt: "Studio with a scene on the canvas" },
+  points: [
+    {
+      title: "Pick a template",
+      body: "Start from an animation or a device scene, not a blank canvas.",
     },
-  },
-  recorder: {
-    app: "recorder",
-    name: "Recorder",
-    tagline: "Record your screen. Polish it in Studio.",
-    intro:
-      "Capture a screen, a window or an area from a floating bar, and it lands in your project ready to frame, zoom and export.",
-    shot: { src: "/velk/mobile/recorder.webp", alt: "The floating record bar over a window being recorded" },
-    points: [
-      {
-        title: "Record from a floating bar",
-        body: "Pick a screen, a window or an area, choose a microphone and press Record.",
-      },
-      {
-        title: "Straight into your project",
-        body: "Press Stop and the take lands in Studio, no exporting in between.",
-      },
-      {
-        title: "Zooms that follow the action",
-        body: "Zooms are added for you, and every one stays editable.",
-      },
-    ],
-    where: {
-      title: `Available in ${product} for Mac`,
-      body: `The Recorder is part of the ${product} app for Macs with Apple silicon. Your recordings open in Studio, in the app or in your browser.`,
-    },
+    { title: "Drop your assets", body: "Your images or videos, placed in seconds." },
+    { title: "Tune to perfection", body: "Fine-tune every detail with simple sliders." },
+    { title: "Export in seconds", body: "4K video, ready to post." },
+  ],
+  where: {
+    title: "Open Studio on a computer",
+    body: `Studio needs a bigger screen. It works in your browser on any computer and in ${product} for Mac, and your projects are there when you sign in.`,
   },
 };
+
+const RECORDER_EXPLAINER: Explainer = {
+  app: "recorder",
+  name: "Recorder",
+  tagline: "Record your screen. Polish it in Studio.",
+  intro:
+    "Capture a screen, a window or an area from a floating bar, and it lands in your project ready to frame, zoom and export.",
+  shot: { src: "/velk/mobile/recorder.webp", alt: "The floating record bar over a window being recorded" },
+  points: [
+    {
+      title: "Record from a floating bar",
+      body: "Pick a screen, a window or an area, choose a microphone and press Record.",
+    },
+    {
+      title: "Straight into your project",
+      body: "Press Stop and the take lands in Studio, no exporting in between.",
+    },
+    {
+      title: "Zooms that follow the action",
+      body: "Zooms are added for you, and every one stays editable.",
+    },
+  ],
+  where: {
+    title: `Available in ${product} for Mac`,
+    body: `The Recorder is part of the ${product} app for Macs with Apple silicon. Your recordings open in Studio, in the app or in your browser.`,
+  },
+};
+
+const EXPLAINERS = { studio: STUDIO_EXPLAINER, recorder: RECORDER_EXPLAINER };
 
 export default function PhonePage(props: { kind: Explainer["app"] | "blocked" }) {
   return (

@@ -2,14 +2,21 @@ import { isFeatureOff } from "@engine/settings";
 
 export type PhoneRouteClass = "fits" | "studio" | "recorder" | "blocked";
 
-const FIT_PATHS = ["/", "/home", "/stock", "/auth/callback", "/reset-password/confirm", "/confirm-email"];
-const STUDIO_PATHS = ["/studio", "/projects", "/templates", "/library", "/production"];
+const PHONE_FIT_PATHS = [
+  "/",
+  "/home",
+  "/stock",
+  "/auth/callback",
+  "/reset-password/confirm",
+  "/confirm-email",
+];
+const PHONE_STUDIO_PATHS = ["/studio", "/projects", "/templates", "/library", "/production"];
 
 /** What a phone shows in a route's place. */
 export function phoneRouteClass(path: string, orvelFits: boolean): PhoneRouteClass {
   const plain = path.replace(/\/+$/, "") || "/";
-  if (FIT_PATHS.includes(plain)) return "fits";
-  if (STUDIO_PATHS.includes(plain)) return "studio";
+  if (PHONE_FIT_PATHS.includes(plain)) return "fits";
+  if (PHONE_STUDIO_PATHS.includes(plain)) return "studio";
   if (plain === "/record" && !isFeatureOff("home.launcher-recorder")) return "recorder";
   return orvelFits && /^\/orvel(-entry|-solid)?(\/|$)/.test(plain) ? "fits" : "blocked";
 }

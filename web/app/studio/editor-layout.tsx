@@ -38,14 +38,7 @@ export function EditorLayout() {
         <CanvasStage />
       </div>
       <Show when={layout.uiVisible()} fallback={<FloatingEditorHeader />}>
-        <aside
-          aria-label="Project"
-          class="flex min-h-0 flex-col bg-background"
-          style="grid-row: 1; grid-column: 1"
-        >
-          <ProjectHeaderBar />
-          <SidePanel />
-        </aside>
+        <EditorSidebar />
         <aside aria-label="Properties" class="min-h-0 bg-background" style="grid-row: 1 / 4; grid-column: 5">
           <InspectorPanel />
         </aside>
@@ -69,6 +62,19 @@ export function EditorLayout() {
         </section>
       </Show>
     </div>
+  );
+}
+
+function EditorSidebar() {
+  return (
+    <aside
+      aria-label="Project"
+      class="flex min-h-0 flex-col bg-background"
+      style="grid-row: 1; grid-column: 1"
+    >
+      <ProjectHeaderBar />
+      <SidePanel />
+    </aside>
   );
 }
 

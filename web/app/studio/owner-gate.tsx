@@ -1,5 +1,6 @@
 import { currentUser } from "@engine/cloud";
 import { ownerOfProject } from "@engine/cloud/project-access";
+import { isProjectDeletePending } from "@engine/store";
 import { useNavigate } from "@solidjs/router";
 import { Button, EmptyState } from "@ui/kit";
 import { createEffect, createSignal, Match, on, type ParentProps, Switch } from "solid-js";
@@ -12,6 +13,8 @@ export function OwnerGate(props: ParentProps<{ projectId: string }>) {
   /** Undefined until it is known. */
   const [owner, setOwner] = createSignal<string | null>();
   const [failure, setFailure] = createSignal<unknown>();
+  // Its address may still stand in the browser's history.
+  const wasDeleted = isProjectDeletePending(props.projectId);
   const userId = () => currentUser()?.id ?? null;
 
   async function read() {
@@ -28,6 +31,16 @@ export function OwnerGate(props: ParentProps<{ projectId: string }>) {
   return (
     <Switch>
       <Match when={failure()}>{(error) => <OpenProblem error={error()} onRetry={() => void read()} />}</Match>
+      <Match when={wasDeleted}>
+        <EmptyState
+          page
+          class="absolute inset-0 z-40 bg-background"
+          title="This project was deleted"
+          action={<Button onClick={() => navigate("/projects", { replace: true })}>All projects</Button>}
+        >
+          It was deleted on this device, and your account hears of it as soon as it can be reached.
+        </EmptyState>
+      </Match>
       <Match when={owner() === null || (owner() !== undefined && owner() === userId())}>
         {props.children}
       </Match>

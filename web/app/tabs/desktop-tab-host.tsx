@@ -22,7 +22,7 @@ import {
 import { type BeforeLeaveEventArgs, useBeforeLeave, useLocation, useNavigate } from "@solidjs/router";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createMemo, onCleanup, onMount, type ParentProps, Show } from "solid-js";
-import { PageArea } from "../root/page-area";
+import { PageFrame } from "../root/page-frame";
 import { AccountCorner } from "../sign-in/account-corner";
 import { rememberRoute, routeToRestore } from "./last-route";
 import { RecordingIndicator } from "./recording-indicator";
@@ -48,7 +48,7 @@ const pathOf = (route: string | null) => route?.split("?")[0];
 /** In a tab of the desktop window, the page with the window's title bar; elsewhere the page alone. */
 export function DesktopTabHost(props: ParentProps) {
   return (
-    <Show when={hasDesktopTabs()} fallback={<PageArea class="h-screen">{props.children}</PageArea>}>
+    <Show when={hasDesktopTabs()} fallback={<PageFrame class="h-screen">{props.children}</PageFrame>}>
       <TabPage>{props.children}</TabPage>
     </Show>
   );
@@ -146,7 +146,7 @@ function TabPage(props: ParentProps) {
         data-pending-tab={isPending() ? "" : undefined}
         class="velk-desktop-content relative min-h-0 flex-1"
       >
-        <PageArea class="h-full">{props.children}</PageArea>
+        <PageFrame class="h-full">{props.children}</PageFrame>
         <Show when={isPending()}>
           <div
             data-desktop-tab-loading

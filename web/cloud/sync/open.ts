@@ -3,6 +3,7 @@ import { fetchCloudHead, registerCloudProject, StudioApiError } from "@engine/cl
 import { notices } from "@engine/page";
 import {
   claimProjectForAccount,
+  forgetLostCopy,
   getProjectEntry,
   getSyncState,
   isProjectOnDevice,
@@ -34,6 +35,7 @@ const ONLY_IN_ACCOUNT = "This project is kept in your account to save space on t
 export async function prepareProjectOpen(projectId: string): Promise<void> {
   if (projectId === SCRATCH_PROJECT_ID) return;
   const userId = currentUser()?.id;
+  await forgetLostCopy(projectId);
   const state = await getSyncState(projectId);
   if (!userId || (state?.userId && state.userId !== userId)) {
     // It would look empty.

@@ -2,6 +2,7 @@ import { copiesOfProject, prepareProjectOpen } from "@cloud/sync";
 import { encodeDocumentBody, reconcileProjectList } from "@engine/cloud/studio";
 import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import {
+  closeProjectDatabase,
   createProject,
   deleteProject,
   duplicateProject,
@@ -10,9 +11,11 @@ import {
   listRecentProjects,
   noteProjectEdited,
   openProjectDatabase,
+  projectDatabaseName,
   putProjectEntry,
   updateSyncState,
 } from "@engine/store";
+import { deleteDB } from "idb";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { offloadOldProjects } from "./offload";
 
@@ -33,6 +36,18 @@ async function savedProject(name: string) {
   await putProjectEntry({ ...entry, lastAccessedAt: "2020-01-01T00:00:00Z" });
   return { id, name, version: 1, doc_sha256: sha256, updated_at: "2020-01-01T00:00:00Z", json };
 }
+
+it("brings a project back whose database the browser has cleared, instead of opening it empty", async () => {
+  const saved = await savedProject("Cleared");
+  fakeService({
+    "GET /v1/studio/project": () => ({ project: saved }),
+    "GET /v1/studio/version": async () => new Response(await encodeDocumentBody(saved.json)),
+  });
+  await closeProjectDatabase(saved.id);
+  await deleteDB(projectDatabaseName(saved.id));
+  await prepareProjectOpen(saved.id);
+  expect(await (await openProjectDatabase(saved.id)).get("entities", "1")).toMatchObject({ Name: "Cleared" });
+});
 
 it("frees old projects that are safe in the account, which come back when they are opened", async () => {
   const [safe, changed] = [await savedProject("Safe"), await savedProject("Changed")];

@@ -69,11 +69,19 @@ export async function hasUnsavedWork(projectId: string): Promise<boolean> {
   return editedAt !== undefined && editedAt > Date.parse(state.syncedAt);
 }
 
+/** Of a copy that is compared with the account's in full, and never passes for the newest one. */
+const UNSYNCED = { syncedVersion: 0, syncedHash: "", syncedContent: undefined, syncedFiles: undefined };
+
+/** The browser may have cleared a project's database: what was synced isn't here any more. */
+export async function forgetLostCopy(id: string): Promise<void> {
+  const isSynced = ((await getSyncState(id))?.syncedVersion ?? 0) > 0;
+  if (isSynced && !(await isProjectOnDevice(id))) await updateSyncState(id, UNSYNCED);
+}
+
 /** Frees a project's database; the project stays listed and comes back from the account when it is opened. */
 export async function unloadProject(id: string): Promise<void> {
-  // Whatever ends this half-way leaves a copy that is compared with the account's, never an empty one.
-  const unsynced = { syncedVersion: 0, syncedHash: "", syncedContent: undefined, syncedFiles: undefined };
-  await updateSyncState(id, unsynced);
+  // Whatever ends this half-way leaves no empty copy.
+  await updateSyncState(id, UNSYNCED);
   await closeProjectDatabase(id);
   await deleteDB(projectDatabaseName(id));
   await (await openBaseDatabase()).delete("bases", id);

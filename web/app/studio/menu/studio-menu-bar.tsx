@@ -58,13 +58,13 @@ export function StudioMenuBar() {
             <StudioFileMenu />
           </Submenu>
           <Submenu label="Edit" class="min-w-49">
-            <CommandGroups groups={EDIT_MENU} />
+            <StudioEditMenu />
           </Submenu>
           <Submenu label="View" class="min-w-54">
             <StudioViewMenu />
           </Submenu>
           <Submenu label="Tool" class="min-w-43">
-            <CommandGroups groups={TOOL_MENU} />
+            <StudioToolMenu />
           </Submenu>
           <DropdownMenuSeparator />
           <Submenu label="Help" class="min-w-47">
@@ -115,6 +115,9 @@ function CommandGroups(props: { groups: string[][] }) {
     </For>
   );
 }
+
+const StudioEditMenu = () => <CommandGroups groups={EDIT_MENU} />;
+const StudioToolMenu = () => <CommandGroups groups={TOOL_MENU} />;
 
 function StudioFileMenu() {
   const navigate = useNavigate();

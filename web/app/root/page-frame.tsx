@@ -3,7 +3,7 @@ import { cn } from "@ui/kit";
 import { createEffect, on, type ParentProps } from "solid-js";
 
 /** Where the route's page stands. It scrolls by itself, and each page begins at its top. */
-export function PageArea(props: ParentProps<{ class?: string }>) {
+export function PageFrame(props: ParentProps<{ class?: string }>) {
   const location = useLocation();
   let area!: HTMLDivElement;
   createEffect(
