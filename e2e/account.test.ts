@@ -122,6 +122,7 @@ desktopRoad(
     await page.getByRole("menuitem", { name: "Log out" }).click();
     await page.getByRole("button", { name: "Sign in" }).click();
     await page.getByRole("button", { name: "Continue with Google" }).click();
+    await page.getByText("Go on with Google in your browser").waitFor();
     await until(() => desk.state().opened.length > 0);
     await reader.page.goto(desk.state().opened.at(-1)!);
     await reader.page.getByLabel("Email").fill("gina@nordlys.example");

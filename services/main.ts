@@ -51,6 +51,9 @@ async function run() {
 
   const address = isLocal(settings) ? `http://localhost:${service.port}` : settings.origins[0];
   if (!process.send) console.log(`Velk's service answers at ${address}`);
+  if (!isLocal(settings) && settings.proxies.rules.length === 0) {
+    console.warn("VELK_PROXIES names no server in front, so limits on sign-ins count all people as one.");
+  }
   // Elsewhere than on one's own machine nobody gets in without a mail.
   const outbox = await outboxPath(await (isLocal(settings) ? service.awake : service.wake()));
   if (outbox) tell({ outbox });

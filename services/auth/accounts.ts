@@ -1,6 +1,6 @@
 import type { Database } from "../db";
 import { sendMail } from "../outbox";
-import { type Asking, forgetMailedLinks } from "./attempts";
+import { type Asking, forgetMailedLinks, noteSender } from "./attempts";
 
 interface Account {
   id: string;
@@ -21,6 +21,7 @@ export async function setPassword(call: Asking, personId: string, hash: string, 
     await query("update people set password_hash = $2 where id = $1", [personId, hash]);
     await query("delete from sign_ins where person_id = $1 and id is distinct from $2", [personId, signInId]);
     await query("delete from known_senders where person_id = $1", [personId]);
+    await noteSender(call, queries, personId);
     await query("delete from link_tokens where person_id = $1", [personId]);
     await forgetMailedLinks(queries, "recovery", account!.email);
     return account!;

@@ -3,7 +3,7 @@ import { isTaken } from "../db";
 import { sendMail } from "../outbox";
 import { type Person, refuse, route } from "../server";
 import { setPassword } from "./accounts";
-import { type Asking, countAttempt, forgetMailedLinks } from "./attempts";
+import { type Asking, countAttempt, countGuess, forgetMailedLinks } from "./attempts";
 import { email, newPassword, password, returnTo, token } from "./fields";
 import { returnAddress, useToken } from "./links";
 import { mailLink } from "./mailed";
@@ -12,12 +12,13 @@ import { readUser } from "./sign-in";
 
 /** A page may be left open and a token stolen: only whoever knows the password changes how one gets in. */
 async function checkPassword(call: Asking & { person: Person }, given: string): Promise<void> {
-  const takeBack = await countAttempt(call, "password", call.person.signInId);
-  const [account] = await call.db.query<{ password_hash: string | null }>(
-    "select password_hash from people where id = $1",
-    [call.person.id],
+  const { id } = call.person;
+  const [account] = await call.db.query<{ email: string; password_hash: string | null }>(
+    "select email, password_hash from people where id = $1",
+    [id],
   );
-  if (!(await isPassword(call, given, account?.password_hash))) {
+  const takeBack = await countGuess(call, account!.email, id);
+  if (!(await isPassword(call, given, account!.password_hash))) {
     refuse(400, "wrong_password", { message: "Your present password is not right." });
   }
   await takeBack();

@@ -41,7 +41,7 @@ export async function deliverMails(service: Service): Promise<void> {
       await transport.sendMail({ from, to: mail.recipient, subject: mail.subject, text: mail.body });
       await db.query("delete from mails where id = $1", [mail.id]);
     } catch (error) {
-      console.error(`The mail server refused a mail: ${(error as Error).message}`);
+      console.error(`A mail waits, since the mail server didn’t take it: ${(error as Error).message}`);
       const again = () => deliverMails(service).catch(() => {});
       if (mail.tries < MOST_TRIES) setTimeout(again, FIRST_PAUSE_MS * 2 ** (mail.tries - 1) + 1000).unref();
     }
