@@ -25,8 +25,8 @@ import {
   useWorld,
 } from "@ui/controls";
 import type { IconName } from "@ui/icons";
-import { ChoiceSelect, TextField, TextFieldInput, TextFieldTextArea, ToggleSwitch } from "@ui/kit";
-import { createMemo, Match, Show, Switch } from "solid-js";
+import { Button, ChoiceSelect, TextField, TextFieldInput, TextFieldTextArea, ToggleSwitch } from "@ui/kit";
+import { createMemo, For, Match, Show, Switch } from "solid-js";
 import { BentoLayoutsSection } from "./bento/layouts-section";
 import { BentoTransitionOptions } from "./bento/transition-options";
 import { renderCurveParamControl } from "./curve-control";
@@ -86,7 +86,9 @@ export function renderTemplateParamControl(control: ManifestParam, edited: Edite
 function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
   const world = useWorld();
   const { control, edited } = props;
-  const { key, label, min, max, step, format, write } = control;
+  const { key, label, write, chips } = control;
+  const { min, max, step, format } = control.ui ?? control;
+  const toShown = (value: number) => Number(formatToStep(control.ui?.toUi(value) ?? value, step));
   /** Where the keyframes of the value stand; null for one that can't have any. */
   const keyed = createMemo(() => {
     const [contents, layer, family] = [edited.contents(), edited.layer(), edited.family()];
@@ -100,21 +102,22 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
   };
   const shown = useDocumentValue(() => animated()?.read() ?? null);
   const set = (value: number) => {
-    const track = animated();
-    if (track) track.write(value);
+    const place = keyed();
+    // Also what it takes along may have keyframes.
+    if (place) animatedValue(world, place.layer, place.channel)?.write(value);
     else edited.applyTemplateParams(write?.(value, edited.params()) ?? { [key]: value });
   };
   return (
-    <LabelledRow label={label}>
+    <LabelledRow label={label} {...(chips && { class: "items-start", contentClass: "flex-wrap" })}>
       <SliderField
         label={label}
-        value={Number(formatToStep(shown() ?? sliderValue(control, edited.params()), step))}
+        value={toShown(shown() ?? sliderValue(control, edited.params()))}
         min={min}
         max={max}
         step={step}
         format={format}
-        resetTo={sliderValue(control, edited.base())}
-        onChange={set}
+        resetTo={toShown(sliderValue(control, edited.base()))}
+        onChange={(next) => set(control.ui?.fromUi(next) ?? next)}
         onDragStart={() => {
           if (animated()) pausePlaybackOf(world, edited.host);
           edited.beginTemplateEdit();
@@ -126,6 +129,19 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
           </Show>
         }
       />
+      <Show when={chips}>
+        {(values) => (
+          <div class="flex basis-full flex-wrap gap-1">
+            <For each={values()}>
+              {(chip) => (
+                <Button variant="secondary" size="small" onClick={() => set(chip.value)}>
+                  {chip.label}
+                </Button>
+              )}
+            </For>
+          </div>
+        )}
+      </Show>
     </LabelledRow>
   );
 }

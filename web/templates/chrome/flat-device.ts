@@ -5,6 +5,7 @@ import { fetchDeviceFile } from "../draw/device-files";
 import { type BezierEasing, EASE_IN_OUT, evaluateEasing } from "../draw/easing";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
+import { isPlaceholderImage } from "../slots/placeholders";
 import { clipRounded, drawPicture } from "./brush";
 import { drawStatusBar } from "./status-bar";
 
@@ -214,36 +215,33 @@ export function scrollAt(params: TemplateParams, time: number): number {
   return 1 - eased(now - 2 * hold - travel);
 }
 
-/** A picture on the screen of a flat device, with the bars that the person wants. */
+/**
+ * What the screen of a flat device shows, with the bars that the person wants. A longer picture begins at its top;
+ * without one, numbered screens stand one below the other.
+ */
 export function drawFlatScreen(
   context: Context2D,
   width: number,
   height: number,
-  picture: SlotPicture | null,
+  pictures: readonly SlotPicture[],
   params: TemplateParams,
   time: number,
 ): void {
   const shown = flatVariantOf(params.flatPhone);
-  const size = picture && sizeOfSlotPicture(picture);
-  const full = size ? (width * size.height) / size.width : height;
-  if (params.phoneScroll === true && full > height) {
-    drawPicture(context, picture, {
-      x: 0,
-      y: -(full - height) * scrollAt(params, time),
-      width,
-      height: full,
-    });
-  } else drawPicture(context, picture, { x: 0, y: 0, width, height });
+  const [first = null] = pictures;
+  const column = first && isPlaceholderImage(first) ? pictures : [first];
+  const size = column.length === 1 && first ? sizeOfSlotPicture(first) : null;
+  const each = size ? Math.max(height, (width * size.height) / size.width) : height;
+  const scrolled = (each * column.length - height) * scrollAt(params, time);
+  for (const [at, picture] of column.entries())
+    drawPicture(context, picture, { x: 0, y: at * each - scrolled, width, height: each });
   const { homeBar } = FLAT_DEVICE_MODELS.find(({ key }) => key === shown.model)!;
   if (!homeBar) return;
   const colourOf = (mode: unknown) => (mode === "dark" ? "#000000" : mode === "light" ? "#ffffff" : null);
   const [status, home] = [colourOf(params.phoneStatus), colourOf(params.phoneHome)];
   const point = width / shown.geometry.points;
   if (status) {
-    context.save();
-    // Wider screens keep the bar of a phone at their sides.
-    drawStatusBar(context, shown.geometry === PHONE ? width : 402 * point, status);
-    context.restore();
+    drawStatusBar(context, width, status, shown.geometry.points);
   }
   if (home) {
     context.fillStyle = home;

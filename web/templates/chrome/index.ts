@@ -6,6 +6,7 @@ import type { HeldPart, OpenPainter, Placed, TemplatePainter } from "../draw/pai
 import type { Context2D } from "../draw/shadow";
 import { mockupRigOf, type ScreenChrome } from "../scenes/rigs/rigs";
 import { noteStill } from "../slots/pictures";
+import { isPlaceholderImage } from "../slots/placeholders";
 import { clipRounded, type FindPicture, whenFontsReady } from "./brush";
 import { type DockGap, drawDock } from "./dock";
 import {
@@ -48,7 +49,7 @@ function drawScreen(
   let drawn = { icons: [] as readonly Placed[], isMoving: false };
   const shown = given(pictures);
   // A numbered card is no icon, and no application.
-  const first = shown.find((picture) => chrome === "flat" || !("placeholder" in picture)) ?? null;
+  const first = shown.find((picture) => !isPlaceholderImage(picture)) ?? null;
   if (chrome === "story") {
     const slide = slideAtTime(params, "story", time);
     const picture = shown[wrapIndex(slide.index, shown.length)] ?? null;
@@ -66,7 +67,7 @@ function drawScreen(
     );
   } else if (chrome === "home") {
     drawn.icons = drawHome(context, width, height, first, params, time, find, held);
-  } else if (chrome === "flat") drawFlatScreen(context, width, height, first, params, time);
+  } else if (chrome === "flat") drawFlatScreen(context, width, height, shown, params, time);
   else drawn = drawDock(context, { width, height }, { params, time, find, first, held, gap });
   return drawn;
 }

@@ -51,6 +51,12 @@ export function slideSecondsFromMedia(
   );
 }
 
+/** Whether slides last as long as their films: then nothing else decides how long all of them take. */
+export function followsFilms(params: TemplateParams): boolean {
+  const kind = socialSlideKind(params);
+  return kind !== null && ownSeconds(params, socialSlideCount(params, kind)) !== null;
+}
+
 export function storyDurationSeconds(params: TemplateParams): number {
   const kind = socialSlideKind(params);
   const own = kind && ownSeconds(params, socialSlideCount(params, kind));

@@ -12,13 +12,22 @@ const BAR_HEIGHT = 62;
 
 export const statusBarHeight = (width: number): number => Math.round((width * BAR_HEIGHT) / SCREEN_WIDTH);
 
-/** Draws the time, the signal, the network and the battery into the top of a screen. */
-export function drawStatusBar(context: Context2D, width: number, colour: string): void {
-  const scale = width / SCREEN_WIDTH;
+/**
+ * Draws the time, the signal, the network and the battery into the top of a screen. One that is wider than a phone's,
+ * in points, has them as far from its sides.
+ */
+export function drawStatusBar(
+  context: Context2D,
+  width: number,
+  colour: string,
+  points = SCREEN_WIDTH,
+): void {
+  const scale = width / points;
   context.save();
   context.scale(scale, scale);
   context.fillStyle = context.strokeStyle = colour;
   drawTime(context, 67, 31);
+  context.translate(points - SCREEN_WIDTH, 0);
   drawSignal(context, 300, 37);
   drawNetwork(context, 334, 37);
   drawBattery(context, 350, 24.5);

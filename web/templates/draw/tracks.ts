@@ -57,24 +57,35 @@ export const isKeyframableParam = (
 ): boolean => keyframe !== false && !NEVER_KEYED.has(key) && !lockedSliders.includes(key);
 
 /** Keeps a value where the slider could have put it. */
-export function clampToControl(value: number, { min, max, step, format }: SliderControl): number {
+export function clampToControl(value: number, { min, max, step, format, ui }: SliderControl): number {
+  // Close-ups are taken through wider lenses than a slider offers.
+  if (ui) return value;
   const within = clamp(value, min, max);
   const isWhole = !format && Number.isInteger(step) && step >= 1;
   return isWhole ? clamp(min + Math.round((within - min) / step) * step, min, max) : within;
 }
 
-const sliders = new WeakMap<TemplateManifest, ReadonlyMap<string, SliderControl>>();
+const sliders = new WeakMap<TemplateManifest, ReadonlyMap<string, readonly SliderControl[]>>();
 
-/** The slider of a parameter. It is asked for in every frame. */
-export function sliderOf(controls: TemplateManifest, key: string): SliderControl | undefined {
+/**
+ * The slider that a parameter has with these settings: the lid of a laptop opens otherwise than that of a phone. It is
+ * asked for in every frame.
+ */
+export function sliderOf(
+  controls: TemplateManifest,
+  key: string,
+  params: TemplateParams,
+): SliderControl | undefined {
   let known = sliders.get(controls);
   if (!known) {
-    const all = controls.flatMap((section) => section.controls);
-    // Of two for the same parameter the first one counts.
-    const found = all.filter((control) => control.kind === "slider").reverse();
-    sliders.set(controls, (known = new Map(found.map((slider) => [slider.key, slider]))));
+    const all = controls
+      .flatMap((section) => section.controls)
+      .filter((control) => control.kind === "slider");
+    known = new Map(all.map(({ key: own }) => [own, all.filter((slider) => slider.key === own)]));
+    sliders.set(controls, known);
   }
-  return known.get(key);
+  const found = known.get(key);
+  return found?.find(({ when }) => when?.(params) ?? true) ?? found?.[0];
 }
 
 /** The parameters with the values that their keyframes give them at a time. */
@@ -88,7 +99,7 @@ export function applyFamilyParamTracks(
   const now: Record<string, unknown> = { ...params };
   for (const [key, track] of tracks) {
     const value = sampleParamTrack(track, time);
-    const slider = sliderOf(controls, key);
+    const slider = sliderOf(controls, key, params);
     now[key] = slider ? clampToControl(value, slider) : value;
   }
   return now;

@@ -43,7 +43,7 @@ export { isFilmSound } from "./film-sound";
 export { paramChannel, withKeyframes } from "./keyed-params";
 export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
 export { drawTemplateFrame, openFamily } from "./painter";
-export { shownParams } from "./param-keyframes";
+export { paramsAtPlayhead, shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
 export { isPreviewed, previewTemplate } from "./previews";
 export { isTemplateMissing, loadedFamily, shownTemplate } from "./run";

@@ -8,9 +8,10 @@ import {
 } from "@engine/world/animation";
 import { type EditorWorld, onWorldCreated } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
-import { isKeyframableParam, readParamTracks, sliderOf } from "../draw/tracks";
+import { applyFamilyParamTracks, isKeyframableParam, readParamTracks, sliderOf } from "../draw/tracks";
 import { sliderValue } from "../registry/controls";
-import { CHANNEL_PREFIX, tracksOf, withKeyframes } from "./keyed-params";
+import { FAMILIES } from "../registry/families";
+import { CHANNEL_PREFIX, paramChannel, tracksOf, withKeyframes } from "./keyed-params";
 import { currentTemplate, loadedFamily, showUnsaved } from "./run";
 import { editTemplate, scheduleTemplatePersist } from "./save";
 import { getTemplateDrawingSurface, listTemplateMounts, templateHostOf } from "./surfaces";
@@ -21,7 +22,8 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
   const [family, key = ""] = channel.slice(CHANNEL_PREFIX.length).split(".");
   const host = templateHostOf(world, layer);
   const contents = loadedFamily(family);
-  const slider = contents && sliderOf(contents.controls, key);
+  const slider =
+    contents && sliderOf(contents.controls, key, currentTemplate(world, host ?? layer)?.params ?? {});
   if (host === null || !slider || !isKeyframableParam(contents, slider)) return null;
   const { label, min, max, step, format } = slider;
   const keyed = () => {
@@ -48,9 +50,21 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
     },
     read,
     write(value) {
-      if (keyed() === null) set(value);
-      else
-        world.history.transaction("Edit template setting", () => keyAtPlayhead(world, layer, channel, value));
+      const patch = slider.write?.(value, paramsAtPlayhead(world, host)) ?? { [key]: value };
+      const channelOf = (name: string) => paramChannel(family, name);
+      const plain: Record<string, unknown> = {};
+      world.history.transaction("Edit template setting", () => {
+        // What a value takes along may have keyframes where it has none itself, and the other way round.
+        for (const [name, next] of Object.entries(patch)) {
+          const isKeyed = findKeyframeTrack(world, layer, channelOf(name)) !== null;
+          if (isKeyed && typeof next === "number") keyAtPlayhead(world, layer, channelOf(name), next);
+          else plain[name] = next;
+        }
+        if (Object.keys(plain).length)
+          editTemplate(world, host, "Edit template setting", ({ params }) => ({
+            params: { ...params, ...plain },
+          }));
+      });
     },
     toggleKey: () => toggleKeyAtPlayhead(world, layer, channel, read(), set),
   };
@@ -99,4 +113,14 @@ export function shownParams(world: EditorWorld, host: number): TemplateParams {
   const layer = getTemplateDrawingSurface(world, host);
   if (!template) return {};
   return layer === null ? template.params : withKeyframes(world, layer, template);
+}
+
+/** The same as they are at the playhead. */
+export function paramsAtPlayhead(world: EditorWorld, host: number): TemplateParams {
+  const { template = "" } = currentTemplate(world, host) ?? {};
+  const params = { ...FAMILIES.get(template)?.defaults, ...shownParams(world, host) };
+  const layer = getTemplateDrawingSurface(world, host);
+  const contents = loadedFamily(template);
+  if (layer === null || !contents) return params;
+  return applyFamilyParamTracks(params, layerLocalFrame(world, layer) / world.frameRate, contents.controls);
 }

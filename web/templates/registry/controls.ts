@@ -35,6 +35,20 @@ export interface SliderControl extends ControlBase {
   write?: (value: number, params: TemplateParams) => TemplateParams;
   /** Decides whether it can have keyframes, where the rule for all sliders says otherwise. */
   keyframe?: boolean;
+  /** The unit in which people set it, where that isn't the stored one. */
+  ui?: ShownUnit;
+  /** Values that can be set at a press. */
+  chips?: readonly { label: string; value: number }[];
+}
+
+/** Another scale for the same value: a slider shows and takes this one. */
+export interface ShownUnit {
+  min: number;
+  max: number;
+  step: number;
+  format(shown: number): string;
+  toUi(value: number): number;
+  fromUi(shown: number): number;
 }
 
 /** The number that a slider shows: the stored one, else what stands in for it. */

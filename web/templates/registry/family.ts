@@ -48,6 +48,10 @@ export interface TemplateFamily {
   slugs: readonly string[];
   /** What a preset is called; without it by the family's label and its number. */
   nameOf?(slug: string): string;
+  /** Whether nothing moves in a preset, though it does in others beside it. */
+  isStill?(slug: string): boolean;
+  /** Width by height of a preset's picture in lists, where it isn't that of most. */
+  tileRatio?(slug: string): number | undefined;
   /** Whether a preset shows in lists; all do without it. Reactive. */
   isOffered?(slug: string): boolean;
   loopSec(params: TemplateParams): number;

@@ -16,6 +16,9 @@ test("a film repeats from its start to the end, and what is dragged back to that
   // Its start can't show what lies before the film.
   expect(dragBar(film({ in: 1, out: 3, startAt: 2 }), 0, "in", -5)).toEqual({ startAt: 1, in: 0, out: 3 });
   expect(dragBar(film({ in: 1, out: 3 }), 0, "out", 9)).toEqual({ in: 1, out: 4 });
+  const long = { trim: null, seconds: 20, total: 10 };
+  expect(dragBar(long, 0, "out", -1)).toEqual({ in: 0, out: 9 });
+  expect(dragBar(long, 0, "out", 1)).toBeNull();
 });
 
 test("a cut makes stretches of every play, which keep out of each other's way", () => {

@@ -49,8 +49,12 @@ export function dragBar(film: ScreenFilm, index: number, grip: Grip, by: number)
   const { trim, seconds, total } = film;
   if (repeats(film)) {
     const { startAt: at = 0, in: from = 0, out: to = seconds } = trim ?? {};
-    if (grip === "out")
-      return buildSlotTrim(from, clamp(to + by, from + LEAST_S, seconds), at, seconds, total);
+    if (grip === "out") {
+      // What lies behind the end of the template never played: the end that one sees is dragged.
+      const shown = Math.min(to, from + total - at) + by;
+      const end = by < 0 ? shown : Math.max(to, shown);
+      return buildSlotTrim(from, clamp(end, from + LEAST_S, seconds), at, seconds, total);
+    }
     if (grip === "move") {
       return buildSlotTrim(
         from,

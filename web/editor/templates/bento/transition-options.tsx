@@ -78,7 +78,8 @@ export function BentoTransitionOptions(props: { control: BentoWaveControl; edite
   const setPerWave = (isOn: boolean) => {
     setEach(isOn);
     setPick(null);
-    if (!isOn && hasOwn()) write({});
+    if (!isOn && hasOwn())
+      editBento(world, edited.host, (now) => ({ ...now, waves: [] }), "Edit bento transition");
   };
 
   return (

@@ -1,8 +1,8 @@
-import { entityScreenTransform, screenToViewCanvasPoint } from "@engine/canvas/camera";
+import { entityScreenQuad, entityScreenTransform, screenToViewCanvasPoint } from "@engine/canvas/camera";
 import { handleMoveGesture } from "@engine/canvas/gestures";
-import { registerFrameRegion } from "@engine/canvas/hud";
+import { ACCENT, addQuad, registerFrameRegion, registerHudPass, roundPixels } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, selectedLayers } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { dropIcon, type IconBoard, isOffBoard } from "@templates/chrome/icon-drops";
 import { editTemplate, holdPart, shownTemplate, templateCardsOf } from "@templates/programs";
@@ -11,6 +11,8 @@ import { EDIT_LABEL } from "../edited-template";
 /** The icons of docks and home screens are put into another order, or away, where they are seen. */
 
 const START_PIXELS = 6;
+
+type PointerPlace = Pick<GestureEvent, "clientX" | "clientY">;
 
 interface Drag {
   layer: number;
@@ -30,7 +32,7 @@ function boardOf(world: EditorWorld, host: number): { layer: number; board: Icon
   return { layer, board: { params: template.params, icons, width, height } };
 }
 
-function pointOn(world: EditorWorld, layer: number, { width, height }: IconBoard, event: GestureEvent) {
+function pointOn(world: EditorWorld, layer: number, { width, height }: IconBoard, event: PointerPlace) {
   const { Computed } = world.components;
   const fit = {
     originX: Computed.originX[layer] ?? 0,
@@ -43,7 +45,7 @@ function pointOn(world: EditorWorld, layer: number, { width, height }: IconBoard
   return screenToViewCanvasPoint(event.clientX, event.clientY, fit, entityScreenTransform(world, layer));
 }
 
-function hitTestDockIcon(world: EditorWorld, host: number, event: GestureEvent): Drag | null {
+function dockIconUnder(world: EditorWorld, host: number, event: PointerPlace) {
   const found = boardOf(world, host);
   const point = found && pointOn(world, found.layer, found.board, event);
   if (!found || !point) return null;
@@ -51,7 +53,14 @@ function hitTestDockIcon(world: EditorWorld, host: number, event: GestureEvent):
     ({ cx, cy, width, height }) =>
       Math.abs(point.x - cx) <= width / 2 && Math.abs(point.y - cy) <= height / 2,
   );
-  return icon?.part === undefined ? null : { ...found, part: icon.part, pressed: event, isActive: false };
+  return icon?.part === undefined ? null : { ...found, icon, part: icon.part };
+}
+
+function hitTestDockIcon(world: EditorWorld, host: number, event: GestureEvent): Drag | null {
+  const under = dockIconUnder(world, host, event);
+  return (
+    under && { layer: under.layer, board: under.board, part: under.part, pressed: event, isActive: false }
+  );
 }
 
 function updateDockIconDrag(world: EditorWorld, state: Drag, event: GestureEvent) {
@@ -100,3 +109,32 @@ const dragIcon =
 registerFrameRegion((world, eid) =>
   boardOf(world, eid) ? { id: `icons:${eid}`, callback: dragIcon(eid) } : null,
 );
+
+/** An icon that can be dragged shows it as soon as the pointer is over it. */
+registerHudPass("slotOutlines", ({ world, context, resolution }) => {
+  const [host, ...others] = selectedLayers(world);
+  const isPointing = world.hudMode === "idle" && world.pointer.state === "lifted" && !drag;
+  if (host === undefined || others.length || !isPointing || !world.canvas?.matches(":hover")) return;
+  const under = dockIconUnder(world, host, world.pointer);
+  if (!under) return;
+  world.cursor.update("grab");
+  const { icon, board, layer } = under;
+  const [topLeft, topRight, , bottomLeft] = entityScreenQuad(world, layer);
+  const at = (x: number, y: number) => ({
+    x:
+      topLeft.x +
+      ((topRight.x - topLeft.x) * x) / board.width +
+      ((bottomLeft.x - topLeft.x) * y) / board.height,
+    y:
+      topLeft.y +
+      ((topRight.y - topLeft.y) * x) / board.width +
+      ((bottomLeft.y - topLeft.y) * y) / board.height,
+  });
+  const [left, top] = [icon.cx - icon.width / 2, icon.cy - icon.height / 2];
+  const [right, bottom] = [left + icon.width, top + icon.height];
+  context.beginPath();
+  addQuad(context, [at(left, top), at(right, top), at(right, bottom), at(left, bottom)]);
+  context.strokeStyle = ACCENT;
+  context.lineWidth = roundPixels(1, resolution);
+  context.stroke();
+});

@@ -8,7 +8,9 @@ import { pausePlaybackOf } from "@engine/edit/keyframes";
 import { type EditorWorld, selectedLayers } from "@engine/world/core";
 import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
-import { paramChannel, shownTemplate } from "@templates/programs";
+import { cameraDistances } from "@templates/families/mockup01/lens";
+import { paramChannel, paramsAtPlayhead, shownTemplate } from "@templates/programs";
+import { poseOf } from "@templates/scenes/rigs/pose";
 import { mockupRigOf } from "@templates/scenes/rigs/rigs";
 
 /** Devices are turned, shifted and brought closer where they are seen, with a key held or while they have the focus. */
@@ -32,8 +34,7 @@ function deviceLayerOf(world: EditorWorld, host: number): number | null {
 /** A setting of the device's pose, with the keyframes that it may have. */
 const poseValue = (world: EditorWorld, layer: number, field: string) =>
   animatedValue(world, layer, paramChannel(FAMILY, field));
-const read = (world: EditorWorld, layer: number, field: string) =>
-  poseValue(world, layer, field)?.read() ?? 0;
+const poseNow = (world: EditorWorld, host: number) => poseOf(paramsAtPlayhead(world, host));
 const write = (world: EditorWorld, layer: number, field: string, value: number) =>
   poseValue(world, layer, field)?.write(value);
 
@@ -41,11 +42,85 @@ const write = (world: EditorWorld, layer: number, field: string, value: number) 
 const wrapped = (degrees: number) =>
   Math.abs(degrees) <= FULL_TILT ? degrees : ((((degrees + FULL_TILT) % 1440) + 1440) % 1440) - FULL_TILT;
 
+/** A device follows the hand softly; it is one undo step until it has come to rest. */
+interface Glide {
+  world: EditorWorld;
+  layer: number;
+  now: Record<string, number>;
+  targets: Record<string, number>;
+  stepped: number;
+  frame: number;
+  /** Nobody leads it any more. */
+  isLetGo: boolean;
+}
+let glide: Glide | null = null;
+const PACE = 14;
+const LONGEST_STEP_S = 0.05;
+const SETTLED = 0.0002;
+
+function place({ world, layer, now }: Glide): void {
+  for (const [field, value] of Object.entries(now))
+    write(world, layer, field, field.startsWith("tilt") ? wrapped(value) : value);
+}
+
+function stepGlide(): void {
+  const state = glide;
+  if (!state) return;
+  const { now, targets } = state;
+  const at = performance.now();
+  const share = 1 - Math.exp(-PACE * Math.min(LONGEST_STEP_S, (at - state.stepped) / 1000));
+  state.stepped = at;
+  for (const [field, target] of Object.entries(targets)) {
+    const left = target - now[field];
+    now[field] = Math.abs(left) <= SETTLED ? target : now[field] + left * share;
+  }
+  place(state);
+  const isSettled = Object.entries(targets).every(([field, target]) => now[field] === target);
+  state.frame = isSettled ? 0 : requestAnimationFrame(stepGlide);
+  if (isSettled && state.isLetGo) settleMockupPoses();
+}
+
+/** Leads a device to values of its pose, within the step that is open. */
+function easeMockupPose(
+  world: EditorWorld,
+  layer: number,
+  from: Record<string, number>,
+  targets: Record<string, number>,
+): void {
+  glide ??= { world, layer, now: {}, targets: {}, stepped: performance.now(), frame: 0, isLetGo: false };
+  glide.now = { ...from, ...glide.now };
+  Object.assign(glide.targets, targets);
+  if (glide.frame) return;
+  glide.stepped = performance.now();
+  glide.frame = requestAnimationFrame(stepGlide);
+}
+
+/** Ends the step where the device is being led. */
+function settleMockupPoses(): void {
+  const ended = glide;
+  glide = null;
+  clearTimeout(approach);
+  approach = undefined;
+  if (!ended) return;
+  cancelAnimationFrame(ended.frame);
+  place({ ...ended, now: ended.targets });
+  ended.world.history.commitTransaction();
+}
+registerEditSettler(settleMockupPoses);
+
+/** Lets a device come to rest by itself. */
+function letGo(): void {
+  if (!glide) return;
+  glide.isLetGo = true;
+  if (!glide.frame) settleMockupPoses();
+}
+
 interface Turn {
   layer: number;
   pressed: GestureEvent;
   mode: "waiting" | "layer" | "shift" | "turn";
-  from: { x: number; y: number };
+  from: { posX: number; posY: number; tiltX: number; tiltY: number };
+  mayTilt: boolean;
   /** Units of the scene to a pixel of the screen. */
   unit: number;
 }
@@ -66,35 +141,42 @@ function begin(world: EditorWorld, host: number, state: Turn, event: GestureEven
   }
   pausePlaybackOf(world, host);
   world.cursor.update("grabbing");
-  const [xField, yField] = state.mode === "shift" ? ["posX", "posY"] : ["tiltY", "tiltX"];
-  state.from = { x: read(world, state.layer, xField), y: read(world, state.layer, yField) };
-  const distance = read(world, state.layer, "camDistance") || 5;
+  const params = paramsAtPlayhead(world, host);
+  const { posX, posY, tiltX, tiltY, fov, ...pose } = poseOf(params);
+  state.from = { posX, posY, tiltX, tiltY };
+  // On a desk a device only spins.
+  state.mayTilt = params.surface !== "desk";
+  const { away } = cameraDistances({ posX, posY, tiltX, tiltY, fov, ...pose });
   const height = Math.max(1, leftEdge(entityScreenQuad(world, state.layer)));
-  const seen = 2 * distance * Math.tan((read(world, state.layer, "fov") * Math.PI) / 360);
-  state.unit = (seen * world.resolution) / height;
+  state.unit = (2 * away * Math.tan((fov * Math.PI) / 360) * world.resolution) / height;
 }
 
-function follow(world: EditorWorld, { layer, mode, from, unit, pressed }: Turn, event: GestureEvent): void {
+function follow(world: EditorWorld, state: Turn, event: GestureEvent): void {
+  const { layer, mode, from, unit, pressed } = state;
   const [x, y] = [event.clientX - pressed.clientX, event.clientY - pressed.clientY];
   if (mode === "shift") {
-    write(world, layer, "posX", clamp(from.x + x * unit, -MAX_SHIFT, MAX_SHIFT));
-    write(world, layer, "posY", clamp(from.y - y * unit, -MAX_SHIFT, MAX_SHIFT));
+    const { posX, posY } = from;
+    const shifted = {
+      posX: clamp(posX + x * unit, -MAX_SHIFT, MAX_SHIFT),
+      posY: clamp(posY - y * unit, -MAX_SHIFT, MAX_SHIFT),
+    };
+    easeMockupPose(world, layer, { posX, posY }, shifted);
     return;
   }
   const isSideways = Math.abs(x) >= Math.abs(y);
-  if (!event.shiftKey || isSideways) {
-    write(world, layer, "tiltY", wrapped(from.x + x * DEGREES_PER_PIXEL.tiltY));
-  }
-  if (!event.shiftKey || !isSideways) {
-    write(world, layer, "tiltX", wrapped(from.y + y * DEGREES_PER_PIXEL.tiltX));
-  }
+  const { tiltX, tiltY } = from;
+  if (!event.shiftKey || isSideways)
+    easeMockupPose(world, layer, { tiltY }, { tiltY: tiltY + x * DEGREES_PER_PIXEL.tiltY });
+  if (state.mayTilt && (!event.shiftKey || !isSideways))
+    easeMockupPose(world, layer, { tiltX }, { tiltX: tiltX + y * DEGREES_PER_PIXEL.tiltX });
 }
 
 function turnDevice(host: number) {
   return (world: EditorWorld, event: GestureEvent): void => {
     const layer = deviceLayerOf(world, host);
     if (event.type === "dragstart" && layer !== null) {
-      turn = { layer, pressed: event, mode: "waiting", from: { x: 0, y: 0 }, unit: 0 };
+      const from = { posX: 0, posY: 0, tiltX: 0, tiltY: 0 };
+      turn = { layer, pressed: event, mode: "waiting", from, mayTilt: true, unit: 0 };
       return;
     }
     const state = turn;
@@ -112,7 +194,8 @@ function turnDevice(host: number) {
       // A press without a drag is a click on the layer.
       if (state.mode === "waiting") handleMoveGesture(world, state.pressed);
       if (state.mode === "waiting" || state.mode === "layer") return void handleMoveGesture(world, event);
-      world.history.commitTransaction();
+      if (glide) letGo();
+      else world.history.commitTransaction();
       world.cursor.update("default");
       return;
     }
@@ -125,16 +208,8 @@ registerFrameRegion((world, eid) =>
 );
 
 const REST_MS = 300;
-let approach: { world: EditorWorld; timer: ReturnType<typeof setTimeout> | undefined } | null = null;
-
 /** All turns of the wheel that follow each other are one step. */
-function settleMockupPoses(): void {
-  const ended = approach;
-  approach = null;
-  clearTimeout(ended?.timer);
-  ended?.world.history.commitTransaction();
-}
-registerEditSettler(settleMockupPoses);
+let approach: ReturnType<typeof setTimeout> | undefined;
 
 function zoomMockupAtPoint(
   world: EditorWorld,
@@ -145,17 +220,19 @@ function zoomMockupAtPoint(
   const layer = host === undefined || others.length ? null : deviceLayerOf(world, host);
   if (layer === null || !pointInQuad(point.x, point.y, entityScreenQuad(world, layer))) return false;
   if (!deltaY) return true;
-  if (!approach && !beginGestureStep(world, "Move device")) return true;
-  approach ??= { world, timer: undefined };
-  clearTimeout(approach.timer);
-  approach.timer = setTimeout(settleMockupPoses, REST_MS);
+  if (approach === undefined && !beginGestureStep(world, "Move device")) return true;
+  clearTimeout(approach);
+  approach = setTimeout(() => {
+    approach = undefined;
+    letGo();
+  }, REST_MS);
   pausePlaybackOf(world, host);
-  const distance = read(world, layer, "camDistance") || 5;
-  const depth = read(world, layer, "posZ");
-  const away = Math.max(0.5, distance - Math.min(depth, distance - 0.5));
+  const pose = poseNow(world, host);
+  const posZ = glide?.targets.posZ ?? pose.posZ;
+  const { distance, away } = cameraDistances({ ...pose, posZ });
   const rate = ctrlKey ? PINCH_RATE : WHEEL_RATE;
   const next = distance - away * Math.exp(deltaY * (deltaMode ? WHEEL_LINE : 1) * rate);
-  write(world, layer, "posZ", clamp(next, -150, 10));
+  easeMockupPose(world, layer, { posZ }, { posZ: clamp(next, -150, 10) });
   return true;
 }
 registerAltWheelTaker(zoomMockupAtPoint);

@@ -52,10 +52,20 @@ export function TemplatePresetCard(props: {
         }}
       >
         {/* A press that begins on a picture which then goes would be none. */}
-        <span class="pointer-events-none relative block aspect-[3/4] w-full overflow-hidden rounded-md bg-canvas outline-border-input -outline-offset-1 group-hover/card:outline">
-          <Show when={still()}>{(url) => <Still url={url()} class="absolute inset-0 size-full" />}</Show>
+        <span
+          class="pointer-events-none relative block w-full overflow-hidden rounded-md bg-canvas outline-border-input -outline-offset-1 group-hover/card:outline"
+          style={{ "aspect-ratio": entry.family?.tileRatio?.(entry.slug) ?? 3 / 4 }}
+        >
+          <Show when={still()}>
+            {(url) => <Still url={url()} class="absolute inset-0 size-full object-cover" />}
+          </Show>
           <Show when={isMoving() && !props.busy}>
             <MovingPreview entry={entry} />
+          </Show>
+          <Show when={entry.family?.isStill?.(entry.slug)}>
+            <span class="absolute top-1 left-1 rounded-sm bg-[#000000a6] px-1.5 py-0.5 text-2xs text-white">
+              Still
+            </span>
           </Show>
           <Show when={props.busy}>
             <span class="absolute inset-0 grid place-items-center bg-[#000000a6] text-white">
@@ -116,7 +126,7 @@ function MovingPreview(props: { entry: CatalogueEntry }) {
       ref={canvas}
       width={264}
       height={352}
-      class={cn("absolute inset-0 size-full", !isShown() && "opacity-0")}
+      class={cn("absolute inset-0 size-full object-cover", !isShown() && "opacity-0")}
     />
   );
 }

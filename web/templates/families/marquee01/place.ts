@@ -115,11 +115,11 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
     const direction = isAlternating && lane % 2 ? -heading : heading;
     const phase = positiveModulo(progress - (lane * Math.max(0, number("stagger"))) / 300, 1);
     const offset = number(`offset${lane + 1}`) / 100;
-    const middleCard = Math.round(along / (2 * pitch) - 0.5);
     const origin = along / 2 + (direction * stepsAt(phase) - offset) * pitch;
     const pictures = picturesOfLane(lane, lanes, count, slots.length);
     for (const card of cardsInView(stretch, { origin, pitch, size: length })) {
-      const slot = pictures[positiveModulo(card + middleCard, count)];
+      // Counted from the middle, none changes places while the sizes of all change.
+      const slot = pictures[positiveModulo(card, count)];
       add(
         { slot, at: origin + card * pitch, length },
         across / 2 + (lane - (lanes - 1) / 2) * lanePitch,

@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { mockupHeightForWidth } from "../../chrome/screen-height";
-import { drawnScreenOf, screenAssets } from "../../chrome/screens";
-import { socialSlideCount, socialSlotTime } from "../../chrome/slides";
+import { drawnScreenOf, hostsHomeScreen, screenAssets } from "../../chrome/screens";
+import { followsFilms, socialSlideCount, socialSlotTime } from "../../chrome/slides";
 import {
   type ControlSection,
   formatDegrees,
@@ -33,10 +33,13 @@ import { isPrintMockup, printControls } from "./print-controls";
 import { screenControls } from "./screen-controls";
 import { switchMockupDevice } from "./switch-device";
 
-/** Stories and posts have numbered slides; no other screen is shown with a number. */
+const SCREENS_TO_SCROLL = 3;
+
+/** Stories and posts have numbered slides, and so has what scrolls; no other screen is shown with a number. */
 const placeholders = (params: TemplateParams): number => {
   const screen = drawnScreenOf(params);
-  return screen === "story" || screen === "post" ? socialSlideCount(params, screen) : 1;
+  if (screen === "story" || screen === "post") return socialSlideCount(params, screen);
+  return screen === "flat" && params.phoneScroll === true ? SCREENS_TO_SCROLL : 1;
 };
 
 type Condition = (params: TemplateParams) => boolean;
@@ -58,10 +61,14 @@ const device: OptionsControl = {
   key: "device",
   label: "Model",
   display: "select",
-  // Cards that are drawn screens have presets of their own, and prints are for administrators.
+  // Only phones have a home screen. Cards that are drawn screens have presets of their own, and prints are for
+  // administrators.
   options: (params) =>
     DEVICE_RIGS.filter((rig) => {
-      const isOffered = !rig.chrome && (offersPrints() || !printProductOf(rig.key));
+      const isOffered =
+        drawnScreenOf(params) === "home"
+          ? hostsHomeScreen(rig.key)
+          : !rig.chrome && (offersPrints() || !printProductOf(rig.key));
       return isOffered || rig === mockupRigOf(params);
     }).map(({ key, label }) => ({ value: key, label })),
   write: (key, params) => switchMockupDevice(params, key),
@@ -98,16 +105,22 @@ const pose = (
 
 const millimetres = (value: number) => `${Math.round(value * 2) / 2} mm`;
 
+/** Stored as the angle of view, set as photographers know it. */
 const lens: SliderControl = {
-  ...pose(
-    "fov",
-    "Lens",
-    focalLengthToFov(400),
-    focalLengthToFov(24),
-    0.01,
-    (fov) => `${Math.round(fovToFocalLength(fov))} mm`,
-  ),
+  ...pose("fov", "Lens", focalLengthToFov(400), focalLengthToFov(24), 0.01, (fov) => `${Math.round(fov)}°`),
+  ui: {
+    ...{ min: 24, max: 400, step: 1, format: (shown) => `${Math.round(shown)} mm` },
+    ...{ toUi: fovToFocalLength, fromUi: focalLengthToFov },
+  },
   write: (fov, params) => ({ fov, posZ: compensateFovDepth(poseOf(params), fov) }),
+};
+
+const angles = (values: readonly number[], names: Record<number, string> = {}) =>
+  values.map((value) => ({ label: names[value] ?? `${value}°`, value }));
+/** Where lids are often left. */
+const LID_ANGLES: Record<string, SliderControl["chips"]> = {
+  iphoneduo: angles([0, 45, 90, 135, 180], { 0: "Closed", 180: "Open" }),
+  macbook14: angles([0, 45, 90, 100, 110, 130]),
 };
 
 const lid = (maxDeg: number, minDeg: number, label: string): SliderControl =>
@@ -117,6 +130,7 @@ const lids = DEVICE_RIGS.flatMap(({ key, lid: spec }) =>
     ? when((params) => mockupRigOf(params).key === key, {
         ...lid(spec.maxDeg, spec.minDeg, spec.label),
         fallback: spec.openDeg,
+        chips: LID_ANGLES[key],
       })
     : [],
 );
@@ -261,7 +275,7 @@ const spaceControls: TemplateManifest = [
       }),
       when(isFoldingLidMockup, {
         ...pose("coverBright", "Cover brightness", 0, 1.6, 0.05, formatFixed2),
-        fallback: 1,
+        fallback: (params) => poseOf(params).coverBright,
       }),
       statusBar,
       when((params) => hasBar(params) && params.statusBar === "auto", backdrop),
@@ -278,7 +292,12 @@ const timing: ControlSection[] = [
   {
     title: "Timing",
     tab: "animation",
-    controls: [slider("duration", "Duration", 0.5, 20, 0.5, (seconds) => `${seconds.toFixed(1)}s`)],
+    controls: [
+      when(
+        (params) => !followsFilms(params),
+        slider("duration", "Duration", 0.5, 20, 0.5, (seconds) => `${seconds.toFixed(1)}s`),
+      ),
+    ],
   },
 ];
 
@@ -299,7 +318,11 @@ const MOCKUP_MANIFEST: TemplateManifest = [
   ...timing,
 ];
 
+/** They decide how long each slide shows. */
+const lockedSliders = ["storyCount", "postCount"];
+
 export const contents: FamilyContents = {
+  lockedSliders,
   controls: MOCKUP_MANIFEST,
   presets: MOCKUP_PRESETS,
   open,

@@ -1,4 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
+import { flatVariantOf } from "../../chrome/flat-device";
 import { drawnScreenOf } from "../../chrome/screens";
 import {
   MAX_SLIDES,
@@ -86,6 +87,26 @@ const NAMES = new Map(
   ),
 );
 
+/** The first of these presets move, the others are the same at rest. */
+const MOVING: Readonly<Record<string, number>> = { "iphone-17-pro": 12, "iphone-18-pro": 12, "app-icon": 13 };
+const isStill = (slug: string) => Number(slug.slice(-2)) > (MOVING[slug.slice(0, -3)] ?? Infinity);
+
+/** The presets that show a device from the front, which fills their frame. */
+export const FLAT_PRESETS: Readonly<Record<string, string>> = {
+  "iphone-flat-01": "iphone18pro-silver",
+  "iphone-flat-02": "iphone18pro-silver",
+  "iphone17-flat-01": "iphone17pro-silver",
+  "iphone17-flat-02": "iphone17pro-silver",
+  "iphoneduo-flat-01": "iphoneduo-starwhite-portrait",
+  "iphoneduo-flat-02": "iphoneduo-starwhite-landscape",
+  "ipad-flat-01": "ipadpro11-silver-landscape",
+  "ipad-flat-02": "ipadpro11-silver-landscape",
+};
+function tileRatio(slug: string): number | undefined {
+  const { width, height } = flatVariantOf(FLAT_PRESETS[slug]).geometry;
+  return slug in FLAT_PRESETS ? width / height : undefined;
+}
+
 const COVER_SHAPE = { width: 1398, height: 2034, cornerFrac: 0.08 };
 
 /** The faces that take pictures, in the order of their slots. */
@@ -155,6 +176,8 @@ export const mockup01: TemplateFamily = {
   label: "Mockups",
   defaults: MOCKUP_DEFAULTS,
   slugs: [...NAMES.keys()],
+  isStill,
+  tileRatio,
   isOffered: (slug) => offersPrints() || !slug.startsWith("print-"),
   nameOf: (slug) => NAMES.get(slug)!,
   loopSec: mockupLoopSeconds,

@@ -10,12 +10,18 @@ export const fovToFocalLength = (fov: number): number =>
 export const focalLengthToFov = (millimetres: number): number =>
   2 * Math.atan(HALF_HEIGHT_MM / Math.max(1, millimetres)) * DEGREES;
 
-/** Where a device stands that is to look as large through another lens. */
-export function compensateFovDepth({ camDistance, camOrbit, posZ, fov }: Pose, nextFov: number): number {
-  if (!(nextFov > 0)) return posZ;
+/** How far the camera stands from the middle of the scene, and from the device. */
+export function cameraDistances({ camDistance, camOrbit, posZ }: Pose): { distance: number; away: number } {
   const orbit = clamp(camOrbit / DEGREES, -1.48, 1.48);
   const distance = camDistance * (1 + 0.6 * (1 - Math.cos(orbit)));
-  const away = distance - Math.min(posZ, distance - 0.5);
+  return { distance, away: distance - Math.min(posZ, distance - 0.5) };
+}
+
+/** Where a device stands that is to look as large through another lens. */
+export function compensateFovDepth(pose: Pose, nextFov: number): number {
+  const { posZ, fov } = pose;
+  if (!(nextFov > 0)) return posZ;
+  const { distance, away } = cameraDistances(pose);
   const half = (angle: number) => Math.tan(angle / 2 / DEGREES);
   const next = distance - (away * half(fov)) / half(nextFov);
   return clamp(Math.round(next * 1000) / 1000, -150, 10);

@@ -7,6 +7,7 @@ import { POST_TEXT } from "../../chrome/post";
 import { withProgressKeys } from "../../chrome/progress-keys";
 import { dockWallpaper } from "../../chrome/wallpaper";
 import type { TemplatePreset } from "../../registry/family";
+import { FLAT_PRESETS } from "./family";
 import { EASE_STANDARD, keysAt, type Motion, tracksOf } from "./tracks";
 
 /** Presets of drawn screens: stories, posts, docks, icons on home screens, and devices seen from the front. */
@@ -349,7 +350,8 @@ export const APP_ICON_PRESETS: readonly TemplatePreset[] = [
 ];
 
 /** Devices seen from the front fill their frame; the second of a kind may scroll through a long picture. */
-const flatDevicePreset = (slug: string, name: string, flatPhone: string, scrolls: boolean, width = 1080) => {
+const flatDevicePreset = (slug: string, name: string, scrolls: boolean, width = 1080) => {
+  const flatPhone = FLAT_PRESETS[slug];
   const { geometry } = flatVariantOf(flatPhone);
   const height = Math.round((width * geometry.height) / geometry.width);
   const motion = scrolls ? { phoneScroll: true, phoneScrollHold: 1, phoneScrollLoop: true } : {};
@@ -358,18 +360,18 @@ const flatDevicePreset = (slug: string, name: string, flatPhone: string, scrolls
 };
 
 export const IPHONE_FLAT_PRESETS = [
-  flatDevicePreset("iphone-flat-01", "iPhone Flat 01", "iphone18pro-silver", false),
-  flatDevicePreset("iphone-flat-02", "iPhone Flat 02", "iphone18pro-silver", true),
+  flatDevicePreset("iphone-flat-01", "iPhone Flat 01", false),
+  flatDevicePreset("iphone-flat-02", "iPhone Flat 02", true),
 ];
 export const IPHONE_17_FLAT_PRESETS = [
-  flatDevicePreset("iphone17-flat-01", "iPhone 17 Flat 01", "iphone17pro-silver", false),
-  flatDevicePreset("iphone17-flat-02", "iPhone 17 Flat 02", "iphone17pro-silver", true),
+  flatDevicePreset("iphone17-flat-01", "iPhone 17 Flat 01", false),
+  flatDevicePreset("iphone17-flat-02", "iPhone 17 Flat 02", true),
 ];
 export const IPHONE_DUO_FLAT_PRESETS = [
-  flatDevicePreset("iphoneduo-flat-01", "iPhone Duo Flat 01", "iphoneduo-starwhite-portrait", false),
-  flatDevicePreset("iphoneduo-flat-02", "iPhone Duo Flat 02", "iphoneduo-starwhite-landscape", false, 1920),
+  flatDevicePreset("iphoneduo-flat-01", "iPhone Duo Flat 01", false),
+  flatDevicePreset("iphoneduo-flat-02", "iPhone Duo Flat 02", false, 1920),
 ];
 export const IPAD_FLAT_PRESETS = [
-  flatDevicePreset("ipad-flat-01", "iPad Flat 01", "ipadpro11-silver-landscape", false, 1920),
-  flatDevicePreset("ipad-flat-02", "iPad Flat 02", "ipadpro11-silver-landscape", true, 1920),
+  flatDevicePreset("ipad-flat-01", "iPad Flat 01", false, 1920),
+  flatDevicePreset("ipad-flat-02", "iPad Flat 02", true, 1920),
 ];

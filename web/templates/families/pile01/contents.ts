@@ -102,7 +102,11 @@ const PILE_MANIFEST: TemplateManifest = [
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
 
+/** It decides how long the loop is. */
+const lockedSliders = ["exitLength"];
+
 export const contents: FamilyContents = {
+  lockedSliders,
   controls: PILE_MANIFEST,
   presets: PILE_PRESETS,
   open: openPile,

@@ -19,7 +19,7 @@ export const openPile: OpenPainter = () => {
     const steps = { static: 0, continuous: grainFrameAt(time), "per-step": Math.floor(tick / pile.pause) };
     const tile = look ? steps[mode] : 0;
     // The pile rests from one card to the next, though its frames go on.
-    const places = cards.map(({ slot, cx, cy }) => `${slot} ${cx} ${cy}`).join();
+    const places = cards.map(({ slot, cx, cy, rotation }) => `${slot} ${cx} ${cy} ${rotation}`).join();
     const shown = keyOfPictures(pictures);
     const key = shown && [params, frame.width, frame.height, places, tile, ...shown];
     layer.draw(context, frame, key, (canvas) => {

@@ -57,7 +57,11 @@ const PROXIMITY_MANIFEST: TemplateManifest = [
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
 
+/** It decides how many columns the field has. */
+const lockedSliders = ["panRange"];
+
 export const contents: FamilyContents = {
+  lockedSliders,
   controls: PROXIMITY_MANIFEST,
   presets: PROXIMITY_PRESETS,
   place: drawProximity01,

@@ -12,13 +12,17 @@ const FAR = 1e9;
 /** Seen from its edge a card is nothing. */
 const MIN_BREADTH = 0.001;
 
-/** How large a picture is whose card has a share of the frame. */
+/** From here on a card of another shape than the frame's is cut off at rest. */
+const WHOLE_UP_TO = 0.8;
+
+/** How large a picture is whose card has a share of the frame: at 1 it covers it. */
 function scaleToShow(picture: PictureSize, frame: PictureSize, share: number): number {
   const [across, down] = [frame.width / picture.width, frame.height / picture.height];
   const cover = Math.max(across, down);
-  // A card of another shape than the frame would be cut off at rest, which it is meant to be only at full size.
-  const whole = 0.9 * Math.min(across, down);
-  return Math.min(cover * share, whole + (cover - whole) * clamp((share - 0.8) / 0.2, 0, 1));
+  const whole = Math.min(0.9 * Math.min(across, down), cover * WHOLE_UP_TO);
+  if (share >= 1) return cover * share;
+  if (share <= WHOLE_UP_TO) return (whole * share) / WHOLE_UP_TO;
+  return whole + ((cover - whole) * (share - WHOLE_UP_TO)) / (1 - WHOLE_UP_TO);
 }
 
 /** The spinning card at a time; null while it is seen from its edge. */

@@ -53,6 +53,7 @@ uniform float isUpright;
 uniform float isDark;
 uniform float fold;
 uniform vec2 foldReach;
+uniform float foldShift;
 varying vec2 vUv;
 varying vec3 vFacing;
 varying vec3 vTowards;
@@ -62,7 +63,7 @@ void main() {
   float shown = texture2D( mask, at ).r;
   if ( shown <= 0.0 ) discard;
   // The first row of a picture is on top, and its colours are multiplied with their opacity.
-  vec2 place = ( vec2( at.x, 1.0 - at.y ) - 0.5 ) * part + 0.5;
+  vec2 place = ( vec2( at.x + foldShift, 1.0 - at.y ) - 0.5 ) * part + 0.5;
   vec4 colour;
   if ( fold > 0.0 ) {
     // While a phone folds, the half that moves blurs and darkens from the edge on.
@@ -100,6 +101,7 @@ export function createScreenMaterial() {
       /** How far a phone is folded, and between which places of its picture that shows, as shares of its width. */
       fold: { value: 0 },
       foldReach: { value: new Vector2(0.55, 0) },
+      foldShift: { value: 0 },
     },
     transparent: true,
     toneMapped: false,

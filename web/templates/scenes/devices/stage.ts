@@ -24,6 +24,9 @@ const DESK_FOV = 2 * Math.atan(12 / 200);
 const UP = new Vector3(0, 1, 0);
 const [towards, right, up] = [new Vector3(), new Vector3(), new Vector3()];
 
+/** Close-ups of icons would show neither the phone nor the desk that it stands on. */
+export const HOME_ON_DESK = { posX: 0, posY: 0, posZ: 0, camDistance: 5, camOrbit: 0, fov: 30 };
+
 /** On a desk a device stands upright, and turns instead of the camera. */
 export function standingPose(pose: Pose): Pose {
   const fov = MathUtils.degToRad(pose.fov);

@@ -12,6 +12,7 @@ import {
   Vector4,
   type WebGLRenderer,
 } from "three";
+import { drawnScreenOf } from "../../chrome/screens";
 import { screenWithStatusBar } from "../../chrome/status-bar";
 import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards";
 import type { SlotPicture } from "../../draw/paint";
@@ -20,7 +21,7 @@ import { applyFamilyParamTracks } from "../../draw/tracks";
 import { createPrintBody } from "../print/body";
 import { printProductOf } from "../print/products";
 import { catchUp, rendererLife, renderInto } from "../renderer";
-import { channelsOf, nearestFinishKey, resolveStudioExposure } from "../rigs/finish";
+import { channelsOf, resolveStudioExposure, wornFinishKey } from "../rigs/finish";
 import { type Pose, poseOf } from "../rigs/pose";
 import { type DeviceRig, deviceClassOf } from "../rigs/rigs";
 import { SlotTextures } from "../textures";
@@ -35,12 +36,12 @@ import {
   withJitter,
 } from "./buffers";
 import { buildCard } from "./card";
-import { coverFold, createBlurSource, innerFold } from "./fold";
+import { coverFoldWipe, createFoldSources, type FoldWipe, innerFoldWipe } from "./fold";
 import { bodyEnvironmentFor } from "./light";
 import { acquireModelPayload, type HeldModel } from "./models";
 import { cover } from "./screen";
 import { createStudioUniforms, updateStudioUniforms } from "./shading";
-import { createDesk, standingPose, strike } from "./stage";
+import { createDesk, HOME_ON_DESK, standingPose, strike } from "./stage";
 import {
   acquireRoundedMaskTexture,
   placeholderTexture,
@@ -234,7 +235,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     setScreenTexture(back, outer ?? held[0] ?? null, outer ? slots[1] : (slots[0] ?? null), backAspect);
   }
 
-  /** While a phone folds its inner screen blurs and goes out; what the outer one repeats goes out when it opens. */
+  /** While a phone folds its screens blur from one side, and go out in turn. */
   function renderFoldScreens(
     renderer: WebGLRenderer,
     made: DeviceBody,
@@ -243,25 +244,34 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     hasOwnPicture: boolean,
     { foldBlur }: TemplateParams,
   ): void {
-    const { uniforms: shown } = inner.material;
     const open = made.openness();
-    if (!hasOwnPicture) outer.material.uniforms.brightness.value *= coverFold(open);
-    const { amount, bright } = innerFold(open);
-    shown.fold.value =
-      open < 1 && foldBlur !== false && shown.map.value !== placeholderTexture() ? amount : 0;
-    if (!shown.fold.value) return;
-    blurSource ??= createBlurSource(1712, 1204);
-    shown.map.value = blurSource.take(renderer, shown.map.value);
-    shown.brightness.value *= bright;
+    const wipe = (
+      screen: DeviceScreen,
+      which: "inner" | "cover",
+      { amount, reach, bright, shift }: FoldWipe,
+    ) => {
+      const { uniforms: shown } = screen.material;
+      const isBlurred = open < 1 && foldBlur !== false && shown.map.value !== placeholderTexture();
+      shown.fold.value = isBlurred ? amount : 0;
+      shown.foldShift.value = isBlurred ? shift : 0;
+      if (isBlurred || which === "cover") shown.brightness.value *= bright;
+      if (!shown.fold.value) return;
+      shown.foldReach.value.set(...reach);
+      foldSources ??= createFoldSources();
+      shown.map.value = foldSources[which].take(renderer, shown.map.value);
+    };
+    wipe(outer, "cover", coverFoldWipe(open, hasOwnPicture));
+    wipe(inner, "inner", innerFoldWipe(open));
   }
 
-  let blurSource: ReturnType<typeof createBlurSource> | null = null;
+  let foldSources: ReturnType<typeof createFoldSources> | null = null;
   let surroundings: Texture | null = null;
   const turn = new Euler();
 
   function setPose(made: DeviceBody, params: TemplateParams, pose: Pose, size: PictureSize): void {
     const isOnDesk = params.surface === "desk" && rig.model !== undefined;
-    const struck = isOnDesk ? standingPose(pose) : pose;
+    const whole = drawnScreenOf(params) === "home" ? { ...pose, ...HOME_ON_DESK } : pose;
+    const struck = isOnDesk ? standingPose(whole) : pose;
     camera.aspect = size.width / size.height;
     strike(struck, device, camera);
     made.move(pose, params);
@@ -409,7 +419,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
         const sharp = { width: pixels.width * detail, height: pixels.height * detail };
         const held = textures.sync(pictures, renderer, sharp);
         made.applyCardAspect?.(params, pictures[0] ? frame.slots[0] : null);
-        made.paint(nearestFinishKey(rig, bodyColour), bodyColour, Number(params.studioKeyLight) || 0);
+        made.paint(wornFinishKey(rig, bodyColour), bodyColour, Number(params.studioKeyLight) || 0);
         const pose = poseOf(params);
         printed?.show(frame, pictures, held);
         if (screen) setScreens(made, screen, frame, held, pose);
@@ -457,7 +467,8 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
       body?.release();
       uniforms.laptopScreenTexture.value = null;
       desk?.release();
-      blurSource?.release();
+      foldSources?.inner.release();
+      foldSources?.cover.release();
       for (const { giveBack } of masks.values()) giveBack();
       for (const model of models) model.giveBack();
       textures.release();

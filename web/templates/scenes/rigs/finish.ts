@@ -24,6 +24,12 @@ export function nearestFinishKey({ finishes }: DeviceRig, colour: string): strin
   return finishes.reduce((nearest, finish) => (away(finish) < away(nearest) ? finish : nearest)).key;
 }
 
+/** The finish whose colours a device wears; "" where it is painted in the body colour itself. */
+export function wornFinishKey(rig: DeviceRig, colour: string): string {
+  const isFinish = rig.finishes.some(({ hex }) => hex === colour.toLowerCase());
+  return isFinish || rig.hasFixedFinishes ? nearestFinishKey(rig, colour) : "";
+}
+
 const DEFAULT_EXPOSURE = 0.75;
 
 /** Exposures are stored beside the one that a device was tuned for, but by newer templates as they are. */
