@@ -9,6 +9,8 @@ export interface EffectSubject {
   eid: number;
   /** Left out of the layer's picture: an effect in whose place previews show others. */
   without?: number;
+  /** The effect is for an adjustment layer, which changes only the picture of this one. */
+  isLent?: boolean;
 }
 
 /** A blur or a change of colour, or an effect of the registry. */
@@ -71,11 +73,11 @@ function looks(placed: ReadonlySet<EffectDefinition>): CatalogueGroup[] {
 }
 
 /** Every effect that a layer can take, under the headings of the picker. */
-export function buildEffectCatalogue({ world, eid }: EffectSubject): CatalogueGroup[] {
+export function buildEffectCatalogue({ world, eid, isLent = false }: EffectSubject): CatalogueGroup[] {
   const hasChildren = !!world.components.Cache.children[eid]?.length;
   const blurs = [
     filter(EffectType.LAYER_BLUR, "Softens the whole layer"),
-    filter(EffectType.BACKGROUND_BLUR, "Frosts what is behind the layer — glass"),
+    ...(isLent ? [] : [filter(EffectType.BACKGROUND_BLUR, "Frosts what is behind the layer — glass")]),
     ...shaders("edge-blur"),
   ];
   const before: CatalogueGroup[] = [
@@ -88,8 +90,10 @@ export function buildEffectCatalogue({ world, eid }: EffectSubject): CatalogueGr
   const path = { group: "Path", items: shaders("path-visualizer") };
   const own = [...before, path, { items: shaders("repeat") }].flatMap(({ items }) => items);
   const placed = new Set(own.flatMap((item) => (item.kind === "shader" ? item.definition : [])));
-  const isOffered = ({ group }: CatalogueGroup) =>
-    group === "3D" ? isLayer3dEnabled() : group !== "Path" || canVisualizePath(world, eid);
+  const isOffered = ({ group }: CatalogueGroup) => {
+    if (group === "3D") return !isLent && isLayer3dEnabled();
+    return group !== "Path" || (!isLent && canVisualizePath(world, eid));
+  };
   const fits = (item: CatalogueItem) =>
     item.kind === "native" || !item.definition.perspective3d || hasChildren;
   return [...before, ...looks(placed), path]

@@ -38,6 +38,11 @@ test("a layer is offered what it can take, and repeats right after what draws it
   expect(offered(box).get("Blur")).toEqual(["Layer Blur", "Background Blur", "Edge Blur"]);
   expect([...offered(box).values()].flat()).not.toContain("Perspective");
 
+  // What an adjustment layer lends can change only pictures.
+  const lent = buildEffectCatalogue({ world, eid: frame, isLent: true });
+  expect(lent.map(({ group }) => group)).toEqual(names.filter((name) => !["3D", "Path"].includes(name)));
+  expect(lent[0].items).toHaveLength(2);
+
   vi.stubGlobal("localStorage", { getItem: (key: string) => (key === "velk.layer3d" ? "0" : null) });
   expect(offered(frame).has("3D")).toBe(false);
 });

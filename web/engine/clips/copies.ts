@@ -5,8 +5,11 @@ import {
   entitySubtree,
   isLayer,
   isLive,
+  noneOf,
   notifySelectionChanged,
   parentOf,
+  queryEntities,
+  setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
 import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
@@ -88,7 +91,9 @@ export function createCopier(world: EditorWorld) {
           return row;
         }),
       );
-      const copies = instantiateEntityRows(world, rows, parents);
+      const isFromHere = originals.every(({ projectId }) => projectId === world.projectId);
+      const isTargetHere = (eid: number) => isFromHere && isLive(world, eid);
+      const copies = instantiateEntityRows(world, rows, parents, isTargetHere);
       for (const { root, records } of originals) {
         const copy = copies.get(root)!;
         if (!isLive(world, copy) || !isLayer(world, copy)) {
@@ -109,6 +114,17 @@ export function createCopier(world: EditorWorld) {
       notifySelectionChanged(world);
     },
   };
+}
+
+/** Lets the adjustment layers that change a clip change the half that was cut off it, too. */
+export function keepAdjusted(world: EditorWorld, halves: ReadonlyMap<number, number>): void {
+  const { AdjustTargets, Deleted } = world.components;
+  for (const adjustment of queryEntities(world, [AdjustTargets, noneOf(Deleted)])) {
+    const targets = AdjustTargets.eids[adjustment] ?? [];
+    const added = targets.flatMap((target) => halves.get(target) ?? []);
+    const eids = [...new Set([...targets, ...added])];
+    if (eids.length > targets.length) setComponent(world, adjustment, AdjustTargets, { eids });
+  }
 }
 
 /** Stacks each copy directly above its original. */

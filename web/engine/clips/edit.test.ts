@@ -5,6 +5,7 @@ import {
   appendChild,
   attachComponent,
   createEntity,
+  detachComponent,
   type EditorWorld,
   GeometryKind,
   hasComponent,
@@ -332,6 +333,25 @@ describe("splitting", () => {
     ]);
     const passOn = stackingOrderOf(world, sequence).map((eid) => hasComponent(world, eid, Transition));
     expect(passOn).toEqual([false, false, true]);
+  });
+
+  test("lets the halves of a clip, and those of an adjustment layer, keep what belongs to them", () => {
+    const { AdjustmentLayer, AdjustTargets, Computed, Geometry } = world.components;
+    const [clip, other] = [layer({ span: [0, 100] }), layer({ span: [0, 100] })];
+    const adjustment = layer({ span: [0, 100] });
+    detachComponent(world, adjustment, Geometry);
+    attachComponent(world, adjustment, AdjustmentLayer);
+    setComponent(world, adjustment, AdjustTargets, { eids: [clip, other] });
+    Computed.localTime[scene] = 40;
+    selectEntities(world, [clip]);
+    const [half] = oneStep(() => splitAtPlayhead(world));
+    expect(AdjustTargets.eids[adjustment]).toEqual([clip, other, half]);
+    selectEntities(world, [adjustment]);
+    const [second] = oneStep(() => splitAtPlayhead(world));
+    expect(AdjustTargets.eids[second]).toEqual([clip, other, half]);
+    selectEntities(world, [adjustment]);
+    const [copy] = oneStep(() => duplicateSelection(world));
+    expect(AdjustTargets.eids[copy]).toEqual([clip, other, half]);
   });
 
   test("leaves clips alone that the playhead does not cut", () => {

@@ -12,7 +12,7 @@ import {
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { setClipEnd, setClipStart } from "./clip-edges";
-import { copyEntities, createCopier } from "./copies";
+import { copyEntities, createCopier, keepAdjusted } from "./copies";
 import { cutClipEnd } from "./end-anchors";
 import { isZoomClip } from "./zoom-clips";
 
@@ -139,7 +139,9 @@ export function carveSpanFromClip(
     cutClipEnd(world, clip, () => setClipEnd(world, clip, spanStart));
   } else {
     const copier = createCopier(world);
-    const rest = copier.insert([copyEntities(world, clip)], () => parentOf(world, clip)).get(clip);
+    const copies = copier.insert([copyEntities(world, clip)], () => parentOf(world, clip));
+    const rest = copies.get(clip);
+    keepAdjusted(world, copies);
     cutClipEnd(world, clip, () => setClipEnd(world, clip, spanStart));
     detachComponent(world, clip, world.components.Transition);
     if (rest !== undefined) setClipStart(world, rest, spanEnd);

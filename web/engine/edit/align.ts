@@ -1,4 +1,4 @@
-import { readMatrix } from "@engine/transforms";
+import { adjustmentOf, readMatrix } from "@engine/transforms";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   anyOf,
@@ -9,7 +9,7 @@ import {
   selectedLayers,
   setComponent,
 } from "@engine/world/core";
-import { invertAffine, type Point } from "@engine/world/geometry";
+import { invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import { isFramedLayer } from "./kinds";
 
 export type AlignAction =
@@ -58,14 +58,16 @@ function frameOfSingle(world: EditorWorld): number | null {
   return eid !== undefined && other === undefined && isFramedLayer(world, eid) ? parentOf(world, eid) : null;
 }
 
-/** A movement on the canvas, in device pixels, as it is in the space of the entity's parent. */
+/** A movement on the canvas, in device pixels, as it is in the space in which the entity's position counts. */
 export function worldDeltaToParentLocal(world: EditorWorld, eid: number, dx: number, dy: number): Point {
   const parent = parentOf(world, eid);
   const { camera, resolution: r } = world;
-  const matrix =
+  const space =
     parent !== null
       ? readMatrix(world.components.WorldTransform, parent)
       : { a: camera.a * r, b: camera.b * r, c: camera.c * r, d: camera.d * r, e: 0, f: 0 };
+  const adjustment = adjustmentOf(world, eid);
+  const matrix = adjustment ? multiplyAffine(space, adjustment) : space;
   // A movement has no place, so only the linear part counts.
   const { a, b, c, d } = invertAffine({ ...matrix, e: 0, f: 0 });
   return { x: a * dx + c * dy, y: b * dx + d * dy };

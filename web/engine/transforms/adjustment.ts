@@ -1,7 +1,7 @@
 import { createSlots } from "@engine/basics";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import { type Affine, identityAffine, invertAffine, multiplyAffine } from "@engine/world/geometry";
-import { readMatrix, writeMatrix } from "./local";
+import { readMatrix, updateLocalTransform, writeMatrix } from "./local";
 
 /** What the transform pass lends to the adjustment step. */
 export interface TransformPass {
@@ -25,6 +25,20 @@ export const adjustmentLayers = createSlots<{ layers: AdjustmentLayers | null }>
 
 const determinant = (m: Affine) => m.a * m.d - m.b * m.c;
 
+/** The layers that were moved from their own places in this frame. */
+const adjusted = new WeakMap<EditorWorld, Set<number>>();
+
+/** What adjustment layers add to a layer's own place, in the space of its parent; null when nothing does. */
+export function adjustmentOf(world: EditorWorld, eid: number): Affine | null {
+  if (!adjusted.get(world)?.has(eid)) return null;
+  const { LocalTransform } = world.components;
+  const seen = readMatrix(LocalTransform, eid);
+  updateLocalTransform(world, eid);
+  const own = readMatrix(LocalTransform, eid);
+  writeMatrix(LocalTransform, eid, seen);
+  return determinant(own) === 0 ? null : multiplyAffine(seen, invertAffine(own));
+}
+
 /** The parent that places the entity: sequences stand for the frame they fill. */
 function containerOf(world: EditorWorld, eid: number): number | null {
   let parent = parentOf(world, eid);
@@ -45,6 +59,8 @@ function placementOf(world: EditorWorld, container: number): Affine {
 export function applyAdjustmentTransforms(world: EditorWorld, pass: TransformPass): void {
   if (!adjustmentLayers.layers) return;
   adjustmentLayers.layers.refresh(world);
+  const moved = new Set<number>();
+  adjusted.set(world, moved);
   const { Computed, Hidden, LocalTransform } = world.components;
   for (const layer of adjustmentLayers.layers.list(world)) {
     if (Computed.visibility[layer] === 0 || hasComponent(world, layer, Hidden)) continue;
@@ -67,6 +83,7 @@ export function applyAdjustmentTransforms(world: EditorWorld, pass: TransformPas
       }
       writeMatrix(LocalTransform, target, multiplyAffine(local, readMatrix(LocalTransform, target)));
       pass.reworld(world, target, parentOf(world, target));
+      moved.add(target);
     }
   }
 }

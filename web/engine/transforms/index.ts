@@ -1,6 +1,7 @@
 export {
   type AdjustmentLayers,
   adjustmentLayers,
+  adjustmentOf,
   applyAdjustmentTransforms,
   type TransformPass,
 } from "./adjustment";

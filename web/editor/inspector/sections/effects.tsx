@@ -8,6 +8,7 @@ import {
 } from "@editor/effects";
 import { copyEffect, copyLayerEffects, hasCopiedEffects, pasteEffects } from "@engine/edit/effect-clipboard";
 import { addFilterEffect, filterEffectOf } from "@engine/edit/filters";
+import { isAdjustmentLayer } from "@engine/edit/kinds";
 import {
   addShaderEffect,
   moveShaderEffect,
@@ -97,7 +98,7 @@ export function EffectsSection(props: { selection: ReadonlySet<number> }) {
       <Show when={isPicking()}>
         <EffectsPicker
           anchor={anchor}
-          subject={{ world, eid: representativeLayer(world, layer) }}
+          subject={{ world, eid: representativeLayer(world, layer), isLent: isAdjustmentLayer(world, layer) }}
           onPick={add}
           onClose={() => setPicking(false)}
         />

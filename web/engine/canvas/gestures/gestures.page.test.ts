@@ -2,6 +2,7 @@ import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testin
 import { groupSelection } from "@engine/clips";
 import { deleteSelection, getCommand, performCommand } from "@engine/world/commands";
 import "@engine/world/commands/editor";
+import { setAdjustmentTargets } from "@engine/effects";
 import {
   appendChild,
   attachComponent,
@@ -14,6 +15,7 @@ import {
   selectEntities,
   setComponent,
 } from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { enterGroup } from ".";
 
@@ -55,6 +57,32 @@ test("dragging a layer is one step; less than a few pixels is none", () => {
   world.history.redo();
   expect(positionOf(eid)).toEqual([130, 112]);
 });
+
+test.each([0, 90])(
+  "a layer that an adjustment layer moves, turned by %d degrees, follows the pointer",
+  (turn) => {
+    const { world, drag, frame } = test_;
+    const { AdjustmentLayer, Position, Rotation, Scene, WorldBounds } = world.components;
+    const scene = addBox(world, [0, 0, 800, 600]);
+    attachComponent(world, scene, Scene);
+    const box = addBox(world, [100, 100, 100, 100], { parent: scene });
+    const adjustment = createEntity(world);
+    attachComponent(world, adjustment, AdjustmentLayer);
+    appendChild(world, adjustment, scene);
+    resizeEntity(world, adjustment, { width: 800, height: 600 });
+    setComponent(world, adjustment, Position, { x: 60, y: 0 });
+    setComponent(world, adjustment, Rotation, turn);
+    setAdjustmentTargets(world, adjustment, [box]);
+    frame();
+    const place = () => [WorldBounds.minX[box], WorldBounds.minY[box]].map(Math.round);
+    const [x, y] = place();
+    select(box);
+    drag([x + 50, y + 50], [x + 90, y + 70], { metaKey: true });
+    expect(place()).toEqual([x + 40, y + 20]);
+    drag([x + 140, y + 100], [x + 160, y + 100]);
+    expect([WorldBounds.minX[box], WorldBounds.maxX[box]].map(Math.round)).toEqual([x + 40, x + 160]);
+  },
+);
 
 test("a drag that sets out along one axis is taken back along both", () => {
   const { world, pointer, frame } = test_;

@@ -73,19 +73,13 @@ function captureSelection(current: Move): void {
   collectSnapTargets(world);
   current.outline = selectionSnapQuad(world);
   current.settleGroups = holdGroups(world, draggedLayers(world), current.writer.set);
-  const toParent = new Map<number | null, Affine>();
   current.layers = draggedLayers(world).flatMap((eid) => {
     const snapshot = snapshotOf(eid);
     if (!snapshot) return [];
-    const parent = parentOf(world, eid);
-    let inverse = toParent.get(parent);
-    if (!inverse) {
-      inverse = withoutTranslation(invertible(snapshot.parentTransform));
-      toParent.set(parent, inverse);
-    }
+    const toParent = withoutTranslation(invertible(snapshot.parentTransform));
     const anchor = transformOrigin(world, eid);
     const anchorAt = applyAffine(snapshot.localTransform, anchor.x, anchor.y);
-    return [{ eid, anchorAt, matrix: snapshot.localTransform, toParent: inverse, handover: null }];
+    return [{ eid, anchorAt, matrix: snapshot.localTransform, toParent, handover: null }];
   });
 }
 
@@ -164,7 +158,6 @@ function step(current: Move, event: GestureEvent): void {
   if (current.outline && !world.keys.has("mod")) travel = snapTravel(world, current.outline, travel);
 
   const scenes = scenesUnderPointer(world, { x: event.clientX, y: event.clientY });
-  const shifts = new Map<Affine, Point>();
   for (const layer of current.layers) {
     const { eid, anchorAt, toParent } = layer;
     if (!entityExists(world, eid) || hasComponent(world, eid, world.components.Deleted)) continue;
@@ -173,11 +166,7 @@ function step(current: Move, event: GestureEvent): void {
       layer.handover = layer.handover ? multiplyAffine(handover, layer.handover) : handover;
       matchMatrix(world, eid, multiplyAffine(layer.handover, layer.matrix), writer.set);
     }
-    let shift = shifts.get(toParent);
-    if (!shift) {
-      shift = applyAffine(toParent, travel.x, travel.y);
-      shifts.set(toParent, shift);
-    }
+    const shift = applyAffine(toParent, travel.x, travel.y);
     let at = { x: anchorAt.x + shift.x, y: anchorAt.y + shift.y };
     if (layer.handover) at = applyAffine(layer.handover, at.x, at.y);
     placeAnchor(world, writer, eid, at);

@@ -1,5 +1,5 @@
 import { entityScreenQuad, entityScreenTransform, isTilted } from "@engine/canvas/camera";
-import { readMatrix } from "@engine/transforms";
+import { adjustmentOf, readMatrix } from "@engine/transforms";
 import {
   anyOf,
   ChildOf,
@@ -13,6 +13,7 @@ import {
 import {
   type Affine,
   decomposeAffine,
+  invertAffine,
   multiplyAffine,
   type Point,
   rotationAffine,
@@ -30,7 +31,9 @@ export interface SelectionBox {
 
 /** Where a layer was when a drag began; every step of the drag starts from here. */
 export interface TransformSnapshot {
+  /** Its own place, as it is stored. */
   localTransform: Affine;
+  /** The space in which that counts: its parent's, with what adjustment layers add. */
   parentTransform: Affine;
   width: number;
   height: number;
@@ -122,9 +125,12 @@ function snapshotTransform(world: EditorWorld, eid: number): void {
   if (transformSnapshots.has(eid)) return;
   const { Computed, Scale, Group, LocalTransform } = world.components;
   const scaled = hasComponent(world, eid, Scale);
+  const seen = readMatrix(LocalTransform, eid);
+  const parent = entityScreenTransform(world, parentOf(world, eid));
+  const adjustment = adjustmentOf(world, eid);
   transformSnapshots.set(eid, {
-    localTransform: readMatrix(LocalTransform, eid),
-    parentTransform: entityScreenTransform(world, parentOf(world, eid)),
+    localTransform: adjustment ? multiplyAffine(invertAffine(adjustment), seen) : seen,
+    parentTransform: adjustment ? multiplyAffine(parent, adjustment) : parent,
     width: Computed.width[eid] ?? 0,
     height: Computed.height[eid] ?? 0,
     scaleX: scaled ? (Scale.x[eid] ?? 1) : 1,

@@ -1,11 +1,5 @@
 import { layerMotion, moveLayer } from "@engine/render/loop/motion-pass";
-import {
-  placeSubtree,
-  readMatrix,
-  settleSubtree,
-  updateLocalTransform,
-  writeMatrix,
-} from "@engine/transforms";
+import { adjustmentOf, placeSubtree, readMatrix, settleSubtree, writeMatrix } from "@engine/transforms";
 import {
   ancestorsOf,
   type EditorWorld,
@@ -15,9 +9,8 @@ import {
   PaintKind,
   parentOf,
 } from "@engine/world/core";
-import { type Affine, invertAffine, multiplyAffine } from "@engine/world/geometry";
+import { type Affine, multiplyAffine } from "@engine/world/geometry";
 import { updateLocalTimes } from "@engine/world/time";
-import { adjustmentsFor } from "../document/adjustments";
 
 const BOUND_TO_NOW = new Set<PaintKind>([
   PaintKind.VIDEO,
@@ -38,16 +31,6 @@ export function canShowOtherTimes(world: EditorWorld, layer: number): boolean {
       !hasComponent(world, eid, Transition) &&
       !(hasComponent(world, eid, KeyframeTrack) && KeyframeTrack.property[eid] === "chars"),
   );
-}
-
-function adjustmentOf(world: EditorWorld, layer: number): Affine | null {
-  if (!adjustmentsFor(world, layer).length) return null;
-  const { LocalTransform } = world.components;
-  const adjusted = readMatrix(LocalTransform, layer);
-  updateLocalTransform(world, layer);
-  const own = readMatrix(LocalTransform, layer);
-  writeMatrix(LocalTransform, layer, adjusted);
-  return own.a * own.d === own.b * own.c ? null : multiplyAffine(adjusted, invertAffine(own));
 }
 
 /** Shows a layer with all it holds at other times, while a frame is drawn. Call `restore` whatever happens. */

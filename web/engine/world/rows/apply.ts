@@ -133,12 +133,14 @@ export function settleAppliedRows(world: EditorWorld, eids: Iterable<number>): v
 /**
  * Makes a fresh entity for each row and answers which one stands for which row. Parents and adjustment
  * targets among the rows are the new ones; `parents` names those in the world, by row, whose ids may be the same
- * as those of rows from another project. A row that can't be read costs only itself.
+ * as those of rows from another project. `isTargetHere` tells which other targets an adjustment layer keeps. A row that
+ * can't be read costs only itself.
  */
 export function instantiateEntityRows(
   world: EditorWorld,
   rows: readonly EntityRow[],
   parents: ReadonlyMap<number, number> = new Map(),
+  isTargetHere: (eid: number) => boolean = () => false,
 ): Map<number, number> {
   const created = new Map(rows.map((row) => [row.eid, createEntity(world)]));
   whileApplyingRows(world, () => {
@@ -152,7 +154,9 @@ export function instantiateEntityRows(
         else if (copy.ChildOf !== undefined) copy.ChildOf = created.get(copy.ChildOf) ?? copy.ChildOf;
         if (copy.AdjustTargets) {
           const { eids = [] } = copy.AdjustTargets as { eids?: number[] };
-          copy.AdjustTargets = { eids: eids.flatMap((target) => created.get(target) ?? []) };
+          copy.AdjustTargets = {
+            eids: eids.flatMap((target) => created.get(target) ?? (isTargetHere(target) ? target : [])),
+          };
         }
         applyComponentRecord(world, eid, copy);
       } catch (error) {
