@@ -27,9 +27,9 @@ import { createProjectActions, type ProjectActions } from "./project-actions";
 import {
   type DashboardProject,
   dashboardProjectSource,
-  formatAgo,
   onProjectsChanged,
   type ProjectListing,
+  relativeTimeText,
   steadyStorage,
 } from "./project-list";
 import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";
@@ -184,7 +184,7 @@ export function ProjectGrid(props: {
                       source={dashboardProjectSource}
                       actions={actions}
                       renameOnBlur="discard"
-                      detail={`Opened ${formatAgo(item.lastActiveAt)}`}
+                      detail={`Opened ${relativeTimeText(item.lastActiveAt)}`}
                       onOpen={() => open(item.id)}
                     />
                   )}
@@ -274,7 +274,7 @@ function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onO
           </span>
           <span class="text-muted-foreground">{day(props.project.createdAt)}</span>
           <span class="text-muted-foreground first-letter:uppercase">
-            {formatAgo(props.project.lastActiveAt)}
+            {relativeTimeText(props.project.lastActiveAt)}
           </span>
         </button>
         <Show when={isRenaming()}>

@@ -225,7 +225,7 @@ const UNITS: readonly [limit: number, size: number, name: string][] = [
 ];
 
 /** "4 minutes ago" */
-export function formatAgo(time: string, now = Date.now()): string {
+export function relativeTimeText(time: string, now = Date.now()): string {
   const at = Date.parse(time);
   const minutes = Math.floor((now - at) / 60_000);
   if (!at || minutes < 1) return "just now";
@@ -237,4 +237,5 @@ export function formatAgo(time: string, now = Date.now()): string {
   return months < 12 ? ago(months, "month") : ago(Math.max(1, Math.floor(days / 365)), "year");
 }
 
-export const formatEditedAgo = (time: string, now?: number): string => `Edited ${formatAgo(time, now)}`;
+export const formatEditedAgo = (time: string, now?: number): string =>
+  `Edited ${relativeTimeText(time, now)}`;

@@ -10,7 +10,10 @@ type Phase = { kind: "checking" } | { kind: "ready" } | { kind: "failed"; messag
  * Brings the project up to date with the account before it is shown, and again when another device has changed it.
  * `children` gets what opens the project anew.
  */
-export function AccountGate(props: { projectId: string; children: (reopen: () => void) => JSX.Element }) {
+export function ProjectCloudGate(props: {
+  projectId: string;
+  children: (reopen: () => void) => JSX.Element;
+}) {
   const { projectId } = props;
   const [phase, setPhase] = createSignal<Phase>({ kind: "checking" });
 

@@ -1,4 +1,4 @@
-import { keepSavedInAccount, saveNow, syncStatus } from "@cloud/sync";
+import { SyncController, saveNow, syncStatus } from "@cloud/sync";
 import { keepProgramsSwept } from "@cloud/upkeep";
 import { importingCount } from "@engine/media/import";
 import { addCloseHandler, tabLeaving } from "@engine/page";
@@ -11,7 +11,7 @@ import { onCleanup, Show } from "solid-js";
 const OPEN_THINGS = "input:focus, textarea:focus, [contenteditable]:focus, [role$=dialog], [role=menu]";
 
 /** Keeps the open project in the account of whoever is signed in. */
-export function AccountSaver(props: { onNewer: () => void }) {
+export function ProjectSyncServices(props: { onNewer: () => void }) {
   const engine = useEngine();
   return (
     <Show when={engine.initialized}>
@@ -21,13 +21,13 @@ export function AccountSaver(props: { onNewer: () => void }) {
 }
 
 /** The longest that a closing tab waits for the account. What doesn't arrive is saved when the application starts again. */
-const LAST_SAVE_MS = 8000;
+const SYNC_FLUSH_DEADLINE_MS = 8000;
 
 /** Whoever goes on at another device finds what was done last. */
 async function saveBeforeClosing() {
-  // Files take long, and the document is there already.
-  if (syncStatus().kind === "saved" || syncStatus().kind === "saving") {
-    await Promise.race([saveNow(), new Promise((go) => setTimeout(go, LAST_SAVE_MS))]);
+  // Files take long: they go on when the application starts again.
+  if (["saved", "saving", "uploading", "loading"].includes(syncStatus().kind)) {
+    await Promise.race([saveNow(), new Promise((go) => setTimeout(go, SYNC_FLUSH_DEADLINE_MS))]);
   }
   return { ok: true } as const;
 }
@@ -37,7 +37,7 @@ function Saver(props: { onNewer: () => void }) {
   const { exporting } = useExport();
   keepProgramsSwept(world);
   onCleanup(addCloseHandler(saveBeforeClosing));
-  keepSavedInAccount(world, {
+  SyncController(world, {
     isBusy: () =>
       tabLeaving() ||
       exporting() ||

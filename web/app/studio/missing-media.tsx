@@ -26,7 +26,14 @@ const REASONS: Record<string, string> = {
   unreadable: "Your account would not store it; usually its type is not accepted.",
 };
 
-interface MissingFile {
+/** The same on the other devices. */
+const REASONS_ELSEWHERE: Record<string, string> = {
+  too_large: "Only the device that added it can play it: it exceeds the 2 GB upload limit.",
+  quota: "Only the device that added it can play it: your media storage is full.",
+  unreadable: "Only the device that added it can play it: your account would not store it.",
+};
+
+interface MediaGapEntry {
   id: string;
   name: string;
   reason: string;
@@ -34,8 +41,11 @@ interface MissingFile {
   isHere: boolean;
 }
 
+const describeReason = ({ reason, isHere }: Pick<MediaGapEntry, "reason" | "isHere">) =>
+  (isHere ? undefined : REASONS_ELSEWHERE[reason]) ?? REASONS[reason] ?? REASONS.unreadable;
+
 /** Why files are missing, and what that means here. */
-function describeMissing(files: readonly MissingFile[]): { title: string; description: string } {
+function describeMissing(files: readonly MediaGapEntry[]): { title: string; description: string } {
   const isOne = files.length === 1;
   const count = isOne ? "1 file is" : `${files.length} files are`;
   if (files.every(({ isHere }) => isHere)) {
@@ -55,12 +65,12 @@ function describeMissing(files: readonly MissingFile[]): { title: string; descri
 }
 
 /** Tells which media some device lacks, and lets the person bring it back. */
-export function MissingMedia() {
+export function ReconnectMediaDialog() {
   const { world } = useEngine();
-  const [shown, setShown] = createSignal<readonly MissingFile[] | null>(null);
+  const [shown, setShown] = createSignal<readonly MediaGapEntry[] | null>(null);
   const [busy, setBusy] = createSignal<string | null>(null);
 
-  const missing = (): MissingFile[] => {
+  const missing = (): MediaGapEntry[] => {
     const status = syncStatus();
     if (status.kind !== "saved") return [];
     return [...status.missing].flatMap(([id, reason]) => {
@@ -115,12 +125,12 @@ export function MissingMedia() {
         </DialogHeader>
         <ul class="max-h-80 overflow-y-auto">
           <For each={shown()}>
-            {({ id, name, reason }) => (
+            {({ id, name, reason, isHere }) => (
               <li class="flex items-center gap-2 py-1">
                 <span class="min-w-0 flex-1">
                   <span class="block truncate">{name}</span>
                   <span class="block text-muted-foreground">
-                    {isOpen(id) ? (REASONS[reason] ?? REASONS.unreadable) : "Available again."}
+                    {isOpen(id) ? describeReason({ reason, isHere }) : "Available again."}
                   </span>
                 </span>
                 <Show when={isOpen(id)} fallback={<Icon name="confirm-check" />}>

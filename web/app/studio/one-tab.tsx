@@ -4,7 +4,7 @@ import { Button, EmptyState, Spinner, toast } from "@ui/kit";
 import { createSignal, Match, onCleanup, type ParentProps, Switch } from "solid-js";
 
 /** The other tab saves first. */
-const ANSWER_MS = 15_000;
+const TAKEOVER_CLAIM_TIMEOUT_MS = 15_000;
 const NO_ANSWER = "tab-without-answer";
 
 /** Between the tabs of this browser: one asks for a project, the one that has it may refuse. */
@@ -117,7 +117,7 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
       answerTimer = undefined;
       setPlace("elsewhere");
       toast("The other tab doesn’t answer", { id: NO_ANSWER, description: "Close it to go on here." });
-    }, ANSWER_MS);
+    }, TAKEOVER_CLAIM_TIMEOUT_MS);
     channel.postMessage({ projectId } satisfies TabMessage);
   }
 

@@ -25,11 +25,11 @@ import { createSignal, lazy, type ParentProps, Show } from "solid-js";
 import { recordAction } from "../report/action-trail";
 import { isReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
-import { AccountGate } from "./account-gate";
-import { AccountSaver } from "./account-saver";
+import { ProjectCloudGate } from "./account-gate";
+import { ProjectSyncServices } from "./account-saver";
 import { EditorLayout } from "./editor-layout";
 import { fetchLaterFiles } from "./later-files";
-import { MissingMedia } from "./missing-media";
+import { ReconnectMediaDialog } from "./missing-media";
 import { InOneTab } from "./one-tab";
 import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
@@ -59,9 +59,9 @@ export default function ProjectPageRoot() {
           <OwnerGate projectId={projectId}>
             <OnceLetGo projectId={projectId}>
               <InOneTab projectId={projectId}>
-                <AccountGate projectId={projectId}>
+                <ProjectCloudGate projectId={projectId}>
                   {(reopen) => <OpenProject projectId={projectId} onNewer={reopen} />}
-                </AccountGate>
+                </ProjectCloudGate>
               </InOneTab>
             </OnceLetGo>
           </OwnerGate>
@@ -116,9 +116,9 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
         <ProjectSaver />
         <Show when={!isScratch}>
           <NewProjectRegistrar />
-          <AccountSaver onNewer={() => props.onNewer?.()} />
+          <ProjectSyncServices onNewer={() => props.onNewer?.()} />
           <VersionHistoryDialog />
-          <MissingMedia />
+          <ReconnectMediaDialog />
         </Show>
         <Show when={hasDesktopTabs()}>
           <ProjectTabServices />

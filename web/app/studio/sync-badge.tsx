@@ -2,7 +2,7 @@ import { type SyncStatus, syncStatus } from "@cloud/sync";
 import { Icon, type IconName } from "@ui/icons";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";
-import { formatAgo } from "../dashboard/project-list";
+import { relativeTimeText } from "../dashboard/project-list";
 
 /** Most saves are over before anybody has to know of them. */
 const SAVING_BADGE_DELAY_MS = 3000;
@@ -86,7 +86,7 @@ export function syncStatusBadge(status: SyncStatus): Badge | null {
       });
       if (reasons.length === 0) return null;
       const total = reasons.reduce((sum, { count }) => sum + count, 0);
-      const ago = formatAgo(new Date(status.at).toISOString());
+      const ago = relativeTimeText(new Date(status.at).toISOString());
       return {
         icon: "alert-warning",
         label: `Saved | ${countFiles(total)} unavailable`,

@@ -21,7 +21,7 @@ import {
   toast,
 } from "@ui/kit";
 import { createMemo, createResource, createSignal, For, type JSX, onCleanup, Show } from "solid-js";
-import { formatAgo } from "../dashboard/project-list";
+import { relativeTimeText } from "../dashboard/project-list";
 
 const [isOpen, setIsOpen] = createSignal(false);
 export const openVersionHistory = () => void setIsOpen(true);
@@ -173,7 +173,7 @@ export function VersionHistoryDialog() {
         </span>
         <span class="block truncate text-muted-foreground">
           {props.day && props.day !== "Today" && `${props.day}, `}
-          {clock(props.time)}, {formatAgo(props.time)} | {props.detail}
+          {clock(props.time)}, {relativeTimeText(props.time)} | {props.detail}
         </span>
       </span>
       <Show when={props.request} fallback={<span class="px-2 text-muted-foreground">Current</span>}>

@@ -21,7 +21,7 @@ import {
   projectTabLock,
   whenLetGo,
 } from "@engine/store";
-import { bringHere, saveThere } from "./copies";
+import { adoptCloudVersion, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
 import { uploadFiles } from "./files";
 import { tellMerge } from "./news";
@@ -50,7 +50,7 @@ async function saveClosedProject(projectId: string, userId: string) {
       read = local.sha256;
       return local;
     };
-    const found = await bringHere({ ...copies, readLocal }, undefined, (work) =>
+    const found = await adoptCloudVersion({ ...copies, readLocal }, undefined, (work) =>
       alone(async () => {
         // Somebody may have opened, changed and closed it since it was read.
         const isSame = read === undefined || (await copies.readLocal()).sha256 === read;

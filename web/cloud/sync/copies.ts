@@ -101,7 +101,7 @@ export async function finishInstall(copies: ProjectCopies): Promise<void> {
   await copies.updateState({ ...(isInstalled && installing.then), installing: undefined });
 }
 
-async function install(
+async function installProjectDocument(
   copies: ProjectCopies,
   { document, sha256: hash }: SavedDocument,
   lost: DocumentSnapshot | null,
@@ -219,7 +219,7 @@ export async function combineWithCloudHead(
  * Brings the account's changes to this device, together with those made here. Only while nobody has the project open:
  * `alone` sees to that for the moment in which the copy is replaced. Answers null when it stayed as it was.
  */
-export async function bringHere(
+export async function adoptCloudVersion(
   copies: ProjectCopies,
   known?: CloudProject,
   alone: (work: () => Promise<void>) => Promise<void> = (work) => work(),
@@ -227,7 +227,9 @@ export async function bringHere(
   await alone(() => finishInstall(copies));
   const found = await combineWithCloudHead(copies, known);
   if (!found) return null;
-  await alone(() => install(copies, found.next, found.isMerged ? found.local : null, found.then));
+  await alone(() =>
+    installProjectDocument(copies, found.next, found.isMerged ? found.local : null, found.then),
+  );
   copies.tellBase(found.then.syncedVersion!, found.then.syncedHash!).catch(() => {});
   return found;
 }
@@ -241,7 +243,10 @@ export async function putBack(copies: ProjectCopies, document: ProjectDocument):
   const head = await copies.fetchHead();
   const theirs = head?.version ? await readNewest(copies, head) : null;
   const then = head && theirs ? syncedFields(head.version, theirs) : {};
-  await install(copies, await snapshotProjectDocument(document), null, { ...then, restore: undefined });
+  await installProjectDocument(copies, await snapshotProjectDocument(document), null, {
+    ...then,
+    restore: undefined,
+  });
 }
 
 const emptyVersionOf = (document: ProjectDocument): ProjectDocument => ({

@@ -50,7 +50,10 @@ export async function savePicture(projectId: string, userId: string): Promise<vo
 }
 
 /** Keeps a copy that is about to be replaced; false when it could not be kept. */
-export async function backUp({ document, json, sha256 }: DocumentSnapshot, reason: "merge" | "restore") {
+export async function backUpLocalCopy(
+  { document, json, sha256 }: DocumentSnapshot,
+  reason: "merge" | "restore",
+) {
   return keepLocalBackup({
     projectId: document.projectId,
     takenAt: new Date().toISOString(),
@@ -124,7 +127,7 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
     },
     async install(document, lost) {
       // What is merged lives on in the result.
-      if (lost) await backUp(lost, "merge");
+      if (lost) await backUpLocalCopy(lost, "merge");
       const [localAssets, mappings] = await Promise.all([
         listMediaOfProject(projectId),
         listRemoteMappings(projectId),

@@ -29,8 +29,14 @@ import {
 } from "@engine/world/core";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
 import { expect, it, vi } from "vitest";
-import { bringHere, combineWithCloudHead, finishInstall, type ProjectCopies, saveThere } from "./copies";
-import { takeOverDocument } from "./take-over";
+import {
+  adoptCloudVersion,
+  combineWithCloudHead,
+  finishInstall,
+  type ProjectCopies,
+  saveThere,
+} from "./copies";
+import { applyMergedDocument } from "./take-over";
 
 const PROJECT = "P".repeat(21);
 
@@ -272,10 +278,10 @@ function createDevice(name: string, account: Account, random: Random) {
           const found = await combineWithCloudHead(copies);
           if (found) {
             account.mayFail();
-            takeOverDocument(world, found.local.document, found.next.document, new Map());
+            applyMergedDocument(world, found.local.document, found.next.document, new Map());
             await copies.updateState(found.then);
           }
-        } else await bringHere(copies);
+        } else await adoptCloudVersion(copies);
         await saveThere(copies, true);
       } catch (error) {
         if (!(error instanceof StudioApiError)) throw error;

@@ -1,6 +1,6 @@
 export { saveClosedProjectsSoon, startAccountSync } from "./closed";
 export { copiesOfProject } from "./device";
-export { keepSavedInAccount } from "./keep-saved";
+export { SyncController } from "./keep-saved";
 export { prepareProjectOpen } from "./open";
 export { requestRestore } from "./restore";
 export { type SyncStatus, saveIsDue, saveNow, syncStatus } from "./status";

@@ -14,10 +14,10 @@ import { hasJustFailedToOpen } from "./open";
 import { type SyncStatus, setSaveDue, setSaver, setSyncStatus, syncStatus } from "./status";
 import { takeOverFromAccount } from "./take-over";
 
-const AFTER_EDIT_MS = 2000;
-const RETRY_MS = 10_000;
+const SYNC_DEBOUNCE_MS = 2000;
+const SYNC_RETRY_MS = 10_000;
 /** How often to look for changes from other devices: nobody waits long for what they just did on another one. */
-const LOOK_MS = 10_000;
+const SYNC_POLL_MS = 10_000;
 const LOOK_WHILE_SHARED_MS = 3000;
 const LOOK_WHILE_HIDDEN_MS = 60_000;
 /** So long after the last change from another device one more is likely. */
@@ -38,7 +38,7 @@ interface Surroundings {
   reopen(): void;
 }
 
-function describeFailure(error: unknown): { status: SyncStatus; mayPass: boolean } {
+function mapSaveError(error: unknown): { status: SyncStatus; mayPass: boolean } {
   const failed = (message: string, mayPass: boolean) => ({
     status: { kind: "failed", message } as const,
     mayPass,
@@ -71,7 +71,7 @@ function describeFailure(error: unknown): { status: SyncStatus; mayPass: boolean
  * Saves the open project to the account of whoever is signed in, a moment after each change, and looks for changes from
  * other devices. Belongs to the calling owner.
  */
-export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surroundings): void {
+export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundings): void {
   const { projectId, history } = world;
   const { queue, worldState } = world.store as ProjectStore;
   const folders = createFolderTree(world);
@@ -99,7 +99,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
 
   const untilNextLook = () => {
     if (document.visibilityState === "hidden") return LOOK_WHILE_HIDDEN_MS;
-    return Date.now() - lastForeignAt < SHARED_MS ? LOOK_WHILE_SHARED_MS : LOOK_MS;
+    return Date.now() - lastForeignAt < SHARED_MS ? LOOK_WHILE_SHARED_MS : SYNC_POLL_MS;
   };
 
   /** What can't reach the account just now would hold the person for nothing. */
@@ -163,7 +163,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
         if (!isRunning && isOffline) setSyncStatus({ kind: "offline" });
         else if (!isRunning) summarize();
         if (isToldLater) schedule(0);
-        else if (hasFilesLeft) schedule(RETRY_MS);
+        else if (hasFilesLeft) schedule(SYNC_RETRY_MS);
       });
   }
 
@@ -172,11 +172,11 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     const userId = currentUser()?.id;
     const stayLocal = (reason: Extract<SyncStatus, { kind: "local" }>["reason"]) => {
       setSyncStatus({ kind: "local", reason });
-      return LOOK_MS;
+      return SYNC_POLL_MS;
     };
     if (!userId && wasSignedIn) {
       setSyncStatus({ kind: "failed", message: SIGNED_OUT });
-      return LOOK_MS;
+      return SYNC_POLL_MS;
     }
     if (!userId) return stayLocal("signed-out");
     wasSignedIn = true;
@@ -209,10 +209,10 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     if (queue.writeError) throw queue.writeError;
 
     const outcome = await saveThere(copies, sawContent, savedFrom);
-    if (signal.aborted) return LOOK_MS;
+    if (signal.aborted) return SYNC_POLL_MS;
     if (outcome.kind === "empty") return stayLocal("empty");
     // Nothing of what the person does just now may get lost on the way.
-    if (outcome.kind === "behind") return revision === before ? takeOver(copies) : AFTER_EDIT_MS;
+    if (outcome.kind === "behind") return revision === before ? takeOver(copies) : SYNC_DEBOUNCE_MS;
     savedEdits = editsBefore;
     savedRevision = before;
     if (Date.now() - refusedAt > REFUSALS_LAST_MS) {
@@ -220,7 +220,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
       refusedAt = Date.now();
     }
     startTransfer(outcome.local);
-    if (revision !== before) return AFTER_EDIT_MS;
+    if (revision !== before) return SYNC_DEBOUNCE_MS;
     summarize();
     return untilNextLook();
   }
@@ -261,22 +261,22 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
         throw new Error("Changes from another device could not be loaded. Your work is safe on this device.");
       }
       reopen();
-      return LOOK_MS;
+      return SYNC_POLL_MS;
     }
   }
 
   async function run() {
     if (isRunning) return;
     isRunning = true;
-    let delay = LOOK_MS;
+    let delay = SYNC_POLL_MS;
     try {
       delay = await save();
     } catch (error) {
       if (signal.aborted) return;
-      const { status, mayPass } = describeFailure(error);
+      const { status, mayPass } = mapSaveError(error);
       if (status.kind === "failed") console.warn("[velk/cloud] sync failed", error);
       setSyncStatus(status);
-      if (mayPass) delay = RETRY_MS;
+      if (mayPass) delay = SYNC_RETRY_MS;
     } finally {
       isRunning = false;
       if (!signal.aborted) noteWhetherSaveIsDue();
@@ -290,7 +290,7 @@ export function keepSavedInAccount(world: EditorWorld, { isBusy, reopen }: Surro
     revision++;
     // What counts the edits hears of them after this.
     queueMicrotask(() => signal.aborted || noteWhetherSaveIsDue());
-    if (!isRunning) schedule(AFTER_EDIT_MS);
+    if (!isRunning) schedule(SYNC_DEBOUNCE_MS);
   });
   setSaver(async (retried) => {
     await running;

@@ -29,3 +29,10 @@ export function tellMerge(news: Combination["news"]): void {
   const text = describeMerge(news);
   if (text) notices.info("Changes from two devices were put together", text);
 }
+
+/** For whoever deleted layers that another device gave back. */
+export function tellReturned(names: readonly string[]): void {
+  if (names.length === 0) return;
+  const text = `${listNames(names)} ${names.length === 1 ? "was" : "were"} deleted here and changed on another device.`;
+  notices.info("Back from another device", text);
+}

@@ -12,10 +12,10 @@ import {
   timeOpenStep,
 } from "@engine/store";
 import { restoreTemplatePrograms } from "../media/programs";
-import { bringHere, finishInstall, type ProjectCopies } from "./copies";
+import { adoptCloudVersion, finishInstall, type ProjectCopies } from "./copies";
 import { copiesOfProject } from "./device";
 import { tellMerge } from "./news";
-import { restoreVersion } from "./restore";
+import { restoreProjectVersion } from "./restore";
 
 /** Whoever has a copy here need not wait longer for an account that doesn't answer. */
 const PATIENCE_MS = 6000;
@@ -45,7 +45,7 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
   }
   if (state?.restore) {
     try {
-      await restoreVersion(projectId, userId, state.restore);
+      await restoreProjectVersion(projectId, userId, state.restore);
       await noteProjectEdited(projectId, Date.now());
       return;
     } catch (error) {
@@ -68,7 +68,7 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
     // What comes later is taken into the open project.
     if (hasCopy && (await isProjectOnDevice(projectId)))
       timer = setTimeout(() => patience.abort(), PATIENCE_MS);
-    const found = await bringHere(copiesOfProject(projectId, userId, patience.signal), head);
+    const found = await adoptCloudVersion(copiesOfProject(projectId, userId, patience.signal), head);
     if (found) tellMerge(found.news);
     failures.delete(projectId);
   } catch (error) {

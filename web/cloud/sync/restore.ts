@@ -8,7 +8,7 @@ import {
 } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { putBack } from "./copies";
-import { backUp, copiesOfProject } from "./device";
+import { backUpLocalCopy, copiesOfProject } from "./device";
 
 /** Opens the project anew, with an older copy in place of what it holds now. */
 export async function requestRestore(world: EditorWorld, restore: RestoreRequest): Promise<void> {
@@ -25,7 +25,7 @@ async function readBackup(projectId: string, backupId: string) {
 }
 
 /** Carries a request out. A failure leaves the project as it is, and the request is forgotten. */
-export async function restoreVersion(
+export async function restoreProjectVersion(
   projectId: string,
   userId: string,
   request: RestoreRequest,
@@ -37,7 +37,7 @@ export async function restoreVersion(
       ? await copies.fetchVersion(request.version)
       : await readBackup(projectId, request.backupId);
   const present = await copies.readLocal();
-  if (!(await backUp(present, "restore"))) {
+  if (!(await backUpLocalCopy(present, "restore"))) {
     throw new Error("There is no room to keep the present version.");
   }
   await putBack(copies, document);

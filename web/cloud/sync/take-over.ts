@@ -13,16 +13,18 @@ import {
   activateScene,
   type EditorWorld,
   hasComponent,
+  isLayer,
   isLive,
+  parentOf,
   saveWorldState,
   stackingOrderOf,
 } from "@engine/world/core";
 import { takeOverRows } from "@engine/world/rows";
 import { templates } from "@engine/world/templates";
 import { type Combination, combineWithCloudHead, type ProjectCopies } from "./copies";
-import { backUp } from "./device";
+import { backUpLocalCopy } from "./device";
 import { takeOverReasons } from "./files";
-import { tellMerge } from "./news";
+import { tellMerge, tellReturned } from "./news";
 
 /** The files of media that are new in a document, by asset. */
 export type NewMedia = ReadonlyMap<string, Pick<AssetRecord, "handle" | "velkGap">>;
@@ -66,24 +68,28 @@ function takeOverMedia(world: EditorWorld, before: ProjectDocument, after: Proje
 
 /**
  * Changes the open project into what `after` says, which was made of `before`, its own state. The person's steps can
- * still be undone, and the view, the playhead and the selection stay as they are.
+ * still be undone, and the view, the playhead and the selection stay as they are. Answers the names of layers that were
+ * deleted here and are back.
  */
-export function takeOverDocument(
+export function applyMergedDocument(
   world: EditorWorld,
   before: ProjectDocument,
   after: ProjectDocument,
   files: NewMedia,
-): void {
+): string[] {
   takeOverMedia(world, before, after, files);
-  takeOverRows(world, before.entities, after.entities);
+  const returned = new Set(takeOverRows(world, before.entities, after.entities));
   if (before.world.background !== after.world.background) {
     world.background = after.world.background;
     saveWorldState(world);
   }
+  const { Scene, Name } = world.components;
   const { scene } = world.selection;
-  if (scene === null || isLive(world, scene)) return;
-  const { Scene } = world.components;
-  activateScene(world, stackingOrderOf(world, null).find((eid) => hasComponent(world, eid, Scene)) ?? null);
+  if (scene !== null && !isLive(world, scene)) {
+    activateScene(world, stackingOrderOf(world, null).find((eid) => hasComponent(world, eid, Scene)) ?? null);
+  }
+  const tops = [...returned].filter((eid) => isLayer(world, eid) && !returned.has(parentOf(world, eid) ?? 0));
+  return tops.flatMap((eid) => Name[eid] || []);
 }
 
 /** Brings the files of media that are new in a combination, as far as they needn't be downloaded. */
@@ -139,17 +145,18 @@ export async function takeOverFromAccount(
   const { local, next, then, news } = found;
   const files = await readyNewMedia(world, found, signal);
   if (isStale()) return false;
-  if (found.isMerged) await backUp(local, "merge");
+  if (found.isMerged) await backUpLocalCopy(local, "merge");
   await copies.updateState({ installing: { hash: next.sha256, then } });
   if (isStale()) {
     await copies.updateState({ installing: undefined });
     return false;
   }
-  takeOverDocument(world, local.document, next.document, files);
+  const returned = applyMergedDocument(world, local.document, next.document, files);
   await queue.drain();
   await copies.updateState({ ...then, installing: undefined });
   await takeOverReasons(world, next.document);
   await templates.realizeMounts(world);
-  tellMerge(news);
+  if (found.isMerged) tellMerge(news);
+  else tellReturned(returned);
   return true;
 }

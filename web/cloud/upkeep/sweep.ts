@@ -1,4 +1,5 @@
-import { getSyncState, isProjectId, listRemoteMappings } from "@engine/store";
+import { signMediaUrls } from "@engine/cloud/studio";
+import { getSyncState, isProjectId, listRemoteMappings, type RemoteMapping } from "@engine/store";
 import { projectsInUse } from "./borrowed";
 import { readAllReferences } from "./references";
 
@@ -71,12 +72,25 @@ function readUnusedSince(): Record<string, number> {
   }
 }
 
-/** What the account has of the projects that were ever saved there. */
+/**
+ * What the account has just now of the projects that were ever saved there: older versions and other devices may need it.
+ * Without an answer it has nothing.
+ */
 async function readCloudCopies(files: readonly StoredFile[], projects: ReadonlySet<string>) {
-  const owners = new Set(files.map(({ name }) => name.slice(0, 21)).filter((id) => projects.has(id)));
-  const copies = new Map<string, Awaited<ReturnType<typeof listRemoteMappings>>>();
-  for (const id of owners) {
-    if (((await getSyncState(id))?.syncedVersion ?? 0) > 0) copies.set(id, await listRemoteMappings(id));
+  const unused = new Map<string, Set<string>>();
+  for (const { name } of files) {
+    const [, projectId = "", assetId = ""] = OWN_FILE.exec(name) ?? [];
+    if (!projects.has(projectId)) continue;
+    unused.set(projectId, (unused.get(projectId) ?? new Set()).add(assetId));
+  }
+  const copies = new Map<string, ReadonlyMap<string, RemoteMapping>>();
+  for (const [id, assetIds] of unused) {
+    const { syncedVersion = 0, userId: ownerId } = (await getSyncState(id)) ?? {};
+    if (syncedVersion === 0) continue;
+    const mappings = [...(await listRemoteMappings(id))].filter(([assetId]) => assetIds.has(assetId));
+    const keys = mappings.map(([, { key }]) => key);
+    const present = keys.length > 0 ? await signMediaUrls(keys, { ownerId }).catch(() => null) : null;
+    copies.set(id, new Map(mappings.filter(([, { key }]) => present?.has(key))));
   }
   return copies;
 }

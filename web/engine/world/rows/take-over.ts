@@ -56,20 +56,20 @@ function takeOverComponents(world: EditorWorld, eid: number, before: Partial<Ent
 /**
  * Changes the open document into what `after` says, which somebody else made of `before`, the rows of this world. It is
  * no step to undo: the person's own steps stay, and take back what they changed and nothing of this. Entities are the
- * same by their durable ids; new ones get ids of this world. Answers the entities that changed.
+ * same by their durable ids; new ones get ids of this world. Answers what was deleted here and is back.
  */
 export function takeOverRows(
   world: EditorWorld,
   before: readonly EntityRow[],
   after: readonly EntityRow[],
-): Set<number> {
+): number[] {
   const rowsBefore = new Map(before.map((row) => [row.velkEntityId!, row]));
   const foreign = followUndo(world);
   const changed = new Set<number>();
+  const returned: number[] = [];
   world.history.untrack(() => {
     const deleted = findDeleted(world);
     const eids = new Map<number, number>();
-    const returned: number[] = [];
     for (const { eid, velkEntityId: id } of after) {
       const known = rowsBefore.get(id!)?.eid ?? deleted.get(id!);
       if (known !== undefined && entityExists(world, known)) {
@@ -130,7 +130,7 @@ export function takeOverRows(
       touchEntity(world, eid);
     }
   });
-  return changed;
+  return returned;
 }
 
 const foreignEntities = new WeakMap<EditorWorld, Set<number>>();
