@@ -7,6 +7,7 @@ import { describeProject, findOpen, projectId as id, lockForEdit, noProject, typ
 import tables from "./tables.sql?raw";
 import bases from "./tables-2.sql?raw";
 import media from "./tables-3.sql?raw";
+import names from "./tables-4.sql?raw";
 import { thinVersions } from "./thin";
 
 export {
@@ -139,11 +140,14 @@ const register = route(
 
 const rename = route(
   "POST /v1/studio/rename",
-  { body: z.object({ id, name: name.min(1) }) },
+  { body: z.object({ id, name: name.min(1), at: z.iso.datetime({ offset: true }).optional() }) },
   async ({ db, person, body }) => {
+    // A device that was offline tells of it late: the name that was given last holds. No clock may run ahead.
     const [project] = await db.query<Project>(
-      "update projects set name = $3 where id = $1 and person_id = $2 and deleted_at is null returning *",
-      [body.id, person.id, body.name],
+      `update projects set name = case when named_at > $4 then name else $3 end,
+         named_at = greatest(named_at, least($4, now()))
+       where id = $1 and person_id = $2 and deleted_at is null returning *`,
+      [body.id, person.id, body.name, body.at ?? new Date().toISOString()],
     );
     return { project: describeProject(project ?? noProject()) };
   },
@@ -277,7 +281,7 @@ export const projectsArea: Area = {
     saveThumb,
     ...baseRoutes,
   ],
-  migrations: [tables, bases, media],
+  migrations: [tables, bases, media, names],
   async tidyForAll(service) {
     await thinVersions(service.db);
     await noteAllMedia(service);

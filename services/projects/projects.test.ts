@@ -131,3 +131,12 @@ it("thins out old versions, but for those that a device or a person needs", asyn
   expect(left).toContain(5000);
   expect(left).toContain(6001);
 });
+
+it("keeps the name that was given last, in whatever order devices tell of it", async () => {
+  const id = nanoid();
+  await save(id, 0, "first");
+  const rename = (name: string, at: string) => post("rename", { id, name, at });
+  await rename("Later", "2026-01-02T10:00:00Z");
+  expect(await rename("Earlier", "2026-01-02T09:00:00Z")).toMatchObject({ project: { name: "Later" } });
+  expect(await rename("Latest", "2026-01-02T11:00:00Z")).toMatchObject({ project: { name: "Latest" } });
+});

@@ -96,7 +96,9 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
     },
     tellBase: (version, sha256) => keepCloudBase(projectId, { version, sha256 }, signal),
     async save({ json, sha256 }, baseVersion) {
-      const [name, body] = await Promise.all([getProjectName(projectId), encodeDocumentBody(json)]);
+      const body = await encodeDocumentBody(json);
+      // Later on another device may have renamed it.
+      const name = baseVersion === 0 ? await getProjectName(projectId) : "";
       const save = { id: projectId, baseVersion, sha256, name, body, ownerId: userId, signal };
       const { project } = await saveCloudProject(save);
       await keepVersion(projectId, project.version, sha256, body);

@@ -370,3 +370,34 @@ it("ends with equal projects on all devices, and loses nobody's work", async () 
   }
   expect(failures).toEqual([]);
 });
+
+it("loses nothing when the account goes back to an older state and others go on from there", async () => {
+  const random = createRandom(1);
+  ids.next = () => Array.from({ length: 21 }, () => random.below(10)).join("");
+  const account = createAccount(random);
+  account.mayFail = () => {};
+  const [first, second] = [createDevice("A", account, random), createDevice("B", account, random)];
+  const add = (device: typeof first, name: string) => {
+    const { Geometry, Name } = device.world.components;
+    const eid = createEntity(device.world);
+    setComponent(device.world, eid, Geometry, GeometryKind.RECT);
+    setComponent(device.world, eid, Name, name);
+  };
+  for (const device of [first, second]) await device.start();
+  for (const name of ["one", "two", "three"]) {
+    add(first, name);
+    await first.sync(true);
+  }
+  account.versions.length = 1;
+  for (const name of ["four", "five"]) {
+    add(second, name);
+    await second.sync(true);
+  }
+  // The account has as many versions as before, but others.
+  expect(account.versions).toHaveLength(3);
+  for (const device of [first, second]) await device.sync(true);
+  for (const { copies } of [first, second]) {
+    const { document } = await copies.readLocal();
+    expect(document.entities.map(({ Name }) => Name).sort()).toEqual(["five", "four", "one", "three", "two"]);
+  }
+});

@@ -148,7 +148,7 @@ export async function renameProject(id: string, name: string): Promise<void> {
   let wasRegistered = false;
   // Before lists hear of it: they ask the account, which still has the old name.
   const isInAccount = !beingDeleted.has(id) && (await getSyncState(id).catch(() => undefined))?.userId;
-  if (isInAccount) await updateSyncState(id, { pendingName: name });
+  if (isInAccount) await updateSyncState(id, { pendingName: name, pendingNameAt: new Date().toISOString() });
   await updateEntry(id, (entry) => {
     wasRegistered = entry !== undefined;
     return entryFrom(entry, { id, name });

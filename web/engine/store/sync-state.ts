@@ -26,6 +26,7 @@ export interface ProjectSyncState {
   installing?: { hash: string; then: Partial<ProjectSyncState> };
   /** A rename that the cloud hasn't heard of yet. */
   pendingName?: string;
+  pendingNameAt?: string;
   /** An older copy that the person wants back; it comes at the next opening. */
   restore?: RestoreRequest;
 }

@@ -1,3 +1,4 @@
+import { notices } from "@engine/page";
 import {
   addProjectEntry,
   adoptProjectName,
@@ -43,12 +44,21 @@ export function flushPendingRename(id: string): Promise<string | null> {
 }
 
 async function sendRename(id: string): Promise<string | null> {
-  const { pendingName: name, userId } = (await getSyncState(id)) ?? {};
+  const { pendingName: name, pendingNameAt: at, userId: ownerId } = (await getSyncState(id)) ?? {};
   if (!name) return null;
   try {
-    await renameCloudProject(id, name, userId);
-    // Another rename may have come meanwhile.
-    await updateSyncState(id, (state) => (state?.pendingName === name ? { pendingName: undefined } : {}));
+    const kept = await renameCloudProject(id, name, { at, ownerId });
+    let isNewest = false;
+    await updateSyncState(id, (state) => {
+      // Another rename may have come meanwhile.
+      isNewest = state?.pendingName === name;
+      return isNewest ? { pendingName: undefined, pendingNameAt: undefined } : {};
+    });
+    if (isNewest && kept !== name) {
+      await adoptProjectName(id, kept);
+      notices.info("Renamed on another device", `“${name}” got its name “${kept}” later than here.`);
+      return kept;
+    }
   } catch (error) {
     // The next reconciliation tries again.
     if (!isKind(error, "unauthenticated") && !isKind(error, "unavailable")) {

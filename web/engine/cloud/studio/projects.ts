@@ -110,8 +110,18 @@ export async function registerProjectInCloud(id: string, name: string): Promise<
   return project;
 }
 
-export async function renameCloudProject(id: string, name: string, ownerId?: string): Promise<void> {
-  await postStudioJson("/v1/studio/rename", { id, name }, { ownerId });
+/** `at` is when the person renamed it. Answers its name now: on another device it may have got one later. */
+export async function renameCloudProject(
+  id: string,
+  name: string,
+  { at, ownerId }: { at?: string; ownerId?: string } = {},
+): Promise<string> {
+  const { project } = await postStudioJson<{ project?: CloudProject }>(
+    "/v1/studio/rename",
+    { id, name, at },
+    { ownerId },
+  );
+  return project?.name || name;
 }
 
 export interface CloudVersion {
