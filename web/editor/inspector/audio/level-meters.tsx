@@ -1,5 +1,5 @@
 import { createEffect } from "solid-js";
-import { meterPercent, peakColor, RED_FROM, type StereoLevels, YELLOW_FROM } from "./levels";
+import { meanPercent, meterPercent, peakColor, RED_FROM, type StereoLevels, YELLOW_FROM } from "./levels";
 import { createVolumeMeter } from "./volume-meter";
 
 const HIDDEN_PEAK = 0.5;
@@ -10,7 +10,7 @@ type MeterProps = { levels: StereoLevels; channel: 0 | 1 };
 
 /** A thin lying bar. */
 export function HorizontalLevelMeter(props: MeterProps) {
-  const rms = () => meterPercent(props.levels[props.channel].rms);
+  const rms = () => meanPercent(props.levels[props.channel].rms);
   const peak = () => meterPercent(props.levels[props.channel].peak);
   return (
     <div class="relative h-0.5 w-full" style={{ background: zones("right") }}>
@@ -26,7 +26,7 @@ export function HorizontalLevelMeter(props: MeterProps) {
 
 /** A standing bar of a mixer strip. */
 export function VerticalLevelMeter(props: MeterProps) {
-  const rms = () => meterPercent(props.levels[props.channel].rms);
+  const rms = () => meanPercent(props.levels[props.channel].rms);
   const peak = () => meterPercent(props.levels[props.channel].peak);
   return (
     <div class="relative h-full w-1.5 overflow-hidden rounded-xs bg-input">

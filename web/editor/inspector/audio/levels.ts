@@ -21,6 +21,9 @@ export function meterPercent(amplitude: number): number {
   return Math.min(1, Math.max(0, share)) * 100;
 }
 
+/** How far a mean level fills a meter. A tone counts as loud as its peak, so that both stand at the same mark. */
+export const meanPercent = (rms: number): number => meterPercent(rms * Math.SQRT2);
+
 /** Where the colours of a meter change, in percent. */
 export const YELLOW_FROM = 60;
 export const RED_FROM = 80;

@@ -6,7 +6,7 @@ import { DocumentContext, useDocumentValue, useEngine, useWorld } from "@ui/cont
 import { ChoiceSelect } from "@ui/kit";
 import { createComputed, createMemo, createSignal, type JSX, Show } from "solid-js";
 import { StereoMeterPair } from "./level-meters";
-import { FaderScale, VolumeFader } from "./volume-controls";
+import { FaderScale, MeterScale, VolumeFader } from "./volume-controls";
 
 type Slots = readonly [a: number | null, b: number | null];
 
@@ -93,6 +93,7 @@ function Strip(props: { layer: number | null; label: string; children: JSX.Eleme
   return (
     <div class="flex min-w-0 flex-1 flex-col gap-2">
       <div class="flex min-h-0 flex-1 justify-center gap-1 py-1">
+        <FaderScale />
         <VolumeFader
           label={props.label}
           volume={volume()}
@@ -102,7 +103,7 @@ function Strip(props: { layer: number | null; label: string; children: JSX.Eleme
           }}
         />
         <StereoMeterPair node={gain()} />
-        <FaderScale />
+        <MeterScale />
       </div>
       <div class="flex h-7 items-center">{props.children}</div>
     </div>

@@ -1,7 +1,7 @@
 import { usePointerFollower, useSliderTransaction, useTypingStep } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { For } from "solid-js";
-import { angleToVolume, FADER_DB, faderToVolume, volumeToAngle, volumeToFader } from "./levels";
+import { angleToVolume, FADER_DB, faderToVolume, meterPercent, volumeToAngle, volumeToFader } from "./levels";
 
 const KNOB_RADIUS = 13;
 const WHEEL_REST_MS = 400;
@@ -90,7 +90,8 @@ export function VolumeKnob(props: {
   );
 }
 
-const TICKS = Array.from({ length: 21 }, (_, at) => at % 4 === 0);
+/** Every 6 dB; those with a number in the scale are longer. */
+const TICKS = Array.from({ length: 21 }, (_, at) => at % 5 === 0);
 
 /** A slider of a mixer strip, from −60 dB at the bottom to +60 dB at the top. */
 export function VolumeFader(props: {
@@ -144,19 +145,27 @@ export function VolumeFader(props: {
   );
 }
 
-export const FaderScale = () => (
-  <div
-    class="flex h-full flex-col justify-between font-mono text-2xs text-muted-foreground"
-    aria-hidden="true"
-  >
-    <For each={["0", "-3", "-6", "-12", "-24", "dB"]}>
-      {(label) => (
-        // As high as the mark that it stands beside.
-        <span class="flex h-px items-center">
-          {!label.startsWith("-") && <span class="invisible">-</span>}
-          {label}
+/** Numbers that stand at the heights of their decibels; `topOf` tells how far below the top, in percent. */
+const LevelScale = (props: { marks: readonly number[]; topOf: (decibels: number) => number }) => (
+  <div class="relative h-full w-5 font-mono text-2xs leading-none text-muted-foreground" aria-hidden="true">
+    <For each={props.marks}>
+      {(mark) => (
+        <span
+          class={cn("absolute right-0 -translate-y-1/2", mark === 0 && "font-medium text-foreground")}
+          style={{ top: `${props.topOf(mark)}%` }}
+        >
+          {mark > 0 ? `+${mark}` : `${mark}`.replace("-", "−")}
         </span>
       )}
     </For>
   </div>
+);
+
+export const FaderScale = () => <LevelScale marks={[60, 30, 0, -30, -60]} topOf={volumeToFader} />;
+
+export const MeterScale = () => (
+  <LevelScale
+    marks={[0, -6, -12, -24, -36, -48]}
+    topOf={(decibels) => 100 - meterPercent(10 ** (decibels / 20))}
+  />
 );
