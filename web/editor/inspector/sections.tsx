@@ -14,7 +14,7 @@ import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./section
 import { AlignSection } from "./sections/align";
 import { AppearanceSection } from "./sections/appearance";
 import { AssetInfoSection } from "./sections/asset-info";
-import { AudioSection } from "./sections/audio";
+import { AudioSection, soundingSurfaceOf, TemplateAudioSection } from "./sections/audio";
 import { CaptionSection } from "./sections/captions";
 import { EffectsSection } from "./sections/effects";
 import { FillsSection } from "./sections/fills/fills";
@@ -92,6 +92,11 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     show: ({ nodes }) => <ShadowsSection selection={nodes} />,
   },
   { modes: ["template"], show: ({ nodes }) => <TemplateInspector host={firstOf(nodes)} /> },
+  {
+    modes: ["template"],
+    when: ({ nodes }, world) => soundingSurfaceOf(world, firstOf(nodes)) !== null,
+    show: ({ nodes }) => <TemplateAudioSection host={firstOf(nodes)} />,
+  },
   {
     modes: ["shape", "text", "audio", "caption", "group"],
     when: ({ nodes }, world) => nodes.size === 1 && placementsFor(world, firstOf(nodes)).length > 0,

@@ -1,3 +1,4 @@
+import { surfaceSoundOf } from "@engine/render/media";
 import { ChildOf, type EditorWorld, noneOf, PaintKind, queryEntities } from "@engine/world/core";
 import { defaultExportPreset, type ExportConfig, ownFilmShape, readExportSettings } from "@export/settings";
 
@@ -10,6 +11,7 @@ export function sceneHasAudio(world: EditorWorld, scene: number): boolean {
   const visit = (eid: number): boolean =>
     audible.has(eid) ||
     isSoundingFilm(eid) ||
+    surfaceSoundOf(world, eid) !== null ||
     queryEntities(world, [ChildOf(eid), noneOf(Deleted, Hidden, Muted)]).some(visit);
   return visit(scene);
 }

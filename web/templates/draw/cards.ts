@@ -46,6 +46,8 @@ export interface TemplateFrame {
   time: number;
   width: number;
   height: number;
+  /** Differs when a picture shows something else, also where a film was drawn into the same canvas. */
+  pictureVersion?: string;
 }
 
 /** What a family draws in a frame: its cards, the lowest first. */

@@ -1,3 +1,4 @@
+import type { SurfaceSound } from "@engine/render/media";
 import type { PaintHost } from "@engine/render/paint";
 import { layerLocalFrame } from "@engine/world/animation";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
@@ -38,10 +39,16 @@ function snapToFrame(seconds: number, { previewFps }: TemplateParams): number {
 export const openFamily = (family: FamilyContents, host: PainterHost): TemplatePainter =>
   "open" in family ? family.open(host) : cardPainter(family.place);
 
+interface DrawnFamily {
+  family: FamilyContents;
+  painter: TemplatePainter;
+  pictureVersion?: string;
+}
+
 /** Draws one frame of a template and answers where its pictures lie. Without any, numbered cards stand in. */
 export function drawTemplateFrame(
   context: Context2D,
-  { family, painter }: { family: FamilyContents; painter: TemplatePainter },
+  { family, painter, pictureVersion }: DrawnFamily,
   pictures: readonly (SlotPicture | null)[],
   params: TemplateParams,
   seconds: number,
@@ -54,7 +61,7 @@ export function drawTemplateFrame(
     ? pictures
     : placeholderSlotImages(placeholderCount(now, family.placeholders));
   const slots = shown.map((picture) => picture && sizeOfSlotPicture(picture));
-  return painter.draw(context, { params: now, slots, time, width, height }, shown);
+  return painter.draw(context, { params: now, slots, time, width, height, pictureVersion }, shown);
 }
 
 /** Shows a stored template in the surface of a layer, at the layer's time. */
@@ -105,6 +112,7 @@ export function createTemplatePainter(
   };
   const hostOf = () => templateHostOf(world, layer) ?? layer;
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
+  let heard: { template: TemplateHeader; sound: SurfaceSound } | null = null;
   let repaints = 0;
   const painter = openFamily(family, {
     mode: world.mode === "realtime" ? "realtime" : "offline",
@@ -132,6 +140,15 @@ export function createTemplatePainter(
       waits.push(painter.prepare?.(params, time) ?? null, waitForBackdrop(world, hostOf()));
       return waits.some(Boolean) ? Promise.all(waits) : null;
     },
+    sound() {
+      const template = family.heardFilm && shown();
+      const asset = world.assets.get(slots[0]?.image ?? "");
+      if (!template || asset?.type !== "VIDEO" || !asset.channels || !asset.duration) return null;
+      if (heard?.template !== template || heard.sound.asset !== asset) {
+        heard = { template, sound: { asset, parts: family.heardFilm!(template.params, asset.duration) } };
+      }
+      return heard.sound.parts.length ? heard.sound : null;
+    },
     draw(context, width, height) {
       const params = paramsNow();
       const template = shown();
@@ -148,7 +165,7 @@ export function createTemplatePainter(
       const versions = held.map((media) => media.current?.version ?? 0);
       const paint = (target: Context2D) => {
         const edited = applySlotCrops(applySlotTints(pictures, params), params);
-        const drawn = { family, painter };
+        const drawn = { family, painter, pictureVersion: versions.join() };
         const placed = drawTemplateFrame(target, drawn, edited, params, secondsNow(), width, height);
         // Numbered cards stand for no picture.
         const known = (all: typeof placed) =>

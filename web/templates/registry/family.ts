@@ -112,6 +112,8 @@ interface SharedContents {
   closeness?(params: TemplateParams, time: number): number;
   /** Its height for a width of 1, where it is as high as what it shows needs. */
   ownHeight?(params: TemplateParams, picture: { width: number; height: number } | null): number | null;
+  /** When the film in its first slot, so many seconds long, is heard with its picture. */
+  heardFilm?(params: TemplateParams, filmSeconds: number): readonly TrimSegment[];
   /** The second of the film in a slot at a second of the template, where each slot has a clock of its own. */
   slotTime?(params: TemplateParams, slot: number, time: number, count: number): number;
 }

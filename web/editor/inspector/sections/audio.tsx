@@ -1,12 +1,14 @@
 import { useLiveField } from "@engine/live";
-import type { EntityAudioNode } from "@engine/render/media";
+import { type EntityAudioNode, surfaceSoundOf } from "@engine/render/media";
 import {
   attachComponent,
   type Component,
   detachComponent,
+  type EditorWorld,
   hasComponent,
   setComponent,
 } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { firstOf, LabelledRow, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createEffect, Show } from "solid-js";
@@ -15,6 +17,23 @@ import { AUDIO_SECTION_MAX_DB, AUDIO_SECTION_MIN_DB, clampSectionVolume } from "
 import { VolumeKnob } from "../audio/volume-controls";
 import { createVolumeMeter } from "../audio/volume-meter";
 import { LayerField } from "../layers";
+
+/** The layer through which a template shows, when a film is heard with it. */
+export function soundingSurfaceOf(world: EditorWorld, host: number): number | null {
+  const surface = templates.getTemplateDrawingSurface(world, host);
+  return surface !== null && surfaceSoundOf(world, surface) ? surface : null;
+}
+
+/** How loud the film in a template plays. */
+export function TemplateAudioSection(props: { host: number }) {
+  const world = useWorld();
+  const surface = useDocumentValue(() => soundingSurfaceOf(world, props.host));
+  return (
+    <Show when={surface()} keyed>
+      {(layer) => <AudioSection selection={new Set([layer])} />}
+    </Show>
+  );
+}
 
 /** How loud a layer plays. */
 export function AudioSection(props: { selection: ReadonlySet<number> }) {

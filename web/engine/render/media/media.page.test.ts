@@ -2,15 +2,19 @@ import type { AudioClipDecoder } from "@engine/media/audio";
 import { insertAssetIntoScene } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import {
+  appendChild,
   attachComponent,
   ChildOf,
   createEditorWorld,
   createEntity,
   createInertStore,
   deleteEntity,
+  detachComponent,
   type EditorWorld,
   GeometryKind,
+  hasComponent,
   noneOf,
+  PaintKind,
   queryEntities,
   setComponent,
 } from "@engine/world/core";
@@ -124,6 +128,32 @@ describe("the sound of a clip", () => {
     };
     await expect.poll(scheduled).toBe((20 / 30) * RATE);
     await audio.close();
+  });
+
+  test("that a surface shows a film in is heard in the film's stretches, without a break between them", async () => {
+    const asset = await fixtureAsset("tone.wav", { ...tone, duration: 400 });
+    const sound = await renderSound(asset, 3, (world, clip) => {
+      const { Cache, Delay, Paint, SurfaceHost, Trim } = world.components;
+      for (const fill of [...Cache.fills[clip]!]) deleteEntity(world, fill);
+      if (hasComponent(world, clip, world.components.Audio))
+        detachComponent(world, clip, world.components.Audio);
+      const fill = createEntity(world);
+      setComponent(world, fill, Paint, PaintKind.SURFACE);
+      appendChild(world, fill, clip);
+      attachComponent(world, fill, SurfaceHost, false);
+      const parts = [
+        { at: 0.5, in: 1, out: 2 },
+        { at: 1.5, in: 0, out: 1 },
+      ];
+      SurfaceHost[fill] = { draw() {}, sound: () => ({ asset, parts }) };
+      setComponent(world, clip, Delay, 6);
+      setComponent(world, clip, Trim, { start: 0, end: 60 });
+    });
+    // The layer begins 0.2 seconds late and ends after two, before its film does.
+    expect(loudness(sound, 0, 0.69)).toBeLessThan(0.001);
+    for (let at = 0.72; at < 2.18; at += 0.02)
+      expect(loudness(sound, at, at + 0.02), `${at}`).toBeGreaterThan(0.05);
+    expect(loudness(sound, 2.21, 3)).toBeLessThan(0.001);
   });
 
   test("of a film is heard, at its volume", async () => {

@@ -1,6 +1,6 @@
 import { clamp, createSlots } from "@engine/basics";
-import { type AudioClipDecoder, getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
-import { clipSourceRange, playbackRateOf } from "@engine/media/source";
+import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
+import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
 import {
   ChildOf,
   type EditorWorld,
@@ -15,6 +15,7 @@ import { getCaptionDecoder } from "./caption";
 import { getImageDecoder } from "./image";
 import { getSequenceDecoder } from "./sequence";
 import { assetOf, heldDecoder } from "./slots";
+import { type SurfaceSound, surfaceSoundDecoder } from "./surface-sound";
 import { ensureVideoDecoder } from "./video";
 
 /** Frames around a clip in which its decoders are kept ready. */
@@ -29,6 +30,7 @@ const MAX_DRIFT_SECONDS = 0.03;
 interface Host {
   whenReady?(seconds?: number): Promise<unknown> | null | undefined;
   seek?(): Promise<unknown> | null;
+  sound?(): SurfaceSound | null;
 }
 
 /** Notes work under way for offline renderers, which wait for it; the editor goes on without. */
@@ -65,6 +67,7 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
     for (const fill of liveFills(world, eid)) {
       const kind = Paint[fill];
       if (kind === PaintKind.VIDEO) videoFill = fill;
+      if (kind === PaintKind.SURFACE) syncSurfaceSound(world, root, eid, fill, allowAudio);
       if (!active) continue;
       if (kind === PaintKind.VIDEO) syncVideoFill(world, root, eid, fill);
       else if (kind === PaintKind.SEQUENCE) syncSequenceFill(world, root, eid, fill);
@@ -140,6 +143,39 @@ export function syncSequenceFill(world: EditorWorld, root: number, clip: number,
   pend(world, decoder.seekTo(frame, world.frameRate));
 }
 
+/** A clip's sound is scheduled ahead: begun with its picture, it would leave a hole at every cut. */
+function isHeardNext(world: EditorWorld, root: number, clip: number): boolean {
+  const { Computed } = world.components;
+  const startsIn = (Computed.start[clip] ?? 0) - (Computed.localTime[root] ?? 0);
+  return world.mode === "realtime" && startsIn > 0 && startsIn <= AUDIO_AHEAD_FRAMES;
+}
+
+function isHeard(world: EditorWorld, root: number, clip: number): boolean {
+  const { Computed, Playback } = world.components;
+  const isDueNow = Computed.visibility[clip] === 1 || isHeardNext(world, root, clip);
+  return isDueNow && Playback.playing[root] === 1 && speedOf(world, root) >= 0;
+}
+
+function syncSurfaceSound(
+  world: EditorWorld,
+  root: number,
+  clip: number,
+  fill: number,
+  allowAudio: boolean,
+): void {
+  if (hasComponent(world, clip, world.components.Muted)) return;
+  const sound = (world.components.SurfaceHost[fill] as Host | undefined)?.sound?.() ?? null;
+  const decoder = surfaceSoundDecoder(world, fill, sound);
+  if (!sound || !decoder) return;
+  if (!decoder.ready) pendSound(world, decoder, decoder.initialized);
+  else if (!allowAudio || !isHeard(world, root, clip)) decoder.reset();
+  else {
+    const speed = speedOf(world, root);
+    const ahead = AUDIO_AHEAD_FRAMES / world.frameRate;
+    pendSound(world, decoder, decoder.playAhead(world, { root, clip, speed }, sound.parts, ahead));
+  }
+}
+
 export function syncEntityAudio(
   world: EditorWorld,
   root: number,
@@ -147,7 +183,7 @@ export function syncEntityAudio(
   videoFill: number | null,
   allowAudio: boolean,
 ): void {
-  const { Muted, Computed, AudioPlayback, Playback } = world.components;
+  const { Muted, Computed, AudioPlayback } = world.components;
   if (hasComponent(world, clip, Muted)) return;
   const record = getAudioDecoder(world, videoFill ?? clip);
   if (!record) return;
@@ -157,11 +193,8 @@ export function syncEntityAudio(
     return;
   }
   const speed = speedOf(world, root);
-  // The next clip's sound is scheduled ahead: begun with its picture, it would leave a hole at every cut.
-  const startsIn = (Computed.start[clip] ?? 0) - (Computed.localTime[root] ?? 0);
-  const isNext = world.mode === "realtime" && startsIn > 0 && startsIn <= AUDIO_AHEAD_FRAMES;
-  const isDueNow = Computed.visibility[clip] === 1 || isNext;
-  if (!allowAudio || !isDueNow || Playback.playing[root] !== 1 || speed < 0) {
+  const isNext = isHeardNext(world, root, clip);
+  if (!allowAudio || !isHeard(world, root, clip)) {
     decoder.reset();
     return;
   }
@@ -184,7 +217,11 @@ export function syncEntityAudio(
 }
 
 /** A film without a sound that it should have is none: it fails, and says which file is to blame. */
-function pendSound(world: EditorWorld, { asset }: AudioClipDecoder, work: Promise<void> | null): void {
+function pendSound(
+  world: EditorWorld,
+  { asset }: { asset: AssetRecord },
+  work: Promise<unknown> | null,
+): void {
   if (!world.promises) return;
   const named = work?.catch((cause) => {
     const name = asset.name || "a file";

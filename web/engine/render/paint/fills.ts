@@ -1,3 +1,4 @@
+import type { SurfaceSound } from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
 import {
   buildAngularGradient,
@@ -16,6 +17,8 @@ export interface PaintHost {
   draw(ctx: DrawContext, width: number, height: number): void;
   /** Brings its media to the layer's time. Offline renderers wait for what it answers. */
   seek?(): Promise<unknown> | null;
+  /** The film that is heard with it. */
+  sound?(): SurfaceSound | null;
   /** Closes its media until it is shown again. */
   release?(): void;
   /** It may reach beyond its layer. */

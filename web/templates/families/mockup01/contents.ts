@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { mockupHeightForWidth } from "../../chrome/screen-height";
 import { drawnScreenOf, hostsHomeScreen, screenAssets } from "../../chrome/screens";
-import { followsFilms, socialSlideCount, socialSlotTime } from "../../chrome/slides";
+import { followsFilms, socialSlideCount, socialSlotTime, storyDurationSeconds } from "../../chrome/slides";
 import {
   type ControlSection,
   formatDegrees,
@@ -26,6 +26,8 @@ import {
   MAX_STAND_HEIGHT_MM,
   mockupRigOf,
 } from "../../scenes/rigs/rigs";
+import { readSlotTrims, visibleImageSlotIndices } from "../../slots/edits";
+import { playsOf } from "../../slots/screen-times";
 import { compensateFovDepth, focalLengthToFov, fovToFocalLength } from "./lens";
 import { open } from "./open";
 import { MOCKUP_PRESETS } from "./presets";
@@ -41,6 +43,14 @@ const placeholders = (params: TemplateParams): number => {
   if (screen === "story" || screen === "post") return socialSlideCount(params, screen);
   return screen === "flat" && params.phoneScroll === true ? SCREENS_TO_SCROLL : 1;
 };
+
+/** Prints are silent, and so are slides, which may be many. */
+function heardFilm(params: TemplateParams, seconds: number) {
+  if (drawnScreenOf(params) || isPrintMockup(params)) return [];
+  const [slot] = visibleImageSlotIndices(params, 1);
+  const trim = readSlotTrims(params, slot! + 1)[slot!] ?? null;
+  return playsOf({ trim, seconds, total: storyDurationSeconds(params) });
+}
 
 type Condition = (params: TemplateParams) => boolean;
 const when = <C extends ManifestParam>(condition: Condition, control: C): C => ({
@@ -328,6 +338,7 @@ export const contents: FamilyContents = {
   open,
   ownHeight: mockupHeightForWidth,
   assets: screenAssets,
+  heardFilm,
   slotTime: socialSlotTime,
   placeholders,
 };

@@ -61,6 +61,23 @@ test("a device shows its picture as it is, and nothing beside it", async () => {
   expect(modelPayloadsForTests()).toBe(0);
 });
 
+test("a resting screen shows what its film has come to, and nothing of what it showed before", async () => {
+  const view = createDeviceSceneView(deviceByKey("iphone18pro")!, () => {});
+  await view.whenReady();
+  const film = new OffscreenCanvas(120, 260).getContext("2d")!;
+  const screen = new OffscreenCanvas(108, 144).getContext("2d", { willReadFrequently: true })!;
+  const shows = (colour: string, pictureVersion: string) => {
+    film.fillStyle = colour;
+    film.fillRect(0, 0, 120, 260);
+    const frame = { ...frameOf({ device: "iphone18pro" }), pictureVersion };
+    view.draw(screen, frame, [film.canvas], 1, { kind: "live", isPlaying: false });
+    return [...screen.getImageData(54, 72, 1, 1).data];
+  };
+  expect([shows("#ff0000", "1"), shows("#ff0000", "1")]).toEqual(Array(2).fill([255, 0, 0, 255]));
+  expect(shows("#0000ff", "2")).toEqual([0, 0, 255, 255]);
+  view.release();
+});
+
 test("a card is printed in its picture's colours, and with foil instead where the picture is the ink", async () => {
   const flat = { render: "studio", exposure: 1, bodyColor: "#fafafa" };
   const plain = await drawn("printcard", flat);

@@ -437,7 +437,8 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
         const take = (weight: number, mode: "add" | "blend" | "direct") =>
           sample(renderer, made, size, weight, mode);
         if (sampling.kind === "live") {
-          const key = [time, width, height, scale, pictureChanges, JSON.stringify(params)].join("|");
+          const seen = [pictureChanges, frame.pictureVersion];
+          const key = [time, width, height, scale, ...seen, JSON.stringify(params)].join("|");
           takeOneMore(renderer, size, sampling.isPlaying ? null : key, take);
         } else takeAll(renderer, size, sampling, isHalved, made, frame, take);
         renderer.setRenderTarget(null);
