@@ -10,6 +10,7 @@ import {
 import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
 import { placementsFor } from "@templates/programs";
 import { firstOf, onDemand } from "@ui/controls";
+import { TemplatesMissingNotice } from "../templates/missing-notice";
 import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./sections/adjustment";
 import { AlignSection } from "./sections/align";
 import { AppearanceSection } from "./sections/appearance";
@@ -56,11 +57,16 @@ const hasVideoFill = (world: EditorWorld, eid: number): boolean => {
 
 /**
  * The sections of the panel from top to bottom. One more is its own file in `sections` and one entry here, in
- * this order: scene tool, alignment, mixed fills, those of template layers, template, placement, background,
+ * this order: missing templates, scene tool, alignment, mixed fills, those of template layers, template, placement, background,
  * animations, time, transform, adjustment, zoom, size, appearance, captions, typography, path, fills, stroke,
  * shadows, effects, shaders, selection colours, transition, masks, audio, layout guides, media file, keyframe.
  */
 export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
+  {
+    modes: { allBut: [] },
+    when: ({ nodes }) => nodes.size > 0,
+    show: ({ nodes }) => <TemplatesMissingNotice selection={nodes} />,
+  },
   { modes: ["scene-tool"], show: () => <SceneSection /> },
   {
     modes: { allBut: ["asset"] },

@@ -20,10 +20,10 @@ export function useEditedTemplate(host: number) {
     const key = (world.components.Key[host] ?? "").replace(/^velk:/, "");
     const { presets = [] } = contents() ?? {};
     const fromKey = presets.filter(({ slug }) => key === slug || key.startsWith(`${slug}-`));
-    // A template that took the place of another one kept its key.
+    // A template that took the place of another one kept that one's key.
     const preset =
-      fromKey.sort((a, b) => b.slug.length - a.slug.length)[0] ??
-      presets.find(({ name }) => name === template()?.name);
+      presets.find(({ name }) => name === template()?.name) ??
+      fromKey.sort((a, b) => b.slug.length - a.slug.length)[0];
     return { ...family()?.defaults, ...preset?.params };
   });
   /** The layer that the template draws into: keyframes of its settings stand there. */

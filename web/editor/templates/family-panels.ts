@@ -16,8 +16,11 @@ export interface FamilyPanel {
   showsBackgroundFirst?: boolean;
   /** Its film is cut and exchanged on the timeline: the panel only asks for one. */
   editsFilmOnTimeline?: boolean;
+  /** Its settings depend on each other: there is no way back to all that it came with. */
+  keepsValues?: boolean;
 }
 
 export const FAMILY_PANELS: Readonly<Record<string, FamilyPanel | undefined>> = {
   screenrec01: recordingPanel,
+  mockup01: { keepsValues: true },
 };

@@ -26,7 +26,7 @@ import {
 } from "@ui/controls";
 import type { IconName } from "@ui/icons";
 import { Button, ChoiceSelect, TextField, TextFieldInput, TextFieldTextArea, ToggleSwitch } from "@ui/kit";
-import { createMemo, For, Match, Show, Switch } from "solid-js";
+import { createMemo, createSignal, For, Match, Show, Switch } from "solid-js";
 import { BentoLayoutsSection } from "./bento/layouts-section";
 import { BentoTransitionOptions } from "./bento/transition-options";
 import { renderCurveParamControl } from "./curve-control";
@@ -237,19 +237,26 @@ function ColorRow(props: { control: ColorControl; edited: EditedTemplate }) {
 
 function TextRow(props: { control: TextControl; edited: EditedTemplate }) {
   const { key, label, placeholder, isLong } = props.control;
+  /** What the template shows comes back a frame later: the field would lose letters that were typed meanwhile. */
+  const [typed, setTyped] = createSignal<string | null>(null);
   const value = () => {
     const stored = props.edited.params()[key];
-    return typeof stored === "string" ? stored : "";
+    return typed() ?? (typeof stored === "string" ? stored : "");
   };
   const field = {
     "aria-label": label,
     class: "text-xs",
     placeholder,
     onFocus: props.edited.beginTemplateEdit,
-    onBlur: props.edited.endTemplateEdit,
+    onBlur: () => {
+      setTyped(null);
+      props.edited.endTemplateEdit();
+    },
   };
-  const input = (event: InputEvent & { currentTarget: HTMLInputElement | HTMLTextAreaElement }) =>
+  const input = (event: InputEvent & { currentTarget: HTMLInputElement | HTMLTextAreaElement }) => {
+    setTyped(event.currentTarget.value);
     props.edited.applyTemplateParams({ [key]: event.currentTarget.value });
+  };
   return (
     <LabelledRow label={label} {...(isLong && { class: "items-start", labelClass: "leading-7" })}>
       <TextField class="min-w-0 flex-1" value={value()}>

@@ -1,7 +1,7 @@
-import { isTemplateMissing, restoreTemplateSurface } from "@templates/programs";
+import { restoreTemplateSurface } from "@templates/programs";
 import type { ControlSection } from "@templates/registry/controls";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
-import { PanelSection, useDocumentValue, useWorld } from "@ui/controls";
+import { PanelSection, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
 import { createSignal, For, type JSX, Show } from "solid-js";
@@ -27,19 +27,8 @@ export function TemplateInspector(props: { host: number }) {
   const images = () => <TemplateImagesSection host={props.host} edited={edited} />;
   const world = useWorld();
   restoreTemplateSurface(world, props.host);
-  const isMissing = useDocumentValue(() => isTemplateMissing(world, props.host));
   return (
-    <Show
-      when={edited.template()}
-      fallback={
-        <Show when={isMissing()}>
-          <p class="px-3 py-4 text-muted-foreground text-xs">
-            This template couldn’t be loaded. Choose another one in the Templates panel to put in its place,
-            or delete it.
-          </p>
-        </Show>
-      }
-    >
+    <Show when={edited.template()}>
       <SlotOrSettings host={props.host} edited={edited} isOff={panel()?.editsFilmOnTimeline}>
         <TemplateUpdateNotice edited={edited} />
         <SizeSection edited={edited} />
@@ -54,7 +43,7 @@ export function TemplateInspector(props: { host: number }) {
         </Show>
         <FamilySections edited={edited} tab="animation" />
         <LayoutGuidesHost selection={selection} />
-        <Show when={!panel()?.editsFilmOnTimeline}>
+        <Show when={!panel()?.keepsValues}>
           <ResetRow edited={edited} />
         </Show>
       </SlotOrSettings>

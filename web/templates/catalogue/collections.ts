@@ -111,7 +111,7 @@ export const COLLECTIONS: readonly Collection[] = [
       { name: "iPhone 17 Pro", words: "phone", slugs: ["iphone-17", "iphone17"] },
       { name: "iPhone 18 Pro", words: "phone", slugs: ["iphone-18", "iphone-flat"] },
       { name: "iPhone Duo", words: "phone", slugs: ["iphone-duo", "iphoneduo"] },
-      { name: "iPad Pro", slugs: ["ipad"] },
+      { name: "iPad Pro", words: "tablet", slugs: ["ipad"] },
       { name: "MacBook Pro", words: "laptop", slugs: ["macbook"] },
       { name: "Pro Display XDR", slugs: ["pro-display"] },
       { name: "A4 paper", slugs: ["print-a4"] },

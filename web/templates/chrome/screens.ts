@@ -3,6 +3,7 @@ import { readFill } from "../registry/fills";
 import { deviceByKey, type ScreenChrome } from "../scenes/rigs/rigs";
 import { AVATAR_KEYS } from "./brush";
 import { DOCK_IDS } from "./dock-order";
+import { hasFlatPhone } from "./flat-device";
 import { HOME_DOCK_IDS, HOME_GRID_IDS } from "./home-layout";
 
 /** Phones whose screens can show a drawn home screen or story instead of pictures. */
@@ -36,6 +37,29 @@ function pictureKeysOf(params: TemplateParams): readonly string[] {
     default:
       return [];
   }
+}
+
+/** Whether a story or post stands out by its shape: on a phone, or with round corners. */
+export function hasOwnOutline(params: TemplateParams): boolean {
+  const isStory = params.device === "story";
+  if (!isStory && params.device !== "post") return false;
+  return hasFlatPhone(params) || (isStory && Number(params.cardCorner) > 0);
+}
+
+/** What a person made their own on drawn screens, by the beginnings of its keys. */
+const OWN_KEYS: Partial<Record<ScreenChrome, RegExp>> = {
+  dock: /^dock(Order|Icon_|Show_|Material|Blur|Refraction|Depth|Dispersion|Splay|Light)/,
+  home: /^home(Icon_|Name)/,
+  story: /^storyName/,
+};
+
+/** Another template with the same screen goes on with the person's own icon, and how they arranged the others. */
+export function keepOwnScreen(params: TemplateParams, former: TemplateParams): TemplateParams {
+  const screen = drawnScreenOf(params);
+  if (!screen || screen !== drawnScreenOf(former)) return params;
+  const avatar = readFill(AVATAR_KEYS, former).mode === "none" ? [] : Object.values(AVATAR_KEYS);
+  const isOwn = (key: string) => avatar.includes(key) || OWN_KEYS[screen]?.test(key);
+  return { ...params, ...Object.fromEntries(Object.entries(former).filter(([key]) => isOwn(key))) };
 }
 
 export const screenAssets = (params: TemplateParams): string[] => {

@@ -50,8 +50,7 @@ function placedClips(world: EditorWorld, host: number): (TemplateClip & { clip: 
 
 /** Makes the clips lie as the template says. */
 export function layOutClips(world: EditorWorld, host: number, template: Described): void {
-  const wanted = clipsOf(template)?.list(template.params);
-  if (!wanted) return;
+  const wanted = clipsOf(template)?.list(template.params) ?? [];
   const present = new Set<string>();
   for (const { clip, id } of placedClips(world, host)) {
     if (!present.has(id) && wanted.some((entry) => entry.id === id)) present.add(id);
@@ -79,7 +78,10 @@ function readClips(world: EditorWorld, host: number, template: TemplateHeader): 
 /** Brings the clips of a frame and its template together. After an undo the template knows best. */
 export function followTemplateClips(world: EditorWorld, host: number, isReplayed = false): void {
   const template = currentTemplate(world, host);
-  if (!template || !clipsOf(template)) return;
+  if (!template || !clipsOf(template)) {
+    agreedIn(world).delete(host);
+    return;
+  }
   // A template that was moved into another frame took its clips along.
   const hasClips = agreedIn(world).has(host) || zoomClipsOf(world, host).length > 0;
   if (hostKind(world, host) !== "scene" && !hasClips) return;

@@ -17,6 +17,7 @@ import {
 import type { TemplateParams } from "@engine/world/templates";
 import { AVATAR_KEYS } from "../chrome/brush";
 import { drawnScreenOf } from "../chrome/screens";
+import { addToSlots } from "./media";
 import { currentTemplate } from "./run";
 import { editTemplate } from "./save";
 import { hostKind, listTemplateMounts, topOf } from "./surfaces";
@@ -69,7 +70,10 @@ const referenceTo = (world: EditorWorld, source: number) => frameReference(ensur
 const showsOwnIcon = (params: TemplateParams): boolean =>
   ["dock", "home"].includes(drawnScreenOf(params) ?? "");
 
-/** Shows frames in a template, behind what it shows already. Answers how many came to it, in one undo step. */
+/**
+ * Shows frames in a template behind what it shows already, or in place of that where it has no more room. Answers how
+ * many came to it, in one undo step.
+ */
 export function connectScenes(world: EditorWorld, consumer: number, sources: readonly number[]): number {
   const wanted = [...new Set(sources)].filter((source) => canConnectScene(world, consumer, source));
   const { Key } = world.components;
@@ -84,11 +88,11 @@ export function connectScenes(world: EditorWorld, consumer: number, sources: rea
   const label = added.length === 1 ? "Connect scene" : "Connect scenes";
   world.history.transaction(label, () => {
     const references = added.map((source) => referenceTo(world, source));
-    editTemplate(world, consumer, label, ({ images, params }) =>
-      isIcon
-        ? { params: { ...params, [AVATAR_KEYS.assetKey]: references[0], [AVATAR_KEYS.modeKey]: "image" } }
-        : { images: [...images, ...references] },
-    );
+    if (isIcon)
+      editTemplate(world, consumer, label, ({ params }) => ({
+        params: { ...params, [AVATAR_KEYS.assetKey]: references[0], [AVATAR_KEYS.modeKey]: "image" },
+      }));
+    else addToSlots(world, consumer, label, references);
   });
   selectTemplateAfterConnect(world, consumer);
   return added.length;

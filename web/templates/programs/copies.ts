@@ -1,7 +1,8 @@
 import { remapTemplateImages, templateImageKeys, trackTemplateClone } from "@engine/world/commands";
 import { type EditorWorld, parentOf } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
-import { showTemplates, showUnsaved, unsavedChange } from "./run";
+import { liveTemplate } from "./live";
+import { showTemplates, showUnsaved } from "./run";
 import { editTemplate, scheduleTemplatePersist } from "./save";
 import { moveShotOutOfFrame } from "./shots";
 import { hostKind } from "./surfaces";
@@ -17,18 +18,21 @@ export function showCopies(
   keys: ReadonlyMap<string, string>,
 ): Promise<void> {
   const { history } = world;
+  const { Key, MountScript } = world.components;
+  const originals = new Map([...keys].map(([original, copy]) => [copy, original]));
+  for (const copy of copies) {
+    const template = liveTemplate(
+      world,
+      originals.get(Key[copy] ?? "") ?? "",
+      MountScript.scriptAssetId[copy] ?? "",
+    );
+    if (!template) continue;
+    showUnsaved(world, copy, template);
+    scheduleTemplatePersist(world, copy);
+  }
   const follow = async () => {
     await history.whenFree();
     const step = history.newestSerial;
-    const { Key, MountScript } = world.components;
-    const originals = new Map([...keys].map(([original, copy]) => [copy, original]));
-    for (const copy of copies) {
-      const original = originals.get(Key[copy] ?? "") ?? "";
-      const changed = unsavedChange(original, MountScript.scriptAssetId[copy] ?? "");
-      if (!changed) continue;
-      showUnsaved(world, copy, changed);
-      scheduleTemplatePersist(world, copy);
-    }
     await showTemplates(world);
     // What someone did meanwhile stays a step of its own.
     const addToStep = () => history.velkUndoTop(2)[0]?.serial === step && history.velkFoldInto(step);

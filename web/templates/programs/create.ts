@@ -1,9 +1,8 @@
-import { addSolidFill, createScene, findFreeSpot } from "@engine/canvas/tools";
+import { createScene, findFreeSpot } from "@engine/canvas/tools";
 import { selectInStep, setTimelinePlayhead } from "@engine/clips";
 import { importMediaAsset, saveScriptAsset } from "@engine/media/import";
-import { fillWithAsset, replaceBackgroundFills } from "@engine/paints";
+import { fillWithAsset } from "@engine/paints";
 import { playbackClockFrame } from "@engine/world/animation";
-import { parseColorValue } from "@engine/world/colour";
 import { getEntityPixelSize } from "@engine/world/commands";
 import {
   activateScene,
@@ -20,17 +19,14 @@ import { resizeEntity } from "@engine/world/geometry";
 import type { TemplateHostKind } from "@engine/world/templates";
 import { nanoid } from "nanoid";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
-import { layOutClips, showClips } from "./clips";
-import { followSound } from "./film-sound";
-import { placeKeyframes } from "./keyed-params";
-import { withMedia } from "./media-params";
-import { showTemplates } from "./run";
-import { lengthOf } from "./save";
+import { showClips } from "./clips";
+import { withWholeFrames } from "./keyed-params";
+import { withMedia, withoutBackground } from "./media-params";
+import { loadFamily, showTemplates } from "./run";
 import { placeAboveHostLayer } from "./stacking";
+import { DEFAULT_TEMPLATE_SIZE, followTemplate, lengthOf, neededHeight } from "./surroundings";
 import { generateTemplateProgram } from "./text";
 
-/** The size of templates that bring none of their own. */
-export const DEFAULT_TEMPLATE_SIZE = { width: 1080, height: 1350 };
 const FRAME_GAP = 100;
 /** A template fills its frame, also once that is resized. */
 const STRETCHED = { horizontal: ConstraintMode.STRETCH, vertical: ConstraintMode.STRETCH };
@@ -67,7 +63,15 @@ async function writeNew(
   const key = `velk:${slug}-${nanoid(6)}`;
   const loopSec = family.loopSec(params);
   const { width, height } = size;
-  const stored = { template: family.id, name, params, images, width, height, host };
+  const stored = {
+    template: family.id,
+    name,
+    params: withoutBackground(family, params),
+    images,
+    width,
+    height,
+    host,
+  };
   const { id: scriptAssetId } = await saveScriptAsset(
     world,
     generateTemplateProgram(stored, { key, loopSec, startFrames }),
@@ -83,32 +87,40 @@ async function writeNew(
   return { key, mount };
 }
 
-/** A preset with what its pictures mean for it. The background that it comes with goes to its frame or layer. */
-function prepare(world: EditorWorld, family: TemplateFamily, preset: Preset, images: readonly string[] = []) {
-  const params = withMedia(world, family, preset.params, images);
-  const background = family.backgroundOf?.(params) ?? null;
-  return {
-    background,
-    preset: { ...preset, params: background ? { ...params, background: "none" } : params },
-  };
+/** A preset with what its pictures mean for it. */
+async function prepare(
+  world: EditorWorld,
+  family: TemplateFamily,
+  preset: Preset,
+  { images = [] }: PlaceOptions,
+) {
+  await loadFamily(family);
+  const params = withWholeFrames(world, withMedia(world, family, preset.params, images));
+  return { ...preset, params, images, template: family.id };
 }
 
+/** A size with the height that a template needs. */
+const fitted = (
+  world: EditorWorld,
+  template: Parameters<typeof neededHeight>[1],
+  { width, height }: Size,
+) => ({
+  width,
+  height: neededHeight(world, template, width) ?? height,
+});
+
 /** Makes a rectangle that a template draws into. */
-function createSurface(world: EditorWorld, size: Size, name: string, backdrop: number | null) {
+function createSurface(world: EditorWorld, size: Size, name: string) {
   const { Geometry, Name, Paint } = world.components;
   const surface = createEntity(world);
   setComponent(world, surface, Geometry, GeometryKind.RECT);
   setComponent(world, surface, Name, name);
-  if (backdrop !== null) addSolidFill(world, surface, backdrop);
   const fill = createEntity(world);
   setComponent(world, fill, Paint, PaintKind.SURFACE);
   appendChild(world, fill, surface);
   resizeEntity(world, surface, size);
   return surface;
 }
-
-const backdropOf = ({ fadeBg }: Preset["params"]) =>
-  typeof fadeBg === "string" && fadeBg ? parseColorValue(fadeBg) : null;
 
 function createFrame(world: EditorWorld, size: Size, name: string, position: PlaceOptions["position"]) {
   const middle = position ? null : findFreeSpot(world, size.width, size.height, FRAME_GAP);
@@ -120,22 +132,24 @@ function createFrame(world: EditorWorld, size: Size, name: string, position: Pla
 async function placeOnStage(
   world: EditorWorld,
   family: TemplateFamily,
-  preset: Preset,
+  chosen: Preset,
   { layer, backdrop }: NonNullable<Preset["stage"]>,
-  { images, size = preset.frame ?? DEFAULT_TEMPLATE_SIZE, position }: PlaceOptions,
+  options: PlaceOptions,
 ): Promise<number> {
+  const { size = chosen.frame ?? DEFAULT_TEMPLATE_SIZE, position } = options;
+  const template = await prepare(world, family, chosen, options);
   const [{ mount }, picture] = await Promise.all([
-    writeNew(world, family, preset, { ...layer, images, host: "layer", startFrames: 0 }),
+    writeNew(world, family, template, { ...layer, images: template.images, host: "layer", startFrames: 0 }),
     backdrop().then((file) => importMediaAsset(world, file)),
   ]);
   await world.history.whenFree();
   const { Position, Trim } = world.components;
-  const trim = { start: 0, end: lengthOf(family.loopSec(preset.params)) };
+  const trim = { start: 0, end: lengthOf(family.loopSec(template.params)) };
   const frame = world.history.transaction("Place template", () => {
-    const host = createFrame(world, size, preset.name, position);
+    const host = createFrame(world, size, template.name, position);
     const [fill] = world.components.Cache.fills[host] ?? [];
     if (fill !== undefined) fillWithAsset(world, host, fill, picture);
-    const surface = createSurface(world, layer, preset.name, null);
+    const surface = createSurface(world, layer, template.name);
     appendChild(world, surface, host);
     setComponent(world, surface, Position, {
       x: Math.round((size.width - layer.width) / 2),
@@ -144,8 +158,8 @@ async function placeOnStage(
     setComponent(world, surface, Trim, trim);
     setComponent(world, host, Trim, trim);
     mount(surface);
-    // Its settings belong to it, not to the frame around it.
-    selectInStep(world, [surface]);
+    followTemplate(world, surface, template, null);
+    selectInStep(world, [host]);
     return host;
   });
   activateScene(world, frame);
@@ -166,25 +180,19 @@ export async function readyFrame(
   chosen: Preset,
   options: PlaceOptions = {},
 ): Promise<ReadyTemplate> {
-  const { images, size = chosen.frame ?? DEFAULT_TEMPLATE_SIZE, position } = options;
-  const { preset, background } = prepare(world, family, chosen, images);
-  const { key, mount } = await writeNew(world, family, preset, { ...size, images, host: "scene" });
-  const { Color, Constraint, MountPath, Trim } = world.components;
+  const template = await prepare(world, family, chosen, options);
+  const { images } = template;
+  const size = fitted(world, template, options.size ?? chosen.frame ?? DEFAULT_TEMPLATE_SIZE);
+  const { key, mount } = await writeNew(world, family, template, { ...size, images, host: "scene" });
+  const { Constraint, MountPath } = world.components;
   const place = () => {
-    const host = createFrame(world, size, preset.name, position);
-    const [fill] = world.components.Cache.fills[host] ?? [];
-    const backdrop = backdropOf(preset.params);
-    if (fill !== undefined && backdrop !== null) setComponent(world, fill, Color, backdrop);
-    if (background) replaceBackgroundFills(world, host, background);
-    const surface = createSurface(world, size, preset.name, null);
+    const host = createFrame(world, size, template.name, options.position);
+    const surface = createSurface(world, size, template.name);
     appendChild(world, surface, host);
     setComponent(world, surface, Constraint, STRETCHED);
-    placeKeyframes(world, surface, { template: family.id, params: preset.params });
-    setComponent(world, surface, Trim, { start: 0, end: lengthOf(family.loopSec(preset.params)) });
     const mountId = mount(host);
     setComponent(world, surface, MountPath, { mountId, path: "1" });
-    layOutClips(world, host, { template: family.id, params: preset.params });
-    followSound(world, host, family, { params: preset.params, images: images ?? [] }, null);
+    followTemplate(world, host, template, null);
     return host;
   };
   return { key, place };
@@ -225,19 +233,20 @@ export async function readyLayer(
   chosen: Preset,
   options: LayerOptions & { size: Size },
 ): Promise<(frame: number) => number> {
-  const { size, startFrames = 0 } = options;
-  const { preset, background } = prepare(world, family, chosen, options.images);
-  const length = lengthOf(family.loopSec(preset.params));
-  const { mount } = await writeNew(world, family, preset, {
+  const { startFrames = 0 } = options;
+  const template = await prepare(world, family, chosen, options);
+  const size = fitted(world, template, options.size);
+  const length = lengthOf(family.loopSec(template.params));
+  const { mount } = await writeNew(world, family, template, {
     ...options,
     ...size,
+    images: template.images,
     startFrames,
     host: "layer",
   });
   const { Delay, Position, Trim } = world.components;
   return (frame) => {
-    const added = createSurface(world, size, preset.name, backdropOf(preset.params));
-    if (background) replaceBackgroundFills(world, added, background);
+    const added = createSurface(world, size, template.name);
     appendChild(world, added, frame);
     const { x, y } = options.position ?? { x: 0, y: 0 };
     setComponent(world, added, Position, { x: Math.round(x), y: Math.round(y) });
@@ -247,7 +256,7 @@ export async function readyLayer(
     setComponent(world, added, Trim, { start: from, end: Math.max(from + 1, Math.round(end)) });
     mount(added);
     placeAboveHostLayer(world, frame, added);
-    placeKeyframes(world, added, { template: family.id, params: preset.params });
+    followTemplate(world, added, template, null);
     return added;
   };
 }
@@ -263,7 +272,7 @@ export async function addTemplateLayer(
   const size = options.size ?? getEntityPixelSize(world, frame);
   // Where the playhead is past its end, nobody would see what they placed.
   const now = playbackClockFrame(world, frame);
-  const { params } = prepare(world, family, chosen, options.images).preset;
+  const { params } = await prepare(world, family, chosen, options);
   const startFrames = options.startFrames ?? (now < lengthOf(family.loopSec(params)) ? 0 : now);
   const place = await readyLayer(world, family, chosen, { ...options, size, startFrames });
   await world.history.whenFree();

@@ -11,7 +11,6 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import type { TemplateFamily } from "../registry/family";
-import { hostKind } from "./surfaces";
 import type { TemplateHeader } from "./text";
 
 /** The sequence that plays the sound of the film in a template. */
@@ -25,7 +24,8 @@ type Shown = Pick<TemplateHeader, "params" | "images">;
 
 /**
  * Brings the sound of a template's film to where its picture is, inside the caller's step. It is layers like any other,
- * so that it can be made louder, muted or removed; whoever removed it doesn't get it back with the next cut.
+ * so that it can be made louder, muted or removed; whoever removed it doesn't get it back with the next cut. `before` is
+ * null for a template that has just taken its place.
  */
 export function followSound(
   world: EditorWorld,
@@ -34,13 +34,13 @@ export function followSound(
   after: Shown,
   before: Shown | null,
 ): void {
-  if (!soundOf || hostKind(world, host) !== "scene") return;
-  const isOther = after.images[0] !== before?.images[0];
-  const parts = soundOf(after.params);
-  if (!isOther && before && JSON.stringify(parts) === JSON.stringify(soundOf(before.params))) return;
+  const isOther = !before || after.images[0] !== before.images[0];
+  const parts = soundOf?.(after.params) ?? [];
+  if (!isOther && JSON.stringify(parts) === JSON.stringify(soundOf?.(before.params) ?? [])) return;
   const { Delay, Key, Name, PlaybackRate, Trim } = world.components;
   let sequence = stackingOrderOf(world, host).find((layer) => isFilmSound(world, layer)) ?? null;
   if (isOther && sequence !== null) deleteEntity(world, sequence);
+  if (!soundOf) return;
   const asset = world.assets.get(after.images[0] ?? "");
   if ((!isOther && sequence === null) || asset?.type !== "VIDEO" || !asset.channels) return;
   if (isOther || sequence === null) {

@@ -1,5 +1,5 @@
 import { provide } from "@engine/basics";
-import { childrenInOrder, type EditorWorld, parentOf, services } from "@engine/world/core";
+import { type EditorWorld, services } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { resolveScreenrecBackground } from "../families/recording/params";
 import { FAMILIES } from "../registry/families";
@@ -8,15 +8,10 @@ import { videoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";
 import { showClips } from "./clips";
 import { showCopies, writeDescribed } from "./copies";
-import {
-  countFailedTemplatesUnder,
-  currentTemplate,
-  readProgramTemplate,
-  shownTemplate,
-  showTemplates,
-  unsavedChange,
-} from "./run";
+import { liveTemplate } from "./live";
+import { countFailedTemplatesUnder, readProgramTemplate, shownTemplate, showTemplates } from "./run";
 import { finishSaving, resumeSaving, saveTemplateParams, setTemplateDuration } from "./save";
+import { isWholeFrame } from "./shots";
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitScreenVideo } from "./split";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
@@ -32,7 +27,6 @@ export {
 } from "./connections";
 export {
   addTemplateLayer,
-  DEFAULT_TEMPLATE_SIZE,
   mountTemplatePreset,
   type PlaceOptions,
   readyFrame,
@@ -46,30 +40,24 @@ export { drawTemplateFrame, openFamily } from "./painter";
 export { paramsAtPlayhead, shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
 export { isPreviewed, previewTemplate } from "./previews";
+export { replaceTemplate } from "./replace";
 export { isTemplateMissing, loadedFamily, shownTemplate } from "./run";
-export { editTemplate, finishSaving, replaceTemplate } from "./save";
+export { editTemplate, finishSaving } from "./save";
 export {
   moveGroupOfShotsToOwnFrame,
   moveShotOutOfFrame,
   moveTemplateIntoFrame,
+  nestFrame,
   planMoveIntoShot,
   shotsWithin,
 } from "./shots";
 export { holdPart, type ShownCard, shownCards, templateCardsOf } from "./shown-cards";
 export { listTemplateMounts, restoreTemplateSurface } from "./surfaces";
+export { DEFAULT_TEMPLATE_SIZE } from "./surroundings";
 export { checkTemplateUpdate, updateTemplate } from "./updates";
 
 // What lies on a template layer is picked by itself.
 provide(services, { passesPointerThrough: (world, eid) => hostKind(world, eid) === "layer" });
-
-/** Whether a layer came with its frame and is still all that stands in it, such as a dock before its wallpaper. */
-function isWholeFrame(world: EditorWorld, layer: number): boolean {
-  const frame = parentOf(world, layer);
-  const template = currentTemplate(world, layer);
-  const bringsFrame = template && FAMILIES.get(template.template)?.bringsFrame?.(template.params);
-  if (frame === null || !bringsFrame) return false;
-  return childrenInOrder(world, frame, [world.components.Geometry]).length === 1;
-}
 
 const due = new WeakSet<EditorWorld>();
 
@@ -102,7 +90,7 @@ provide(templates, {
   keyChanged: noteFrameChange,
   writeProgram: writeDescribed,
   describe: async (world, key, program) =>
-    unsavedChange(key, program) ?? (await readProgramTemplate(world, program)),
+    liveTemplate(world, key, program) ?? (await readProgramTemplate(world, program)),
   scriptInUse(world) {
     // An undo or another device brings it together with the layers that it needs.
     if (world.suspended.rows || world.mode !== "realtime" || due.has(world)) return;

@@ -44,6 +44,20 @@ export function withKeyframes(
   return isKeyed ? { ...plain, paramTracks: tracks } : plain;
 }
 
+/** The parameters of a template with its keyframes where the timeline will have them: on whole frames. */
+export function withWholeFrames(world: EditorWorld, params: TemplateParams): TemplateParams {
+  const tracks = Object.entries(readParamTracks(params));
+  if (!tracks.length) return params;
+  const inFrames = (time: number) => Math.round(time * world.frameRate) / world.frameRate;
+  const paramTracks = Object.fromEntries(
+    tracks.map(([key, track]) => [
+      key,
+      track.map(({ time, value, easing }) => ({ time: inFrames(time), value, easing })),
+    ]),
+  );
+  return { ...params, paramTracks };
+}
+
 /** Puts the keyframes that are stored with a template onto the timeline, where it has none yet. */
 export function placeKeyframes(
   world: EditorWorld,

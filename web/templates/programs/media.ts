@@ -23,13 +23,21 @@ export function isTemplateFull(world: EditorWorld, host: number): boolean {
   return shown !== null && ownImages(shown).length >= slotCount(shown);
 }
 
-/** Puts media into a template behind those that it has; in a full one the first takes the place of another. */
+/** Puts assets or frames into a template behind those that it has; in a full one the first takes another's place. */
+export const addToSlots = (
+  world: EditorWorld,
+  host: number,
+  label: string,
+  images: readonly string[],
+): boolean =>
+  editTemplate(world, host, label, (shown) => {
+    const present = ownImages(shown).length ? slotsOf(shown) : [];
+    return withSlots(shown, addImages(present, images, slotCount(shown)));
+  });
+
 export function addMediaToTemplate(world: EditorWorld, host: number, assetIds: readonly string[]): boolean {
   const added = assetIds.filter((id) => isSlotMedia(world, id));
-  return editTemplate(world, host, "Add media to template", (shown) => {
-    const present = ownImages(shown).length ? slotsOf(shown) : [];
-    return withSlots(shown, addImages(present, added, slotCount(shown)));
-  });
+  return addToSlots(world, host, "Add media to template", added);
 }
 
 /** Puts media in the place of one picture; those after the first follow it. */

@@ -79,7 +79,8 @@ export function createTemplatePainter(
     const template = current();
     if (!template || template === read) return template;
     read = template;
-    const visible = visibleSlotImages(template.images, template.params);
+    const count = FAMILIES.get(template.template)?.slots?.(template.params);
+    const visible = visibleSlotImages(template.images, template.params, count);
     const left = [...slots];
     slots = (visible.every(isSampleCardPath) ? [] : visible).map((image) => {
       const at = left.findIndex((slot) => slot.image === image);

@@ -14,7 +14,7 @@ import { FAMILIES } from "../registry/families";
 import { CHANNEL_PREFIX, paramChannel, tracksOf, withKeyframes } from "./keyed-params";
 import { currentTemplate, loadedFamily, showUnsaved } from "./run";
 import { editTemplate, scheduleTemplatePersist } from "./save";
-import { getTemplateDrawingSurface, listTemplateMounts, templateHostOf } from "./surfaces";
+import { getTemplateDrawingSurface, hostKind, listTemplateMounts, templateHostOf } from "./surfaces";
 
 const UNIT = /^[\d.]+/;
 
@@ -73,8 +73,8 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
 const inOrder = (tracks: Record<string, unknown>) => JSON.stringify(Object.entries(tracks).sort());
 
 /**
- * Stores the size of a template and the keyframes of its settings with it whenever they changed, wherever that was
- * done. A setting whose last keyframe went keeps the value of the first one, in the same undo step.
+ * Stores with a template its size, whether it is a frame, and the keyframes of its settings, whenever they changed,
+ * wherever that was done. A setting whose last keyframe went keeps the value of the first one, in the same undo step.
  */
 function rebakeTemplateTracks(world: EditorWorld, isStep: boolean): void {
   const { Size } = world.components;
@@ -87,16 +87,22 @@ function rebakeTemplateTracks(world: EditorWorld, isStep: boolean): void {
       width: Math.round(Size.width[host]) || template.width,
       height: Math.round(Size.height[host]) || template.height,
     };
+    const kind = hostKind(world, host) ?? template.host;
     const isResized = size.width !== template.width || size.height !== template.height;
     const before = readParamTracks(template.params);
     const now = tracksOf(world, layer, template.template);
-    if (!isResized && inOrder(before) === inOrder(now)) continue;
+    if (!isResized && kind === template.host && inOrder(before) === inOrder(now)) continue;
     const lost = Object.entries(before).filter(([key]) => !now[key]);
     const kept = Object.fromEntries(lost.map(([key, [first]]) => [key, first.value]));
     if (isStep)
       editTemplate(world, host, "Remove keyframe", ({ params }) => ({ params: { ...params, ...kept } }));
     const current = currentTemplate(world, host) ?? template;
-    showUnsaved(world, host, { ...current, ...size, params: withKeyframes(world, layer, current) });
+    showUnsaved(world, host, {
+      ...current,
+      ...size,
+      host: kind,
+      params: withKeyframes(world, layer, current),
+    });
     scheduleTemplatePersist(world, host);
   }
 }

@@ -25,9 +25,11 @@ import {
   editTemplate,
   finishSaving,
   mountTemplatePreset,
+  moveTemplateIntoFrame,
   replaceTemplate,
   shownTemplate,
 } from ".";
+import { parseTemplateHeader } from "./text";
 
 const flicker = FAMILIES.get("flicker01")!;
 
@@ -156,6 +158,42 @@ test("what a drag changed is stored once, and an undo finds the template that it
   await finishSaving(world);
   expect(duration()).toBe(6);
   expect(shownTemplate(world, frame)?.template).toBe("flicker01");
+});
+
+test("a setting that is still being saved goes along with what is done next, and through its undo and redo", async () => {
+  const { world, frame, params } = await placed();
+  const { history } = world;
+  const count = (host: number) => shownTemplate(world, host)?.params.count;
+  const savedCount = async (host: number) => {
+    await finishSaving(world);
+    const asset = world.assets.get(world.components.MountScript.scriptAssetId[host]!)!;
+    return parseTemplateHeader(await (await asset.handle.getFile()).text())?.params.count;
+  };
+  const setCount = (host: number, to: number) =>
+    editTemplate(world, host, "Edit", () => ({ params: { ...params, count: to } }));
+
+  setCount(frame, 12);
+  selectEntities(world, [frame]);
+  duplicateSelection(world);
+  const [copy] = selectedLayers(world);
+  history.undo();
+  history.redo();
+  await vi.waitFor(() => expect(count(copy)).toBe(12));
+  expect([await savedCount(copy), await savedCount(frame)]).toEqual([12, 12]);
+
+  const scene = addScene(world, { width: 640, height: 800, length: 120 });
+  setCount(frame, 16);
+  const surface = templates.getTemplateDrawingSurface(world, frame)!;
+  moveTemplateIntoFrame(world, frame, scene);
+  await vi.waitFor(() => expect(count(surface)).toBe(16));
+  history.undo();
+  expect([count(frame), await savedCount(frame)]).toEqual([16, 16]);
+  history.undo();
+  expect([count(frame), await savedCount(frame)]).toEqual([12, 12]);
+  history.redo();
+  history.redo();
+  await vi.waitFor(() => expect(count(surface)).toBe(16));
+  expect(await savedCount(surface)).toBe(16);
 });
 
 test("undo brings back the duration that a template took from its dragged clip", async () => {

@@ -8,23 +8,23 @@ import {
   type EditorWorld,
   hasComponent,
   notePictureChange,
+  onWorldCreated,
   selectEntities,
 } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
-import type { FamilyContents } from "../registry/family";
+import type { FamilyContents, TemplateFamily } from "../registry/family";
 import { placeKeyframes } from "./keyed-params";
+import { forgetUnsaved, liveTemplate, noteUnsaved, setLiveTemplate } from "./live";
 import { createTemplatePainter } from "./painter";
 import { getTemplateDrawingSurface, hostKind, listTemplateMounts, surfaceFillOf, topOf } from "./surfaces";
 import { parseTemplateHeader, type TemplateHeader } from "./text";
-import { unsaved, unsavedOf } from "./unsaved";
 
 /** A template of a world, as it is shown now. */
 interface Run {
-  /** The asset that it was last read from. */
+  /** The program that was last read for it, or is being read. */
   program: string;
-  /** Null while it can't be shown. */
-  template: TemplateHeader | null;
+  isReading: boolean;
   /** Where its painter is, and for which family. */
   painted: { fill: number; family: string; host: PaintHost } | null;
   done: Promise<void>;
@@ -63,38 +63,34 @@ export async function readProgramTemplate(world: EditorWorld, program: string): 
   return template;
 }
 
-/** What was changed of a program by the template with a key, and isn't saved yet. */
-export function unsavedChange(key: string, program: string): TemplateHeader | null {
-  const changed = unsaved.get(key);
-  return changed?.program === program ? changed.template : null;
+const programOf = (world: EditorWorld, mount: number) =>
+  world.components.MountScript.scriptAssetId[mount] ?? "";
+
+/** What a template shows, or is about to; null while its program is still being read. */
+export function currentTemplate(world: EditorWorld, mount: number): TemplateHeader | null {
+  const program = programOf(world, mount);
+  return liveTemplate(world, world.components.Key[mount] ?? "", program) ?? stored.get(program) ?? null;
 }
 
-/** What was changed of a template and isn't saved yet. */
-export function unsavedTemplate(world: EditorWorld, mount: number): TemplateHeader | null {
-  const { Key, MountScript } = world.components;
-  const changed = unsavedOf(world).get(Key[mount] ?? "");
-  // An undo may have taken the program away.
-  return changed && changed.program === MountScript.scriptAssetId[mount] ? changed.template : null;
+/** Whether the program that the document names for a template says something else than it shows. */
+export function isUnsaved(world: EditorWorld, mount: number): boolean {
+  const template = currentTemplate(world, mount);
+  return template !== null && stored.get(programOf(world, mount)) !== template;
 }
-
-/** What a template shows, or is about to: an undo may have brought back a program that is still being read. */
-export const currentTemplate = (world: EditorWorld, mount: number): TemplateHeader | null =>
-  unsavedTemplate(world, mount) ??
-  stored.get(world.components.MountScript.scriptAssetId[mount] ?? "") ??
-  null;
 
 /** Shows a template with other settings, which remain to be saved. */
 export function showUnsaved(world: EditorWorld, mount: number, template: TemplateHeader): void {
-  const { Key, MountScript } = world.components;
-  const program = MountScript.scriptAssetId[mount] ?? "";
-  unsaved.set(Key[mount] ?? "", { program, template });
-  const run = runsOf(world).get(mount);
-  // Else its program is still being read, and it shows with that.
-  if (run?.template && run.painted?.family === template.template) run.template = template;
+  setLiveTemplate(world, world.components.Key[mount] ?? "", programOf(world, mount), template);
   notePictureChange();
 }
 
-/** Notes that a template was saved as a program, which needn't be read then. What changed meanwhile stays to be saved. */
+/** Keeps in mind what remains to be saved, should the page end before that. */
+export function rememberUnsaved(world: EditorWorld, mount: number): void {
+  const template = currentTemplate(world, mount);
+  if (template) noteUnsaved(world.components.Key[mount] ?? "", programOf(world, mount), template);
+}
+
+/** Notes that a template was saved as a program, which the document is about to name. */
 export function noteSaved(
   world: EditorWorld,
   mount: number,
@@ -103,11 +99,13 @@ export function noteSaved(
 ): void {
   stored.set(program, template);
   const key = world.components.Key[mount] ?? "";
-  const changed = unsaved.get(key);
-  if (changed?.template === template) unsaved.delete(key);
-  else if (changed) changed.program = program;
-  const run = runsOf(world).get(mount);
-  if (run?.template) run.program = program;
+  const current = currentTemplate(world, mount);
+  // One that couldn't be read stays so, should an undo bring it back.
+  if (!current) return;
+  setLiveTemplate(world, key, program, current, programOf(world, mount));
+  // What changed meanwhile stays to be saved.
+  if (current === template) forgetUnsaved(key);
+  else noteUnsaved(key, program, current);
 }
 
 const loaded = new Map<string, FamilyContents>();
@@ -115,63 +113,101 @@ const loaded = new Map<string, FamilyContents>();
 /** The contents of a family of which a template is shown, or was. */
 export const loadedFamily = (id: string): FamilyContents | undefined => loaded.get(id);
 
+export async function loadFamily(family: TemplateFamily): Promise<FamilyContents> {
+  const contents = await family.load();
+  loaded.set(family.id, contents);
+  return contents;
+}
+
 /** Whether a run's painter is the one that draws: an undo may have brought back an entity whose template moved on. */
 const isAtWork = (world: EditorWorld, { painted }: Run): boolean =>
   painted !== null &&
   hasComponent(world, painted.fill, world.components.SurfaceHost) &&
   world.components.SurfaceHost[painted.fill] === painted.host;
 
-async function show(world: EditorWorld, mount: number, run: Run, program: string): Promise<void> {
-  const { template: id } = await readTemplateHeader(world, mount);
-  const family = FAMILIES.get(id);
-  if (!family) throw new Error(`This version knows no template "${id}"`);
-  const contents = await family.load();
-  loaded.set(id, contents);
-  // Meanwhile it may have been given another program.
-  if (run.program !== program) return;
-  if (hostKind(world, mount) === null) {
-    // It was deleted, and is shown anew should that be taken back.
-    run.program = "";
-    return;
-  }
+/** Has a template drawn by its family, unless it is already. */
+function paint(world: EditorWorld, mount: number, run: Run, template: TemplateHeader): void {
   const layer = getTemplateDrawingSurface(world, mount);
   const fill = layer === null ? null : surfaceFillOf(world, layer);
   if (layer === null || fill === null) throw new Error(`The template ${mount} has no surface`);
-  run.template = currentTemplate(world, mount);
-  const { template } = run;
-  // Templates of older projects have them in their programs alone.
-  if (template) world.history.untrack(() => placeKeyframes(world, layer, template));
+  run.error = null;
+  const id = template.template;
+  if (run.painted?.fill === fill && run.painted.family === id && isAtWork(world, run)) return;
   const { SurfaceHost } = world.components;
-  const isPainted = run.painted?.fill === fill && run.painted.family === family.id;
-  if (!isPainted || !isAtWork(world, run)) {
-    (SurfaceHost[fill] as PaintHost | undefined)?.release?.();
-    attachComponent(world, fill, SurfaceHost, false);
-    const host = createTemplatePainter(world, layer, () => run.template, contents);
-    SurfaceHost[fill] = host;
-    run.painted = { fill, family: family.id, host };
-  }
+  (SurfaceHost[fill] as PaintHost | undefined)?.release?.();
+  attachComponent(world, fill, SurfaceHost, false);
+  // While a template of another family is being read, this one stays.
+  let shown = template;
+  const current = () => {
+    if (run.error) return null;
+    const now = currentTemplate(world, mount);
+    if (now?.template === id) shown = now;
+    return shown;
+  };
+  const host = createTemplatePainter(world, layer, current, loaded.get(id)!);
+  SurfaceHost[fill] = host;
+  run.painted = { fill, family: id, host };
   notePictureChange();
+}
+
+async function read(world: EditorWorld, mount: number, run: Run, program: string): Promise<void> {
+  const { template: id } = currentTemplate(world, mount) ?? (await readTemplateHeader(world, mount));
+  const family = FAMILIES.get(id);
+  if (!family) throw new Error(`This version knows no template "${id}"`);
+  await loadFamily(family);
+  // Meanwhile it may have been given another program.
+  if (run.program !== program) return;
+  const template = currentTemplate(world, mount);
+  if (hostKind(world, mount) === null || !template) {
+    // It was deleted, and is shown anew should that be taken back.
+    Object.assign(run, { program: "", isReading: false });
+    return;
+  }
+  const layer = getTemplateDrawingSurface(world, mount);
+  // Templates of older projects have them in their programs alone.
+  if (layer !== null) world.history.untrack(() => placeKeyframes(world, layer, template));
+  paint(world, mount, run, template);
+}
+
+function runOf(world: EditorWorld, mount: number): Run {
+  const runs = runsOf(world);
+  let run = runs.get(mount);
+  if (!run)
+    runs.set(
+      mount,
+      (run = { program: "", isReading: false, painted: null, done: Promise.resolve(), error: null }),
+    );
+  return run;
+}
+
+/** Shows at once what needs no reading: templates of families that were shown before. Answers the others. */
+function showKnown(world: EditorWorld): number[] {
+  return listTemplateMounts(world).filter((mount) => {
+    const template = currentTemplate(world, mount);
+    const run = runOf(world, mount);
+    // The first time it may lack its keyframes.
+    if (!template || !run.painted || !loaded.has(template.template)) return true;
+    if (getTemplateDrawingSurface(world, mount) === null) return true;
+    Object.assign(run, { program: programOf(world, mount), isReading: false });
+    paint(world, mount, run, template);
+    return false;
+  });
 }
 
 /** Shows every template of a world as it is stored. One that can't be shown leaves the others alone. */
 export async function showTemplates(world: EditorWorld): Promise<void> {
-  const runs = runsOf(world);
-  const { MountScript } = world.components;
-  const mounts = listTemplateMounts(world);
+  const mounts = showKnown(world);
   for (const mount of mounts) {
-    const program = MountScript.scriptAssetId[mount] ?? "";
-    let run = runs.get(mount);
-    if (!run) {
-      run = { program: "", template: null, painted: null, done: Promise.resolve(), error: null };
-      runs.set(mount, run);
-    }
-    const isShown = !run.painted || isAtWork(world, run);
-    if (run.program === program && !run.error && isShown) continue;
-    const current = run;
-    Object.assign(current, { program, error: null });
-    current.done = show(world, mount, current, program).catch((error: Error) => {
-      if (current.program !== program) return;
-      Object.assign(current, { error, template: null });
+    const run = runOf(world, mount);
+    const program = programOf(world, mount);
+    if (run.isReading && run.program === program) continue;
+    Object.assign(run, { program, isReading: true, error: null });
+    const reading = read(world, mount, run, program).finally(() => {
+      if (run.program === program) run.isReading = false;
+    });
+    run.done = reading.catch((error: Error) => {
+      if (run.program !== program) return;
+      run.error = error;
       console.error("[velk] a template can't be shown", error);
       notePictureChange();
       if (world.mode !== "realtime") return;
@@ -179,16 +215,23 @@ export async function showTemplates(world: EditorWorld): Promise<void> {
       else void untilOnline().then(() => showTemplates(world));
     });
   }
-  await Promise.all(mounts.map((mount) => runs.get(mount)?.done));
+  await Promise.all(mounts.map((mount) => runsOf(world).get(mount)?.done));
 }
 
-/** What a template shows now, with settings that aren't saved yet. Each change makes it another record. */
-export const shownTemplate = (world: EditorWorld, mount: number): TemplateHeader | null =>
-  runsOf(world).get(mount)?.template ?? null;
+/** An undo shows its template in the same moment. */
+onWorldCreated((world) => {
+  if (world.mode === "realtime") world.history.velkOnReplayed(() => void showKnown(world));
+});
 
-/** How long one loop of a shown template takes with other parameters. */
+/** What a template shows now, with settings that aren't saved yet. Each change makes it another record. */
+export function shownTemplate(world: EditorWorld, mount: number): TemplateHeader | null {
+  const run = runsOf(world).get(mount);
+  return run?.painted && !run.error ? currentTemplate(world, mount) : null;
+}
+
+/** How long one loop of a template takes with other parameters. */
 export function loopSeconds(world: EditorWorld, mount: number, params: TemplateParams): number {
-  const family = FAMILIES.get(runsOf(world).get(mount)?.template?.template ?? "");
+  const family = FAMILIES.get(currentTemplate(world, mount)?.template ?? "");
   // Whoever doesn't know a template leaves its length alone.
   return family ? family.loopSec(params) : Number(params.duration);
 }

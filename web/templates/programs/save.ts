@@ -1,38 +1,21 @@
 import { saveScriptAsset } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+import { type EditorWorld, onWorldCreated, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
-import type { TemplateFamily, TemplatePreset } from "../registry/family";
-import { slotsOf, withSlots } from "../slots/slots";
-import { followSound } from "./film-sound";
-import { placeKeyframes, removeKeyframes, writeParamTracksToEntities } from "./keyed-params";
-import { keepOwnHeight, withMedia, withPictures } from "./media-params";
-import {
-  currentTemplate,
-  loopSeconds,
-  noteSaved,
-  readTemplateHeader,
-  showTemplates,
-  showUnsaved,
-  unsavedTemplate,
-} from "./run";
-import { getTemplateDrawingSurface, hostKind, listTemplateMounts } from "./surfaces";
+import { withMedia } from "./media-params";
+import { currentTemplate, isUnsaved, loopSeconds, noteSaved, rememberUnsaved, showUnsaved } from "./run";
+import { hostKind, listTemplateMounts } from "./surfaces";
+import { followTemplate, lengthOf, setTemplateLength } from "./surroundings";
 import { generateTemplateProgram, type TemplateHeader } from "./text";
 
-/** Templates count 30 frames a second. */
-export const lengthOf = (seconds: number) => Math.max(1, Math.round(seconds * 30));
-
-/** Makes a template's clip as long as its loop. */
-function setTemplateLength(world: EditorWorld, host: number, seconds: number): void {
-  const clip = getTemplateDrawingSurface(world, host);
-  if (clip === null) return;
-  setComponent(world, clip, world.components.Trim, { start: 0, end: lengthOf(seconds) });
-}
-
 /** Writes the program of a template; null when it can't be, or needn't. */
-async function writeProgram(world: EditorWorld, host: number, next: TemplateHeader): Promise<string | null> {
+export async function writeProgram(
+  world: EditorWorld,
+  host: number,
+  next: TemplateHeader,
+): Promise<string | null> {
   const family = FAMILIES.get(next.template);
   // A newer version's template stays as it is.
   if (!family) return null;
@@ -47,7 +30,7 @@ async function writeProgram(world: EditorWorld, host: number, next: TemplateHead
 /** One after another: each is compared with what the one before it stored. */
 const pending = new WeakMap<EditorWorld, Promise<void>>();
 
-function inTurn(world: EditorWorld, work: () => Promise<void>): Promise<void> {
+export function inTurn(world: EditorWorld, work: () => Promise<void>): Promise<void> {
   const done = (pending.get(world) ?? Promise.resolve()).then(work);
   pending.set(
     world,
@@ -58,14 +41,15 @@ function inTurn(world: EditorWorld, work: () => Promise<void>): Promise<void> {
 
 /** Brings what is stored of a template up to what it shows. That is no step to undo: the change was one. */
 async function persistTemplateParams(world: EditorWorld, host: number): Promise<void> {
-  const shown = unsavedTemplate(world, host);
+  const shown =
+    isUnsaved(world, host) && hostKind(world, host) !== null ? currentTemplate(world, host) : null;
   // Whoever opens the project next saves it.
   if (!shown || world.store.queue.isClosed) return;
   const { MountScript } = world.components;
-  const before = MountScript.scriptAssetId[host];
+  const before = MountScript.scriptAssetId[host] ?? "";
   const scriptAssetId = (await writeProgram(world, host, shown)) ?? before;
-  // Another template may have taken its place meanwhile.
-  if (MountScript.scriptAssetId[host] !== before) return;
+  // An undo or another template may have come between.
+  if (MountScript.scriptAssetId[host] !== before) return scheduleTemplatePersist(world, host);
   noteSaved(world, host, shown, scriptAssetId);
   if (scriptAssetId !== before) setComponent(world, host, MountScript, { scriptAssetId }, false);
 }
@@ -76,6 +60,7 @@ const REST_MS = 800;
 const waiting = new Map<EditorWorld, Map<number, ReturnType<typeof setTimeout>>>();
 
 export function scheduleTemplatePersist(world: EditorWorld, host: number): void {
+  rememberUnsaved(world, host);
   let timers = waiting.get(world);
   if (!timers) waiting.set(world, (timers = new Map()));
   clearTimeout(timers.get(host));
@@ -109,8 +94,11 @@ export async function finishSaving(world: EditorWorld): Promise<void> {
 export function resumeSaving(world: EditorWorld): void {
   if (world.mode !== "realtime") return;
   for (const mount of listTemplateMounts(world))
-    if (unsavedTemplate(world, mount)) scheduleTemplatePersist(world, mount);
+    if (isUnsaved(world, mount)) scheduleTemplatePersist(world, mount);
 }
+
+// An undo may have brought back a program that is older than what its template shows.
+onWorldCreated((world) => void world.history.velkOnReplayed(() => resumeSaving(world)));
 
 if (typeof document !== "undefined") {
   // A hidden page may end without another word.
@@ -167,14 +155,7 @@ export function editTemplate(
       execute: () => apply(world, host, after),
       reverse: () => apply(world, host, before),
     });
-    const layer = getTemplateDrawingSurface(world, host);
-    if (layer !== null && "paramTracks" in after.params!) {
-      writeParamTracksToEntities(world, layer, { template: shown.template, params });
-    }
-    followSound(world, host, family, { params, images }, shown);
-    const seconds = family.loopSec(params);
-    if (lengthOf(seconds) !== lengthOf(family.loopSec(shown.params))) setTemplateLength(world, host, seconds);
-    keepOwnHeight(world, host, shown, { ...shown, params, images });
+    followTemplate(world, host, { ...shown, params, images }, shown);
   });
   return true;
 }
@@ -187,55 +168,6 @@ export function setTemplateDuration(world: EditorWorld, host: number, duration: 
   if (Math.abs(loopSeconds(world, host, { ...params, duration }) - duration) > 0.01) {
     setTemplateLength(world, host, seconds);
   } else editTemplate(world, host, "Edit template setting", () => ({ params: { ...params, duration } }));
-}
-
-/** What is left of a template whose program can't be read: another one can still take its place. */
-const lostTemplate = (world: EditorWorld, host: number): TemplateHeader => ({
-  template: "",
-  name: world.components.Name[host] ?? "",
-  params: {},
-  images: [],
-  ...getEntityPixelSize(world, host),
-  host: hostKind(world, host) ?? "scene",
-});
-
-/** Makes another template of one, which keeps its photos and films. It is one undo step. */
-export function replaceTemplate(
-  world: EditorWorld,
-  host: number,
-  family: TemplateFamily,
-  { name, params }: Pick<TemplatePreset, "name" | "params">,
-): Promise<void> {
-  return inTurn(world, async () => {
-    await world.history.whenFree();
-    // What an undo of this comes back to.
-    await persistTemplateParams(world, host);
-    const before = await readTemplateHeader(world, host).catch(() => lostTemplate(world, host));
-    // Crops and the like belong to the pictures, and stay with them.
-    const filled = withSlots({ params }, slotsOf(before));
-    const timed = { ...filled, params: withPictures(world, family, filled.params, filled.images) };
-    const next = { ...before, ...timed, template: family.id, name };
-    const scriptAssetId = await writeProgram(world, host, next);
-    await world.history.whenFree();
-    if (hostKind(world, host) === null || scriptAssetId === null) return;
-    const { MountScript, Name } = world.components;
-    world.history.transaction("Change template", () => {
-      setComponent(world, host, MountScript, { scriptAssetId });
-      const layer = getTemplateDrawingSurface(world, host);
-      if (layer !== null) {
-        removeKeyframes(world, layer);
-        placeKeyframes(world, layer, next);
-      }
-      // A name of the person's own stays.
-      const named = [host, layer ?? host].filter((eid) => Name[eid] === before.name);
-      if (next.name !== before.name) for (const eid of named) setComponent(world, eid, Name, next.name);
-      const seconds = family.loopSec(next.params);
-      const former = FAMILIES.get(before.template)?.loopSec(before.params);
-      if (former === undefined || lengthOf(seconds) !== lengthOf(former))
-        setTemplateLength(world, host, seconds);
-    });
-    await showTemplates(world);
-  });
 }
 
 /** Gives a template other parameters, outside the history. */

@@ -11,22 +11,27 @@ import {
   appendChild,
   attachComponent,
   ConstraintMode,
+  childrenInOrder,
+  createEntity,
   deleteEntity,
   detachComponent,
   type EditorWorld,
   entitySubtree,
+  GeometryKind,
   hasComponent,
   moveToParent,
+  parentOf,
   removeChild,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
-import { invertAffine, multiplyAffine } from "@engine/world/geometry";
+import { invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geometry";
 import { FAMILIES } from "../registry/families";
-import { currentTemplate, showUnsaved } from "./run";
-import { lengthOf, scheduleTemplatePersist } from "./save";
+import { currentTemplate } from "./run";
+import { scheduleTemplatePersist } from "./save";
 import { placeAboveHostLayer } from "./stacking";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
+import { lengthOf } from "./surroundings";
 
 /**
  * A template stands on the canvas as a frame with a clock of its own, or in another frame as a layer, which plays with
@@ -36,7 +41,6 @@ import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 /** Lets another entity show a template, also to those who know it by its key. */
 function handOver(world: EditorWorld, from: number, to: number): void {
   const { Key, MountPath, MountScript } = world.components;
-  const template = currentTemplate(world, from);
   const key = Key[from] ?? "";
   const mount = {
     mountId: MountScript.mountId[from] ?? "",
@@ -46,8 +50,6 @@ function handOver(world: EditorWorld, from: number, to: number): void {
   setComponent(world, to, Key, key);
   setComponent(world, to, MountPath, { mountId: mount.mountId, path: "0" });
   setComponent(world, to, MountScript, mount);
-  // What is stored says whether it is a frame.
-  if (template) showUnsaved(world, to, template);
   scheduleTemplatePersist(world, to);
 }
 
@@ -104,6 +106,41 @@ export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destina
   activateScene(world, destination);
 }
 
+/**
+ * Puts a frame with whatever it holds into another frame, as a layer that looks and plays like it. It begins at a frame
+ * of the other one's time, else so that it is seen at the playhead.
+ */
+export function nestFrame(world: EditorWorld, frame: number, destination: number, begin?: number): void {
+  const { ClipsContent, Delay, Geometry, Name, Trim } = world.components;
+  const now = playbackClockFrame(world, destination);
+  const startFrames = begin ?? (now < (Trim.end[frame] ?? Number.POSITIVE_INFINITY) ? 0 : now);
+  if (hostKind(world, frame) === "scene") {
+    const surface = getTemplateDrawingSurface(world, frame);
+    moveTemplateIntoFrame(world, frame, destination);
+    if (surface !== null) setComponent(world, surface, Delay, startFrames);
+    return;
+  }
+  world.history.transaction("Move frame into frame", () => {
+    const held = stackingOrderOf(world, frame);
+    const layer = createEntity(world);
+    setComponent(world, layer, Geometry, GeometryKind.RECT);
+    setComponent(world, layer, Name, Name[frame]);
+    appendChild(world, layer, frame);
+    resizeEntity(world, layer, getEntityPixelSize(world, frame));
+    updateLocalTransform(world, layer);
+    moveLook(world, frame, layer);
+    handLayers(world, held, frame, layer);
+    attachComponent(world, layer, ClipsContent);
+    if (hasComponent(world, frame, Trim))
+      setComponent(world, layer, Trim, { start: Trim.start[frame], end: Trim.end[frame] });
+    handLayers(world, [layer], frame, destination);
+    setComponent(world, layer, Delay, startFrames);
+    deleteEntity(world, frame);
+    selectInStep(world, [layer]);
+  });
+  activateScene(world, destination);
+}
+
 /** Gives a template layer that stands on the canvas itself a frame of its own, which it fills. */
 export function moveShotOutOfFrame(world: EditorWorld, layer: number): number {
   const { ClipsContent, Constraint, Delay, LocalTransform, Name, Trim } = world.components;
@@ -135,6 +172,49 @@ export function moveShotOutOfFrame(world: EditorWorld, layer: number): number {
     return scene;
   });
   activateScene(world, frame);
+  return frame;
+}
+
+/** Whether a layer came with its frame and is still all that stands in it, such as a dock before its wallpaper. */
+export function isWholeFrame(world: EditorWorld, layer: number): boolean {
+  const frame = parentOf(world, layer);
+  const template = hostKind(world, layer) === "layer" ? currentTemplate(world, layer) : null;
+  const bringsFrame = template && FAMILIES.get(template.template)?.bringsFrame?.(template.params);
+  if (frame === null || !bringsFrame) return false;
+  return childrenInOrder(world, frame, [world.components.Geometry]).length === 1;
+}
+
+/** Makes the template of a frame a layer in its middle. Call it, like the next, inside a step. */
+export function standInFrame(
+  world: EditorWorld,
+  frame: number,
+  size: { width: number; height: number },
+): number {
+  const surface = getTemplateDrawingSurface(world, frame);
+  if (surface === null) return frame;
+  const { width, height } = getEntityPixelSize(world, frame);
+  const { Constraint, Position, Trim } = world.components;
+  detachComponent(world, surface, Constraint);
+  resizeEntity(world, surface, size);
+  const [x, y] = [width - size.width, height - size.height].map((space) => Math.round(space / 2));
+  setComponent(world, surface, Position, { x, y });
+  setComponent(world, frame, Trim, { start: 0, end: Trim.end[surface] });
+  handOver(world, frame, surface);
+  return surface;
+}
+
+/** Lets a template layer fill the frame that holds nothing else. */
+export function fillFrame(world: EditorWorld, layer: number, frame: number): number {
+  const { Constraint, Delay, Position, Trim } = world.components;
+  setComponent(world, layer, Position, { x: 0, y: 0 });
+  resizeEntity(world, layer, getEntityPixelSize(world, frame));
+  setComponent(world, layer, Constraint, {
+    horizontal: ConstraintMode.STRETCH,
+    vertical: ConstraintMode.STRETCH,
+  });
+  if (Delay[layer]) setComponent(world, layer, Delay, 0);
+  detachComponent(world, frame, Trim);
+  handOver(world, layer, frame);
   return frame;
 }
 

@@ -5,6 +5,7 @@ import {
   type EditorWorld,
   GeometryKind,
   hasComponent,
+  PaintKind,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -21,19 +22,22 @@ function shownBox(world: EditorWorld, parent: number, eid: number): Rect {
   return { x, y, width: right - x, height: Math.min(frame.height, top + layer.height) - y };
 }
 
-/** Whether a picture, film or shape leaves nothing to see of what lies behind it there. */
-function covers(world: EditorWorld, layer: number, shown: Rect): boolean {
-  const { Geometry, Hidden } = world.components;
+/** Whether a picture or film lies over something, or a shape leaves nothing to see of it. */
+function hides(world: EditorWorld, layer: number, shown: Rect): boolean {
+  const { Geometry, Hidden, Paint } = world.components;
   if (Geometry[layer] !== GeometryKind.RECT || hasComponent(world, layer, Hidden)) return false;
-  if (backingFill(world, layer) === undefined) return false;
+  const fill = backingFill(world, layer);
+  if (fill === undefined) return false;
   const { x, y, width, height } = boxAround(world, [layer]);
   const [right, bottom] = [shown.x + shown.width, shown.y + shown.height];
+  if (Paint[fill] === PaintKind.IMAGE || Paint[fill] === PaintKind.VIDEO)
+    return x < right && y < bottom && x + width > shown.x && y + height > shown.y;
   return x <= shown.x && y <= shown.y && x + width >= right && y + height >= bottom;
 }
 
 /**
- * Stacks a template just above the others of its frame and what the frame draws itself, and above what would hide
- * it, such as a photo that fills the scene. What else was laid over them stays in front.
+ * Stacks a template just above the others of its frame and what the frame draws itself, and above photos and films that
+ * would hide a part of it. What else was laid over them, such as a title, stays in front.
  */
 export function placeAboveHostLayer(world: EditorWorld, frame: number, eid: number): void {
   const { MountScript, ItemIndex } = world.components;
@@ -41,7 +45,7 @@ export function placeAboveHostLayer(world: EditorWorld, frame: number, eid: numb
   const others = stackingOrderOf(world, frame).filter((layer) => layer !== eid);
   const surface = getTemplateDrawingSurface(world, frame);
   const below = others.findLastIndex(
-    (layer) => layer === surface || hasComponent(world, layer, MountScript) || covers(world, layer, shown),
+    (layer) => layer === surface || hasComponent(world, layer, MountScript) || hides(world, layer, shown),
   );
   for (const [index, layer] of others.toSpliced(below + 1, 0, eid).entries()) {
     if (ItemIndex[layer] !== index) setComponent(world, layer, ItemIndex, index);

@@ -95,6 +95,10 @@ export interface TemplateFamily {
   followPictures?(params: TemplateParams, films: readonly (number | null)[], before: number): TemplateParams;
   /** What it wants to lie behind it, as a fill that can be changed like any other. */
   backgroundOf?(params: TemplateParams): BackgroundSpec | null;
+  /** What it shows has a shape of its own, so that nothing lies behind it. */
+  isCutOut?(params: TemplateParams): boolean;
+  /** What goes along from its former parameters when another template of it takes the place of one. */
+  keepOwn?(params: TemplateParams, former: TemplateParams): TemplateParams;
   /** How its parameters are stored, where that isn't how they are used. Reading leaves used ones as they are. */
   stored?: { read(params: TemplateParams): TemplateParams; write(params: TemplateParams): TemplateParams };
 }

@@ -153,7 +153,12 @@ export function slotGapColors(params: TemplateParams, count: number): (string | 
   return looks.some((look) => look?.gap) ? slots.map((slot) => looks[slot]?.gap ?? null) : null;
 }
 
-export const visibleSlotImages = <T>(images: readonly T[], params: TemplateParams): T[] => {
+/** What the slots show that aren't hidden; a template with so many slots uses no more, and keeps the others. */
+export const visibleSlotImages = <T>(
+  images: readonly T[],
+  params: TemplateParams,
+  slots = Number.POSITIVE_INFINITY,
+): T[] => {
   const hidden = readHiddenImageSlots(params, images.length);
-  return images.filter((_image, slot) => !hidden[slot]);
+  return images.filter((_image, slot) => slot < slots && !hidden[slot]);
 };

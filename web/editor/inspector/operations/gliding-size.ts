@@ -31,10 +31,13 @@ export function useGlidingSize(
 ): (size: Size) => void {
   const { Deleted, Size } = world.components;
   let wanted: Size | null = null;
+  let isClosed = false;
   let stop = () => {};
+  let finish = () => {};
+  // Whoever goes on with something else gets the size that they chose.
   onCleanup(() => {
-    wanted = null;
-    stop();
+    isClosed = true;
+    finish();
   });
 
   async function glide(): Promise<void> {
@@ -45,7 +48,7 @@ export function useGlidingSize(
     const width = Math.round(Size.width[frame]) || target.width;
     const height = Math.round(Size.height[frame]) || target.height;
     const set = start(world, frame);
-    if (matchMedia("(prefers-reduced-motion: reduce)").matches) return set(target);
+    if (isClosed || matchMedia("(prefers-reduced-motion: reduce)").matches) return set(target);
     const started = performance.now();
     await new Promise<void>((done) => {
       let request = requestAnimationFrame(function next(now) {
@@ -58,9 +61,15 @@ export function useGlidingSize(
       });
       stop = () => {
         cancelAnimationFrame(request);
+        finish = () => {};
         done();
       };
+      finish = () => {
+        set(target);
+        stop();
+      };
     });
+    finish = () => {};
   }
   return (size) => {
     // The size that it has reached is where the next one starts from.

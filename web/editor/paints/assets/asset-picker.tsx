@@ -6,7 +6,6 @@ import { downloadAssetFile, renameProjectAsset } from "@library/assets";
 import {
   clickSelect,
   InlineRenameField,
-  isToggleClick,
   LassoOutline,
   MediaTile,
   NO_TILES,
@@ -175,7 +174,8 @@ export function ProjectAssetPicker(props: ProjectAssetPickerProps) {
                   props.onSelect?.(asset);
                   return;
                 }
-                const keys = { range: event.shiftKey, toggle: isToggleClick(event, mac) };
+                // Each press adds to the choice, or takes out of it again.
+                const keys = { range: event.shiftKey, toggle: !event.shiftKey };
                 setSelection((before) => clickSelect(before, order(), asset.id, keys));
               }}
             />

@@ -13,6 +13,7 @@ import {
   isSlotMedia,
   isTemplateFull,
   mountTemplatePreset,
+  nestFrame,
   replaceTemplateMedia,
   shownTemplate,
 } from "@templates/programs";
@@ -33,7 +34,12 @@ async function dropTemplateOnCanvas(
   const isFirst = !hasEntities(world);
   if (entry.frame) {
     const frame = await entry.frame.place(world, point);
-    if (isFirst && frame !== null) zoomToFitFrame(world, frame);
+    if (frame === null) return;
+    if (scene !== null) {
+      const step = world.history.newestSerial;
+      nestFrame(world, frame, scene, startFrame);
+      world.history.velkFoldInto(step);
+    } else if (isFirst) zoomToFitFrame(world, frame);
     return;
   }
   const { family } = entry;

@@ -1,7 +1,9 @@
 import type { DropPlace } from "@editor/canvas/drops";
 import { hitTestEntity } from "@engine/render/hit";
 import { type EditorWorld, hasComponent, stackingOrderOf } from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
+import { shotsWithin } from "@templates/programs";
 
 /** A point of a drop in canvas pixels. */
 export const onScreen = ({ resolution }: EditorWorld, { x, y }: DropPlace["onCanvas"]) => ({
@@ -9,25 +11,27 @@ export const onScreen = ({ resolution }: EditorWorld, { x, y }: DropPlace["onCan
   y: y * resolution,
 });
 
+/** The topmost template layer under a point, also one in a group. */
+function layerAt(world: EditorWorld, parent: number, point: Point): number | null {
+  const { Computed, Hidden } = world.components;
+  for (const eid of stackingOrderOf(world, parent).toReversed()) {
+    if (Computed.visibility[eid] === 0 || hasComponent(world, eid, Hidden)) continue;
+    const isTemplate = templates.hostKind(world, eid) === "layer";
+    const found = isTemplate ? (hitTestEntity(world, eid, point) ? eid : null) : layerAt(world, eid, point);
+    if (found !== null) return found;
+  }
+  return null;
+}
+
 /** The template under the pointer: a layer of the frame there, or the frame itself. */
 export function templateAt(world: EditorWorld, { onCanvas, scene }: DropPlace): number | null {
   if (scene === null) return null;
-  const { Computed, Hidden } = world.components;
-  const point = onScreen(world, onCanvas);
-  const layers = stackingOrderOf(world, scene).toReversed();
-  const layer = layers.find(
-    (eid) =>
-      templates.hostKind(world, eid) === "layer" &&
-      Computed.visibility[eid] !== 0 &&
-      !hasComponent(world, eid, Hidden) &&
-      hitTestEntity(world, eid, point),
-  );
+  const layer = layerAt(world, scene, onScreen(world, onCanvas));
   return layer ?? (templates.hostKind(world, scene) === "scene" ? scene : null);
 }
 
 /** The template of the frame under the pointer where it is the only one there: a dock is much smaller than its frame. */
 export function templateAround(world: EditorWorld, { scene }: DropPlace): number | null {
-  const layers = scene === null ? [] : stackingOrderOf(world, scene);
-  const found = layers.filter((eid) => templates.hostKind(world, eid) === "layer");
+  const found = scene === null ? [] : shotsWithin(world, scene);
   return found.length === 1 ? found[0]! : null;
 }

@@ -4,7 +4,8 @@ import { isTemplateMount } from "@engine/edit/kinds";
 import { useLiveValue } from "@engine/live";
 import { notices } from "@engine/page";
 import { entityDisplayName, keysLabel } from "@engine/world/commands";
-import { ancestorsOf, type EditorWorld, selectedLayers } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, selectedLayers, stackingOrderOf } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { type CatalogueEntry, loadPreset, searchCatalogue } from "@templates/catalogue";
 import { mountTemplatePreset, replaceTemplate } from "@templates/programs";
 import { SearchField, useEngine } from "@ui/controls";
@@ -25,7 +26,9 @@ import {
 function selectedTemplate(world: EditorWorld): number | null {
   const [layer, ...others] = selectedLayers(world);
   if (layer === undefined || others.length) return null;
-  return [layer, ...ancestorsOf(world, layer)].find((eid) => isTemplateMount(world, eid)) ?? null;
+  const around = [layer, ...ancestorsOf(world, layer)].find((eid) => isTemplateMount(world, eid));
+  // A dock's frame is selected for the dock that brought it.
+  return around ?? stackingOrderOf(world, layer).find((eid) => templates.isOwnClip(world, eid)) ?? null;
 }
 
 /** All templates. A press places one, or makes it of the selected one, which keeps its pictures. */

@@ -59,12 +59,14 @@ export function RecordingLookPresetsSection(props: { edited: EditedTemplate }) {
     <PanelSection
       title="Presets"
       actions={
-        <TooltipIconButton
-          icon="plus-add"
-          label="Save this look as a preset"
-          disabled={isBusy()}
-          onClick={() => void save()}
-        />
+        <Show when={recordingLooks().length}>
+          <TooltipIconButton
+            icon="plus-add"
+            label="Save this look as a preset"
+            disabled={isBusy()}
+            onClick={() => void save()}
+          />
+        </Show>
       }
     >
       <Show

@@ -2,6 +2,7 @@ import { isScene } from "@engine/edit/kinds";
 import { adoptTemplateBackground } from "@engine/paints";
 import { templates } from "@engine/world/templates";
 import { hasPointerData } from "@templates/families/recording/contents";
+import { isSampleCardPath } from "@templates/slots/sample-cards";
 import { LabelledRow, useWorld } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createEffect, type JSX, Show } from "solid-js";
@@ -15,9 +16,14 @@ import { RecordingShadowsSection } from "./shadows-section";
 const Note = (props: { children: JSX.Element }) => <p class="text-muted-foreground">{props.children}</p>;
 
 function CursorNote(props: { edited: EditedTemplate }) {
+  const isFilled = () => props.edited.template()?.images.some((image) => image && !isSampleCardPath(image));
   return (
     <Show when={!hasPointerData(props.edited.params())}>
-      <Note>This recording has no cursor data, so its pointer stays as recorded.</Note>
+      <Note>
+        {isFilled()
+          ? "This recording has no cursor data, so its pointer stays as recorded."
+          : "Add a recording first."}
+      </Note>
     </Show>
   );
 }
@@ -76,4 +82,5 @@ export const recordingPanel: FamilyPanel = {
   within: { Cursor: CursorNote, Zoom: ZoomRows },
   showsBackgroundFirst: true,
   editsFilmOnTimeline: true,
+  keepsValues: true,
 };

@@ -75,14 +75,26 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
         </>
       }
     >
-      <MediaDrop hint={list.isSingle() && next() ? "Drop to replace" : "Drop media here"} onDrop={add}>
+      <MediaDrop
+        hint={list.isSingle() && next() ? "Drop to replace" : "Drop media here"}
+        onDrop={add}
+        onKeyDown={(event) => {
+          if (!["Backspace", "Delete"].includes(event.key)) return;
+          // Also where no picture is picked: else the canvas would delete the whole template.
+          event.preventDefault();
+          event.stopPropagation();
+          if (!list.selected().size) return;
+          list.remove([...list.selected()]);
+          queueMicrotask(() => list.slots().length || addButton.focus({ preventScroll: true }));
+        }}
+      >
         <Button ref={addButton} variant="secondary" onClick={() => setAdding((is) => !is)}>
           {addLabel()}
         </Button>
         <Show when={list.labels()[1] === "Cover" && next() === 1}>
           <p class="text-muted-foreground">Cover: shows the {list.labels()[0]} picture</p>
         </Show>
-        <SlotRows list={list} />
+        <SlotRows list={list} addButton={() => addButton} />
       </MediaDrop>
       <ProjectAssetPickerPanel
         anchorRef={() => addButton}
@@ -131,7 +143,12 @@ function useMediaDrag() {
 }
 
 /** Takes files and media of the project, and says so while they are dragged. */
-function MediaDrop(props: { hint: string; onDrop: (assets: AssetRecord[]) => void; children: JSX.Element }) {
+function MediaDrop(props: {
+  hint: string;
+  onDrop: (assets: AssetRecord[]) => void;
+  onKeyDown: (event: KeyboardEvent) => void;
+  children: JSX.Element;
+}) {
   const world = useWorld();
   const isDragging = useMediaDrag();
   const [isOver, setOver] = createSignal(false);
@@ -143,6 +160,7 @@ function MediaDrop(props: { hint: string; onDrop: (assets: AssetRecord[]) => voi
         isDragging() && "outline-1 outline-ring/40",
         isDragging() && isOver() && "outline-2 outline-ring",
       )}
+      onKeyDown={(event) => props.onKeyDown(event)}
       onDragOver={(event) => {
         if (!carriesMedia(event)) return;
         event.preventDefault();
@@ -180,8 +198,13 @@ const KEEPS_SELECTION =
 
 const NO_SLOT = newSlot("");
 
-function SlotRows(props: { list: SlotList }) {
+function SlotRows(props: { list: SlotList; addButton: () => HTMLElement }) {
   const { list } = props;
+  /** What goes takes the focus with it, and the next key would be for the canvas. */
+  const remove = (indices: readonly number[]) => {
+    list.remove(indices);
+    queueMicrotask(() => (list.slots().length ? rows : props.addButton()).focus({ preventScroll: true }));
+  };
   let rows!: HTMLElement;
   onMount(() => {
     const onPress = ({ button, target }: PointerEvent) => {
@@ -247,12 +270,10 @@ function SlotRows(props: { list: SlotList }) {
           onKeyDown={(event: KeyboardEvent) => {
             const [first] = list.selected();
             const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
-            const isRemoval = ["Backspace", "Delete"].includes(event.key);
-            if (first === undefined || event.target !== rows || (!step && !isRemoval)) return;
-            // Else the canvas would move or delete the whole template.
+            if (first === undefined || event.target !== rows || !step) return;
+            // Else the canvas would move the whole template.
             event.preventDefault();
             event.stopPropagation();
-            if (!step) return list.remove([...list.selected()]);
             const next = clamp(first + step, 0, list.slots().length - 1);
             list.select([next], next);
             rows.querySelector(`[data-slot-row="${next}"]`)?.scrollIntoView({ block: "nearest" });
@@ -279,7 +300,7 @@ function SlotRows(props: { list: SlotList }) {
                   rows.focus({ preventScroll: true });
                 }}
                 onOpen={() => !reorder.isBusy() && list.open(at())}
-                onRemove={() => list.remove(list.rowsWith(at()))}
+                onRemove={() => remove(list.rowsWith(at()))}
               />
             )}
           </For>

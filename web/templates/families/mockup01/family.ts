@@ -1,6 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { flatVariantOf } from "../../chrome/flat-device";
-import { drawnScreenOf } from "../../chrome/screens";
+import { drawnScreenOf, hasOwnOutline, keepOwnScreen } from "../../chrome/screens";
 import {
   MAX_SLIDES,
   slideSecondsFromMedia,
@@ -192,6 +192,8 @@ export const mockup01: TemplateFamily = {
     return cut && writeSlotTrims(params, trims.with(0, cut));
   },
   followPictures,
+  isCutOut: hasOwnOutline,
+  keepOwn: keepOwnScreen,
   stored: { read: readStoredPose, write: writeStoredPose },
   load: async () => (await import("./contents")).contents,
 };

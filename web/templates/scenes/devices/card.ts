@@ -110,14 +110,14 @@ export function buildCard(rig: DeviceRig, uniforms: StudioUniforms): DeviceBody 
       if (key === shaped) return;
       shaped = key;
       const bezel = isFlat ? 0 : BEZEL;
-      const mockupHeightForWidth = 1 - 2 * bezel;
-      const screenWidth = aspect * mockupHeightForWidth;
+      const screenHeight = 1 - 2 * bezel;
+      const screenWidth = aspect * screenHeight;
       const width = screenWidth + 2 * bezel;
       const radius = Math.min(rounded, 0.45 * Math.min(width, 1));
       for (const { geometry } of [body, glass, screen.mesh]) geometry.dispose();
       body.geometry = createRoundedBodyGeometry(width, radius, depth);
       glass.geometry = new ShapeGeometry(roundedRectShape(width, 1, radius), 64);
-      screen.mesh.geometry = new PlaneGeometry(screenWidth, mockupHeightForWidth);
+      screen.mesh.geometry = new PlaneGeometry(screenWidth, screenHeight);
       Object.assign(screen, spreadPicture(screen.mesh.geometry));
       corner = Math.max(0, radius - bezel) / screenWidth;
 

@@ -1,0 +1,150 @@
+import {
+  type BackgroundSpec,
+  fillMatchesBackground,
+  listBackgroundFills,
+  replaceBackgroundFills,
+} from "@engine/paints";
+import { getEntityPixelSize } from "@engine/world/commands";
+import { type EditorWorld, setComponent } from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+import { FAMILIES } from "../registry/families";
+import type { TemplatePreset } from "../registry/family";
+import { layOutClips } from "./clips";
+import { followSound } from "./film-sound";
+import { placeKeyframes, removeKeyframes, writeParamTracksToEntities } from "./keyed-params";
+import { firstPictureSize } from "./media-params";
+import { loadedFamily } from "./run";
+import { isWholeFrame } from "./shots";
+import { getTemplateDrawingSurface, hostKind } from "./surfaces";
+import type { TemplateHeader } from "./text";
+
+/**
+ * A template brings more than its picture: a size, a background, keyframes, clips and the sound of its film. All of it
+ * follows here, whether the template is placed, changed, or takes the place of another one.
+ */
+
+/** The size of templates that bring none of their own. */
+export const DEFAULT_TEMPLATE_SIZE = { width: 1080, height: 1350 };
+
+type Described = Pick<TemplateHeader, "template" | "name" | "params" | "images">;
+
+/** Templates count 30 frames a second. */
+export const lengthOf = (seconds: number) => Math.max(1, Math.round(seconds * 30));
+
+/** Makes a template's clip as long as its loop. A layer begins where it was cut. */
+export function setTemplateLength(world: EditorWorld, host: number, seconds: number): void {
+  const clip = getTemplateDrawingSurface(world, host);
+  if (clip === null) return;
+  const { Trim } = world.components;
+  const start = clip === host ? Math.max(0, Math.round(Trim.start[clip] ?? 0)) : 0;
+  setComponent(world, clip, Trim, { start, end: start + lengthOf(seconds) });
+}
+
+/** What a template was made from. */
+export const presetOf = ({ template, name }: Described): TemplatePreset | undefined =>
+  loadedFamily(template)?.presets.find((preset) => preset.name === name);
+
+/** The height that a template needs for a width; null where any will do. */
+export function neededHeight(world: EditorWorld, template: Described, width: number): number | null {
+  const picture = firstPictureSize(world, template);
+  const own = loadedFamily(template.template)?.ownHeight?.(template.params, picture);
+  if (own) return Math.round(width * own);
+  const { layer } = presetOf(template)?.stage ?? {};
+  return layer ? Math.round((width * layer.height) / layer.width) : null;
+}
+
+/** What a template was before a change of it; null where there was another one, or none. */
+const itselfBefore = (after: Described, before: Described | null): Described | null =>
+  before?.template === after.template && before.name === after.name ? before : null;
+
+/** By how much a height may differ from the one that a template needs: layers lie on whole pixels. */
+const ROUNDING = 1.5;
+
+/** What is as high as its template needs stays so: a frame from its top on, a layer around its middle. */
+function fitHeight(world: EditorWorld, host: number, after: Described, before: Described | null): void {
+  const { width, height } = getEntityPixelSize(world, host);
+  const former = before && neededHeight(world, before, width);
+  const isFitted = former !== null && Math.abs(height - former) <= ROUNDING;
+  const isOther = itselfBefore(after, before) === null;
+  const next = neededHeight(world, after, width);
+  if (!isFitted && !(isOther && next)) return;
+  const usual = presetOf(after)?.frame ?? DEFAULT_TEMPLATE_SIZE;
+  const wanted = next ?? Math.round((width * usual.height) / usual.width);
+  if (Math.abs(wanted - height) < 0.5) return;
+  const { Position } = world.components;
+  if (hostKind(world, host) === "layer") {
+    const y = Math.round(Position.y[host] - (wanted - height) / 2);
+    setComponent(world, host, Position, { x: Position.x[host], y });
+  }
+  resizeEntity(world, host, { width, height: wanted });
+}
+
+export const BLACK: BackgroundSpec = { kind: "color", color: "#000000" };
+
+/** What a template wants to lie behind it; null for nothing. A frame without any wish is black. */
+export function wantedBackground(
+  world: EditorWorld,
+  host: number,
+  template: Described,
+  isPlaced = true,
+): BackgroundSpec | null {
+  const family = FAMILIES.get(template.template);
+  const { params } = template;
+  if (family?.isCutOut?.(params)) return null;
+  // Once it is placed, its parameters name none any more: it became a fill.
+  const own = family?.backgroundOf?.(
+    isPlaced ? { ...family.defaults, ...presetOf(template)?.params } : params,
+  );
+  if (own) return own;
+  if (typeof params.fadeBg === "string" && params.fadeBg) return { kind: "color", color: params.fadeBg };
+  return hostKind(world, host) === "scene" ? BLACK : null;
+}
+
+/** Whether nothing lies behind a layer but what is described. */
+export function hasOnlyBackground(world: EditorWorld, layer: number, spec: BackgroundSpec | null): boolean {
+  const [fill, ...others] = listBackgroundFills(world, layer);
+  if (fill === undefined || spec === null) return fill === undefined && spec === null;
+  return !others.length && fillMatchesBackground(world, layer, fill, spec);
+}
+
+/** Brings the background of a template, unless the person chose another one for the template before. */
+function fitBackground(world: EditorWorld, host: number, after: Described, before: Described | null): void {
+  const wanted = wantedBackground(world, host, after, itselfBefore(after, before) !== null);
+  const former = before && wantedBackground(world, host, before);
+  if (before && JSON.stringify(wanted) === JSON.stringify(former)) return;
+  if (before && !hasOnlyBackground(world, host, former)) return;
+  if (!hasOnlyBackground(world, host, wanted)) replaceBackgroundFills(world, host, wanted);
+}
+
+/**
+ * Lets everything around a template follow it, inside the step that changes it. `before` is what it was until then, and
+ * null when it is placed.
+ */
+export function followTemplate(
+  world: EditorWorld,
+  host: number,
+  after: Described,
+  before: Described | null,
+): void {
+  const family = FAMILIES.get(after.template);
+  const layer = getTemplateDrawingSurface(world, host);
+  if (!family) return;
+  const former = itselfBefore(after, before);
+  fitBackground(world, host, after, before);
+  fitHeight(world, host, after, before);
+  if (layer !== null && !former) {
+    removeKeyframes(world, layer);
+    placeKeyframes(world, layer, after);
+  } else if (layer !== null && former) {
+    const [was, is] = [former, after].map(({ params }) => JSON.stringify(params.paramTracks));
+    if (was !== is) writeParamTracksToEntities(world, layer, after);
+  }
+  if (!former) layOutClips(world, host, after);
+  followSound(world, host, family, after, former);
+  const seconds = family.loopSec(after.params);
+  // The clip of a layer belongs to its frame's timeline: another template keeps to it.
+  const isLengthKept = former
+    ? lengthOf(seconds) === lengthOf(family.loopSec(former.params))
+    : layer === host && !isWholeFrame(world, host);
+  if (!isLengthKept) setTemplateLength(world, host, seconds);
+}
