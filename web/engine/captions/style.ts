@@ -27,6 +27,7 @@ import {
   TextBaseline,
   TextCase,
 } from "@engine/world/core";
+import { restsBesideScenes } from "@engine/world/time";
 import { placeCaptionBox } from "./box";
 import {
   accentColor,
@@ -128,7 +129,7 @@ export class CaptionStyle implements CaptionStyleDecoder {
   /** The words belong to the moment, not to the document. */
   seekTo(world: EditorWorld, caption: number, seconds: number): void {
     // No time passes on the canvas itself: there the first words stand for all.
-    const rests = parentOf(world, caption) === null;
+    const rests = parentOf(world, caption) === null || restsBesideScenes(world, caption);
     const at = rests ? 0 : this.findGroup(seconds);
     const words = this.groups[at];
     const moment = words ? this.preset.show(words, rests ? words.at(-1)!.end : seconds) : { text: "" };

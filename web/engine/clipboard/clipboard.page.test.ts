@@ -163,6 +163,17 @@ test("of keyframes copied here and layers copied elsewhere since, the newer are 
   expect(groups()).toBe(1);
 });
 
+test("words copied elsewhere become a text, and one undo takes it back", async () => {
+  const target = await openProject();
+  const { Chars, Deleted, TextStyle } = target.components;
+  const texts = () => queryEntities(target, [TextStyle, noneOf(Deleted)]).map((eid) => Chars[eid]);
+  copyText("Open every day\r\nfrom nine");
+  await paste(target);
+  expect(texts()).toEqual(["Open every day\nfrom nine"]);
+  target.history.undo();
+  expect(texts()).toEqual([]);
+});
+
 /** A copied group with a picture, as another page could write it, too. */
 async function payloadOfGroup(): Promise<Payload> {
   const source = await openProject();

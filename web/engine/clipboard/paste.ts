@@ -1,3 +1,4 @@
+import { placeWords } from "@engine/canvas/tools/text";
 import { pasteEntities } from "@engine/clips";
 import { saveScriptAsset } from "@engine/media/import";
 import { notices } from "@engine/page";
@@ -14,6 +15,7 @@ import { mapTexts } from "./payload";
 import { lastCopy, readSystemClipboard } from "./system";
 
 const NAMES_SHOWN = 3;
+const LONGEST_WORDS = 100_000;
 
 function tellOfLostMedia(names: readonly string[]): void {
   const isOne = names.length === 1;
@@ -88,6 +90,15 @@ export async function pasteFromSystemClipboard(world: EditorWorld): Promise<bool
     return true;
   }
   if (!payload) {
+    if (text?.trim() && !text.startsWith(ENTITY_CLIPBOARD_MARKER)) {
+      if (text.length > LONGEST_WORDS)
+        notices.error("Couldn’t paste", "That is too much text for one layer.");
+      else {
+        await world.history.whenFree();
+        placeWords(world, text.replace(/\r\n?/g, "\n").trim());
+      }
+      return true;
+    }
     if (!refused || getCopiedEntities().length) return false;
     notices.info("Couldn’t read the clipboard", "Allow this page to see it, then paste again.");
     return true;

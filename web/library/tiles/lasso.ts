@@ -34,6 +34,11 @@ export function useLassoSelection(options: {
     const target = press.target as Element;
     if (press.button !== 0 || !scroll?.contains(target) || target.closest(options.armExclude)) return;
     const additive = press.shiftKey || isToggleClick(press, options.darwin);
+    const { left, top } = scroll.getBoundingClientRect();
+    const isOnScrollbar =
+      press.clientX - left - scroll.clientLeft >= scroll.clientWidth ||
+      press.clientY - top - scroll.clientTop >= scroll.clientHeight;
+    if (target === scroll && isOnScrollbar) return;
     const before = options.selection();
     const pointOf = ({ clientX, clientY }: MouseEvent) => {
       const box = scroll.getBoundingClientRect();

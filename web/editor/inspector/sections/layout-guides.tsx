@@ -82,7 +82,9 @@ function changeKind(
   const { id, visible, color, opacity } = guide;
   if (!value.startsWith(PRESET)) {
     if (value === guide.type && !guide.label) return null;
-    return { ...createLayoutGuide(value as GuideType), id, visible, color, opacity };
+    // Lines as dark as a platform's shade could hardly be seen.
+    const look = guide.overlay ? {} : { color, opacity };
+    return { ...createLayoutGuide(value as GuideType), id, visible, ...look };
   }
   const preset = LAYOUT_GUIDE_PRESETS.find((known) => PRESET + known.id === value);
   const { Computed } = world.components;
@@ -108,7 +110,13 @@ export function LayoutGuidesSection(props: { eid: number }) {
   const [openId, setOpenId] = createSignal<string | null>(null);
   const open = () => guides().find(({ id }) => id === openId());
   let header: HTMLElement | undefined;
+  let added: string | undefined;
 
+  const add = () => {
+    const guide = createLayoutGuide("grid");
+    added = guide.id;
+    write([...guides(), guide]);
+  };
   const write = (next: readonly LayoutGuide[]) => writeGuides(world, props.eid, next);
   const replace = (id: string, guide: LayoutGuide | null) => {
     if (guide) write(guides().map((other) => (other.id === id ? guide : other)));
@@ -138,17 +146,17 @@ export function LayoutGuidesSection(props: { eid: number }) {
                 onClick={toggleLayoutGuidesVisible}
               />
             </Show>
-            <TooltipIconButton
-              icon="plus-add"
-              label="Add layout guide"
-              onClick={() => write([...guides(), createLayoutGuide("grid")])}
-            />
+            <TooltipIconButton icon="plus-add" label="Add layout guide" onClick={add} />
           </>
         }
       >
         <Index each={guides()}>
           {(guide) => (
             <GuideRow
+              ref={(row) => {
+                if (guide().id === added)
+                  requestAnimationFrame(() => row.scrollIntoView({ block: "nearest" }));
+              }}
               guide={guide()}
               isOpen={guide().id === openId()}
               onOpen={() => setOpenId((id) => (id === guide().id ? null : guide().id))}
@@ -179,6 +187,7 @@ export function LayoutGuidesSection(props: { eid: number }) {
 }
 
 function GuideRow(props: {
+  ref: (row: HTMLElement) => void;
   guide: LayoutGuide;
   isOpen: boolean;
   onOpen: () => void;
@@ -193,7 +202,7 @@ function GuideRow(props: {
     return preset ?? all.find(({ value }) => value === type) ?? null;
   };
   return (
-    <LabelledRow class={props.guide.visible ? undefined : "opacity-50"}>
+    <LabelledRow ref={props.ref} class={props.guide.visible ? undefined : "opacity-50"}>
       <TooltipIconButton
         icon="view.grid"
         label="Guide settings"

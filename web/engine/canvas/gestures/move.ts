@@ -11,6 +11,7 @@ import {
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
+import { notices } from "@engine/page";
 import {
   holdGroups,
   matchMatrix,
@@ -31,7 +32,7 @@ import { doubleClickLayer } from "./double-click";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { setLift } from "./lift";
 import { draggedLayers, invertible, placeAnchor, snapshotOf } from "./placement";
-import { reparentDragged, scenesUnderPointer } from "./reparent";
+import { isKeptByKeyframes, reparentDragged, scenesUnderPointer } from "./reparent";
 import { dragsInside, gestureServices, isLiftedByMoves, notifyDrop, pressInnerDrags } from "./rules";
 import { pickThroughFrame } from "./selection-zone";
 import { beginGestureStep, isBeyondSlop } from "./transaction";
@@ -178,7 +179,7 @@ function step(current: Move, event: GestureEvent): void {
 /** Closes the running move, whatever state it is in. */
 function finish(event?: GestureEvent): void {
   if (!move) return;
-  const { world, writer, inside } = move;
+  const { world, writer, inside, layers } = move;
   move = null;
   world.snapLines = [];
   world.hudMode = "idle";
@@ -189,8 +190,15 @@ function finish(event?: GestureEvent): void {
   } finally {
     world.history.commitTransaction();
   }
-  if (event && !inside && isBeyondSlop(world, event))
-    notifyDrop(world, scenesUnderPointer(world, { x: event.clientX, y: event.clientY }));
+  if (!event || inside || !isBeyondSlop(world, event)) return;
+  const scenes = scenesUnderPointer(world, { x: event.clientX, y: event.clientY });
+  notifyDrop(world, scenes);
+  const kept = layers.find(({ eid }) => entityExists(world, eid) && isKeptByKeyframes(world, eid, scenes));
+  if (kept)
+    notices.info(
+      `“${world.components.Name[kept.eid] || "Layer"}” stays in its scene`,
+      "The keyframes of its position belong there. Remove them to move it out.",
+    );
 }
 
 /** Dragging the selected layers, by one of them or by their frame. */

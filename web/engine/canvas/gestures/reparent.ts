@@ -53,6 +53,19 @@ function moveTo(world: EditorWorld, eid: number, parent: number | null): Affine 
   return multiplyAffine(invertAffine(entityScreenTransform(world, now)), old);
 }
 
+/** Whether a layer was dragged out of its scene and yet stays there, because its keyframes are measured in it. */
+export const isKeptByKeyframes = (world: EditorWorld, eid: number, scenes: readonly number[]): boolean => {
+  const home = homeScene(world, eid);
+  return (
+    home !== null &&
+    !scenes.includes(home) &&
+    !hasComponent(world, home, world.components.Selected) &&
+    !isLiftedByMoves(world, eid) &&
+    !isPinned(world, eid) &&
+    hasPositionKeyframes(world, eid)
+  );
+};
+
 /**
  * Hands a dragged layer over to the scene under the pointer, or out to the canvas. Returns what maps points
  * of the old parent's space into the new one's, or null when the parent stayed.

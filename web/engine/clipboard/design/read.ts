@@ -16,7 +16,9 @@ import { readText } from "./read-text";
 import { CopyRefusal } from "./refusal";
 import type { RawRecord } from "./schema";
 
-const MOST_NODES = 50_000;
+const MOST_NODES = 20_000;
+/** Laying out more would hold the page for many seconds. */
+const MOST_LETTERS = 300_000;
 const MOST_LEVELS = 80;
 
 interface Linked {
@@ -106,6 +108,7 @@ class LayerReader {
   /** Drawings whose paths make no sense. */
   unreadable = 0;
   private count = 0;
+  private letters = 0;
 
   constructor(
     private readonly blobs: Blobs,
@@ -123,6 +126,8 @@ class LayerReader {
         ? this.copyOf(linked, changed, own)
         : { raw: changed, children: linked.children, inner: overrides };
     const node = readNode(merge(raw, { type: linked.link.type }));
+    this.letters += node.textData?.characters?.length ?? 0;
+    if (this.letters > MOST_LETTERS) throw new CopyRefusal("The copied layers hold too much text.");
     const kind = this.kindOf(node);
     if (!kind) return null;
     const { x: w = 0, y: h = 0 } = node.size ?? {};

@@ -1,3 +1,10 @@
-export { type MediaSync, mediaSync, refreshLocalTimes, runTimeSystem, updateLocalTimes } from "./time-system";
+export {
+  type MediaSync,
+  mediaSync,
+  refreshLocalTimes,
+  restsBesideScenes,
+  runTimeSystem,
+  updateLocalTimes,
+} from "./time-system";
 export { formatCompactTimecode, formatTimecode } from "./timecode";
 export * from "./timeline-index";

@@ -47,6 +47,13 @@ function at(root: number, frame: number, eid: number) {
   return [Computed.localTime[eid], Computed.visibility[eid]];
 }
 
+test("beside the scenes all of a group shows at once", () => {
+  const group = clip(null, 0);
+  detachComponent(world, group, world.components.Geometry);
+  attachComponent(world, group, world.components.Group);
+  expect(at(group, 0, clip(group, 30, [0, 20]))).toEqual([0, 1]);
+});
+
 test("a clip shows within its span; one that reaches the scene's end also on its last frame", () => {
   const root = scene(100);
   const early = clip(root, 10, [0, 20]);

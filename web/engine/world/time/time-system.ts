@@ -65,16 +65,25 @@ function rootLayers(world: EditorWorld): readonly number[] {
   return queryEntities(world, [anyOf(Geometry, Group, AdjustmentLayer), noneOf(Deleted, ChildOf("*"))]);
 }
 
+/** Whether no time passes for a layer: beside the scenes all of a group shows, as it did before it was grouped. */
+export function restsBesideScenes(world: EditorWorld, eid: number): boolean {
+  const root = ancestorsOf(world, eid).at(-1) ?? eid;
+  return world.mode === "realtime" && !hasComponent(world, root, world.components.Scene);
+}
+
 /** Writes the local time and the visibility of a layer and everything below it, on the root's clock. */
 export function updateLocalTimes(world: EditorWorld, root: number, eid: number): void {
   const rootFrame = stepToSceneFps(world, root, world.components.Computed.localTime[root] ?? 0);
-  placeInTime(world, root, eid, rootFrame);
+  placeInTime(world, root, eid, rootFrame, restsBesideScenes(world, root));
 }
 
-function placeInTime(world: EditorWorld, root: number, eid: number, rootFrame: number): void {
+function placeInTime(world: EditorWorld, root: number, eid: number, rootFrame: number, rests: boolean): void {
   const { Computed, Dragging, PlaybackRate, Cache, Deleted } = world.components;
   if (eid === root || hasComponent(world, eid, Dragging)) {
     Computed.visibility[eid] = 1;
+  } else if (rests) {
+    Computed.visibility[eid] = 1;
+    Computed.localTime[eid] = 0;
   } else {
     const rate = hasComponent(world, eid, PlaybackRate) ? (PlaybackRate[eid] ?? 1) : 1;
     Computed.localTime[eid] = Math.round((rootFrame - (Computed.delay[eid] ?? 0)) * rate);
@@ -92,7 +101,7 @@ function placeInTime(world: EditorWorld, root: number, eid: number, rootFrame: n
   }
   for (const list of [Cache.children[eid], Cache.masks[eid]])
     for (const child of list ?? [])
-      if (!hasComponent(world, child, Deleted)) placeInTime(world, root, child, rootFrame);
+      if (!hasComponent(world, child, Deleted)) placeInTime(world, root, child, rootFrame, rests);
 }
 
 /** Two clips of a sequence overlap while one passes into the other. */

@@ -1,9 +1,9 @@
 import { provide } from "@engine/basics";
 import { screenToCanvasPoint } from "@engine/canvas/camera";
-import { hitTestEntity } from "@engine/render/hit";
-import { prepareBuiltInFont } from "@engine/text";
+import { findRootShapeAt, hitTestEntity } from "@engine/render/hit";
+import { layoutText, prepareBuiltInFont } from "@engine/text";
 import { rememberedTextStyle } from "@engine/text/style";
-import { uniqueLayerName } from "@engine/world/commands";
+import { getEntityPixelSize, uniqueLayerName } from "@engine/world/commands";
 import {
   attachComponent,
   createEntity,
@@ -23,6 +23,7 @@ import {
   type DrawingTool,
   type DrawnGesture,
   drawnBox,
+  finishDrawing,
   intoFrame,
   isBoxClick,
 } from "../drawing";
@@ -102,37 +103,85 @@ export function drawText(world: EditorWorld, gesture: DrawnGesture): void {
     return;
   }
 
-  const preset = rememberedTextStyle();
-  const fontSize = preset?.style.fontSize ?? fontSizeIn(world, scene);
-  const lineHeight = fontSize * LINE_HEIGHT * (preset?.style.leading || 1);
+  const lineHeight = newLineHeight(world, scene);
   const box = isClick ? null : drawnBox(world, gesture, scene);
   const click = intoFrame(world, scene, screenToCanvasPoint(world, from.x, from.y));
   // The middle of the first line lies where the click was.
-  const { x, y } = box?.topLeft ?? { x: click.x, y: click.y - lineHeight / 2 };
-
-  const { AutoHeight, Chars, Geometry, Name, Position, TextStyle } = world.components;
+  const position = box?.topLeft ?? { x: click.x, y: click.y - lineHeight / 2 };
   // The edit ends this step, and takes it back when no word was written.
   world.history.startTransaction("Draw shape");
+  beginTextEdit(world, createTextLayer(world, scene, { position, size: box ?? undefined }), true);
+}
+
+const newFontSize = (world: EditorWorld, scene: number | null): number =>
+  rememberedTextStyle()?.style.fontSize ?? fontSizeIn(world, scene);
+
+/** The height of a new text's line, in units of the scene or the canvas. */
+const newLineHeight = (world: EditorWorld, scene: number | null): number =>
+  newFontSize(world, scene) * LINE_HEIGHT * (rememberedTextStyle()?.style.leading || 1);
+
+/** Makes a text as the last one was styled. With a width it breaks its lines there. Call it inside a transaction. */
+function createTextLayer(
+  world: EditorWorld,
+  scene: number | null,
+  {
+    position,
+    size,
+    chars = "",
+  }: { position: Point; size?: { width: number; height: number }; chars?: string },
+): number {
+  const preset = rememberedTextStyle();
+  const { AutoHeight, Chars, Geometry, Name, Position, TextStyle } = world.components;
   const eid = createEntity(world);
   setComponent(world, eid, Geometry, GeometryKind.TEXT);
   setComponent(world, eid, Name, uniqueLayerName(world, "Text"));
-  setComponent(world, eid, Position, { x: Math.round(x), y: Math.round(y) });
-  setComponent(world, eid, Chars, "");
+  setComponent(world, eid, Position, { x: Math.round(position.x), y: Math.round(position.y) });
+  setComponent(world, eid, Chars, chars);
   setComponent(world, eid, TextStyle, {
     fontFamily: FIRST_FAMILY,
     // The font's own line height.
     leading: 0,
     ...structuredClone(preset?.style),
-    fontSize,
+    fontSize: newFontSize(world, scene),
   });
   setComponent(world, eid, TextStyle, { lineHeightUnit: 2 });
-  if (box) {
-    resizeEntity(world, eid, { width: box.width, height: box.height });
+  if (size) {
+    resizeEntity(world, eid, { width: size.width, height: size.height });
     attachComponent(world, eid, AutoHeight);
   }
   addSolidFill(world, eid, newTextColour(preset?.color ?? null, scene));
   if (scene !== null) addToFrame(world, eid, scene);
-  beginTextEdit(world, eid, true);
+  return eid;
+}
+
+/** The share of a frame that a line of pasted words may fill, and its most letters beside the frames. */
+const WIDEST_LINE = 0.8;
+const LONGEST_LINE = 60;
+
+/** Makes a text of words from elsewhere, in the middle of the view and of the frame there. */
+export function placeWords(world: EditorWorld, words: string): void {
+  const { canvas, components } = world;
+  const { clientWidth = 0, clientHeight = 0 } = canvas ?? {};
+  const middle = screenToCanvasPoint(world, clientWidth / 2, clientHeight / 2);
+  const scene = findRootShapeAt(world, middle.x, middle.y);
+  const lineHeight = newLineHeight(world, scene);
+  const longest = Math.max(...words.split("\n").map(({ length }) => length));
+  const room =
+    scene === null ? LONGEST_LINE * lineHeight * 0.5 : (components.Computed.width[scene] ?? 0) * WIDEST_LINE;
+  // A letter is half as wide as its line is high, more or less.
+  const isLong = longest * lineHeight * 0.5 > room;
+  world.history.transaction("Paste", () => {
+    const size = isLong ? { width: room, height: lineHeight } : undefined;
+    const text = createTextLayer(world, scene, { position: { x: 0, y: 0 }, size, chars: words });
+    layoutText(world, text);
+    const { width, height } = getEntityPixelSize(world, text);
+    const at = intoFrame(world, scene, middle);
+    setComponent(world, text, components.Position, {
+      x: Math.round(at.x - width / 2),
+      y: Math.round(at.y - height / 2),
+    });
+    finishDrawing(world, text);
+  });
 }
 
 export const textTool: DrawingTool = {

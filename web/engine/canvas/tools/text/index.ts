@@ -16,6 +16,7 @@ import { activeTextEdit } from "./state";
 
 export { changeText, endTyping, noteSelection } from "./changes";
 export { drawTextUnderlines, editedTextAt } from "./display";
+export { placeWords } from "./draw-text";
 export {
   beginTextEdit,
   continueTextEdit,
