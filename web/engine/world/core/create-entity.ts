@@ -63,6 +63,14 @@ const CACHE_LISTS = [
 /** What people set without an undo step. It must outlast an undo and redo of the entity's creation. */
 const UNRECORDED = ["LayoutGuides", "ExportSettings", "Expanded"] as const;
 
+const takenBack = new WeakMap<EditorWorld, Set<string>>();
+/** Durable ids of entities whose creation was undone: a redo would bring them back. */
+export const takenBackIds = (world: EditorWorld): Set<string> => {
+  const ids = takenBack.get(world) ?? new Set();
+  takenBack.set(world, ids);
+  return ids;
+};
+
 /** A new entity, as one undoable change. A redo brings it back under the same id. */
 export function createEntity(world: EditorWorld): number {
   const { history, entities, durableIds } = world;
@@ -85,7 +93,10 @@ export function createEntity(world: EditorWorld): number {
       // Stored entities come with the id they are known by.
       if (!world.suspended.rows) durableId = nanoid();
     }
-    if (durableId) durableIds.set(eid, durableId);
+    if (durableId) {
+      durableIds.set(eid, durableId);
+      takenBackIds(world).delete(durableId);
+    }
     return eid;
   };
 
@@ -98,6 +109,7 @@ export function createEntity(world: EditorWorld): number {
     reverse() {
       durableId = durableIds.get(eid!);
       durableIds.delete(eid!);
+      if (durableId) takenBackIds(world).add(durableId);
       kept = UNRECORDED.map((name) => world.components[name])
         .filter((component) => hasComponent(world, eid!, component))
         .map((component) => ({ component, data: readSnapshot(component, eid!) }));

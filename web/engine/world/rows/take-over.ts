@@ -1,5 +1,5 @@
 import type { Component } from "../core/components";
-import { createEntity } from "../core/create-entity";
+import { createEntity, takenBackIds } from "../core/create-entity";
 import {
   ancestorsOf,
   deleteEntity,
@@ -76,6 +76,8 @@ export function takeOverRows(
         eids.set(eid, known);
         if (!isLive(world, known)) returned.push(known);
       } else {
+        // A redo would make it a second time.
+        if (takenBackIds(world).has(id!)) world.history.dropRedoBranch();
         const made = createEntity(world);
         world.durableIds.set(made, id!);
         eids.set(eid, made);
