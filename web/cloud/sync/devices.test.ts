@@ -359,7 +359,7 @@ async function liveThrough(seed: number, operations: number) {
 
 /** The later ones once failed. `SYNC_SEEDS=100-200` tries others. */
 const [first, last] = (process.env.SYNC_SEEDS ?? "").split("-").map(Number);
-const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 3];
+const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 14, 25];
 it("ends with equal projects on all devices, and loses nobody's work", async () => {
   const failures: string[] = [];
   for (const seed of SEEDS) {
