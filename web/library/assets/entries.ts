@@ -30,11 +30,20 @@ export type LibraryKindFilter = (typeof LIBRARY_KIND_FILTERS)[number]["value"];
 const KINDS: readonly string[] = ["IMAGE", "VIDEO", "AUDIO"] satisfies MediaKind[];
 const kindOf = (type: string) => (KINDS.includes(type) ? (type as MediaKind) : "OTHER");
 const timeOf = (date: string) => Date.parse(date) || 0;
-const { compare } = new Intl.Collator();
+const { compare } = new Intl.Collator(undefined, { numeric: true });
 
 /** The newest first. */
-export const compareLibraryEntries = (a: LibraryEntry, b: LibraryEntry): number =>
-  b.sortKey - a.sortKey || compare(a.name, b.name) || (a.id < b.id ? -1 : 1);
+export const compareLibraryEntries = (
+  a: Pick<LibraryEntry, "id" | "name" | "sortKey">,
+  b: Pick<LibraryEntry, "id" | "name" | "sortKey">,
+): number => b.sortKey - a.sortKey || compare(a.name, b.name) || (a.id < b.id ? -1 : 1);
+
+/** A project's media in the order of all lists. */
+export const inLibraryOrder = <Asset extends AssetSummary>(assets: Iterable<Asset>): Asset[] =>
+  [...assets]
+    .map((asset) => ({ asset, id: asset.id, name: asset.name, sortKey: timeOf(asset.createdAt) }))
+    .sort(compareLibraryEntries)
+    .map(({ asset }) => asset);
 
 /** What importing the row's file would give as the asset's `hash`. */
 const importKeyOf = ({ name, size_bytes, created_at }: LibraryFileRow) =>

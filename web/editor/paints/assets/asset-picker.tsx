@@ -2,7 +2,7 @@ import { openFilePicker } from "@engine/desktop";
 import { importMediaFiles, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, assetsRevision, formatMediaDuration } from "@engine/media/source";
 import { isMac, keysLabel } from "@engine/world/commands";
-import { downloadAssetFile, renameProjectAsset } from "@library/assets";
+import { downloadAssetFile, inLibraryOrder, renameProjectAsset } from "@library/assets";
 import {
   clickSelect,
   InlineRenameField,
@@ -78,7 +78,7 @@ function useOfferedAssets(props: ProjectAssetPickerProps) {
   const world = useWorld();
   return createMemo(() => {
     assetsRevision(world);
-    return [...world.assets.values()].filter(props.acceptsAsset ?? isVisualMedia);
+    return inLibraryOrder(world.assets.values()).filter(props.acceptsAsset ?? isVisualMedia);
   });
 }
 

@@ -6,6 +6,7 @@ import {
   importFolderMedia,
 } from "@engine/world/commands";
 import { type EditorWorld, hasComponent, stackingOrderOf } from "@engine/world/core";
+import { inLibraryOrder } from "@library/assets";
 import { canConnectScene } from "@templates/programs";
 import { useWorld } from "@ui/controls";
 import {
@@ -66,7 +67,7 @@ function FolderItems(props: { list: SlotList }) {
       .sort((a, b) => a.path.localeCompare(b.path));
   const fillWith = async (id: string, name: string) => {
     const folders = folderWithDescendants(world, id);
-    const media = [...world.assets.values()].filter(
+    const media = inLibraryOrder(world.assets.values()).filter(
       (asset) => isPictureOrFilm(asset) && asset.folderId && folders.has(asset.folderId),
     );
     try {

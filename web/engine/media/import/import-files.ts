@@ -34,7 +34,8 @@ export async function importMediaFiles(
   files: readonly PendingImport[],
   options: ImportOptions & { failure?: string } = {},
 ): Promise<AssetRecord[]> {
-  const { failure = "Couldn’t import media", ...fields } = options;
+  const { failure = "Couldn’t import media", ...rest } = options;
+  const fields = { createdAt: new Date().toISOString(), ...rest };
   const failures: string[] = [];
   const importOne = async (pending: PendingImport) => {
     let name = "";
@@ -63,8 +64,8 @@ export async function importMediaFiles(
   setRunning((count) => count + files.length);
   const assets = (await Promise.all(files.map(importOne))).flat();
   if (failures.length) {
-    const rest = failures.length - MOST_FAILURES;
-    const lines = rest > 1 ? [...failures.slice(0, MOST_FAILURES), `and ${rest} more`] : failures;
+    const more = failures.length - MOST_FAILURES;
+    const lines = more > 1 ? [...failures.slice(0, MOST_FAILURES), `and ${more} more`] : failures;
     notices.error(failure, lines.join("\n"));
   }
   return assets;

@@ -325,6 +325,8 @@ test("a folder is told apart from what its pictures make", async () => {
     ["shoot", "SEQUENCE"],
   ]);
   expect(told).toEqual(["Only the pictures in shoot were imported", "Couldn’t import media"]);
+  // Lists show the newest first; what came together is in order by name.
+  expect(assets[0]!.createdAt).toBe(assets[1]!.createdAt);
   for (const name of ["frames", "shoot", "talks"]) await root.removeEntry(name, { recursive: true });
 });
 

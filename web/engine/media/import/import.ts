@@ -22,6 +22,8 @@ export interface ImportOptions {
   generationKey?: string | null;
   generationOutputIndex?: number | null;
   folderId?: string | null;
+  /** When it came; files that came together share it, and so are listed by name. */
+  createdAt?: string;
   /** An import key that knows the file better than its name, size and time do. */
   hash?: string;
   /** Starter content of a new project, which doesn't count as the person's own work. */
@@ -103,7 +105,7 @@ async function importAssetFile(
   key: string,
 ): Promise<AssetRecord> {
   const id = newAssetId(world);
-  const createdAt = new Date().toISOString();
+  const { createdAt = new Date().toISOString() } = options;
   const folderId = options.folderId ?? null;
   const describe = (name: string, mimeType: string, file: File, handle: StoredFileHandle) => ({
     id,
