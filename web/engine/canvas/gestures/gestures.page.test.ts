@@ -436,7 +436,8 @@ test("a press on a handle that hardly moves changes nothing", () => {
 
 test("the Scale tool enlarges a scene with everything in it", () => {
   const { world, drag } = test_;
-  const { CornerRadius, Effect, Keyframe, KeyframeTrack, Offset, Shadow, ShadowSpread } = world.components;
+  const { CornerRadius, Effect, Keyframe, KeyframeTrack, Offset, Shader, Shadow, ShadowSpread } =
+    world.components;
   const addPart = (parent: number) => {
     let part = 0;
     world.history.untrack(() => {
@@ -457,10 +458,12 @@ test("the Scale tool enlarges a scene with everything in it", () => {
   const track = addPart(shadow);
   const keyframe = addPart(track);
   const blur = addPart(scene);
+  const repeat = addPart(inside);
   world.history.untrack(() => {
     setComponent(world, track, KeyframeTrack, { property: "offset.x" });
     setComponent(world, keyframe, Keyframe, { time: 0, value: 7, easing: "" });
     setComponent(world, blur, Effect, { type: EffectType.LAYER_BLUR, value: 2 });
+    setComponent(world, repeat, Shader, { code: "paper:repeat", uniforms: { stepY: 80, offset: 50 } });
   });
   world.selection.tool = EditorTool.SCALE;
   select(scene);
@@ -477,10 +480,12 @@ test("the Scale tool enlarges a scene with everything in it", () => {
     ShadowSpread[shadow],
     Keyframe.value[keyframe],
     Effect.value[blur],
+    Shader.uniforms[repeat]?.stepY,
+    Shader.uniforms[repeat]?.offset,
   ];
-  expect(lengths()).toEqual([6, -8, 10, 14, 4]);
+  expect(lengths()).toEqual([6, -8, 10, 14, 4, 160, 50]);
   world.history.undo();
   expect([sizeOf(inside), positionOf(inside), CornerRadius[inside]]).toEqual([[60, 60], [20, 40], 8]);
-  expect(lengths()).toEqual([3, -4, 5, 7, 2]);
+  expect(lengths()).toEqual([3, -4, 5, 7, 2, 80, 50]);
   expect(hasComponent(world, scene, world.components.Selected)).toBe(true);
 });

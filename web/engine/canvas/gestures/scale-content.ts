@@ -1,4 +1,5 @@
 import { layerChildren } from "@engine/canvas/snap";
+import { getEffectByKey, getEffectForPaintId, parseShaderChannel } from "@engine/effects";
 import { lengthProperties } from "@engine/world/animation";
 import {
   ChildOf,
@@ -129,6 +130,7 @@ function collectLook(world: EditorWorld, eid: number, values: Apply[], tracks: R
       const value = Effect.value[part] ?? 0;
       capture(part, Effect, (factor) => ({ value: oneDecimal(value * factor) }));
     }
+    captureShader(world, part, capture);
     const isOwn = parentOf(world, part) === eid;
     if (hasComponent(world, part, c.KeyframeTrack))
       captureTrack(world, part, capture, isOwn ? tracks : ALL_TRACKS);
@@ -160,6 +162,32 @@ const captureInto =
 function capturePoint(eid: number, component: ComponentStores["Offset"], capture: Capture): void {
   const [x, y] = [component.x[eid] ?? 0, component.y[eid] ?? 0];
   capture(eid, component, (factor) => ({ x: oneDecimal(x * factor), y: oneDecimal(y * factor) }));
+}
+
+/** The parameters of an effect or shader paint that are lengths. */
+function captureShader(world: EditorWorld, eid: number, capture: Capture): void {
+  const { Shader } = world.components;
+  const uniforms = Shader.uniforms[eid];
+  const lengths = getEffectForPaintId(Shader.code[eid])?.params.filter(({ isLength }) => isLength) ?? [];
+  if (!uniforms || lengths.length === 0) return;
+  capture(eid, Shader, (factor) => ({
+    uniforms: {
+      ...uniforms,
+      ...Object.fromEntries(
+        lengths.flatMap(({ key }) => {
+          const value = uniforms[key];
+          return typeof value === "number" ? [[key, oneDecimal(value * factor)]] : [];
+        }),
+      ),
+    },
+  }));
+}
+
+/** Whether the keyframes of a channel are lengths that an effect is given. */
+function isShaderLength(channel: string): boolean {
+  const shader = parseShaderChannel(channel);
+  const params = shader ? getEffectByKey(shader.effectKey)?.params : undefined;
+  return params?.some(({ key, isLength }) => isLength && key === shader?.paramKey) ?? false;
 }
 
 function captureStroke(world: EditorWorld, eid: number, capture: Capture): void {
@@ -209,7 +237,7 @@ function captureTrack(
   const keyframes = Cache.keyframes[track] ?? [];
   const property = KeyframeTrack.property[track];
   const isBlur = property === "effect.value" && BLURS.has(Effect.type[parentOf(world, track)!]);
-  if (isBlur || tracks.has(property)) {
+  if (isBlur || tracks.has(property) || isShaderLength(property)) {
     for (const keyframe of keyframes) {
       const value = Keyframe.value[keyframe] ?? 0;
       capture(keyframe, Keyframe, (factor) => ({ value: oneDecimal(value * factor) }));

@@ -12,17 +12,15 @@ import {
   selectOnly,
 } from "@engine/world/core";
 import {
-  applyAffine,
   deletePathVertex,
   findNearestPathPoint,
   insertPathVertex,
-  invertAffine,
   type PathGeometry,
   type Point,
   pointOnPath,
   vertexCount,
 } from "@engine/world/geometry";
-import { boxToScreen, fitPathBox, hasVectorPath, pathToScreen, writeLayerPath } from "./layer-path";
+import { boxToScreen, fitPathBox, hasVectorPath, pathSight, sightOf, writeLayerPath } from "./layer-path";
 import {
   drawAnchor,
   drawHandle,
@@ -148,10 +146,10 @@ export function drawPathEditHud({ world, context, resolution }: HudFrame): void 
     exitPathEdit(world);
     return;
   }
-  const matrix = pathToScreen(world, current.eid);
-  const toScreen = ({ x, y }: Point) => applyAffine(matrix, x, y);
+  const sight = pathSight(world, current.eid);
+  const { toScreen } = sight;
   pushWholeCanvas(world, "path-edit", handlePathEditGesture);
-  strokeOutline(context, path, matrix, resolution);
+  strokeOutline(context, path, sight, resolution);
 
   const drawn: Point[] = [];
   const place = (part: VertexPart, subpath: number, vertex: number, at: Point) => {
@@ -198,12 +196,11 @@ export function drawPathEditHud({ world, context, resolution }: HudFrame): void 
 
 /** The place of the outline that a pointer is on. */
 function nearestOnScreen(world: EditorWorld, eid: number, path: PathGeometry, pointer: Point) {
-  const matrix = pathToScreen(world, eid);
-  const local = applyAffine(invertAffine(matrix), pointer.x, pointer.y);
+  const { toScreen, fromScreen } = pathSight(world, eid);
+  const local = fromScreen(pointer);
   const found = findNearestPathPoint(path, local.x, local.y);
   if (!found) return null;
-  const point = pointOnPath(path, found.subpath, found.segment, found.t);
-  const at = applyAffine(matrix, point.x, point.y);
+  const at = toScreen(pointOnPath(path, found.subpath, found.segment, found.t));
   const isNear = Math.hypot(at.x - pointer.x, at.y - pointer.y) <= 6 * (world.resolution || 1);
   return isNear ? { ...found, at } : null;
 }
@@ -212,7 +209,7 @@ function isInsideFill(world: EditorWorld, eid: number, pointer: Point): boolean 
   const outline = outlineOf(world, eid);
   const { ctx } = world;
   if (!outline || !ctx) return false;
-  const local = applyAffine(invertAffine(boxToScreen(world, eid)), pointer.x, pointer.y);
+  const local = sightOf(world, eid, boxToScreen(world, eid)).fromScreen(pointer);
   ctx.save();
   ctx.resetTransform();
   const isInside = ctx.isPointInPath(outline.path, local.x, local.y, outline.rule);
@@ -245,7 +242,7 @@ function handlePathEditGesture(world: EditorWorld, event: GestureEvent): void {
 }
 
 function toPath({ world, eid }: PathEdit, event: GestureEvent): Point {
-  return applyAffine(invertAffine(pathToScreen(world, eid)), event.clientX, event.clientY);
+  return pathSight(world, eid).fromScreen({ x: event.clientX, y: event.clientY });
 }
 
 function grab(current: PathEdit, event: GestureEvent, moved: HeldPart["moved"]): void {

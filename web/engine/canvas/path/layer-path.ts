@@ -1,5 +1,6 @@
-import { entityScreenTransform } from "@engine/canvas/camera";
+import { entityScreenTransform, isTilted, projectPoint } from "@engine/canvas/camera";
 import { setPathKeyframe } from "@engine/edit/keyframes";
+import { toFlatPlane } from "@engine/render/hit";
 import { vectorPathGeometry, vectorPathScale } from "@engine/render/shape";
 import { holdGroups, readMatrix, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
@@ -12,11 +13,14 @@ import {
 } from "@engine/world/core";
 import {
   type Affine,
+  applyAffine,
   type Bounds,
   compoundPathEntries,
   getVectorPathBounds,
+  invertAffine,
   multiplyAffine,
   type PathGeometry,
+  type Point,
   resizeEntity,
   scaleAffine,
   transformVectorPath,
@@ -34,6 +38,30 @@ function pathScale(world: EditorWorld, eid: number) {
   return vectorPathScale(VectorPath[eid], Computed.width[eid], Computed.height[eid]);
 }
 
+/** How a layer's own points are seen on the canvas, and the other way round. Layers may be tilted in space. */
+export interface Sight {
+  isTilted: boolean;
+  toScreen(point: Point): Point;
+  fromScreen(point: Point): Point;
+}
+
+/** `matrix` takes the points to where they lie on the flat canvas. */
+export function sightOf(world: EditorWorld, eid: number, matrix: Affine): Sight {
+  const back = invertAffine(matrix);
+  const tilted = isTilted(world, eid);
+  return {
+    isTilted: tilted,
+    toScreen({ x, y }) {
+      const flat = applyAffine(matrix, x, y);
+      return (tilted && projectPoint(world, eid, flat)) || flat;
+    },
+    fromScreen(point) {
+      const { x, y } = tilted ? toFlatPlane(world, eid, point) : point;
+      return applyAffine(back, x, y);
+    },
+  };
+}
+
 /** From the layer's box, whose corner is the origin of its outline, to device pixels. */
 export function boxToScreen(world: EditorWorld, eid: number): Affine {
   const { Computed } = world.components;
@@ -43,10 +71,10 @@ export function boxToScreen(world: EditorWorld, eid: number): Affine {
   );
 }
 
-/** From the coordinates of the layer's path to device pixels. */
-export function pathToScreen(world: EditorWorld, eid: number): Affine {
+/** How the coordinates of the layer's path are seen. */
+export function pathSight(world: EditorWorld, eid: number): Sight {
   const { sx, sy } = pathScale(world, eid);
-  return multiplyAffine(boxToScreen(world, eid), scaleAffine(sx, sy));
+  return sightOf(world, eid, multiplyAffine(boxToScreen(world, eid), scaleAffine(sx, sy)));
 }
 
 /**

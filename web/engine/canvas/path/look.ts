@@ -1,6 +1,6 @@
 import { ACCENT } from "@engine/canvas/hud";
-import type { Affine, PathGeometry, Point } from "@engine/world/geometry";
-import { applyAffine } from "@engine/world/geometry";
+import { type PathGeometry, type Point, pointOnPath } from "@engine/world/geometry";
+import type { Sight } from "./layer-path";
 
 /** Lengths in CSS pixels, shared by everything that edits outlines on the canvas. */
 export const ANCHOR_RADIUS = 4.5;
@@ -20,19 +20,26 @@ export function followHover(type: string): void {
   else if (type === "pointerleave") hovering = false;
 }
 
-/** Strokes a path whose points `matrix` takes to device pixels. */
+/** In space a curve is no longer the one between its seen handles: it is drawn in so many pieces. */
+const PIECES = 12;
+
 export function strokeOutline(
   context: CanvasRenderingContext2D,
   path: PathGeometry,
-  matrix: Affine,
+  { toScreen, isTilted }: Pick<Sight, "toScreen" | "isTilted">,
   resolution: number,
 ): void {
   context.beginPath();
-  for (const { points, closed } of path.subpaths) {
-    const at = (index: number) => applyAffine(matrix, points[index], points[index + 1]);
+  for (const [index, { points, closed }] of path.subpaths.entries()) {
+    const at = (i: number) => toScreen({ x: points[i], y: points[i + 1] });
     const start = at(0);
     context.moveTo(start.x, start.y);
     for (let i = 2; i < points.length; i += 6) {
+      for (let piece = 1; isTilted && piece <= PIECES; piece++) {
+        const { x, y } = toScreen(pointOnPath(path, index, (i - 2) / 6, piece / PIECES));
+        context.lineTo(x, y);
+      }
+      if (isTilted) continue;
       const [a, b, end] = [at(i), at(i + 2), at(i + 4)];
       context.bezierCurveTo(a.x, a.y, b.x, b.y, end.x, end.y);
     }

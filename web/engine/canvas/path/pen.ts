@@ -114,7 +114,8 @@ export function drawPenHud({ world, context, resolution }: HudFrame): void {
       const { x, y } = toWorld(world, pointer);
       path.subpaths[0].points.push(last.outX, last.outY, x, y, x, y);
     }
-    strokeOutline(context, path, canvasToScreen(world), resolution);
+    const sight = { isTilted: false, toScreen: ({ x, y }: Point) => toScreen(world, x, y) };
+    strokeOutline(context, path, sight, resolution);
     if (last.outX !== last.x || last.outY !== last.y) {
       const anchor = toScreen(world, last.x, last.y);
       drawHandle(context, anchor, toScreen(world, last.inX, last.inY), resolution);

@@ -10,8 +10,9 @@ import {
   type PathStartValue,
   setComponent,
 } from "@engine/world/core";
-import { applyAffine, type Point, pointInQuad, type Quad, segmentTangent } from "@engine/world/geometry";
+import { type Point, pointInQuad, type Quad, segmentTangent } from "@engine/world/geometry";
 import { createSignal } from "solid-js";
+import { sightOf } from "./layer-path";
 import { pointerOf, squareAround } from "./regions";
 
 /** The layer whose stroke start is being chosen on the canvas. One for the page. */
@@ -43,8 +44,7 @@ export function drawPathStartHud({ world, context, resolution }: HudFrame): void
   }
   const outline = buildShapeOutline(world, eid) ?? [];
   const started = startOutlineAt(outline, PathStart[eid]);
-  const matrix = entityScreenTransform(world, eid);
-  const toScreen = ({ x, y }: Point) => applyAffine(matrix, x, y);
+  const { toScreen } = sightOf(world, eid, entityScreenTransform(world, eid));
   marks = { eid, list: [] };
   const quads: Quad[] = [];
   const mark = (subpath: number, vertex: number | null, quad: Quad) => {

@@ -13,6 +13,7 @@ import {
   deleteEntity,
   detachEverywhere,
   type EditorWorld,
+  EffectType,
   entitySubtree,
   GeometryKind,
   hasComponent,
@@ -112,6 +113,29 @@ test("copied keyframes land at the playhead in place of those that stand there",
   expect([first, kept].map((key) => hasComponent(world, key, Selected))).toEqual([true, false]);
   world.history.undo();
   expect(timesOf(to, "position.x")).toEqual([100.4, 100.6]);
+});
+
+test("the keyframes of an effect land on one of its kind, wherever that stands", () => {
+  const { Effect, Shader } = world.components;
+  const addEffect = (parent: number, key: string) =>
+    inside(parent, (eid) => {
+      setComponent(world, eid, Effect, { type: EffectType.SHADER, value: 0 });
+      setComponent(world, eid, Shader, { code: `paper:${key}`, uniforms: {} });
+    });
+  const [from, to, other] = [layer(), layer(), layer()];
+  const glow = addEffect(from, "glow");
+  const [vignette, wanted] = [addEffect(to, "vignette"), addEffect(to, "glow")];
+  addEffect(other, "vignette");
+  const channel = "velk:shader.glow.amount";
+  replaceTrackKeyframes(world, glow, channel, [{ time: 0, value: 1 }]);
+  select(...keysOf(glow, channel));
+  copyKeyframes(world);
+  for (const target of [to, other]) {
+    select(target);
+    pasteKeyframes(world);
+  }
+  expect([vignette, wanted].map((effect) => timesOf(effect, channel))).toEqual([[], [0]]);
+  expect(entitySubtree(world, other)).toHaveLength(2);
 });
 
 test("keyframes of a path keep their path, and an animation takes only progress", () => {

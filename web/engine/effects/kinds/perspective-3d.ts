@@ -17,7 +17,7 @@ export const perspective3d: EffectDefinition = {
     number("originX", "Origin X", [0, 100], null, share),
     number("originY", "Origin Y", [0, 100], null, share),
     toggle("preserve3d", "Preserve 3D"),
-    number("refSize", "Reference size", [0, 100_000], null, { hidden: true }),
+    number("refSize", "Reference size", [0, 100_000], null, { hidden: true, isLength: true }),
   ],
   presets: [
     {

@@ -4,8 +4,8 @@ import { choice, number, presetsOver } from "../registry/params";
 const runsDown = ({ direction }: EffectParams) => direction !== "Across";
 const runsAcross = ({ direction }: EffectParams) => direction === "Across" || direction === "Both";
 const isDelayed = ({ delay }: EffectParams) => typeof delay === "number" && delay !== 0;
-const step = { step: 1, unit: " px", zero: "Auto" };
-const gap = { step: 1, unit: " px" };
+const step = { step: 1, unit: " px", zero: "Auto", isLength: true };
+const gap = { step: 1, unit: " px", isLength: true };
 
 const COLUMN = {
   direction: "Down",

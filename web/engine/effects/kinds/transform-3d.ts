@@ -17,12 +17,12 @@ export const transform3d: EffectDefinition = {
     number("rotateX", "Rotate X", [-180, 180], null, turn),
     number("rotateY", "Rotate Y", [-180, 180], null, turn),
     number("rotateZ", "Rotate Z", [-180, 180], null, turn),
-    number("depth", "Depth", [-2000, 2000], null, { step: 1 }),
+    number("depth", "Depth", [-2000, 2000], null, { step: 1, isLength: true }),
     number("perspective", "Perspective", [0, 100], null, share),
     number("originX", "Origin X", [0, 100], null, share),
     number("originY", "Origin Y", [0, 100], null, share),
     toggle("backface", "Show back"),
-    number("refSize", "Reference size", [0, 100_000], null, { hidden: true }),
+    number("refSize", "Reference size", [0, 100_000], null, { hidden: true, isLength: true }),
   ],
   presets: [
     {

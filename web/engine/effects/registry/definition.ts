@@ -33,6 +33,8 @@ export interface EffectParam {
   hidden?: boolean;
   /** Places a paint in the box that it fills. */
   sizing?: boolean;
+  /** Measured in units of the layer, as its sides are. */
+  isLength?: boolean;
 }
 
 export interface EffectPreset {

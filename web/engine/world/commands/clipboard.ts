@@ -57,7 +57,13 @@ export const KEYFRAME_HOLDER_COMPONENTS = ["Paint", "Stroke", "Shadow", "Effect"
  */
 export type KeyframeHolder =
   | { kind: "node" }
-  | { kind: "sub"; comp: (typeof KEYFRAME_HOLDER_COMPONENTS)[number]; index: number; stop?: number };
+  | {
+      kind: "sub";
+      comp: (typeof KEYFRAME_HOLDER_COMPONENTS)[number];
+      index: number;
+      of?: string;
+      stop?: number;
+    };
 
 export interface KeyframeClipboardEntry {
   property: string;
@@ -78,7 +84,9 @@ export function setCopiedKeyframes(copied: readonly KeyframeClipboardEntry[]): v
 }
 
 export const holderGroupKey = (holder: KeyframeHolder): string =>
-  holder.kind === "node" ? "node" : [holder.comp, holder.index, holder.stop ?? []].flat().join("#");
+  holder.kind === "node"
+    ? "node"
+    : [holder.comp, holder.of ?? [], holder.index, holder.stop ?? []].flat().join("#");
 
 function holdersOf(world: EditorWorld, layer: number, comp: (typeof KEYFRAME_HOLDER_COMPONENTS)[number]) {
   const { Paint } = world.components;
@@ -97,21 +105,36 @@ export function describeKeyframeHolder(world: EditorWorld, track: number): Keyfr
   if (holder === null || layer === null) return { kind: "node" };
   for (const comp of KEYFRAME_HOLDER_COMPONENTS) {
     if (!hasComponent(world, holder, world.components[comp] as Component)) continue;
-    const index = holdersOf(world, layer, comp).indexOf(holder);
+    const of = kindOfPart(world, holder);
+    const alike = holdersOf(world, layer, comp).filter((part) => kindOfPart(world, part) === of);
+    const index = alike.indexOf(holder);
     if (index < 0) continue;
-    return { kind: "sub", comp, index, ...(isStop && { stop: stopsOf(world, holder).indexOf(parent) }) };
+    return {
+      kind: "sub",
+      comp,
+      index,
+      ...(of !== undefined && { of }),
+      ...(isStop && { stop: stopsOf(world, holder).indexOf(parent) }),
+    };
   }
   return { kind: "node" };
 }
 
-/** The part of another layer that answers to a holder; the last one where that layer has fewer. */
+/** Each kind of effect and shader has parameters of its own. */
+function kindOfPart(world: EditorWorld, part: number): string | undefined {
+  const { Effect, Shader } = world.components;
+  if (hasComponent(world, part, Shader)) return Shader.code[part];
+  return hasComponent(world, part, Effect) ? String(Effect.type[part]) : undefined;
+}
+
+/** The part of another layer that answers to a holder; the last one where that layer has fewer of its kind. */
 export function resolveKeyframeHolder(
   world: EditorWorld,
   target: number,
   holder: KeyframeHolder,
 ): number | null {
   if (holder.kind === "node") return target;
-  const found = holdersOf(world, target, holder.comp);
+  const found = holdersOf(world, target, holder.comp).filter((part) => kindOfPart(world, part) === holder.of);
   const part = found[holder.index] ?? found.at(-1) ?? null;
   if (part === null || holder.stop === undefined) return part;
   const stops = stopsOf(world, part);

@@ -7,9 +7,11 @@ import { drawCentre, drawLabel, drawMarker, drawTrail, type ShownTrack, type Sta
 import { type Mask, mergeGaps, thresholdMask } from "./mask";
 import { TRACK_DEFAULTS, TRACK_PARAMS, TRACK_PRESETS } from "./params";
 import { findRegions } from "./regions";
-import { followRegions, type TrackRecord } from "./tracker";
+import { followRegions, resizeTracks, type TrackRecord } from "./tracker";
 
 interface TrackState {
+  /** Of the layer, in whose pixels the tracks are told. */
+  width: number;
   tracks: TrackRecord[];
   nextId: number;
   /** What was bright enough in the last frame, before gaps were merged. */
@@ -45,12 +47,12 @@ function follow({ params, grid, state, animated, width, height }: Stage): {
     },
   );
   let nextId = last?.nextId ?? 1;
-  const tracks = followRegions(last?.tracks ?? null, regions, {
+  const tracks = followRegions(last && resizeTracks(last.tracks, width / last.width), regions, {
     ...params,
     reach: params.bMatch * Math.max(width, height),
     nextId: () => nextId++,
   });
-  state.set("tracks", { tracks, nextId, bright } satisfies TrackState);
+  state.set("tracks", { width, tracks, nextId, bright } satisfies TrackState);
   return { mask, tracks };
 }
 

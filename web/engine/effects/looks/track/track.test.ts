@@ -3,7 +3,7 @@ import { connectorPairs } from "./connectors";
 import { mergeGaps, thresholdMask } from "./mask";
 import { TRACK_DEFAULTS } from "./params";
 import { findRegions } from "./regions";
-import { followRegions, type TrackRecord } from "./tracker";
+import { followRegions, resizeTracks, type TrackRecord } from "./tracker";
 
 const SIDE = 100;
 
@@ -61,6 +61,18 @@ test("a moving region keeps its number, also when it is hidden for a while", () 
   }
   expect(tracks.map(({ id }) => id)).toEqual([1]);
   expect(tracks[0].life).toBeGreaterThan(0.9);
+});
+
+test("the marks of a layer that grows stay on its regions", () => {
+  let tracks = follow(null, [{ x: 80, y: 20, radius: 6 }]);
+  for (let size = 1; size <= 1.3; size += 0.01) {
+    const grown = resizeTracks(tracks, (size + 0.01) / size);
+    const [region] = regionsOf([{ x: 80, y: 20, radius: 6 }]);
+    const by = size + 0.01;
+    const seen = { ...region, x: region.x * by, y: region.y * by };
+    tracks = followRegions(grown, [seen], { ...TRACK_DEFAULTS, reach: 16, nextId: () => 2 });
+    expect(Math.hypot(tracks[0].x - seen.x, tracks[0].y - seen.y)).toBeLessThan(0.5);
+  }
 });
 
 test("a region that flickers up for one frame never shows", () => {

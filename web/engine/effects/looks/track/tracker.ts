@@ -83,6 +83,22 @@ function miss(track: TrackRecord): void {
 
 const SMOOTHED = ["x", "y", "width", "height", "boxX", "boxY"] as const;
 
+/** Tells the places of tracks in the pixels of a picture that has another size now, as that of a layer that grows. */
+export function resizeTracks(tracks: readonly TrackRecord[], by: number): readonly TrackRecord[] {
+  if (by === 1) return tracks;
+  const resized = <T extends Record<(typeof SMOOTHED)[number], number>>(region: T): T => ({
+    ...region,
+    ...Object.fromEntries(SMOOTHED.map((key) => [key, region[key] * by])),
+  });
+  return tracks.map((track) => ({
+    ...resized(track),
+    seen: resized(track.seen),
+    speedX: track.speedX * by,
+    speedY: track.speedY * by,
+    trail: track.trail.map(([x, y]): Point => [x * by, y * by]),
+  }));
+}
+
 /**
  * Leads tracks on to the regions of a frame. Without `before` the picture stands alone: all its regions show at once.
  */
