@@ -108,7 +108,10 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
     else edited.applyTemplateParams(write?.(value, edited.params()) ?? { [key]: value });
   };
   return (
-    <LabelledRow label={label} {...(chips && { class: "items-start", labelClass: "leading-7", contentClass: "flex-wrap" })}>
+    <LabelledRow
+      label={label}
+      {...(chips && { class: "items-start", labelClass: "leading-7", contentClass: "flex-wrap" })}
+    >
       <SliderField
         label={label}
         value={toShown(shown() ?? sliderValue(control, edited.params()))}

@@ -158,11 +158,11 @@ function decide(
   return { cover, isWhite: isWhiteOn(seen?.mean ?? 200, whiteLimit), at: performance.now() };
 }
 
-const bars: Step = new WeakMap();
 const decisions = new WeakMap<object, StatusBarDecision & { settings: string }>();
 
 /** A picture as large as a screen needs it, with the status bar over its top. */
 export function screenWithStatusBar(
+  bars: Step,
   picture: Drawable,
   size: { width: number; height: number },
   aspect: number,

@@ -1,4 +1,4 @@
-import { isStill } from "../slots/pictures";
+import { isStill, pictureVersionOf } from "../slots/pictures";
 import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 import type { Box, SlotPicture } from "./paint";
 import { type Context2D, shadowStrengthToStyle } from "./shadow";
@@ -21,10 +21,11 @@ let named = 0;
 
 function nameOf(picture: SlotPicture): string | null {
   if (isPlaceholderImage(picture)) return `${picture.placeholder} ${isLightTheme()}`;
-  if (!isStill(picture) && !(picture instanceof VideoFrame)) return null;
+  const version = isStill(picture) || picture instanceof VideoFrame ? 0 : pictureVersionOf(picture);
+  if (version === undefined) return null;
   let name = names.get(picture);
   if (name === undefined) names.set(picture, (name = ++named));
-  return `#${name}`;
+  return `#${name}.${version}`;
 }
 
 /** From one step to the next a blur grows by so much that nobody sees it. */

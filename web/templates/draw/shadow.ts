@@ -17,9 +17,12 @@ export function shadowStrengthToStyle(strength: number) {
 }
 
 const MAX_SPRITES = 64;
-const MAX_SPRITE_SIDE = 2048;
+/** The shorter side of a card whose shadow is drawn: so soft a picture can be shown much larger. */
+const SPRITE_SIDE = 128;
+/** Shapes that differ by less share a shadow. */
+const LIKENESS = 64;
 
-/** Blurring is slow: each shadow is drawn once and copied from then on. The one asked for last comes last. */
+/** Blurring is slow: each shadow is drawn once, and copied for cards of all sizes. The one asked for last comes last. */
 const sprites = new Map<string, OffscreenCanvas>();
 
 /** Draws the soft shadow of a card whose top left corner is at (x, y). */
@@ -32,32 +35,31 @@ export function drawCardShadow(
   if (!(strength > 0 && width > 0.5 && height > 0.5)) return;
   const style = shadowStrengthToStyle(strength);
   const short = Math.min(width, height);
-  const blur = style.blur * short;
-  const offsetY = style.offsetY * short;
-  const pad = 1.5 * blur + offsetY;
-  const [fullWidth, fullHeight] = [width + 2 * pad, height + 2 * pad];
-  const scale = Math.min(contextPixelScale(context), MAX_SPRITE_SIDE / Math.max(fullWidth, fullHeight));
-  // A card that grows from frame to frame shares its shadow with its next sizes.
-  const even = (length: number) => Math.max(2, 2 * Math.round((length * scale) / 2));
-  const [spriteWidth, spriteHeight] = [even(fullWidth), even(fullHeight)];
-  const radius = Math.round(Math.max(0, cornerRadius) * scale);
-  const key = `${spriteWidth},${spriteHeight},${radius},${strength}`;
+  const pad = 1.5 * style.blur + style.offsetY;
+  const shape = Math.round(Math.log2(width / height) * LIKENESS);
+  const corner = Math.round((Math.min(Math.max(0, cornerRadius), short / 2) / short) * LIKENESS);
+  const key = `${shape},${corner},${strength}`;
 
   let sprite = sprites.get(key);
   if (sprite) sprites.delete(key);
   else {
-    sprite = new OffscreenCanvas(spriteWidth, spriteHeight);
+    const aspect = 2 ** (shape / LIKENESS);
+    const [across, down] = [Math.max(1, aspect), Math.max(1, 1 / aspect)].map((side) => side * SPRITE_SIDE);
+    const margin = pad * SPRITE_SIDE;
+    sprite = new OffscreenCanvas(Math.ceil(across + 2 * margin), Math.ceil(down + 2 * margin));
     const shadow = sprite.getContext("2d");
     if (!shadow) return;
-    shadow.filter = `blur(${(blur * scale) / 2}px)`;
+    shadow.scale(sprite.width / (across + 2 * margin), sprite.height / (down + 2 * margin));
+    shadow.filter = `blur(${(style.blur * SPRITE_SIDE) / 2}px)`;
     shadow.fillStyle = `rgba(0, 0, 0, ${style.alpha})`;
     shadow.beginPath();
-    const [left, top] = [pad * scale, (pad + offsetY) * scale];
-    shadow.roundRect(left, top, spriteWidth - 2 * left, spriteHeight - 2 * pad * scale, radius);
+    const top = margin + style.offsetY * SPRITE_SIDE;
+    shadow.roundRect(margin, top, across, down, (corner / LIKENESS) * SPRITE_SIDE);
     shadow.fill();
     const oldest = sprites.keys().next().value;
     if (sprites.size >= MAX_SPRITES && oldest !== undefined) sprites.delete(oldest);
   }
   sprites.set(key, sprite);
-  context.drawImage(sprite, x - pad, y - pad, fullWidth, fullHeight);
+  const around = pad * short;
+  context.drawImage(sprite, x - around, y - around, width + 2 * around, height + 2 * around);
 }

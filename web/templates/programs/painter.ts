@@ -3,6 +3,7 @@ import type { PaintHost } from "@engine/render/paint";
 import { layerLocalFrame } from "@engine/world/animation";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { registerTemplateCameraParams, type TemplateParams } from "@engine/world/templates";
+import type { PictureSize } from "../draw/cards";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import { cardPainter, type PainterHost, type TemplatePainter } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
@@ -10,7 +11,14 @@ import { applyFamilyParamTracks } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
 import { visibleSlotImages } from "../slots/edits";
-import { applySlotCrops, applySlotTints } from "../slots/pictures";
+import {
+  applySlotCrops,
+  applySlotTints,
+  editedSizes,
+  isStill,
+  notePictureVersion,
+  preparePictures,
+} from "../slots/pictures";
 import { placeholderCount, placeholderSlotImages } from "../slots/placeholders";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { videoSourceTime } from "../slots/timing";
@@ -25,15 +33,14 @@ import { slotMediaOf } from "./slot-media";
 import { templateHostOf } from "./surfaces";
 import type { TemplateHeader } from "./text";
 
-const DEFAULT_RATE = 30;
 /** Times that fall a hair short of a frame belong to it. */
 const TOLERANCE = 1e-4;
 
-/** A template's own frames: it may show fewer a second than the film that it is in. */
+/** A template may show fewer frames a second than the film that it is in; else it runs with the film. */
 function snapToFrame(seconds: number, { previewFps }: TemplateParams): number {
   const rate = Number(previewFps);
-  const fps = Number.isFinite(rate) && rate > 0 ? rate : DEFAULT_RATE;
-  return Math.floor(seconds * fps + TOLERANCE) / fps;
+  if (!(Number.isFinite(rate) && rate > 0)) return seconds;
+  return Math.floor(seconds * rate + TOLERANCE) / rate;
 }
 
 export const openFamily = (family: FamilyContents, host: PainterHost): TemplatePainter =>
@@ -45,7 +52,10 @@ interface DrawnFamily {
   pictureVersion?: string;
 }
 
-/** Draws one frame of a template and answers where its pictures lie. Without any, numbered cards stand in. */
+/**
+ * Draws one frame of a template and answers where its pictures lie. Without any, numbered cards stand in. `sizes` tells
+ * those of the files, where smaller copies of them are shown.
+ */
 export function drawTemplateFrame(
   context: Context2D,
   { family, painter, pictureVersion }: DrawnFamily,
@@ -54,13 +64,16 @@ export function drawTemplateFrame(
   seconds: number,
   width: number,
   height: number,
+  sizes?: readonly (PictureSize | null)[],
 ): ReturnType<TemplatePainter["draw"]> {
   const time = snapToFrame(seconds, params);
   const now = applyFamilyParamTracks(params, time, family.controls);
   const shown = pictures.length
     ? pictures
     : placeholderSlotImages(placeholderCount(now, family.placeholders));
-  const slots = shown.map((picture) => picture && sizeOfSlotPicture(picture));
+  const slots = shown.map(
+    (picture, slot) => picture && ((pictures.length && sizes?.[slot]) || sizeOfSlotPicture(picture)),
+  );
   return painter.draw(context, { params: now, slots, time, width, height, pictureVersion }, shown);
 }
 
@@ -126,6 +139,7 @@ export function createTemplatePainter(
     held: () => (world.mode === "realtime" ? heldPartOf(layer) : null),
     picture: (image) => others.get(image)?.current?.picture(shownPixels) ?? null,
   });
+  const prepared = preparePictures();
   const drawing = createKeptDrawing();
   return {
     seek() {
@@ -165,9 +179,19 @@ export function createTemplatePainter(
       const pictures = all.slice(0, slots.length);
       const versions = held.map((media) => media.current?.version ?? 0);
       const paint = (target: Context2D) => {
-        const edited = applySlotCrops(applySlotTints(pictures, params), params);
+        for (const [slot, picture] of pictures.entries()) {
+          if (picture && !isStill(picture)) notePictureVersion(picture, versions[slot]);
+        }
+        const { slotShape } = FAMILIES.get(template.template) ?? {};
+        const shapeOf = (slot: number) => slotShape?.(params, slot);
+        const edited = applySlotCrops(applySlotTints(pictures, params, prepared), params, prepared, shapeOf);
+        const sizes = editedSizes(
+          slots.map(({ media }) => media.current?.size ?? null),
+          params,
+          shapeOf,
+        );
         const drawn = { family, painter, pictureVersion: versions.join() };
-        const placed = drawTemplateFrame(target, drawn, edited, params, secondsNow(), width, height);
+        const placed = drawTemplateFrame(target, drawn, edited, params, secondsNow(), width, height, sizes);
         // Numbered cards stand for no picture.
         const known = (all: typeof placed) =>
           slots.length ? all : all.filter(({ part }) => part !== undefined);

@@ -3,6 +3,7 @@ import { openPicture, openVideo } from "@engine/render/media";
 import { fullFrames } from "@engine/render/paint";
 import { referencedFrameKey } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
+import type { PictureSize } from "../draw/cards";
 import type { Drawable } from "../draw/picture";
 import { createFrameMirrorSampler } from "./frame-media";
 
@@ -12,6 +13,8 @@ export interface SlotMedia {
   seek(seconds: number): Promise<unknown> | null;
   /** Null until it is there. `pixels` tells how large it may be shown. */
   picture(pixels: number): Drawable | null;
+  /** That of its file: what shows of a film may be a smaller copy. */
+  readonly size?: PictureSize;
   /** Rises when the picture is drawn anew into the canvas that showed it before. */
   readonly version?: number;
   close(): void;
@@ -23,7 +26,9 @@ function createVideoCardSampler(world: EditorWorld, asset: AssetRecord): SlotMed
   const film = openVideo(world, asset);
   const rate = asset.frameRate || DEFAULT_RATE;
   const frames = Math.max(1, Math.round((asset.duration ?? 0) * rate));
+  const { width = 0, height = 0 } = asset;
   return {
+    size: width > 0 && height > 0 ? { width, height } : undefined,
     seek(seconds) {
       const frame = Math.round(seconds * rate) % frames;
       return film.seekTo(frame < 0 ? frame + frames : frame, rate) ?? null;

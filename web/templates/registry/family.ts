@@ -110,6 +110,8 @@ interface SharedContents {
   lockedSliders?: readonly string[];
   /** How many numbered cards stand in where there are no pictures; without it `count` says so. */
   placeholders?(params: TemplateParams): number;
+  /** How many pictures it has places for, where "Count" says so and not the pictures. */
+  positions?(params: TemplateParams): number;
   /** What settings show besides the pictures of slots. */
   assets?(params: TemplateParams): readonly string[];
   /** How many times larger than its card a picture is shown, where only a part of it is: so many pixels it needs. */

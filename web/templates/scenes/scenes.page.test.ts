@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { drawTemplateFrame, openFamily } from "../programs/painter";
 import { FAMILIES } from "../registry/families";
 import { writeSlotCrops } from "../slots/edits";
-import { applySlotCrops, applySlotTints } from "../slots/pictures";
+import { applySlotCrops, applySlotTints, preparePictures } from "../slots/pictures";
 
 const SIDE = 400;
 /** A globe whose nearest card lies flat in the middle. */
@@ -24,6 +24,7 @@ async function openScene(id: string, mode: "offline" | "realtime" = "offline", m
   const family = FAMILIES.get(id)!;
   const contents = await family.load();
   const painter = openFamily(contents, { mode, repaint() {}, amongCards: () => middle ?? null });
+  const prepared = preparePictures();
   const context = new OffscreenCanvas(SIDE, SIDE).getContext("2d")!;
   return {
     painter,
@@ -35,7 +36,7 @@ async function openScene(id: string, mode: "offline" | "realtime" = "offline", m
       const params = { ...family.defaults, ...settings };
       await painter.prepare?.(params, time);
       context.clearRect(0, 0, SIDE, SIDE);
-      const shown = applySlotCrops(applySlotTints(pictures, params), params);
+      const shown = applySlotCrops(applySlotTints(pictures, params, prepared), params, prepared);
       drawTemplateFrame(context, { family: contents, painter }, shown, params, time, SIDE, SIDE);
       return (x: number, y: number) => pixelAt(context.canvas, x, y);
     },

@@ -40,6 +40,17 @@ export function normalizeSlotCrop(value: unknown): SlotCrop | null {
   return { aspect, scale, ...numbersOf(rest, ["cropW", "cropH", "panX", "panY"]) };
 }
 
+/** A crop in a frame whose shape is given. */
+export const lockSlotCropAspect = (
+  crop: SlotCrop | null,
+  frame: { width: number; height: number },
+): SlotCrop => ({
+  ...(crop ?? { scale: 1 }),
+  aspect: "custom",
+  cropW: frame.width,
+  cropH: frame.height,
+});
+
 const MIN_CHANGE = 0.001;
 
 export function normalizeSlotEdits(value: unknown): SlotLook | null {

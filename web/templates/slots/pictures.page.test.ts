@@ -2,7 +2,7 @@ import { pixelAt } from "@engine/media/testing/fixtures";
 import type { SlotCrop } from "@engine/render/paint";
 import { expect, test } from "vitest";
 import { type SlotLook, writeSlotCrops, writeSlotLooks, writeSlotTints } from "./edits";
-import { applySlotCrops, applySlotTints } from "./pictures";
+import { applySlotCrops, applySlotTints, editedSizes, preparePictures } from "./pictures";
 
 /** A blue picture whose top left corner is red. */
 async function picture(width: number, height: number): Promise<ImageBitmap> {
@@ -34,11 +34,35 @@ test.each<
   ["tinted", { tint: "#ffffff" }, [200, 100], [255, 255, 255, 255], [255, 255, 255, 255]],
 ])("a picture is shown %s", async (_name, { look, crop, tint }, size, topLeft, bottomRight) => {
   const still = await picture(200, 100);
+  const prepared = preparePictures();
   let params = writeSlotLooks({}, [look]);
   params = writeSlotCrops(params, [crop]);
   params = writeSlotTints(params, [tint && { color: tint }]);
-  const [shown] = applySlotCrops(applySlotTints([still], params), params) as [OffscreenCanvas];
+  const [shown] = applySlotCrops(applySlotTints([still], params, prepared), params, prepared) as [
+    OffscreenCanvas,
+  ];
   expect([shown.width, shown.height]).toEqual(size);
   expect([pixelAt(shown, 0.05, 0.05), pixelAt(shown, 0.95, 0.95)]).toEqual([topLeft, bottomRight]);
-  expect(applySlotCrops(applySlotTints([still], params), params)[0]).toBe(shown);
+  expect(applySlotCrops(applySlotTints([still], params, prepared), params, prepared)[0]).toBe(shown);
+});
+
+test("a photo that is cropped in two ways is prepared once for each, and a device's screen decides the shape", async () => {
+  const still = await picture(200, 100);
+  const prepared = preparePictures();
+  const params = writeSlotCrops({}, [
+    { aspect: "1:1", scale: 1 },
+    { aspect: "9:16", scale: 1 },
+  ]);
+  const shown = applySlotCrops([still, still], params, prepared);
+  expect(applySlotCrops([still, still], params, prepared)).toEqual(shown);
+  expect(applySlotCrops([still, still], params, prepared)[0]).toBe(shown[0]);
+  const screen = { width: 300, height: 100 };
+  const [onScreen] = applySlotCrops([still], params, prepared, () => screen) as [OffscreenCanvas];
+  expect(onScreen.width / onScreen.height).toBeCloseTo(3, 1);
+  // A film that shows as a small copy keeps the shape of its file.
+  expect(editedSizes([{ width: 1920, height: 1080 }, null], {})).toEqual([
+    { width: 1920, height: 1080 },
+    null,
+  ]);
+  expect(editedSizes([{ width: 1920, height: 1080 }], params)).toEqual([{ width: 1080, height: 1080 }]);
 });

@@ -1,8 +1,9 @@
-import { type SourceRect, slotCropRect } from "@engine/render/paint";
+import { type SlotCrop, type SourceRect, slotCropRect } from "@engine/render/paint";
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../draw/cards";
 import { type Drawable, sourceNaturalSize } from "../draw/picture";
 import {
+  lockSlotCropAspect,
   readSlotCrops,
   readSlotLooks,
   readSlotTints,
@@ -26,9 +27,18 @@ interface Derived {
 }
 /** What one step made of each picture. */
 export type Step = WeakMap<Drawable, Derived>;
-const looks: Step = new WeakMap();
-const tints: Step = new WeakMap();
-const crops: Step = new WeakMap();
+
+/** What is made of pictures for one use of them: another slot may show the same photo cropped in another way. */
+export type PreparedPictures = (step: string) => Step;
+
+export function preparePictures(): PreparedPictures {
+  const steps = new Map<string, Step>();
+  return (name) => {
+    let step = steps.get(name);
+    if (!step) steps.set(name, (step = new WeakMap()));
+    return step;
+  };
+}
 
 const stills = new WeakSet<Drawable>();
 export const isStill = (picture: Drawable): picture is HTMLImageElement | ImageBitmap | OffscreenCanvas =>
@@ -44,6 +54,13 @@ export const noteDetailed = (picture: Drawable): void => void detailed.add(pictu
 
 /** Whether a picture flickers when it is shown small and only some of its pixels are read. */
 export const needsSmoothing = (picture: Drawable): boolean => isStill(picture) || detailed.has(picture);
+
+const versions = new WeakMap<Drawable, number>();
+
+/** For canvases that a film is drawn into: they show the same for as long as their version stays. */
+export const notePictureVersion = (picture: Drawable, version: number): void =>
+  void versions.set(picture, version);
+export const pictureVersionOf = (picture: Drawable): number | undefined => versions.get(picture);
 
 /** Draws what a step makes of a picture, unless that is known already. */
 export function derive(
@@ -69,9 +86,21 @@ export function derive(
     // A picture that isn't ready is shown as it is.
     return source;
   }
+  const version = versions.get(source);
   if (isStill(source)) stills.add(canvas);
+  else if (version !== undefined) versions.set(canvas, version);
   step.set(source, { signature, canvas });
   return canvas;
+}
+
+/** Small drawings are redrawn so large for a step, which makes pixels of them. */
+const SVG_RASTER_LONG_SIDE = 2048;
+
+function sizeToEdit(picture: Drawable): PictureSize | null {
+  const size = sourceNaturalSize(picture);
+  if (!size || !(picture instanceof HTMLImageElement)) return size;
+  const scale = Math.max(1, SVG_RASTER_LONG_SIDE / Math.max(size.width, size.height));
+  return { width: Math.round(size.width * scale), height: Math.round(size.height * scale) };
 }
 
 /** Shows pictures as one kind of setting says, where their slots have one. */
@@ -87,25 +116,33 @@ function edited<T extends Drawable | null, Edit>(
   const edits = read(params, (slots.at(-1) ?? -1) + 1);
   return pictures.map((picture, index) => {
     const edit = edits[slots[index]];
-    const size = picture && edit ? sourceNaturalSize(picture) : null;
+    const size = picture && edit ? sizeToEdit(picture) : null;
     return picture && size && edit ? show(picture, size, edit, index) : picture;
   });
 }
 
-const applySlotLooks = <T extends Drawable | null>(pictures: readonly T[], params: TemplateParams) =>
-  edited(pictures, params, SLOT_LOOKS_KEY, readSlotLooks, (picture, size, look) =>
-    lookChangesPixels(look) ? showLook(picture, size, look) : picture,
+const applySlotLooks = <T extends Drawable | null>(
+  pictures: readonly T[],
+  params: TemplateParams,
+  prepared: PreparedPictures,
+) =>
+  edited(pictures, params, SLOT_LOOKS_KEY, readSlotLooks, (picture, size, look, index) =>
+    lookChangesPixels(look) ? showLook(prepared(`look ${index}`), picture, size, look) : picture,
   );
 
 /** Turns and colours pictures; crops come after that. */
-export const applySlotTints = <T extends Drawable | null>(pictures: readonly T[], params: TemplateParams) =>
+export const applySlotTints = <T extends Drawable | null>(
+  pictures: readonly T[],
+  params: TemplateParams,
+  prepared: PreparedPictures,
+) =>
   edited(
-    applySlotLooks(pictures, params),
+    applySlotLooks(pictures, params, prepared),
     params,
     SLOT_TINTS_KEY,
     readSlotTints,
-    (picture, { width, height }, { color }) =>
-      derive(tints, picture, color, width, height, (context) => {
+    (picture, { width, height }, { color }, index) =>
+      derive(prepared(`tint ${index}`), picture, color, width, height, (context) => {
         context.drawImage(picture, 0, 0, width, height);
         context.globalCompositeOperation = "source-in";
         context.fillStyle = color;
@@ -113,11 +150,40 @@ export const applySlotTints = <T extends Drawable | null>(pictures: readonly T[]
       }),
   );
 
-export function applySlotCrops<T extends Drawable | null>(pictures: readonly T[], params: TemplateParams) {
+/** The shape that a slot gives to its picture, such as the screen of a device; null where the person chooses. */
+export type ShapeOfSlot = (slot: number) => PictureSize | null | undefined;
+
+const cropIn = (crop: SlotCrop, shape: PictureSize | null | undefined) =>
+  shape ? lockSlotCropAspect(crop, shape) : crop;
+
+export function applySlotCrops<T extends Drawable | null>(
+  pictures: readonly T[],
+  params: TemplateParams,
+  prepared: PreparedPictures,
+  shapeOf?: ShapeOfSlot,
+) {
   const gaps = slotGapColors(params, pictures.length);
   return edited(pictures, params, SLOT_CROPS_KEY, readSlotCrops, (picture, size, wanted, index) => {
-    const part = slotCropRect(size.width, size.height, wanted);
-    return part ? crop(picture, size, part, gaps?.[index] ?? null) : picture;
+    const part = slotCropRect(size.width, size.height, cropIn(wanted, shapeOf?.(index)));
+    return part ? crop(prepared(`crop ${index}`), picture, size, part, gaps?.[index] ?? null) : picture;
+  });
+}
+
+/** The sizes that pictures have once they are turned and cropped. Films are measured by their files, not by what shows of them. */
+export function editedSizes(
+  sizes: readonly (PictureSize | null)[],
+  params: TemplateParams,
+  shapeOf?: ShapeOfSlot,
+): (PictureSize | null)[] {
+  const slots = visibleImageSlotIndices(params, sizes.length);
+  const count = (slots.at(-1) ?? -1) + 1;
+  const [looks, crops] = [readSlotLooks(params, count), readSlotCrops(params, count)];
+  return sizes.map((size, index) => {
+    if (!size) return null;
+    const [look, wanted] = [looks[slots[index]], crops[slots[index]]];
+    const turned = (look?.turns ?? 0) % 2 ? { width: size.height, height: size.width } : size;
+    const part = wanted && slotCropRect(turned.width, turned.height, cropIn(wanted, shapeOf?.(index)));
+    return part ? { width: part.sw, height: part.sh } : turned;
   });
 }
 
@@ -139,11 +205,16 @@ function grainOf(): OffscreenCanvas {
   return grainTexture;
 }
 
-function showLook(source: Drawable, size: { width: number; height: number }, look: SlotLook): Drawable {
+function showLook(
+  step: Step,
+  source: Drawable,
+  size: { width: number; height: number },
+  look: SlotLook,
+): Drawable {
   const { turns = 0, flipH, flipV, opacity = 1, saturation, grain } = look;
   const [width, height] = turns % 2 ? [size.height, size.width] : [size.width, size.height];
   const signature = [turns, !!flipH, !!flipV, opacity, saturation ?? 1, grain ?? 0].join("|");
-  return derive(looks, source, signature, width, height, (context) => {
+  return derive(step, source, signature, width, height, (context) => {
     const drawTurned = () => {
       context.save();
       context.translate(width / 2, height / 2);
@@ -175,6 +246,7 @@ function showLook(source: Drawable, size: { width: number; height: number }, loo
 const MAX_SIDE = 4096;
 
 function crop(
+  step: Step,
   source: Drawable,
   size: { width: number; height: number },
   { sx, sy, sw, sh }: SourceRect,
@@ -184,7 +256,7 @@ function crop(
   const height = Math.max(1, Math.min(size.height, MAX_SIDE, Math.round(MAX_SIDE / aspect)));
   const width = Math.max(1, Math.min(MAX_SIDE, Math.round(height * aspect)));
   const signature = `${[sx, sy, sw, sh].map((value) => value.toFixed(2))}|${gap ?? ""}`;
-  return derive(crops, source, signature, width, height, (context) => {
+  return derive(step, source, signature, width, height, (context) => {
     if (gap) {
       context.fillStyle = gap;
       context.fillRect(0, 0, width, height);

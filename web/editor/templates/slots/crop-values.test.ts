@@ -1,8 +1,8 @@
 import type { SlotCrop } from "@engine/render/paint";
+import { lockSlotCropAspect } from "@templates/slots/edits";
 import { expect, test } from "vitest";
 import {
   fitMode,
-  lockSlotCropAspect,
   positionOf,
   turnCrop,
   withAspect,

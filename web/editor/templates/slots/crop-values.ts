@@ -69,14 +69,6 @@ export function withScale(crop: SlotCrop, { width, height }: Sides, wanted: numb
   return { ...crop, scale, ...panFromSourceRect(width, height, next.sw, next.sh, left, top) };
 }
 
-/** A crop in a frame whose shape is given. */
-export const lockSlotCropAspect = (crop: SlotCrop | null, frame: Sides): SlotCrop => ({
-  ...(crop ?? { scale: 1 }),
-  aspect: "custom",
-  cropW: frame.width,
-  cropH: frame.height,
-});
-
 /** Where the picture begins in its frame, in pixels of the frame where it has a size, else in its own. */
 export function positionOf(
   crop: SlotCrop,

@@ -287,6 +287,7 @@ function SlotRows(props: { list: SlotList; addButton: () => HTMLElement }) {
                 // A row that is going is still asked for its name.
                 slot={slotOfRow().get(row) ?? NO_SLOT}
                 number={numberOf(at())}
+                unseenBecause={list.unseenBecause(at())}
                 label={list.labels()[at()]}
                 selected={list.selected().has(at())}
                 raised={reorder.isMoved(at())}

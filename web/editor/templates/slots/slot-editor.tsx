@@ -3,7 +3,12 @@ import { type AssetRecord, assetsRevision } from "@engine/media/source";
 import { svgTintOf } from "@engine/render/media";
 import { slotCropAspect } from "@engine/render/paint";
 import { formatPercent } from "@templates/registry/controls";
-import { normalizeSlotEdits, normalizeSlotTint, type SlotLook } from "@templates/slots/edits";
+import {
+  lockSlotCropAspect,
+  normalizeSlotEdits,
+  normalizeSlotTint,
+  type SlotLook,
+} from "@templates/slots/edits";
 import type { SlotState } from "@templates/slots/slots";
 import { buildSlotTrim, leavesFrozen } from "@templates/slots/timing";
 import {
@@ -32,7 +37,6 @@ import {
   CROP_ASPECTS,
   fitMode,
   fitScale,
-  lockSlotCropAspect,
   positionOf,
   type Sides,
   turnCrop,

@@ -48,6 +48,14 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     selected,
     select,
     isSingle: () => room() === 1,
+    /** Why a picture isn't shown, though nobody hid it. */
+    unseenBecause(at: number): string | undefined {
+      const positions = edited.contents()?.positions?.(edited.params()) ?? Infinity;
+      const before = slots()
+        .slice(0, at)
+        .filter(({ hidden }) => !hidden).length;
+      return before < positions ? undefined : `Not shown: “Count” has places for ${positions} assets`;
+    },
     labels: (): readonly string[] => family()?.slotLabels?.(edited.params()) ?? [],
     shapeOf: (at: number) => family()?.slotShape?.(edited.params(), at) ?? undefined,
     loopSec: () => family()?.loopSec(edited.params()) ?? 0,

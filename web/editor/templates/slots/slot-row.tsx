@@ -27,6 +27,8 @@ export function SlotRow(props: {
   slot: SlotState;
   /** Its number on the canvas; undefined where there is only one slot. */
   number: JSX.Element;
+  /** Why it isn't shown, though nobody hid it. */
+  unseenBecause?: string;
   /** What the slot is called. */
   label?: string;
   selected: boolean;
@@ -55,6 +57,7 @@ export function SlotRow(props: {
     <div
       role="listitem"
       data-slot-row={props.index}
+      title={props.unseenBecause}
       aria-current={props.selected}
       class={cn(
         "group/slot relative flex h-9 shrink-0 select-none items-center gap-2 pr-2 pl-1",
@@ -81,7 +84,7 @@ export function SlotRow(props: {
         data-slot-thumbnail=""
         class={cn(
           "group/picture relative size-7 shrink-0 overflow-hidden rounded-sm bg-input",
-          props.slot.hidden && "opacity-50",
+          (props.slot.hidden || props.unseenBecause) && "opacity-50",
         )}
         onPointerDown={keepsRow}
         onClick={(event) => {
@@ -94,7 +97,7 @@ export function SlotRow(props: {
           <Icon name="sliders-vertical" />
         </span>
       </button>
-      <span class={cn("min-w-0 flex-1 truncate", props.slot.hidden && "opacity-50")}>
+      <span class={cn("min-w-0 flex-1 truncate", (props.slot.hidden || props.unseenBecause) && "opacity-50")}>
         <Show when={props.label}>
           <span class="mr-2 text-muted-foreground">{props.label}</span>
         </Show>

@@ -71,7 +71,7 @@ class SvgImageDecoder implements ImageDecoder {
   async init(): Promise<void> {
     if (this.disposed) return;
     try {
-      const bytes = new Uint8Array(await (await readAssetFile(this.asset)).arrayBuffer());
+      const bytes = withSize(await (await readAssetFile(this.asset)).text(), this.asset);
       const element = new Image();
       // An object address would taint the canvas when the drawing embeds foreign content.
       element.src = `data:image/svg+xml;base64,${base64(bytes)}`;
@@ -95,6 +95,18 @@ class SvgImageDecoder implements ImageDecoder {
     this.disposed = true;
     this.element = null;
   }
+}
+
+/** Without a size of its own a drawing takes one from each canvas that shows a part of it: it gets the asset's. */
+function withSize(text: string, { width, height }: AssetRecord): Uint8Array {
+  const drawing = new DOMParser().parseFromString(text, "image/svg+xml");
+  const root = drawing.documentElement;
+  const isSized = ["width", "height"].every((side) => /^[\d.]+(px)?$/.test(root.getAttribute(side) ?? ""));
+  const isBroken = root.nodeName === "parsererror" || root.querySelector("parsererror") !== null;
+  if (isSized || isBroken || !width || !height) return new TextEncoder().encode(text);
+  root.setAttribute("width", `${width}`);
+  root.setAttribute("height", `${height}`);
+  return new TextEncoder().encode(new XMLSerializer().serializeToString(drawing));
 }
 
 function base64(bytes: Uint8Array): string {

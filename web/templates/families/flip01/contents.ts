@@ -14,7 +14,7 @@ import {
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { flip01SlotTime, openFlip } from "./draw";
-import { flip01 } from "./family";
+import { flip01, readFlip } from "./family";
 
 const flipPreset = presetsOf(flip01);
 
@@ -57,6 +57,7 @@ const FLIP_MANIFEST: TemplateManifest = [
 ];
 
 export const contents: FamilyContents = {
+  positions: (params) => readFlip(params).count,
   controls: FLIP_MANIFEST,
   presets: FLIP_PRESETS,
   open: openFlip,

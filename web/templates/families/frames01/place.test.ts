@@ -72,3 +72,18 @@ test("neighbours differ however many pictures there are", () => {
     }
   }
 });
+
+test("each picture appears, as far as the wall has places", () => {
+  for (const [rowsSkipped, count] of [
+    [0, 12],
+    [1, 5],
+    [1, 12],
+    [2, 24],
+  ]) {
+    const times = Array.from({ length: 60 }, (_, at) => (at * frames01.loopSec({ rowsSkipped })) / 60);
+    const seen = new Set(
+      times.flatMap((time) => place(count, { rowsSkipped }, time).map(({ slot }) => slot)),
+    );
+    expect(seen.size, `${rowsSkipped}`).toBe(count);
+  }
+});

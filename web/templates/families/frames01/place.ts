@@ -42,23 +42,54 @@ function sampleEasedKeys(keys: readonly ScrollKey[], frame: number, easing: Read
   return from.row + (to.row - from.row) * evaluateEasing(share, easing);
 }
 
-/** With 17 pictures, say, every column would show the same one. */
-const pictureAt = (place: number, count: number) =>
-  (count % COLUMN_STEP ? place : place + Math.floor(place / COLUMN_STEP)) % count;
+/** Columns repeat after so many. */
+const COLUMN_KINDS = FRAMES_IMAGE_MODULUS / COLUMN_STEP;
+const numberings = new Map<string, readonly [perRow: number, perColumn: number]>();
 
-/** Neighbouring rows are so many pictures apart. */
-const ROW_STEP = 5;
+/**
+ * How the places of a wall are numbered: one after another, row by row, so that each picture appears; but neighbours
+ * show different ones, as far as there are enough.
+ */
+function numberingOf(rows: number, count: number): readonly [perRow: number, perColumn: number] {
+  const key = `${rows} ${count}`;
+  let best = numberings.get(key);
+  if (best) return best;
+  best = [COLUMN_KINDS, 1];
+  let least = Infinity;
+  const steps = Array.from({ length: Math.min(count, 12) }, (_, step) => step);
+  for (const [perRow, perColumn] of [best, ...steps.flatMap((a) => steps.map((b) => [a, b] as const))]) {
+    const at = (row: number, kind: number) => (row * perRow + kind * perColumn) % count;
+    const seen = new Set<number>();
+    let faults = 0;
+    for (let row = 0; row < rows; row++) {
+      for (let kind = 0; kind < COLUMN_KINDS; kind++) {
+        const own = at(row, kind);
+        seen.add(own);
+        if (own === at(row, (kind + 1) % COLUMN_KINDS)) faults++;
+        if (own === at((row + 1) % rows, kind)) faults++;
+      }
+    }
+    faults += 100 * (Math.min(count, rows * COLUMN_KINDS) - seen.size);
+    if (faults >= least) continue;
+    [least, best] = [faults, [perRow, perColumn]];
+    if (!faults) break;
+  }
+  numberings.set(key, best);
+  return best;
+}
+
+function pictureAt(row: number, column: number, rows: number, count: number): number {
+  const [perRow, perColumn] = numberingOf(rows, count);
+  return (row * perRow + positiveModulo(column, COLUMN_KINDS) * perColumn) % count;
+}
 
 /**
  * The pictures of the rows that stop in the middle, from one to the next, may have to lie some columns further on:
- * with ten, say, the same one would stand there at every rest.
+ * else the same one could stand there at every rest.
  */
 function columnsPerStop(count: number, stops: number, rowsPerMove: number): number {
   const shownAt = (stop: number, columns: number) =>
-    pictureAt(
-      positiveModulo((stop % stops) * (ROW_STEP * rowsPerMove + COLUMN_STEP * columns), FRAMES_IMAGE_MODULUS),
-      count,
-    );
+    pictureAt((stop % stops) * rowsPerMove, (stop % stops) * columns, stops * rowsPerMove, count);
   const differs = (columns: number) =>
     Array.from({ length: stops }, (_, stop) => stop).every(
       (stop) => shownAt(stop, columns) !== shownAt(stop + 1, columns),
@@ -118,8 +149,7 @@ export const drawFrames01: PlaceCards = ({ params, slots, time, width, height })
     // The next cycle starts with the pictures where this one ends.
     const further = cycle * heading * side * columns + perStop * Math.floor(row / (rowsSkipped + 1));
     for (const column of cardsInView(view.across, { origin, pitch: pitchX, size: cardWidth + bleed })) {
-      const place = positiveModulo(ROW_STEP * row + COLUMN_STEP * (column + further), FRAMES_IMAGE_MODULUS);
-      const slot = pictureAt(place, slots.length);
+      const slot = pictureAt(row, column + further, rows, slots.length);
       if (!slots[slot]) continue;
       cards.push({
         slot,

@@ -17,6 +17,7 @@ import {
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { openScrapbook } from "./draw";
+import { scrapbookTimeline } from "./family";
 import { SCRAPBOOK_PRESETS } from "./presets";
 
 /** They decide how many steps and pieces there are. */
@@ -199,7 +200,14 @@ const SCRAPBOOK_MANIFEST: TemplateManifest = [
   },
 ];
 
+/** A board has a place for each of its pieces, a deck for each of its cards. */
+function positions(params: TemplateParams): number {
+  const { isBoard, pieces, count } = scrapbookTimeline(params);
+  return isBoard ? Math.min(pieces, count) : count;
+}
+
 export const contents: FamilyContents = {
+  positions,
   controls: SCRAPBOOK_MANIFEST,
   presets: SCRAPBOOK_PRESETS,
   open: openScrapbook,

@@ -11,7 +11,7 @@ import {
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { openSpin, spin01SlotTime } from "./draw";
-import { spin01 } from "./family";
+import { readSpin, spin01 } from "./family";
 
 const spinPreset = presetsOf(spin01);
 
@@ -66,6 +66,7 @@ const SPIN_MANIFEST: TemplateManifest = [
 ];
 
 export const contents: FamilyContents = {
+  positions: (params) => readSpin(params).count,
   controls: SPIN_MANIFEST,
   presets: SPIN_PRESETS,
   open: openSpin,

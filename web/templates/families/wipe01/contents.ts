@@ -15,7 +15,7 @@ import {
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { openWipe, wipe01SlotTime } from "./draw";
-import { wipe01 } from "./family";
+import { readWipe, wipe01 } from "./family";
 
 const wipePreset = presetsOf(wipe01);
 
@@ -88,6 +88,7 @@ const WIPE_MANIFEST: TemplateManifest = [
 ];
 
 export const contents: FamilyContents = {
+  positions: (params) => readWipe(params).count,
   controls: WIPE_MANIFEST,
   presets: WIPE_PRESETS,
   open: openWipe,

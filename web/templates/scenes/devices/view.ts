@@ -18,6 +18,7 @@ import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards
 import type { SlotPicture } from "../../draw/paint";
 import type { Context2D } from "../../draw/shadow";
 import { applyFamilyParamTracks } from "../../draw/tracks";
+import type { Step } from "../../slots/pictures";
 import { createPrintBody } from "../print/body";
 import { printProductOf } from "../print/products";
 import { catchUp, rendererLife, renderInto } from "../renderer";
@@ -141,6 +142,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   scene.add(device);
   const uniforms = createStudioUniforms();
   const textures = new SlotTextures();
+  const bars: Step = new WeakMap();
   const deviceClass = deviceClassOf(rig);
   const models: HeldModel[] = [];
   let body: DeviceBody | null = null;
@@ -395,7 +397,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
         const size = frame.slots[slot];
         if (!picture || !size || "placeholder" in picture) return null;
         if (!rig.hasStatusBar || slot > 0) return picture;
-        return screenWithStatusBar(picture, size, rig.screenAspect, params, scale);
+        return screenWithStatusBar(bars, picture, size, rig.screenAspect, params, scale);
       });
       const backdrop = typeof params.fadeBg === "string" && params.fadeBg ? params.fadeBg : null;
       const bodyColour = typeof params.bodyColor === "string" ? params.bodyColor : DEFAULT_BODY;
