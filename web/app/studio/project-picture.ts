@@ -42,7 +42,11 @@ export function keepProjectPicture() {
     return listPendingImageDecodes(world, layers).length + countVideosWithoutFrame(world, layers) > 0;
   }
 
-  const capture = () => captureProjectThumbnail(world, entry.latest?.velkThumbnailScene);
+  let isOpen = true;
+  onCleanup(() => {
+    isOpen = false;
+  });
+  const capture = () => captureProjectThumbnail(world, entry.latest?.velkThumbnailScene, () => isOpen);
   const save = (image: Blob) => setProjectThumbnail(projectId, image);
   const thumbnails = createThumbnailScheduler({
     isReady: () => engine.initialized && !exporting() && !history.isTransacting && !isReading(),

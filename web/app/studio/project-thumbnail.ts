@@ -106,7 +106,7 @@ async function drawAround(
 }
 
 /** The film as it is at the playhead, without marks of the selection, wherever the person looks just now. */
-async function captureCanvas(world: EditorWorld): Promise<Blob | null> {
+async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise<Blob | null> {
   const { canvas, camera } = world;
   if (!canvas?.width || !canvas.height) return null;
   const film = findFilm(world);
@@ -130,7 +130,9 @@ async function captureCanvas(world: EditorWorld): Promise<Blob | null> {
     const inPicture = (size: number, most: number) => Math.min(most, size * film.scale);
     if (isEmpty(picture, inPicture(rect.width, WIDTH), inPicture(rect.height, HEIGHT))) {
       const middleFrame = Math.floor((world.components.Computed.end[scene] ?? 0) / 2);
-      return renderSceneThumbnailJpeg(world, scene, middleFrame);
+      const middle = isOpen() ? await renderSceneThumbnailJpeg(world, scene, middleFrame) : null;
+      // Of a project that was left meanwhile it would show nothing.
+      if (middle && isOpen()) return middle;
     }
   }
   return picture.convertToBlob({ type: "image/jpeg", quality: 0.8 });
@@ -140,9 +142,10 @@ async function captureCanvas(world: EditorWorld): Promise<Blob | null> {
 export async function captureProjectThumbnail(
   world: EditorWorld,
   chosenScene: string | undefined,
+  isOpen: () => boolean = () => true,
 ): Promise<Blob | null> {
   const { Deleted } = world.components;
   const scene = chosenScene && [...world.durableIds].find(([, durableId]) => durableId === chosenScene)?.[0];
   const isThere = typeof scene === "number" && !hasComponent(world, scene, Deleted);
-  return (isThere && (await renderSceneThumbnailJpeg(world, scene))) || captureCanvas(world);
+  return (isThere && (await renderSceneThumbnailJpeg(world, scene))) || captureCanvas(world, isOpen);
 }

@@ -27,10 +27,6 @@ const WAIT_MS = 1000;
 /** Files that were refused get another chance. */
 const REFUSALS_LAST_MS = 10 * 60_000;
 
-/** For who was signed in and may not know that this has ended. */
-const SIGNED_OUT =
-  "You have been signed out, so changes are only stored in this browser. Sign in to save them to your account.";
-
 interface Surroundings {
   /** The person is in the middle of something that opening the project anew would break off. */
   isBusy(): boolean;
@@ -84,7 +80,6 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let savedEdits = 0;
   let { background } = world;
   let isRunning = false;
-  let wasSignedIn = false;
   let running: Promise<void> | undefined;
   let sawContent = hasEntities(world);
   let refused: Refusals = new Map();
@@ -128,7 +123,9 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       const reason = refused.get(id) ?? velkGap?.reason;
       if (reason) missing.set(id, reason);
     }
-    setSyncStatus({ kind: "saved", at: Date.now(), missing });
+    // What is missing is known once it has been looked for.
+    if (transfer && missing.size > 0) setSyncStatus({ kind: "loading", done: 0, total: missing.size });
+    else setSyncStatus({ kind: "saved", at: Date.now(), missing });
   }
 
   /** Brings files to the account and from there, while the person goes on working and saving. */
@@ -174,12 +171,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       setSyncStatus({ kind: "local", reason });
       return SYNC_POLL_MS;
     };
-    if (!userId && wasSignedIn) {
-      setSyncStatus({ kind: "failed", message: SIGNED_OUT });
-      return SYNC_POLL_MS;
-    }
     if (!userId) return stayLocal("signed-out");
-    wasSignedIn = true;
     if (!(await getProjectEntry(projectId))) return stayLocal("draft");
     const state = await getSyncState(projectId);
     if (state?.userId !== userId) return stayLocal(state?.userId ? "other-account" : "no-account");
