@@ -46,12 +46,15 @@ export async function startService(settings: Settings): Promise<RunningService> 
   const listener = await listen({ settings, wake, areas, personOf });
   if (hasDatabase(settings)) wake();
 
+  let ending: Promise<void> | undefined;
   const tidy = async () => {
     const service = await opening;
     if (!service) return;
     const isOurTurn = await takeTurn(service.db, "tidy", TURN_MS);
     for (const area of areas) {
-      const tell = (error: unknown) => console.error(`Tidying ${area.name} failed:`, error);
+      // The next copy of the program goes on with what this one can't end.
+      if (ending) return;
+      const tell = (error: unknown) => ending ?? console.error(`Tidying ${area.name} failed:`, error);
       await area.tidy?.(service).catch(tell);
       if (isOurTurn) await area.tidyForAll?.(service).catch(tell);
     }
@@ -72,7 +75,6 @@ export async function startService(settings: Settings): Promise<RunningService> 
       () => {},
     );
   };
-  let ending: Promise<void> | undefined;
   return {
     port: listener.port,
     wake,
