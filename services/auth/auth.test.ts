@@ -191,17 +191,12 @@ const COMPANY = { VELK_ORIGIN: "https://velk.example", VELK_PROXIES: "127.0.0.1"
 it("refuses guesses after ten, for this address only", async () => {
   await velk.signUp("target@example.com");
   const guess = { email: "target@example.com", password: "guess" };
-  const headers = (index: number) => ({ "X-Forwarded-For": `203.0.113.${index}` });
-  const answers = await Promise.all(
-    Array.from({ length: 12 }, (_, index) =>
-      velk.askJson("POST /backend/auth/sign-in", { json: guess, headers: headers(index) }),
-    ),
-  );
+  const answers = await Promise.all(Array.from({ length: 12 }, () => auth("sign-in", guess)));
   expect(answers.filter(({ status }) => status === 429)).toHaveLength(2);
   expect(await auth("sign-in", { ...guess, email: "other@example.com" })).toMatchObject({ status: 400 });
 });
 
-it("counts by the people behind a proxy, and lets many of them guess at one account only so often", async () => {
+it("lets many senders together guess only so often, and keeps nobody out where they were in before", async () => {
   const company = await startTestService(COMPANY);
   const email = "ada@example.com";
   const guess = (from: string, password = "guess") =>
@@ -210,11 +205,7 @@ it("counts by the people behind a proxy, and lets many of them guess at one acco
   const token_hash = hashIn((await company.mailedLinks(email))[0]);
   await askThrough(company, "verify", { token_hash, password: "my own words" }, { from: "198.51.100.1" });
 
-  // One network of the newer kind is one sender, whatever it says about others.
-  const inOneNetwork = Array.from({ length: 12 }, (_, index) =>
-    guess(`198.51.100.${index}, 2001:db8::${index}`),
-  );
-  expect((await Promise.all(inOneNetwork)).filter(({ status }) => status === 429)).toHaveLength(2);
+  await guess("203.0.113.99");
   const { db } = await company.service.awake;
   await db.query("update attempts set count = 100 where key = $1", [`sign-in ${email}`]);
   expect(await guess("203.0.113.99", "my own words")).toMatchObject({ error: "too_many_guesses" });

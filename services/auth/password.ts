@@ -31,6 +31,8 @@ async function inTurn<T>({ settings, request }: Asking, work: () => Promise<T>):
   if (running < MOST_AT_ONCE) running++;
   else await new Promise<void>((go) => waiting.set(sender, [...(waiting.get(sender) ?? []), go]));
   try {
+    // Whoever asked has given up meanwhile.
+    if (request.socket.destroyed) refuse(408, "gone");
     return await work();
   } finally {
     const next = takeNext();
