@@ -49,6 +49,12 @@ export function setLiveTemplate(
   keys.set(key, { template, programs: programs.add(program) });
 }
 
+/** Lets the program that the document names count again: it came from another device. */
+export function forgetLiveTemplate(world: EditorWorld, key: string): void {
+  lives.get(world)?.delete(key);
+  left.delete(key);
+}
+
 /** Call it in the same moment in which the world is copied. */
 export function keepLiveTemplates(source: EditorWorld, copy: EditorWorld): void {
   const waiting = [...left].map(([key, change]) => [key, aliveAs(change)] as const);

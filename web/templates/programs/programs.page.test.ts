@@ -181,6 +181,14 @@ test("a setting that is still being saved goes along with what is done next, and
   await vi.waitFor(() => expect(count(copy)).toBe(12));
   expect([await savedCount(copy), await savedCount(frame)]).toEqual([12, 12]);
 
+  // What another device brings counts, also when it is how the template was here before.
+  const { MountScript } = world.components;
+  const scriptAssetId = MountScript.scriptAssetId[frame]!;
+  setCount(frame, 5);
+  await finishSaving(world);
+  history.untrack(() => setComponent(world, frame, MountScript, { scriptAssetId }));
+  await vi.waitFor(() => expect(count(frame)).toBe(12));
+
   const scene = addScene(world, { width: 640, height: 800, length: 120 });
   setCount(frame, 16);
   const surface = templates.getTemplateDrawingSurface(world, frame)!;

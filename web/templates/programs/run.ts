@@ -8,6 +8,7 @@ import {
   type EditorWorld,
   hasComponent,
   notePictureChange,
+  onComponent,
   onWorldCreated,
   selectEntities,
 } from "@engine/world/core";
@@ -15,7 +16,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents, TemplateFamily } from "../registry/family";
 import { placeKeyframes } from "./keyed-params";
-import { forgetUnsaved, liveTemplate, noteUnsaved, setLiveTemplate } from "./live";
+import { forgetLiveTemplate, forgetUnsaved, liveTemplate, noteUnsaved, setLiveTemplate } from "./live";
 import { createTemplatePainter } from "./painter";
 import { getTemplateDrawingSurface, hostKind, listTemplateMounts, surfaceFillOf, topOf } from "./surfaces";
 import { parseTemplateHeader, type TemplateHeader } from "./text";
@@ -220,7 +221,11 @@ export async function showTemplates(world: EditorWorld): Promise<void> {
 
 /** An undo shows its template in the same moment. */
 onWorldCreated((world) => {
-  if (world.mode === "realtime") world.history.velkOnReplayed(() => void showKnown(world));
+  if (world.mode !== "realtime") return;
+  world.history.velkOnReplayed(() => void showKnown(world));
+  onComponent(world, "set", world.components.MountScript, (mount) => {
+    if (world.history.untracked) forgetLiveTemplate(world, world.components.Key[mount] ?? "");
+  });
 });
 
 /** What a template shows now, with settings that aren't saved yet. Each change makes it another record. */
