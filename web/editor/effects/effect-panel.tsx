@@ -1,3 +1,4 @@
+import { FillBlendModeMenu } from "@editor/paints";
 import { attachComponent, detachComponent, hasComponent } from "@engine/world/core";
 import {
   FloatingPanel,
@@ -10,7 +11,7 @@ import {
   useWorld,
 } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
-import type { JSX } from "solid-js";
+import { type JSX, Show } from "solid-js";
 
 /** Of what is taller, the panel shows this much and scrolls. */
 export const SCROLLED = "max-h-[min(640px,70vh)]";
@@ -33,6 +34,9 @@ export function EffectPanel(props: {
     <FloatingPanel anchorRef={props.anchor} width={props.width}>
       <FloatingPanelHeader>
         <FloatingPanelTitle>{props.title}</FloatingPanelTitle>
+        <Show when={props.noun === "shader"}>
+          <FillBlendModeMenu fillEid={props.effect} />
+        </Show>
         <TooltipIconButton
           icon={isHidden() ? "eye-off" : "eye-on"}
           label={`${isHidden() ? "Show" : "Hide"} ${props.noun}`}

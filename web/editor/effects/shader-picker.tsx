@@ -12,6 +12,7 @@ const CAPTIONS: Readonly<Record<string, string>> = {
   "Image effects": "On the layer’s pixels",
   "Logo effects": "On the layer’s image",
 };
+const COVERS = "Over the layer’s picture";
 /** Too much like an effect of its own to be offered here as well. */
 const LEFT_OUT = "paper-texture";
 
@@ -44,7 +45,7 @@ export function ShaderPicker(props: {
     <PreviewsPanel title="Shaders" anchor={props.anchor} onClose={props.onClose}>
       <For each={groups()}>
         {({ group, paints }) => (
-          <PreviewsGroup title={group} caption={CAPTIONS[group]}>
+          <PreviewsGroup title={group} caption={CAPTIONS[group] ?? (props.hasMedia ? COVERS : undefined)}>
             <For each={paints}>
               {(paint) => (
                 <PreviewTile

@@ -5,6 +5,7 @@ export {
   ProjectAssetPickerPanel,
   type ProjectAssetPickerProps,
 } from "./assets/asset-picker";
+export { FillBlendModeMenu } from "./fill/blend-mode-menu";
 export { FILL_EDITOR_TABS, FillEditorPanel, type FillTab, fillTabOfPaint } from "./fill/fill-editor";
 export { FillPaintRow, FillRow, ImageTintRow } from "./fill/fill-row";
 export { PAINT_KIND_LABELS, paintLabel } from "./fill/labels";

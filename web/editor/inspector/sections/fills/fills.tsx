@@ -1,5 +1,6 @@
 import { FillEditorPanel, FillRow, ImageTintRow } from "@editor/paints";
 import { isTextLayer } from "@engine/edit/kinds";
+import { isShaderPaint, shaderEffectDefinition } from "@engine/effects";
 import { appendFill, layerFills, reorderFill } from "@engine/paints";
 import { firstOf, PanelSection, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
@@ -22,6 +23,11 @@ export function FillsSection(props: {
   const layer = firstOf(props.selection);
   const hideSurface = () => props.hideSurface ?? false;
   const fills = useFillList(() => layerFills(world, layer, hideSurface()));
+  // Shaders have a section of their own, where one finds their settings; beside a template there is none.
+  const listed = () =>
+    fills().filter(
+      (fill) => hideSurface() || !isShaderPaint(world, fill) || !shaderEffectDefinition(world, fill),
+    );
   const [open, setOpen] = useOpenEditor((fill) => fills().includes(fill));
   const [anchor, setAnchor] = createSignal<HTMLElement>();
   const move = (fill: number, delta: number) => reorderFill(world, fill, delta, hideSurface());
@@ -38,7 +44,7 @@ export function FillsSection(props: {
           />
         }
       >
-        <For each={fills().toReversed()}>
+        <For each={listed().toReversed()}>
           {(fill) => (
             <FillRow
               nodeEid={layer}
