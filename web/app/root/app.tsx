@@ -1,4 +1,5 @@
 import { canonicalDesktopPath, DESKTOP_STUDIO } from "@contracts/tabs";
+import "@editor/notices";
 import { isFeatureOff } from "@engine/settings";
 import {
   HashRouter,
