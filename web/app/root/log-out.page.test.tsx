@@ -1,0 +1,37 @@
+import { currentUser } from "@engine/cloud";
+import { addProjectToAccount } from "@engine/cloud/project-access";
+import { signInHere } from "@engine/cloud/testing";
+import { createProject, deleteProject, openProjectDatabase } from "@engine/store";
+import { render } from "solid-js/web";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { logOut } from "./log-out";
+import { QuestionDialog } from "./question";
+
+test("asks before logging out from work that only this device has", async () => {
+  signInHere("ada");
+  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
+  const { id } = await createProject("Harbour");
+  await openProjectDatabase(id);
+  await addProjectToAccount(id);
+  const remove = render(() => <QuestionDialog />, document.body);
+  onTestFinished(async () => {
+    remove();
+    signInHere(null);
+    await deleteProject(id);
+    vi.unstubAllGlobals();
+  });
+  const answer = (name: string) => page.getByRole("button", { name, exact: true }).click({ timeout: 30_000 });
+
+  const first = logOut();
+  await expect
+    .element(page.getByText(/“Harbour” has work that only this device has/), { timeout: 30_000 })
+    .toBeVisible();
+  await answer("Stay signed in");
+  await first;
+  expect(currentUser()?.id).toBe("ada");
+  const second = logOut();
+  await answer("Log out");
+  await second;
+  expect(currentUser()).toBe(null);
+});
