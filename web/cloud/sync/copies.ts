@@ -121,6 +121,13 @@ async function hasOtherPast(copies: ProjectCopies, state: ProjectSyncState, head
   return !(await copies.tellBase(version, syncedHash));
 }
 
+/** Notes that the account has the same as this device. */
+async function recordConvergedSave(copies: ProjectCopies, head: CloudProject, at?: number) {
+  const theirs = await readNewest(copies, head);
+  await copies.learnFiles(theirs.document);
+  await copies.updateState(syncedFields(head.version, theirs, at));
+}
+
 async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promise<Comparison> {
   const head = known ?? (await copies.fetchHead());
   const stored = await copies.readState();
@@ -141,10 +148,7 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
   // The other device may only have told where its files lie now: nobody has to open the project anew for that.
   const isSameAsBefore = syncedVersion > 0 && head.doc_sha256 === state?.syncedHash;
   if (isSameAsBefore || (await projectDocumentMatchesHash(local, head.doc_sha256))) {
-    const theirs = await readNewest(copies, head);
-    await copies.learnFiles(theirs.document);
-    const at = isSameAsBefore ? Date.parse(state.syncedAt) : undefined;
-    await copies.updateState(syncedFields(head.version, theirs, at));
+    await recordConvergedSave(copies, head, isSameAsBefore ? Date.parse(state.syncedAt) : undefined);
     return compareCopies(copies);
   }
   return answer(isChanged && !isEmpty(local) ? "apart" : "behind");

@@ -371,26 +371,63 @@ it("ends with equal projects on all devices, and loses nobody's work", async () 
   expect(failures).toEqual([]);
 });
 
-it("loses nothing when the account goes back to an older state and others go on from there", async () => {
+async function threeDevices() {
   const random = createRandom(1);
   ids.next = () => Array.from({ length: 21 }, () => random.below(10)).join("");
   const account = createAccount(random);
   account.mayFail = () => {};
-  const [first, second] = [createDevice("A", account, random), createDevice("B", account, random)];
-  const add = (device: typeof first, name: string) => {
-    const { Geometry, Name } = device.world.components;
-    const eid = createEntity(device.world);
-    setComponent(device.world, eid, Geometry, GeometryKind.RECT);
-    setComponent(device.world, eid, Name, name);
-  };
-  for (const device of [first, second]) await device.start();
+  const device = (name: string) => createDevice(name, account, random);
+  const devices = [device("A"), device("B"), device("C")] as const;
+  for (const one of devices) await one.start();
+  return { account, devices };
+}
+
+function addLayer({ world }: ReturnType<typeof createDevice>, name: string, parent?: number): number {
+  const { Geometry, Name } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Geometry, GeometryKind.RECT);
+  setComponent(world, eid, Name, name);
+  if (parent !== undefined) appendChild(world, eid, parent);
+  return eid;
+}
+
+it.each([false, true])(
+  "brings back a group with all that was last in it (its deletion saw that: %s)",
+  async (isSeen) => {
+    const { devices } = await threeDevices();
+    const [first, second, third] = devices;
+    const { Group } = first.world.components;
+    const group = first.world.history.transaction("Group", () => {
+      const eid = addLayer(first, "group");
+      attachComponent(first.world, eid, Group);
+      return eid;
+    });
+    const find = (device: typeof first, name: string) =>
+      liveLayers(device.world).find((eid) => device.world.components.Name[eid] === name)!;
+    for (const device of devices) await device.sync(true);
+    addLayer(first, "added", group);
+    await first.sync(true);
+    if (isSeen) await second.sync(true);
+    deleteEntity(second.world, find(second, "group"));
+    await second.sync(true);
+    setComponent(third.world, find(third, "group"), third.world.components.Position, { x: 50, y: 0 });
+    for (const device of [third, first, second]) await device.sync(true);
+    for (const device of devices) {
+      expect(parentOf(device.world, find(device, "added"))).toBe(find(device, "group"));
+    }
+  },
+);
+
+it("loses nothing when the account goes back to an older state and others go on from there", async () => {
+  const { account, devices } = await threeDevices();
+  const [first, second] = devices;
   for (const name of ["one", "two", "three"]) {
-    add(first, name);
+    addLayer(first, name);
     await first.sync(true);
   }
   account.versions.length = 1;
   for (const name of ["four", "five"]) {
-    add(second, name);
+    addLayer(second, name);
     await second.sync(true);
   }
   // The account has as many versions as before, but others.

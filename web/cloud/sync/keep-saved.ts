@@ -165,7 +165,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   }
 
   /** Answers after how long to look again. */
-  async function save(): Promise<number> {
+  async function runSyncPass(): Promise<number> {
     const userId = currentUser()?.id;
     const stayLocal = (reason: Extract<SyncStatus, { kind: "local" }>["reason"]) => {
       setSyncStatus({ kind: "local", reason });
@@ -262,7 +262,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     isRunning = true;
     let delay = SYNC_POLL_MS;
     try {
-      delay = await save();
+      delay = await runSyncPass();
     } catch (error) {
       if (signal.aborted) return;
       const { status, mayPass } = mapSaveError(error);
