@@ -60,7 +60,7 @@ test("signs up in a browser, comes back, and chooses a new password by the link 
   });
 });
 
-test("opens her project in another browser, and finds there and here what she draws in both", async () => {
+test("opens her project in another browser, draws in both, and takes back only what she drew there", async () => {
   const [here, there] = [await accounts.openBrowser(), await accounts.openBrowser()];
   const draw = async (person: Person, x: number) => {
     await person.page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
@@ -71,17 +71,11 @@ test("opens her project in another browser, and finds there and here what she dr
     ]);
     await person.keys("Escape");
   };
-  /** Looks at the page again, as after using another one, until the rectangle is there. */
-  const sees = (person: Person, x: number) =>
+  /** Waits until the rectangle is there, or gone. */
+  const sees = (person: Person, x: number, isThere = true) =>
     expect
-      .poll(
-        async () => {
-          await person.page.evaluate(() => dispatchEvent(new Event("focus")));
-          return (await person.pixel(x + 50, 200).catch(() => [0]))[0];
-        },
-        { interval: 1000 },
-      )
-      .toBeGreaterThan(100);
+      .poll(async () => ((await person.pixel(x + 50, 200).catch(() => [0]))[0] ?? 0) > 100, { interval: 500 })
+      .toBe(isThere);
   await lookAround([here, there], async () => {
     for (const person of [here, there]) {
       await person.open();
@@ -99,7 +93,13 @@ test("opens her project in another browser, and finds there and here what she dr
     await draw(there, 500);
     await draw(here, 650);
     for (const person of [here, there]) for (const x of [350, 500, 650]) await sees(person, x);
-    for (const person of [here, there]) forgetRefusals(person);
+    // What came meanwhile neither ends the way back nor goes with it.
+    await there.keys("Control+z");
+    for (const person of [there, here]) {
+      await sees(person, 500, false);
+      await sees(person, 650);
+      forgetRefusals(person);
+    }
   });
 }, 240_000);
 

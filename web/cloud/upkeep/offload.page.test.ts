@@ -45,8 +45,13 @@ it("brings a project back whose database the browser has cleared, instead of ope
   });
   await closeProjectDatabase(saved.id);
   await deleteDB(projectDatabaseName(saved.id));
+  const read = async () => (await openProjectDatabase(saved.id)).get("entities", "1");
   await prepareProjectOpen(saved.id);
-  expect(await (await openProjectDatabase(saved.id)).get("entities", "1")).toMatchObject({ Name: "Cleared" });
+  expect(await read()).toMatchObject({ Name: "Cleared" });
+  // A page may have made the database anew.
+  await (await openProjectDatabase(saved.id)).delete("entities", "1");
+  await prepareProjectOpen(saved.id);
+  expect(await read()).toMatchObject({ Name: "Cleared" });
 });
 
 it("frees old projects that are safe in the account, which come back when they are opened", async () => {

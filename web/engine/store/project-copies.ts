@@ -72,10 +72,15 @@ export async function hasUnsavedWork(projectId: string): Promise<boolean> {
 /** Of a copy that is compared with the account's in full, and never passes for the newest one. */
 const UNSYNCED = { syncedVersion: 0, syncedHash: "", syncedContent: undefined, syncedFiles: undefined };
 
-/** The browser may have cleared a project's database: what was synced isn't here any more. */
+/** The browser may have cleared a project's database, which a page may have made anew since: what was synced is gone. */
 export async function forgetLostCopy(id: string): Promise<void> {
-  const isSynced = ((await getSyncState(id))?.syncedVersion ?? 0) > 0;
-  if (isSynced && !(await isProjectOnDevice(id))) await updateSyncState(id, UNSYNCED);
+  const { syncedVersion = 0, syncedContent } = (await getSyncState(id)) ?? {};
+  if (syncedVersion === 0) return;
+  const isEmptied = async () => {
+    if (!syncedContent?.entities || (await hasUnsavedWork(id))) return false;
+    return (await (await openProjectDatabase(id)).getAllKeys("entities")).length === 0;
+  };
+  if (!(await isProjectOnDevice(id)) || (await isEmptied())) await updateSyncState(id, UNSYNCED);
 }
 
 /** Frees a project's database; the project stays listed and comes back from the account when it is opened. */

@@ -1,0 +1,48 @@
+import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { storeAssetFile } from "@engine/media/import/files";
+import type { AssetRecord } from "@engine/media/source";
+import {
+  createProject,
+  deleteProject,
+  listMediaOfProject,
+  openProjectDatabase,
+  updateSyncState,
+} from "@engine/store";
+import { createEditorWorld } from "@engine/world/core";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { copiesOfProject } from "./device";
+import { takeOverReasons, uploadFiles } from "./files";
+
+let id: string;
+beforeEach(async () => {
+  signInHere("ada");
+  ({ id } = await createProject());
+  await updateSyncState(id, { userId: "ada" });
+});
+afterEach(async () => {
+  await deleteProject(id);
+  signInHere(null);
+  vi.unstubAllGlobals();
+});
+
+it("tells other devices why the account has no file of a film", async () => {
+  const { handle } = await storeAssetFile(id, "film", "video/mp4", new Blob(["film"]));
+  const facts = { id: "film", name: "film", hash: "1", type: "VIDEO", mimeType: "video/mp4", size: 4 };
+  const film = { ...facts, handle } as unknown as AssetRecord;
+  await (await openProjectDatabase(id)).put("assets", film);
+  const full = () => answer(413, { error: "quota_exceeded" });
+  fakeService({ "POST /v1/upload-presign": full, "POST /__sign": () => ({ urls: {} }) });
+  const copies = copiesOfProject(id, "ada");
+  const read = await copies.readLocal();
+  const never = new AbortController().signal;
+  const uploaded = await uploadFiles(await listMediaOfProject(id), read, new Map(), () => {}, never);
+  expect(uploaded).toEqual({ hasNews: true, isWhole: true });
+  const { document } = await copies.readLocal();
+  expect(document.assets[0]?.gap).toEqual({ reason: "quota" });
+
+  // On the other device the film has been waited for.
+  const world = createEditorWorld(id, null as never);
+  world.assets.set("film", { ...film, velkGap: { reason: "pending" } });
+  await takeOverReasons(world, document);
+  expect(world.assets.get("film")?.velkGap).toEqual({ reason: "quota" });
+});
