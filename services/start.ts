@@ -1,3 +1,4 @@
+import { setImmediate as turn } from "node:timers/promises";
 import { areas } from "./areas";
 import { personOf } from "./auth";
 import { hasDatabase, openDatabase } from "./db";
@@ -12,6 +13,22 @@ const TIDY_FIRST_MS = 60 * 1000;
 const TIDY_EVERY_MS = 60 * 60 * 1000;
 /** A little less, since no clock is exact. */
 const TURN_MS = 0.9 * TIDY_EVERY_MS;
+
+/**
+ * Waits for a moment in which nobody stands before the door: whoever does when it closes is cut off, though their
+ * request may have been sent. Each turn of the loop lets all of them in.
+ */
+async function waitForShortTurn(): Promise<void> {
+  const start = performance.now();
+  await turn();
+  for (let from = performance.now(); ; from = performance.now()) {
+    await turn();
+    const now = performance.now();
+    // A busy machine has to make do with longer ones, more so the longer it takes.
+    const shortMs = 0.5 + ((now - start) / 4000) ** 3;
+    if (now - from < shortMs) return;
+  }
+}
 
 export interface RunningService {
   readonly port: number;
@@ -69,6 +86,7 @@ export async function startService(settings: Settings): Promise<RunningService> 
   tidyIn(TIDY_FIRST_MS);
   const end = async () => {
     clearTimeout(timer);
+    await waitForShortTurn();
     await listener.close();
     await opening?.then(
       ({ db }) => db.close(),

@@ -94,7 +94,7 @@ const changeRoom = (
 export async function removeFile(service: Service, name: string): Promise<void> {
   await giveBack(service.db, [name]);
   await removeBytes(service, name).catch((error) =>
-    console.error("A file that nothing needs stays for now:", error),
+    console.error(`A file that nothing needs stays for now: ${(error as Error).message}`),
   );
 }
 
