@@ -97,3 +97,20 @@ test("a smaller reel keeps all of its type inside, and gets it back when it grow
   expect(Size.width[frame]).toBe(1080);
   expect(boxes()).toEqual(before);
 });
+
+test.each([
+  [1080, 1080],
+  [1920, 1080],
+  [1080, 1920],
+])("the lines of a reel don't come to lie on each other at %d × %d", async (width, height) => {
+  const { world } = await createStage();
+  const frame = (await pinTypeReel(world, slugOf("open-every-day-pop")))!;
+  resizeTypeReel(world, frame, { width, height });
+  const { TextStyle } = world.components;
+  const lines = layersOf(world, frame).filter((layer) => TextStyle.fontSize[layer]);
+  const middles = lines.map((layer) => seenBox(world, layer)!.y).map(({ from, to }) => (from + to) / 2);
+  expect(middles).toHaveLength(3);
+  middles.sort((a, b) => a - b);
+  for (const at of [1, 2])
+    expect(middles[at] - middles[at - 1]).toBeGreaterThan(0.75 * TextStyle.fontSize[lines[0]]!);
+});

@@ -71,8 +71,36 @@ export function beginContentScale(world: EditorWorld, frame: number): (size: Siz
     });
     const isText = Geometry[layer] === GeometryKind.TEXT;
     const isGround = isFullFrameBackground(world, layer, before.width, before.height);
-    return { layer, axes, isText, isGround, box: seenBox(world, layer) };
+    const [start, end] = [Computed.start[layer] ?? 0, Computed.end[layer] ?? Infinity];
+    return { layer, axes, isText, isGround, start, end, box: seenBox(world, layer) };
   });
+  /** Texts that are read together: each keeps to its side of the frame, and could come to lie on another one. */
+  const texts = layers.filter(
+    ({ isText, box, axes }) => isText && box && axes.every(({ keys }) => !keys.length),
+  );
+  const neighbours = texts.flatMap((one, at) =>
+    texts
+      .slice(at + 1)
+      .flatMap((other) => (one.start < other.end && other.start < one.end ? [[one, other]] : [])),
+  );
+
+  const overlap = (a: Span, b: Span) => Math.min(a.to, b.to) - Math.max(a.from, b.from);
+  /** Whether texts would lie on each other that don't, or more than their author had them. */
+  const collides = (scale: number, size: Size): boolean => {
+    const more = scale / scaleBefore;
+    const spanOf = ({ axes, box }: (typeof layers)[number], index: number): Span => {
+      const { axis, side, hold } = axes[index];
+      const from = anchoredStart(hold, box![axis], before[side], size[side], more);
+      return { from, to: from + (box![axis].to - box![axis].from) * more };
+    };
+    return neighbours.some(([one, other]) => {
+      const now = AXES.map((_, index) => overlap(spanOf(one, index), spanOf(other, index)));
+      if (now.some((length) => length <= 0)) return false;
+      return AXES.some(
+        ([axis], index) => now[index] > Math.max(0, overlap(one.box![axis], other.box![axis])) * more + 1,
+      );
+    });
+  };
 
   /** How large the type may be, compared with how its author set it. */
   const fittingScale = (size: Size): number => {
@@ -86,6 +114,9 @@ export function beginContentScale(world: EditorWorld, frame: number): (size: Siz
         scale = Math.min(scale, (size[side] * FIT) / reach);
       }
     }
+    // So small, the whole of it fits as it was set.
+    const whole = Math.min(size.width / design.width, size.height / design.height);
+    while (scale > whole && collides(scale, size)) scale = Math.max(whole, scale * 0.95);
     return scale;
   };
 
