@@ -10,7 +10,7 @@ import type { Context2D } from "../draw/shadow";
 import { applyFamilyParamTracks } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
-import { visibleSlotImages } from "../slots/edits";
+import { readSlotCrops, visibleSlotImages } from "../slots/edits";
 import {
   applySlotCrops,
   applySlotTints,
@@ -175,7 +175,11 @@ export function createTemplatePainter(
       const pixels = width * height * Math.abs(space.a * space.d - space.b * space.c) * closeness ** 2;
       shownPixels = pixels;
       const held = [...slots.map(({ media }) => media), ...others.values()];
-      const all = held.map((media) => media.current?.picture(pixels) ?? null);
+      const crops = readSlotCrops(params, slots.length);
+      // What only a part of a picture fills needs it finer.
+      const all = held.map(
+        (media, slot) => media.current?.picture(pixels * Math.max(1, crops[slot]?.scale ?? 1) ** 2) ?? null,
+      );
       const pictures = all.slice(0, slots.length);
       const versions = held.map((media) => media.current?.version ?? 0);
       const paint = (target: Context2D) => {

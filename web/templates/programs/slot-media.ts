@@ -6,6 +6,7 @@ import type { EditorWorld } from "@engine/world/core";
 import type { PictureSize } from "../draw/cards";
 import type { Drawable } from "../draw/picture";
 import { createFrameMirrorSampler } from "./frame-media";
+import { isPhoto, openShownPhoto } from "./shown-photos";
 
 /** The photo or film in one slot of a template. */
 export interface SlotMedia {
@@ -26,9 +27,8 @@ function createVideoCardSampler(world: EditorWorld, asset: AssetRecord): SlotMed
   const film = openVideo(world, asset);
   const rate = asset.frameRate || DEFAULT_RATE;
   const frames = Math.max(1, Math.round((asset.duration ?? 0) * rate));
-  const { width = 0, height = 0 } = asset;
   return {
-    size: width > 0 && height > 0 ? { width, height } : undefined,
+    size: sizeOf(asset),
     seek(seconds) {
       const frame = Math.round(seconds * rate) % frames;
       return film.seekTo(frame < 0 ? frame + frames : frame, rate) ?? null;
@@ -45,7 +45,14 @@ function createVideoCardSampler(world: EditorWorld, asset: AssetRecord): SlotMed
   };
 }
 
+const sizeOf = ({ width = 0, height = 0 }: AssetRecord): PictureSize | undefined =>
+  width > 0 && height > 0 ? { width, height } : undefined;
+
 function openPhoto(world: EditorWorld, asset: AssetRecord): SlotMedia {
+  if (world.mode === "realtime" && isPhoto(asset)) {
+    const photo = openShownPhoto(world, asset);
+    return { size: sizeOf(asset), seek: () => null, picture: photo.picture, close: photo.close };
+  }
   const { decoder, initPromise } = openPicture(world, asset);
   const { width = 1, height = 1 } = asset;
   return {

@@ -1,0 +1,80 @@
+import { type AssetRecord, forgetAssetFile, noteMediaFault, readAssetFile } from "@engine/media/source";
+import { decodeImageWithFallback } from "@engine/render/media";
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
+
+/**
+ * Photos as large as templates show them. One of 24 megapixels takes 96 MB once it is decoded, and a wall has forty,
+ * each of them a few hundred pixels wide.
+ */
+
+interface Photo {
+  users: number;
+  bitmap: ImageBitmap | null;
+  /** The longer side that was asked for last. */
+  side: number;
+  hasFailed: boolean;
+}
+
+const LEAST_SIDE = 1024;
+/** A card may be larger than its frame, and only a part of its picture fill it. */
+const SPARE = 2;
+/** Somebody may still draw what was just exchanged. */
+const CLOSE_AFTER_MS = 1000;
+
+const photosOf = new WeakMap<EditorWorld, Map<string, Photo>>();
+
+/** Photos can't be seen through; the outlines of what can must be the same at any size. */
+export const isPhoto = ({ mimeType, width, height }: AssetRecord): boolean =>
+  /^image\/(jpeg|heic|heif)$/.test(mimeType ?? "") && Math.max(width ?? 0, height ?? 0) > LEAST_SIDE;
+
+async function decode(asset: AssetRecord, photo: Photo, side: number): Promise<void> {
+  photo.side = side;
+  const { width = 0, height = 0 } = asset;
+  const isWhole = side >= Math.max(width, height);
+  const resized = width >= height ? { resizeWidth: side } : { resizeHeight: side };
+  const reader = {
+    read: readAssetFile,
+    forget: forgetAssetFile,
+    decode: (source: Blob | ImageBitmap) =>
+      isWhole ? createImageBitmap(source) : createImageBitmap(source, { ...resized, resizeQuality: "high" }),
+  };
+  try {
+    const bitmap = await decodeImageWithFallback(asset, reader);
+    // A larger one was asked for meanwhile, or nobody asks any more.
+    if (photo.side !== side || !photo.users) return bitmap.close();
+    const before = photo.bitmap;
+    photo.bitmap = bitmap;
+    if (before) setTimeout(() => before.close(), CLOSE_AFTER_MS);
+  } catch (error) {
+    noteMediaFault(asset, "Error decoding image", error);
+    photo.hasFailed = true;
+  }
+  notePictureChange();
+}
+
+export function openShownPhoto(world: EditorWorld, asset: AssetRecord) {
+  let photos = photosOf.get(world);
+  if (!photos) photosOf.set(world, (photos = new Map()));
+  const known = photos.get(asset.id) ?? { users: 0, bitmap: null, side: 0, hasFailed: false };
+  photos.set(asset.id, known);
+  known.users++;
+  let isClosed = false;
+  return {
+    /** The photo, fine enough for as many pixels as its template may cover; a coarser one until that is there. */
+    picture(pixels: number): ImageBitmap | null {
+      const most = Math.max(asset.width ?? 0, asset.height ?? 0);
+      let side = LEAST_SIDE;
+      while (side < SPARE * Math.sqrt(pixels) && side < most) side *= 2;
+      if (side > known.side && !known.hasFailed && !isClosed) void decode(asset, known, side);
+      return known.bitmap;
+    },
+    close(): void {
+      if (isClosed) return;
+      isClosed = true;
+      if (--known.users) return;
+      if (photos.get(asset.id) === known) photos.delete(asset.id);
+      known.bitmap?.close();
+      known.bitmap = null;
+    },
+  };
+}
