@@ -55,7 +55,7 @@ interface Glide {
 }
 let glide: Glide | null = null;
 const PACE = 14;
-const LONGEST_STEP_S = 0.05;
+const LONGEST_STEP_S = 0.2;
 const SETTLED = 0.0002;
 
 function place({ world, layer, now }: Glide): void {
