@@ -106,7 +106,16 @@ export async function claimFolder(dataFolder: string, port: Promise<number>): Pr
         () => socket.destroy(),
       );
     });
-    if (await listen(server, name)) return null;
+    try {
+      if (await listen(server, name)) {
+        process.once("exit", () => isFile && rmSync(name, { force: true }));
+        return null;
+      }
+    } catch (error) {
+      // Some disks hold no sockets. The lock still keeps others out, who then can't learn the port.
+      if (lock && hasLock) return null;
+      throw error;
+    }
     locked.close();
   }
 }
