@@ -7,6 +7,7 @@ import { askPerson } from "./question";
 /** So long a last save may take before the person is asked. */
 const LAST_SAVE_MS = 6000;
 const LOOK_AGAIN_MS = 300;
+const NOTICE = "last-saves";
 
 /** Names of the person's projects that have something which their account lacks. */
 async function listUnsavedProjects(userId: string): Promise<string[]> {
@@ -23,11 +24,13 @@ async function waitForLastSaves(userId: string): Promise<string[]> {
   if (names.length === 0) return names;
   const { saveClosedProjectsSoon } = await import("@cloud/sync");
   saveClosedProjectsSoon();
+  toast("Saving your last changes…", { id: NOTICE, duration: LAST_SAVE_MS });
   const end = Date.now() + LAST_SAVE_MS;
   while (names.length > 0 && Date.now() < end && navigator.onLine && !serviceTrouble()) {
     await new Promise((go) => setTimeout(go, LOOK_AGAIN_MS));
     names = await listUnsavedProjects(userId);
   }
+  toast.dismiss(NOTICE);
   return names;
 }
 
