@@ -29,6 +29,7 @@ export interface EncoderSetup {
   latencyMode: "quality" | "realtime";
   hardwareAcceleration: "no-preference" | "prefer-hardware";
   bitrateMode: "constant" | "variable";
+  scalabilityMode?: string;
 }
 const setup = (
   latencyMode: EncoderSetup["latencyMode"],
@@ -37,6 +38,11 @@ const setup = (
 ): EncoderSetup => ({ latencyMode, hardwareAcceleration, bitrateMode });
 
 const BEST = setup("quality", "no-preference", "variable");
+/**
+ * The browser's own AVC encoder takes a block for unchanged when little of it differs: behind what moves, specks of it
+ * stay. Where most frames aren't built upon, hardly any do, and the film gets smaller.
+ */
+const IN_LAYERS: EncoderSetup = { ...BEST, scalabilityMode: "L1T3" };
 /** In this order; a page's hardware encoder is preferred to software that keeps a constant bitrate. */
 const LADDER: EncoderSetup[] = [
   setup("realtime", "prefer-hardware", "constant"),
@@ -59,7 +65,8 @@ export async function chooseEncoderSetup(
     return canEncodeVideo(codec, { width, height, quality, ...rest }).catch(() => false);
   };
   if (codec === "avc" && (await accepts(BEST)) && (await verifyAvcEncoder(width, height, bitrate, fps))) {
-    return BEST;
+    const isOwnEncoder = !(await accepts({ ...BEST, hardwareAcceleration: "prefer-hardware" }));
+    return isOwnEncoder && (await accepts(IN_LAYERS)) ? IN_LAYERS : BEST;
   }
   for (const candidate of LADDER) if (await accepts(candidate)) return candidate;
   return BEST;

@@ -78,6 +78,37 @@ test("a film shows at each time what the canvas shows, at twice the frame rate",
   expect([red! > 250, others[0]! < 5, others[1]! < 5]).toEqual([true, true, true]);
 });
 
+test("what moved away leaves nothing behind", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 640, height: 360, fill: 0x336699, length: 60 });
+  for (let at = 0; at < 160; at++) {
+    const [x, y] = [(at * 97) % 600, (at * 61) % 330];
+    const fill = 0x204060 + ((at * 0x070b13) % 0x404040);
+    const patch = addClip(
+      world,
+      scene,
+      { width: 20 + ((at * 7) % 50), height: 9 + ((at * 11) % 60), x, y, fill },
+      0,
+      60,
+    );
+    setComponent(world, patch, world.components.Rotation, at * 17);
+  }
+  const card = addClip(world, scene, { width: 160, height: 110, y: 100, fill: 0xe09020 }, 0, 60);
+  setComponent(world, card, world.components.Rotation, 17);
+  animate(world, card, "position.x", { 0: -250, 50: 700 });
+  const source = new BlobSource(await film(world, { scene, video: { fps: 30, resolution: 360 } }));
+  const input = new Input({ formats: ALL_FORMATS, source });
+  const sink = new CanvasSink((await input.getPrimaryVideoTrack())!);
+  const pixels = async (seconds: number) => {
+    const { canvas } = (await sink.getCanvas(seconds))!;
+    return (canvas as OffscreenCanvas).getContext("2d")!.getImageData(0, 0, 640, 360).data;
+  };
+  const [before, after] = [await pixels(0), await pixels(1.9)];
+  const specks = before.filter((value, at) => Math.abs(value - after[at]!) > 40).length;
+  // Encoded plainly there are ten times as many.
+  expect(specks).toBeLessThan(60);
+});
+
 test("a half-clear layer keeps its colour in a film with a clear ground", async () => {
   const { world } = await createStage();
   const scene = addScene(world, { length: 2 });

@@ -108,7 +108,7 @@ class FilmOutput {
     private readonly writer: ExportFileWriter,
     private readonly film: Film,
     private readonly scene: OfflineScene,
-    { latencyMode, hardwareAcceleration, bitrateMode }: EncoderSetup,
+    { latencyMode, hardwareAcceleration, bitrateMode, scalabilityMode }: EncoderSetup,
     private readonly alpha: boolean,
     audio: NonNullable<SceneExportOptions["audio"]>,
   ) {
@@ -131,6 +131,7 @@ class FilmOutput {
         quality: new Quality({ bitrate: film.bitrate, bitrateMode }),
         latencyMode,
         hardwareAcceleration,
+        scalabilityMode,
         alpha: alpha ? "keep" : "discard",
         onEncodedPacket: () => {
           this.encodedFrames++;
