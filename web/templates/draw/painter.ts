@@ -35,6 +35,8 @@ export interface PainterHost {
 
 /** Draws one template. What it holds (a scene, a simulation, a model) lasts until its release. */
 export interface TemplatePainter {
+  /** Has what the canvas will need soon loaded already. */
+  loadAhead?(params: TemplateParams): void;
   /** What must arrive before a frame can be drawn whole; null when all is there. */
   prepare?(params: TemplateParams, time: number): Promise<unknown> | null;
   /**

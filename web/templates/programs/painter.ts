@@ -127,6 +127,7 @@ export function createTemplatePainter(
   const hostOf = () => templateHostOf(world, layer) ?? layer;
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
   let heard: { template: TemplateHeader; sound: SurfaceSound } | null = null;
+  let isLoadedAhead = false;
   let repaints = 0;
   const painter = openFamily(family, {
     mode: world.mode === "realtime" ? "realtime" : "offline",
@@ -142,6 +143,15 @@ export function createTemplatePainter(
   const prepared = preparePictures();
   const drawing = createKeptDrawing();
   return {
+    loadAhead() {
+      if (isLoadedAhead) return;
+      isLoadedAhead = true;
+      const params = shown()?.params;
+      if (!params) return;
+      // To ask for it opens it.
+      for (const { media } of slots) void media.current;
+      painter.loadAhead?.(params);
+    },
     seek() {
       const params = paramsNow();
       if (!params) return null;
@@ -213,6 +223,7 @@ export function createTemplatePainter(
       return template !== null && (painter.isOverlay?.(template.params) ?? false);
     },
     release() {
+      isLoadedAhead = false;
       forgetShownCards(world, layer);
       drawing.forget();
       for (const media of [...slots.map((slot) => slot.media), ...others.values()]) media.close();

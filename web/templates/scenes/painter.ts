@@ -51,6 +51,10 @@ export function acquireSceneView(load: () => Promise<() => SceneView>): OpenPain
     };
     const draw = drawOnce(render, () => scene!.rendererLife());
     return {
+      loadAhead() {
+        // The canvas asks again, and then waits for a connection.
+        if (!scene) start().catch(() => {});
+      },
       prepare() {
         if (mode === "realtime") return null;
         return scene ? scene.waitForRenderer() : start().then(() => scene?.waitForRenderer());

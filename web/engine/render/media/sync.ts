@@ -22,6 +22,8 @@ import { ensureVideoDecoder } from "./video";
 const NEAR_FRAMES = 15;
 /** Before a loop's end the first picture after the jump back is made ready. */
 const LOOP_PREROLL_FRAMES = 60;
+/** What begins within this time has its models and pictures loaded: on a slow machine they take seconds. */
+const LOAD_AHEAD_SECONDS = 20;
 /** Frames of sound that are scheduled ahead. */
 const AUDIO_AHEAD_FRAMES = 15;
 
@@ -30,6 +32,7 @@ const MAX_DRIFT_SECONDS = 0.03;
 interface Host {
   whenReady?(seconds?: number): Promise<unknown> | null | undefined;
   seek?(): Promise<unknown> | null;
+  loadAhead?(): void;
   sound?(): SurfaceSound | null;
 }
 
@@ -55,6 +58,13 @@ function isDue(world: EditorWorld, root: number, clip: number): boolean {
   );
 }
 
+/** Whether the editor's playhead may soon come to the clip. */
+function isComing(world: EditorWorld, root: number, clip: number): boolean {
+  const { Computed } = world.components;
+  const startsIn = (Computed.start[clip] ?? 0) - (Computed.localTime[root] ?? 0);
+  return world.mode === "realtime" && startsIn > 0 && startsIn < LOAD_AHEAD_SECONDS * world.frameRate;
+}
+
 /** Brings the media of an entity and all within it to the playhead. Runs in every frame and waits for nothing. */
 export function syncEntityMedia(world: EditorWorld, root: number, eid: number, allowAudio = true): void {
   if (eid === root) alignSound(world, root);
@@ -74,6 +84,7 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
       else if (kind === PaintKind.IMAGE) pendImage(world, fill);
       else if (kind === PaintKind.SURFACE) {
         if (isDue(world, root, eid)) pend(world, (SurfaceHost[fill] as Host | undefined)?.seek?.());
+        else if (isComing(world, root, eid)) (SurfaceHost[fill] as Host | undefined)?.loadAhead?.();
       } else if (kind === PaintKind.HTML) {
         if (world.mode !== "realtime" && Computed.visibility[eid] === 1) {
           pend(

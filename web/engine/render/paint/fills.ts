@@ -15,6 +15,8 @@ import { drawWaveformFill } from "./waveform-fill";
 /** What stands in a component `HtmlHost` or `SurfaceHost`. */
 export interface PaintHost {
   draw(ctx: DrawContext, width: number, height: number): void;
+  /** It will be shown soon. Called in each frame until then. */
+  loadAhead?(): void;
   /** Brings its media to the layer's time. Offline renderers wait for what it answers. */
   seek?(): Promise<unknown> | null;
   /** The film that is heard with it. */

@@ -21,6 +21,7 @@ export const open: OpenPainter = (host) => {
   };
   return {
     isOverlay: (params) => painterOf(params).isOverlay?.(params) ?? false,
+    loadAhead: (params) => painterOf(params).loadAhead?.(params),
     prepare(params, time) {
       const own = painterOf(params).prepare?.(params, time) ?? null;
       const drawn = !isFlat && drawnScreenOf(params) && host.mode === "offline" ? whenScreensReady() : null;

@@ -27,6 +27,7 @@ const start = () =>
 /** Draws a device with pictures on its screens. A bar shows how much of its model has arrived. */
 export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDraft }): TemplatePainter => {
   let opened: { rig: DeviceRig; view: DeviceSceneView } | null = null;
+  const life = { releases: 0 };
   let isAsked = false;
   let hasFailed = false;
   const cover = mode === "realtime" ? createLoadingCover(repaint) : null;
@@ -57,7 +58,21 @@ export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDra
     return frameRate === undefined ? { kind: "still" } : { kind: "film", frameRate };
   };
 
+  const ask = () => {
+    if (isAsked) return;
+    isAsked = true;
+    loadOnceOnline(start).then(repaint, (error: Error) => {
+      hasFailed = true;
+      console.error("[velk] devices can't be loaded", error);
+    });
+  };
+
   return {
+    loadAhead(params) {
+      const { releases } = life;
+      if (scene) viewOf(scene, params);
+      else start().then((loaded) => releases === life.releases && viewOf(loaded, params), ask);
+    },
     prepare(params) {
       if (mode === "realtime") return null;
       if (scene && opened?.view.isReady()) return scene.waitForRenderer();
@@ -69,13 +84,7 @@ export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDra
     },
     draw(context, frame, pictures) {
       if (!scene) {
-        if (mode === "realtime" && !isAsked) {
-          isAsked = true;
-          loadOnceOnline(start).then(repaint, (error: Error) => {
-            hasFailed = true;
-            console.error("[velk] devices can't be loaded", error);
-          });
-        }
+        if (mode === "realtime") ask();
         cover?.paint(context, frame, hasFailed ? "failed" : "loading", null);
         return [];
       }
@@ -87,6 +96,7 @@ export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDra
       return slots;
     },
     release() {
+      life.releases++;
       cover?.release();
       opened?.view.release();
       opened = null;
