@@ -15,7 +15,8 @@ async function drawInNewProject(person: Person): Promise<{ name: string; address
     { x: 500, y: 250 },
   ]);
   const made = { name: await page.getByLabel("Project name").inputValue(), address: page.url() };
-  await person.open();
+  await page.getByRole("button", { name: "Open Studio menu" }).click();
+  await page.getByRole("menuitem", { name: "Go to dashboard" }).click();
   await page.getByRole("button", { name: `Open ${made.name}` }).waitFor();
   return made;
 }
