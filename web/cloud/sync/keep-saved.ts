@@ -17,7 +17,7 @@ import { takeOverFromAccount } from "./take-over";
 const SYNC_DEBOUNCE_MS = 2000;
 const SYNC_RETRY_MS = 10_000;
 /** How often to look for changes from other devices: nobody waits long for what they just did on another one. */
-const SYNC_POLL_MS = 10_000;
+const SYNC_POLL_MS = 5000;
 const LOOK_WHILE_SHARED_MS = 3000;
 const LOOK_WHILE_HIDDEN_MS = 60_000;
 /** So long after the last change from another device one more is likely. */
@@ -86,6 +86,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let refusedAt = 0;
   let damaged: Set<string> | undefined;
   let lastForeignAt = 0;
+  /** Changes from another device wait until the person has finished something. */
+  let hasToWait = false;
   /** Files on their way, which nobody has to wait for who saves. */
   let transfer: Promise<void> | null = null;
   let progress: SyncStatus | null = null;
@@ -166,6 +168,9 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
 
   /** Answers after how long to look again. */
   async function runSyncPass(): Promise<number> {
+    // Reading the project again every second would disturb whoever is at work.
+    if (hasToWait && isOccupied()) return WAIT_MS;
+    hasToWait = false;
     const userId = currentUser()?.id;
     const stayLocal = (reason: Extract<SyncStatus, { kind: "local" }>["reason"]) => {
       setSyncStatus({ kind: "local", reason });
@@ -183,7 +188,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     const areFilesDue = isToldLater || (hasFilesLeft && !transfer);
     if (revision === savedRevision && !isRetryDue && !areFilesDue) {
       const head = await fetchCloudHead(projectId, signal);
-      if (head && head.version === state.syncedVersion) {
+      if (head && head.version === state.syncedVersion && head.doc_sha256 === state.syncedHash) {
         await savePicture(projectId, userId);
         return untilNextLook();
       }
@@ -232,7 +237,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
 
   /** Brings changes from other devices into the open project. */
   async function takeOver(copies: ProjectCopies): Promise<number> {
-    if (isOccupied()) {
+    hasToWait = isOccupied();
+    if (hasToWait) {
       setSyncStatus({ kind: "waiting" });
       return WAIT_MS;
     }
