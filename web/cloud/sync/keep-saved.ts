@@ -10,6 +10,7 @@ import { type ProjectCopies, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
 import { noteEditTimes } from "./edit-times";
 import { fillFiles, findDamagedFiles, type Refusals, takeOverReasons, uploadFiles } from "./files";
+import { keepPlace, returnToPlace } from "./keep-place";
 import { hasJustFailedToOpen } from "./open";
 import { type SyncStatus, setSaveDue, setSaver, setSyncStatus, syncStatus } from "./status";
 import { takeOverFromAccount } from "./take-over";
@@ -69,6 +70,7 @@ function mapSaveError(error: unknown): { status: SyncStatus; mayPass: boolean } 
  */
 export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundings): void {
   const { projectId, history } = world;
+  returnToPlace(world);
   const { queue, worldState } = world.store as ProjectStore;
   const folders = createFolderTree(world);
   const { countEdits, acceptForeign } = noteEditTimes(world);
@@ -258,6 +260,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       if (hasJustFailedToOpen(projectId)) {
         throw new Error("Changes from another device could not be loaded. Your work is safe on this device.");
       }
+      keepPlace(world);
       reopen();
       return SYNC_POLL_MS;
     }

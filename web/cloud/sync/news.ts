@@ -11,7 +11,7 @@ function listNames(names: readonly string[]): string {
 }
 
 /** What a person is told after a merge, in one sentence; null when nobody would miss anything. */
-export function describeMerge({ returned, overruled, hasGoneBack }: Combination["news"]): string | null {
+function describeMerge({ returned, overruled, hasGoneBack }: Combination["news"]): string | null {
   if (hasGoneBack) {
     return "Your account had gone back to an older state. What this device has was put together with it, and the copy from before is in Version history.";
   }

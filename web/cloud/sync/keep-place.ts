@@ -1,0 +1,41 @@
+import { setTimelinePlayhead } from "@engine/clips";
+import { activateScene, type EditorWorld, isLive, queryEntities, selectEntities } from "@engine/world/core";
+
+/** Where a person is in a project that is opened anew under them. The view is stored with the project. */
+interface Place {
+  scene: string | null;
+  frame: number;
+  selected: readonly (string | undefined)[];
+}
+const places = new Map<string, Place>();
+
+export function keepPlace(world: EditorWorld): void {
+  const { Computed, Selected } = world.components;
+  const { scene } = world.selection;
+  places.set(world.projectId, {
+    scene: (scene !== null && world.durableIds.get(scene)) || null,
+    frame: (scene !== null && Computed.localTime[scene]) || 0,
+    selected: queryEntities(world, [Selected]).map((eid) => world.durableIds.get(eid)),
+  });
+}
+
+/** Entities may have other numbers now, or be gone. */
+export function returnToPlace(world: EditorWorld): void {
+  const place = places.get(world.projectId);
+  if (!place) return;
+  places.delete(world.projectId);
+  const eids = new Map([...world.durableIds].map(([eid, id]) => [id, eid]));
+  const find = (id: string | null | undefined) => {
+    const eid = eids.get(id ?? "");
+    return eid !== undefined && isLive(world, eid) ? eid : null;
+  };
+  const scene = find(place.scene);
+  if (scene !== null) {
+    activateScene(world, scene);
+    setTimelinePlayhead(world, place.frame);
+  }
+  selectEntities(
+    world,
+    place.selected.flatMap((id) => find(id) ?? []),
+  );
+}
