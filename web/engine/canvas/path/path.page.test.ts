@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { addBox, type CanvasTest, createCanvasTest } from "../testing";
 import "../gestures";
+import { entityScreenQuad } from "@engine/canvas/camera";
+import "@engine/render/pose/register";
 import { readCurrentPath, toggleKeyframeAtPlayhead } from "@engine/edit/keyframes";
+import { addShaderEffect, findLayerEffect, writeEffectParams } from "@engine/effects";
 import { buildShapeOutline } from "@engine/render/shape";
 import {
   appendChild,
@@ -17,7 +20,14 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity, serializeVectorPath, transformVectorPath } from "@engine/world/geometry";
-import { deleteSelectedPathVertex, exitPathEdit, finishPenPath, isPenDrawing, setTrimEditTarget } from ".";
+import {
+  deleteSelectedPathVertex,
+  enterPathEdit,
+  exitPathEdit,
+  finishPenPath,
+  isPenDrawing,
+  setTrimEditTarget,
+} from ".";
 
 let page: CanvasTest;
 beforeEach(async () => {
@@ -169,6 +179,23 @@ test("a moved corner refits the box, and the drawing stays where it is", () => {
   expect(world.history.undoLabels).toEqual(["Edit path"]);
   world.history.undo();
   expect([shown(eid), Size.width[eid]]).toEqual(["M0 0 L100 0 L100 80 L0 80 Z", 100]);
+});
+
+test("the vertices of a tilted path are where they are seen", () => {
+  const { world } = page;
+  const eid = addPath("M0 0 L100 0 L100 80 L0 80 Z", 100, 80);
+  const tilt = findLayerEffect("transform-3d")!;
+  const effect = addShaderEffect(world, eid, tilt);
+  writeEffectParams(world, effect, tilt, { ...tilt.presets[0].params, rotateY: 60, perspective: 0 });
+  page.frame();
+  const [, { x, y }] = entityScreenQuad(world, eid);
+  expect(Math.round(x)).toBe(175);
+  enterPathEdit(world, eid);
+  page.frame();
+  page.drag([x, y], [x + 10, y - 10]);
+  const [first, second] = shown(eid).match(/-?[\d.]+ -?[\d.]+/g)!;
+  expect(first).toBe("0 0");
+  expect(second.split(" ").map(Number).map(Math.round)).toEqual([120, -10]);
 });
 
 test("what was undone can be redone after the edit, and a polygon stays one", () => {

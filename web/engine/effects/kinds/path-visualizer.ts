@@ -87,7 +87,7 @@ const measure = ({ x, y, width, height, scale, fontSize }: LayerMeasures): Effec
 
 const percent = (key: string, label: string) => number(key, label, [0, 100], null, { step: 1, unit: "%" });
 const pixels = (key: string, label: string, most: number) =>
-  number(key, label, [0, most], null, { step: 0.5, unit: "px" });
+  number(key, label, [0, most], null, { step: 0.5, unit: "px", isLength: true });
 const row = (label: string, keys: string, when?: EffectLayoutRow["when"]): EffectLayoutRow => ({
   label,
   keys: keys.split(" "),

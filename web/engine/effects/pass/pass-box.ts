@@ -77,12 +77,12 @@ export function passBoxOf(
     ];
     [across, down] = [Math.ceil(minX + across - x - 1e-6), Math.ceil(minY + down - y - 1e-6)];
     [minX, minY] = [x, y];
-  } else {
-    // Ends with a whole pixel of its own.
-    const whole = (length: number) => (Math.ceil((length / scale) * density - 1e-6) / density) * scale;
-    [across, down] = [whole(across), whole(down)];
   }
-  const [width, height] = [across / scale, down / scale];
+  // Others end with a whole pixel of their own.
+  const unitsOf = (length: number) =>
+    isAligned ? length / scale : Math.ceil((length / scale) * density - 1e-6) / density;
+  const [width, height] = [unitsOf(across), unitsOf(down)];
+  [across, down] = [width * scale, height * scale];
   const place = multiplyAffine(turn, translationAffine(minX, minY));
   if (isAligned) [place.e, place.f] = [Math.round(place.e), Math.round(place.f)];
   const inset: Inset = [

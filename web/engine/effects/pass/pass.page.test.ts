@@ -1,16 +1,23 @@
 import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
 import { runFrameSystem } from "@engine/render/loop";
+import { animate } from "@engine/render/offline/testing";
+import { loadFontWithTimeout } from "@engine/text";
+import { addText } from "@engine/text/testing";
 import {
   appendChild,
   attachComponent,
   createEntity,
   EffectType,
   GeometryKind,
+  MaskModeCode,
   setComponent,
+  TextAnimatorBasis,
+  TextMotion,
 } from "@engine/world/core";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { addShaderEffect, type EffectParams, getEffectByKey, getEffectRenderer, writeEffectParams } from "..";
 import "../drawing";
+import "@engine/canvas/mask";
 import "@engine/render/pose/register";
 
 async function addEffect({ world }: Stage, layer: number, key: string, params: EffectParams = {}) {
@@ -67,6 +74,58 @@ test.each([
   expect(Math.min(...greys)).toBeGreaterThan(90);
   expect(Math.max(...greys)).toBeLessThan(165);
   expect(pixel(100, 20)[0] % 255).toBe(0);
+});
+
+test("a layer behind a mask of pixels still frosts what lies behind it", async () => {
+  const stage = await createStage(200, 200);
+  const { world, pixel } = stage;
+  for (let x = 0; x < 200; x += 8) addShape(world, { x, y: 0, width: 4, height: 200, fill: 0 });
+  const pane = addShape(world, { x: 40, y: 40, width: 120, height: 120 });
+  addFilter(stage, pane, EffectType.BACKGROUND_BLUR, 40);
+  const mask = addShape(world, { x: 0, y: 0, width: 80, height: 120, fill: 0xffffff, parent: pane });
+  attachComponent(world, mask, world.components.IsMask);
+  setComponent(world, mask, world.components.MaskMode, MaskModeCode.ALPHA);
+  stage.draw();
+  expect(Math.abs(pixel(97, 100)[0] - 127)).toBeLessThan(40);
+  expect(pixel(140, 100)[0] % 255).toBe(0);
+});
+
+test("letters that are still far from their place are drawn through effects and tilts", async () => {
+  const stage = await createStage(300, 300);
+  const { world, pixel } = stage;
+  await loadFontWithTimeout(world, "Inter", "400", false);
+  const text = addText(world, "\u2588\u2588\u2588", { x: 100, y: 40, fontSize: 30, color: 0xff0000 });
+  const animator = createEntity(world);
+  const channels = { x: 0, y: 150, opacity: 1, scale: 1 };
+  const fields = { motion: TextMotion.MOVE, basis: TextAnimatorBasis.WORD, channels };
+  setComponent(world, animator, world.components.TextAnimator, fields as never);
+  appendChild(world, animator, text);
+  animate(world, animator, "textAnimator.progress", { 0: 0, 30: 1 });
+  const isRed = () => {
+    stage.draw();
+    const rows = Array.from({ length: 60 }, (_, row) => pixel(115, 180 + row));
+    return rows.some(([red, green]) => red > 200 && green < 80);
+  };
+  runFrameSystem(world, "motion");
+  expect(isRed()).toBe(true);
+  await addEffect(stage, text, "vignette", { amount: 0 });
+  expect(isRed()).toBe(true);
+  await addEffect(stage, text, "transform-3d", { rotateY: 1, perspective: 0 });
+  expect(isRed()).toBe(true);
+});
+
+test("the dots of a dithered layer stand still while it moves and the view comes closer", async () => {
+  const stage = await createStage(300, 300);
+  const { world } = stage;
+  const layer = addShape(world, { x: 40, y: 40, width: 101, height: 77, fill: 0x6688aa });
+  await addEffect(stage, layer, "dither");
+  const work = vi.spyOn(getEffectByKey("dither")!, "cpu");
+  for (let step = 0; step < 12; step++) {
+    const zoom = 1.01 + step * 0.019;
+    world.camera = { a: zoom, b: 0, c: 0, d: zoom, e: step * 0.37, f: -step * 0.71 };
+    stage.draw();
+  }
+  expect(work).toHaveBeenCalledTimes(1);
 });
 
 test("effects follow the frame of a turned layer", async () => {

@@ -10,11 +10,14 @@ import { addText } from "@engine/text/testing";
 import {
   appendChild,
   attachComponent,
+  BlendMode,
   createEntity,
+  deleteEntity,
   type EditorWorld,
   setComponent,
   TextAnimatorBasis,
   TextMotion,
+  TransitionType,
 } from "@engine/world/core";
 import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { expect, test } from "vitest";
@@ -135,6 +138,27 @@ test("layers of one space hide each other by their depth, where they cross too, 
   // What stands behind it shows through.
   const [red, green, blue] = pixel(190, 100);
   expect([Math.round(red / 32), green, Math.round(blue / 32)]).toEqual([4, 0, 4]);
+});
+
+test("a tilted layer blends with the one below it, and fades with its clip, that being tilted too", async () => {
+  const { world, draw, pixel } = await createStage(300, 200);
+  const { Appearance, Computed, Transition } = world.components;
+  const scene = addScene(world, { width: 300, height: 200, fill: 0xffffff, length: 60 });
+  const box = { x: 50, y: 50, width: 200, height: 100 };
+  const below = addClip(world, scene, { ...box, fill: 0x00ffff }, 0, 30);
+  const above = addClip(world, scene, { ...box, fill: 0xffff00 }, 0, 30);
+  for (const layer of [below, above]) stand(world, layer, { rotateY: 20 });
+  setComponent(world, above, Appearance, { blendMode: BlendMode.MULTIPLY });
+  draw();
+  expect(pixel(150, 100).slice(0, 3)).toEqual([0, 255, 0]);
+
+  deleteEntity(world, above);
+  const next = addClip(world, scene, { ...box, fill: 0x00ffff }, 30, 30);
+  setComponent(world, below, Transition, { type: TransitionType.FADE_TO_BLACK, duration: 20 }, false);
+  Computed.visibility[below] = Computed.visibility[next] = 1;
+  Computed.localTime[scene] = 30;
+  draw();
+  expect(pixel(150, 100)).toEqual([0, 0, 0, 255]);
 });
 
 test("what lies over a tilted layer stays over it, also while tilted layers wait for each other", async () => {
