@@ -62,7 +62,7 @@ const TEXT_ASSETS = new Set(["SCRIPT", "TRANSCRIPT"]);
 /** The canvas colours of the themes. A project that nobody coloured has that of the device's theme. */
 export const THEME_GROUNDS = { dark: 0x1c1c1c, light: 0xe2e2e2 };
 /** Devices of both themes must not take turns at changing it. */
-export const travellingGround = (background = 0) =>
+export const travellingGround = (background: number = THEME_GROUNDS.dark) =>
   background === THEME_GROUNDS.light ? THEME_GROUNDS.dark : background;
 
 function travellingForm(asset: AssetRecord): TravellingAsset {
