@@ -31,12 +31,16 @@ const save: Ask = ({ project }) => ({
 });
 const wish = { filename: "a.png", contentType: "image/png", size: 1, assetType: "assets" };
 const self: Ask = () => ({});
+/** A picture of one pixel. */
+const PHOTO = Uint8Array.from(atob("UklGRhoAAABXRUJQVlA4TA0AAAAvAAAAEAcQERGIiP4HAA=="), (letter) =>
+  letter.charCodeAt(0),
+);
 
 /**
  * Every route for people who are signed in, with a request for one's own thing. Nobody else gets in. A stranger who
  * names the thing gets the same answer as for a thing that doesn't exist, unless the route makes what it doesn't find.
  */
-const ROUTES: Record<string, { ask: Ask; strangerGets?: number }> = {
+const ROUTES: Record<string, { ask: Ask; strangerGets?: number; ownerGets?: number }> = {
   "GET /backend/auth/user": { ask: self },
   "POST /backend/auth/user": { ask: () => ({ json: { data: {} } }) },
   "POST /backend/auth/confirm-email": { ask: ({ address }) => ({ json: { token_hash: address } }) },
@@ -48,6 +52,13 @@ const ROUTES: Record<string, { ask: Ask; strangerGets?: number }> = {
   "POST /backend/rpc/claim_account_handle": {
     ask: () => ({ json: { p_handle: `a${randomUUID().slice(0, 8)}` } }),
     strangerGets: 200,
+  },
+  "POST /backend/rpc/save_account_public_details": { ask: () => ({ json: {} }), strangerGets: 200 },
+  "POST /backend/photos": { ask: () => ({ bytes: PHOTO }), strangerGets: 200 },
+  // With a wrong password, or the others would find nobody.
+  "POST /backend/functions/v1/delete-account": {
+    ask: () => ({ json: { password: "none" } }),
+    ownerGets: 400,
   },
   "POST /v1/upload-presign": { ask: () => ({ json: wish }), strangerGets: 200 },
   "POST /v1/uploads": { ask: () => ({ json: {} }), strangerGets: 200 },
@@ -97,6 +108,7 @@ const OPEN_ROUTES = [
   "POST /backend/auth/provider",
   "POST /v1/uploads/put",
   "PUT /v1/uploads/put",
+  "GET /backend/photos/:person/:name",
   "GET /v1/media/*key",
   "GET /v1/file/*key",
 ];
@@ -176,11 +188,14 @@ it("has a line here for every route", () => {
   expect([...OPEN_ROUTES].sort()).toEqual(names(true).sort());
 });
 
-it.each(Object.entries(ROUTES))("%s is for its owner alone", async (route, { ask, strangerGets }) => {
-  const things = await makeThings(ada.token);
-  expect(await answerTo(route, ask(things))).toBe('401 {"error":"unauthenticated"}');
-  const strangersAnswer = await answerTo(route, ask(things), stranger.token);
-  if (strangerGets) expect(strangersAnswer).toMatch(RegExp(`^${strangerGets}`));
-  else expect(strangersAnswer).toBe(await answerTo(route, ask(missing()), stranger.token));
-  expect(await answerTo(route, ask(things), ada.token)).toMatch(/^200/);
-});
+it.each(Object.entries(ROUTES))(
+  "%s is for its owner alone",
+  async (route, { ask, strangerGets, ownerGets }) => {
+    const things = await makeThings(ada.token);
+    expect(await answerTo(route, ask(things))).toBe('401 {"error":"unauthenticated"}');
+    const strangersAnswer = await answerTo(route, ask(things), stranger.token);
+    if (strangerGets) expect(strangersAnswer).toMatch(RegExp(`^${strangerGets}`));
+    else expect(strangersAnswer).toBe(await answerTo(route, ask(missing()), stranger.token));
+    expect(await answerTo(route, ask(things), ada.token)).toMatch(RegExp(`^${ownerGets ?? 200}`));
+  },
+);

@@ -31,5 +31,5 @@ export async function setPassword(call: Asking, personId: string, hash: string, 
     "Your Velk account has a new password. All other devices are signed out.",
     "If that wasn't you, choose another one: “Forgot password?” on the sign-in page sends you a link.",
   ];
-  await sendMail(call, { to: email, subject: "Your Velk password was changed", text });
+  await sendMail(call, { to: email, subject: "Your Velk password was changed", text, about: personId });
 }

@@ -11,7 +11,7 @@ import { hashPassword, isPassword, refuseCommon } from "./password";
 import { readUser } from "./sign-in";
 
 /** A page may be left open and a token stolen: only whoever knows the password changes how one gets in. */
-async function checkPassword(call: Asking & { person: Person }, given: string): Promise<void> {
+export async function checkPassword(call: Asking & { person: Person }, given: string): Promise<void> {
   const { id } = call.person;
   const [account] = await call.db.query<{ email: string; password_hash: string | null }>(
     "select email, password_hash from people where id = $1",
@@ -93,7 +93,12 @@ const confirmEmail = route(
         throw isTaken(error) ? refuse(409, "email_exists", { message }) : error;
       });
     const text = [`${changed.to} signs in to your Velk account from now on, instead of this address.`];
-    await sendMail(call, { to: changed.from, subject: "Your Velk account has another address", text });
+    await sendMail(call, {
+      to: changed.from,
+      subject: "Your Velk account has another address",
+      text,
+      about: person.id,
+    });
     return { user: await readUser(db, person.id) };
   },
 );

@@ -5,6 +5,7 @@ import { accountOf } from "./accounts";
 import { countAttempt, countGuess } from "./attempts";
 import { changeRoutes } from "./changes";
 import { email, newPassword, password, returnTo, token } from "./fields";
+import { deleteAccount } from "./leave";
 import { returnAddress } from "./links";
 import { mailedRoutes, mailLink } from "./mailed";
 import { hashPassword, isPassword, refuseCommon } from "./password";
@@ -89,7 +90,17 @@ const signOut = route(
 
 export const authArea: Area = {
   name: "auth",
-  routes: [signIn, signUp, refresh, user, signOut, ...changeRoutes, ...mailedRoutes, ...providerRoutes],
+  routes: [
+    signIn,
+    signUp,
+    refresh,
+    user,
+    signOut,
+    deleteAccount,
+    ...changeRoutes,
+    ...mailedRoutes,
+    ...providerRoutes,
+  ],
   migrations: [tables, moreTables, senderTables],
   tidyForAll: ({ db }) =>
     db.run(`

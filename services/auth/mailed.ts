@@ -33,7 +33,7 @@ export async function mailLink(
   if (!(await mayMailLink(call.db, kind === "confirm" ? "recovery" : kind, to))) return;
   const link = await makeLink(call.db, back, kind, personId, effect);
   const place = isLoopback(back.hostname) ? ["It opens only on the machine where Velk runs."] : [];
-  await sendMail(call, { to, subject, text: [text, link, ...place, ...(end ? [end] : [])] });
+  await sendMail(call, { to, subject, text: [text, link, ...place, ...(end ? [end] : [])], about: personId });
 }
 
 /** Mails a link to the owner of an address, if anybody has an account with it. */

@@ -2,8 +2,11 @@ import { RESERVED_HANDLES } from "@contracts/handles";
 import { z } from "zod";
 import { isTaken } from "../db";
 import { type Area, refuse, route } from "../server";
+import { savePublicDetails } from "./details";
+import { photoRoutes } from "./photos";
 import { openTables } from "./tables";
 import tables from "./tables.sql?raw";
+import detailsTable from "./tables-2.sql?raw";
 
 const readRows = route(
   "POST /backend/data",
@@ -67,6 +70,6 @@ const claimHandle = route(
 
 export const dataArea: Area = {
   name: "data",
-  routes: [readRows, isAdministrator, claimHandle],
-  migrations: [tables],
+  routes: [readRows, isAdministrator, claimHandle, savePublicDetails, ...photoRoutes],
+  migrations: [tables, detailsTable],
 };

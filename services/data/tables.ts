@@ -8,4 +8,11 @@ export interface OpenTable {
 /** Statements hold only names from here, never names from a request. */
 export const openTables: Readonly<Record<string, OpenTable>> = {
   account_handles: { columns: ["user_id", "handle"], owner: "user_id" },
+  account_public_details: {
+    columns: [
+      ...["user_id", "company", "role", "website_url"],
+      ...["instagram_url", "x_url", "threads_url", "linkedin_url"],
+    ],
+    owner: "user_id",
+  },
 };

@@ -118,7 +118,7 @@ export const readFile = ({ settings }: Service, name: string, part: Part | null)
 const REMOVED_AT_ONCE = 8;
 
 /** Removes files that nothing refers to. */
-export async function removeLooseFiles(service: Service): Promise<void> {
+async function removeLooseFiles(service: Service): Promise<void> {
   const loose = await service.db.query<{ name: string }>(
     "select name from stored_files where not is_kept and changed_at < now() - interval '1 day' limit 10000",
   );
@@ -127,4 +127,16 @@ export async function removeLooseFiles(service: Service): Promise<void> {
     for (const { name } of waiting) await removeBytes(service, name);
   };
   await Promise.all(Array.from({ length: REMOVED_AT_ONCE }, removeSome));
+}
+
+/**
+ * Removes what people have stored who are gone, along with all files that nothing refers to. What was being written when
+ * they went stays a day longer, or its bytes would come after their removal.
+ */
+export async function removeFilesOfNobody(service: Service): Promise<void> {
+  await service.db.query(
+    `update stored_files set is_kept = false, changed_at = 'epoch'
+     where person_id is null and (is_kept or room = 0) and name not in (select file from store_mark)`,
+  );
+  await removeLooseFiles(service);
 }

@@ -1,13 +1,21 @@
 import type { Area } from "../server";
-import { removeLooseFiles } from "./files";
+import { removeFilesOfNobody } from "./files";
 import { mediaRoutes, removeOldReferences } from "./media";
 import tables from "./tables.sql?raw";
 import rooms from "./tables-2.sql?raw";
 import { removeOldUploads, uploadRoutes } from "./uploads";
 
 export { checkStore } from "./check";
-export { dropFiles, keepFile, readFile, removeFile, type StoredFile, storeBody } from "./files";
-export { findObject, removeObjects } from "./media";
+export {
+  dropFiles,
+  keepFile,
+  readFile,
+  removeFile,
+  removeFilesOfNobody,
+  type StoredFile,
+  storeBody,
+} from "./files";
+export { addObject, findObject, removeObjects, sendObject } from "./media";
 export { mediaAddress } from "./uploads";
 
 export const objectsArea: Area = {
@@ -17,6 +25,6 @@ export const objectsArea: Area = {
   async tidyForAll(service) {
     await removeOldUploads(service);
     await removeOldReferences(service);
-    await removeLooseFiles(service);
+    await removeFilesOfNobody(service);
   },
 };

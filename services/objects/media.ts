@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { Queries } from "../db";
 import { isSigned, signText } from "../db/secrets";
 import { openRoute, type Part, refuse, route, type Service, sendBytes } from "../server";
-import { dropFiles, readFile } from "./files";
+import { dropFiles, keepFile, readFile, type StoredFile } from "./files";
 import { mediaAddress } from "./uploads";
 
 const HOUR_SECONDS = 60 * 60;
@@ -18,6 +18,22 @@ export interface StoredObject {
 export async function findObject(queries: Queries, key: string): Promise<StoredObject | null> {
   const [found] = await queries.query<StoredObject>("select * from objects where key = $1", [key]);
   return found ?? null;
+}
+
+/** Makes an object of one stored file. */
+export async function addObject(
+  queries: Queries,
+  { key, person_id, type }: Omit<StoredObject, "size">,
+  file: StoredFile,
+): Promise<void> {
+  await keepFile(queries, file);
+  await queries.query("insert into objects (key, person_id, type, size) values ($1, $2, $3, $4)", [
+    key,
+    person_id,
+    type,
+    file.size,
+  ]);
+  await queries.query("insert into object_parts values ($1, 0, $2, $3)", [key, file.size, file.name]);
 }
 
 /** An object's bytes, from all the files in which they lie. */

@@ -15,12 +15,15 @@ import {
 import { deliverMails } from "./mail-server";
 import tables from "./tables.sql?raw";
 import serverTables from "./tables-2.sql?raw";
+import personColumn from "./tables-3.sql?raw";
 
 export interface Mail {
   to: string;
   subject: string;
   /** Paragraphs; a link stands alone in one. */
   text: readonly string[];
+  /** Whom it names, or whose it is: when they delete their account, the mail goes, too. */
+  about: string;
 }
 
 const KEPT_DAYS = 30;
@@ -31,13 +34,14 @@ const folderOf = (settings: Settings) => join(settings.dataFolder, "outbox");
  * Gives a mail to the mail server. Without one it lies in the outbox, which all copies of the program share. It never
  * waits for the server: that would tell who has an account.
  */
-export async function sendMail(service: Service, { to, subject, text }: Mail): Promise<void> {
+export async function sendMail(service: Service, { to, subject, text, about }: Mail): Promise<void> {
   const { db, settings } = service;
   const id = randomUUID();
   const body = text.join("\n\n");
   await db.query(
-    `insert into mails (id, recipient, subject, body, due) values ($1, $2, $3, $4, case when $5 then now() end)`,
-    [id, to, subject, body, !!settings.mailServer],
+    `insert into mails (id, recipient, subject, body, due, person_id)
+     values ($1, $2, $3, $4, case when $5 then now() end, $6)`,
+    [id, to, subject, body, !!settings.mailServer, about],
   );
   if (settings.mailServer) {
     deliverMails(service).catch((error) => console.error("Sending mails failed:", error));
@@ -45,7 +49,11 @@ export async function sendMail(service: Service, { to, subject, text }: Mail): P
 }
 
 /** On a single machine a mail program can take the mails, too. */
-async function writeMailFile(settings: Settings, id: string, { to, subject, text }: Mail): Promise<void> {
+async function writeMailFile(
+  settings: Settings,
+  id: string,
+  { to, subject, text }: Omit<Mail, "about">,
+): Promise<void> {
   const folder = folderOf(settings);
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const head = [
@@ -57,6 +65,15 @@ async function writeMailFile(settings: Settings, id: string, { to, subject, text
   const type = ["MIME-Version: 1.0", "Content-Type: text/plain; charset=utf-8"];
   const lines = [...head, ...type, "", ...text.join("\n\n").split("\n"), ""];
   await writeFile(join(folder, `${id}.eml`), lines.join("\r\n"), { mode: 0o600 });
+}
+
+/** Removes all mails that name a person or have come to them. */
+export async function removeMailsAbout({ db, settings }: Service, personId: string, address: string) {
+  const removed = await db.query<{ id: string }>(
+    "delete from mails where person_id = $1 or recipient = $2 returning id",
+    [personId, address],
+  );
+  for (const { id } of removed) await rm(join(folderOf(settings), `${id}.eml`), { force: true });
 }
 
 /** Other copies of the program see to their own files. */
@@ -102,7 +119,7 @@ const readOutbox = openRoute(
 export const outboxArea: Area = {
   name: "outbox",
   routes: [readOutbox],
-  migrations: [tables, serverTables],
+  migrations: [tables, serverTables, personColumn],
   tidyForAll: ({ db }) => db.run(`delete from mails where created_at < now() - interval '${KEPT_DAYS} days'`),
   tidy: async (service) => {
     await removeOldFiles(service.settings);

@@ -1,0 +1,114 @@
+import { readdirSync, readFileSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { nanoid } from "nanoid";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { startTestService, type TestService } from "../testing";
+
+let velk: TestService;
+beforeAll(async () => {
+  velk = await startTestService();
+});
+afterAll(() => velk.close());
+
+async function upload(token: string, bytes: string) {
+  const wish = { filename: "a.png", contentType: "image/png", size: bytes.length, assetType: "assets" };
+  const { putUrl, key } = await velk.askJson("POST /v1/upload-presign", { token, json: wish });
+  await velk.ask(`PUT ${putUrl}`, { bytes });
+  await velk.ask("POST /v1/save-asset", { token, json: { key, name: "a", mime: "image/png" } });
+}
+
+/** A WebP file's first bytes, as of a picture without transparency. */
+function webp(width: number, height: number): Uint8Array<ArrayBuffer> {
+  const bytes = Buffer.alloc(64);
+  bytes.write("RIFF\x38\0\0\0WEBPVP8 \x2c\0\0\0\0\0\0\x9d\x01\x2a", "latin1");
+  bytes.writeUInt16LE(width, 26);
+  bytes.writeUInt16LE(height, 28);
+  return Uint8Array.from(bytes);
+}
+
+/** All rows that hold one of the texts, by their tables. */
+async function rowsNaming(...texts: string[]): Promise<string[]> {
+  const { db } = await velk.service.awake;
+  const tables = await db.query<{ name: string }>(
+    "select table_name as name from information_schema.tables where table_schema = 'public'",
+  );
+  const found: string[] = [];
+  for (const { name } of tables) {
+    const rows = await db.query<{ row: string }>(`select to_jsonb(t)::text as row from ${name} t`);
+    for (const { row } of rows) if (texts.some((text) => row.includes(text))) found.push(`${name}: ${row}`);
+  }
+  return found;
+}
+
+const filesIn = (folder: string) =>
+  readdirSync(join(velk.folder, folder), { recursive: true })
+    .map((name) => join(velk.folder, folder, String(name)))
+    .filter((path) => statSync(path).isFile());
+
+it("leaves nothing of somebody who deletes their account, and everything of others", async () => {
+  const others = await velk.signUp("bea@example.com");
+  await upload(others.token, "what Bea has");
+  const { id, token } = await velk.signUp("ada@example.com");
+  const count = Number(process.env.VELK_TEST_FILES ?? 20);
+  for (let i = 0; i < count; i++) await upload(token, `what Ada has, ${i}`);
+  const query = { id: nanoid(), baseVersion: "0", sha256: "a", format: "3", name: "Film" };
+  await velk.ask(`POST /v1/studio/save?${new URLSearchParams(query)}`, { token, bytes: "Ada's film" });
+  await velk.ask(`PUT /v1/studio/thumb?id=${query.id}`, { token, bytes: "Ada's picture" });
+  await velk.ask("POST /backend/photos", { token, bytes: webp(512, 512) });
+  await velk.ask("POST /backend/rpc/save_account_public_details", { token, json: { p_company: "Nordlys" } });
+  const change = { email: "ada@example.org", current_password: "long enough" };
+  await velk.ask("POST /backend/auth/user", { token, json: change });
+  const texts = [id, "ada@example.com", "ada@example.org"];
+  expect((await rowsNaming(...texts)).length).toBeGreaterThan(count);
+
+  const leave = (password: string) =>
+    velk.askJson("POST /backend/functions/v1/delete-account", { token, json: { password } });
+  expect(await leave("not hers")).toMatchObject({ status: 400, error: "wrong_password" });
+  expect(await leave("long enough")).toEqual({ status: 200 });
+
+  expect(await rowsNaming(...texts)).toEqual([]);
+  await expect
+    .poll(() => filesIn("files").map((path) => readFileSync(path, "utf8")), { timeout: 60_000 })
+    .toEqual(["what Bea has"]);
+  expect(filesIn("outbox").filter((path) => readFileSync(path, "utf8").includes("ada@"))).toEqual([]);
+  expect(await leave("long enough")).toMatchObject({ status: 401 });
+  const again = await velk.signUp("ada@example.com");
+  expect(again.id).not.toBe(id);
+});
+
+it("takes small pictures alone as profile photos, and keeps the newest", async () => {
+  const { id, token } = await velk.signUp("photo@example.com");
+  const send = (bytes: BodyInit) => velk.askJson("POST /backend/photos", { token, bytes });
+  for (const bytes of [
+    "",
+    "only a text named photo.png, long enough for a header",
+    webp(513, 20),
+    webp(0, 0),
+  ]) {
+    expect(await send(bytes)).toMatchObject({ status: 400, error: "no_photo" });
+  }
+  expect(await send(new Uint8Array(2 ** 20 + 1))).toMatchObject({ status: 413 });
+  const first = (await send(webp(200, 200))).user.user_metadata.avatar_url;
+  const second = (await send(webp(512, 512))).user.user_metadata.avatar_url;
+  expect(second).toMatch(RegExp(`^${id}/\\d+\\.webp$`));
+  const status = async (path: string) => (await velk.ask(`GET /backend/photos/${path}`)).status;
+  expect([await status(first), await status(second)]).toEqual([404, 200]);
+});
+
+it.each([
+  ["Example.com/", "https://example.com"],
+  ["javascript:alert(1)", null],
+  ["javascript://example.com/%0aalert(1)", null],
+  ["me@example.com", null],
+  ["localhost", null],
+])("keeps public web pages alone: %s", async (typed, kept) => {
+  const { id, token } = await velk.signUp(`${nanoid().toLowerCase()}@example.com`);
+  const json = { p_company: " Nordlys ", p_website_url: typed };
+  const saved = await velk.askJson("POST /backend/rpc/save_account_public_details", { token, json });
+  expect(saved).toMatchObject(kept ? { status: 200 } : { status: 400, error: "details_invalid" });
+  const query = { table: "account_public_details", action: "select", single: true };
+  const columns = ["company", "website_url"];
+  const filters = [{ column: "user_id", is: "equal", value: id }];
+  const { data } = await velk.askJson("POST /backend/data", { token, json: { ...query, columns, filters } });
+  expect(data).toEqual(kept && { company: "Nordlys", website_url: kept });
+});
