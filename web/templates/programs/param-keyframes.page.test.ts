@@ -93,3 +93,32 @@ test("keyframes that come with a stored template stand on the timeline, and go w
   goTo(world, layer, world.frameRate);
   expect(gap.read()).toBe(60);
 });
+
+test("another lens keeps the size of a device at each of its keyframes", async () => {
+  const { world } = await createStage();
+  const mockup = FAMILIES.get("mockup01")!;
+  const paramTracks = {
+    posZ: [
+      { time: 0, value: -1, easing: "" },
+      { time: 2, value: -3, easing: "" },
+    ],
+  };
+  const params = { ...mockup.defaults, fov: 30, paramTracks };
+  const host = await mountTemplatePreset(world, mockup, {
+    slug: "universal-01",
+    name: "Universal 01",
+    params,
+  });
+  const layer = templates.getTemplateDrawingSurface(world, host)!;
+  const sizes = () => {
+    const { fov, camDistance, paramTracks: now } = shownParams(world, host);
+    const tracks = now as typeof paramTracks;
+    const half = Math.tan((Number(fov) * Math.PI) / 360);
+    return tracks.posZ.map(({ value }) => Math.round(100 * (Number(camDistance) - value) * half));
+  };
+  const before = sizes();
+  animatedValue(world, layer, paramChannel("mockup01", "fov"))!.write(10);
+  expect([shownParams(world, host).fov, sizes()]).toEqual([10, before]);
+  world.history.undo();
+  expect([shownParams(world, host).fov, sizes()]).toEqual([30, before]);
+});

@@ -6,7 +6,7 @@ import {
   keyframesOf,
   layerLocalFrame,
 } from "@engine/world/animation";
-import { type EditorWorld, onWorldCreated } from "@engine/world/core";
+import { type EditorWorld, onWorldCreated, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { applyFamilyParamTracks, isKeyframableParam, readParamTracks, sliderOf } from "../draw/tracks";
 import { sliderValue } from "../registry/controls";
@@ -53,12 +53,20 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
       const patch = slider.write?.(value, paramsAtPlayhead(world, host)) ?? { [key]: value };
       const channelOf = (name: string) => paramChannel(family, name);
       const plain: Record<string, unknown> = {};
+      const { Keyframe } = world.components;
       world.history.transaction("Edit template setting", () => {
         // What a value takes along may have keyframes where it has none itself, and the other way round.
         for (const [name, next] of Object.entries(patch)) {
-          const isKeyed = findKeyframeTrack(world, layer, channelOf(name)) !== null;
-          if (isKeyed && typeof next === "number") keyAtPlayhead(world, layer, channelOf(name), next);
-          else plain[name] = next;
+          const track = findKeyframeTrack(world, layer, channelOf(name));
+          if (track === null || typeof next !== "number") plain[name] = next;
+          else if (name === key || keyed() !== null) keyAtPlayhead(world, layer, channelOf(name), next);
+          else {
+            // What changes for good takes the others along at each of their moments.
+            for (const at of keyframesOf(world, track)) {
+              const then = paramsAt(world, host, Keyframe.time[at] / world.frameRate);
+              setComponent(world, at, Keyframe, { value: Number(slider.write!(value, then)[name]) });
+            }
+          }
         }
         if (Object.keys(plain).length)
           editTemplate(world, host, "Edit template setting", ({ params }) => ({
@@ -121,12 +129,15 @@ export function shownParams(world: EditorWorld, host: number): TemplateParams {
   return layer === null ? template.params : withKeyframes(world, layer, template);
 }
 
-/** The same as they are at the playhead. */
-export function paramsAtPlayhead(world: EditorWorld, host: number): TemplateParams {
+/** The same as they are at a second of the template. */
+function paramsAt(world: EditorWorld, host: number, seconds: number): TemplateParams {
   const { template = "" } = currentTemplate(world, host) ?? {};
   const params = { ...FAMILIES.get(template)?.defaults, ...shownParams(world, host) };
-  const layer = getTemplateDrawingSurface(world, host);
   const contents = loadedFamily(template);
-  if (layer === null || !contents) return params;
-  return applyFamilyParamTracks(params, layerLocalFrame(world, layer) / world.frameRate, contents.controls);
+  return contents ? applyFamilyParamTracks(params, seconds, contents.controls) : params;
+}
+
+export function paramsAtPlayhead(world: EditorWorld, host: number): TemplateParams {
+  const layer = getTemplateDrawingSurface(world, host);
+  return paramsAt(world, host, layer === null ? 0 : layerLocalFrame(world, layer) / world.frameRate);
 }

@@ -84,6 +84,7 @@ const device: OptionsControl = {
   write: (key, params) => switchMockupDevice(params, key),
 };
 
+const OWN_COLOUR = "own";
 const finish: OptionsControl = {
   kind: "options",
   key: "bodyColor",
@@ -92,9 +93,9 @@ const finish: OptionsControl = {
   options: (params) => {
     const { finishes } = mockupRigOf(params);
     const known = finishes.map(({ key, label }) => ({ value: key, label }));
-    return finishOf(params) ? known : [{ value: "", label: "Custom" }, ...known];
+    return finishOf(params) ? known : [{ value: OWN_COLOUR, label: "Custom" }, ...known];
   },
-  read: (params) => finishOf(params)?.key ?? "",
+  read: (params) => finishOf(params)?.key ?? OWN_COLOUR,
   write: (key, params) => {
     const chosen = mockupRigOf(params).finishes.find((one) => one.key === key);
     return chosen ? { bodyColor: chosen.hex } : {};
