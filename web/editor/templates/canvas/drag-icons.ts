@@ -3,6 +3,7 @@ import { handleMoveGesture } from "@engine/canvas/gestures";
 import { ACCENT, addQuad, registerFrameRegion, registerHudPass, roundPixels } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
 import { type EditorWorld, selectedLayers } from "@engine/world/core";
+import type { Quad } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { dropIcon, type IconBoard, isOffBoard } from "@templates/chrome/icon-drops";
 import { editTemplate, holdPart, shownTemplate, templateCardsOf } from "@templates/programs";
@@ -110,30 +111,34 @@ registerFrameRegion((world, eid) =>
   boardOf(world, eid) ? { id: `icons:${eid}`, callback: dragIcon(eid) } : null,
 );
 
-/** An icon that can be dragged shows it as soon as the pointer is over it. */
-registerHudPass("slotOutlines", ({ world, context, resolution }) => {
+/** Where the icon under the pointer is seen on the canvas, while nothing is dragged. */
+function hoveredDockIconRect(world: EditorWorld): Quad | null {
   const [host, ...others] = selectedLayers(world);
   const isPointing = world.hudMode === "idle" && world.pointer.state === "lifted" && !drag;
-  if (host === undefined || others.length || !isPointing || !world.canvas?.matches(":hover")) return;
+  if (host === undefined || others.length || !isPointing || !world.canvas?.matches(":hover")) return null;
   const under = dockIconUnder(world, host, world.pointer);
-  if (!under) return;
-  world.cursor.update("grab");
+  if (!under) return null;
   const { icon, board, layer } = under;
   const [topLeft, topRight, , bottomLeft] = entityScreenQuad(world, layer);
-  const at = (x: number, y: number) => ({
-    x:
-      topLeft.x +
-      ((topRight.x - topLeft.x) * x) / board.width +
-      ((bottomLeft.x - topLeft.x) * y) / board.height,
-    y:
-      topLeft.y +
-      ((topRight.y - topLeft.y) * x) / board.width +
-      ((bottomLeft.y - topLeft.y) * y) / board.height,
-  });
+  const at = (x: number, y: number) => {
+    const [across, down] = [x / board.width, y / board.height];
+    return {
+      x: topLeft.x + (topRight.x - topLeft.x) * across + (bottomLeft.x - topLeft.x) * down,
+      y: topLeft.y + (topRight.y - topLeft.y) * across + (bottomLeft.y - topLeft.y) * down,
+    };
+  };
   const [left, top] = [icon.cx - icon.width / 2, icon.cy - icon.height / 2];
   const [right, bottom] = [left + icon.width, top + icon.height];
+  return [at(left, top), at(right, top), at(right, bottom), at(left, bottom)];
+}
+
+/** An icon that can be dragged shows it as soon as the pointer is over it. */
+registerHudPass("slotOutlines", ({ world, context, resolution }) => {
+  const icon = hoveredDockIconRect(world);
+  if (!icon) return;
+  world.cursor.update("grab");
   context.beginPath();
-  addQuad(context, [at(left, top), at(right, top), at(right, bottom), at(left, bottom)]);
+  addQuad(context, icon);
   context.strokeStyle = ACCENT;
   context.lineWidth = roundPixels(1, resolution);
   context.stroke();

@@ -11,7 +11,7 @@ import { templates } from "@engine/world/templates";
 import { cameraDistances } from "@templates/families/mockup01/lens";
 import { paramChannel, paramsAtPlayhead, shownTemplate } from "@templates/programs";
 import { poseOf } from "@templates/scenes/rigs/pose";
-import { mockupRigOf } from "@templates/scenes/rigs/rigs";
+import { isDeskSurface, mockupRigOf } from "@templates/scenes/rigs/rigs";
 
 /** Devices are turned, shifted and brought closer where they are seen, with a key held or while they have the focus. */
 
@@ -145,7 +145,7 @@ function begin(world: EditorWorld, host: number, state: Turn, event: GestureEven
   const { posX, posY, tiltX, tiltY, fov, ...pose } = poseOf(params);
   state.from = { posX, posY, tiltX, tiltY };
   // On a desk a device only spins.
-  state.mayTilt = params.surface !== "desk";
+  state.mayTilt = !isDeskSurface(params);
   const { away } = cameraDistances({ posX, posY, tiltX, tiltY, fov, ...pose });
   const height = Math.max(1, leftEdge(entityScreenQuad(world, state.layer)));
   state.unit = (2 * away * Math.tan((fov * Math.PI) / 360) * world.resolution) / height;

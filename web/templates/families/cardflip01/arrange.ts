@@ -18,6 +18,9 @@ function flipAt(places: number): number {
   return MathUtils.degToRad(MathUtils.lerp(FLIPS[before], FLIPS[before + 1], places - before));
 }
 
+/** How many cards come to the front in a loop. */
+const deckFlipSteps = (cycles: number, cards: number) => Math.max(0.25, cycles) * cards;
+
 export const arrangeDeck: ArrangeCards = (frame, camera) => {
   const deck = readDeck(frame.params);
   const { number, text } = deck;
@@ -31,7 +34,7 @@ export const arrangeDeck: ArrangeCards = (frame, camera) => {
     deck,
     frame.time,
     Math.max(0.5, number("duration")),
-    Math.max(0.25, number("cycles")) * different,
+    deckFlipSteps(number("cycles"), different),
   );
   const at = positiveModulo(direction === "down" || direction === "right" ? -steps : steps, count);
   const isAcross = direction === "left" || direction === "right";

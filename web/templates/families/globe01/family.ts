@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_LINEAR } from "../../draw/easing";
 import { readParams } from "../../draw/params";
@@ -35,14 +35,17 @@ const GLOBE_DEFAULTS = {
   fadeBg: "#000000",
 };
 
+/** Where the number of stops is missing, it stops at each card. */
+const globeStopCount = (stops: unknown, count: number) =>
+  typeof stops === "number" && Number.isFinite(stops) ? clampRound(stops, 1, count) : count;
+
 export function readGlobe(params: TemplateParams) {
   const read = readParams(params, GLOBE_DEFAULTS);
   const count = cardCount(read.number("count"));
-  // Where the number of stops is missing, it stops at each card.
-  const stops = typeof params.stops === "number" ? Math.round(read.number("stops")) : count;
+  const stops = globeStopCount(params.stops, count);
   const isStepped = read.text("motion") === "stepped";
-  const steps = Math.max(1, Math.round(read.number("cycles") * clamp(stops, 1, count)));
-  return { ...read, count, stops: clamp(stops, 1, count), steps, isStepped };
+  const steps = Math.max(1, Math.round(read.number("cycles") * stops));
+  return { ...read, count, stops, steps, isStepped };
 }
 
 function globeLoopSeconds(params: TemplateParams): number {

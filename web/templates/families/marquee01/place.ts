@@ -1,7 +1,7 @@
 import { clamp, positiveModulo } from "@engine/basics";
 import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
-import { getAspectRatioParam } from "../../draw/params";
+import { getAspectRatioParam, type ParamReader } from "../../draw/params";
 import { cardsInView, turnWall, viewOfTurned } from "../../draw/wall";
 import { readMarquee } from "./family";
 
@@ -57,6 +57,10 @@ function picturesOfLane(lane: number, lanes: number, count: number, pictures: nu
   });
 }
 
+/** By how much of a card a lane is shifted. */
+const marqueeLaneOffset = ({ number }: Pick<ParamReader, "number">, lane: number) =>
+  number(`offset${lane + 1}`) / 100;
+
 export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, duration, lanes } = readMarquee(params);
@@ -94,7 +98,7 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
       isHorizontal ? cardWidth * aspectOf(picture) : cardWidth / aspectOf(picture),
     );
     const moved = heading * ease(progress);
-    const offset = number("offset1") / 100;
+    const offset = marqueeLaneOffset({ number }, 0);
     for (const card of placeSingleLane(stretch, lengths, { count, gap, offset, moved })) {
       add(card, across / 2, cardWidth);
     }
@@ -114,7 +118,7 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
   for (let lane = 0; lane < lanes; lane++) {
     const direction = isAlternating && lane % 2 ? -heading : heading;
     const phase = positiveModulo(progress - (lane * Math.max(0, number("stagger"))) / 300, 1);
-    const offset = number(`offset${lane + 1}`) / 100;
+    const offset = marqueeLaneOffset({ number }, lane);
     const origin = along / 2 + (direction * stepsAt(phase) - offset) * pitch;
     const pictures = picturesOfLane(lane, lanes, count, slots.length);
     for (const card of cardsInView(stretch, { origin, pitch, size: length })) {

@@ -23,6 +23,7 @@ import { poseOf } from "../../scenes/rigs/pose";
 import {
   DEFAULT_STAND_HEIGHT_MM,
   DEVICE_RIGS,
+  isDeskSurface,
   MAX_STAND_HEIGHT_MM,
   mockupRigOf,
 } from "../../scenes/rigs/rigs";
@@ -63,7 +64,8 @@ const isHomeChromeMockup: Condition = (params) => mockupRigOf(params).chrome ===
 const isCard: Condition = (params) => !mockupRigOf(params).model && !isPrintMockup(params);
 const isAluminium: Condition = (params) => isCard(params) && params.cardMaterial !== "flat";
 const isModel: Condition = (params) => mockupRigOf(params).model !== undefined;
-const isFloating: Condition = ({ surface }) => surface !== "desk";
+const isFloating: Condition = (params) => !isDeskSurface(params);
+const hasFreeBodyColour: Condition = (params) => !mockupRigOf(params).hasFixedFinishes;
 const isFoldingLidMockup: Condition = (params) => mockupRigOf(params).lid?.folds === true;
 
 const device: OptionsControl = {
@@ -201,7 +203,7 @@ const spaceControls: TemplateManifest = [
           "float",
         ),
       ),
-      when((params) => !mockupRigOf(params).hasFixedFinishes, {
+      when(hasFreeBodyColour, {
         kind: "color",
         key: "bodyColor",
         label: "Colour",

@@ -82,20 +82,24 @@ const SCALED: Record<string, ((value: number) => number) | undefined> = {
 };
 
 const UNIVERSAL_STUDIO_BASE = { device: "universal", bodyColor: "#c6c7c8", shadow: 0.5, statusBar: "off" };
-const UNIVERSAL_STUDIO_PRESETS = IPAD_PRO_PRESETS.slice(4).map(({ params }, index): TemplatePreset => {
-  const { tracks, orientation: _upright, envRotation: _turn, ...shared } = params;
-  const { envRotation: _environment, envTilt: _tilt, screenBright: _light, ...kept } = tracks as Tracks;
-  const scaled = mapValues(kept, (track, field) => {
+/** The keyframes of a tablet for a plain card, without its light. */
+function universalTracksFromIpad(tracks: Tracks): Tracks {
+  const { envRotation: _environment, envTilt: _tilt, screenBright: _light, ...kept } = tracks;
+  return mapValues(kept, (track, field) => {
     const scale = SCALED[field];
     return scale ? track.map((key) => ({ ...key, value: scale(key.value!) })) : track;
   });
+}
+
+const UNIVERSAL_STUDIO_PRESETS = IPAD_PRO_PRESETS.slice(4).map(({ params }, index): TemplatePreset => {
+  const { tracks, orientation: _upright, envRotation: _turn, ...shared } = params;
   const number = numbered(index + 4);
   return {
     slug: `universal-${number}`,
     name: `Universal ${number}`,
     thumb: "",
     thumbDur: 0,
-    params: { ...shared, ...UNIVERSAL_STUDIO_BASE, tracks: scaled },
+    params: { ...shared, ...UNIVERSAL_STUDIO_BASE, tracks: universalTracksFromIpad(tracks as Tracks) },
   };
 });
 

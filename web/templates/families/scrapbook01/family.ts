@@ -53,22 +53,30 @@ export interface Grid {
   rows: number;
 }
 
+type Whole = (key: string, low: number, high: number) => number;
+
+/** Into how many columns and rows the frame is cut. */
+function scrapbookGrid(kind: string, whole: Whole): Grid {
+  if (kind === "grid") return { cols: whole("cols", 1, 12), rows: whole("rows", 1, 12) };
+  const strips = whole("bands", 1, 12);
+  return kind === "columns" ? { cols: strips, rows: 1 } : { cols: 1, rows: strips };
+}
+
+/** How many steps each card of a deck stays. */
+const scrapbookHoldPattern = (name: string, period: number) =>
+  name === "uniform" ? [period] : [period + 1, 1];
+
 /** How the frame is cut, and how many steps the motion takes. */
 export function scrapbookTimeline(params: TemplateParams) {
   const read = readParams(params, SCRAPBOOK_DEFAULTS);
-  const whole = (key: string, low: number, high: number) => clampRound(read.number(key), low, high);
+  const whole: Whole = (key, low, high) => clampRound(read.number(key), low, high);
   const kind = read.text("kind");
-  const strips = whole("bands", 1, 12);
-  const grid: Grid =
-    kind === "grid"
-      ? { cols: whole("cols", 1, 12), rows: whole("rows", 1, 12) }
-      : { cols: kind === "columns" ? strips : 1, rows: kind === "columns" ? 1 : strips };
+  const grid = scrapbookGrid(kind, whole);
   const pieces = grid.cols * grid.rows;
   const count = whole("count", 1, 64);
   const period = whole("period", 1, 240);
   const isBoard = read.text("mode") === "reveal";
-  /** How many steps each card of a deck stays. */
-  const pattern = read.text("holdPattern") === "uniform" ? [period] : [period + 1, 1];
+  const pattern = scrapbookHoldPattern(read.text("holdPattern"), period);
   const leavesFirst = read.text("exitOrder") === "first-first";
   const hold = whole("hold", 0, 600);
   /** The step at which the first card of a full board leaves. */

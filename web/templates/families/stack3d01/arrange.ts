@@ -116,16 +116,25 @@ const stackPoseQuaternion = ({ tip, twist, roll }: StackPose, spreadAxis: Vector
     .multiply(new Quaternion().setFromAxisAngle(spreadAxis, twist))
     .multiply(turnAbout("X", tip));
 
+/** Half of what is seen at a distance of 1: from 10 to 120 degrees. */
+const halfViewOf = (perspective: number) => {
+  const strength = clamp(perspective, 0, 2000) / 1000;
+  return tangentOf(5) + strength * (tangentOf(60) - tangentOf(5));
+};
+
+/** How far the camera stands from the front of the stack. */
+const stackCameraDistance = (distance: number, halfView: number) =>
+  Math.max(0.01 * tangentOf(15), Math.max(1, distance) / 400) / halfView;
+
 /** Looks straight at the stack, whose front keeps its size whatever the perspective. */
 function aimAtStack(camera: PerspectiveCamera, { width, height }: TemplateFrame, { number }: Stack): number {
-  const strength = clamp(number("perspective"), 0, 2000) / 1000;
-  const halfView = tangentOf(5) + strength * (tangentOf(60) - tangentOf(5));
-  const halfHeight = Math.max(0.01 * tangentOf(15), Math.max(1, number("distance")) / 400);
+  const halfView = halfViewOf(number("perspective"));
+  const distance = stackCameraDistance(number("distance"), halfView);
   camera.fov = MathUtils.radToDeg(2 * Math.atan(halfView));
   camera.aspect = 1;
   camera.position
-    .set(number("offsetX") / 100, number("offsetY") / 100, 1 / halfView)
-    .multiplyScalar(halfHeight);
+    .set((number("offsetX") / 100) * halfView, (number("offsetY") / 100) * halfView, 1)
+    .multiplyScalar(distance);
   camera.quaternion.identity();
   const view = STACK_VIEW_SCALE * height;
   camera.setViewOffset(view, view, (view - width) / 2, (view - height) / 2, width, height);

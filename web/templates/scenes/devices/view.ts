@@ -24,7 +24,7 @@ import { printProductOf } from "../print/products";
 import { catchUp, rendererLife, renderInto } from "../renderer";
 import { channelsOf, resolveStudioExposure, wornFinishKey } from "../rigs/finish";
 import { type Pose, poseOf } from "../rigs/pose";
-import { type DeviceRig, deviceClassOf } from "../rigs/rigs";
+import { type DeviceRig, deviceClassOf, isDeskSurface } from "../rigs/rigs";
 import { SlotTextures } from "../textures";
 import { adoptModel, type DeviceBody, type DeviceScreen, type PrintedBody } from "./body";
 import {
@@ -271,7 +271,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   const turn = new Euler();
 
   function setPose(made: DeviceBody, params: TemplateParams, pose: Pose, size: PictureSize): void {
-    const isOnDesk = params.surface === "desk" && rig.model !== undefined;
+    const isOnDesk = isDeskSurface(params);
     const whole = drawnScreenOf(params) === "home" ? { ...pose, ...HOME_ON_DESK } : pose;
     const struck = isOnDesk ? standingPose(whole) : pose;
     camera.aspect = size.width / size.height;
