@@ -79,6 +79,7 @@ export default defineConfig({
           environment: "node",
           include: ["e2e/**/*.test.ts"],
           ...patience,
+          testTimeout: 900_000,
         },
       },
     ],

@@ -101,7 +101,7 @@ test("opens her project in another browser, draws in both, and takes back only w
       forgetRefusals(person);
     }
   });
-}, 240_000);
+});
 
 let dataFolder: string;
 desktopRoad(
@@ -138,7 +138,6 @@ desktopRoad(
     await expect.poll(() => page.getByLabel("Last name").inputValue()).toBe("Lopez");
     forgetRefusals(home);
   },
-  undefined,
   (ground) => {
     dataFolder = ground.facts.dataFolder;
     accounts.serve(ground);

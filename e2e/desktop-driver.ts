@@ -21,10 +21,9 @@ export interface DesktopPerson {
 export function desktopRoad(
   name: string,
   walk: (person: DesktopPerson) => Promise<void>,
-  timeoutMs?: number,
   prepare: (ground: Ground) => void = () => {},
 ) {
-  test(name, { timeout: timeoutMs }, async () => {
+  test(name, async () => {
     const ground = await startTestGround({}, { appFolder: resolve("dist") });
     // Pages ask whether there are accounts.
     ground.disk.beyond = (path, _, response) => {

@@ -183,8 +183,8 @@ export async function lookAround(people: readonly Person[], walk: () => Promise<
 }
 
 /** A test that walks one road through the application in a browser. */
-export function road(name: string, walk: (person: Person) => Promise<void>, timeoutMs?: number) {
-  test(name, { timeout: timeoutMs }, async () => {
+export function road(name: string, walk: (person: Person) => Promise<void>) {
+  test(name, async () => {
     const { person, context } = await meetPerson();
     try {
       await lookAround([person], () => walk(person));

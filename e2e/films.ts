@@ -55,7 +55,8 @@ export async function filmsInBrowser(person: Person): Promise<Place> {
   };
 }
 
-const LONGEST_EXPORT_MS = 300_000;
+/** A busy machine without a graphics card draws devices for many seconds. */
+export const LONGEST_EXPORT_MS = 600_000;
 
 export function filmsAtDesk({ desk, openTab, closeTab }: DesktopPerson): Place {
   const asked = async (kind: string) => {

@@ -1,7 +1,15 @@
 import { expect } from "vitest";
 import { desktopRoad } from "./desktop-driver";
 import { type Person, type Pixel, road } from "./driver";
-import { chooseGif, filmsAtDesk, filmsInBrowser, lastPicture, type Place, readFilm } from "./films";
+import {
+  chooseGif,
+  filmsAtDesk,
+  filmsInBrowser,
+  LONGEST_EXPORT_MS,
+  lastPicture,
+  type Place,
+  readFilm,
+} from "./films";
 import { fixture } from "./fixtures.mjs";
 
 /** The frame that the person draws, in CSS pixels of the editor at full zoom. */
@@ -178,7 +186,7 @@ function lastPictureDiffers(path: string, seen: Pixel[]): number {
 async function takeHome({ person, page, inFrame }: Editor, place: Place, film: Pixel[]) {
   const exported = async (start: () => Promise<void>) => {
     const path = await place.save(person, start);
-    await expect.poll(() => page.getByRole("dialog").count(), { timeout: 90_000 }).toBe(0);
+    await expect.poll(() => page.getByRole("dialog").count(), { timeout: LONGEST_EXPORT_MS }).toBe(0);
     return { path, ...readFilm(path) };
   };
   // The name above the frame picks it.
@@ -210,18 +218,12 @@ async function makeFirstFilm(home: Person, place: Place) {
   await takeHome(later, place, film);
 }
 
-road(
-  "someone makes a first film in a browser and takes it home",
-  async (person) => {
-    const place = await filmsInBrowser(person);
-    await person.open();
-    await makeFirstFilm(person, place);
-  },
-  180_000,
-);
+road("someone makes a first film in a browser and takes it home", async (person) => {
+  const place = await filmsInBrowser(person);
+  await person.open();
+  await makeFirstFilm(person, place);
+});
 
-desktopRoad(
-  "someone makes a first film in the desktop application and takes it home",
-  (person) => makeFirstFilm(person.home, filmsAtDesk(person)),
-  180_000,
+desktopRoad("someone makes a first film in the desktop application and takes it home", (person) =>
+  makeFirstFilm(person.home, filmsAtDesk(person)),
 );

@@ -2,14 +2,21 @@ import { expect, test } from "vitest";
 import { forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
 import { desktopRoad } from "./desktop-driver";
 import { lookAround, type Person } from "./driver";
-import { chooseGif, filmsAtDesk, filmsInBrowser, lastPicture, type Place, readFilm } from "./films";
+import {
+  chooseGif,
+  filmsAtDesk,
+  filmsInBrowser,
+  LONGEST_EXPORT_MS,
+  lastPicture,
+  type Place,
+  readFilm,
+} from "./films";
 import { fixture } from "./fixtures.mjs";
 
 const accounts = withAccounts();
 const PASSWORD = "a long password";
 /** A busy machine without a graphics card draws a phone for many seconds. */
 const SLOW_MS = 120_000;
-const WHOLE_ROAD_MS = 900_000;
 
 /** Devices are slow to draw without a graphics card, so the film is small and has few pictures. */
 const FILM = { width: 270, height: 360, rate: 5 };
@@ -189,7 +196,7 @@ async function workOnBoth(here: Editor, other: Person, email: string) {
 async function takeHome({ person, page, inFilm }: Editor, place: Place) {
   const exported = async (start: () => Promise<void>) => {
     const path = await place.save(person, start);
-    await expect.poll(() => page.getByRole("dialog").count(), { timeout: SLOW_MS }).toBe(0);
+    await expect.poll(() => page.getByRole("dialog").count(), { timeout: LONGEST_EXPORT_MS }).toBe(0);
     const picture = lastPicture(path);
     expect(picture.length).toBe(FILM.width * FILM.height * 4);
     const at = (x: number, y: number) => [...picture.subarray((y * FILM.width + x) * 4).subarray(0, 3)];
@@ -224,18 +231,14 @@ async function makeSecondFilm(home: Person, other: Person, place: Place, email: 
   await takeHome(here, place);
 }
 
-test(
-  "someone makes a film of templates in a browser, goes on offline at another device, and takes it home",
-  async () => {
-    const [person, other] = [await accounts.openBrowser(), await accounts.openBrowser()];
-    await lookAround([other, person], async () => {
-      const place = await filmsInBrowser(person);
-      await person.open();
-      await makeSecondFilm(person, other, place, "ines@nordlys.example");
-    });
-  },
-  WHOLE_ROAD_MS,
-);
+test("someone makes a film of templates in a browser, goes on offline at another device, and takes it home", async () => {
+  const [person, other] = [await accounts.openBrowser(), await accounts.openBrowser()];
+  await lookAround([other, person], async () => {
+    const place = await filmsInBrowser(person);
+    await person.open();
+    await makeSecondFilm(person, other, place, "ines@nordlys.example");
+  });
+});
 
 desktopRoad(
   "the same in the desktop application, with a browser as the other device",
@@ -245,6 +248,5 @@ desktopRoad(
       makeSecondFilm(person.home, other, filmsAtDesk(person), "teo@nordlys.example"),
     );
   },
-  WHOLE_ROAD_MS,
   accounts.serve,
 );

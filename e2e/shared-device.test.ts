@@ -60,4 +60,4 @@ test("two people at one browser: what belongs to one is closed to the other, and
     await card(adas).waitFor();
     expect(await card(nobodys).count()).toBe(0);
   });
-}, 240_000);
+});
