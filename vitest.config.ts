@@ -1,5 +1,6 @@
 import tailwindcss from "@tailwindcss/vite";
 import { playwright } from "@vitest/browser-playwright";
+import type { Plugin } from "vite";
 import solid from "vite-plugin-solid";
 import { defineConfig } from "vitest/config";
 import { fixtureAddress } from "./e2e/fixtures.mjs";
@@ -14,6 +15,23 @@ const shared = {
   // Runs that go on side by side in one checkout each take a cache of their own.
   cacheDir: process.env.VELK_CACHE ?? "node_modules/.vite",
 };
+/**
+ * Each file of page tests opens a page of its own, which would ask for every module again. While nobody edits them, the
+ * browser may keep what it has.
+ */
+const keptModules: Plugin = {
+  name: "kept-modules",
+  configureServer({ config, middlewares }) {
+    if (config.server.watch !== null) return;
+    middlewares.use((_request, response, next) => {
+      const setHeader = response.setHeader.bind(response);
+      response.setHeader = (name, value) =>
+        setHeader(name, name === "Cache-Control" && value === "no-cache" ? "max-age=3600" : value);
+      next();
+    });
+  },
+};
+
 /** What comes late on a busy machine is no fault; these only end what never comes. */
 const patience = { testTimeout: 180_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } };
 const rooms = ["web", "packages", "src", "services", "cli", "scripts"];
@@ -41,7 +59,7 @@ export default defineConfig({
       },
       {
         ...shared,
-        plugins: [solid(), tailwindcss(), madeAssets()],
+        plugins: [solid(), tailwindcss(), madeAssets(), keptModules],
         // Found only when something first loads them: finding one late reloads the page.
         optimizeDeps: {
           include: [
