@@ -23,6 +23,9 @@ float layerAspect() {
   return size.x / max(size.y, 1.0);
 }
 
+// Shadows, lines and layers that reach out of the layer's box: there is nothing to bend.
+bool isBeside(vec2 layerUV) { return any(lessThan(min(layerUV, 1.0 - layerUV), vec2(0.0))); }
+
 // Warped coordinates differ from pixel to pixel, which would make an automatic level flicker.
 vec4 sharp(vec2 uv) { return textureLod(u_image, uv, 0.0); }
 
@@ -30,9 +33,9 @@ vec4 sharp(vec2 uv) { return textureLod(u_image, uv, 0.0); }
 // in its picture. Shadows and lines around it see what is there.
 vec2 held(vec2 uv, float pixels) {
   if (!u_velkFills || any(lessThan(vec4(v_imageUV, 1.0 - v_imageUV), u_velkInset))) return uv;
-  vec2 middle = toPassUV(vec2(0.5));
-  vec2 first = min(u_velkInset.xy + pixels / u_resolution, middle);
-  return clamp(uv, first, max(1.0 - u_velkInset.zw - pixels / u_resolution, middle));
+  vec2 edge = pixels / u_resolution;
+  vec2 first = u_velkInset.xy + edge;
+  return clamp(uv, first, max(first, 1.0 - u_velkInset.zw - edge));
 }
 
 // What stands beside a pixel. A shape has no colours beyond its edge: there its own go on, while letters get fringes.

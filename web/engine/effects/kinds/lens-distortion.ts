@@ -28,6 +28,10 @@ uniform float u_centerX;
 uniform float u_centerY;
 
 void main() {
+  if (isBeside(toLayerUV(v_imageUV))) {
+    fragColor = sharp(v_imageUV);
+    return;
+  }
   vec2 centre = 0.5 + 0.5 * vec2(u_centerX, u_centerY);
   // Circles stay circles.
   vec2 shape = vec2(layerAspect(), 1.0);

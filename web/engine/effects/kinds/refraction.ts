@@ -38,6 +38,10 @@ vec2 slope(vec2 e) { return 0.6 * e * e + 0.7 * e * e * e * e; }
 
 void main() {
   vec2 luv = toLayerUV(v_imageUV);
+  if (isBeside(luv)) {
+    fragColor = sharp(v_imageUV);
+    return;
+  }
   float aspect = layerAspect();
   vec2 halfSize = vec2(0.5 * aspect, 0.5);
   vec2 c = vec2((luv.x - 0.5) * aspect, luv.y - 0.5);

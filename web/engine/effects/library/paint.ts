@@ -74,9 +74,8 @@ vec4 pictureAt(sampler2D picture, highp vec2 uv) {
   highp vec2 place = vec2(gl_FragCoord.x, size.y - gl_FragCoord.y) / size;
   // Shadows and lines around the picture stay as they are.
   if (!u_velkFills || any(lessThan(vec4(place, 1.0 - place), u_velkInset))) return texture(picture, uv);
-  highp vec2 middle = 0.5 * (u_velkInset.xy + 1.0 - u_velkInset.zw);
-  highp vec2 first = min(u_velkInset.xy + 1.5 / size, middle);
-  return texture(picture, clamp(uv, first, max(1.0 - u_velkInset.zw - 1.5 / size, middle)));
+  highp vec2 first = u_velkInset.xy + 1.5 / size;
+  return texture(picture, clamp(uv, first, max(first, 1.0 - u_velkInset.zw - 1.5 / size)));
 }`,
   );
 

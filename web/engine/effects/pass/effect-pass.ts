@@ -102,7 +102,15 @@ function applyEffects(
     scratch.globalAlpha = 1;
     scratch.globalCompositeOperation = operation;
     scratch.filter = filter;
+    scratch.save();
+    if (image.isBoxed) {
+      const [left, top, right, bottom] = inset;
+      scratch.beginPath();
+      scratch.rect(left * w, top * h, (1 - left - right) * w, (1 - top - bottom) * h);
+      scratch.clip();
+    }
     scratch.drawImage(image.canvas, image.sx, image.sy, image.sw, image.sh, 0, 0, w, h);
+    scratch.restore();
     scratch.filter = "none";
   };
 

@@ -14,6 +14,8 @@ export interface EffectImage {
   sh: number;
   /** Lies over the layer, also where that is transparent; otherwise it takes the layer's place and shape. */
   over?: boolean;
+  /** Holds only what lies in the layer's box; beside it, all stays as it is. */
+  isBoxed?: boolean;
 }
 
 /** What a renderer on the processor draws from. */

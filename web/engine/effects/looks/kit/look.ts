@@ -88,7 +88,7 @@ export function drawnLook<P extends EffectParams & { paper?: boolean; bg?: strin
       const field = sampleField(grid, box);
       draw({ ...box, scale, seconds, animated, state, ctx, params: values, grid, field });
       ctx.restore();
-      return { canvas: target, sx: 0, sy: 0, sw: target.width, sh: target.height, over };
+      return { canvas: target, sx: 0, sy: 0, sw: target.width, sh: target.height, over, isBoxed: true };
     },
   };
 }
