@@ -1,4 +1,13 @@
-import { groupSelection, rippleSequentialChildren, ungroupEntities } from "@engine/clips";
+import {
+  addAdjustmentLayer,
+  canAddAdjustmentLayer,
+  duplicateSelection,
+  groupSelection,
+  rippleSequentialChildren,
+  splitAtPlayhead,
+  ungroupEntities,
+  useSelectionAsMask,
+} from "@engine/clips";
 import { type CloudProject, StudioApiError } from "@engine/cloud/studio";
 import type { AssetRecord } from "@engine/media/source";
 import {
@@ -8,6 +17,7 @@ import {
   restoreWorld,
   snapshotProjectDocument,
 } from "@engine/store";
+import { toggleChannelKeyframe } from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
@@ -24,6 +34,7 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  sceneOf,
   selectEntities,
   setComponent,
 } from "@engine/world/core";
@@ -110,6 +121,9 @@ function describeLayers(rows: readonly EntityRow[]): Map<string, string> {
   return new Map(rows.filter(isOwn).map((row) => [row.velkEntityId!, JSON.stringify(describe(row))]));
 }
 
+// Stands for "the rest" where a store is read in parts.
+vi.stubGlobal("IDBKeyRange", { lowerBound: () => ({}) });
+
 async function openWorld(document: ProjectDocument): Promise<EditorWorld> {
   const database = createMemoryProjectDatabase();
   for (const row of document.entities) await database.put("entities", row);
@@ -170,6 +184,32 @@ function edit(world: EditorWorld, random: Random, name: string) {
       if (parent !== null) rippleSequentialChildren(world, parent);
     },
     remove: () => deleteEntity(world, layer!),
+    key() {
+      for (const scene of layers.filter(isKind("Scene"))) c.Computed.localTime[scene] = random.below(4) * 10;
+      toggleChannelKeyframe(world, layer!, random.oneOf(["opacity", "position.x"])!);
+    },
+    copy() {
+      selectEntities(world, [layer!]);
+      duplicateSelection(world);
+    },
+    cut() {
+      const scene = sceneOf(world, layer!);
+      if (scene === null || scene === layer) return;
+      world.selection.scene = scene;
+      const [start = 0, end = 0] = [c.Computed.start[layer!], c.Computed.end[layer!]];
+      c.Computed.localTime[scene] = Math.round((start + end) / 2);
+      selectEntities(world, [layer!]);
+      splitAtPlayhead(world);
+    },
+    mask() {
+      const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, layer!));
+      selectEntities(world, siblings.slice(0, 3));
+      useSelectionAsMask(world);
+    },
+    adjust() {
+      selectEntities(world, [layer!]);
+      if (canAddAdjustmentLayer(world)) addAdjustmentLayer(world);
+    },
     put() {
       const to = random.oneOf(containers.filter((eid) => !hasComponent(world, eid, c.Sequential)));
       if (to === undefined || hasComponent(world, layer!, c.Scene)) return;
@@ -182,8 +222,8 @@ function edit(world: EditorWorld, random: Random, name: string) {
   return kind;
 }
 
-/** Of these the last one holds, and nobody made anything. */
-const PLACING = new Set(["group", "ungroup", "put"]);
+/** After these nothing is as it once was: other changes may be taken back by hand, and then nobody changed anything. */
+const MAKING = new Set(["rename", "fill"]);
 
 function createDevice(name: string, account: Account, random: Random) {
   let world: EditorWorld;
@@ -265,7 +305,7 @@ function createDevice(name: string, account: Account, random: Random) {
         if (before.get(id) === row) continue;
         // What is as before again is no work, and a deletion that nobody heard of never was.
         if (savedRows().get(id) === row) worked.delete(id);
-        else if (!before.has(id) || !PLACING.has(kind ?? "")) worked.set(id, account.now);
+        else if (!before.has(id) || MAKING.has(kind ?? "")) worked.set(id, account.now);
         if (savedRows().has(id)) deleted.delete(id);
       }
       for (const id of before.keys()) if (!after.has(id)) deleted.set(id, account.now);
@@ -279,7 +319,9 @@ function createDevice(name: string, account: Account, random: Random) {
           if (found) {
             account.mayFail();
             applyMergedDocument(world, found.local.document, found.next.document, new Map());
+            isStarting = true;
             await copies.updateState(found.then);
+            isStarting = false;
           }
         } else await adoptCloudVersion(copies);
         await saveThere(copies, true);
@@ -312,8 +354,10 @@ function checkWhole(world: EditorWorld) {
   }
   for (const sequence of queryEntities(world, [Sequential, noneOf(Deleted)])) {
     const clips = liveLayers(world).filter((eid) => parentOf(world, eid) === sequence);
-    // A group may grow into the next clip on one device alone.
-    if (clips.some((eid) => hasComponent(world, eid, world.components.Group))) continue;
+    // A group may grow into the next clip on one device alone, and an adjustment lasts as long as the others.
+    const { Group, AdjustmentLayer } = world.components;
+    if (clips.some((eid) => [Group, AdjustmentLayer].some((kind) => hasComponent(world, eid, kind))))
+      continue;
     const spans = clips
       .map((eid) => [Computed.start[eid]!, Computed.end[eid]!])
       .sort((a, b) => a[0]! - b[0]!);
