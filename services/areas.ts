@@ -5,6 +5,7 @@ import { libraryArea } from "./library";
 import { objectsArea } from "./objects";
 import { outboxArea } from "./outbox";
 import { projectsArea } from "./projects";
+import { reportsArea } from "./reports";
 import type { Area } from "./server";
 
 /** All that the service offers. A new subject is a folder and a line here. */
@@ -16,4 +17,5 @@ export const areas: readonly Area[] = [
   objectsArea,
   libraryArea,
   projectsArea,
+  reportsArea,
 ];

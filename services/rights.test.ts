@@ -60,6 +60,15 @@ const ROUTES: Record<string, { ask: Ask; strangerGets?: number; ownerGets?: numb
     ask: () => ({ json: { password: "none" } }),
     ownerGets: 400,
   },
+  "POST /analytics/feedback": {
+    ask: () => ({ json: { mood: "good", product: "studio", message: "", pathname: "/", source: "menu" } }),
+    strangerGets: 200,
+  },
+  "POST /analytics/email-preferences": { ask: () => ({ json: { op: "read" } }) },
+  "POST /v1/problems": {
+    ask: () => ({ json: { kind: "problem", message: "a", diagnostic: "", path: "/", product: "studio" } }),
+    strangerGets: 200,
+  },
   "POST /v1/upload-presign": { ask: () => ({ json: wish }), strangerGets: 200 },
   "POST /v1/uploads": { ask: () => ({ json: {} }), strangerGets: 200 },
   "POST /v1/upload-multipart-init": { ask: () => ({ json: wish }), strangerGets: 200 },
@@ -109,6 +118,7 @@ const OPEN_ROUTES = [
   "POST /v1/uploads/put",
   "PUT /v1/uploads/put",
   "GET /backend/photos/:person/:name",
+  "GET /v1/problems/:id",
   "GET /v1/media/*key",
   "GET /v1/file/*key",
 ];

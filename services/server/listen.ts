@@ -64,11 +64,11 @@ function routeTable(areas: readonly Area[]) {
   };
 }
 
-async function readJson(request: IncomingMessage): Promise<unknown> {
+async function readJson(request: IncomingMessage, maxBytes = MAX_JSON_BYTES): Promise<unknown> {
   const pieces: Buffer[] = [];
   let size = 0;
   for await (const piece of request) {
-    if ((size += piece.length) > MAX_JSON_BYTES) refuse(413, "too_large", { maxBytes: MAX_JSON_BYTES });
+    if ((size += piece.length) > maxBytes) refuse(413, "too_large", { maxBytes });
     pieces.push(piece);
   }
   const text = Buffer.concat(pieces).toString();
@@ -154,7 +154,7 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     if (!route.isOpen && !person) return refuse(401, "unauthenticated");
     const { wanted } = route;
     const query = wanted.query?.parse(Object.fromEntries(url.searchParams));
-    const body = wanted.body?.parse(await readJson(request));
+    const body = wanted.body?.parse(await readJson(request, wanted.maxBytes));
     const result = await route.answer({
       ...service,
       request,

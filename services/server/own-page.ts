@@ -26,7 +26,7 @@ export async function sendOwnPage(
   response.writeHead(200, {
     "Content-Type": "text/html; charset=utf-8",
     "Content-Security-Policy":
-      "default-src 'none'; style-src 'unsafe-inline'; font-src 'self'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'",
+      "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src 'self'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'",
     // A form's origin is told to this service only.
     "Referrer-Policy": "same-origin",
     "Cache-Control": "no-store",
@@ -41,6 +41,7 @@ export async function sendOwnPage(
     h2 { margin: 0; font-size: 13px; font-weight: 600 }
     p { margin: 4px 0; color: var(--muted) } p[role=alert] { color: light-dark(#b7191c, #fb817a) }
     article { border-top: 1px solid light-dark(#e0e0e0, #2a2a2a); margin-top: 16px; padding: 16px 0 0 }
+    pre { white-space: pre-wrap; overflow-wrap: anywhere } img { width: 100% }
     a { color: var(--text); overflow-wrap: anywhere } label { display: block; margin: 12px 0; font-size: 11px; color: var(--muted) }
     input, button { display: block; width: 100%; height: 32px; margin: 4px 0 12px; padding: 0 8px; box-sizing: border-box;
       border: 0; border-radius: 6px; font: 12px Inter, system-ui, sans-serif; color: var(--text); background: light-dark(#ececec, #242424) }

@@ -30,6 +30,8 @@ interface Wanted<Query, Body> {
   query?: ZodType<Query>;
   /** A JSON body. Without it the route reads the request itself, if it reads any. */
   body?: ZodType<Body>;
+  /** Of a JSON body, where it may be larger than others. */
+  maxBytes?: number;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: each route knows its own query and body

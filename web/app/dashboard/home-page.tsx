@@ -5,6 +5,7 @@ import { useAuth } from "@ui/controls";
 import { AppMark, Icon } from "@ui/icons";
 import { Button, EmptyState, Notice, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createResource, createSignal, For, lazy, onCleanup, Show } from "solid-js";
+import { FeedbackPrompt } from "../feedback/feedback-prompt";
 import { isPhoneBrowser } from "../root/device";
 import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
@@ -30,12 +31,15 @@ export default function DashboardHome() {
   const auth = useAuth();
   const navigate = useNavigate();
   return (
-    <HomePage
-      firstName={splitUserName(auth.user()).first || null}
-      ownerId={auth.user()?.id ?? null}
-      onNavigate={navigate}
-      onCreateProject={() => navigate(studioRoute(newProjectId()))}
-    />
+    <>
+      <HomePage
+        firstName={splitUserName(auth.user()).first || null}
+        ownerId={auth.user()?.id ?? null}
+        onNavigate={navigate}
+        onCreateProject={() => navigate(studioRoute(newProjectId()))}
+      />
+      <FeedbackPrompt />
+    </>
   );
 }
 

@@ -1,5 +1,6 @@
+import { serviceOrigin } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
-import { BUILD, REPORTS_URL } from "@engine/settings";
+import { BUILD } from "@engine/settings";
 import {
   countProjectContents,
   exportProjectDocument,
@@ -198,10 +199,10 @@ export async function sendProblemReport(
   diagnostic: string,
 ): Promise<void> {
   const token = await sender.accessToken();
-  if (!token || !REPORTS_URL) throw new Error("Please sign in again to send a report.");
+  if (!token) throw new Error("Please sign in again to send a report.");
   const path = location.hash.slice(1).split("?")[0] || location.pathname;
   const product = PRODUCTS.find((name) => path.startsWith(`/${name}`)) ?? "general";
-  const answer = await fetch(REPORTS_URL, {
+  const answer = await fetch(`${serviceOrigin()}/v1/problems`, {
     method: "POST",
     headers: { "content-type": "application/json", authorization: `Bearer ${token}` },
     body: JSON.stringify({ kind: "problem", message: message.trim(), diagnostic, path, product }),

@@ -1,10 +1,9 @@
 import { currentUser, freshSession } from "@engine/cloud";
-import { REPORTS_URL } from "@engine/settings";
 import type { ReportSender } from "./problem-report";
 
-/** Whoever is signed in, where this build has somewhere to send reports. Reactive. */
+/** Whoever is signed in: their reports reach the people who look after the service. Reactive. */
 export function reportSender(): ReportSender | undefined {
   const userId = currentUser()?.id;
-  if (!userId || !REPORTS_URL) return undefined;
+  if (!userId) return undefined;
   return { userId, accessToken: async () => (await freshSession()).data?.accessToken ?? null };
 }

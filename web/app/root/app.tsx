@@ -13,6 +13,7 @@ import {
 import { Button, buttonVariants, EmptyState, TextMenu, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { type Component, type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
+import { AccountOverlays } from "../account/overlays";
 import { AuthProvider } from "../sign-in/auth-provider";
 import { SignInGates } from "../sign-in/gates";
 import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "../sign-in/wording";
@@ -55,6 +56,7 @@ function Layout(props: ParentProps) {
             <Suspense>{props.children}</Suspense>
           </PhoneRouteGate>
         </DesktopTabHost>
+        <AccountOverlays />
         <SignInGates />
         <Suspense>
           <DeviceProjectsOffer />

@@ -1,21 +1,9 @@
-import { readServiceStatus, serviceTrouble, splitUserName } from "@engine/cloud";
+import { readServiceStatus, serviceTrouble } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
 import { useAuth } from "@ui/controls";
-import { Icon } from "@ui/icons";
-import {
-  Avatar,
-  Button,
-  cn,
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-  Tooltip,
-  TooltipContent,
-  TooltipTrigger,
-} from "@ui/kit";
+import { Button, cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { onCleanup, Show } from "solid-js";
+import { AccountMenu } from "../account/account-menu";
 import { openSignIn } from "./open";
 
 /** Who is signed in, or the way to it. It is also the one place that says when accounts can't be reached. */
@@ -61,37 +49,5 @@ function SignInButton() {
         Sign in
       </Button>
     </Show>
-  );
-}
-
-function AccountMenu() {
-  const auth = useAuth();
-  const email = () => auth.user()?.email ?? "";
-  const name = () => {
-    const { first, last } = splitUserName(auth.user());
-    return `${first} ${last}`.trim() || email() || "User";
-  };
-  return (
-    <DropdownMenu placement="bottom-end">
-      <DropdownMenuTrigger aria-label="Open account menu" class="rounded-full">
-        <Avatar name={name()} class="size-7" />
-      </DropdownMenuTrigger>
-      <DropdownMenuContent>
-        <div class="flex items-center gap-2 px-2 py-1.5">
-          <Avatar name={name()} class="size-8" />
-          <span class="grid min-w-0">
-            <span class="truncate font-medium">{name()}</span>
-            <Show when={email() !== name()}>
-              <span class="truncate text-muted-foreground">{email()}</span>
-            </Show>
-          </span>
-        </div>
-        <DropdownMenuSeparator />
-        <DropdownMenuItem danger onSelect={() => void auth.signOut()}>
-          <Icon name="log-out" />
-          Log out
-        </DropdownMenuItem>
-      </DropdownMenuContent>
-    </DropdownMenu>
   );
 }

@@ -37,3 +37,8 @@ export function resetMailText(address: string): string {
   const sent = `If ${address} has an account, we sent it a reset link.`;
   return isDesktopApp() ? `${sent} It opens in your browser; then sign in here with the new password.` : sent;
 }
+
+export const newAddressMailText = (address: string): string =>
+  sendsMails()
+    ? `Check ${address} for a link. Your present address holds until you open it.`
+    : `The link that confirms ${address} lies in ${OUTBOX}`;

@@ -1,7 +1,7 @@
 import { RESERVED_HANDLES } from "@contracts/handles";
 import { callProcedure, readRow } from "./backend";
-import type { BackendError } from "./service";
-import type { SignedInUser } from "./session";
+import { type BackendError, serviceOrigin } from "./service";
+import { currentUser, type SignedInUser } from "./session";
 
 export const GENERIC_ERROR_MESSAGE = "Something went wrong. Please try again.";
 
@@ -62,3 +62,21 @@ export function splitUserName(user: Pick<SignedInUser, "user_metadata"> | null):
   const [whole = "", ...rest] = (textOf(known.full_name) || textOf(known.name)).split(/\s+/);
   return { first: whole, last: rest.join(" ") };
 }
+
+/** What the pages call somebody: their name, else the address that they signed in with. */
+export function displayNameOf(user: SignedInUser | null): string {
+  const { first, last } = splitUserName(user);
+  return `${first} ${last}`.trim() || user?.email || "User";
+}
+
+/** Where the photo of whoever is signed in lies, if they have one. Reactive. */
+export function resolveAvatarUrl(): string | null {
+  const path = textOf(currentUser()?.user_metadata.avatar_url);
+  // Other services that know the person give whole addresses.
+  if (!path || /^https?:/.test(path)) return path || null;
+  return `${serviceOrigin()}/backend/photos/${path}`;
+}
+
+/** Whether the person can come in with a password, and not only through another service. */
+export const hasPasswordSignIn = (user: SignedInUser | null): boolean =>
+  !!(user?.app_metadata.providers ?? [user?.app_metadata.provider]).includes("email");

@@ -61,19 +61,20 @@ export type Answer<T> = { data: T; error: null } | { data: null; error: BackendE
 
 const refusal = (error: BackendError) => ({ data: null, error });
 
-/** Asks the hosted backend. It never throws: what went wrong stands in the answer. */
+/** Asks the hosted backend; a body is sent as JSON, or as the file that it is. What went wrong stands in the answer. */
 export async function askBackend<T>(
   path: string,
-  { body, token }: { body?: unknown; token?: string } = {},
+  { body, token }: { body?: object | undefined; token?: string } = {},
 ): Promise<Answer<T>> {
+  const isJson = body !== undefined && !(body instanceof Blob);
   try {
     const { response, told } = await fetchService(`/backend${path}`, {
       method: body === undefined ? "GET" : "POST",
       headers: {
-        ...(body !== undefined && { "Content-Type": "application/json" }),
+        ...(isJson && { "Content-Type": "application/json" }),
         ...(token && { Authorization: `Bearer ${token}` }),
       },
-      body: JSON.stringify(body),
+      body: isJson ? JSON.stringify(body) : body,
       signal: AbortSignal.timeout(TIMEOUT_MS),
     });
     if (response.ok) return { data: (await response.json()) as T, error: null };

@@ -10,6 +10,8 @@ export interface SignedInUser {
   app_metadata: { provider?: string; providers?: string[] };
   /** The person's own words: they never decide about a right. */
   user_metadata: Record<string, unknown>;
+  /** When the address was last confirmed by a mail to it. */
+  email_confirmed_at?: string | null;
 }
 
 export interface Session {
@@ -149,7 +151,7 @@ export async function refreshSessionToken(): Promise<Answer<Session | null>> {
 }
 
 /** Asks the backend as the person who is signed in. */
-export async function askAsUser<T>(path: string, body?: unknown): Promise<Answer<T>> {
+export async function askAsUser<T>(path: string, body?: object): Promise<Answer<T>> {
   const { data: session, error } = await freshSession();
   if (error) return { data: null, error };
   if (!session) return { data: null, error: new BackendError("session_not_found", "Not signed in") };
@@ -242,14 +244,28 @@ const takeUser = (answer: Answer<{ user: SignedInUser }>) => {
   return answer;
 };
 
-/** Adds to what the person tells about themselves, or changes the password, which signs out all other devices. */
-export const updateUser = async (
-  change: { data: Record<string, unknown> } | { password: string; current_password: string },
-): Promise<Answer<{ user: SignedInUser }>> => takeUser(await askAsUser("/auth/user", change));
+type UserChange =
+  | { data: Record<string, unknown> }
+  | { password: string; current_password: string }
+  | { email: string; current_password: string; redirect_to: string };
+
+/**
+ * Adds to what the person tells about themselves, changes the password, which signs out all other devices, or mails a
+ * link to a new address, which holds once it was followed.
+ */
+export const updateUser = async (change: UserChange): Promise<Answer<{ user: SignedInUser }>> =>
+  takeUser(await askAsUser("/auth/user", change));
 
 /** Takes the address into use that a mailed link confirms. */
 export const confirmNewAddress = async (tokenHash: string): Promise<Answer<{ user: SignedInUser }>> =>
   takeUser(await askAsUser("/auth/confirm-email", { token_hash: tokenHash }));
+
+/** Takes a small picture in place of the person's photo. */
+export const saveProfilePhoto = async (photo: Blob): Promise<Answer<{ user: SignedInUser }>> =>
+  takeUser(await askAsUser("/photos", photo));
+
+/** Deletes the account with all that is in it. One without a password of its own needs none. */
+export const deleteAccount = (password: string) => askAsUser("/functions/v1/delete-account", { password });
 
 /** Reads the user again. */
 export async function refreshUser(): Promise<void> {

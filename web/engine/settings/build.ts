@@ -33,6 +33,3 @@ export const ANALYTICS_URL = optional("VITE_ANALYTICS_URL");
 /** The domain at which people at large open the pages, and one that serves previews of them. */
 export const PRODUCTION_DOMAIN = optional("VITE_PRODUCTION_DOMAIN");
 export const PREVIEW_DOMAIN = optional("VITE_PREVIEW_DOMAIN");
-
-/** Where problem reports of signed-in people go. */
-export const REPORTS_URL = optional("VITE_REPORTS_URL");

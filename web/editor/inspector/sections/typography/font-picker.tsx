@@ -17,7 +17,7 @@ import {
   type WeightOption,
 } from "@engine/text/fonts";
 import { endTextStylePreview, previewTextStyle } from "@engine/text/style";
-import { SearchField, useWorld } from "@ui/controls";
+import { readPermission, SearchField, usePermissionState, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -42,7 +42,6 @@ import {
   untrack,
 } from "solid-js";
 import { FontPickerRow } from "./font-row";
-import { readPermission, usePermissionState } from "./permission";
 import { createRowWindow } from "./row-window";
 
 /** The pointer has to rest on a row for its family to show on the canvas. */

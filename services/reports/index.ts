@@ -1,0 +1,162 @@
+import { randomUUID } from "node:crypto";
+import { FEEDBACK_MOODS, FEEDBACK_PRODUCTS, MAX_FEEDBACK_LETTERS } from "@contracts/feedback";
+import { z } from "zod";
+import { countAttempt, readUser } from "../auth";
+import { isSigned, signText } from "../db/secrets";
+import { sendMail } from "../outbox";
+import { type Area, escapeHtml, openRoute, type Person, refuse, route, sendOwnPage } from "../server";
+import tables from "./tables.sql?raw";
+
+const KEPT_DAYS = 90;
+const MAX_REPORT_BYTES = 4 * 2 ** 20;
+
+type Asking = Parameters<typeof countAttempt>[0] & { readonly person: Person };
+
+/** Who reads what people report. Refuses when nobody does, and when one person reports without end. */
+async function findReaders(call: Asking): Promise<readonly string[]> {
+  const { settings, person } = call;
+  // Without a mail server, whoever has started the program reads the outbox.
+  const readers = settings.administrators.length || settings.mailServer ? settings.administrators : ["you"];
+  if (readers.length === 0) refuse(503, "nobody_reads", { message: "Nobody reads reports here yet." });
+  await countAttempt(call, "report", person.id);
+  return readers;
+}
+
+/** Writes to them in the name of whoever asks. */
+async function writeTo(readers: readonly string[], call: Asking, subject: string, text: readonly string[]) {
+  const { db, person } = call;
+  const { email } = await readUser(db, person.id);
+  for (const to of readers) {
+    await sendMail(call, { to, subject, text: [...text, `From ${email}`], about: person.id });
+  }
+}
+
+const path = z.string().max(2000);
+const moods = FEEDBACK_MOODS.map(({ mood }) => mood);
+const products = FEEDBACK_PRODUCTS.map(({ id }) => id);
+
+const feedback = route(
+  "POST /analytics/feedback",
+  {
+    body: z.object({
+      mood: z.enum(moods),
+      product: z.enum(products),
+      message: z.string().trim().max(MAX_FEEDBACK_LETTERS),
+      pathname: path,
+      source: z.enum(["menu", "prompt"]),
+    }),
+  },
+  async (call) => {
+    const { mood, product, message, pathname } = call.body;
+    const { emoji, label } = FEEDBACK_MOODS.find((one) => one.mood === mood)!;
+    const about = FEEDBACK_PRODUCTS.find((one) => one.id === product)!.label;
+    const words = message || "(Nothing written.)";
+    await writeTo(await findReaders(call), call, `Feedback on ${about}: ${label.toLowerCase()}`, [
+      `${emoji} ${label}`,
+      words,
+      `Written on ${pathname}`,
+    ]);
+  },
+);
+
+const problem = route(
+  "POST /v1/problems",
+  {
+    maxBytes: MAX_REPORT_BYTES,
+    body: z.object({
+      kind: z.literal("problem"),
+      message: z.string().trim().min(1).max(20_000),
+      diagnostic: z.string(),
+      path,
+      product: z.string().max(100),
+    }),
+  },
+  async (call) => {
+    const { db, settings, origin, person, body } = call;
+    const readers = await findReaders(call);
+    const id = randomUUID();
+    const link = new URL(`/v1/problems/${id}`, settings.origins[0] ?? origin);
+    link.searchParams.set("key", await signText(db, "problem", id));
+    await db.query(
+      "insert into problem_reports (id, person_id, message, diagnostic) values ($1, $2, $3, $4)",
+      [id, person.id, body.message, body.diagnostic],
+    );
+    await writeTo(readers, call, "A problem was reported", [
+      body.message,
+      `It happened on ${body.path}. What the page noted meanwhile:`,
+      link.href,
+    ]);
+  },
+);
+
+const isPicture = (value: unknown): value is string =>
+  typeof value === "string" && /^data:image\/jpeg;base64,[\w+/=]+$/.test(value);
+
+/** For administrators: their mail has the key. */
+const readProblem = openRoute(
+  "GET /v1/problems/:id",
+  { query: z.object({ key: z.string().default("") }) },
+  async (call) => {
+    const { db, query } = call;
+    const id = call.path.id!;
+    const isOpen = z.uuid().safeParse(id).success && (await isSigned(db, "problem", id, query.key));
+    const [found] = isOpen
+      ? await db.query<{ message: string; diagnostic: string; created_at: Date }>(
+          "select message, diagnostic, created_at from problem_reports where id = $1",
+          [id],
+        )
+      : [];
+    if (!found) return refuse(404, "no_such_report");
+    let parts: Record<string, unknown> = {};
+    try {
+      parts = { ...JSON.parse(found.diagnostic) };
+    } catch {
+      if (found.diagnostic) parts = { diagnostic: found.diagnostic };
+    }
+    const shown = Object.entries(parts).map(([name, value]) => {
+      const text = typeof value === "string" ? value : JSON.stringify(value, null, 2);
+      const inside = isPicture(value)
+        ? `<img src="${value}" alt="">`
+        : `<pre>${escapeHtml(text ?? "")}</pre>`;
+      return `<details${name === "document" ? "" : " open"}><summary>${escapeHtml(name)}</summary>${inside}</details>`;
+    });
+    const head = `<p>${escapeHtml(found.message)}</p><small>${found.created_at.toUTCString()}</small>`;
+    await sendOwnPage(call, "Problem report", `${head}<article>${shown.join("")}</article>`);
+  },
+);
+
+const preferences = z.object({ news: z.boolean(), orvel_weekly: z.boolean(), stock_drop: z.boolean() });
+
+const emailPreferences = route(
+  "POST /analytics/email-preferences",
+  {
+    body: z.discriminatedUnion("op", [
+      z.object({ op: z.literal("read") }),
+      z.object({ op: z.literal("save"), prefs: preferences }),
+    ]),
+  },
+  async ({ db, person, body }) => {
+    if (body.op === "save") {
+      const { news, orvel_weekly, stock_drop } = body.prefs;
+      await db.query(
+        `insert into email_preferences values ($1, $2, $3, $4) on conflict (person_id) do update
+         set news = excluded.news, orvel_weekly = excluded.orvel_weekly, stock_drop = excluded.stock_drop`,
+        [person.id, news, orvel_weekly, stock_drop],
+      );
+    }
+    const [prefs] = await db.query(
+      "select news, orvel_weekly, stock_drop from email_preferences where person_id = $1",
+      [person.id],
+    );
+    // Nobody gets advertising who hasn't asked for it.
+    return { prefs: prefs ?? { news: false, orvel_weekly: false, stock_drop: false } };
+  },
+);
+
+export const reportsArea: Area = {
+  name: "reports",
+  routes: [feedback, problem, readProblem, emailPreferences],
+  migrations: [tables],
+  tidyForAll: ({ db }) =>
+    db.run(`delete from problem_reports where created_at < now() - interval '${KEPT_DAYS} days'`),
+};

@@ -1,0 +1,125 @@
+import { isDesktopApp } from "@engine/page";
+import { APP_IDENTITY } from "@engine/settings";
+import { useAuth } from "@ui/controls";
+import { Icon, type IconName } from "@ui/icons";
+import { CloseButton, cn, Dialog, DialogContent, focusPanel, Separator } from "@ui/kit";
+import { createEffect, For, on, Show } from "solid-js";
+import { Dynamic } from "solid-js/web";
+import { openFeedback } from "../feedback/open";
+import { openOutside } from "../root/open-outside";
+import { DangerZoneSection } from "./danger-zone";
+import { usePublicDetailsForm } from "./details-form";
+import { EmailPreferencesSection } from "./email-preferences";
+import { ResourcesPage } from "./help-page";
+import { PersonalDetailsSection, SocialsSection } from "./personal-details";
+import { ActiveSessionsSection, LoginSecuritySection } from "./security";
+import { SettingsPage } from "./settings-page";
+import { ACCOUNT_SECTIONS, type AccountView } from "./view";
+
+const PAGES = { account: AccountPage, settings: SettingsPage, help: ResourcesPage };
+
+/** All that belongs to an account: one section at a time, chosen at the left, or above on a phone. */
+export default function AccountDialog(props: {
+  view: AccountView;
+  onView: (view: AccountView) => void;
+  onClose: () => void;
+}) {
+  let page!: HTMLElement;
+  createEffect(
+    on(
+      () => props.view,
+      () => page.scrollTo(0, 0),
+      { defer: true },
+    ),
+  );
+  const section = () => ACCOUNT_SECTIONS.find(({ id }) => id === props.view)!;
+  return (
+    <Dialog open onOpenChange={(open) => !open && props.onClose()} preventScroll={false}>
+      <DialogContent
+        aria-label="Account settings"
+        showCloseButton={false}
+        class="h-150 max-w-251 gap-0 overflow-hidden p-0 md:flex-row"
+        onOpenAutoFocus={focusPanel}
+      >
+        <nav
+          aria-label="Account"
+          class="flex shrink-0 gap-1 overflow-x-auto p-2 pr-10 md:w-56 md:flex-col md:border-r md:pr-2"
+        >
+          <div class="hidden h-9 items-center gap-1 px-1 font-medium text-sm md:flex">
+            <Icon name="velk-logo" />
+            {APP_IDENTITY.name}
+          </div>
+          <Separator class="mb-1 hidden md:block" />
+          <For each={ACCOUNT_SECTIONS}>
+            {({ id, label, icon }) => (
+              <AccountNavItem
+                icon={icon}
+                label={label}
+                active={id === props.view}
+                onClick={() => props.onView(id)}
+              />
+            )}
+          </For>
+          <Separator class="my-1 hidden md:block" />
+          <AccountNavItem icon="ask-chat" label="Send feedback" onClick={() => openFeedback("menu")} />
+          <Show when={!isDesktopApp() && APP_IDENTITY.downloadPage}>
+            {(address) => (
+              <AccountNavItem
+                icon="download"
+                label="Get desktop app"
+                onClick={() => openOutside(address())}
+              />
+            )}
+          </Show>
+        </nav>
+        <section
+          ref={page}
+          aria-label={section().label}
+          class="flex min-h-0 min-w-0 flex-1 flex-col gap-5 overflow-y-auto px-4 pt-2 pb-6 md:px-8 md:pt-5"
+        >
+          <Dynamic component={PAGES[props.view]} />
+        </section>
+        <CloseButton class="absolute top-2 right-2" onClick={() => props.onClose()} />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+function AccountNavItem(props: { icon: IconName; label: string; active?: boolean; onClick: () => void }) {
+  return (
+    <button
+      type="button"
+      aria-current={props.active ? "page" : undefined}
+      class={cn(
+        "flex h-8 shrink-0 items-center gap-1 rounded-md pr-3 pl-1 text-left text-sm hover:bg-accent hover:text-foreground",
+        props.active ? "bg-accent text-foreground" : "text-muted-foreground",
+      )}
+      onClick={() => props.onClick()}
+    >
+      <Icon name={props.icon} />
+      <span class="truncate">{props.label}</span>
+    </button>
+  );
+}
+
+function AccountPage() {
+  const auth = useAuth();
+  // Whoever else signs in meanwhile gets fields of their own.
+  return (
+    <Show when={auth.user()?.id} keyed>
+      {(userId) => {
+        const form = usePublicDetailsForm(userId);
+        return (
+          <>
+            <PersonalDetailsSection form={form} />
+            <SocialsSection form={form} />
+            <LoginSecuritySection />
+            <ActiveSessionsSection />
+            <EmailPreferencesSection />
+            <DangerZoneSection />
+          </>
+        );
+      }}
+    </Show>
+  );
+}

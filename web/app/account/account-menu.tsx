@@ -1,0 +1,65 @@
+import { displayNameOf, resolveAvatarUrl, setViewAsUser, viewAsUser } from "@engine/cloud";
+import { useAuth } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import {
+  Avatar,
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from "@ui/kit";
+import { For, Show } from "solid-js";
+import { openFeedback } from "../feedback/open";
+import { ACCOUNT_SECTIONS, useAccountView } from "./view";
+
+/** Who is signed in, and the ways to all that is theirs. */
+export function AccountMenu() {
+  const auth = useAuth();
+  const { show } = useAccountView();
+  const email = () => auth.user()?.email ?? "";
+  const name = () => displayNameOf(auth.user());
+  return (
+    <DropdownMenu placement="bottom-end">
+      <DropdownMenuTrigger aria-label="Open account menu" class="rounded-full">
+        <Avatar name={name()} src={resolveAvatarUrl()} class="size-7" />
+      </DropdownMenuTrigger>
+      <DropdownMenuContent class="max-w-72">
+        <div class="flex items-center gap-2 px-2 py-1.5">
+          <Avatar name={name()} src={resolveAvatarUrl()} class="size-8" />
+          <span class="grid min-w-0">
+            <span class="truncate font-medium">{name()}</span>
+            <Show when={email() !== name()}>
+              <span class="truncate text-muted-foreground">{email()}</span>
+            </Show>
+          </span>
+        </div>
+        <DropdownMenuSeparator />
+        <For each={ACCOUNT_SECTIONS}>
+          {({ id, label, icon }) => (
+            <DropdownMenuItem onSelect={() => show(id)}>
+              <Icon name={icon} />
+              {label}
+            </DropdownMenuItem>
+          )}
+        </For>
+        <DropdownMenuItem onSelect={() => openFeedback("menu")}>
+          <Icon name="ask-chat" />
+          Send feedback
+        </DropdownMenuItem>
+        <Show when={auth.adminRole()}>
+          <DropdownMenuSeparator />
+          <DropdownMenuCheckboxItem checked={viewAsUser()} onChange={setViewAsUser}>
+            View as a user
+          </DropdownMenuCheckboxItem>
+        </Show>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem danger onSelect={() => void auth.signOut()}>
+          <Icon name="log-out" />
+          Log out
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}

@@ -1,0 +1,100 @@
+import { freshSession, serviceOrigin } from "@engine/cloud";
+import { isFeatureOff } from "@engine/settings";
+import { SeparatedStack, SettingRow, SettingsCardGroup } from "@ui/controls";
+import { ToggleSwitch, toast } from "@ui/kit";
+import { createSignal, For, onMount } from "solid-js";
+
+type Kind = "news" | "orvel_weekly" | "stock_drop";
+type EmailPreferences = Record<Kind, boolean>;
+
+const KINDS: readonly { kind: Kind; label: string; explanation: string; feature?: string }[] = [
+  {
+    kind: "news",
+    label: "Velk news and offers",
+    explanation: "New features and releases, your welcome email and member offers.",
+  },
+  {
+    kind: "orvel_weekly",
+    label: "Weekly Orvel picks",
+    explanation: "Fresh picks from Orvel, once a week.",
+    feature: "home.launcher-orvel",
+  },
+  {
+    kind: "stock_drop",
+    label: "New Stock images",
+    explanation: "A selection of new images whenever a big batch arrives in Stock.",
+    feature: "home.launcher-stock",
+  },
+];
+
+/** Mails about what this build has. */
+const EMAIL_PREFERENCE_KINDS = KINDS.filter(({ feature }) => !feature || !isFeatureOff(feature));
+
+/** Reads which mails the person wants, or saves that. */
+async function requestEmailPreferences(
+  request: { op: "read" } | { op: "save"; prefs: EmailPreferences },
+): Promise<EmailPreferences> {
+  const { data: session } = await freshSession();
+  if (!session) throw new Error("signed out");
+  const answer = await fetch(`${serviceOrigin()}/analytics/email-preferences`, {
+    method: "POST",
+    headers: { "content-type": "application/json", Authorization: `Bearer ${session.accessToken}` },
+    body: JSON.stringify(request),
+    credentials: "omit",
+  });
+  if (!answer.ok) throw new Error(`email preferences ${answer.status}`);
+  return (await answer.json()).prefs;
+}
+
+export function EmailPreferencesSection() {
+  const [prefs, setPrefs] = createSignal<EmailPreferences | null>(null);
+  const [isUnreadable, setUnreadable] = createSignal(false);
+  const [isSaving, setSaving] = createSignal(false);
+  onMount(() => requestEmailPreferences({ op: "read" }).then(setPrefs, () => setUnreadable(true)));
+
+  async function change(kind: Kind, label: string, isWanted: boolean) {
+    const before = prefs();
+    if (!before || isSaving()) return;
+    const next = { ...before, [kind]: isWanted };
+    setPrefs(next);
+    setSaving(true);
+    try {
+      setPrefs(await requestEmailPreferences({ op: "save", prefs: next }));
+      toast.success(`You will ${isWanted ? "get" : "no longer get"} ${label} by email.`);
+    } catch {
+      setPrefs(before);
+      toast.error("Could not update your email preferences", { description: "Please try again." });
+    }
+    setSaving(false);
+  }
+
+  return (
+    <SettingsCardGroup title="Email preferences">
+      <SeparatedStack>
+        <For each={EMAIL_PREFERENCE_KINDS}>
+          {({ kind, label, explanation }) => (
+            <SettingRow
+              layout="inline"
+              title={label}
+              description={explanation}
+              action={
+                <ToggleSwitch
+                  hideLabel
+                  label={`Email preference: ${label}`}
+                  checked={prefs()?.[kind] ?? false}
+                  disabled={!prefs() || isSaving()}
+                  onChange={(isWanted) => void change(kind, label, isWanted)}
+                />
+              }
+            />
+          )}
+        </For>
+        <p class="text-muted-foreground">
+          {isUnreadable()
+            ? "Your email preferences could not be loaded. Reopen this page to try again."
+            : "Mail about your account and signing in always arrives."}
+        </p>
+      </SeparatedStack>
+    </SettingsCardGroup>
+  );
+}

@@ -1,0 +1,53 @@
+import { APP_IDENTITY } from "@engine/settings";
+import { SeparatedStack, SettingRow, SettingsCardGroup } from "@ui/controls";
+import { Icon, type IconName } from "@ui/icons";
+import { Show } from "solid-js";
+import { setReportOpen } from "../report/report-flag";
+import { openOutside } from "../root/open-outside";
+
+const { updatesPage, supportAddress } = APP_IDENTITY;
+
+/** What helps further. A page that this build has no address for is left out. */
+export function ResourcesPage() {
+  return (
+    <>
+      <Show when={updatesPage}>
+        {(page) => (
+          <SettingsCardGroup title="Resources">
+            <ResourceLinkRow label="What’s new" onOpen={() => openOutside(page())} />
+          </SettingsCardGroup>
+        )}
+      </Show>
+      <SettingsCardGroup title="Support">
+        <SeparatedStack>
+          <ResourceLinkRow label="Report a problem" icon="chevron-right" onOpen={() => setReportOpen(true)} />
+          <Show when={supportAddress}>
+            {(address) => (
+              <ResourceLinkRow
+                label="Contact support"
+                onOpen={() => openOutside(`mailto:${address()}?subject=Velk%20support%20request`)}
+              />
+            )}
+          </Show>
+        </SeparatedStack>
+      </SettingsCardGroup>
+    </>
+  );
+}
+
+function ResourceLinkRow(props: { label: string; icon?: IconName; onOpen: () => void }) {
+  return (
+    <button type="button" class="group text-left" onClick={() => props.onOpen()}>
+      <SettingRow
+        layout="inline"
+        title={props.label}
+        action={
+          <Icon
+            name={props.icon ?? "external-link"}
+            class="text-muted-foreground group-hover:text-foreground"
+          />
+        }
+      />
+    </button>
+  );
+}

@@ -1,0 +1,34 @@
+import { useLocation } from "@solidjs/router";
+import { useAuth } from "@ui/controls";
+import { createEffect, createMemo, lazy, on, Show, Suspense } from "solid-js";
+import { feedbackSource } from "../feedback/open";
+import { isReportOpen } from "../report/report-flag";
+import { reportSender } from "../report/report-sender";
+import { useAccountView } from "./view";
+
+const AccountDialog = lazy(() => import("./account-dialog"));
+const FeedbackDialog = lazy(() => import("../feedback/feedback-dialog"));
+const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
+
+/** The dialogs about the account, above whichever page is open. */
+export function AccountOverlays() {
+  const auth = useAuth();
+  const location = useLocation();
+  const { view, show } = useAccountView();
+  const userId = createMemo(() => auth.user()?.id);
+  createEffect(on(userId, () => view() && show(null), { defer: true }));
+  return (
+    <Suspense>
+      <Show when={userId() ? view() : null}>
+        {(shown) => <AccountDialog view={shown()} onView={show} onClose={() => show(null)} />}
+      </Show>
+      <Show when={feedbackSource()}>
+        <FeedbackDialog />
+      </Show>
+      {/* An open project has its own, which knows what is in it. */}
+      <Show when={isReportOpen() && location.pathname !== "/studio"}>
+        <ProblemReportDialog sender={reportSender()} />
+      </Show>
+    </Suspense>
+  );
+}

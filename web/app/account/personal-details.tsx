@@ -1,0 +1,106 @@
+import { splitUserName, updateUser } from "@engine/cloud";
+import { SettingsCardGroup, useAuth } from "@ui/controls";
+import { Button, Separator, Spinner, toast, userFacingErrorMessage } from "@ui/kit";
+import { createSignal, Show } from "solid-js";
+import { TextField } from "../sign-in/fields";
+import { fieldGrid, ProfileFieldInputs, ProfileSaveStatus } from "./details-fields";
+import type { PublicDetailsForm } from "./details-form";
+import { AvatarField } from "./photo-field";
+
+const MOST_NAME_LETTERS = 80;
+
+export function PersonalDetailsSection(props: { form: PublicDetailsForm }) {
+  const auth = useAuth();
+  const known = () => splitUserName(auth.user());
+  const [first, setFirst] = createSignal(known().first);
+  const [last, setLast] = createSignal(known().last);
+  const [isSaving, setSaving] = createSignal(false);
+  const namesChanged = () => first().trim() !== known().first || last().trim() !== known().last;
+  const canSave = () =>
+    !isSaving() && !props.form.isLocked() && (namesChanged() || props.form.isDirty("identity"));
+
+  async function saveNames() {
+    setSaving(true);
+    const [first_name, last_name] = [first().trim(), last().trim()];
+    const full_name = `${first_name} ${last_name}`.trim();
+    const { error } = await updateUser({ data: { first_name, last_name, full_name } });
+    setSaving(false);
+    if (error) toast.error(userFacingErrorMessage(error, "Couldn’t update your profile"));
+    else toast.success("Profile updated");
+  }
+
+  function save(event: SubmitEvent) {
+    event.preventDefault();
+    if (!canSave()) return;
+    props.form.save("identity");
+    if (namesChanged()) void saveNames();
+  }
+
+  return (
+    <SettingsCardGroup title="Personal details">
+      <AvatarField />
+      <Separator />
+      <form noValidate class="grid gap-3" aria-label="Personal details" onSubmit={save}>
+        <div class={fieldGrid}>
+          <TextField
+            label="First name"
+            autocomplete="given-name"
+            value={first()}
+            maxLength={MOST_NAME_LETTERS}
+            onInput={setFirst}
+          />
+          <TextField
+            label="Last name"
+            autocomplete="family-name"
+            value={last()}
+            maxLength={MOST_NAME_LETTERS}
+            onInput={setLast}
+          />
+          <ProfileFieldInputs form={props.form} group="identity" />
+        </div>
+        <div class="flex min-h-7 flex-wrap items-center gap-2">
+          <Button type="submit" disabled={!canSave()}>
+            <Show when={isSaving() || props.form.state.saving}>
+              <Spinner class="-ml-2" />
+            </Show>
+            Save changes
+          </Button>
+          <Show when={props.form.state.handleMissing}>
+            <p role="alert" class="text-destructive-text">
+              Add a handle to save your public details.
+            </p>
+          </Show>
+          <ProfileSaveStatus form={props.form} group="identity" />
+        </div>
+      </form>
+    </SettingsCardGroup>
+  );
+}
+
+export function SocialsSection(props: { form: PublicDetailsForm }) {
+  const canSave = () => props.form.isDirty("links") && !props.form.isLocked();
+  return (
+    <SettingsCardGroup title="Socials">
+      <form
+        noValidate
+        class="grid gap-3"
+        aria-label="Social links"
+        aria-busy={props.form.state.busy}
+        onSubmit={(event) => {
+          event.preventDefault();
+          props.form.save("links");
+        }}
+      >
+        <div class={fieldGrid}>
+          <ProfileFieldInputs form={props.form} group="links" />
+        </div>
+        <div class="flex min-h-7 flex-wrap items-center gap-2">
+          <Button type="submit" variant="secondary" disabled={!canSave()}>
+            Save socials
+          </Button>
+          <ProfileSaveStatus form={props.form} group="links" />
+        </div>
+      </form>
+    </SettingsCardGroup>
+  );
+}

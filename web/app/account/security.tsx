@@ -1,0 +1,228 @@
+import { hasPasswordSignIn, sendPasswordReset, updateUser } from "@engine/cloud";
+import { FormDialog, SeparatedStack, SettingRow, SettingsCardGroup, useAuth } from "@ui/controls";
+import { Icon, type IconName } from "@ui/icons";
+import { Button, cn, toast, userFacingErrorMessage } from "@ui/kit";
+import { createSignal, type JSX, type ParentProps, Show } from "solid-js";
+import { PasswordField, TextField } from "../sign-in/fields";
+import { FormError } from "../sign-in/frame";
+import {
+  authErrorText,
+  authRedirectUrl,
+  CONFIRM_EMAIL_PATH,
+  newAddressMailText,
+  passwordLengthProblem,
+  resetMailText,
+  returnAddressOf,
+} from "../sign-in/wording";
+
+/** One way to sign in, or one place where somebody is: how it stands, and what can be done. */
+export function AccountStatusRow(props: {
+  icon: IconName;
+  label: string;
+  status?: string;
+  /** "primary" asks for attention. */
+  statusTone?: "primary" | "muted";
+  description?: JSX.Element;
+  actionLabel?: string;
+  onClick?: () => void;
+}) {
+  return (
+    <SettingRow
+      layout="inline"
+      leading={<Icon name={props.icon} class="-my-0.5 text-muted-foreground" />}
+      titleContent={
+        <>
+          {props.label}
+          <Show when={props.status}>
+            <span class="text-muted-foreground"> | </span>
+            <span class={cn(props.statusTone !== "primary" && "text-muted-foreground")}>{props.status}</span>
+          </Show>
+        </>
+      }
+      description={props.description}
+      action={
+        <Show when={props.actionLabel}>
+          <Button variant="secondary" onClick={() => props.onClick?.()}>
+            {props.actionLabel}
+          </Button>
+        </Show>
+      }
+    />
+  );
+}
+
+/** The form of a small dialog: `send` gives a sentence when something is wrong. */
+function ChangeDialog(
+  props: ParentProps<{
+    title: string;
+    text: string;
+    sendLabel: string;
+    onClose: () => void;
+    send: () => Promise<string | null>;
+  }>,
+) {
+  const [problem, setProblem] = createSignal<string | null>(null);
+  const [isSending, setSending] = createSignal(false);
+  async function submit(event: SubmitEvent) {
+    event.preventDefault();
+    if (isSending()) return;
+    setSending(true);
+    setProblem(null);
+    const found = await props.send();
+    setSending(false);
+    if (found) setProblem(found);
+    else props.onClose();
+  }
+  return (
+    <FormDialog open onClose={props.onClose} title={props.title}>
+      <form noValidate class="grid gap-3 px-4 pb-4" onSubmit={submit}>
+        <p class="text-muted-foreground text-sm leading-[18px]">{props.text}</p>
+        {props.children}
+        <FormError>{problem()}</FormError>
+        <Button type="submit" class="justify-self-end" disabled={isSending()}>
+          {isSending() ? "Sending…" : props.sendLabel}
+        </Button>
+      </form>
+    </FormDialog>
+  );
+}
+
+function EmailDialog(props: { onClose: () => void }) {
+  const [email, setEmail] = createSignal("");
+  const [password, setPassword] = createSignal("");
+  async function send() {
+    const address = email().trim();
+    if (!/^\S+@\S+\.\S+$/.test(address)) return "Enter an email address like ines@example.com.";
+    if (!password()) return "Enter your present password.";
+    const { error } = await updateUser({
+      email: address,
+      current_password: password(),
+      redirect_to: returnAddressOf(CONFIRM_EMAIL_PATH),
+    });
+    if (error) return userFacingErrorMessage(error, "Couldn’t change your email");
+    toast.success(newAddressMailText(address));
+    return null;
+  }
+  return (
+    <ChangeDialog
+      title="Change email"
+      text="We’ll send a confirmation link to your new email address."
+      sendLabel="Send confirmation"
+      onClose={props.onClose}
+      send={send}
+    >
+      <TextField
+        label="New email address"
+        type="email"
+        autocomplete="email"
+        value={email()}
+        onInput={setEmail}
+      />
+      <PasswordField
+        label="Present password"
+        autocomplete="current-password"
+        value={password()}
+        onInput={setPassword}
+      />
+    </ChangeDialog>
+  );
+}
+
+function PasswordDialog(props: { onClose: () => void }) {
+  const [current, setCurrent] = createSignal("");
+  const [password, setPassword] = createSignal("");
+  async function send() {
+    if (!current()) return "Enter your present password.";
+    const short = passwordLengthProblem(password());
+    if (short) return short;
+    const { error } = await updateUser({ password: password(), current_password: current() });
+    if (error) return authErrorText(error.message);
+    toast.success("Password updated");
+    return null;
+  }
+  return (
+    <ChangeDialog
+      title="Change password"
+      text="All your other devices are signed out."
+      sendLabel="Save password"
+      onClose={props.onClose}
+      send={send}
+    >
+      <PasswordField
+        label="Present password"
+        autocomplete="current-password"
+        value={current()}
+        onInput={setCurrent}
+      />
+      <PasswordField
+        label="New password"
+        autocomplete="new-password"
+        placeholder="At least 8 characters"
+        value={password()}
+        onInput={setPassword}
+      />
+    </ChangeDialog>
+  );
+}
+
+export function LoginSecuritySection() {
+  const auth = useAuth();
+  const [open, setOpen] = createSignal<"email" | "password" | null>(null);
+  const close = () => setOpen(null);
+  const isVerified = () => !!auth.user()?.email_confirmed_at;
+  const hasPassword = () => hasPasswordSignIn(auth.user());
+
+  /** Whoever came through another service has none yet, and the address must be theirs. */
+  async function mailPasswordLink() {
+    const email = auth.user()?.email;
+    if (!email) return;
+    const { error } = await sendPasswordReset(email, authRedirectUrl());
+    if (error) toast.error(userFacingErrorMessage(error, "Couldn’t send the link"));
+    else toast.success(resetMailText(email));
+  }
+
+  return (
+    <SettingsCardGroup title="Login & security">
+      <SeparatedStack>
+        <AccountStatusRow
+          icon="email"
+          label="Email address"
+          status={isVerified() ? "Verified" : "Unverified"}
+          statusTone={isVerified() ? "muted" : "primary"}
+          description={<span class="wrap-anywhere">{auth.user()?.email}</span>}
+          actionLabel={hasPassword() ? "Change email" : undefined}
+          onClick={() => setOpen("email")}
+        />
+        <AccountStatusRow
+          icon="lock-closed"
+          label="Password"
+          description={hasPassword() ? undefined : "You need one to change your email address."}
+          actionLabel={hasPassword() ? "Change password" : "Choose a password"}
+          onClick={() => (hasPassword() ? setOpen("password") : void mailPasswordLink())}
+        />
+      </SeparatedStack>
+      <Show when={open() === "email"}>
+        <EmailDialog onClose={close} />
+      </Show>
+      <Show when={open() === "password"}>
+        <PasswordDialog onClose={close} />
+      </Show>
+    </SettingsCardGroup>
+  );
+}
+
+export function ActiveSessionsSection() {
+  const auth = useAuth();
+  return (
+    <SettingsCardGroup title="Active sessions">
+      <AccountStatusRow
+        icon="mac-device"
+        label="Current session"
+        status="Active"
+        statusTone="primary"
+        actionLabel="Log out"
+        onClick={() => void auth.signOut()}
+      />
+    </SettingsCardGroup>
+  );
+}

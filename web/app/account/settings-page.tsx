@@ -1,0 +1,183 @@
+import { isDesktopApp } from "@engine/page";
+import {
+  type PermissionAnswer,
+  SegmentedToggle,
+  SeparatedStack,
+  SettingRow,
+  SettingsCardGroup,
+  usePermissionState,
+} from "@ui/controls";
+import { Icon } from "@ui/icons";
+import { Button, toast } from "@ui/kit";
+import { useThemePreference, writeThemePreference } from "@ui/theme";
+import { For } from "solid-js";
+
+export function SettingsPage() {
+  return (
+    <>
+      <AppearanceSection />
+      <PermissionsSection />
+    </>
+  );
+}
+
+const systemThemeLabel = () =>
+  document.documentElement.dataset.platform === "darwin" ? "Follow Mac" : "Follow system";
+
+function AppearanceSection() {
+  const theme = useThemePreference();
+  return (
+    <SettingsCardGroup title="Appearance">
+      <SettingRow
+        layout="inline"
+        leading={<Icon name="theme" class="-my-0.5 text-muted-foreground" />}
+        title="Theme"
+        description="Dark, light, or match your computer."
+        action={
+          <SegmentedToggle
+            label="Theme"
+            class="w-27 flex-none"
+            items={[
+              { value: "system", label: systemThemeLabel(), icon: "monitor" },
+              { value: "light", label: "Light", icon: "sun" },
+              { value: "dark", label: "Dark", icon: "moon" },
+            ]}
+            value={theme}
+            onChange={writeThemePreference}
+          />
+        }
+      />
+    </SettingsCardGroup>
+  );
+}
+
+const IN_SITE_SETTINGS = "Allow it in your browser’s site settings.";
+
+interface PermissionRow {
+  title: string;
+  description: string;
+  /** As browsers call it. */
+  name: string;
+  ask: string;
+  /** Rejects with a sentence where the browser has no such thing, and else with whatever it says. */
+  request: () => Promise<unknown>;
+  blocked: string;
+}
+
+class Unsupported extends Error {}
+const lacks = (what: string): never => {
+  throw new Unsupported(`This browser doesn’t support ${what}`);
+};
+const mustBe = (isGranted: boolean) => isGranted || Promise.reject(new Error("refused"));
+
+const PERMISSIONS: readonly PermissionRow[] = [
+  {
+    title: "Clipboard access",
+    description: "Copy/paste text, timecodes, assets metadata.",
+    name: "clipboard-read",
+    ask: "Allow clipboard access...",
+    request: async () => navigator.clipboard.readText(),
+    blocked: "Clipboard access is blocked",
+  },
+  {
+    title: "Fonts access",
+    description: "Required to use installed fonts.",
+    name: "local-fonts",
+    ask: "Allow fonts access...",
+    request: async () => {
+      const { queryLocalFonts } = window as { queryLocalFonts?: () => Promise<unknown[]> };
+      if (!queryLocalFonts) return lacks("local fonts");
+      // A refusal may also come as an empty list.
+      return mustBe((await queryLocalFonts.call(window)).length > 0);
+    },
+    blocked: "Fonts access is blocked",
+  },
+  {
+    title: "Microphone",
+    description: "Voiceover recording, live audio capture, speech-to-text.",
+    name: "microphone",
+    ask: "Allow microphone...",
+    request: async () => {
+      const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+      for (const track of stream.getTracks()) track.stop();
+    },
+    blocked: "Microphone access is blocked",
+  },
+  {
+    title: "Persistent storage",
+    description: "Prevents the browser from evicting your projects and imported assets under disk pressure.",
+    name: "persistent-storage",
+    ask: "Enable persistent storage...",
+    request: async () => {
+      if (!navigator.storage?.persist) return lacks("persistent storage");
+      return mustBe(await navigator.storage.persist());
+    },
+    blocked: "Storage permission wasn’t granted",
+  },
+  {
+    title: "Notifications",
+    description: "Alerts when long-running exports and renders finish in the background.",
+    name: "notifications",
+    ask: "Allow notifications...",
+    request: async () => {
+      if (!("Notification" in window)) return lacks("notifications");
+      return mustBe((await Notification.requestPermission()) === "granted");
+    },
+    blocked: "Notifications are blocked",
+  },
+];
+
+async function requestPermission({ request, blocked, name }: PermissionRow) {
+  try {
+    await request();
+  } catch (error) {
+    if (error instanceof Unsupported) toast.error(error.message);
+    else if (name === "persistent-storage") toast.error(blocked);
+    else toast.error(blocked, { description: IN_SITE_SETTINGS });
+  }
+}
+
+function PermissionsSection() {
+  return (
+    <SettingsCardGroup title="Permissions">
+      <SeparatedStack>
+        <For each={PERMISSIONS}>
+          {(row) => {
+            const queried = usePermissionState(row.name);
+            // The desktop application never clears what it stores.
+            const state = () => (row.name === "persistent-storage" && isDesktopApp() ? "granted" : queried());
+            return (
+              <SettingRow
+                layout="inline"
+                titleContent={row.title}
+                description={row.description}
+                action={
+                  <PermissionAction
+                    state={state()}
+                    ask={row.ask}
+                    onRequest={() => void requestPermission(row)}
+                  />
+                }
+              />
+            );
+          }}
+        </For>
+      </SeparatedStack>
+    </SettingsCardGroup>
+  );
+}
+
+const SETTLED = { granted: "Granted", denied: "Denied", unsupported: "Unavailable" };
+
+/** How things stand, or the way to change it. */
+function PermissionAction(props: { state: PermissionAnswer; ask: string; onRequest: () => void }) {
+  return (
+    <Button
+      variant={props.state === "granted" ? "on" : "secondary"}
+      disabled={props.state === "denied" || props.state === "unsupported"}
+      onClick={() => props.state === "prompt" && props.onRequest()}
+    >
+      {props.state === "prompt" ? props.ask : SETTLED[props.state]}
+    </Button>
+  );
+}

@@ -1,0 +1,10 @@
+import { createSignal } from "solid-js";
+
+/** What led to the feedback dialog. */
+export type FeedbackSource = "menu" | "prompt";
+
+const [source, setSource] = createSignal<FeedbackSource | null>(null);
+/** Why the feedback dialog is open; null while it isn't. Reactive. */
+export const feedbackSource = source;
+export const openFeedback = (from: FeedbackSource) => void setSource(from);
+export const closeFeedback = () => void setSource(null);
