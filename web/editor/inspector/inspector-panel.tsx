@@ -35,8 +35,14 @@ export function InspectorColumn() {
   let cover!: HTMLDivElement;
   const scroll = createScrollKeeping(() => cover, isUpdating);
 
+  /** Another template can make a plain frame of one that a template filled, and stay selected. */
+  const hostKind = useDocumentValue(() => {
+    const [only, ...others] = selectedNodes();
+    return only === undefined || others.length ? null : templates.hostKind(world, only);
+  });
   /** The layer that a template draws into stands for the template. */
   const nodes = createMemo(() => {
+    hostKind();
     const hostOf = (eid: number) => {
       const parent = parentOf(world, eid);
       return parent !== null && templates.getTemplateDrawingSurface(world, parent) === eid ? parent : eid;

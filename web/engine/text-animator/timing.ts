@@ -130,7 +130,7 @@ const seenSpans = new WeakMap<EditorWorld, Map<number, number>>();
 export function updateTextAnimatorDelays(world: EditorWorld): void {
   let seen = seenSpans.get(world);
   if (!seen) seenSpans.set(world, (seen = new Map()));
-  const { Deleted, Keyframe, TextAnimator } = world.components;
+  const { Chars, Deleted, Keyframe, TextAnimator, TextCache } = world.components;
   const fps = Math.max(1, world.frameRate || 0);
 
   for (const animator of queryEntities(world, [TextAnimator, noneOf(Deleted)])) {
@@ -144,7 +144,10 @@ export function updateTextAnimatorDelays(world: EditorWorld): void {
     const keyframes = sortedKeyframesOf(world, animator);
     if (keyframes.length < 2) continue;
     const motion = TextAnimator.motion[animator];
-    const units = Math.max(1, countAnimationUnits(world, layer, TextAnimator.basis[animator], motion));
+    const basis = TextAnimator.basis[animator];
+    // How many lines a text has is known once it was set: until then it keeps the time that it was stored with.
+    if (basis === TextAnimatorBasis.LINE && !TextCache.tokens[layer] && Chars[layer]) continue;
+    const units = Math.max(1, countAnimationUnits(world, layer, basis, motion));
     const span = Keyframe.time[keyframes.at(-1)!] - Keyframe.time[keyframes[0]];
     const known = seen.get(animator);
 

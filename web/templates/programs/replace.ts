@@ -115,7 +115,7 @@ export function replaceTemplate(
       setComponent(world, host, MountScript, { scriptAssetId: program });
       const surface = getTemplateDrawingSurface(world, host);
       // A name of the person's own stays.
-      const named = [host, surface ?? host].filter((eid) => Name[eid] === before.name);
+      const named = [host, surface ?? host, frame ?? host].filter((eid) => Name[eid] === before.name);
       if (next.name !== before.name) for (const eid of named) setComponent(world, eid, Name, next.name);
       let place = host;
       if (frame !== null) {

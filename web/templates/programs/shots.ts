@@ -1,4 +1,3 @@
-import { entityScreenTransform } from "@engine/canvas/camera";
 import { createScene } from "@engine/canvas/tools";
 import { selectInStep, takeOverTransform } from "@engine/clips";
 import { layerFills, placeFills } from "@engine/paints";
@@ -25,7 +24,7 @@ import {
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
-import { invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geometry";
+import { type Affine, invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geometry";
 import { FAMILIES } from "../registry/families";
 import { currentTemplate } from "./run";
 import { scheduleTemplatePersist } from "./save";
@@ -64,12 +63,16 @@ function moveLook(world: EditorWorld, from: number, to: number): void {
   placeFills(world, to, fills);
 }
 
+/** Where a frame or layer stands on the canvas, also one that was placed a moment ago. */
+const placeOf = (world: EditorWorld, eid: number): Affine =>
+  ancestorsOf(world, eid).reduce(
+    (place, around) => multiplyAffine(readMatrix(world.components.LocalTransform, around), place),
+    readMatrix(world.components.LocalTransform, eid),
+  );
+
 /** Hands layers over to a parent, where they look as they did in the old one. */
 function handLayers(world: EditorWorld, layers: readonly number[], from: number, to: number): void {
-  const change = multiplyAffine(
-    invertAffine(entityScreenTransform(world, to)),
-    entityScreenTransform(world, from),
-  );
+  const change = multiplyAffine(invertAffine(placeOf(world, to)), placeOf(world, from));
   for (const layer of layers) {
     moveToParent(world, layer, to);
     takeOverTransform(world, layer, change);
@@ -114,6 +117,7 @@ export function nestFrame(world: EditorWorld, frame: number, destination: number
   const { ClipsContent, Delay, Geometry, Name, Trim } = world.components;
   const now = playbackClockFrame(world, destination);
   const startFrames = begin ?? (now < (Trim.end[frame] ?? Number.POSITIVE_INFINITY) ? 0 : now);
+  updateLocalTransform(world, frame);
   if (hostKind(world, frame) === "scene") {
     const surface = getTemplateDrawingSurface(world, frame);
     moveTemplateIntoFrame(world, frame, destination);

@@ -155,9 +155,11 @@ export function reel(id: string, sketch: ReelSketch): FrameDocument {
   let textCount = 0;
   const addText = (text: TextSketch, start: number, cardLength: number, cardInk: number) => {
     const { from = 0, ...rest } = text;
-    const { chars, at: _at, box, ink = cardInk, inks, length = cardLength - from, ...others } = rest;
+    const { chars, at, box, ink = cardInk, inks, length = cardLength - from, ...others } = rest;
     const { moves = [], words, goes, turn, repeat, ...style } = others;
-    const TextStyle = { ...PLAIN, ...type, ...style };
+    const isOnLine = typeof at[1] === "object" && "baseline" in at[1];
+    // Other words stand on the same line: their box doesn't begin with the ink of the letters.
+    const TextStyle = { ...PLAIN, ...(isOnLine && { verticalTrim: 0 }), ...type, ...style };
     const lines = chars.split("\n").length;
     const [x, y] = corners[textCount++] ?? [0, 0];
     const layer = add(1, {

@@ -8,30 +8,26 @@ const box = (x: number, y: number, width: number, height: number): Quad => [
   { x: x + width, y: y + height },
   { x, y: y + height },
 ];
-const card = (slot: number, corners: Quad, quad?: number[]) => ({
+const card = (slot: number, corners: Quad) => ({
   ...{ slot, image: slot, cx: 0, cy: 0, width: 1, height: 1 },
   corners,
-  quad,
 });
-const mirrored = ([a, b, c, d]: Quad): Quad => [b, a, d, c];
 
-test("cards are numbered where their numbers can be read", () => {
+test("cards are numbered in their corners, where nothing covers the number", () => {
   const badges = collectSlotBadges(
     [
       card(0, box(0, 0, 200, 200)),
-      card(1, box(50, 50, 200, 200)),
-      card(2, mirrored(box(300, 0, 100, 100)), []),
+      card(1, box(0, 0, 100, 100)),
+      card(2, box(300, -50, 100, 100)),
       card(3, box(300, 300, 10, 10)),
-      card(4, box(400, 300, 100, 50), []),
     ],
     box(0, 0, 1000, 500),
     1,
+    new Set([2]),
   );
-  // The first is covered, the third seen from behind, the fourth too small.
-  expect(badges.map(({ number, height }) => [number, height])).toEqual([
-    [2, 60],
-    [5, 60],
+  // The first is covered, the fourth too small; the third begins above the template.
+  expect(badges.map(({ number, x, y, isPicked }) => [number, Math.round(x), y, isPicked])).toEqual([
+    [2, 13, 14, false],
+    [3, 313, 14, true],
   ]);
-  // Half as high as the card that faces us most: its number lies flat on it.
-  expect(badges[1].matrix).toEqual([1, 0, 0, 0.5, 450, 325]);
 });

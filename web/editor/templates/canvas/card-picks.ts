@@ -117,6 +117,7 @@ registerHudPass("slotBadges", (frame) => {
       template.cards,
       entityScreenQuad(frame.world, template.layer),
       frame.resolution,
+      getSelectedTemplateSlots(template.key),
     );
     withinSurface(frame, template, () => {
       for (const badge of badges) drawBadge(frame.context, badge);

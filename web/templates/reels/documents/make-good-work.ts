@@ -23,5 +23,5 @@ export const makeGoodWork: ReelSketch = {
     ...{ letterSpacing: -0.045, textAlign: TextAlign.LEFT },
   },
   cards: [card(46, CREAM, BLACK), card(46, RED, CREAM), card(109, BLACK, CREAM)],
-  texts: [word("Make", 0, 353), word("good", 46, 670), word("work.", 92, 1010)],
+  texts: [word("Make", 0, 336), word("good", 46, 665), word("work.", 92, 994)],
 };
