@@ -11,6 +11,7 @@ import {
   onComponent,
   onWorldCreated,
   selectEntities,
+  setComponent,
 } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
@@ -107,6 +108,18 @@ export function noteSaved(
   // What changed meanwhile stays to be saved.
   if (current === template) forgetUnsaved(key);
   else noteUnsaved(key, program, current);
+}
+
+let isNaming = false;
+
+/** Has the document name the program that a template was saved as. It is no step to undo: the change was one. */
+export function nameProgram(world: EditorWorld, mount: number, scriptAssetId: string): void {
+  isNaming = true;
+  try {
+    setComponent(world, mount, world.components.MountScript, { scriptAssetId }, false);
+  } finally {
+    isNaming = false;
+  }
 }
 
 const loaded = new Map<string, FamilyContents>();
@@ -224,7 +237,7 @@ onWorldCreated((world) => {
   if (world.mode !== "realtime") return;
   world.history.velkOnReplayed(() => void showKnown(world));
   onComponent(world, "set", world.components.MountScript, (mount) => {
-    if (world.history.untracked) forgetLiveTemplate(world, world.components.Key[mount] ?? "");
+    if (world.history.untracked && !isNaming) forgetLiveTemplate(world, world.components.Key[mount] ?? "");
   });
 });
 

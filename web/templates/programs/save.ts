@@ -1,11 +1,19 @@
 import { saveScriptAsset } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, onWorldCreated, setComponent } from "@engine/world/core";
+import { type EditorWorld, onWorldCreated } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import { withMedia } from "./media-params";
-import { currentTemplate, isUnsaved, loopSeconds, noteSaved, rememberUnsaved, showUnsaved } from "./run";
+import {
+  currentTemplate,
+  isUnsaved,
+  loopSeconds,
+  nameProgram,
+  noteSaved,
+  rememberUnsaved,
+  showUnsaved,
+} from "./run";
 import { hostKind, listTemplateMounts } from "./surfaces";
 import { followTemplate, lengthOf, setTemplateLength } from "./surroundings";
 import { generateTemplateProgram, type TemplateHeader } from "./text";
@@ -48,10 +56,11 @@ async function persistTemplateParams(world: EditorWorld, host: number): Promise<
   const { MountScript } = world.components;
   const before = MountScript.scriptAssetId[host] ?? "";
   const scriptAssetId = (await writeProgram(world, host, shown)) ?? before;
-  // An undo or another template may have come between.
+  // It may have moved to another frame, or an undo or another template have come between.
+  if (hostKind(world, host) === null) return;
   if (MountScript.scriptAssetId[host] !== before) return scheduleTemplatePersist(world, host);
   noteSaved(world, host, shown, scriptAssetId);
-  if (scriptAssetId !== before) setComponent(world, host, MountScript, { scriptAssetId }, false);
+  if (scriptAssetId !== before) nameProgram(world, host, scriptAssetId);
 }
 
 /** A person who moves a slider, or tries one value after another, has it saved when they rest. */
