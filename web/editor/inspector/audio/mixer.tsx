@@ -92,7 +92,7 @@ function Strip(props: { layer: number | null; label: string; children: JSX.Eleme
   );
   return (
     <div class="flex min-w-0 flex-1 flex-col gap-2">
-      <div class="flex min-h-0 flex-1 justify-center gap-1 py-1">
+      <div class="flex min-h-0 flex-1 justify-center gap-0.5 py-1">
         <FaderScale />
         <VolumeFader
           label={props.label}

@@ -115,7 +115,7 @@ export function VolumeFader(props: {
     step.write(() => props.onVolumeChange(Math.min(FADER_DB, Math.max(-FADER_DB, next))));
   };
   return (
-    <div class={cn("flex h-full gap-1", props.disabled && "pointer-events-none opacity-50")}>
+    <div class={cn("flex h-full gap-0.5", props.disabled && "pointer-events-none opacity-50")}>
       <div
         ref={track}
         role="slider"
@@ -126,7 +126,7 @@ export function VolumeFader(props: {
         aria-valuemax={FADER_DB}
         aria-valuenow={Math.round(props.volume)}
         aria-disabled={props.disabled}
-        class="relative h-full w-4 touch-none rounded-sm"
+        class="relative h-full w-3 touch-none rounded-sm"
         onPointerDown={(event) => !props.disabled && startDrag(event)}
         onKeyDown={onKeyDown}
       >
@@ -147,7 +147,7 @@ export function VolumeFader(props: {
 
 /** Numbers that stand at the heights of their decibels; `topOf` tells how far below the top, in percent. */
 const LevelScale = (props: { marks: readonly number[]; topOf: (decibels: number) => number }) => (
-  <div class="relative h-full w-5 font-mono text-2xs leading-none text-muted-foreground" aria-hidden="true">
+  <div class="relative h-full w-4.5 font-mono text-2xs leading-none text-muted-foreground" aria-hidden="true">
     <For each={props.marks}>
       {(mark) => (
         <span

@@ -5,6 +5,8 @@ import {
   DoubleSide,
   HalfFloatType,
   MeshBasicMaterial,
+  OneFactor,
+  OneMinusConstantAlphaFactor,
   type PerspectiveCamera,
   type Scene,
   type WebGLRenderer,
@@ -204,7 +206,9 @@ export function accumulateStudioSample(
   held.isDirect = mode === "direct";
   if (held.isDirect) return;
   passes.add.uniforms.weight.value = weight;
-  passes.add.blendAlpha = mode === "blend" ? weight : 0;
+  // Set back to 0, the constant may be the one before: three forgets it whenever something is drawn plainly.
+  passes.add.blendDst = mode === "blend" ? OneMinusConstantAlphaFactor : OneFactor;
+  passes.add.blendAlpha = weight;
   for (const [sample, sum] of [
     [full.body, full.bodySum],
     [full.screen, full.screenSum],

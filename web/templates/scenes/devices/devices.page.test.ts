@@ -78,6 +78,19 @@ test("a resting screen shows what its film has come to, and nothing of what it s
   view.release();
 });
 
+test("a film's screen is as bright as the one on the canvas, which has just got better", async () => {
+  const { view, at } = await drawn("iphone18pro");
+  const context = new OffscreenCanvas(108, 144).getContext("2d", { willReadFrequently: true })!;
+  const frame = frameOf({ device: "iphone18pro" });
+  const pictures = [await picture()];
+  for (let sample = 0; sample < 3; sample++)
+    view.draw(context, frame, pictures, 1, { kind: "live", isPlaying: false });
+  context.clearRect(0, 0, 108, 144);
+  view.draw(context, frame, pictures, 1, { kind: "film", frameRate: 30 });
+  expect([...context.getImageData(54, 72, 1, 1).data]).toEqual(at(54, 72));
+  view.release();
+});
+
 test("a card is printed in its picture's colours, and with foil instead where the picture is the ink", async () => {
   const flat = { render: "studio", exposure: 1, bodyColor: "#fafafa" };
   const plain = await drawn("printcard", flat);

@@ -7,7 +7,6 @@ import {
   Mesh,
   NoBlending,
   OneFactor,
-  OneMinusConstantAlphaFactor,
   PlaneGeometry,
   RawShaderMaterial,
   Scene,
@@ -87,9 +86,7 @@ void main() { result = texture( source, vUv ) * weight; }
   pass.blending = CustomBlending;
   pass.blendEquation = AddEquation;
   pass.blendSrc = OneFactor;
-  // What was there counts for one minus the constant opacity.
-  pass.blendDst = OneMinusConstantAlphaFactor;
-  pass.blendAlpha = 0;
+  pass.blendDst = OneFactor;
   return pass;
 }
 
