@@ -1,4 +1,5 @@
 import { AnimationsSection, InterpolationPanel } from "@editor/animation";
+import { clipAfterCut } from "@engine/clips";
 import {
   isFramedLayer,
   isScene,
@@ -161,10 +162,11 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     ),
   },
   {
-    modes: ["shape"],
+    modes: ["shape", "text", "group", "template", "scene"],
     when: ({ nodes }, world) => {
-      const parent = parentOf(world, firstOf(nodes));
-      return parent !== null && isSequence(world, parent);
+      const clip = firstOf(nodes);
+      const parent = parentOf(world, clip);
+      return parent !== null && (isSequence(world, parent) || clipAfterCut(world, clip) !== null);
     },
     show: ({ nodes }) => <TransitionSection selection={nodes} />,
   },

@@ -1,5 +1,12 @@
 import { CommandItem } from "@editor/command-item";
-import { hasSelectedGroup, selectEntities } from "@engine/clips";
+import {
+  addTransition,
+  clipAfterCut,
+  hasSelectedGroup,
+  removeTransition,
+  selectEntities,
+  TRANSITIONS,
+} from "@engine/clips";
 import {
   copiedEasing,
   copyEasingOf,
@@ -16,9 +23,12 @@ import {
   ContextMenuItem,
   ContextMenuSeparator,
   ContextMenuShortcut,
+  ContextMenuSub,
+  ContextMenuSubContent,
+  ContextMenuSubTrigger,
   ContextMenuTrigger,
 } from "@ui/kit";
-import { createSignal, onCleanup, onMount, type ParentProps, Show } from "solid-js";
+import { createSignal, For, onCleanup, onMount, type ParentProps, Show } from "solid-js";
 import type { ContextTarget } from "./canvas/surface";
 import { clipAsset } from "./clips/clip-media";
 import { useTimeline } from "./controller-of";
@@ -102,6 +112,7 @@ function ClipMenu(props: { clip: number }) {
       <Show when={hasSelectedGroup(world)}>
         <CommandItem name="ungroup" />
       </Show>
+      <TransitionMenu clip={props.clip} />
       <CommandItem name="bring-to-front" />
       <CommandItem name="send-to-back" />
       <Show when={type === "VIDEO" || type === "AUDIO"}>
@@ -112,6 +123,30 @@ function ClipMenu(props: { clip: number }) {
         <ToggleItem clip={props.clip} tag={PictureOff} media="video" />
       </Show>
     </>
+  );
+}
+
+/** Where the next clip begins at this one's end. */
+function TransitionMenu(props: { clip: number }) {
+  const world = useWorld();
+  const isSet = hasComponent(world, props.clip, world.components.Transition);
+  return (
+    <Show when={isSet || clipAfterCut(world, props.clip) !== null}>
+      <ContextMenuSub>
+        <ContextMenuSubTrigger>Transition to next clip</ContextMenuSubTrigger>
+        <ContextMenuSubContent>
+          <For each={TRANSITIONS}>
+            {({ type, label }) => (
+              <MenuItem label={label} onSelect={() => addTransition(world, props.clip, type)} />
+            )}
+          </For>
+          <Show when={isSet}>
+            <ContextMenuSeparator />
+            <MenuItem label="Remove transition" onSelect={() => removeTransition(world, props.clip)} />
+          </Show>
+        </ContextMenuSubContent>
+      </ContextMenuSub>
+    </Show>
   );
 }
 

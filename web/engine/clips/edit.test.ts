@@ -16,11 +16,14 @@ import {
   queryEntities,
   setComponent,
   stackingOrderOf,
+  TransitionType,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { multiplyAffine, resizeEntity } from "@engine/world/geometry";
 import { beforeEach, describe, expect, test } from "vitest";
 import {
+  addTransition,
+  clipAfterCut,
   copySelection,
   duplicateSelection,
   groupSelection,
@@ -432,6 +435,17 @@ describe("copies", () => {
     expect([parentOf(world, selected()[0]), at(selected()[0])]).toEqual([other, [10, 0]]);
   });
 
+  test("play from the playhead on when they are scenes that go into the selected one", () => {
+    const { Computed, Delay } = world.components;
+    const other = frame(3000, 400);
+    selectEntities(world, [other]);
+    copySelection(world);
+    selectEntities(world, [scene]);
+    Computed.localTime[scene] = 40;
+    const [copy] = oneStep(() => pasteEntities(world));
+    expect([parentOf(world, copy), Delay[copy], at(copy)]).toEqual([scene, 40, [760, 0]]);
+  });
+
   test("begin at once when they are scenes that began late in another one", () => {
     const { Delay } = world.components;
     const inner = frame(0);
@@ -462,6 +476,37 @@ describe("copies", () => {
     world.selection.scene = scene;
     pasteEntities(world);
     expect([parentOf(world, selected()[0]), at(selected()[0])]).toEqual([scene, [910, 490]]);
+  });
+});
+
+describe("a transition", () => {
+  const { DISSOLVE, FADE_TO_BLACK } = TransitionType;
+  const spans = (clips: readonly number[]) =>
+    clips.map((clip) => [world.components.Computed.start[clip], world.components.Computed.end[clip]]);
+
+  test("is offered where another clip begins at the end of one, and puts both into a sequence", () => {
+    const { Sequential, Transition } = world.components;
+    const ground = layer({ span: [0, 300] });
+    // Let go a frame too early by hand.
+    const [a, b, c] = [
+      layer({ span: [0, 50] }),
+      layer({ span: [49, 100] }),
+      layer({ x: 5, span: [100, 130] }),
+    ];
+    expect([ground, a, b, c].map((clip) => clipAfterCut(world, clip))).toEqual([null, b, c, null]);
+    oneStep(() => addTransition(world, a, DISSOLVE));
+    const sequence = parentOf(world, a)!;
+    expect([hasComponent(world, sequence, Sequential), stackingOrderOf(world, sequence)]).toEqual([
+      true,
+      [a, b],
+    ]);
+    expect(spans([a, b])).toEqual([
+      [0, 50],
+      [50, 101],
+    ]);
+    oneStep(() => addTransition(world, b, FADE_TO_BLACK));
+    expect([stackingOrderOf(world, sequence), at(c), spans([c])]).toEqual([[a, b, c], [5, 0], [[101, 131]]]);
+    expect([a, b, c].map((clip) => hasComponent(world, clip, Transition))).toEqual([true, true, false]);
   });
 });
 

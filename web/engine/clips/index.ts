@@ -11,6 +11,7 @@ export {
   trimValueAtFrame,
 } from "./clip-edges";
 export { createCopier } from "./copies";
+export { addTransition, clipAfterCut, removeTransition, reparentInPlace, TRANSITIONS } from "./cuts";
 export { copySelection, duplicateSelection, pushSelectionRestore, selectCopies } from "./duplicate";
 export { cutClipEnd, shiftEndAnchors, updateEndAnchors } from "./end-anchors";
 export { type Box, findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";

@@ -1,4 +1,5 @@
 import { holdGroups, settleSubtree } from "@engine/transforms";
+import { beginSceneIn } from "@engine/world/animation";
 import { type CopiedEntities, getCopiedEntities } from "@engine/world/commands";
 import {
   ancestorsOf,
@@ -9,6 +10,7 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  sceneOf,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -86,13 +88,14 @@ export function pasteEntities(
 ): boolean {
   if (!copied.length) return false;
   const container = selectedContainer(world, copied);
+  // Only in a frame can another one be played.
+  const frameAround = container !== null && sceneOf(world, container) !== null ? container : null;
   const copier = createCopier(world);
   const settleGroups = container === null ? () => {} : holdGroups(world, stackingOrderOf(world, container));
   world.history.transaction("Paste", () => {
     pushSelectionRestore(world);
-    // Frames lie side by side on the canvas, never in one another.
     const targetOf = (entry: CopiedEntities) =>
-      isScene(entry) ? null : (container ?? ownPlace(world, entry));
+      isScene(entry) ? frameAround : (container ?? ownPlace(world, entry));
     const copies = copier.insert(copied, targetOf);
     const pasted: number[] = [];
     const frames = new Map<number, number>();
@@ -114,6 +117,7 @@ export function pasteEntities(
         settleSubtree(world, copy);
         // Layers that lay on the canvas itself stay in place where the frame lies under them.
         bringInside(world, copy, target, from === undefined ? positionOf(world, target) : null);
+        if (isScene(entry) && from === undefined) beginSceneIn(world, copy, target);
       }
     }
     for (const copy of pasted) settleSubtree(world, copy);

@@ -1,11 +1,5 @@
-import {
-  detachComponent,
-  type EditorWorld,
-  hasComponent,
-  parentOf,
-  setComponent,
-  TransitionType,
-} from "@engine/world/core";
+import { addTransition, clipAfterCut, removeTransition, TRANSITIONS } from "@engine/clips";
+import { hasComponent, setComponent, TransitionType } from "@engine/world/core";
 import {
   firstOf,
   LabelledRow,
@@ -36,21 +30,13 @@ const through = (color: string): Keyframe[] => [
   { background: color },
   { background: AFTER },
 ];
-const TRANSITIONS: readonly { type: TransitionType; label: string; sample: Keyframe[] }[] = [
-  { type: TransitionType.DISSOLVE, label: "Dissolve", sample: [{ opacity: 0 }, { opacity: 1 }] },
-  {
-    type: TransitionType.SLIDE_FROM_RIGHT,
-    label: "Slide From Right",
-    sample: [{ transform: "translateX(100%)" }, { transform: "none" }],
-  },
-  {
-    type: TransitionType.SLIDE_FROM_LEFT,
-    label: "Slide From Left",
-    sample: [{ transform: "translateX(-100%)" }, { transform: "none" }],
-  },
-  { type: TransitionType.FADE_TO_BLACK, label: "Fade To Black", sample: through("black") },
-  { type: TransitionType.FADE_TO_WHITE, label: "Fade To White", sample: through("white") },
-];
+const SAMPLES: Record<TransitionType, Keyframe[]> = {
+  [TransitionType.DISSOLVE]: [{ opacity: 0 }, { opacity: 1 }],
+  [TransitionType.SLIDE_FROM_RIGHT]: [{ transform: "translateX(100%)" }, { transform: "none" }],
+  [TransitionType.SLIDE_FROM_LEFT]: [{ transform: "translateX(-100%)" }, { transform: "none" }],
+  [TransitionType.FADE_TO_BLACK]: through("black"),
+  [TransitionType.FADE_TO_WHITE]: through("white"),
+};
 
 /** One colour passes into the other as one clip would into the next, over and over. */
 function TransitionSample(props: { frames: Keyframe[] }) {
@@ -81,15 +67,7 @@ function TransitionSample(props: { frames: Keyframe[] }) {
   );
 }
 
-/** Whether a clip of the same sequence begins where this one ends. */
-function isFollowed(world: EditorWorld, clip: number): boolean {
-  const { Cache, Computed } = world.components;
-  const parent = parentOf(world, clip);
-  const siblings = parent === null ? [] : (Cache.children[parent] ?? []);
-  return siblings.some((other) => other !== clip && Computed.start[other] === Computed.end[clip]);
-}
-
-/** How a clip of a sequence passes into the next one. */
+/** How a clip passes into the next one. */
 export function TransitionSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
   const { Transition } = world.components;
@@ -98,19 +76,15 @@ export function TransitionSection(props: { selection: ReadonlySet<number> }) {
     hasComponent(world, clip, Transition) ? (Transition.type[clip] ?? TransitionType.DISSOLVE) : null,
   );
   const seconds = useDocumentValue(() => (Transition.duration[clip] ?? world.frameRate) / world.frameRate);
-  const isLast = useDocumentValue(() => !isFollowed(world, clip));
+  const isLast = useDocumentValue(() => clipAfterCut(world, clip) === null);
   const label = () => (TRANSITIONS.find((known) => known.type === type()) ?? TRANSITIONS[0]).label;
   const [isOpen, setOpen] = createSignal(false);
   const drag = useSliderTransaction("Edit transition duration");
   let header: HTMLElement | undefined;
 
-  const choose = (type: TransitionType) =>
-    world.history.transaction("Transition", () =>
-      setComponent(world, clip, Transition, { type, duration: world.frameRate }),
-    );
   const remove = () => {
     setOpen(false);
-    world.history.transaction("Remove transition", () => detachComponent(world, clip, Transition));
+    removeTransition(world, clip);
   };
 
   return (
@@ -126,8 +100,8 @@ export function TransitionSection(props: { selection: ReadonlySet<number> }) {
             <DropdownMenuContent>
               <For each={TRANSITIONS}>
                 {(item) => (
-                  <DropdownMenuItem onSelect={() => choose(item.type)}>
-                    <TransitionSample frames={item.sample} />
+                  <DropdownMenuItem onSelect={() => addTransition(world, clip, item.type)}>
+                    <TransitionSample frames={SAMPLES[item.type]} />
                     {item.label}
                   </DropdownMenuItem>
                 )}

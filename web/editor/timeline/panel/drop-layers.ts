@@ -1,21 +1,18 @@
-import { entityScreenTransform } from "@engine/canvas/camera";
-import { keepStackingOrder, rippleSequentialChildren, takeOverTransform } from "@engine/clips";
+import { keepStackingOrder, reparentInPlace, rippleSequentialChildren } from "@engine/clips";
 import { type PlacedRow, type TimelineRows, timelineRows } from "@engine/edit/rows";
 import { selectionTargetOf } from "@engine/edit/selection";
 import { notices } from "@engine/page";
-import { holdGroups, updateLocalTransform } from "@engine/transforms";
+import { holdGroups } from "@engine/transforms";
 import { selectedForEdit } from "@engine/world/commands";
 import {
   attachComponent,
   type EditorWorld,
   entitySubtree,
   hasComponent,
-  moveToParent,
   outermost,
   parentOf,
   stackingOrderOf,
 } from "@engine/world/core";
-import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { planMoveIntoShot } from "@templates/programs";
 
@@ -57,19 +54,6 @@ export function findLayerDropTarget(world: EditorWorld, y: number): LayerDropTar
     : { row: first.eid, layer: first.eid, position: "above" };
 }
 
-/** Moves a layer to another parent. On the canvas it looks as before, and it plays at the same time. */
-function reparent(world: EditorWorld, layer: number, parent: number): void {
-  const from = parentOf(world, layer);
-  if (from === parent) return;
-  const change = multiplyAffine(
-    invertAffine(entityScreenTransform(world, parent)),
-    entityScreenTransform(world, from),
-  );
-  moveToParent(world, layer, parent);
-  if (hasComponent(world, layer, world.components.Position)) takeOverTransform(world, layer, change);
-  updateLocalTransform(world, layer);
-}
-
 /** Drops the selected layers above, below or inside another one. */
 export function reparentSelectedLayers(
   world: EditorWorld,
@@ -93,7 +77,7 @@ export function reparentSelectedLayers(
   const settleGroups = holdGroups(world, [...moved, ...stackingOrderOf(world, parent)]);
   world.history.transaction("Reparent layers", () => {
     if (position === "inside") attachComponent(world, parent, Expanded);
-    for (const eid of moved) reparent(world, eid, parent);
+    for (const eid of moved) reparentInPlace(world, eid, parent);
     // From the topmost row down.
     const order = stackingOrderOf(world, parent)
       .toReversed()

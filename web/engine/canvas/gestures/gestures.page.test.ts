@@ -254,6 +254,23 @@ test("a layer dragged out of its scene and into another goes along without a jum
   expect(WorldTransform.b[layer]).toBeCloseTo(b);
 });
 
+test("a selected scene is dragged by the layer that fills it, and into another one, where it plays from now on", () => {
+  const { world, drag, frame } = test_;
+  const { Computed, Delay } = world.components;
+  const film = addBox(world, [400, 50, 300, 300], { scene: true });
+  const scene = addBox(world, [0, 50, 200, 200], { scene: true });
+  const ground = addBox(world, [0, 0, 200, 200], { parent: scene });
+  frame();
+  select(scene);
+  Computed.localTime[film] = 20;
+  drag([100, 150], [520, 180]);
+  const { parents } = world.entities;
+  expect([parents[ground], parents[scene], Delay[scene]]).toEqual([scene, film, 20]);
+  expect(positionOf(scene)).toEqual([20, 30]);
+  world.history.undo();
+  expect([parents[scene], ...positionOf(scene)]).toEqual([undefined, 0, 50]);
+});
+
 test("a layer inside a selected scene can be picked, the scene's empty ground moves it", () => {
   const { world, drag, click, frame } = test_;
   const scene = addBox(world, [100, 100, 300, 300], { scene: true });

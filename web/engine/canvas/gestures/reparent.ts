@@ -1,5 +1,6 @@
 import { entityScreenTransform } from "@engine/canvas/camera";
 import { hitTestEntity } from "@engine/render/hit";
+import { beginSceneIn } from "@engine/world/animation";
 import {
   activateScene,
   ancestorsOf,
@@ -49,7 +50,10 @@ function moveTo(world: EditorWorld, eid: number, parent: number | null): Affine 
   }
   const now = parentOf(world, eid);
   if (now === before) return null;
-  if (now !== null) activateScene(world, now);
+  if (hasComponent(world, eid, world.components.Scene)) {
+    beginSceneIn(world, eid, now);
+    activateScene(world, now ?? eid);
+  } else if (now !== null) activateScene(world, now);
   return multiplyAffine(invertAffine(entityScreenTransform(world, now)), old);
 }
 
@@ -77,8 +81,6 @@ export function reparentDragged(world: EditorWorld, eid: number, scenes: readonl
     setLift(world, target === home ? null : { eid, clip: target });
     return null;
   }
-  // Scenes lie side by side on the canvas, never in one another.
-  if (hasComponent(world, eid, world.components.Scene)) return null;
   const parent = parentOf(world, eid);
   if (parent === null) return target === null ? null : moveTo(world, eid, target);
   if (home === null || home === target || scenes.includes(home)) return null;

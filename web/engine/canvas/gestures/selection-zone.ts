@@ -33,8 +33,23 @@ function extent(world: EditorWorld, eid: number): number {
   return (maxX[eid] - minX[eid]) * (maxY[eid] - minY[eid]);
 }
 
+/** Whether a layer is the ground of a selected scene: it fills it, and nobody tells the two apart. */
+function isGroundOfSelected(world: EditorWorld, layer: number): boolean {
+  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  const { Scene, Selected } = world.components;
+  return ancestorsOf(world, layer).some(
+    (scene) =>
+      hasComponent(world, scene, Selected) &&
+      hasComponent(world, scene, Scene) &&
+      minX[layer] <= minX[scene] + 1 &&
+      minY[layer] <= minY[scene] + 1 &&
+      maxX[layer] >= maxX[scene] - 1 &&
+      maxY[layer] >= maxY[scene] - 1,
+  );
+}
+
 /**
- * The selection's frame takes presses in its gaps, and on a selected layer that a larger one covers. Anywhere
+ * The selection's frame takes presses in its gaps, on what fills a selected scene, and on a selected layer that a larger one covers. Anywhere
  * else the layer under the pointer hears of them: one of many, a layer inside a selected scene, a title on the
  * selected film behind it.
  */
@@ -43,6 +58,7 @@ export const passesSelectionFrame: PassThroughTest = (world, { target }, index, 
   const below = layerBelow(world, index, point);
   if (below === null) return false;
   if (hasComponent(world, below, world.components.Selected)) return true;
+  if (isGroundOfSelected(world, below)) return false;
   return !selectedLayers(world).some(
     (eid) =>
       hitTestEntity(world, eid, point) &&

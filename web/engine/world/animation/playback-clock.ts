@@ -1,4 +1,5 @@
 import { detachComponent, hasComponent, parentOf, queryEntities } from "../core/entities";
+import { setComponent } from "../core/set-component";
 import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
 
@@ -117,6 +118,12 @@ export function stepToSceneFps(world: EditorWorld, scene: number, frame: number)
   let held = (Math.floor((frame / frameRate + TIME_EPSILON) * fps) / fps) * frameRate;
   if (Math.abs(held - Math.round(held)) < 1e-6) held = Math.round(held);
   return Math.min(frame, held);
+}
+
+/** A scene that goes into another one begins there at the playhead; one on the canvas is a film of its own. */
+export function beginSceneIn(world: EditorWorld, scene: number, parent: number | null): void {
+  const { Computed, Delay } = world.components;
+  setComponent(world, scene, Delay, parent === null ? 0 : Math.round(Computed.localTime[parent] ?? 0));
 }
 
 /** A transition leads into the next clip of a sequence: clips outside of one lose theirs. */

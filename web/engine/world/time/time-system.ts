@@ -122,9 +122,20 @@ function showTransitions(world: EditorWorld): void {
     const { start, end } = getTransitionWindow(world, clip, next);
     const frame = shownRootFrame(world, clip);
     if (frame < start || frame >= end) continue;
-    Computed.visibility[clip] = 1;
-    Computed.visibility[next] = 1;
+    showBeyondCut(world, clip, frame);
+    showBeyondCut(world, next, frame);
   }
+}
+
+/** What lies in a clip rests at its first or last frame while the clip itself doesn't play. */
+function showBeyondCut(world: EditorWorld, clip: number, frame: number): void {
+  const { Computed, Cache } = world.components;
+  const [start, end] = [Computed.start[clip] ?? 0, Computed.end[clip] ?? 0];
+  if (Cache.children[clip]?.length && (frame < start || frame >= end)) {
+    const root = ancestorsOf(world, clip).at(-1) ?? clip;
+    placeInTime(world, root, clip, frame < start ? start : end - 1, restsBesideScenes(world, clip));
+  }
+  Computed.visibility[clip] = 1;
 }
 
 /**

@@ -116,7 +116,10 @@ registerCommands([
     perform(world) {
       const check = checkCreateScene(world);
       if (check.ok) frameSelection(world);
-      else if (check.reason) notices.info("Couldn’t create a scene", check.reason);
+      else if (check.reason) {
+        const wayOut = check.kind === "frames" ? " To play one as a part of another, drag it there." : "";
+        notices.info("Couldn’t create a scene", check.reason + wayOut);
+      }
     },
   },
 ]);
