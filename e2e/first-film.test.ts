@@ -139,7 +139,7 @@ async function drawFilm({ person, page, ...editor }: Editor, place: Place) {
   await write("Volume", "-60");
 
   // Headline and photo become one, twice, and the copy goes behind everything.
-  await layer("Text").click();
+  await layer("Good evening").click();
   await person.press(layer("photo.jpg"), { holding: ["Shift"] });
   await person.keys("Control+g", "Control+d", "[");
   expect(await layers.getByText("Group", { exact: true }).count()).toBe(2);

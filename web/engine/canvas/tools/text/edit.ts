@@ -403,6 +403,17 @@ export function onTextEdited(listener: TextEdited): () => void {
   return () => editedListeners.delete(listener);
 }
 
+const firstLine = (text: string): string => text.trim().split("\n")[0]!.trim();
+
+/** A layer that nobody named goes by its words. */
+function nameAfterWords(world: EditorWorld, text: number, before: string): void {
+  const { Chars, Name } = world.components;
+  const name = Name[text] ?? "";
+  const words = firstLine(Chars[text] ?? "");
+  const isOwn = name !== "" && name !== firstLine(before) && !/^Text( \d+)?$/.test(name);
+  if (!isOwn && words && words !== name) setComponent(world, text, Name, words);
+}
+
 export function endTextEdit(world: EditorWorld): void {
   const edit = activeTextEdit();
   if (edit?.world !== world) return;
@@ -435,6 +446,7 @@ export function endTextEdit(world: EditorWorld): void {
   } else {
     if (exists && text !== "") {
       if (fresh || text !== initialText) {
+        nameAfterWords(world, eid, initialText);
         for (const listener of editedListeners) listener(world, eid, text);
       }
       rememberTextStyle(world, eid);
