@@ -87,7 +87,8 @@ function Placeholder() {
   }
 
   return (
-    <div class="pointer-events-none absolute inset-0 grid place-items-center [container-type:size]">
+    // Above the toolbar, where the frame's size shows later.
+    <div class="pointer-events-none absolute inset-x-0 top-0 bottom-14 grid place-items-center [container-type:size]">
       <div
         class="pointer-events-auto relative"
         style={{ width: boxWidth(), "aspect-ratio": `${size().width} / ${size().height}` }}

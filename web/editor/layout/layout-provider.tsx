@@ -2,11 +2,21 @@ import { isTypingTarget } from "@engine/page";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { keysLabel } from "@engine/world/commands";
 import { isFocusHeld } from "@ui/kit";
-import { type Accessor, createContext, onCleanup, onMount, type ParentProps, useContext } from "solid-js";
+import {
+  type Accessor,
+  createContext,
+  createSignal,
+  onCleanup,
+  onMount,
+  type ParentProps,
+  useContext,
+} from "solid-js";
 
 export const TIMELINE_HEADER_HEIGHT = 36;
 export const MIN_TIMELINE_HEIGHT = 120;
 const DEFAULT_TIMELINE_HEIGHT = 300;
+/** The film gets at least the other part of the window. */
+const TIMELINE_SHARE = 0.4;
 
 export interface EditorLayoutState {
   uiVisible: Accessor<boolean>;
@@ -48,11 +58,20 @@ export function LayoutProvider(props: ParentProps) {
   const [timelineHeight, setTimelineHeight] = createSettingSignal(
     settings.define("layout.timelineHeight", DEFAULT_TIMELINE_HEIGHT),
   );
+  const [chosenIn, setChosenIn] = createSettingSignal(settings.define("layout.timelineHeightChosenIn", 0));
+  const [windowHeight, setWindowHeight] = createSignal(innerHeight);
+  const shownTimelineHeight = () => {
+    const share = Math.max(TIMELINE_SHARE, chosenIn() && timelineHeight() / chosenIn());
+    return Math.max(MIN_TIMELINE_HEIGHT, Math.min(timelineHeight(), Math.round(windowHeight() * share)));
+  };
   const layout: EditorLayoutState = {
     uiVisible,
     timelineMinimized,
-    timelineHeight,
-    setTimelineHeight,
+    timelineHeight: shownTimelineHeight,
+    setTimelineHeight(height) {
+      setChosenIn(innerHeight);
+      setTimelineHeight(height);
+    },
     toggleUI: () => void setUiVisible((visible) => !visible),
     toggleTimeline: () => void setMinimized((minimized) => !minimized),
   };
@@ -65,8 +84,13 @@ export function LayoutProvider(props: ParentProps) {
       if (isTimeline) layout.toggleTimeline();
       else layout.toggleUI();
     };
+    const onResize = () => setWindowHeight(innerHeight);
     addEventListener("keydown", onKeyDown);
-    onCleanup(() => removeEventListener("keydown", onKeyDown));
+    addEventListener("resize", onResize);
+    onCleanup(() => {
+      removeEventListener("keydown", onKeyDown);
+      removeEventListener("resize", onResize);
+    });
   });
   return <LayoutContext.Provider value={layout}>{props.children}</LayoutContext.Provider>;
 }

@@ -179,6 +179,7 @@ function restoreView(world: EditorWorld, settings: WorldRow | undefined): void {
   if (before && now && Number.isFinite(before.width + before.height)) {
     world.camera.e += (now.width - before.width) / 2;
     world.camera.f += (now.height - before.height) / 2;
+    world.restoredCanvasSize = before;
   }
   const { background } = settings ?? {};
   if (Number.isInteger(background)) world.background = (background as number) & 0xffffff;

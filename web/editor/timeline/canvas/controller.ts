@@ -58,7 +58,8 @@ interface LayerList {
  */
 export function createTimelineController({ world, isRunning }: { world: EditorWorld; isRunning(): boolean }) {
   const pointer = createTimelinePointer();
-  const fitted = new Set<number>();
+  /** The end of each scene to which the view was fitted; null once a person chose another view. */
+  const fitted = new Map<number, number | null>();
   const [rowsInView, setRowsInView] = createSignal(
     { top: 0, bottom: 0 },
     { equals: (a, b) => a.top === b.top && a.bottom === b.bottom },
@@ -141,6 +142,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     if (event.shiftKey) [x, y] = [Math.abs(y) > Math.abs(x) ? y : x, 0];
     const resolution = timelineResolution(world);
     const scrollX = timelineScrollX(world);
+    const shown = view();
+    if (shown && (event.ctrlKey || event.metaKey || Math.abs(x) > Math.abs(y))) fitted.set(shown.scene, null);
     if (event.ctrlKey || event.metaKey) {
       const factor = Math.exp(-ZOOM_RATE * clamp(y, -MAX_ZOOM_DELTA, MAX_ZOOM_DELTA));
       const zoomed = clamp(resolution * factor, minResolution, maxResolution);
@@ -153,12 +156,15 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     }
   }
 
-  /** The first time a scene is shown, all of it is in view. */
-  function fitTimelineZoomOnce(): void {
+  /** The first time a scene is shown, all of it is in view, and stays so until a person looks closer. */
+  function fitTimelineZoom(): void {
     const shown = view();
     const end = timelineSceneEnd(world);
-    if (!shown || end === null || !(size.width > 0) || fitted.has(shown.scene)) return;
-    fitted.add(shown.scene);
+    if (!shown || end === null || !(size.width > 0)) return;
+    const known = fitted.get(shown.scene);
+    // Under the pointer nothing may move away.
+    if (known === null || known === end || (known !== undefined && pointer.isDown)) return;
+    fitted.set(shown.scene, end);
     const frames = Math.max(end, SHORTEST_FIT_SECONDS * world.frameRate);
     const resolution = clamp(size.width / frames, minResolution, maxResolution);
     shown.timeline.resolution[shown.scene] = resolution;
@@ -203,7 +209,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
 
   function drawFrame(): void {
     if (!canvas || !ctx || !colors) return;
-    fitTimelineZoomOnce();
+    fitTimelineZoom();
     // Each scene keeps a scroll of its own.
     if (timelineScrollY(world) !== rowsInView().top) placeLayerList();
     scrollMarquee();

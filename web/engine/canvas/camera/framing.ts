@@ -32,6 +32,22 @@ export function activeSceneRect(world: EditorWorld): Rect | null {
   return scene === null ? null : sceneRect(world, scene);
 }
 
+/** What floats over the lower edge of the canvas, in CSS pixels. */
+const TOOLBAR_PX = 52;
+
+/** Whether the open scene, which was all in a view of another size, is cut off in this one with the same middle. */
+export function isCutOffSince(world: EditorWorld, before: { width: number; height: number }): boolean {
+  const { camera, canvas } = world;
+  const rect = activeSceneRect(world);
+  if (!rect || !canvas) return false;
+  const left = rect.x * camera.a + camera.e - canvas.clientWidth / 2;
+  const top = rect.y * camera.d + camera.f - canvas.clientHeight / 2;
+  const [right, bottom] = [left + rect.width * camera.a, top + rect.height * camera.d];
+  const holds = (width: number, height: number, below: number) =>
+    Math.max(-left, right) <= width / 2 && -top <= height / 2 && bottom <= height / 2 - below;
+  return holds(before.width, before.height, 0) && !holds(canvas.clientWidth, canvas.clientHeight, TOOLBAR_PX);
+}
+
 /** Which of the frames lies in the middle of the view. */
 export function sceneInView(world: EditorWorld, scenes: readonly number[]): number | undefined {
   const { camera, canvas } = world;

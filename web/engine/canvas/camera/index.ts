@@ -19,7 +19,7 @@ export {
   type TemplateCard,
   type ViewFit,
 } from "./coordinates";
-export { boundsOfEntities, type Rect, sceneInView } from "./framing";
+export { boundsOfEntities, isCutOffSince, type Rect, sceneInView } from "./framing";
 export { isMiddlePanning, MIDDLE_BUTTON, startMiddlePan } from "./middle-pan";
 export { isPanMode } from "./pan-mode";
 export { isHeldByFingers } from "./touch-view";

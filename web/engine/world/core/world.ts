@@ -78,6 +78,8 @@ export interface EditorWorld {
   readonly selection: { scene: number | null; tool: EditorTool };
   /** The active frame as stored; the engine takes it once after the project is read in. */
   restoredActiveScene: number | null;
+  /** The size of the view that was stored last, in CSS pixels. */
+  restoredCanvasSize: { width: number; height: number } | null;
   mode: "realtime" | "offline-video" | "offline-audio";
   /** Of an offline world: whether its frame begins anew after its end where the person watches it. */
   velkLoops?: boolean;
@@ -163,6 +165,7 @@ export function createEditorWorld(
     history: createHistory(),
     selection: { scene: null, tool: 0 },
     restoredActiveScene: null,
+    restoredCanvasSize: null,
     mode: "realtime",
     camera: identityAffine(),
     background: DEFAULT_CANVAS_COLOUR,
