@@ -24,7 +24,7 @@ import {
   ContextMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { type Accessor, createMemo, Match, Show, Switch } from "solid-js";
+import { type Accessor, createComputed, createMemo, Match, Show, Switch } from "solid-js";
 import { BezierHandlesEditor } from "./bezier-editor";
 import { EasingPicker } from "./easing-picker";
 import { EasingPreview } from "./easing-preview";
@@ -107,8 +107,13 @@ export function EasingControls(props: EasingControlsProps) {
   const mixed = () => props.mixed?.() ?? null;
   const kind = createMemo(() => easingKind(props.easing()));
   const pressed = () => mixed() ?? kind();
+  /** What each kind was last, for whoever only looks at another one. */
+  const last = { ...STARTS };
+  createComputed(() => {
+    if (!mixed()) last[kind()] = props.easing();
+  });
   const choose = (next: EasingKind) => {
-    if (mixed() || next !== kind()) props.onChange(STARTS[next]);
+    if (mixed() || next !== kind()) props.onChange(last[next]);
   };
   return (
     <div class="flex flex-col gap-2" on:pointerdown={usePressStep("Set easing")}>

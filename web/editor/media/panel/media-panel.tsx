@@ -361,7 +361,7 @@ function Content(props: {
       >
         <Switch
           fallback={
-            <div data-media-grid class="grid grid-cols-2 items-end gap-2 pb-3">
+            <div data-media-grid class="grid auto-rows-[4px] grid-cols-2 items-start gap-x-2 pb-3">
               <For each={panel.gridFolders()}>{(id) => <ProjectFolderTile id={id} />}</For>
               <For each={panel.mountedAssets()}>{(id) => <MediaAssetTile id={id} />}</For>
             </div>

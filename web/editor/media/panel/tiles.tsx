@@ -1,9 +1,10 @@
 import type { AssetRecord } from "@engine/media/source";
 import { formatMediaDuration } from "@engine/media/source";
 import { FileName, FolderPicture, InlineRenameField, MediaTile } from "@library/tiles";
-import { useNearViewport } from "@ui/controls";
+import { useEngine, useNearViewport } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { createMemo, Show } from "solid-js";
+import { placeAssetInView } from "../place";
 import { startAssetDrag, startFolderDrag, useFolderDrop } from "./folder-drop";
 import { folderSelectionKey, useMediaPanel } from "./state";
 
@@ -12,6 +13,12 @@ const RATIOS = { narrowest: 0.4, widest: 2.5, unknown: 16 / 9 };
 
 const tileRatio = ({ width, height }: AssetRecord): number =>
   width && height ? Math.min(RATIOS.widest, Math.max(RATIOS.narrowest, width / height)) : RATIOS.unknown;
+
+/** The grid's rows are low, so that tiles of any height follow each other closely in their columns. */
+const ROW_HEIGHT = 4;
+const NAME_AND_GAPS = 32;
+const rowsOf = (ratio: number): string =>
+  `span ${Math.ceil((TILE_WIDTH / ratio + NAME_AND_GAPS) / ROW_HEIGHT)}`;
 
 /** The preview of a file, made once it is in view or close to it. */
 export function LazyMediaTile(props: { asset: AssetRecord; size: { width: number; height: number } }) {
@@ -33,6 +40,7 @@ const nameTone = (selected: boolean) =>
 /** A file of the project: its picture, its length and its name. */
 export function MediaAssetTile(props: { id: string }) {
   const panel = useMediaPanel();
+  const { world } = useEngine();
   const asset = createMemo(() => panel.assetOf(props.id));
   const selected = () => panel.isSelected(props.id);
   const isRenaming = () => panel.renaming() === props.id;
@@ -46,7 +54,9 @@ export function MediaAssetTile(props: { id: string }) {
           data-selected={selected() ? "" : undefined}
           class={TILE}
           draggable={!isRenaming()}
+          style={{ "grid-row": rowsOf(tileRatio(shown())) }}
           onClick={(event) => panel.pick(props.id, event)}
+          onDblClick={() => !isRenaming() && void placeAssetInView(world, shown())}
           onDragStart={(event) => startAssetDrag(panel, event, props.id)}
         >
           <div
@@ -126,6 +136,7 @@ export function ProjectFolderTile(props: { id: string }) {
           data-selected={selected() ? "" : undefined}
           data-drop-target={isOver() ? "" : undefined}
           class={TILE}
+          style={{ "grid-row": rowsOf(RATIOS.unknown) }}
           draggable={!isRenaming()}
           onClick={(event) => panel.pick(key, event)}
           onDblClick={() => panel.goTo(props.id)}

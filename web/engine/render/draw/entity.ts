@@ -43,6 +43,8 @@ export function drawEntity(world: EditorWorld, eid: number): void {
   // A sound shows its box only while it is selected. Unseen, it would catch what is meant for the pictures below.
   const isUnseen = hasComponent(world, eid, Audio) && !hasComponent(world, eid, Selected);
   if (hasComponent(world, eid, Interactive) && !isUnseen) pushLayerRegion(world, eid);
+  // Films, stills and thumbnails are of what is seen.
+  if (hasComponent(world, eid, Audio) && world.mode !== "realtime") return;
   if (hasComponent(world, eid, Hidden) || templates.isDrawnByTemplate(world, eid)) return;
   if (hasComponent(world, eid, IsMask) && !drawHooks.isDrawingAsMask(eid)) return;
   if (drawByPass(world, eid, drawEntity)) return;
