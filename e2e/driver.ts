@@ -23,7 +23,10 @@ export class Person {
     readonly origin: string,
   ) {
     page.setDefaultTimeout(PATIENCE_MS);
-    page.on("console", (message) => message.type() === "error" && this.errors.push(message.text()));
+    page.on("console", (message) => {
+      // What couldn't be loaded is named by its place only.
+      if (message.type() === "error") this.errors.push(`${message.text()} ${message.location().url}`);
+    });
     page.on("pageerror", (error) => this.errors.push(error.stack ?? error.message));
   }
 
@@ -36,6 +39,8 @@ export class Person {
     for (const key of options.holding ?? []) await this.page.keyboard.down(key);
     await this.page.mouse.click(x, y, { clickCount: options.count ?? 1, button: options.button });
     for (const key of options.holding ?? []) await this.page.keyboard.up(key);
+    // Gestures are handled once a frame; a hand is slower than that. The press may have led to another page.
+    await this.frame().catch(() => {});
   }
 
   /** Presses at the first place, moves over the others in small steps and lets go at the last. */
@@ -46,7 +51,6 @@ export class Person {
     await this.page.mouse.down();
     for (const { x, y } of points.slice(1)) {
       await this.page.mouse.move(x, y, { steps: options.steps ?? 8 });
-      // Gestures are handled once a frame; a hand is slower than that.
       await this.frame();
     }
     await this.page.mouse.up();

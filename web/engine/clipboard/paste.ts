@@ -64,13 +64,18 @@ export async function applyPortablePayload(world: EditorWorld, payload: ParsedPa
   if (lost.length) tellOfLostMedia(lost);
 }
 
+const isWords = (text: string | null): text is string =>
+  !!text?.trim() && !text.startsWith(ENTITY_CLIPBOARD_MARKER);
+
 /** The copy that a paste means, when it is not the one that this page made in this project. */
 function chooseCopy(world: EditorWorld, text: string | null): ParsedPayload | null {
   const { components, projectId } = world;
   const theirs = text === null ? null : parsePortablePayload(text, components);
   const own = lastCopy();
   if (theirs && theirs.nonce !== own?.nonce && theirs.copiedAt >= (own?.copiedAt ?? 0)) return theirs;
-  return own && own.sourceProjectId !== projectId ? parsePortablePayload(own.text, components) : null;
+  // A copy of this page would have taken the place of words.
+  if (isWords(text) || !own || own.sourceProjectId === projectId) return null;
+  return parsePortablePayload(own.text, components);
 }
 
 /** Pastes what other projects and design tools put on the system's clipboard. Whether there was such a thing. */
@@ -90,7 +95,7 @@ export async function pasteFromSystemClipboard(world: EditorWorld): Promise<bool
     return true;
   }
   if (!payload) {
-    if (text?.trim() && !text.startsWith(ENTITY_CLIPBOARD_MARKER)) {
+    if (isWords(text)) {
       if (text.length > LONGEST_WORDS)
         notices.error("Couldn’t paste", "That is too much text for one layer.");
       else {
