@@ -227,14 +227,14 @@ road(
     const { page } = person;
     const context = page.context();
     await context.route("**/later.json", (route) => route.abort());
-    await context.route("**/assets/view-*.js", async (route) => {
-      await context.setOffline(true);
-      await route.abort("internetdisconnected");
-    });
     await person.open("/");
     await person.press(page.getByRole("button", { name: "Create a project" }));
     await page.getByRole("tab", { name: "Templates" }).click();
     await page.getByRole("button", { name: "Orbits" }).click();
+    await context.route("**/assets/view-*.js", async (route) => {
+      await context.setOffline(true);
+      await route.abort("internetdisconnected");
+    });
     const cut = page.waitForEvent("requestfailed", (request) => request.url().includes("/view-"));
     await page.getByRole("button", { name: "Orbit 03", exact: true }).click();
     await cut;
