@@ -1,10 +1,10 @@
 import type { DesktopRecordingState } from "@contracts/tabs";
+import { formatClockTime } from "@engine/basics";
 import { Button } from "@ui/kit";
 import { Show } from "solid-js";
 
 function describeRecording({ phase, count, elapsedMs, paused }: DesktopRecordingState): string {
-  const seconds = Math.floor(elapsedMs / 1000);
-  const time = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+  const time = formatClockTime(elapsedMs / 1000);
   if (phase === "recording") return `${paused ? "Paused" : "Recording"} ${time}`;
   if (phase === "countdown") return `Starting in ${count}`;
   return phase === "finishing" ? "Saving recording…" : "Preparing recording…";

@@ -21,11 +21,12 @@ import {
   NumberField,
   SegmentedToggle,
   SliderField,
+  SwitchRow,
   useDocumentValue,
   useWorld,
 } from "@ui/controls";
 import type { IconName } from "@ui/icons";
-import { Button, ChoiceSelect, TextField, TextFieldInput, TextFieldTextArea, ToggleSwitch } from "@ui/kit";
+import { Button, ChoiceSelect, TextField, TextFieldInput, TextFieldTextArea } from "@ui/kit";
 import { createMemo, createSignal, For, Match, Show, Switch } from "solid-js";
 import { BentoLayoutsSection } from "./bento/layouts-section";
 import { BentoTransitionOptions } from "./bento/transition-options";
@@ -165,7 +166,9 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
     const letters = choices().reduce((sum, choice) => sum + choice.label.length, 0);
     return !choices().some(({ icon, image }) => icon || image) && letters > SEGMENT_LETTERS;
   };
-  return (
+  const isOnOff = () =>
+    choices().length === 2 && choices().every((choice) => /^(on|off)$/.test(choice.value));
+  const list = () => (
     <LabelledRow label={label}>
       <Show
         when={isList()}
@@ -196,19 +199,21 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
       </Show>
     </LabelledRow>
   );
+  return (
+    <Show when={isOnOff()} fallback={list()}>
+      <SwitchRow label={label} checked={value() === "on"} onChange={(on) => choose(on ? "on" : "off")} />
+    </Show>
+  );
 }
 
 function ToggleRow(props: { control: ToggleControl; edited: EditedTemplate }) {
   const { key, label, read } = props.control;
   return (
-    <LabelledRow label={label} labelClass="w-auto min-w-16">
-      <ToggleSwitch
-        label={label}
-        hideLabel
-        checked={read?.(props.edited.params()) ?? !!props.edited.params()[key]}
-        onChange={(checked) => props.edited.applyTemplateParams({ [key]: checked })}
-      />
-    </LabelledRow>
+    <SwitchRow
+      label={label}
+      checked={read?.(props.edited.params()) ?? !!props.edited.params()[key]}
+      onChange={(checked) => props.edited.applyTemplateParams({ [key]: checked })}
+    />
   );
 }
 

@@ -24,6 +24,7 @@ import {
   NumberField,
   PanelSection,
   StepperButtons,
+  SwitchRow,
   useDocument,
 } from "@ui/controls";
 import {
@@ -35,7 +36,6 @@ import {
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuTrigger,
-  LabelledCheckbox,
   TooltipIconButton,
   useMenuActionAfterClose,
 } from "@ui/kit";
@@ -301,7 +301,7 @@ export function TimeSection(props: { selection: ReadonlySet<number> }) {
         </LabelledRow>
       </Show>
       <Show when={isContainer}>
-        <LabelledCheckbox label="Trim content" checked={isTrimmed()} onChange={toggleTrim} />
+        <SwitchRow label="Trim content" checked={isTrimmed()} onChange={toggleTrim} />
       </Show>
     </PanelSection>
   );

@@ -3,14 +3,14 @@ import { formatRulerLabel, rulerInterval } from "./canvas/ruler-scale";
 import { formatTimelineTime } from "./panel/time-format";
 
 test.each([
-  [95, 30, ["00:03:16", "00:00:03:05", "95f"]],
-  [29.6, 30, ["00:00:98", "00:00:00:29", "30f"]],
+  [95, 30, ["00:03.16", "00:00:03:05", "95f"]],
+  [29.6, 30, ["00:00.98", "00:00:00:29", "30f"]],
   // In floating seconds a hundredth would be missing.
-  [69, 30, ["00:02:30", "00:00:02:09", "69f"]],
-  [3700 * 30, 30, ["61:40:00", "01:01:40:00", "111000f"]],
-  [45, 0, ["00:01:50", "00:00:01:15", "45f"]],
-  [Number.NaN, 30, ["00:00:00", "00:00:00:00", "0f"]],
-  [-5, 30, ["00:00:00", "00:00:00:00", "0f"]],
+  [69, 30, ["00:02.30", "00:00:02:09", "69f"]],
+  [3700 * 30, 30, ["61:40.00", "01:01:40:00", "111000f"]],
+  [45, 0, ["00:01.50", "00:00:01:15", "45f"]],
+  [Number.NaN, 30, ["00:00.00", "00:00:00:00", "0f"]],
+  [-5, 30, ["00:00.00", "00:00:00:00", "0f"]],
 ])("frame %s at %s frames a second", (frame, fps, texts) => {
   const formats = ["standard", "timecode", "frames"] as const;
   expect(formats.map((format) => formatTimelineTime(frame, fps, format))).toEqual(texts);

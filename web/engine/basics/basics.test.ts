@@ -1,7 +1,28 @@
 import { formatMediaDuration } from "@engine/media/source";
 import { ensureFilePermissions } from "@engine/page";
 import { expect, test } from "vitest";
-import { AsyncMutex, assertPipelineStages, captureResult, fileBaseName } from ".";
+import {
+  AsyncMutex,
+  assertPipelineStages,
+  captureResult,
+  fileBaseName,
+  formatClockTime,
+  formatDimensions,
+  formatFrameRate,
+  formatFrames,
+  formatPlaceInTime,
+  formatSeconds,
+} from ".";
+
+test.each([
+  [formatSeconds(1.6), "1.60s"],
+  [formatFrames(1.5), "45f"],
+  [formatClockTime(4.9), "0:04"],
+  [formatClockTime(Number.NaN), "0:00"],
+  [formatPlaceInTime(1096), "00:10.96"],
+  [formatDimensions(1920, 1080), "1920 × 1080"],
+  [formatFrameRate(30000 / 1001), "29.97 FPS"],
+])("%s", (text, expected) => expect(text).toBe(expected));
 
 test.each([
   [{ type: "VIDEO", duration: 59.9 }, "0:59"],

@@ -1,5 +1,6 @@
 export * from "./async-mutex";
 export * from "./digest";
+export * from "./formats";
 export * from "./names";
 export * from "./numbers";
 export * from "./project-caches";

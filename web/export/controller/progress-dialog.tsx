@@ -1,3 +1,4 @@
+import { formatDimensions, formatFrameRate } from "@engine/basics";
 import { timeLeftText } from "@export/offline";
 import { exportFormatLabel } from "@export/settings";
 import { Icon } from "@ui/icons";
@@ -73,7 +74,11 @@ function describe(state: ExportProgressState | null): string {
   const { config, width, height } = state;
   const lines = config.video?.resolution ?? 1080;
   const w = width ?? Math.round((lines * 16) / 9 / 2) * 2;
-  return `${w} × ${height ?? lines} | ${config.video?.fps ?? 30} fps | ${exportFormatLabel(config)}`;
+  return [
+    formatDimensions(w, height ?? lines),
+    formatFrameRate(config.video?.fps ?? 30),
+    exportFormatLabel(config),
+  ].join(" | ");
 }
 
 function Progress(props: { state: ExportProgressState | null }) {

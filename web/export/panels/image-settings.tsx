@@ -15,8 +15,8 @@ import {
   stillFormatLabel,
   stillScaledSize,
 } from "@export/settings";
-import { LabelledRow, SliderField } from "@ui/controls";
-import { ChoiceSelect, ToggleSwitch } from "@ui/kit";
+import { LabelledRow, SliderField, SwitchRow } from "@ui/controls";
+import { ChoiceSelect } from "@ui/kit";
 import { createSignal, type JSX, Show } from "solid-js";
 import { ExportButton, ExportPanel, ExportRowList, PanelNote, RowNote } from "./frame";
 import type { ExportSource } from "./subject";
@@ -91,16 +91,12 @@ export function ImageExportSettings(
           when={stillFormatHasAlpha(props.image.format)}
           fallback={<RowNote>{stillFormatLabel(props.image.format)} has no transparency.</RowNote>}
         >
-          <div class="flex min-h-7 items-center justify-between text-muted-foreground">
-            Transparent background
-            <ToggleSwitch
-              label="Transparent background"
-              hideLabel
-              checked={isEmpty() || props.image.transparent}
-              disabled={isEmpty()}
-              onChange={(transparent) => props.onImageChange({ transparent })}
-            />
-          </div>
+          <SwitchRow
+            label="Transparent background"
+            checked={isEmpty() || props.image.transparent}
+            disabled={isEmpty()}
+            onChange={(transparent) => props.onImageChange({ transparent })}
+          />
           <Show when={isEmpty()}>
             <PanelNote>No background fill — the empty areas stay transparent.</PanelNote>
           </Show>

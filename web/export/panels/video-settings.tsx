@@ -25,9 +25,9 @@ import {
   useSupportedExportSizes,
   videoCodecChoices,
 } from "@export/settings";
-import { FrameRateSelect, LabelledRow, SliderField } from "@ui/controls";
+import { FrameRateSelect, LabelledRow, SliderField, SwitchRow } from "@ui/controls";
 import { Icon } from "@ui/icons";
-import { Button, ChoiceSelect, cn, Separator, ToggleSwitch } from "@ui/kit";
+import { Button, ChoiceSelect, cn, Separator } from "@ui/kit";
 import {
   createEffect,
   createMemo,
@@ -179,14 +179,7 @@ export function ExportSettingsPanel(props: {
       </Show>
       <Show when={!isGif()} fallback={frameRate()}>
         <Separator class="my-1" />
-        <LabelledRow label="Audio">
-          <ToggleSwitch
-            label="Audio"
-            hideLabel
-            checked={hasAudio()}
-            onChange={(on) => write({ audioEnabled: on })}
-          />
-        </LabelledRow>
+        <SwitchRow label="Audio" checked={hasAudio()} onChange={(on) => write({ audioEnabled: on })} />
         <Show when={isSilent()}>
           <RowNote>No sound in this scene — audio is off.</RowNote>
         </Show>

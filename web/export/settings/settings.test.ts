@@ -31,10 +31,10 @@ test.each<[string, Parameters<typeof reconcileExportCodecs>, object]>([
 
 test("sizes are even, named by factor, and keep the stored one", () => {
   expect(exportSizeOptions(1920, 1080, 720)).toEqual([
-    { value: 540, name: "0.5x", dims: "960×540" },
-    { value: 1080, name: "Original", dims: "1920×1080" },
-    { value: 2160, name: "2x", dims: "3840×2160" },
-    { value: 720, name: null, dims: "1280×720" },
+    { value: 540, name: "0.5x", dims: "960 × 540" },
+    { value: 1080, name: "Original", dims: "1920 × 1080" },
+    { value: 2160, name: "2x", dims: "3840 × 2160" },
+    { value: 720, name: null, dims: "1280 × 720" },
   ]);
   expect(exportSizeLabel(1001, 1081, 1082).name).toBe("Original");
   expect(fitExportSize(1001, 1081, 1082)).toEqual({ width: 1002, height: 1082 });

@@ -1,3 +1,5 @@
+import { formatDimensions } from "@engine/basics";
+
 export const EXPORT_SIZE_FACTORS: readonly { factor: number; name: string }[] = [
   { factor: 0.5, name: "0.5x" },
   { factor: 1, name: "Original" },
@@ -35,8 +37,6 @@ export function fitExportSize(sceneWidth: number, sceneHeight: number, lines: nu
 export const ownExportLines = (sceneHeight: number): number =>
   isPositive(sceneHeight) ? Math.max(2, even(sceneHeight)) : 0;
 
-const dimsOf = ({ width, height }: Dimensions) => `${width}×${height}`;
-
 /** The sizes to choose from, with the present one if it is none of the named. */
 export function exportSizeOptions(
   sceneWidth: number,
@@ -47,7 +47,7 @@ export function exportSizeOptions(
   const options: ExportSizeOption[] = [];
   const add = (value: number, name: string | null) => {
     const size = fitExportSize(sceneWidth, sceneHeight, value);
-    if (size) options.push({ value, name, dims: dimsOf(size) });
+    if (size) options.push({ value, name, dims: formatDimensions(size.width, size.height) });
   };
   for (const { factor, name } of EXPORT_SIZE_FACTORS) add(Math.max(2, even(sceneHeight * factor)), name);
   if (current && current > 0 && !options.some((option) => option.value === current)) add(current, null);

@@ -1,3 +1,5 @@
+import { formatDimensions } from "@engine/basics";
+
 export type StillFormat = "png" | "jpg" | "webp";
 
 export interface StillImageSettings {
@@ -32,5 +34,5 @@ export const clampStillQuality = (value: unknown): number =>
 export function stillScaledSize(width: number, height: number, scale: number): string {
   const factor = Number.isFinite(scale) && scale > 0 ? scale : 1;
   const side = (value: number) => Math.max(1, Math.round((Number.isFinite(value) ? value : 0) * factor));
-  return `${side(width)} × ${side(height)}`;
+  return formatDimensions(side(width), side(height));
 }

@@ -2,6 +2,22 @@ import type { TemplateParams } from "@engine/world/templates";
 import { customRatioOf, RATIOS } from "../draw/params";
 import type { FillKeys } from "./fills";
 
+export {
+  formatDegrees,
+  formatDegreesExact,
+  formatDegreesTenths,
+  formatFixed2,
+  formatFractionAsPercent,
+  formatFrames,
+  formatMultiplier,
+  formatPercent,
+  formatPercentRounded,
+  formatPercentTenths,
+  formatPixels,
+  formatPixelsTenths,
+  formatSeconds,
+} from "@engine/basics";
+
 /** What the panel of a template shows: controls in sections, in this order. */
 export interface ControlSection {
   title: string;
@@ -167,24 +183,6 @@ export type ManifestParam =
   | CurveControl
   | PairControl
   | WaypointsControl;
-
-export const formatSeconds = (seconds: number) => `${seconds.toFixed(2)}s`;
-export const formatPixels = (value: number) => `${Math.round(value)}px`;
-/** Halves go away from 0, as in number fields. */
-export const formatDegrees = (value: number) => `${Math.sign(value) * Math.round(Math.abs(value))}°`;
-export const formatDegreesExact = (value: number) => `${value}°`;
-export const formatMultiplier = (value: number) => `${value.toFixed(2)}×`;
-export const formatFixed2 = (value: number) => value.toFixed(2);
-export const formatPercent = (value: number) => `${value}%`;
-export const formatPercentRounded = (value: number) => `${Math.round(value)}%`;
-/** For shares from 0 to 1. */
-export const formatFractionAsPercent = (value: number) => `${Math.round(value * 100)}%`;
-const tenths = (value: number) => Math.round(value * 10) / 10;
-export const formatPixelsTenths = (value: number) => `${tenths(value)}px`;
-export const formatPercentTenths = (value: number) => `${tenths(value)}%`;
-export const formatDegreesTenths = (value: number) => `${tenths(value)}°`;
-/** Templates count 30 frames a second. */
-export const formatFrames = (seconds: number) => `${Math.round(seconds * 30)}f`;
 
 export const slider = (
   key: string,

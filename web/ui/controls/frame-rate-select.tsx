@@ -1,3 +1,4 @@
+import { formatFrameRate } from "@engine/basics";
 import { createSignal, Show } from "solid-js";
 import { ChoiceSelect } from "../kit/select";
 import { NumberField } from "./number-field";
@@ -5,7 +6,7 @@ import { NumberField } from "./number-field";
 export const FRAME_RATE_PRESETS = [15, 24, 30, 60] as const;
 const CUSTOM = 0;
 const choices = [
-  ...FRAME_RATE_PRESETS.map((rate) => ({ value: rate as number, label: `${rate} FPS` })),
+  ...FRAME_RATE_PRESETS.map((rate) => ({ value: rate as number, label: formatFrameRate(rate) })),
   { value: CUSTOM, label: "Custom…" },
 ];
 

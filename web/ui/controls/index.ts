@@ -34,7 +34,7 @@ export { onDemand } from "./on-demand";
 export * from "./pace";
 export { CommittedText, PaintField, type PaintFieldProps } from "./paint-field";
 export { type PermissionAnswer, readPermission, usePermissionState } from "./permission";
-export { formatClockTime, PreviewPlaybackBar, ProgressSlider } from "./playback-bar";
+export { PreviewPlaybackBar, ProgressSlider } from "./playback-bar";
 export { type DragPoint, usePointerDrag, usePointerFollower } from "./pointer-drag";
 export * from "./reading";
 export { RemoveBadge } from "./remove-badge";

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, formatClockTime } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import { Button, cn, Slider, SliderFill, SliderInput, SliderThumb, SliderTrack } from "@ui/kit";
 
@@ -42,12 +42,6 @@ export function ProgressSlider(props: {
       </SliderTrack>
     </Slider>
   );
-}
-
-/** "1:05" */
-export function formatClockTime(seconds: number): string {
-  const whole = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0;
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, "0")}`;
 }
 
 /** Plays, pauses and winds a small preview. It holds no media itself. */

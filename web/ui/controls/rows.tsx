@@ -3,6 +3,7 @@ import { Icon, type IconName } from "../icons/icon";
 import { Button } from "../kit/button";
 import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
+import { ToggleSwitch } from "../kit/switch";
 import { callHandler } from "./events";
 
 /** A section of a panel: a title with its actions, and a column of rows. */
@@ -64,6 +65,29 @@ export function LabelledRow(
       </Show>
       <div class={cn("flex min-w-0 flex-1 items-center gap-1", own.contentClass)}>{own.children}</div>
     </div>
+  );
+}
+
+/** What is on or off, in every panel. */
+export function SwitchRow(props: {
+  label: string;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+  /** Said where the pointer rests. */
+  hint?: string;
+  disabled?: boolean;
+}) {
+  return (
+    <LabelledRow label={props.label} labelClass="w-auto min-w-16 shrink" title={props.hint}>
+      <ToggleSwitch
+        class="ml-auto"
+        label={props.label}
+        hideLabel
+        checked={props.checked}
+        disabled={props.disabled}
+        onChange={props.onChange}
+      />
+    </LabelledRow>
   );
 }
 

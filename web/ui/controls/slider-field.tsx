@@ -260,8 +260,13 @@ export function SliderField(props: SliderFieldProps) {
       onPointerDown={onPointerDown}
     >
       <div
-        class="absolute inset-y-0 left-0 -z-10 bg-input-fill"
-        classList={{ "rounded-r-xs": fraction(displayed()) < 1, "rounded-r-md": fraction(displayed()) === 1 }}
+        class="absolute inset-y-0 left-0 -z-10"
+        classList={{
+          // The share before the first value would look like a little of something.
+          "bg-input-fill": fraction(displayed()) > 0,
+          "rounded-r-xs": fraction(displayed()) < 1,
+          "rounded-r-md": fraction(displayed()) === 1,
+        }}
         style={{ width: `calc(${EDGE_PX}px + (100% - ${EDGE_PX}px) * ${fraction(displayed())})` }}
       >
         <Show when={!props.disabled}>

@@ -104,7 +104,7 @@ export function ContextMenuSubTrigger(
       data-inset={own.inset ? "" : undefined}
       {...rest}
       disabled={own.disabled || menuDisabled()}
-      class={cn(menuLook.item, own.inset && "pl-8", own.class)}
+      class={cn(menuLook.item, own.inset && "pl-7", own.class)}
     >
       {subTriggerRow(own.children)}
     </Context.SubTrigger>
@@ -201,7 +201,7 @@ export function DropdownMenuSubTrigger(
       data-slot="dropdown-menu-sub-trigger"
       data-inset={own.inset ? "" : undefined}
       {...rest}
-      class={cn(menuLook.item, own.inset && "pl-8", own.class)}
+      class={cn(menuLook.item, own.inset && "pl-7", own.class)}
     >
       {subTriggerRow(own.children)}
     </Dropdown.SubTrigger>
@@ -220,6 +220,12 @@ export function DropdownMenuSubContent(props: ComponentProps<typeof Dropdown.Sub
   );
 }
 
+const ChosenMark = () => (
+  <Dropdown.ItemIndicator class="absolute left-0.5 flex">
+    <Icon name="confirm-check" class="text-muted-foreground group-data-[highlighted]/item:text-inherit" />
+  </Dropdown.ItemIndicator>
+);
+
 export function DropdownMenuCheckboxItem(props: ComponentProps<typeof Dropdown.CheckboxItem<"div">>) {
   const [own, rest] = splitProps(props, ["class", "children"]);
   return (
@@ -228,9 +234,7 @@ export function DropdownMenuCheckboxItem(props: ComponentProps<typeof Dropdown.C
       {...rest}
       class={cn(menuLook.item, "pl-7", own.class)}
     >
-      <Dropdown.ItemIndicator class="absolute left-0.5 flex">
-        <Icon name="confirm-check" class="text-muted-foreground group-data-[highlighted]/item:text-inherit" />
-      </Dropdown.ItemIndicator>
+      <ChosenMark />
       {own.children}
     </Dropdown.CheckboxItem>
   );
@@ -242,11 +246,9 @@ export function DropdownMenuRadioItem(props: ComponentProps<typeof Dropdown.Radi
     <Dropdown.RadioItem
       data-slot="dropdown-menu-radio-item"
       {...rest}
-      class={cn(menuLook.item, "pl-8 [&_svg:not([class*='size-'])]:size-4", own.class)}
+      class={cn(menuLook.item, "pl-7 [&_svg:not([class*='size-'])]:size-4", own.class)}
     >
-      <Dropdown.ItemIndicator class="absolute left-3 flex">
-        <span class="size-1.5 rounded-full bg-current" />
-      </Dropdown.ItemIndicator>
+      <ChosenMark />
       {own.children}
     </Dropdown.RadioItem>
   );

@@ -308,7 +308,7 @@ function SpringControls(props: EasingControlsProps) {
         <NumberField
           aria-label="Duration"
           value={spring().duration}
-          unit=" ms"
+          unit="ms"
           icon={<Icon name="duration" />}
           sliderEnabled
           autoSelect

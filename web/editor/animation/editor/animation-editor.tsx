@@ -199,7 +199,7 @@ function TimingRows(props: { editing: AnimationEditing; anchor: () => HTMLElemen
         <NumberField
           aria-label="Delay"
           value={delay()}
-          unit=" s"
+          unit="s"
           step={frame()}
           min={0}
           autoSelect
@@ -212,7 +212,7 @@ function TimingRows(props: { editing: AnimationEditing; anchor: () => HTMLElemen
         <NumberField
           aria-label="Duration"
           value={duration()}
-          unit=" s"
+          unit="s"
           step={frame()}
           min={frame()}
           autoSelect

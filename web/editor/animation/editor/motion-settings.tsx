@@ -7,8 +7,8 @@ import {
   SCRAMBLE_SET_OPTIONS,
 } from "@engine/text-animator";
 import { CounterStyle, TextAnimatorBasis, TextMotion } from "@engine/world/core";
-import { LabelledRow, NumberField } from "@ui/controls";
-import { type Choice, ChoiceSelect, ToggleSwitch } from "@ui/kit";
+import { LabelledRow, NumberField, SwitchRow } from "@ui/controls";
+import { type Choice, ChoiceSelect } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
 import { DoubleClickReset, StepSlider } from "./controls";
 import type { AnimationEditing } from "./use-animation";
@@ -121,14 +121,11 @@ function CounterSettings(props: { editing: AnimationEditing }) {
           />
         </LabelledRow>
       </Show>
-      <LabelledRow label="Zeros">
-        <ToggleSwitch
-          label="Zeros"
-          hideLabel
-          checked={options().zeros > 0}
-          onChange={(on) => edit({ counter: { zeros: on ? 1 : 0 } })}
-        />
-      </LabelledRow>
+      <SwitchRow
+        label="Zeros"
+        checked={options().zeros > 0}
+        onChange={(on) => edit({ counter: { zeros: on ? 1 : 0 } })}
+      />
       <Show
         when={isRoll()}
         fallback={

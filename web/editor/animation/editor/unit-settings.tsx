@@ -1,3 +1,4 @@
+import { formatSeconds } from "@engine/basics";
 import {
   addChannelGroup,
   countAnimationUnits,
@@ -9,16 +10,8 @@ import {
   TEXT_ORDER_OPTIONS,
 } from "@engine/text-animator";
 import { parentOf, TextAnimatorBasis } from "@engine/world/core";
-import { LabelledRow, useDocumentValue, useWorld } from "@ui/controls";
-import {
-  buttonVariants,
-  ChoiceSelect,
-  cn,
-  Tooltip,
-  TooltipContent,
-  TooltipIconButton,
-  TooltipTrigger,
-} from "@ui/kit";
+import { LabelledRow, SwitchRow, useDocumentValue, useWorld } from "@ui/controls";
+import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
 import { createSignal, For } from "solid-js";
 import { StepSlider } from "./controls";
 import type { AnimationEditing } from "./use-animation";
@@ -84,7 +77,7 @@ export function StaggerRows(props: { editing: AnimationEditing }) {
           max={1}
           step={0.01}
           resetTo={staggerOf(settings().basis)}
-          format={(seconds) => `${seconds.toFixed(2)} s`}
+          format={formatSeconds}
           onChange={(seconds) => edit({ delay: Math.max(LEAST_STAGGER, seconds) })}
         />
       </LabelledRow>
@@ -126,25 +119,18 @@ export function OptionsRow(props: { editing: AnimationEditing; isText: boolean }
     },
   ].filter(({ key }) => props.isText || key !== "alternate");
   return (
-    <LabelledRow label="Options">
+    <LabelledRow
+      label="Options"
+      class="items-start"
+      labelClass="leading-7"
+      contentClass="flex-col items-stretch gap-0"
+    >
       <For each={options}>
         {({ key, label, hint }) => {
           const isOn = () => (channels()?.[key] ?? 0) > 0;
           const toggle = () =>
             edit({ channels: { ...addChannelGroup(channels()!, key), [key]: isOn() ? 0 : 1 } });
-          return (
-            <Tooltip>
-              <TooltipTrigger
-                type="button"
-                aria-pressed={isOn()}
-                class={cn(buttonVariants({ variant: isOn() ? "on" : "secondary" }), "flex-auto px-1")}
-                onClick={toggle}
-              >
-                {label}
-              </TooltipTrigger>
-              <TooltipContent>{hint()}</TooltipContent>
-            </Tooltip>
-          );
+          return <SwitchRow label={label} hint={hint()} checked={isOn()} onChange={toggle} />;
         }}
       </For>
     </LabelledRow>

@@ -1,5 +1,6 @@
 import { createFilePlayer } from "@editor/media/file-player";
 import { placeActionLabel, placeAssetInView } from "@editor/media/place";
+import { formatDimensions, formatFrameRate } from "@engine/basics";
 import { replaceMediaFile } from "@engine/media/import";
 import {
   type AssetRecord,
@@ -133,14 +134,14 @@ const FACTS: readonly { label: string; types?: readonly AssetRecord["type"][]; o
   {
     label: "Dimensions",
     types: ["IMAGE", "VIDEO"],
-    of: ({ width, height }) => width && height && `${width}×${height}`,
+    of: ({ width, height }) => width && height && formatDimensions(width, height),
   },
   { label: "Resolution", types: ["VIDEO"], of: ({ height }) => height && `${height}p` },
   { label: "Aspect ratio", types: ["IMAGE", "VIDEO"], of: ({ width, height }) => aspectRatio(width, height) },
   {
     label: "Frame rate",
     types: ["VIDEO"],
-    of: ({ frameRate }) => frameRate && `${Math.round(frameRate)} FPS`,
+    of: ({ frameRate }) => frameRate && formatFrameRate(Math.round(frameRate)),
   },
   { label: "Duration", types: ["VIDEO", "AUDIO"], of: formatMediaDuration },
   { label: "File size", of: ({ size }) => size && formatFileSize(size) },

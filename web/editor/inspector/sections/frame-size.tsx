@@ -8,6 +8,7 @@ import {
   JoinedFields,
   LabelledRow,
   PanelSection,
+  SwitchRow,
   useDocumentValue,
   useWorld,
 } from "@ui/controls";
@@ -21,7 +22,6 @@ import {
   DropdownMenuSeparator,
   DropdownMenuShortcut,
   DropdownMenuTrigger,
-  LabelledCheckbox,
   TooltipIconButton,
 } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
@@ -112,7 +112,7 @@ export function FrameSizeSection(props: {
         <FrameRateRow sceneEid={eid} />
       </Show>
       <Show when={isFrame && !props.hideClipContent}>
-        <LabelledCheckbox
+        <SwitchRow
           label="Clip content"
           checked={clips()}
           onChange={(on) => (on ? attachComponent : detachComponent)(world, eid, ClipsContent)}

@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import { addSceneOfSize } from "@engine/edit/scene";
 import { PanelSection, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -44,9 +45,7 @@ export function ScenePresetCategory(props: {
           {(size) => (
             <button type="button" class={cn(rowLook, "pl-[52px]")} onClick={() => props.onSelect(size)}>
               <span class="min-w-0 flex-1 truncate">{size.label}</span>
-              <span class="text-muted-foreground">
-                {size.width}×{size.height}
-              </span>
+              <span class="text-muted-foreground">{formatDimensions(size.width, size.height)}</span>
             </button>
           )}
         </For>

@@ -1,3 +1,4 @@
+import { formatSeconds } from "@engine/basics";
 import { addTransition, clipAfterCut, removeTransition, TRANSITIONS } from "@engine/clips";
 import { hasComponent, setComponent, TransitionType } from "@engine/world/core";
 import {
@@ -137,7 +138,7 @@ export function TransitionSection(props: { selection: ReadonlySet<number> }) {
             max={10}
             step={0.1}
             value={seconds()}
-            format={(value) => `${value.toFixed(1)}s`}
+            format={(value) => formatSeconds(value, 1)}
             onChange={(value) =>
               setComponent(world, clip, Transition, { duration: Math.round(value * world.frameRate) })
             }

@@ -12,8 +12,8 @@ import {
   type SplitAxis,
 } from "@templates/families/bento01/timing";
 import type { BentoWaveControl } from "@templates/registry/controls";
-import { LabelledRow, SegmentedToggle, useDocumentValue, useWorld } from "@ui/controls";
-import { ChoiceSelect, cn, ToggleSwitch, TooltipIconButton } from "@ui/kit";
+import { LabelledRow, SegmentedToggle, SwitchRow, useDocumentValue, useWorld } from "@ui/controls";
+import { ChoiceSelect, cn, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import { editBento } from "./blocks";
@@ -84,14 +84,7 @@ export function BentoTransitionOptions(props: { control: BentoWaveControl; edite
 
   return (
     <>
-      <LabelledRow label="Same for all">
-        <ToggleSwitch
-          label="Same for all"
-          hideLabel
-          checked={!isPerWave()}
-          onChange={(same) => setPerWave(!same)}
-        />
-      </LabelledRow>
+      <SwitchRow label="Same for all" checked={!isPerWave()} onChange={(same) => setPerWave(!same)} />
       <Show when={isPerWave()}>
         <LabelledRow label="Wave">
           <TooltipIconButton

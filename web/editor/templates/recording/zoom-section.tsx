@@ -10,11 +10,12 @@ import {
   LabelledRow,
   PanelSection,
   SliderField,
+  SwitchRow,
   useDocumentValue,
   useSliderTransaction,
   useWorld,
 } from "@ui/controls";
-import { ChoiceSelect, ToggleSwitch, TooltipIconButton } from "@ui/kit";
+import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
 import { createMemo, Show } from "solid-js";
 
 const LABEL = "Edit zoom";
@@ -95,16 +96,12 @@ export function ZoomSection(props: { selection: ReadonlySet<number> }) {
               />
             </LabelledRow>
             <Show when={isRecorded()}>
-              <LabelledRow label="Follow">
-                <span title={follows() ? "Follows the recorded pointer." : "Stays on the focus below."}>
-                  <ToggleSwitch
-                    label="Follow pointer"
-                    hideLabel
-                    checked={follows()}
-                    onChange={(on) => change({ focusMode: on ? "auto" : "manual" })}
-                  />
-                </span>
-              </LabelledRow>
+              <SwitchRow
+                label="Follow pointer"
+                hint={follows() ? "Follows the recorded pointer." : "Stays on the focus below."}
+                checked={follows()}
+                onChange={(on) => change({ focusMode: on ? "auto" : "manual" })}
+              />
             </Show>
             <Show when={!follows()}>
               {focusRow("Focus X", "cx")}

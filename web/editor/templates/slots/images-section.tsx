@@ -323,7 +323,9 @@ function SlotRows(props: { list: SlotList; addButton: () => HTMLElement }) {
           <Show when={!list.isSingle()}>
             <ContextMenuSeparator />
             <ContextMenuItem onSelect={() => list.select(list.slots().keys(), 0)}>Select all</ContextMenuItem>
-            <ContextMenuItem onSelect={list.clear}>Clear all</ContextMenuItem>
+            <ContextMenuItem danger onSelect={list.clear}>
+              Clear all
+            </ContextMenuItem>
           </Show>
         </ContextMenuContent>
       </ContextMenu>

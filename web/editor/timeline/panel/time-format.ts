@@ -1,7 +1,9 @@
+import { formatPlaceInTime } from "@engine/basics";
+
 export type TimeFormat = "standard" | "timecode" | "frames";
 
 export const TIME_FORMAT_OPTIONS: readonly { value: TimeFormat; label: string; example: string }[] = [
-  { value: "standard", label: "Standard", example: "MM:SS:CS" },
+  { value: "standard", label: "Standard", example: "MM:SS.CS" },
   { value: "timecode", label: "Timecode", example: "HH:MM:SS:FF" },
   { value: "frames", label: "Frames", example: "30f" },
 ];
@@ -19,6 +21,5 @@ export function formatTimelineTime(frame: number, frameRate: number, format: Tim
     return joinFields(whole / 3600, (whole % 3600) / 60, whole % 60, frames % fps);
   }
   // Counted in frames: 2.3 s in seconds alone would read as 29 hundredths.
-  const hundredths = Math.floor((frames * 100) / fps + 1e-6);
-  return joinFields(hundredths / 6000, (hundredths / 100) % 60, hundredths % 100);
+  return formatPlaceInTime(Math.floor((frames * 100) / fps + 1e-6));
 }

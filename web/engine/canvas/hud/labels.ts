@@ -1,4 +1,4 @@
-import { createSlots } from "@engine/basics";
+import { createSlots, formatClockTime } from "@engine/basics";
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { handleChipGesture, handleTransportGesture } from "@engine/canvas/gestures";
 import { playedFrames } from "@engine/world/animation";
@@ -159,9 +159,7 @@ function drawAfterName(
   if (!hasComponent(world, eid, world.components.Playback)) return;
   context.font = DURATION_FONT;
   const { start, end } = playedFrames(world, eid);
-  const seconds = Math.floor((end - start) / (world.frameRate || 30));
-  const twoDigits = (value: number) => String(value).padStart(2, "0");
-  const duration = `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
+  const duration = formatClockTime((end - start) / (world.frameRate || 30));
   const separator = measureText(context, "|");
   const chipWidth = 5 + separator + 5 + measureText(context, duration);
   if (nameEnd + chipWidth > nameArea) return;

@@ -1,3 +1,4 @@
+import { formatClockTime } from "@engine/basics";
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { handleTransportGesture } from "@engine/canvas/gestures";
 import { layoutVideoControls } from "@engine/render/paint";
@@ -29,11 +30,6 @@ export function mediaFrame(world: EditorWorld, eid: number): { width: number; he
     ...others.map((corner) => Math.hypot(corner.x - top.from.x, corner.y - top.from.y)),
   );
   return { width: top.length / resolution, height: height / resolution, mat: edgeFrame(top, resolution, 0) };
-}
-
-function formatClipTime(seconds: number): string {
-  const whole = Math.floor(Math.max(0, seconds));
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, "0")}`;
 }
 
 function hasSound(world: EditorWorld, eid: number): boolean {
@@ -69,7 +65,7 @@ function drawTransport({ world, context }: HudFrame, eid: number, regions: HitRe
   const { Computed, Muted, Playback } = world.components;
   const { width, height, mat } = mediaFrame(world, eid);
   const frame = Computed.localTime[eid] ?? 0;
-  const label = formatClipTime(frame / (world.frameRate || 30));
+  const label = formatClockTime(frame / (world.frameRate || 30));
   context.font = TIME_FONT;
   const layout = layoutVideoControls({
     width,

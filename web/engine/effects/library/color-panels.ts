@@ -3,7 +3,7 @@ import { colors, paint } from "./paint";
 
 export const colorPanels = paint({
   key: "color-panels",
-  label: "Colour panels",
+  label: "Color panels",
   group: "Gradients",
   description: "Panes of tinted light that turn around an axis",
   program: (shaders) => shaders.colorPanelsFragmentShader,

@@ -5,7 +5,7 @@ export const gemSmoke = paint({
   key: "gem-smoke",
   label: "Gem smoke",
   group: "Logo effects",
-  description: "Coloured smoke behind a glassy logo",
+  description: "Colored smoke behind a glassy logo",
   program: (shaders) => shaders.gemSmokeFragmentShader,
   image: "gemSmoke",
   isImageUniform: true,

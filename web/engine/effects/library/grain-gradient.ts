@@ -5,7 +5,7 @@ export const grainGradient = paint({
   key: "grain-gradient",
   label: "Grain gradient",
   group: "Gradients",
-  description: "Colours that break up into grain along their edges",
+  description: "Colors that break up into grain along their edges",
   program: (shaders) => shaders.grainGradientFragmentShader,
   noise: true,
   moves: true,

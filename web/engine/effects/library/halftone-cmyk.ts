@@ -3,7 +3,7 @@ import { paint } from "./paint";
 
 export const halftoneCmyk = paint({
   key: "halftone-cmyk",
-  label: "Four-colour print",
+  label: "Four-color print",
   group: "Image effects",
   description: "The picture printed in cyan, magenta, yellow and black",
   program: (shaders) => shaders.halftoneCmykFragmentShader,

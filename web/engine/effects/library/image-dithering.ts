@@ -5,7 +5,7 @@ export const imageDithering = paint({
   key: "image-dithering",
   label: "Image dithering",
   group: "Image effects",
-  description: "The picture in few colours and coarse pixels",
+  description: "The picture in few colors and coarse pixels",
   program: (shaders) => shaders.imageDitheringFragmentShader,
   image: "raw",
   placement: { fit: "cover" },

@@ -5,7 +5,7 @@ export const meshGradient = paint({
   key: "mesh-gradient",
   label: "Mesh gradient",
   group: "Gradients",
-  description: "Spots of colour that drift and melt into each other",
+  description: "Spots of color that drift and melt into each other",
   program: (shaders) => shaders.meshGradientFragmentShader,
   moves: true,
   params: [

@@ -5,7 +5,7 @@ export const perlinNoise = paint({
   key: "perlin-noise",
   label: "Perlin noise",
   group: "Patterns",
-  description: "Drifting clouds in two colours",
+  description: "Drifting clouds in two colors",
   program: (shaders) => shaders.perlinNoiseFragmentShader,
   moves: true,
   placement: { fit: "none" },

@@ -5,7 +5,7 @@ export const pulsingBorder = paint({
   key: "pulsing-border",
   label: "Pulsing border",
   group: "Gradients",
-  description: "A frame of light whose colours run around it",
+  description: "A frame of light whose colors run around it",
   program: (shaders) => shaders.pulsingBorderFragmentShader,
   noise: true,
   moves: true,

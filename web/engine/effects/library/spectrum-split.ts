@@ -5,7 +5,7 @@ export const spectrumSplit = paint({
   key: "spectrum-split",
   label: "Spectrum split",
   group: "Image effects",
-  description: "Spreads the picture into the colours of the rainbow",
+  description: "Spreads the picture into the colors of the rainbow",
   program: (shaders) => shaders.lensDistortionFragmentShader,
   image: "raw",
   placement: { fit: "cover" },

@@ -5,7 +5,7 @@ export const staticMeshGradient = paint({
   key: "static-mesh-gradient",
   label: "Still mesh",
   group: "Gradients",
-  description: "A soft field of colours, bent by waves",
+  description: "A soft field of colors, bent by waves",
   program: (shaders) => shaders.staticMeshGradientFragmentShader,
   params: [
     colors(10),

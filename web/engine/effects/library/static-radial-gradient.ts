@@ -5,7 +5,7 @@ export const staticRadialGradient = paint({
   key: "static-radial-gradient",
   label: "Radial glow",
   group: "Gradients",
-  description: "Rings of colour around a point of light",
+  description: "Rings of color around a point of light",
   program: (shaders) => shaders.staticRadialGradientFragmentShader,
   params: [
     color("colorBack", "Background", "u_colorBack"),

@@ -5,7 +5,7 @@ export const swirl = paint({
   key: "swirl",
   label: "Swirl",
   group: "Gradients",
-  description: "Bands of colour that twist into a spiral",
+  description: "Bands of color that twist into a spiral",
   program: (shaders) => shaders.swirlFragmentShader,
   moves: true,
   placement: { fit: "cover" },

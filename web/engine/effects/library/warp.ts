@@ -5,7 +5,7 @@ export const warp = paint({
   key: "warp",
   label: "Warp",
   group: "Gradients",
-  description: "Bands of colour, folded into each other like marble",
+  description: "Bands of color, folded into each other like marble",
   program: (shaders) => shaders.warpFragmentShader,
   noise: true,
   moves: true,

@@ -58,7 +58,7 @@ registerCommands([
   },
   { name: "paste", label: "Paste", keys: ["Mod+V"], perform: paste },
   { name: "copy-png", label: "Copy as PNG", keys: ["Shift+Mod+C"], perform: () => void announce("copy-png") },
-  { name: "import", label: "Import...", keys: ["Mod+I"], perform: (world) => void importFiles(world) },
+  { name: "import", label: "Import…", keys: ["Mod+I"], perform: (world) => void importFiles(world) },
   {
     name: "new-folder",
     label: "New folder",

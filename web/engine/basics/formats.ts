@@ -1,0 +1,38 @@
+// How numbers read wherever Velk shows them. Signs and short units touch their number (1.60s, 45f, 90°), words don't
+// (30 FPS). A place in time has two digits in each part and a point before hundredths (00:04.50); a length hasn't
+// (0:04).
+
+export const formatSeconds = (seconds: number, places = 2) => `${seconds.toFixed(places)}s`;
+/** Templates count 30 frames a second. */
+export const formatFrames = (seconds: number) => `${Math.round(seconds * 30)}f`;
+export const formatPixels = (value: number) => `${Math.round(value)}px`;
+/** Halves go away from 0, as in number fields. */
+export const formatDegrees = (value: number) => `${Math.sign(value) * Math.round(Math.abs(value))}°`;
+export const formatDegreesExact = (value: number) => `${value}°`;
+export const formatMultiplier = (value: number) => `${value.toFixed(2)}×`;
+export const formatFixed2 = (value: number) => value.toFixed(2);
+export const formatPercent = (value: number) => `${value}%`;
+export const formatPercentRounded = (value: number) => `${Math.round(value)}%`;
+/** For shares from 0 to 1. */
+export const formatFractionAsPercent = (value: number) => `${Math.round(value * 100)}%`;
+const tenths = (value: number) => Math.round(value * 10) / 10;
+export const formatPixelsTenths = (value: number) => `${tenths(value)}px`;
+export const formatPercentTenths = (value: number) => `${tenths(value)}%`;
+export const formatDegreesTenths = (value: number) => `${tenths(value)}°`;
+
+export const formatDimensions = (width: number, height: number) => `${width} × ${height}`;
+export const formatFrameRate = (rate: number) => `${Math.round(rate * 100) / 100} FPS`;
+
+const twoDigits = (part: number) => String(Math.floor(part)).padStart(2, "0");
+
+/** How long something is: "1:05", or "1:00:00" from an hour on. */
+export function formatClockTime(seconds: number): string {
+  const whole = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0;
+  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor((whole % 3600) / 60)];
+  return [...(hours ? [hours, twoDigits(minutes)] : [minutes]), twoDigits(whole % 60)].join(":");
+}
+
+/** Where something stands: "00:04.50". Minutes go on counting after an hour. */
+export function formatPlaceInTime(hundredths: number): string {
+  return `${twoDigits(hundredths / 6000)}:${twoDigits((hundredths / 100) % 60)}.${twoDigits(hundredths % 100)}`;
+}
