@@ -4,6 +4,7 @@ import { secretsArea } from "./db/secrets";
 import { libraryArea } from "./library";
 import { objectsArea } from "./objects";
 import { outboxArea } from "./outbox";
+import { prefsArea } from "./prefs";
 import { projectsArea } from "./projects";
 import { reportsArea } from "./reports";
 import type { Area } from "./server";
@@ -18,4 +19,5 @@ export const areas: readonly Area[] = [
   libraryArea,
   projectsArea,
   reportsArea,
+  prefsArea,
 ];

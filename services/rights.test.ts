@@ -99,6 +99,8 @@ const ROUTES: Record<string, { ask: Ask; strangerGets?: number; ownerGets?: numb
   "POST /v1/studio/keep-version": { ask: ({ project }) => ({ json: { id: project, version: 1 } }) },
   "GET /v1/studio/thumb": { ask: ofProject },
   "PUT /v1/studio/thumb": { ask: (things) => ({ ...ofProject(things), bytes: "picture" }) },
+  "GET /v1/studio/prefs": { ask: self },
+  "PUT /v1/studio/prefs": { ask: () => ({ json: {} }), strangerGets: 200 },
 };
 
 /** Routes for everybody: what they give hangs on a secret in the request. */

@@ -15,4 +15,8 @@ export const openTables: Readonly<Record<string, OpenTable>> = {
     ],
     owner: "user_id",
   },
+  first_generation_easings: {
+    columns: ["user_id", "id", "name", "h1x", "h1y", "h2x", "h2y"],
+    owner: "user_id",
+  },
 };

@@ -1,3 +1,4 @@
+import { installPreferenceSync } from "@cloud/preferences";
 import { desktopBridge } from "@engine/desktop";
 import { preferMemoryForCanvases } from "@engine/page";
 import { ANALYTICS_URL } from "@engine/settings";
@@ -38,6 +39,9 @@ function startUpkeepLater() {
     ]);
     startLocalUpkeep();
     startAccountSync();
+    if (localStorage.getItem("savedColors") ?? localStorage.getItem("savedGradients")) {
+      (await import("@cloud/preferences/legacy-colours")).importLegacySavedColours();
+    }
   }, UPKEEP_AFTER_MS);
 }
 
@@ -48,6 +52,7 @@ export function startPageServices(): void {
     watchDiskSpace,
     installUserIdentification,
     installDailyPing,
+    installPreferenceSync,
     installConsoleCapture,
     installActionTrail,
     startUpkeepLater,

@@ -17,6 +17,13 @@ export async function readRow<Row>(
   return unwrap(await askAsUser<{ data: Row | null }>("/data", query));
 }
 
+/** All rows of the person's own. */
+export const readRows = async <Row>(
+  table: string,
+  columns: readonly (keyof Row & string)[],
+): Promise<Answer<Row[]>> =>
+  unwrap(await askAsUser<{ data: Row[] }>("/data", { table, action: "select", columns }));
+
 /** Runs one of the backend's procedures with its named arguments. */
 export const callProcedure = async <Result>(name: string, named: object = {}): Promise<Answer<Result>> =>
   unwrap(await askAsUser<{ data: Result }>(`/rpc/${name}`, named));

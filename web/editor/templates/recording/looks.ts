@@ -2,7 +2,7 @@ import { createPasteContext, resolvePastedAsset } from "@engine/clipboard/media"
 import { buildPortablePayload, type ClipboardAsset, mapTexts } from "@engine/clipboard/payload";
 import { copyEntities } from "@engine/clips/copies";
 import { listBackgroundFills, orderBackgroundFills } from "@engine/paints";
-import { createSettingSignal, pageSettings } from "@engine/settings";
+import { createPreferenceList, pageSettings } from "@engine/settings";
 import { deleteEntity, type EditorWorld, hasComponent } from "@engine/world/core";
 import { type EntityRow, instantiateEntityRows } from "@engine/world/rows";
 import type { TemplateParams } from "@engine/world/templates";
@@ -10,7 +10,6 @@ import { DESIGN_SIDE } from "@templates/families/recording/layout";
 import { screenrecShadows } from "@templates/families/recording/shadows";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { nanoid } from "nanoid";
-import type { Signal } from "solid-js";
 
 /** How a person likes their recordings to look, kept for all their projects. */
 export interface RecordingLook {
@@ -25,16 +24,8 @@ export interface RecordingLook {
   sourceProjectId: string;
 }
 
-interface Kept {
-  /** The newest first. */
-  list: RecordingLook[];
-  /** Changes that the person's account doesn't know of yet. */
-  pending: ({ on: true; entry: RecordingLook } | { on: false; id: string })[];
-}
-
 const MAX_LOOK_PRESETS = 40;
 const LOOK_PRESETS_BUDGET = 1_000_000;
-const LONGEST_LOG = 100;
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
@@ -57,25 +48,13 @@ function isLookPresetEntry(value: unknown): value is RecordingLook {
   );
 }
 
-let signal: Signal<Kept> | undefined;
-const kept = () =>
-  (signal ??= createSettingSignal(
-    pageSettings().define<Kept>("recordingPresets", { list: [], pending: [] }, (stored) => {
-      const { list, pending } = (isRecord(stored) ? stored : {}) as Partial<Kept>;
-      return {
-        list: Array.isArray(list) ? list.filter(isLookPresetEntry) : [],
-        pending: Array.isArray(pending) ? pending.filter(isRecord as never) : [],
-      };
-    }),
-  ));
+const looks = createPreferenceList("recordingPresets", {
+  isEntry: isLookPresetEntry,
+  readEarlier: () => pageSettings().get<{ list?: unknown }>("recordingPresets")?.list,
+});
 
 /** The newest first. Reactive. */
-export const recordingLooks = (): readonly RecordingLook[] => kept()[0]().list;
-
-function write(list: RecordingLook[], change: Kept["pending"][number]): void {
-  const [, set] = kept();
-  set(({ pending }) => ({ list, pending: [...pending, change].slice(-LONGEST_LOG) }));
-}
+export const recordingLooks = looks.value;
 
 /** What makes the look of a recording, besides its background. */
 const LOOK_KEYS = [
@@ -147,7 +126,7 @@ export async function saveLookPreset(world: EditorWorld, frame: number): Promise
   if (own > LOOK_PRESETS_BUDGET / 2) throw new Error("This look is too large to save as a preset.");
   if (own + JSON.stringify(list).length > LOOK_PRESETS_BUDGET)
     throw new Error("Your presets are full. Delete one to save another.");
-  write([entry, ...recordingLooks()], { on: true, entry });
+  looks.put(entry);
   return entry;
 }
 
@@ -155,19 +134,10 @@ export function renameLookPreset(id: string, text: string): void {
   const name = text.trim();
   const entry = recordingLooks().find((look) => look.id === id);
   if (!entry || !name || name === entry.name) return;
-  const renamed = { ...entry, name };
-  write(
-    recordingLooks().map((look) => (look.id === id ? renamed : look)),
-    { on: true, entry: renamed },
-  );
+  looks.put({ ...entry, name });
 }
 
-export function deleteLookPreset(id: string): void {
-  write(
-    recordingLooks().filter((look) => look.id !== id),
-    { on: false, id },
-  );
-}
+export const deleteLookPreset = looks.remove;
 
 /** Gives a recording a kept look, in one undo step. Answers the names of pictures that can't be had here. */
 export async function applyRecordingLook(

@@ -1,3 +1,4 @@
+import { createPreferenceSwitch } from "@engine/settings";
 import { createSignal } from "solid-js";
 
 /** Which slots of which template are pointed at, picked and opened. The canvas and the panel show the same ones. */
@@ -63,29 +64,8 @@ export { adjusted as getAdjustedSlot };
 export const openSlotAdjust = (key: string, slot: number): void => void (key && setAdjusted({ key, slot }));
 export const closeSlotAdjustFor = (key: string): void => void (adjusted()?.key === key && setAdjusted(null));
 
-const NUMBERS = "velk.slotNumbers";
-
-function readNumbers(): boolean {
-  try {
-    return localStorage.getItem(NUMBERS) === "1";
-  } catch {
-    return false;
-  }
-}
-
-const [numbersShown, setNumbersShown] = createSignal(readNumbers());
-globalThis.addEventListener?.("storage", ({ key }) => {
-  if (key === NUMBERS) setNumbersShown(readNumbers());
-});
+const numbers = createPreferenceSwitch("slotNumbers", () => localStorage.getItem("velk.slotNumbers") === "1");
 
 /** Whether cards on the canvas show the numbers of their slots. */
-export { numbersShown as getSlotNumbersEnabled };
-
-export function toggleSlotNumbers(): void {
-  const isShown = setNumbersShown((before) => !before);
-  try {
-    localStorage.setItem(NUMBERS, isShown ? "1" : "0");
-  } catch {
-    // Then it lasts as long as the page.
-  }
-}
+export const getSlotNumbersEnabled = numbers.value;
+export const toggleSlotNumbers = (): void => numbers.set(!numbers.value());

@@ -10,9 +10,6 @@ vi.stubGlobal("localStorage", {
 const {
   addCustomBezierEasing,
   addCustomSpringEasing,
-  applyCustomEasingOps,
-  customEasingStore,
-  deleteCustomEasing,
   findCustomBezierEasing,
   findCustomSpringEasing,
   getCustomEasings,
@@ -24,7 +21,6 @@ const {
 
 const names = () => getCustomEasings().map(({ name }) => name);
 beforeEach(() => {
-  stored.delete("velk.customEasings.ops");
   setCustomEasings([]);
 });
 
@@ -36,8 +32,7 @@ test("new easings take the first free number and stand first", () => {
   renameCustomEasing(first.id, "   ");
   expect(names()).toEqual(["Custom 3", "x".repeat(80), "Custom 1"]);
   expect(addCustomSpringEasing(0.5, 1).name).toBe("Custom 2");
-  expect(JSON.parse(stored.get("velk.customEasings")!).value).toHaveLength(4);
-  expect(customEasingStore.ops()).toHaveLength(5);
+  expect(stored.get("velk.preferences.customEasings")).toContain("Custom 3");
 });
 
 test("curves are found by their handles, springs by their exact shape", () => {
@@ -48,28 +43,6 @@ test("curves are found by their handles, springs by their exact shape", () => {
   expect(findCustomBezierEasing(0.419, 0, 0.58, 1)).toBeUndefined();
   expect(findCustomSpringEasing(0.3, 220)?.name).toBe("Custom 1");
   expect(findCustomSpringEasing(0.30001, 220)).toBeUndefined();
-});
-
-test("the log brings another device's list up to date", () => {
-  const entry = (id: string) => ({ id, name: id, h1x: 0, h1y: 0, h2x: 1, h2y: 1 });
-  const [a, b, c] = ["a", "b", "c"].map(entry);
-  expect(
-    applyCustomEasingOps(
-      [a, b, c],
-      [
-        { on: true, entry: b },
-        { on: false, id: "a" },
-      ],
-    ),
-  ).toEqual([b, c]);
-  for (let count = 0; count < 305; count++) deleteCustomEasing(String(count));
-  customEasingStore.settleOps(298);
-  expect(customEasingStore.ops()).toEqual([
-    { on: false, id: "303" },
-    { on: false, id: "304" },
-  ]);
-  customEasingStore.replaceAll([a, { ...b, h1x: Number.NaN }, { ...c, spring: {} }, null]);
-  expect(getCustomEasings()).toEqual([a]);
 });
 
 test("easings of the first generation come over once", async () => {

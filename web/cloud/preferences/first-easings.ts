@@ -1,0 +1,13 @@
+import { provide } from "@engine/basics";
+import { currentUser, readRows } from "@engine/cloud";
+import { type CustomEasing, firstGenerationEasings } from "@engine/edit/keyframes";
+
+provide(firstGenerationEasings, {
+  signedInUserId: async () => currentUser()?.id ?? null,
+  async fetchEasings() {
+    const columns = ["id", "name", "h1x", "h1y", "h2x", "h2y"] as const;
+    const { data, error } = await readRows<CustomEasing>("first_generation_easings", columns);
+    if (error) throw error;
+    return data;
+  },
+});
