@@ -14,13 +14,15 @@ import {
   entityExists,
   GeometryKind,
   hasComponent,
+  selectEntities,
   setComponent,
   TransitionType,
 } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { DocumentContext } from "@ui/controls";
 import { middleOf, mouse, show } from "@ui/kit/testing";
 import { createSignal } from "solid-js";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { InspectorColumn } from "./inspector-panel";
 import { loadInspectorSections } from "./shown-sections";
@@ -481,4 +483,22 @@ test("a thousand selected layers change together, and cost the panel little in e
   });
   // Whatever else the machine does, some of them are undisturbed.
   expect(Math.min(...times)).toBeLessThan(16);
+});
+
+test("templates that can't be loaded are counted, also in a group, and can be deleted", async () => {
+  const { world } = stage;
+  const { Deleted, Key, MountScript } = world.components;
+  const group = layer(GeometryKind.RECT, [0, 0, 400, 400]);
+  const lost = [1, 2].map((number) => {
+    const template = layer(GeometryKind.RECT, [0, 0, 100, 100], group);
+    setComponent(world, template, Key, `velk:lost-${number}`);
+    setComponent(world, template, MountScript, { mountId: `${number}`, scriptAssetId: "gone" });
+    return template;
+  });
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await templates.realizeMounts(world);
+  selectEntities(world, [group]);
+  await expect.element(page.getByText("2 templates missing")).toBeVisible();
+  await page.getByRole("button", { name: "Delete", exact: true }).click();
+  expect([group, ...lost].map((eid) => hasComponent(world, eid, Deleted))).toEqual([false, true, true]);
 });
