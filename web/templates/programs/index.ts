@@ -4,7 +4,7 @@ import { templates } from "@engine/world/templates";
 import { resolveScreenrecBackground } from "../families/recording/params";
 import { FAMILIES } from "../registry/families";
 import { readSlotTrims, SLOT_TRIMS_KEY } from "../slots/edits";
-import { videoSourceTime } from "../slots/timing";
+import { velkVideoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";
 import { showClips } from "./clips";
 import { showCopies, writeDescribed } from "./copies";
@@ -78,7 +78,7 @@ provide(templates, {
     const stored = params[SLOT_TRIMS_KEY];
     return readSlotTrims(params, Array.isArray(stored) ? stored.length : 0);
   },
-  videoSourceTime,
+  velkVideoSourceTime,
   async realizeMounts(world) {
     await showTemplates(world);
     showClips(world);

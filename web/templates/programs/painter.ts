@@ -21,7 +21,7 @@ import {
 } from "../slots/pictures";
 import { placeholderCount, placeholderSlotImages } from "../slots/placeholders";
 import { isSampleCardPath } from "../slots/sample-cards";
-import { videoSourceTime } from "../slots/timing";
+import { velkVideoSourceTime } from "../slots/timing";
 import { amongCards, layersAmongCards } from "./among-cards";
 import { waitForBackdrop, withBackdrop } from "./backdrop";
 import { withClips } from "./clips";
@@ -159,7 +159,8 @@ export function createTemplatePainter(
       const time = snapToFrame(secondsNow(), params);
       const timeIn = (slot: number) => family.slotTime?.(params, slot, time, slots.length) ?? time;
       const waits = slots.map(
-        ({ media }, slot) => media.current?.seek(videoSourceTime(params, slot, timeIn(slot), time)) ?? null,
+        ({ media }, slot) =>
+          media.current?.seek(velkVideoSourceTime(params, slot, timeIn(slot), time)) ?? null,
       );
       for (const { current } of others.values()) waits.push(current?.seek(time) ?? null);
       waits.push(painter.prepare?.(params, time) ?? null, waitForBackdrop(world, hostOf()));

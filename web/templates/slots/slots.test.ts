@@ -2,7 +2,7 @@ import type { SlotTrim } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import * as edits from "./edits";
 import { visibleImageSlotIndices, writeHiddenImageSlots, writeSlotTrims } from "./edits";
-import { trimmedSourceTime, videoSourceTime } from "./timing";
+import { trimmedSourceTime, velkVideoSourceTime } from "./timing";
 
 const crop = { aspect: "1:1", scale: 1 };
 
@@ -62,8 +62,8 @@ test("shown pictures keep the settings of their slots", () => {
   const params = writeHiddenImageSlots({}, [false, true, true]);
   expect(visibleImageSlotIndices(params, 3)).toEqual([0, 3, 4]);
   const trimmed = writeSlotTrims(params, [null, { in: 1, out: 2 }, null, { in: 5, out: 7 }]);
-  expect([0, 1].map((slot) => videoSourceTime(trimmed, slot, 3, 3))).toEqual([3, 6]);
-  expect(videoSourceTime({ ...trimmed, __velkOrder: [1, 0] }, 0, 3, 3)).toBe(6);
+  expect([0, 1].map((slot) => velkVideoSourceTime(trimmed, slot, 3, 3))).toEqual([3, 6]);
+  expect(velkVideoSourceTime({ ...trimmed, __velkOrder: [1, 0] }, 0, 3, 3)).toBe(6);
 });
 
 const looped: SlotTrim = { in: 1, out: 3, startAt: 2 };

@@ -37,7 +37,12 @@ function positionOf({ __velkOrder: order }: TemplateParams, slot: number): numbe
 }
 
 /** The second of its film that a shown picture is at, with what the person cut off. */
-export function videoSourceTime(params: TemplateParams, slot: number, time: number, clock: number): number {
+export function velkVideoSourceTime(
+  params: TemplateParams,
+  slot: number,
+  time: number,
+  clock: number,
+): number {
   const trims = params[SLOT_TRIMS_KEY];
   if (!Array.isArray(trims)) return time;
   const index = visibleImageSlotIndices(params, positionOf(params, slot) + 1).at(-1)!;

@@ -107,6 +107,31 @@ export function RecordingLookPresetsSection(props: { edited: EditedTemplate }) {
 const ASPECT = 1.6;
 const EDGE = "0 0 0 0.5px rgba(255, 255, 255, 0.08)";
 
+/** A screen before the background that is kept with its look. */
+function LookPresetPreview(props: { look: RecordingLook }) {
+  const preview = () => lookPresetPreview(props.look);
+  const percent = (share: number) => `${(share * 100).toFixed(2)}%`;
+  return (
+    <span
+      class="relative grid w-full place-items-center bg-canvas"
+      style={{ "aspect-ratio": ASPECT, background: preview().background ?? undefined }}
+    >
+      <i
+        class="bg-white/85"
+        style={{
+          width: percent(preview().screenScale),
+          height: percent(preview().screenScale),
+          "border-radius": `${percent(preview().radiusShare / ASPECT)} / ${percent(preview().radiusShare)}`,
+          "box-shadow": `${preview().hasShadow ? "0 3px 10px rgba(0, 0, 0, 0.45), " : ""}${EDGE}`,
+        }}
+      />
+      <Show when={preview().hasMedia}>
+        <Icon name="image-small" class="absolute right-1 bottom-1 text-white" />
+      </Show>
+    </span>
+  );
+}
+
 function LookPresetCard(props: {
   look: RecordingLook;
   isRenamed: boolean;
@@ -114,30 +139,16 @@ function LookPresetCard(props: {
   onRename: () => void;
   onRenamed: (text: string) => void;
 }) {
-  const preview = () => lookPresetPreview(props.look);
-  const percent = (share: number) => `${(share * 100).toFixed(2)}%`;
   return (
     <ContextMenu>
       <ContextMenuTrigger as="div" class="flex min-w-0 flex-col gap-1">
         <button
           type="button"
           aria-label={`Apply “${props.look.name}”`}
-          class="relative grid w-full place-items-center overflow-hidden rounded-md bg-canvas outline-border-input -outline-offset-1 hover:outline"
-          style={{ "aspect-ratio": ASPECT, background: preview().background ?? undefined }}
+          class="w-full overflow-hidden rounded-md outline-border-input -outline-offset-1 hover:outline"
           onClick={() => props.onApply()}
         >
-          <i
-            class="bg-white/85"
-            style={{
-              width: percent(preview().screenScale),
-              height: percent(preview().screenScale),
-              "border-radius": `${percent(preview().radiusShare / ASPECT)} / ${percent(preview().radiusShare)}`,
-              "box-shadow": `${preview().hasShadow ? "0 3px 10px rgba(0, 0, 0, 0.45), " : ""}${EDGE}`,
-            }}
-          />
-          <Show when={preview().hasMedia}>
-            <Icon name="image-small" class="absolute right-1 bottom-1 text-white" />
-          </Show>
+          <LookPresetPreview look={props.look} />
         </button>
         <Show
           when={props.isRenamed}

@@ -1,7 +1,7 @@
 import { CropGestures, MediaFillView } from "@editor/media-fill";
 import { type AssetRecord, assetsRevision } from "@engine/media/source";
 import { svgTintOf } from "@engine/render/media";
-import { slotCropAspect } from "@engine/render/paint";
+import { type SlotCrop, slotCropAspect } from "@engine/render/paint";
 import { formatPercent } from "@templates/registry/controls";
 import {
   lockSlotCropAspect,
@@ -214,7 +214,7 @@ function Controls(props: { editing: SlotEditing }) {
 }
 
 function CropSection(props: { editing: SlotEditing }) {
-  const { slot, shape, frame, sides, write, setLook, turn, dragStart, dragEnd } = props.editing;
+  const { slot, shape, frame, sides, write, setLook, dragStart, dragEnd } = props.editing;
   const isChanged = () => {
     const { crop } = slot();
     if (shape() || !crop) return crop !== null;
@@ -264,21 +264,7 @@ function CropSection(props: { editing: SlotEditing }) {
       <Show when={frame()}>
         {(crop) => (
           <>
-            <LabelledRow label="Frame">
-              <SegmentedToggle
-                label="Frame"
-                items={() => [
-                  {
-                    value: "fit" as const,
-                    label: "Fit",
-                    disabled: Math.abs(fitScale(crop(), sides()) - 1) <= 0.01,
-                  },
-                  { value: "fill" as const, label: "Fill" },
-                ]}
-                value={() => fitMode(crop(), sides())}
-                onChange={(mode) => write({ crop: withFitMode(crop(), mode, sides()) })}
-              />
-            </LabelledRow>
+            <SlotFitFillToggle editing={props.editing} crop={crop()} />
             <LabelledRow label="Scale">
               <NumberField
                 {...field}
@@ -320,24 +306,53 @@ function CropSection(props: { editing: SlotEditing }) {
           </>
         )}
       </Show>
-      <LabelledRow label="Turn">
-        <JoinedFields>
-          <SegmentButton icon="rotate-90" label="Rotate" onClick={turn} />
-          <SegmentButton
-            icon="flip-horizontal"
-            label="Flip horizontal"
-            pressed={slot().look?.flipH === true}
-            onClick={() => setLook({ flipH: !slot().look?.flipH })}
-          />
-          <SegmentButton
-            icon="flip-vertical"
-            label="Flip vertical"
-            pressed={slot().look?.flipV === true}
-            onClick={() => setLook({ flipV: !slot().look?.flipV })}
-          />
-        </JoinedFields>
-      </LabelledRow>
+      <SlotRotateFlipButtons editing={props.editing} />
     </PanelSection>
+  );
+}
+
+/** Whether a picture fills its frame or shows whole in it. */
+function SlotFitFillToggle(props: { editing: SlotEditing; crop: SlotCrop }) {
+  const { sides, write } = props.editing;
+  return (
+    <LabelledRow label="Frame">
+      <SegmentedToggle
+        label="Frame"
+        items={() => [
+          {
+            value: "fit" as const,
+            label: "Fit",
+            disabled: Math.abs(fitScale(props.crop, sides()) - 1) <= 0.01,
+          },
+          { value: "fill" as const, label: "Fill" },
+        ]}
+        value={() => fitMode(props.crop, sides())}
+        onChange={(mode) => write({ crop: withFitMode(props.crop, mode, sides()) })}
+      />
+    </LabelledRow>
+  );
+}
+
+function SlotRotateFlipButtons(props: { editing: SlotEditing }) {
+  const { slot, setLook, turn } = props.editing;
+  return (
+    <LabelledRow label="Turn">
+      <JoinedFields>
+        <SegmentButton icon="rotate-90" label="Rotate" onClick={turn} />
+        <SegmentButton
+          icon="flip-horizontal"
+          label="Flip horizontal"
+          pressed={slot().look?.flipH === true}
+          onClick={() => setLook({ flipH: !slot().look?.flipH })}
+        />
+        <SegmentButton
+          icon="flip-vertical"
+          label="Flip vertical"
+          pressed={slot().look?.flipV === true}
+          onClick={() => setLook({ flipV: !slot().look?.flipV })}
+        />
+      </JoinedFields>
+    </LabelledRow>
   );
 }
 

@@ -46,7 +46,7 @@ export function computeTemplateCameraTime(
   const { params, delay } = recording;
   const fps = world.frameRate || 30;
   const clock = Math.max(0, rootFrame - delay) / fps;
-  let source = templates.videoSourceTime(params, 0, clock, clock);
+  let source = templates.velkVideoSourceTime(params, 0, clock, clock);
   const { durationSec } = params;
   if (typeof durationSec === "number" && Number.isFinite(durationSec) && durationSec > 0)
     if (source >= durationSec) source %= durationSec;

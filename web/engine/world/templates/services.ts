@@ -55,7 +55,7 @@ export interface TemplateServices {
   takesBackgrounds(world: EditorWorld, layer: number): boolean;
   slotTrims(params: TemplateParams): readonly (SlotTrim | null)[];
   /** Seconds into the source of a video slot. */
-  videoSourceTime(params: TemplateParams, slot: number, time: number, clock: number): number;
+  velkVideoSourceTime(params: TemplateParams, slot: number, time: number, clock: number): number;
 
   /** A template program's file is in use by the world. */
   scriptInUse(world: EditorWorld, scriptAssetId: string): void;
@@ -94,7 +94,7 @@ export const templates = createSlots<TemplateServices>("templates", {
   backgroundOf: () => null,
   takesBackgrounds: () => false,
   slotTrims: () => [],
-  videoSourceTime: (_params, _slot, time) => time,
+  velkVideoSourceTime: (_params, _slot, time) => time,
   scriptInUse: nothing,
   keyChanged: nothing,
   copied: nothing,

@@ -153,7 +153,7 @@ test("the camera of a screen recording follows the recording's own time, and hol
   const giveBack = lendSlots(templates, {
     getTemplateDrawingSurface: () => surface,
     slotTrims: () => [{ segments: [{ at: 1, in: 0, out: 2 }] }],
-    videoSourceTime: (_params, _slot, time) => Math.min(2, Math.max(0, time - 1)),
+    velkVideoSourceTime: (_params, _slot, time) => Math.min(2, Math.max(0, time - 1)),
   });
   onTestFinished(giveBack);
   expect(at(frame, 90, camera)).toEqual([60, 1]);

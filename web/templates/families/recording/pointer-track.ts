@@ -84,7 +84,7 @@ export function encodeCursorTrack(samples: readonly PointerSample[]): string {
   return btoa(text);
 }
 
-/** Null for a text that is none of `packPointer`. */
+/** Null for a text that is none of `encodeCursorTrack`. */
 export function decodeCursorTrack(text: string): PointerTrack | null {
   let packed: string;
   try {
