@@ -67,6 +67,16 @@ export class Person {
     await this.frame();
   }
 
+  /** Leaves the project and opens it again, which waits until all of it is saved. */
+  async comeBack() {
+    await this.page.getByRole("button", { name: "Open Studio menu" }).click();
+    await this.page.getByRole("menuitem", { name: "Go to dashboard" }).click();
+    await this.page
+      .getByRole("button", { name: /^Open / })
+      .first()
+      .click();
+  }
+
   type(text: string) {
     return this.page.keyboard.type(text);
   }

@@ -44,7 +44,9 @@ road(
     await person.keys("Control+z");
     await expect.poll(() => pieces.count()).toBe(2);
     await zooms.waitFor();
-    await page.reload();
+    // Templates are saved when their person rests.
+    await page.waitForTimeout(4000);
+    await person.comeBack();
     await expect.poll(() => pieces.count()).toBe(2);
     await zooms.waitFor();
   },

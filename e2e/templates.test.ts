@@ -72,8 +72,7 @@ road(
     await person.keys("Control+z");
     await shows(person, BELOW, GOLD);
 
-    await page.getByRole("tab", { name: "Media" }).click();
-    await page.reload();
+    await person.comeBack();
     await shows(person, BELOW, GOLD);
   },
 );
@@ -162,12 +161,7 @@ road(
     await panel.getByRole("button", { name: "Picture walls" }).waitFor();
 
     // The next project opens with the same panel.
-    await page.getByRole("button", { name: "Open Studio menu" }).click();
-    await page.getByRole("menuitem", { name: "Go to dashboard" }).click();
-    await page
-      .getByRole("button", { name: /^Open / })
-      .first()
-      .click();
+    await person.comeBack();
     await panel.getByRole("button", { name: "Picture walls" }).waitFor();
   },
 );
