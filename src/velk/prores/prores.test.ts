@@ -71,7 +71,6 @@ const sound = () => {
   data.writeUInt32LE(9600, 40);
   return data;
 };
-const soundFiles = () => readdirSync(tmpdir()).filter((name) => name.startsWith("velk-prores-"));
 
 it("writes films with the colours and the clearness of their pictures", async () => {
   const jobs = new ProResJobs(new FileWrites(), resolveFfmpeg);
@@ -122,7 +121,6 @@ test.each<[string, string | undefined, string]>([
   ["says nothing", "exec sleep 600", "ffmpeg stopped answering"],
   ["is stopped by its page", undefined, "ffmpeg exited early (-1)"],
 ])("an encoder that %s leaves the film that was there", async (_, lines, message) => {
-  const before = soundFiles();
   const jobs = new ProResJobs(
     new FileWrites(),
     () => (lines ? program(lines) : resolveFfmpeg()),
@@ -144,7 +142,7 @@ test.each<[string, string | undefined, string]>([
   }
   await expect(drawing).rejects.toThrow(lines ? message : /exited early|No ProRes job/);
   await jobs.abort(tab, id);
-  await until(() => soundFiles().length <= before.length);
+  await until(() => !existsSync(join(tmpdir(), `velk-prores-${id}.wav`)));
   expect(readFileSync(path, "utf8")).toBe("old");
   expect(readdirSync(folder).filter((name) => name !== "encoder")).toEqual(["film.mov"]);
 });

@@ -13,8 +13,7 @@ import {
 
 it("gives every channel one name of its own", () => {
   const names = Object.values(MAIN_CHANNELS);
-  expect(names).toHaveLength(96);
-  expect(new Set(names).size).toBe(96);
+  expect(new Set(names).size).toBe(names.length);
 });
 
 const id = "0a1b2c3d-0000-4000-8000-00000000000f";
