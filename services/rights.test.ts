@@ -45,6 +45,11 @@ const ROUTES: Record<string, { ask: Ask; strangerGets?: number; ownerGets?: numb
   "POST /backend/auth/user": { ask: () => ({ json: { data: {} } }) },
   "POST /backend/auth/confirm-email": { ask: ({ address }) => ({ json: { token_hash: address } }) },
   "POST /backend/auth/sign-out": { ask: () => ({ json: { scope: "others" } }) },
+  "POST /backend/auth/identities": {
+    ask: () => ({ json: { provider: "apple", current_password: "long enough" } }),
+    strangerGets: 200,
+  },
+  "POST /backend/auth/disconnect": { ask: () => ({ json: { provider: "apple" } }) },
   "POST /backend/data": {
     ask: () => ({ json: { table: "account_handles", action: "select", columns: ["handle"] } }),
   },
@@ -121,6 +126,7 @@ const OPEN_ROUTES = [
   "PUT /v1/uploads/put",
   "GET /backend/photos/:person/:name",
   "GET /v1/problems/:id",
+  "POST /analytics/errors",
   "GET /v1/media/*key",
   "GET /v1/file/*key",
 ];

@@ -169,6 +169,35 @@ it("signs in with a provider's stand-in, but never into an account that was ther
   expect(await (await answerAs("taken@example.com")).text()).toContain("This address has an account");
 });
 
+it("lets another service open an account, once its owner has said so with their password", async () => {
+  const lin = await velk.signUp("lin@example.com");
+  const connect = (current_password: string) =>
+    auth("identities", { provider: "apple", redirect_to: "/", current_password }, lin.token);
+  expect(await connect("not hers")).toMatchObject({ error: "wrong_password" });
+  const { url } = await connect("long enough");
+  expect(await (await fetch(url)).text()).toContain("account of lin@example.com");
+  const answerAs = (address: string, email: string) => {
+    const query = Object.fromEntries(new URL(address).searchParams);
+    return velk.ask(`POST ${address}`, { bytes: new URLSearchParams({ ...query, email }) });
+  };
+  expect((await answerAs(url, "lin@apple.example")).status).toBe(303);
+  const { url: second } = await connect("long enough");
+  expect(await (await answerAs(second, "lin@apple.example")).text()).toContain("another Velk account");
+
+  const query = new URLSearchParams({ provider: "apple", redirect_to: "/", code_challenge: "" });
+  const start = await velk.askJson(`GET /backend/auth/authorize?${query}`);
+  const back = (await answerAs(start.url, "lin@apple.example")).headers.get("Location")!;
+  const { session } = await auth("exchange", { code: new URL(back).searchParams.get("code") });
+  expect(session.user.id).toBe(lin.id);
+
+  const { db } = await velk.service.awake;
+  const disconnect = () => auth("disconnect", { provider: "apple" }, lin.token);
+  await db.query("update people set password_hash = null where id = $1", [lin.id]);
+  expect(await disconnect()).toMatchObject({ status: 409, error: "last_identity" });
+  await db.query("update people set password_hash = 'any' where id = $1", [lin.id]);
+  expect((await disconnect()).user.identities).toEqual([{ provider: "email" }]);
+});
+
 /** Asks as the server in front of a service that others reach: `fetch` sets its own host. */
 function askThrough(
   { service }: TestService,

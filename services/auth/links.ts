@@ -4,9 +4,10 @@ import { refuse, type Settings } from "../server";
 
 /**
  * "confirm" and "recovery" links arrive as the same thing. A "code" proves the address that it was mailed to, a
- * "provider" code only that a provider knows the person.
+ * "provider" code only that a provider knows the person. With "identity" the provider's answer belongs to an account that
+ * is there already.
  */
-export type LinkKind = "confirm" | "recovery" | "email_change" | "code" | "provider";
+export type LinkKind = "confirm" | "recovery" | "email_change" | "code" | "provider" | "identity";
 
 interface LinkToken {
   person_id: string;
@@ -22,7 +23,10 @@ export interface LinkEffect {
   challenge?: string | undefined;
 }
 
-const HOURS: Record<LinkKind, number> = { confirm: 24, recovery: 1, email_change: 24, code: 1, provider: 1 };
+const HOURS: Record<LinkKind, number> = {
+  ...{ confirm: 24, recovery: 1, email_change: 24 },
+  ...{ code: 1, provider: 1, identity: 1 },
+};
 
 /** The address with the token; it works once. */
 export async function makeLink(
@@ -40,6 +44,7 @@ export async function makeLink(
   );
   const link = new URL(address);
   if (kind === "code" || kind === "provider") link.searchParams.set("code", token);
+  else if (kind === "identity") link.searchParams.set("identity", token);
   else {
     link.searchParams.set("token_hash", token);
     link.searchParams.set("type", kind === "email_change" ? kind : "recovery");

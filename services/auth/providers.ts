@@ -1,16 +1,29 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { Database } from "../db";
-import { escapeHtml, isLocal, openRoute, refuse, sendOwnPage } from "../server";
-import { makeLink, returnAddress } from "./links";
+import { escapeHtml, isLocal, openRoute, refuse, route, type Settings, sendOwnPage } from "../server";
+import { checkPassword } from "./changes";
+import { password } from "./fields";
+import { makeLink, readLink, returnAddress, useToken } from "./links";
+import { readUser } from "./sign-in";
 
 const PROVIDERS = { google: "Google", apple: "Apple" } as const;
 
+const provider = z.enum(["google", "apple"]);
 const wanted = z.object({
-  provider: z.enum(["google", "apple"]),
+  provider,
   redirect_to: z.string().max(4000).default("/"),
-  code_challenge: z.string().max(1000),
+  code_challenge: z.string().max(1000).default(""),
+  /** For somebody who has an account and wants another way into it. */
+  identity: z.string().max(1000).optional(),
 });
+
+function refuseElsewhere(settings: Settings): void {
+  if (isLocal(settings)) return;
+  refuse(400, "provider_disabled", {
+    message: "This way to sign in is not set up. Use your email instead.",
+  });
+}
 
 /**
  * Where a real provider would be asked. Nobody is asked here: a page on this machine lets the person say who they are,
@@ -22,11 +35,7 @@ const authorize = openRoute(
   "GET /backend/auth/authorize",
   { query: wanted },
   ({ settings, origin, query }) => {
-    if (!isLocal(settings)) {
-      refuse(400, "provider_disabled", {
-        message: "This way to sign in is not set up. Use your email instead.",
-      });
-    }
+    refuseElsewhere(settings);
     const back = returnAddress(settings, origin, query.redirect_to);
     // The desktop application opens it in the browser, which knows the application's pages by another name.
     const address = new URL(STAND_IN, back);
@@ -35,18 +44,21 @@ const authorize = openRoute(
   },
 );
 
-type Page = Parameters<typeof sendOwnPage>[0] & { origin: string };
+type Page = Parameters<typeof sendOwnPage>[0] & { origin: string; db: Database };
 
-function showForm(page: Page, query: z.infer<typeof wanted>, trouble = "") {
+async function showForm(page: Page, query: z.infer<typeof wanted>, trouble = "") {
   const back = returnAddress(page.settings, page.origin, query.redirect_to);
   const hidden = Object.entries(query).map(
     ([name, value]) => `<input type="hidden" name="${name}" value="${escapeHtml(value)}">`,
   );
   const name = PROVIDERS[query.provider];
+  // Somebody else may have sent this link, to get into what is opened with it later.
+  const account = query.identity && (await readLink(page.db, query.identity, ["identity"]));
+  const whose = account ? `<p>It will open the Velk account of ${escapeHtml(account)}.</p>` : "";
   return sendOwnPage(
     page,
     `Sign in with ${name}`,
-    `<p>Velk runs on your own machine here, so ${name} isn’t asked. Say who you are.</p>
+    `<p>Velk runs on your own machine here, so ${name} isn’t asked. Say who you are.</p>${whose}
      ${trouble && `<p role="alert">${trouble}</p>`}
      <form method="post">${hidden.join("")}
        <label>Email <input name="email" type="email" required maxlength="254" autofocus></label>
@@ -88,6 +100,61 @@ async function findPerson(
   });
 }
 
+/** Lets the provider open the account that the token stands for, unless it opens another one. */
+const addIdentity = (db: Database, token: string, provider: string, subject: string): Promise<boolean> =>
+  db.transaction(async (queries) => {
+    const [taken] = await queries.query("select from identities where provider = $1 and subject = $2", [
+      provider,
+      subject,
+    ]);
+    if (taken) return false;
+    const { person_id } = await useToken(queries, token, ["identity"]);
+    await queries.query("insert into identities values ($1, $2, $3)", [provider, subject, person_id]);
+    return true;
+  });
+
+/** Where the person connects another way to sign in. It opens their account, so it takes their password. */
+const connect = route(
+  "POST /backend/auth/identities",
+  {
+    body: z.object({ provider, redirect_to: z.string().max(4000).default("/"), current_password: password }),
+  },
+  async (call) => {
+    const { db, settings, origin, person, body } = call;
+    refuseElsewhere(settings);
+    await checkPassword(call, body.current_password);
+    const back = returnAddress(settings, origin, body.redirect_to);
+    const address = new URL(STAND_IN, back);
+    address.search = String(new URLSearchParams({ provider: body.provider, redirect_to: back.href }));
+    return { url: await makeLink(db, address, "identity", person.id) };
+  },
+);
+
+const disconnect = route(
+  "POST /backend/auth/disconnect",
+  { body: z.object({ provider }) },
+  async ({ db, person, body }) => {
+    const isLeft = await db.transaction(async ({ query }) => {
+      const [account] = await query<{ has_password: boolean }>(
+        "select password_hash is not null as has_password from people where id = $1 for update",
+        [person.id],
+      );
+      const others = await query("select from identities where person_id = $1 and provider <> $2", [
+        person.id,
+        body.provider,
+      ]);
+      if (!account!.has_password && others.length === 0) return false;
+      await query("delete from identities where person_id = $1 and provider = $2", [
+        person.id,
+        body.provider,
+      ]);
+      return true;
+    });
+    const message = "You can’t disconnect your only login method";
+    return isLeft ? { user: await readUser(db, person.id) } : refuse(409, "last_identity", { message });
+  },
+);
+
 const takeAnswer = openRoute(
   `POST ${STAND_IN}`,
   {
@@ -100,6 +167,14 @@ const takeAnswer = openRoute(
     const { db, settings, origin, body, response } = call;
     if (!isLocal(settings)) refuse(404, "no_such_page");
     const back = returnAddress(settings, origin, body.redirect_to);
+    if (body.identity) {
+      const { email, name, ...query } = body;
+      if (await addIdentity(db, body.identity, body.provider, email)) {
+        response.writeHead(303, { Location: back.href }).end();
+        return;
+      }
+      return showForm(call, query, "This address opens another Velk account already.");
+    }
     const personId = await findPerson(db, body.provider, body.email, body.name);
     if (!personId) {
       const { provider, redirect_to, code_challenge } = body;
@@ -113,4 +188,4 @@ const takeAnswer = openRoute(
   },
 );
 
-export const providerRoutes = [authorize, askPerson, takeAnswer];
+export const providerRoutes = [authorize, askPerson, takeAnswer, connect, disconnect];

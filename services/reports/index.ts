@@ -125,6 +125,28 @@ const readProblem = openRoute(
   },
 );
 
+/** Errors that nothing caught in a page, for whoever reads what this program writes. */
+const pageError = openRoute(
+  "POST /analytics/errors",
+  {
+    body: z.object({
+      message: z.string().max(500),
+      stack: z.string().max(2000).nullable(),
+      kind: z.string().max(20),
+      path,
+      version: z.string().max(100),
+      platform: z.string().max(20),
+      userId: z.uuid().nullable(),
+    }),
+  },
+  async (call) => {
+    const { message, stack, path, version, platform, userId } = call.body;
+    await countAttempt(call, "page errors", userId ?? "");
+    // As JSON, so that no page can write lines of its own.
+    console.warn("A page failed:", JSON.stringify({ message, stack, path, version, platform }));
+  },
+);
+
 const preferences = z.object({ news: z.boolean(), orvel_weekly: z.boolean(), stock_drop: z.boolean() });
 
 const emailPreferences = route(
@@ -155,7 +177,7 @@ const emailPreferences = route(
 
 export const reportsArea: Area = {
   name: "reports",
-  routes: [feedback, problem, readProblem, emailPreferences],
+  routes: [feedback, problem, readProblem, pageError, emailPreferences],
   migrations: [tables],
   tidyForAll: ({ db }) =>
     db.run(`delete from problem_reports where created_at < now() - interval '${KEPT_DAYS} days'`),

@@ -1,9 +1,10 @@
+import { refreshUser } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
 import { APP_IDENTITY } from "@engine/settings";
 import { useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { CloseButton, cn, Dialog, DialogContent, focusPanel, Separator } from "@ui/kit";
-import { createEffect, For, on, Show } from "solid-js";
+import { createEffect, For, on, onCleanup, onMount, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { openFeedback } from "../feedback/open";
 import { openOutside } from "../root/open-outside";
@@ -11,6 +12,7 @@ import { DangerZoneSection } from "./danger-zone";
 import { usePublicDetailsForm } from "./details-form";
 import { EmailPreferencesSection } from "./email-preferences";
 import { ResourcesPage } from "./help-page";
+import { LinkedAccountsSection } from "./linked-accounts";
 import { PersonalDetailsSection, SocialsSection } from "./personal-details";
 import { ActiveSessionsSection, LoginSecuritySection } from "./security";
 import { SettingsPage } from "./settings-page";
@@ -43,7 +45,7 @@ export default function AccountDialog(props: {
       >
         <nav
           aria-label="Account"
-          class="flex shrink-0 gap-1 overflow-x-auto p-2 pr-10 md:w-56 md:flex-col md:border-r md:pr-2"
+          class="mr-10 flex shrink-0 overflow-x-auto p-2 md:mr-0 md:w-56 md:flex-col md:gap-1 md:border-r"
         >
           <div class="hidden h-9 items-center gap-1 px-1 font-medium text-sm md:flex">
             <Icon name="velk-logo" />
@@ -91,12 +93,12 @@ function AccountNavItem(props: { icon: IconName; label: string; active?: boolean
       type="button"
       aria-current={props.active ? "page" : undefined}
       class={cn(
-        "flex h-8 shrink-0 items-center gap-1 rounded-md pr-3 pl-1 text-left text-sm hover:bg-accent hover:text-foreground",
+        "flex h-8 shrink-0 items-center gap-1 rounded-md px-2.5 text-left md:pr-3 md:pl-1 text-sm hover:bg-accent hover:text-foreground",
         props.active ? "bg-accent text-foreground" : "text-muted-foreground",
       )}
       onClick={() => props.onClick()}
     >
-      <Icon name={props.icon} />
+      <Icon name={props.icon} class="max-md:hidden" />
       <span class="truncate">{props.label}</span>
     </button>
   );
@@ -104,6 +106,11 @@ function AccountNavItem(props: { icon: IconName; label: string; active?: boolean
 
 function AccountPage() {
   const auth = useAuth();
+  // An address is confirmed, and another service connected, on other pages.
+  const readAgain = () => void refreshUser();
+  onMount(readAgain);
+  addEventListener("focus", readAgain);
+  onCleanup(() => removeEventListener("focus", readAgain));
   // Whoever else signs in meanwhile gets fields of their own.
   return (
     <Show when={auth.user()?.id} keyed>
@@ -115,6 +122,7 @@ function AccountPage() {
             <SocialsSection form={form} />
             <LoginSecuritySection />
             <ActiveSessionsSection />
+            <LinkedAccountsSection />
             <EmailPreferencesSection />
             <DangerZoneSection />
           </>

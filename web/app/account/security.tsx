@@ -52,7 +52,7 @@ export function AccountStatusRow(props: {
 }
 
 /** The form of a small dialog: `send` gives a sentence when something is wrong. */
-function ChangeDialog(
+export function ChangeDialog(
   props: ParentProps<{
     title: string;
     text: string;

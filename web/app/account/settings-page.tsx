@@ -148,7 +148,6 @@ function PermissionsSection() {
             const state = () => (row.name === "persistent-storage" && isDesktopApp() ? "granted" : queried());
             return (
               <SettingRow
-                layout="inline"
                 titleContent={row.title}
                 description={row.description}
                 action={

@@ -9,7 +9,7 @@ const MAX_REPORTS = 20;
 const MAX_MESSAGE = 500;
 const MAX_STACK = 2000;
 
-let service: string | null = null;
+let findService = (): string | null => null;
 const sentKeys = new Set<string>();
 
 const HARMLESS = new Set([
@@ -49,6 +49,7 @@ function send(url: string, body: string) {
 
 /** Files an error with the analytics service, if there is one; each error once, and few from one page. */
 export function reportClientError(error: unknown, kind: ErrorKind = "manual"): void {
+  const service = findService();
   if (!service || sentKeys.size >= MAX_REPORTS) return;
   const { message, stack } = describeError(error);
   if (!message || HARMLESS.has(message) || isFromExtension(stack)) return;
@@ -68,10 +69,9 @@ export function reportClientError(error: unknown, kind: ErrorKind = "manual"): v
   send(`${service}/errors`, JSON.stringify(report));
 }
 
-/** Reports what nothing caught to the service of that address; without one, errors stay on this device. */
-export function installErrorReporter(serviceUrl: string | null): void {
-  service = serviceUrl;
-  if (!service) return;
+/** Reports what nothing caught to the service that is found then; without one, errors stay on this device. */
+export function installErrorReporter(find: () => string | null): void {
+  findService = find;
   addEventListener("error", (event) => reportClientError(event.error ?? event.message, "error"));
   addEventListener("unhandledrejection", (event) => reportClientError(event.reason, "rejection"));
   installTickErrorReporter(reportClientError);

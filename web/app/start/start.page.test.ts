@@ -35,11 +35,11 @@ it("reports each error once, at most twenty from a page, and none without a serv
     reports.push(JSON.parse(String(init?.body)));
     return new Response();
   });
-  installErrorReporter(null);
+  installErrorReporter(() => null);
   reportClientError(new Error("kept"));
   expect(reports).toEqual([]);
 
-  installErrorReporter("https://errors.example");
+  installErrorReporter(() => "https://errors.example");
   const same = new Error("again");
   for (let i = 0; i < 100; i++) reportClientError(same);
   reportClientError("ResizeObserver loop limit exceeded");
@@ -50,6 +50,6 @@ it("reports each error once, at most twenty from a page, and none without a serv
   expect(reports[1]).toMatchObject({ message: '{"status":5}', stack: null, kind: "rejection", userId: null });
   for (let i = 0; i < 25; i++) reportClientError(new Error(`error ${i}`));
   expect(reports).toHaveLength(20);
-  installErrorReporter(null);
+  installErrorReporter(() => null);
   vi.restoreAllMocks();
 });

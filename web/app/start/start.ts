@@ -1,4 +1,5 @@
 import { installPreferenceSync } from "@cloud/preferences";
+import { currentUser, serviceOrigin } from "@engine/cloud";
 import { desktopBridge } from "@engine/desktop";
 import { preferMemoryForCanvases } from "@engine/page";
 import { ANALYTICS_URL } from "@engine/settings";
@@ -30,6 +31,9 @@ function refuseStrayFiles(event: DragEvent) {
   event.dataTransfer.dropEffect = "none";
 }
 
+/** Errors of somebody with an account reach whoever runs the service that has it. Others stay on this device. */
+const findErrorService = () => ANALYTICS_URL ?? (currentUser() && `${serviceOrigin()}/analytics`);
+
 /** Waits until the page has drawn what the person came for. */
 function startUpkeepLater() {
   setTimeout(async () => {
@@ -56,7 +60,7 @@ export function startPageServices(): void {
     installConsoleCapture,
     installActionTrail,
     startUpkeepLater,
-    () => installErrorReporter(ANALYTICS_URL),
+    () => installErrorReporter(findErrorService),
   ];
   for (const step of steps) {
     try {

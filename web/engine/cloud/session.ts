@@ -264,6 +264,17 @@ export const confirmNewAddress = async (tokenHash: string): Promise<Answer<{ use
 export const saveProfilePhoto = async (photo: Blob): Promise<Answer<{ user: SignedInUser }>> =>
   takeUser(await askAsUser("/photos", photo));
 
+/** The address at which another service connects to this account. */
+export const connectAddress = (provider: SignInProvider, password: string, returnAddress: string) =>
+  askAsUser<{ url: string }>("/auth/identities", {
+    provider,
+    current_password: password,
+    redirect_to: returnAddress,
+  });
+
+export const disconnectProvider = async (provider: SignInProvider): Promise<Answer<{ user: SignedInUser }>> =>
+  takeUser(await askAsUser("/auth/disconnect", { provider }));
+
 /** Deletes the account with all that is in it. One without a password of its own needs none. */
 export const deleteAccount = (password: string) => askAsUser("/functions/v1/delete-account", { password });
 

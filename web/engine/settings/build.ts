@@ -27,7 +27,7 @@ export const APP_IDENTITY = {
 /** The origin of the service behind the pages; without one it is the pages' own. */
 export const SERVICE_ORIGIN = optional("VITE_SERVICE_ORIGIN");
 
-/** Where errors are reported; null keeps them on this device. */
+/** Where the maker counts installations and what people do; null tells nobody. Errors go there, too. */
 export const ANALYTICS_URL = optional("VITE_ANALYTICS_URL");
 
 /** The domain at which people at large open the pages, and one that serves previews of them. */

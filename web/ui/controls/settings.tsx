@@ -27,8 +27,8 @@ export function SeparatedStack(props: Boxed & { spacing?: "default" | "loose" })
 
 const ROW_LAYOUTS = {
   inline: "flex-row items-center",
-  "responsive-md": "flex-col md:flex-row md:items-center",
-  responsive: "flex-col sm:flex-row sm:items-center",
+  "responsive-md": "flex-col items-start md:flex-row md:items-center",
+  responsive: "flex-col items-start sm:flex-row sm:items-center",
 };
 
 export function SettingRow(props: {
