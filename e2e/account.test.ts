@@ -103,6 +103,81 @@ test("opens her project in another browser, draws in both, and takes back only w
   });
 });
 
+test("fills in her profile by keyboard, tells how she gets on, and deletes her account with all that was in it", async () => {
+  const person = await accounts.openBrowser();
+  const { page } = person;
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  await lookAround([person], async () => {
+    await person.open();
+    await signUp(person, "lea@nordlys.example", "first password");
+    await button("Create a project").click();
+    await page.getByLabel("Canvas").waitFor();
+    await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
+    await person.keys("r");
+    await person.drag([
+      { x: 400, y: 150 },
+      { x: 500, y: 250 },
+    ]);
+    await expect.poll(async () => (await person.pixel(450, 200))[0]).toBeGreaterThan(100);
+    await person.open();
+    await page.getByRole("button", { name: /^Open (?!account)/ }).waitFor();
+
+    await button("Open account menu").focus();
+    await person.keys("Enter");
+    await page.getByRole("menuitem", { name: "Account" }).waitFor();
+    await person.keys("Enter");
+    const dialog = page.getByRole("dialog", { name: "Account settings" });
+    await dialog.getByLabel("Company").focus();
+    await page.keyboard.type("Nordlys");
+    await person.keys("Tab", "Tab");
+    await page.keyboard.type("Nordlys.example/");
+    await person.keys("Enter");
+    await dialog.getByText("Changes saved.").waitFor();
+    expect(await dialog.getByLabel("Website").inputValue()).toBe("https://nordlys.example");
+    await person.keys("Escape");
+    await dialog.waitFor({ state: "hidden" });
+    await expect
+      .poll(() => button("Open account menu").evaluate((it) => it === document.activeElement))
+      .toBe(true);
+
+    await person.keys("Enter");
+    await page.getByRole("menuitem", { name: "Send feedback" }).click();
+    await page.getByRole("radio", { name: "Happy", exact: true }).press("Space");
+    await page.getByRole("button", { name: /Which part of Velk/ }).press("Enter");
+    await page.getByRole("option", { name: "Studio" }).click();
+    await page.getByLabel("Your message").fill("More lanterns, please.");
+    // Somebody signs out in another tab meanwhile.
+    const session = await page.evaluate(() => localStorage.getItem("velk.session")!);
+    const other = new Person(await page.context().newPage(), person.origin);
+    await other.open();
+    await other.page.evaluate(() => localStorage.removeItem("velk.session"));
+    await button("Send").click();
+    await page.getByText("Please sign in again to send feedback.").waitFor();
+    await other.page.evaluate((text) => localStorage.setItem("velk.session", text), session);
+    await button("Send").click();
+    await page.getByText("We read every message.").waitFor();
+    const mails = readdirSync(accounts.outbox()).map((file) =>
+      readFileSync(join(accounts.outbox(), file), "utf8"),
+    );
+    expect(mails.filter((mail) => mail.includes("More lanterns, please."))).toHaveLength(1);
+    await person.keys("Escape");
+
+    await person.open("/?dashboard=account");
+    await button("Delete account").click();
+    await page.getByRole("alertdialog").getByLabel("Password", { exact: true }).fill("not my password");
+    await person.keys("Enter");
+    await page.getByText("Wrong password.").waitFor();
+    await page.getByRole("alertdialog").getByLabel("Password", { exact: true }).fill("first password");
+    await button("Yes, delete my account").click();
+    await page.getByText("Your account has been deleted.").waitFor();
+    await button("Sign in").waitFor();
+    await button("Create a project").waitFor();
+    const databases = await page.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name));
+    expect(databases.filter((name) => name?.includes("project"))).toEqual([]);
+    forgetRefusals(person);
+  });
+});
+
 let dataFolder: string;
 desktopRoad(
   "the same in the desktop application, whose links open in the browser",

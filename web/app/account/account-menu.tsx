@@ -9,6 +9,7 @@ import {
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
+  useMenuActionAfterClose,
 } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { openFeedback } from "../feedback/open";
@@ -18,14 +19,23 @@ import { ACCOUNT_SECTIONS, useAccountView } from "./view";
 export function AccountMenu() {
   const auth = useAuth();
   const { show } = useAccountView();
+  let trigger!: HTMLElement;
+  // A dialog gives the focus back to what had it before.
+  const later = useMenuActionAfterClose(() => trigger.focus({ preventScroll: true }));
   const email = () => auth.user()?.email ?? "";
   const name = () => displayNameOf(auth.user());
   return (
     <DropdownMenu placement="bottom-end">
-      <DropdownMenuTrigger aria-label="Open account menu" class="rounded-full">
+      <DropdownMenuTrigger
+        ref={(button: HTMLElement) => {
+          trigger = button;
+        }}
+        aria-label="Open account menu"
+        class="rounded-full"
+      >
         <Avatar name={name()} src={resolveAvatarUrl()} class="size-7" />
       </DropdownMenuTrigger>
-      <DropdownMenuContent class="max-w-72">
+      <DropdownMenuContent class="max-w-72" onCloseAutoFocus={later.onCloseAutoFocus}>
         <div class="flex items-center gap-2 px-2 py-1.5">
           <Avatar name={name()} src={resolveAvatarUrl()} class="size-8" />
           <span class="grid min-w-0">
@@ -38,13 +48,13 @@ export function AccountMenu() {
         <DropdownMenuSeparator />
         <For each={ACCOUNT_SECTIONS}>
           {({ id, label, icon }) => (
-            <DropdownMenuItem onSelect={() => show(id)}>
+            <DropdownMenuItem onSelect={() => later.arm(() => show(id))}>
               <Icon name={icon} />
               {label}
             </DropdownMenuItem>
           )}
         </For>
-        <DropdownMenuItem onSelect={() => openFeedback("menu")}>
+        <DropdownMenuItem onSelect={() => later.arm(() => openFeedback("menu"))}>
           <Icon name="ask-chat" />
           Send feedback
         </DropdownMenuItem>

@@ -1,4 +1,4 @@
-import { currentUser, deleteAccount, signOutLocally } from "@engine/cloud";
+import { currentUser, deleteAccount } from "@engine/cloud";
 import { whenLetGo } from "@engine/store/let-go";
 import {
   clearProjectSyncState,
@@ -19,7 +19,7 @@ async function deleteLocalCopies(userId: string): Promise<void> {
 }
 
 /**
- * Deletes the account with what this device has of it, and signs out. Gives a sentence when that can't be done.
+ * Deletes the account with what this device has of it. Gives a sentence when that can't be done.
  * `closeProject` leaves a project that the page shows.
  */
 export async function leaveForGood(password: string, closeProject: () => void): Promise<string | null> {
@@ -36,6 +36,5 @@ export async function leaveForGood(password: string, closeProject: () => void): 
       console.warn("[velk/account] copies of a deleted account stay on this device", error),
     );
   }
-  await signOutLocally();
   return null;
 }

@@ -275,8 +275,12 @@ export const connectAddress = (provider: SignInProvider, password: string, retur
 export const disconnectProvider = async (provider: SignInProvider): Promise<Answer<{ user: SignedInUser }>> =>
   takeUser(await askAsUser("/auth/disconnect", { provider }));
 
-/** Deletes the account with all that is in it. One without a password of its own needs none. */
-export const deleteAccount = (password: string) => askAsUser("/functions/v1/delete-account", { password });
+/** Deletes the account with all that is in it, which ends the sign-in. One without a password needs none. */
+export async function deleteAccount(password: string): Promise<Answer<object>> {
+  const answer = await askAsUser<object>("/functions/v1/delete-account", { password });
+  if (answer.data) keep(null);
+  return answer;
+}
 
 /** Reads the user again. */
 export async function refreshUser(): Promise<void> {

@@ -51,7 +51,7 @@ export function SettingRow(props: {
     </div>
   );
   return (
-    <div class={cn("flex min-w-0 gap-4", ROW_LAYOUTS[props.layout ?? "responsive"], props.class)}>
+    <div class={cn("flex min-w-0 gap-x-4 gap-y-2", ROW_LAYOUTS[props.layout ?? "responsive"], props.class)}>
       <Show when={props.leading} fallback={text()}>
         <div class={cn("flex min-w-0 flex-1 gap-2", props.description ? "items-start" : "items-center")}>
           {props.leading}
