@@ -10,6 +10,7 @@ interface Picture {
 }
 const PROJECT_CARD: Picture = { width: 464, height: 260, quality: 0.8 };
 const TEMPLATE_COVER: Picture = { width: 1280, height: 720, quality: 0.9 };
+const LOOK_POSTER = { height: 150, quality: 0.7 };
 
 /**
  * Draws one frame of a scene, `height` pixels high, whatever the canvas shows; null where it can't. Without a frame
@@ -68,6 +69,13 @@ export const renderSceneThumbnailJpeg = (
 
 export const renderTemplateCoverJpeg = (world: EditorWorld, scene: number): Promise<Blob | null> =>
   renderPicture(world, scene, TEMPLATE_COVER);
+
+/** All of a recording, small enough to go wherever its look goes. */
+export function renderLookPosterJpeg(world: EditorWorld, frame: number): Promise<Blob | null> {
+  const { Computed } = world.components;
+  const aspect = (Computed.width[frame] ?? 0) / (Computed.height[frame] || 1);
+  return renderPicture(world, frame, { ...LOOK_POSTER, width: Math.round(LOOK_POSTER.height * aspect) });
+}
 
 /** Makes a scene the picture of its project, now and whenever it changes. */
 export async function setSceneAsThumbnail(world: EditorWorld, scene: number): Promise<void> {

@@ -42,10 +42,12 @@ export function fillPreviewCss({ root, records }: RecordingLook["fills"][number]
 const numberOr = (value: unknown, fallback: number) => (typeof value === "number" ? value : fallback);
 
 /** What a card shows of a look: a screen before its background. */
-export function lookPresetPreview({ fills, look }: Pick<RecordingLook, "fills" | "look">) {
+export function lookPresetPreview({ fills, look, poster }: RecordingLook) {
   const layers = fills.map(fillPreviewCss).filter((css) => css !== null);
   const { shadows } = look;
   return {
+    // Only a picture that came with the look: a card asks no other server.
+    poster: typeof poster === "string" && poster.startsWith("data:image/jpeg;") ? poster : null,
     /** The last fill lies on top, and a style sheet begins with the topmost. */
     background: layers.toReversed().join(", ") || null,
     hasMedia: fills.some(({ records }) =>

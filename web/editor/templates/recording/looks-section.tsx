@@ -8,10 +8,15 @@ import {
   ContextMenuItem,
   ContextMenuSeparator,
   ContextMenuTrigger,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
   TooltipIconButton,
   toast,
 } from "@ui/kit";
-import { createSignal, For, onMount, Show } from "solid-js";
+import { createSignal, For, type JSX, onMount, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import { lookPresetPreview } from "./look-preview";
 import {
@@ -116,17 +121,26 @@ function LookPresetPreview(props: { look: RecordingLook }) {
       class="relative grid w-full place-items-center bg-canvas"
       style={{ "aspect-ratio": ASPECT, background: preview().background ?? undefined }}
     >
-      <i
-        class="bg-white/85"
-        style={{
-          width: percent(preview().screenScale),
-          height: percent(preview().screenScale),
-          "border-radius": `${percent(preview().radiusShare / ASPECT)} / ${percent(preview().radiusShare)}`,
-          "box-shadow": `${preview().hasShadow ? "0 3px 10px rgba(0, 0, 0, 0.45), " : ""}${EDGE}`,
-        }}
-      />
-      <Show when={preview().hasMedia}>
-        <Icon name="image-small" class="absolute right-1 bottom-1 text-white" />
+      <Show
+        when={preview().poster}
+        fallback={
+          <>
+            <i
+              class="bg-white/85"
+              style={{
+                width: percent(preview().screenScale),
+                height: percent(preview().screenScale),
+                "border-radius": `${percent(preview().radiusShare / ASPECT)} / ${percent(preview().radiusShare)}`,
+                "box-shadow": `${preview().hasShadow ? "0 3px 10px rgba(0, 0, 0, 0.45), " : ""}${EDGE}`,
+              }}
+            />
+            <Show when={preview().hasMedia}>
+              <Icon name="image-small" class="absolute right-1 bottom-1 text-white" />
+            </Show>
+          </>
+        }
+      >
+        {(address) => <img src={address()} alt="" draggable={false} class="size-full object-contain" />}
       </Show>
     </span>
   );
@@ -139,9 +153,19 @@ function LookPresetCard(props: {
   onRename: () => void;
   onRenamed: (text: string) => void;
 }) {
+  const items = (Item: typeof ContextMenuItem | typeof DropdownMenuItem, separator: JSX.Element) => (
+    <>
+      <Item onSelect={() => props.onApply()}>Apply</Item>
+      <Item onSelect={() => props.onRename()}>Rename</Item>
+      {separator}
+      <Item danger onSelect={() => deleteLookPreset(props.look.id)}>
+        Delete
+      </Item>
+    </>
+  );
   return (
     <ContextMenu>
-      <ContextMenuTrigger as="div" class="flex min-w-0 flex-col gap-1">
+      <ContextMenuTrigger as="div" class="group/look relative flex min-w-0 flex-col gap-1">
         <button
           type="button"
           aria-label={`Apply “${props.look.name}”`}
@@ -150,6 +174,15 @@ function LookPresetCard(props: {
         >
           <LookPresetPreview look={props.look} />
         </button>
+        <DropdownMenu placement="bottom-end">
+          <DropdownMenuTrigger
+            aria-label={`Options for ${props.look.name}`}
+            class="absolute top-1 right-1 grid size-6 place-items-center rounded-sm bg-popover opacity-0 focus-visible:opacity-100 group-hover/look:opacity-100 data-[expanded]:opacity-100"
+          >
+            <Icon name="more-three-dots" />
+          </DropdownMenuTrigger>
+          <DropdownMenuContent>{items(DropdownMenuItem, <DropdownMenuSeparator />)}</DropdownMenuContent>
+        </DropdownMenu>
         <Show
           when={props.isRenamed}
           fallback={
@@ -166,21 +199,15 @@ function LookPresetCard(props: {
           <NameField name={props.look.name} onDone={props.onRenamed} />
         </Show>
       </ContextMenuTrigger>
-      <ContextMenuContent>
-        <ContextMenuItem onSelect={() => props.onApply()}>Apply</ContextMenuItem>
-        <ContextMenuItem onSelect={() => props.onRename()}>Rename</ContextMenuItem>
-        <ContextMenuSeparator />
-        <ContextMenuItem danger onSelect={() => deleteLookPreset(props.look.id)}>
-          Delete
-        </ContextMenuItem>
-      </ContextMenuContent>
+      <ContextMenuContent>{items(ContextMenuItem, <ContextMenuSeparator />)}</ContextMenuContent>
     </ContextMenu>
   );
 }
 
 function NameField(props: { name: string; onDone: (text: string) => void }) {
   let input!: HTMLInputElement;
-  onMount(() => requestAnimationFrame(() => input.select()));
+  // A menu that closes gives the focus back to its button first.
+  onMount(() => setTimeout(() => input.select()));
   return (
     <input
       ref={input}

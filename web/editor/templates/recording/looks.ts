@@ -1,3 +1,4 @@
+import { renderLookPosterJpeg } from "@editor/canvas/scene-thumbnail";
 import { createPasteContext, resolvePastedAsset } from "@engine/clipboard/media";
 import { buildPortablePayload, type ClipboardAsset, mapTexts } from "@engine/clipboard/payload";
 import { copyEntities } from "@engine/clips/copies";
@@ -22,6 +23,8 @@ export interface RecordingLook {
   fills: { root: number; records: EntityRow[] }[];
   assets: ClipboardAsset[];
   sourceProjectId: string;
+  /** The recording that it was made for, as the address of an embedded JPEG picture. */
+  poster?: string;
 }
 
 const MAX_LOOK_PRESETS = 40;
@@ -102,6 +105,18 @@ export const lookToParams = (look: TemplateParams, size: Size): TemplateParams =
   shadows: scaledShadows(look, { width: DESIGN_SIDE, height: DESIGN_SIDE }, unitOf(size)),
 });
 
+async function captureLookPoster(world: EditorWorld, frame: number): Promise<string | undefined> {
+  try {
+    const picture = await renderLookPosterJpeg(world, frame);
+    if (!picture) return undefined;
+    const bytes = new Uint8Array(await picture.arrayBuffer());
+    return `data:image/jpeg;base64,${btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""))}`;
+  } catch (error) {
+    console.warn("[velk] a preset has no picture", error);
+    return undefined;
+  }
+}
+
 /** Keeps the look of a recording. Throws a sentence for the person when there is no room. */
 export async function saveLookPreset(world: EditorWorld, frame: number): Promise<RecordingLook> {
   const list = recordingLooks();
@@ -121,6 +136,7 @@ export async function saveLookPreset(world: EditorWorld, frame: number): Promise
     fills: entries,
     assets: assets.map(({ inline: _inline, ...asset }) => asset),
     sourceProjectId,
+    poster: await captureLookPoster(world, frame),
   };
   const own = JSON.stringify(entry).length;
   if (own > LOOK_PRESETS_BUDGET / 2) throw new Error("This look is too large to save as a preset.");
