@@ -31,12 +31,13 @@ export function AccountMenu() {
           trigger = button;
         }}
         aria-label="Open account menu"
+        aria-description={name()}
         class="rounded-full"
       >
         <Avatar name={name()} src={resolveAvatarUrl()} class="size-7" />
       </DropdownMenuTrigger>
       <DropdownMenuContent class="max-w-72" onCloseAutoFocus={later.onCloseAutoFocus}>
-        <div class="flex items-center gap-2 px-2 py-1.5">
+        <div aria-hidden="true" class="flex items-center gap-2 px-2 py-1.5">
           <Avatar name={name()} src={resolveAvatarUrl()} class="size-8" />
           <span class="grid min-w-0">
             <span class="truncate font-medium">{name()}</span>

@@ -1,6 +1,12 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
 import { AudioMixerPanel, InspectorPanel } from "@editor/inspector";
-import { LAYOUT_SHORTCUTS, MIN_TIMELINE_HEIGHT, TIMELINE_HEADER_HEIGHT, useLayout } from "@editor/layout";
+import {
+  editorRegion,
+  LAYOUT_SHORTCUTS,
+  MIN_TIMELINE_HEIGHT,
+  TIMELINE_HEADER_HEIGHT,
+  useLayout,
+} from "@editor/layout";
 import { SidePanel } from "@editor/side-panel";
 import { showsAudioMixer, TimelinePanel, TimelineRoot } from "@editor/timeline";
 import { useEngine, usePointerFollower } from "@ui/controls";
@@ -34,19 +40,34 @@ export function EditorLayout() {
       classList={{ invisible: !engine.initialized }}
       style={{ "grid-template-columns": columns(), "grid-template-rows": rows() }}
     >
-      <div class="min-h-0 min-w-0" style={layout.uiVisible() ? "grid-row: 1; grid-column: 3" : undefined}>
+      <div
+        {...editorRegion("canvas")}
+        class="min-h-0 min-w-0"
+        style={layout.uiVisible() ? "grid-row: 1; grid-column: 3" : undefined}
+      >
         <CanvasStage />
       </div>
       <Show when={layout.uiVisible()} fallback={<FloatingEditorHeader />}>
         <EditorSidebar />
-        <aside aria-label="Properties" class="min-h-0 bg-background" style="grid-row: 1 / 4; grid-column: 5">
+        <aside
+          {...editorRegion("properties")}
+          aria-label="Properties"
+          class="min-h-0 bg-background"
+          style="grid-row: 1 / 4; grid-column: 5"
+        >
           <InspectorPanel />
         </aside>
         <TimelineResizeHandle />
-        <section aria-label="Layers" class="min-h-0 bg-timeline" style="grid-row: 3; grid-column: 1">
+        <section
+          {...editorRegion("layers")}
+          aria-label="Layers"
+          class="min-h-0 bg-timeline"
+          style="grid-row: 3; grid-column: 1"
+        >
           <TimelinePanel />
         </section>
         <section
+          {...editorRegion("timeline")}
           aria-label="Timeline"
           class="flex min-h-0 min-w-0 bg-timeline"
           style="grid-row: 3; grid-column: 3"
@@ -68,6 +89,7 @@ export function EditorLayout() {
 function EditorSidebar() {
   return (
     <aside
+      {...editorRegion("project")}
       aria-label="Project"
       class="flex min-h-0 flex-col bg-background"
       style="grid-row: 1; grid-column: 1"

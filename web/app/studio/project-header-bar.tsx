@@ -32,19 +32,21 @@ export function ProjectNameField() {
     }
   }
   return (
-    <Input
-      class="flex-1 text-ellipsis bg-transparent px-1 font-medium text-base hover:bg-input focus:bg-input"
-      title={name()}
-      data-velk-project-name={projectId}
-      aria-label="Project name"
-      value={name()}
-      onKeyDown={(event) => {
-        event.stopPropagation();
-        if (event.key === "Escape") event.currentTarget.value = name();
-        if (event.key === "Enter" || event.key === "Escape") event.currentTarget.blur();
-      }}
-      onFocus={(event) => event.currentTarget.select()}
-      onBlur={(event) => void save(event.currentTarget)}
-    />
+    <h1 class="flex min-w-0 flex-1">
+      <Input
+        class="flex-1 text-ellipsis bg-transparent px-1 font-medium text-base hover:bg-input focus:bg-input"
+        title={name()}
+        data-velk-project-name={projectId}
+        aria-label="Project name"
+        value={name()}
+        onKeyDown={(event) => {
+          event.stopPropagation();
+          if (event.key === "Escape") event.currentTarget.value = name();
+          if (event.key === "Enter" || event.key === "Escape") event.currentTarget.blur();
+        }}
+        onFocus={(event) => event.currentTarget.select()}
+        onBlur={(event) => void save(event.currentTarget)}
+      />
+    </h1>
   );
 }

@@ -26,7 +26,7 @@ export function CanvasStage() {
       <canvas
         id={ENGINE_CANVAS_ID}
         tabIndex={-1}
-        class="absolute inset-0 size-full touch-none outline-none"
+        class="-outline-offset-1 absolute inset-0 size-full touch-none not-data-reached:outline-none"
       />
       <FirstFramePlaceholder />
       <SceneConnectors />

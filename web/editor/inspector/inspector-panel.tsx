@@ -20,7 +20,7 @@ export function InspectorPanel() {
     <DocumentContext.Provider value={() => engine.world}>
       <div data-right-sidebar="" class="flex h-full flex-col">
         <InspectorTopBar />
-        <div class="min-h-0 flex-1">
+        <div data-region-start="" class="min-h-0 flex-1">
           <InspectorColumn />
         </div>
       </div>

@@ -46,7 +46,7 @@ function ZoomControl() {
         as={Button}
         variant="ghost"
         class="gap-0 pr-0.5 pl-1.5 font-figures"
-        aria-label="Zoom"
+        aria-label={`Zoom ${zoom()}%`}
       >
         {zoom()}%
         <Icon name="chevron-down" class="size-4 p-0 text-muted-foreground" />

@@ -1,1 +1,2 @@
 export * from "./layout-provider";
+export { editorRegion } from "./regions";

@@ -11,6 +11,7 @@ import {
   type ParentProps,
   useContext,
 } from "solid-js";
+import { followRegionKeys } from "./regions";
 
 export const TIMELINE_HEADER_HEIGHT = 36;
 export const MIN_TIMELINE_HEIGHT = 120;
@@ -75,6 +76,7 @@ export function LayoutProvider(props: ParentProps) {
     toggleUI: () => void setUiVisible((visible) => !visible),
     toggleTimeline: () => void setMinimized((minimized) => !minimized),
   };
+  onMount(() => onCleanup(followRegionKeys()));
   onMount(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.repeat || isTypingTarget(event) || isFocusHeld()) return;

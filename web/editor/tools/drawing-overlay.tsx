@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import {
   forwardWheelToCanvas,
   isHeldByFingers,
@@ -134,7 +135,7 @@ function Preview(props: { world: EditorWorld; tool: DrawingTool; gesture: DrawnG
     const [start, end] = [from(), to()].map(({ x, y }) => screenToCanvasPoint(props.world, x, y));
     const [width, height] = [Math.abs(end.x - start.x), Math.abs(end.y - start.y)];
     if (props.tool.preview === "line") return String(Math.round(Math.hypot(width, height)));
-    return `${Math.round(width)}x${Math.round(height)}`;
+    return formatDimensions(Math.round(width), Math.round(height));
   };
   /** A line is measured at its lower end, everything else below its middle. */
   const labelX = () => {

@@ -121,6 +121,7 @@ export function ExportMenu() {
         <TooltipContent>{menu().reason}</TooltipContent>
       </Tooltip>
       <PopoverContent
+        aria-label="Export"
         onOpenAutoFocus={focusPanel}
         class="max-h-[var(--kb-popper-content-available-height)] w-68 overflow-y-auto text-xs"
       >

@@ -122,6 +122,7 @@ export function PickerRow(
     "onClick",
     "children",
     "class",
+    "aria-expanded",
   ]);
   const valueId = createUniqueId();
   const labelId = createUniqueId();
@@ -157,6 +158,7 @@ export function PickerRow(
           disabled={own.disabled}
           aria-labelledby={valueId}
           aria-describedby={labelId}
+          aria-expanded={own["aria-expanded"]}
           class="absolute! inset-0 outline-none"
         />
         <Show when={own.icon}>

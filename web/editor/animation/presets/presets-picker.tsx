@@ -148,7 +148,7 @@ export function AnimationPresetsPicker(
         >
           {({ name, presets }, at) => (
             <section aria-label={name}>
-              <h3 class="flex h-7 items-center font-semibold">{name}</h3>
+              <h2 class="flex h-7 items-center font-semibold">{name}</h2>
               <div classList={{ "grid grid-cols-2 gap-2": !isList(), "-mx-2 flex flex-col": isList() }}>
                 <Show when={at() === 0 && isWhole()}>
                   <Entry

@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import { entityScreenQuad, isTilted, projectPoint } from "@engine/canvas/camera";
 import { handleMoveGesture, handleResizeGesture, handleRotateGesture } from "@engine/canvas/gestures";
 import { framedLayers, measureSelectionBox, type SelectionBox } from "@engine/canvas/snap";
@@ -149,7 +150,7 @@ function drawHandles(
   context.stroke();
 }
 
-const shortNumber = (value: number) => String(Math.round(value * 100) / 100);
+const shortNumber = (value: number) => Math.round(value * 100) / 100;
 
 function chipPlace(world: EditorWorld, layers: readonly number[], box: SelectionBox) {
   const { Computed } = world.components;
@@ -188,7 +189,7 @@ export function drawSizeChip(frame: HudFrame): void {
   context.font = "11px Inter, sans-serif";
   context.textAlign = "center";
   context.textBaseline = "middle";
-  const text = `${shortNumber(width)}x${shortNumber(height)}`;
+  const text = formatDimensions(shortNumber(width), shortNumber(height));
   const chipWidth = context.measureText(text).width + 8;
   context.beginPath();
   context.roundRect(-chipWidth / 2, -9, chipWidth, 16, 3);

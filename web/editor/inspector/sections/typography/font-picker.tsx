@@ -195,7 +195,7 @@ export function FontPicker(props: {
   );
   const group = (label: string, families: () => readonly string[]) => (
     <Show when={families().length}>
-      <DropdownMenuGroup>
+      <DropdownMenuGroup role="menu">
         <DropdownMenuLabel>{label}</DropdownMenuLabel>
         <For each={families()}>{row}</For>
       </DropdownMenuGroup>
@@ -205,13 +205,15 @@ export function FontPicker(props: {
   return (
     <DropdownMenu placement="left-start" gutter={8} onOpenChange={setOpen}>
       <DropdownMenuTrigger
-        aria-label="Font"
+        aria-label={`Font ${props.family ?? "Mixed"}`}
         class="flex h-7 min-w-0 flex-1 items-center rounded-md bg-input pl-2 transition-colors duration-leave hover:bg-input-hover hover:duration-0 focus-visible:-outline-offset-1 data-[expanded]:bg-input-hover"
       >
         <span class="min-w-0 flex-1 truncate text-left">{props.family ?? "Mixed"}</span>
         <Icon name="chevron-down" class="text-muted-foreground" />
       </DropdownMenuTrigger>
       <DropdownMenuContent
+        // A menu may hold no field; each group of families is one.
+        role="dialog"
         class="flex max-h-[min(700px,var(--kb-popper-content-available-height))] w-[max(var(--kb-popper-anchor-width),240px)] min-w-0 flex-col overflow-hidden"
         onFocus={(event: FocusEvent) => focusSearch(event.currentTarget as HTMLElement)}
         onKeyDown={(event: KeyboardEvent) => {
@@ -234,7 +236,7 @@ export function FontPicker(props: {
           <For each={CATALOG}>{({ label, families }) => group(label, () => matching(families))}</For>
           <Show when={google().length}>
             <DropdownMenuSeparator />
-            <DropdownMenuGroup>
+            <DropdownMenuGroup role="menu">
               <DropdownMenuLabel>Google Fonts</DropdownMenuLabel>
               <Show when={isFontServiceReachable() === false}>
                 <p role="status" class="px-2 pb-1.5 text-muted-foreground">
@@ -247,7 +249,7 @@ export function FontPicker(props: {
             </DropdownMenuGroup>
           </Show>
           <DropdownMenuSeparator />
-          <DropdownMenuGroup>
+          <DropdownMenuGroup role={localFonts.latest.length ? "menu" : undefined}>
             <DropdownMenuLabel>System Fonts</DropdownMenuLabel>
             <Show when={!localFonts.latest.length}>
               <Button variant="secondary" class="mx-2 mb-2 pl-1.5" onClick={() => void grantAccess()}>
@@ -283,7 +285,7 @@ function SearchBox(props: { value: string; onValue: (text: string) => void }) {
           const isChoice = event.key === "Enter" && props.value.trim() !== "" && !event.isComposing;
           if (event.key !== "ArrowDown" && !isChoice) return;
           event.preventDefault();
-          const menu = box.closest('[role="menu"]');
+          const menu = box.closest('[role="dialog"]');
           const first = menu?.querySelector<HTMLElement>('[role="menuitemcheckbox"]');
           first?.focus();
           if (isChoice) first?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));

@@ -101,7 +101,7 @@ test("a family shows on the canvas while the pointer rests on it", async () => {
   const families = () => texts.map((text) => TextStyle.fontFamily[text]);
   setComponent(t.world, texts[1]!, TextStyle, { fontFamily: "Lora" });
   t.world.history.clear();
-  await t.press("button", "Font");
+  await t.press("button", /^Font /);
   await vi.waitFor(() => expect(document.activeElement).toHaveAttribute("aria-label", "Search fonts"));
   // The texts differ, so none of the families is theirs.
   const ticked = () => document.querySelectorAll('[role="menuitemcheckbox"][aria-checked="true"]');
@@ -120,7 +120,7 @@ test("a family shows on the canvas while the pointer rests on it", async () => {
     0,
     false,
   ]);
-  await t.press("button", "Font");
+  await t.press("button", /^Font /);
   await t.press("menuitemcheckbox", "Caveat");
   await arrive("Caveat 400");
   await vi.waitFor(() => expect(families()).toEqual(["Caveat", "Caveat"]));

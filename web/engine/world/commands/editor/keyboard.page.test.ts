@@ -232,3 +232,16 @@ test("keyframes of a second fill land on another layer's only one", () => {
   pasteKeyframes(world);
   expect(Cache.keyframeTracks[empty] ?? []).toEqual([]);
 });
+
+test("Escape leads from a button that was reached by keyboard back to the layer, which the next one lets go", async () => {
+  const eid = layer();
+  selectEntities(world, [eid]);
+  document.body.insertAdjacentHTML("beforeend", "<button>Button</button>");
+  const isSelected = () => hasComponent(world, eid, world.components.Selected);
+  await userEvent.tab();
+  expect(document.activeElement?.textContent).toBe("Button");
+  await userEvent.keyboard("{Escape}");
+  expect([document.activeElement, isSelected()]).toEqual([document.body, true]);
+  await userEvent.keyboard("{Escape}");
+  expect(isSelected()).toBe(false);
+});

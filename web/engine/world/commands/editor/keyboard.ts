@@ -36,6 +36,18 @@ const isForControl = ({ target, key }: KeyboardEvent): boolean =>
   !(target instanceof HTMLCanvasElement) &&
   (target === reachedByKeyboard || target.role === "slider");
 
+/** Who went to a button by keyboard comes back to what is selected with Escape, and lets go of that with the next. */
+function leaveControl(event: KeyboardEvent): boolean {
+  const { target } = event;
+  if (target !== reachedByKeyboard || isTypingTarget(event)) return false;
+  if (!(target instanceof HTMLElement) || target instanceof HTMLCanvasElement) return false;
+  // A row of the layer list is the layer itself.
+  if (menuAround(event) || target === document.body || target.matches("[data-layer-eid]")) return false;
+  target.blur();
+  event.preventDefault();
+  return true;
+}
+
 /** Binds the table of commands to the keyboard while an engine runs. */
 export function registerEditorCommands(world: EditorWorld, camera: CameraController) {
   cameras.set(world, camera);
@@ -46,7 +58,8 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
 
   /** A menu that is closed keeps the focus while it fades. Asked before the menu hears of the key that closes it. */
   function noteFadingMenu(event: KeyboardEvent): void {
-    isMenuFading = menuAround(event)?.hasAttribute("data-closed") === true;
+    isMenuFading =
+      menuAround(event)?.closest("[data-closed], [data-expanded]")?.matches("[data-closed]") === true;
   }
 
   /** Runs the first command on the keys that has something to do. Whether the keys belong to the editor. */
@@ -74,6 +87,7 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
   function onKeyDown(event: KeyboardEvent): void {
     // What is chosen in a submenu closes that at once, and the menu around it a moment later.
     if ((isKeyboardTaken() && !isMenuFading) || document.body.inert || event.isComposing) return;
+    if (event.key === "Escape" && leaveControl(event)) return;
     const keys = keysOf(event);
     // Who presses a button beside the text that they write goes on writing.
     const isBeside = !isTypingTarget(event) && event.target !== reachedByKeyboard && !menuAround(event);
