@@ -58,6 +58,8 @@ async function persistTemplateParams(world: EditorWorld, host: number): Promise<
   const scriptAssetId = (await writeProgram(world, host, shown)) ?? before;
   // It may have moved to another frame, or an undo or another template have come between.
   if (hostKind(world, host) === null) return;
+  // Left meanwhile, the project would not come to know the new program.
+  if (world.store.queue.isClosed) return;
   if (MountScript.scriptAssetId[host] !== before) return scheduleTemplatePersist(world, host);
   noteSaved(world, host, shown, scriptAssetId);
   if (scriptAssetId !== before) nameProgram(world, host, scriptAssetId);
