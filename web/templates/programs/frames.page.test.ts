@@ -27,6 +27,7 @@ import {
   moveSceneConnections,
   moveShotOutOfFrame,
   moveTemplateIntoFrame,
+  nestFrame,
 } from ".";
 import { currentTemplate } from "./run";
 
@@ -64,6 +65,16 @@ async function showing(world: EditorWorld, source: number, duration = 4) {
   const images = [frameReference(ensureEntityKey(world, source))];
   return mountTemplatePreset(world, flicker, preset, { images, size: box, position: { x: 0, y: 0 } });
 }
+
+test("the layers of a frame that goes into another before it was drawn stay where they were put", async () => {
+  const { world } = await createStage();
+  const { Position } = world.components;
+  const [destination, frame] = [0, 1].map(() => addScene(world, { ...box, fill: 0, length: 30 }));
+  const layer = addClip(world, frame, { width: 50, height: 50, fill: 0 }, 0, 10);
+  setComponent(world, layer, Position, { x: 64, y: 80 });
+  nestFrame(world, frame, destination, 0);
+  expect([Position.x[layer], Position.y[layer]]).toEqual([64, 80]);
+});
 
 test("a slot shows another frame at the slot's own time, and again from its start", async () => {
   const { world } = await createStage();

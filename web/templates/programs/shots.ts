@@ -74,6 +74,7 @@ const placeOf = (world: EditorWorld, eid: number): Affine =>
 function handLayers(world: EditorWorld, layers: readonly number[], from: number, to: number): void {
   const change = multiplyAffine(invertAffine(placeOf(world, to)), placeOf(world, from));
   for (const layer of layers) {
+    updateLocalTransform(world, layer);
     moveToParent(world, layer, to);
     takeOverTransform(world, layer, change);
     updateLocalTransform(world, layer);
