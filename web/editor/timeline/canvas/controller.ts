@@ -58,8 +58,8 @@ interface LayerList {
  */
 export function createTimelineController({ world, isRunning }: { world: EditorWorld; isRunning(): boolean }) {
   const pointer = createTimelinePointer();
-  /** The end of each scene to which the view was fitted; null once a person chose another view. */
-  const fitted = new Map<number, number | null>();
+  /** The end of each scene and the width to which the view was fitted; null once a person chose another view. */
+  const fitted = new Map<number, string | null>();
   const [rowsInView, setRowsInView] = createSignal(
     { top: 0, bottom: 0 },
     { equals: (a, b) => a.top === b.top && a.bottom === b.bottom },
@@ -162,9 +162,10 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     const end = timelineSceneEnd(world);
     if (!shown || end === null || !(size.width > 0)) return;
     const known = fitted.get(shown.scene);
+    const now = `${end} ${size.width}`;
     // Under the pointer nothing may move away.
-    if (known === null || known === end || (known !== undefined && pointer.isDown)) return;
-    fitted.set(shown.scene, end);
+    if (known === null || known === now || (known !== undefined && pointer.isDown)) return;
+    fitted.set(shown.scene, now);
     const frames = Math.max(end, SHORTEST_FIT_SECONDS * world.frameRate);
     const resolution = clamp(size.width / frames, minResolution, maxResolution);
     shown.timeline.resolution[shown.scene] = resolution;

@@ -32,8 +32,8 @@ export function activeSceneRect(world: EditorWorld): Rect | null {
   return scene === null ? null : sceneRect(world, scene);
 }
 
-/** What floats over the lower edge of the canvas, in CSS pixels. */
-const TOOLBAR_PX = 52;
+/** What stands above a scene, and what floats over the lower edge of the canvas, in CSS pixels. */
+const [_TITLE_PX, TOOLBAR_PX] = [20, 52];
 
 /** Whether the open scene, which was all in a view of another size, is cut off in this one with the same middle. */
 export function isCutOffSince(world: EditorWorld, before: { width: number; height: number }): boolean {
