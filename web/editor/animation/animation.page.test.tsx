@@ -223,7 +223,8 @@ describe("the animations of a layer", () => {
     await button("Slide ↑ by word").hover();
     expect([previewedEntity(world), steps()]).toEqual([text, []]);
     await press("Slide ↑ by word");
-    expect(previewedEntity(world)).toBeNull();
+    // It plays once on the layer.
+    await expect.poll(() => previewedEntity(world), { timeout: 20_000 }).toBeNull();
     const [animation] = listLayerAnimators(world, text);
     expect(animator(animation)).toMatchObject({ basis: TextAnimatorBasis.WORD, delay: 0.08 });
 

@@ -1,3 +1,4 @@
+import { clipRate, setTimelinePlayhead } from "@engine/clips";
 import { isAudioLayer, isTextLayer, isVectorPathLayer } from "@engine/edit/kinds";
 import { useLiveQuery } from "@engine/live";
 import {
@@ -8,10 +9,13 @@ import {
   copyAllAnimations,
   getAnimationPhase,
   listLayerAnimators,
+  playAnimationOnce,
   removeAllAnimations,
   replaceWithClipboardAnimations,
+  sortedKeyframesOf,
   startAnimationPreview,
   stopAnimationPreview,
+  TEXT_ANIMATION_PRESETS,
   type TextAnimationPreset,
 } from "@engine/text-animator";
 import {
@@ -90,6 +94,27 @@ function takeOverPanels(world: EditorWorld, layer: number): void {
   setAnimationEditorHost(next === undefined ? null : layer);
 }
 
+const centred = (preset: TextAnimationPreset) => ({
+  ...preset,
+  origin: preset.origin ?? TextAnimatorOrigin.CENTER,
+});
+
+/**
+ * A layer that only comes in at the playhead would be gone as soon as it got its entrance: the playhead goes to where
+ * it has arrived. Whether it had to.
+ */
+function restAfterEntrance(world: EditorWorld, layer: number, animation: number): boolean {
+  const { Computed, Keyframe } = world.components;
+  const { scene } = world.selection;
+  const last = sortedKeyframesOf(world, animation).at(-1);
+  if (scene === null || last === undefined) return false;
+  const arrives = (Computed.delay[layer] ?? 0) + (Keyframe.time[last] ?? 0) / clipRate(world, layer);
+  const now = Computed.localTime[scene] ?? 0;
+  if (now < (Computed.start[layer] ?? 0) || now >= arrives) return false;
+  setTimelinePlayhead(world, Math.ceil(arrives));
+  return true;
+}
+
 /** How the selected layer comes and goes. */
 export function AnimationsSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
@@ -112,7 +137,11 @@ export function AnimationsSection(props: { selection: ReadonlySet<number> }) {
     if (isHost() && !isPicking()) closeAnimationPanels();
   });
   const open = (animation: number) => showAnimation(layer, animation);
-  const add = (preset: TextAnimationPreset) => open(addTextAnimation(world, layer, preset, "in"));
+  const add = (preset: TextAnimationPreset) => {
+    const animation = addTextAnimation(world, layer, preset, "in");
+    open(animation);
+    if (restAfterEntrance(world, layer, animation)) playAnimationOnce(world, layer, centred(preset), "in");
+  };
 
   function leavePicker(): void {
     closePresets();
@@ -125,12 +154,7 @@ export function AnimationsSection(props: { selection: ReadonlySet<number> }) {
     }
     const target = presetTarget();
     const phase = target === null ? "in" : getAnimationPhase(world, target);
-    startAnimationPreview(
-      world,
-      layer,
-      { ...preset, origin: preset.origin ?? TextAnimatorOrigin.CENTER },
-      phase,
-    );
+    startAnimationPreview(world, layer, centred(preset), phase);
   }
   function pick(preset: TextAnimationPreset): void {
     stopAnimationPreview();
@@ -148,7 +172,10 @@ export function AnimationsSection(props: { selection: ReadonlySet<number> }) {
   const anchor = () => section;
   const subject = (): PreviewSubject =>
     isText ? { kind: "text", chars: world.components.Chars[layer] } : { kind: "layer", world, layer };
-  const offered = BASIC_TEXT_PRESETS.filter(({ basis }) => isText || basis === TextAnimatorBasis.LAYER);
+  const isSound = isAudioLayer(world, layer);
+  const offered = isSound
+    ? TEXT_ANIMATION_PRESETS.filter(({ audioOnly }) => audioOnly)
+    : BASIC_TEXT_PRESETS.filter(({ basis }) => isText || basis === TextAnimatorBasis.LAYER);
   return (
     <>
       <ContextMenu>
@@ -215,6 +242,7 @@ export function AnimationsSection(props: { selection: ReadonlySet<number> }) {
           anchor={anchor}
           isText={isText}
           hasAudio={hasAudio()}
+          hasPicture={!isSound}
           canDraw={canDraw()}
           phase="in"
           subject={subject()}

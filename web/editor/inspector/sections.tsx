@@ -111,7 +111,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   BACKGROUND,
   {
-    modes: ["shape", "text", "caption", "group", "mask"],
+    modes: ["shape", "text", "audio", "caption", "group", "mask"],
     show: ({ nodes }) => <AnimationsSection selection={nodes} />,
   },
   {

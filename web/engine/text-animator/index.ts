@@ -32,6 +32,7 @@ export * from "./presets";
 export {
   DEFAULT_ANIMATION_EASING,
   getAnimationPreviewState,
+  playAnimationOnce,
   previewActivity,
   previewedEntity,
   startAnimationPreview,

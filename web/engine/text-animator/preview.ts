@@ -51,6 +51,15 @@ export function startAnimationPreview(
   if (!frame) frame = requestAnimationFrame(keepFramesComing);
 }
 
+/** Plays an animation on a layer a single time. */
+export function playAnimationOnce(
+  ...[world, entity, settings, phase]: Parameters<typeof startAnimationPreview>
+) {
+  startAnimationPreview(world, entity, settings, phase);
+  const started = preview;
+  setTimeout(() => preview === started && stopAnimationPreview(), PLAY_MS);
+}
+
 export function stopAnimationPreview(): void {
   preview = null;
   previewActivity.markActivity();

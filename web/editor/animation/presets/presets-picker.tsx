@@ -27,6 +27,7 @@ const [isList, setList] = createSignal(false);
 export interface LayerAbilities {
   isText: boolean;
   hasAudio: boolean;
+  hasPicture: boolean;
   canDraw: boolean;
 }
 
@@ -49,7 +50,10 @@ export function AnimationPresetsPicker(
   const available = createMemo(() =>
     TEXT_ANIMATION_PRESETS.filter(
       ({ textOnly, audioOnly, drawOnly }) =>
-        (props.isText || !textOnly) && (props.hasAudio || !audioOnly) && (props.canDraw || !drawOnly),
+        (props.hasPicture || audioOnly) &&
+        (props.isText || !textOnly) &&
+        (props.hasAudio || !audioOnly) &&
+        (props.canDraw || !drawOnly),
     ),
   );
   const groupChoices = createMemo(() =>

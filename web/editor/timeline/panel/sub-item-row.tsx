@@ -1,11 +1,8 @@
+import { animatedValue } from "@engine/edit/animated-value";
 import type { PlacedRow } from "@engine/edit/rows";
 import { useLiveField, useLiveValue } from "@engine/live";
-import {
-  getAnimationStrength,
-  hasStrengthKeyAt,
-  keyAnimationStrength,
-  toggleAnimationStrengthKey,
-} from "@engine/text-animator";
+import { hasStrengthKeyAt, keyAnimationStrength, toggleAnimationStrengthKey } from "@engine/text-animator";
+import { TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
 import { entityExists, hasComponent, PaintKind } from "@engine/world/core";
 import {
   FillColorPicker,
@@ -153,7 +150,11 @@ function FillAtPlayheadButton(props: { eid: number }) {
 
 function AnimatorStrengthField(props: { eid: number }) {
   const world = useWorld();
-  const percent = useLiveValue((current) => Math.round(getAnimationStrength(current, props.eid) * 100), 100);
+  // Out of its layer's time an animation rests wherever it was, and only its keyframes tell how strong it is.
+  const percent = useLiveValue((current) => {
+    const strength = animatedValue(current, props.eid, TEXT_ANIMATOR_PROGRESS)?.read() ?? 1;
+    return Math.round(Math.min(1, Math.max(0, strength)) * 100);
+  }, 100);
   return (
     <NumberField
       aria-label="Strength"
