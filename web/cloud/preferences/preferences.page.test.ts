@@ -1,8 +1,9 @@
 import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import { createPreferenceList } from "@engine/settings";
+import { savedPaintsStore } from "@ui/controls";
 import { afterEach, expect, it, vi } from "vitest";
 import { installPreferenceSync, pullPreferences } from ".";
-import { convertLegacyGradient } from "./legacy-colours";
+import { convertLegacyGradient, importLegacySavedColours } from "./legacy-colours";
 
 afterEach(() => {
   signInHere(null);
@@ -51,4 +52,13 @@ it.each([
   expect(
     found && { type: found.type, rotation: found.rotation, at: found.stops.map(({ offset }) => offset) },
   ).toEqual(expected);
+});
+
+it("takes over older colours once, in their order", () => {
+  localStorage.setItem("savedColors", '["#f00", "no colour", null, "00ff00"]');
+  importLegacySavedColours();
+  expect(savedPaintsStore.colors()).toEqual(["#FF0000", "#00FF00"]);
+  savedPaintsStore.removeColor("#FF0000");
+  importLegacySavedColours();
+  expect(savedPaintsStore.colors()).toEqual(["#00FF00"]);
 });
