@@ -114,6 +114,12 @@ test("another template looks as if it had been placed with the pictures, and an 
       editTemplate(world, host, "Edit", ({ params }) => ({
         params: { ...params, [key]: Number(params[key]) * 1.1 },
       }));
+    const trimOf = (one: number) => {
+      const { start, end } = world.components.Trim;
+      const surface = getTemplateDrawingSurface(world, one)!;
+      return [start[surface], end[surface]].join();
+    };
+    const clip = trimOf(host);
     const before = documentOf(world, frame);
     const steps = world.history.undoCount;
     await replaceTemplate(world, host, to.family, second);
@@ -137,11 +143,8 @@ test("another template looks as if it had been placed with the pictures, and an 
     }
     const mount = listTemplateMounts(world).find((one) => one !== now)!;
     const apart = differences(shown, await pictures(world, expected, places));
-    const trimOf = (one: number) => {
-      const surface = getTemplateDrawingSurface(world, one)!;
-      return [Trim.start[surface], Trim.end[surface]].join();
-    };
     const facts = [
+      isLayer && trimOf(now) !== clip && `clip ${trimOf(now)} for ${clip}`,
       Math.max(...apart) > 1 && `pictures ${apart}`,
       trimOf(now) !== trimOf(mount) && `length ${trimOf(now)} for ${trimOf(mount)}`,
       `${namesIn(world, frame)}` !== `${namesIn(world, expected)}` &&
