@@ -31,10 +31,10 @@ export function PreviewsPanel(props: {
 export function PreviewsGroup(props: { title: string; caption?: string; children: JSX.Element }) {
   return (
     <section aria-label={props.title}>
-      <h3 class="flex items-baseline gap-2 pt-3 pb-2 font-semibold">
+      <h2 class="flex items-baseline gap-2 pt-3 pb-2 font-semibold">
         {props.title}
         <span class="truncate font-normal text-muted-foreground">{props.caption}</span>
-      </h3>
+      </h2>
       <PreviewsGrid>{props.children}</PreviewsGrid>
     </section>
   );

@@ -145,7 +145,7 @@ function Heart(props: { entry: CatalogueEntry }) {
         const isAdded = toggleFavouriteTemplate(props.entry.key);
         const pop = [{ scale: 1 }, { scale: 1.25 }, { scale: 1 }];
         currentTarget.firstElementChild?.animate(pop, { duration: 180, easing: "ease-out" });
-        toast.success(`“${props.entry.name}” ${isAdded ? "added to" : "removed from"} Favorites`);
+        toast.success(`“${props.entry.name}” ${isAdded ? "added to" : "removed from"} Favourites`);
       }}
     >
       <Icon name={isLiked() ? "favorited" : "favorite"} />
