@@ -102,7 +102,7 @@ async function drawFilm({ person, page, ...editor }: Editor, place: Place) {
   await page.getByRole("textbox", { name: "Text", exact: true }).waitFor();
   await person.type("Good evening");
   await person.keys("Escape");
-  await properties.getByRole("button", { name: /^Font / }).click();
+  await properties.getByRole("button", { name: "Font Inter" }).click();
   await person.type("Outfit");
   await person.keys("ArrowDown", "Enter");
   await write("Font size", "40");
