@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import { type ExportConfig, exportFormatLabel, fitExportSize } from "@export/settings";
 import {
   beginDesktopExportStatus,
@@ -76,7 +77,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
     const lines = config.video?.resolution ?? 1080;
     const size = config.format !== "ogg" && fitExportSize(width[scene] ?? 0, height[scene] ?? 0, lines);
     const bytes = await sizeOf(target);
-    return `${size ? `${size.width} × ${size.height} ` : ""}${exportFormatLabel(config)}${bytes ? `, ${formatFileSize(bytes)}` : ""}`;
+    return `${size ? `${formatDimensions(size.width, size.height)} ` : ""}${exportFormatLabel(config)}${bytes ? `, ${formatFileSize(bytes)}` : ""}`;
   }
 
   async function exportTo(

@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import { canEncodeAtSize, type ExportVideoCodec } from "@export/settings";
 import { canEncodeAudio, canEncodeVideo, Quality } from "mediabunny";
 
@@ -20,7 +21,7 @@ async function encoderSupportError(codec: ExportVideoCodec, width: number, heigh
   const isOnlyTooLarge = await canEncodeAtSize(codec, reference.width, reference.height, reference.bitrate);
   return new Error(
     isOnlyTooLarge
-      ? `${width} × ${height} is too large for ${name} on this device. Choose a smaller Size, or another Codec under Advanced, and export again.`
+      ? `${formatDimensions(width, height)} is too large for ${name} on this device. Choose a smaller Size, or another Codec under Advanced, and export again.`
       : `This device can’t export ${name} video. Choose another Codec under Advanced, or another Format, and export again.`,
   );
 }

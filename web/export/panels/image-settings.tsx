@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import { exportConfigFor } from "@export/controller";
 import {
@@ -178,7 +179,7 @@ function filmDetail(world: EditorWorld, scene: number): string {
   const label = exportFormatLabel(config);
   const { width, height } = world.components.Computed;
   const size = fitExportSize(width[scene] ?? 0, height[scene] ?? 0, config.video?.resolution ?? 1080);
-  return isProResExport(config) || !size ? label : `${size.width} × ${size.height} | ${label}`;
+  return isProResExport(config) || !size ? label : `${formatDimensions(size.width, size.height)} | ${label}`;
 }
 
 /** Several scenes, as films or as pictures. */

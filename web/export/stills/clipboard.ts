@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import { STILL_EXPORT_DEFAULTS } from "@export/settings";
 import { toast, userFacingErrorMessage } from "@ui/kit";
@@ -30,7 +31,7 @@ export async function copyAsPng(world: EditorWorld): Promise<StillResult> {
     const copied = navigator.clipboard.write([new ClipboardItem({ "image/png": picture })]);
     const [{ width, height }] = await Promise.all([still, copied]);
     const extent = members.length > 1 ? " | several layers were selected, so the whole frame" : "";
-    toast.success("Copied as PNG", { id, description: `${width} × ${height}${extent}` });
+    toast.success("Copied as PNG", { id, description: `${formatDimensions(width, height)}${extent}` });
     return "done";
   } catch (error) {
     toast.error("Couldn’t copy as PNG", { id, description: userFacingErrorMessage(error) });

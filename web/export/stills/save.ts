@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import { readExportPrefs, type StillImageSettings, stillFormatLabel } from "@export/settings";
 import {
@@ -61,7 +62,7 @@ async function saveSingle(world: EditorWorld, still: SingleStill): Promise<Still
     const { name, path, bytes } = await saveToDestination(destination, blob);
     const title = "Export finished";
     const format = stillFormatLabel(settings.format);
-    const description = `${width} × ${height} ${format}, ${formatFileSize(bytes)}`;
+    const description = `${formatDimensions(width, height)} ${format}, ${formatFileSize(bytes)}`;
     toast.success(title, { description, duration: EXPORT_TOAST_MS, action: revealAction(path) });
     endDesktopExportStatus({ outcome: "success", title, body: `“${name}” | ${description}`, path });
     return "done";

@@ -1,3 +1,4 @@
+import { formatSeconds } from "@engine/basics";
 import { zoomClipsOf, zoomIdOf } from "@engine/clips";
 import { deleteEntity, hasComponent, parentOf } from "@engine/world/core";
 import { hasPointerData } from "@templates/families/recording/contents";
@@ -82,7 +83,7 @@ export function ZoomSection(props: { selection: ReadonlySet<number> }) {
             title={count() > 1 ? "Zooms" : "Zoom"}
             subtitle={
               <span class="font-normal text-muted-foreground tabular-nums">
-                {count() > 1 ? `| ${count()} selected` : `${seconds().toFixed(1)}s`}
+                {count() > 1 ? `| ${count()} selected` : formatSeconds(seconds(), 1)}
               </span>
             }
             actions={<TooltipIconButton icon="trash" label="Remove zoom" onClick={remove} />}

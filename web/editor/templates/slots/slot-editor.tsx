@@ -1,4 +1,5 @@
 import { CropGestures, MediaFillView } from "@editor/media-fill";
+import { formatDimensions } from "@engine/basics";
 import { type AssetRecord, assetsRevision } from "@engine/media/source";
 import { svgTintOf } from "@engine/render/media";
 import { type SlotCrop, slotCropAspect } from "@engine/render/paint";
@@ -160,7 +161,7 @@ function createSlotEditing(
       const count = list.slots().length;
       return [
         count > 1 && !list.labels().length ? `Card ${props.at + 1} of ${count}` : "",
-        width && height ? `${width} × ${height}` : "",
+        width && height ? formatDimensions(width, height) : "",
       ]
         .filter(Boolean)
         .join(" | ");

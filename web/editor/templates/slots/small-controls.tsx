@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, Tooltip, TooltipContent, TooltipIconButton, TooltipTrigger, toast } from "@ui/kit";
 
@@ -52,7 +53,7 @@ export const SegmentButton = (props: {
 
 /** The size of a picture that fits a screen exactly. It can be copied into a design tool as an empty board. */
 export function ArtboardCopyChip(props: { artboard: { width: number; height: number }; label?: string }) {
-  const size = () => `${Math.round(props.artboard.width)} × ${Math.round(props.artboard.height)}`;
+  const size = () => formatDimensions(Math.round(props.artboard.width), Math.round(props.artboard.height));
   const copy = async () => {
     const { width, height } = props.artboard;
     const box = `width="${width}" height="${height}"`;

@@ -1,3 +1,4 @@
+import { formatSeconds } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { mockupHeightForWidth } from "../../chrome/screen-height";
 import { drawnScreenOf, hostsHomeScreen, screenAssets } from "../../chrome/screens";
@@ -308,7 +309,7 @@ const timing: ControlSection[] = [
     controls: [
       when(
         (params) => !followsFilms(params),
-        slider("duration", "Duration", 0.5, 20, 0.5, (seconds) => `${seconds.toFixed(1)}s`),
+        slider("duration", "Duration", 0.5, 20, 0.5, (seconds) => formatSeconds(seconds, 1)),
       ),
     ],
   },

@@ -1,3 +1,4 @@
+import { formatSeconds } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { drawAppIcon } from "../../chrome/app-icons";
 import { AVATAR_KEYS } from "../../chrome/brush";
@@ -69,7 +70,7 @@ const shows =
   (params) =>
     drawnScreenOf(params) === screen;
 
-const seconds = (value: number) => `${value.toFixed(1)}s`;
+const seconds = (value: number) => formatSeconds(value, 1);
 const unkeyed = (control: SliderControl): SliderControl => ({ ...control, keyframe: false });
 
 const avatar: FillControl = { kind: "fill", label: "Avatar", frames: true, ...AVATAR_KEYS };
