@@ -1,5 +1,6 @@
 const STEERING_KEYS = new Set([
   "Tab",
+  "F6",
   "Enter",
   "Home",
   "End",
