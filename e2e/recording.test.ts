@@ -44,9 +44,7 @@ road(
     await person.keys("Control+z");
     await expect.poll(() => pieces.count()).toBe(2);
     await zooms.waitFor();
-    // Templates are saved when their person rests.
-    await page.waitForTimeout(4000);
-    await person.comeBack();
+    await page.reload();
     await expect.poll(() => pieces.count()).toBe(2);
     await zooms.waitFor();
   },

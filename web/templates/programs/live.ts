@@ -15,21 +15,22 @@ const lives = new WeakMap<EditorWorld, Map<string, Live>>();
 /** For copies of worlds: what their templates showed when they were made. */
 const kept = new WeakMap<EditorWorld, ReadonlyMap<string, Live>>();
 
-/** What wasn't saved when its project was left, for whoever opens that again. */
-const left = new Map<string, { program: string; template: TemplateHeader }>();
+/** What isn't on disk yet, for whoever opens the project again, with the programs that may stand for it there. */
+interface Unsaved {
+  programs: readonly string[];
+  template: TemplateHeader;
+}
+const left = new Map<string, Unsaved>();
 
 function liveIn(world: EditorWorld, key: string, program: string): Live | undefined {
   const copied = kept.get(world);
   const own = (copied ?? lives.get(world))?.get(key);
   if (own?.programs.has(program)) return own;
   const waiting = copied ? undefined : left.get(key);
-  return waiting?.program === program ? aliveAs(waiting) : undefined;
+  return waiting?.programs.includes(program) ? aliveAs(waiting) : undefined;
 }
 
-const aliveAs = ({ program, template }: { program: string; template: TemplateHeader }): Live => ({
-  template,
-  programs: new Set([program]),
-});
+const aliveAs = ({ programs, template }: Unsaved): Live => ({ template, programs: new Set(programs) });
 
 /** What the template with a key shows while the document names this program for it; null when only that knows. */
 export const liveTemplate = (world: EditorWorld, key: string, program: string): TemplateHeader | null =>
@@ -51,8 +52,8 @@ export function setLiveTemplate(
 
 /** Lets the program that the document names count again: it came from another device. */
 export function forgetLiveTemplate(world: EditorWorld, key: string): void {
-  lives.get(world)?.delete(key);
-  left.delete(key);
+  // When a project is opened, nothing is shown of it yet, and what was left unsaved counts.
+  if (lives.get(world)?.delete(key)) left.delete(key);
 }
 
 /** Call it in the same moment in which the world is copied. */
@@ -61,16 +62,37 @@ export function keepLiveTemplates(source: EditorWorld, copy: EditorWorld): void 
   kept.set(copy, kept.get(source) ?? new Map([...waiting, ...(lives.get(source) ?? [])]));
 }
 
-export const noteUnsaved = (key: string, program: string, template: TemplateHeader): void =>
-  void left.set(key, { program, template });
+export function noteUnsaved(key: string, program: string, template: TemplateHeader): void {
+  const programs = left.get(key)?.programs ?? [];
+  left.set(key, { programs: [...new Set([...programs, program])], template });
+}
 export const forgetUnsaved = (key: string): void => void left.delete(key);
+
+/** Keeps a saved template in mind until the document that names its program is on disk, too. */
+export async function keepUntilWritten(
+  { store }: EditorWorld,
+  key: string,
+  { programs, template }: Unsaved,
+): Promise<void> {
+  const last = left.get(key);
+  left.set(key, { programs: [...programs, ...(last?.programs ?? [])], template: last?.template ?? template });
+  // A write that was going on already may not have taken it along.
+  for (let turn = 0; turn < 2; turn++) await store.queue.flush();
+  if (store.queue.isClosed) return;
+  const now = left.get(key);
+  if (now?.template === template) left.delete(key);
+}
 
 const STORAGE_KEY = "velk.unsavedTemplates";
 
 // A page that ends can't wait for a file to be written.
 if (typeof localStorage !== "undefined") {
   try {
-    for (const [key, change] of JSON.parse(localStorage.getItem(STORAGE_KEY) ?? "[]")) left.set(key, change);
+    for (const [key, { program, programs = [program], template }] of JSON.parse(
+      localStorage.getItem(STORAGE_KEY) ?? "[]",
+    )) {
+      left.set(key, { programs, template });
+    }
     localStorage.removeItem(STORAGE_KEY);
   } catch {
     // Then the templates are as they were saved.

@@ -4,6 +4,7 @@ import { getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, onWorldCreated } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
+import { keepUntilWritten } from "./live";
 import { withMedia } from "./media-params";
 import {
   currentTemplate,
@@ -62,7 +63,10 @@ async function persistTemplateParams(world: EditorWorld, host: number): Promise<
   if (world.store.queue.isClosed) return;
   if (MountScript.scriptAssetId[host] !== before) return scheduleTemplatePersist(world, host);
   noteSaved(world, host, shown, scriptAssetId);
-  if (scriptAssetId !== before) nameProgram(world, host, scriptAssetId);
+  if (scriptAssetId === before) return;
+  nameProgram(world, host, scriptAssetId);
+  const programs = [before, scriptAssetId];
+  await keepUntilWritten(world, world.components.Key[host] ?? "", { programs, template: shown });
 }
 
 /** A person who moves a slider, or tries one value after another, has it saved when they rest. */
