@@ -119,11 +119,11 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
       { x: 500, y: 250 },
     ]);
     await expect.poll(async () => (await person.pixel(450, 200))[0]).toBeGreaterThan(100);
-    await person.open();
+    await page.goBack();
     await page.getByRole("button", { name: /^Open (?!account)/ }).waitFor();
+    await person.open();
 
-    await button("Open account menu").focus();
-    await person.keys("Enter");
+    await button("Open account menu").press("Enter");
     await page.getByRole("menuitem", { name: "Account" }).waitFor();
     await person.keys("Enter");
     const dialog = page.getByRole("dialog", { name: "Account settings" });
@@ -141,10 +141,12 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
       .toBe(true);
 
     await person.keys("Enter");
-    await page.getByRole("menuitem", { name: "Send feedback" }).click();
+    await page.getByRole("menuitem", { name: "Send feedback" }).press("Enter");
+    // The dialog takes the focus in a moment of its own.
+    await page.locator("[role=dialog] :focus").waitFor();
     await page.getByRole("radio", { name: "Happy", exact: true }).press("Space");
-    await page.getByRole("button", { name: /Which part of Velk/ }).press("Enter");
-    await page.getByRole("option", { name: "Studio" }).click();
+    await person.keys("Tab", "Enter");
+    await page.getByRole("option", { name: "Studio" }).press("Enter");
     await page.getByLabel("Your message").fill("More lanterns, please.");
     // Somebody signs out in another tab meanwhile.
     const session = await page.evaluate(() => localStorage.getItem("velk.session")!);

@@ -69,20 +69,19 @@ export function LinkedAccountsSection() {
   );
 }
 
+/** Goes on at the other service. Gives a sentence when that can't be done. */
+async function linkSignInMethod(provider: SignInProvider, password: string): Promise<string | null> {
+  const { data, error } = await connectAddress(provider, password, returnAddressOf("/?dashboard=account"));
+  if (error) return userFacingErrorMessage(error, "Couldn’t link the account");
+  if (isDesktopApp()) openOutside(data.url);
+  else location.assign(data.url);
+  return null;
+}
+
 function ConnectDialog(props: { provider: Provider; onClose: () => void }) {
   const [password, setPassword] = createSignal("");
-  async function send() {
-    if (!password()) return "Enter your present password.";
-    const { data, error } = await connectAddress(
-      props.provider.id,
-      password(),
-      returnAddressOf("/?dashboard=account"),
-    );
-    if (error) return userFacingErrorMessage(error, "Couldn’t link the account");
-    if (isDesktopApp()) openOutside(data.url);
-    else location.assign(data.url);
-    return null;
-  }
+  const send = async () =>
+    password() ? linkSignInMethod(props.provider.id, password()) : "Enter your present password.";
   return (
     <ChangeDialog
       title={`Connect ${props.provider.label}`}

@@ -12,8 +12,11 @@ const MOST_NAME_LETTERS = 80;
 export function PersonalDetailsSection(props: { form: PublicDetailsForm }) {
   const auth = useAuth();
   const known = () => splitUserName(auth.user());
-  const [first, setFirst] = createSignal(known().first);
-  const [last, setLast] = createSignal(known().last);
+  // What nobody has typed here follows the account, where another device may have changed it.
+  const [typedFirst, setFirst] = createSignal<string | null>(null);
+  const [typedLast, setLast] = createSignal<string | null>(null);
+  const first = () => typedFirst() ?? known().first;
+  const last = () => typedLast() ?? known().last;
   const [isSaving, setSaving] = createSignal(false);
   const namesChanged = () => first().trim() !== known().first || last().trim() !== known().last;
   const canSave = () =>

@@ -2,7 +2,7 @@ import { normalizeWebsiteUrl } from "@contracts/web-address";
 import {
   type BackendError,
   callProcedure,
-  claimHandle,
+  claimAccountHandle,
   GENERIC_ERROR_MESSAGE,
   handleProblem,
   MOST_HANDLE_LETTERS,
@@ -149,7 +149,7 @@ export async function savePublicDetails(
   const website = normalizeWebsiteUrl(details.websiteUrl);
   if (details.websiteUrl.trim() && !website) refuse("Enter a website like example.com.");
   if (isNewHandle) {
-    const claim = await claimHandle(handle);
+    const claim = await claimAccountHandle(handle);
     if (claim.problem) {
       throw new PublicDetailsError(claim.problem, claim.problem !== GENERIC_ERROR_MESSAGE);
     }

@@ -1,6 +1,7 @@
 import { isDesktopApp } from "@engine/page";
 import {
   type PermissionAnswer,
+  type SegmentedItem,
   SegmentedToggle,
   SeparatedStack,
   SettingRow,
@@ -9,7 +10,7 @@ import {
 } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, toast } from "@ui/kit";
-import { useThemePreference, writeThemePreference } from "@ui/theme";
+import { useThemePreference, type VelkTheme, writeThemePreference } from "@ui/theme";
 import { For } from "solid-js";
 
 export function SettingsPage() {
@@ -21,8 +22,13 @@ export function SettingsPage() {
   );
 }
 
-const systemThemeLabel = () =>
+const systemThemeLabel =
   document.documentElement.dataset.platform === "darwin" ? "Follow Mac" : "Follow system";
+const THEME_OPTIONS: readonly SegmentedItem<VelkTheme>[] = [
+  { value: "system", label: systemThemeLabel, icon: "monitor" },
+  { value: "light", label: "Light", icon: "sun" },
+  { value: "dark", label: "Dark", icon: "moon" },
+];
 
 function AppearanceSection() {
   const theme = useThemePreference();
@@ -37,11 +43,7 @@ function AppearanceSection() {
           <SegmentedToggle
             label="Theme"
             class="w-27 flex-none"
-            items={[
-              { value: "system", label: systemThemeLabel(), icon: "monitor" },
-              { value: "light", label: "Light", icon: "sun" },
-              { value: "dark", label: "Dark", icon: "moon" },
-            ]}
+            items={THEME_OPTIONS}
             value={theme}
             onChange={writeThemePreference}
           />

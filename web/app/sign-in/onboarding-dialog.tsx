@@ -1,5 +1,5 @@
 import {
-  claimHandle,
+  claimAccountHandle,
   GENERIC_ERROR_MESSAGE,
   handleProblem,
   MOST_HANDLE_LETTERS,
@@ -61,7 +61,7 @@ function ProfileSetupStep(props: { onDone: () => void }) {
   });
 
   async function save(names: { first: string; last: string }) {
-    const claim = await claimHandle(normalizeHandle(handle()));
+    const claim = await claimAccountHandle(normalizeHandle(handle()));
     if (claim.problem) return setHandleFault(claim.problem);
     setHandle(claim.handle as string);
     const { error } = await updateUser({

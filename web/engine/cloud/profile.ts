@@ -25,7 +25,7 @@ export function handleProblem(text: string): string | null {
 const saysCode = ({ code, message }: BackendError, text: string) => `${code} ${message}`.includes(text);
 
 /** Makes the handle the person's own; `problem` says why it can't be. */
-export async function claimHandle(
+export async function claimAccountHandle(
   handle: string,
 ): Promise<{ handle: string; problem: null } | { handle: null; problem: string }> {
   const { data, error } = await callProcedure<string>("claim_account_handle", { p_handle: handle });

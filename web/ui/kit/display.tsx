@@ -1,5 +1,5 @@
 import * as Kobalte from "@kobalte/core/separator";
-import { type ComponentProps, type JSX, onMount, Show, splitProps } from "solid-js";
+import { type ComponentProps, createSignal, type JSX, onMount, Show, splitProps } from "solid-js";
 import { Icon, type IconName } from "../icons/icon";
 import { cn } from "./classes";
 
@@ -26,6 +26,9 @@ export function Shortcut(props: ComponentProps<"kbd">) {
 
 /** A person or a team: their picture, else the first letters of the name. */
 export function Avatar(props: { name: string; initials?: string; src?: string | null; class?: string }) {
+  /** The picture that can't be had now. */
+  const [missing, setMissing] = createSignal<string>();
+  const picture = () => (props.src && props.src !== missing() ? props.src : null);
   return (
     <span
       role="img"
@@ -35,8 +38,17 @@ export function Avatar(props: { name: string; initials?: string; src?: string | 
         props.class,
       )}
     >
-      <Show when={props.src} fallback={props.initials ?? [...props.name.trim()][0]?.toUpperCase()}>
-        {(src) => <img src={src()} alt="" class="size-full object-cover" draggable={false} />}
+      <Show when={picture()} fallback={props.initials ?? [...props.name.trim()][0]?.toUpperCase()}>
+        {(src) => (
+          <img
+            src={src()}
+            alt=""
+            class="size-full object-cover"
+            draggable={false}
+            referrerpolicy="no-referrer"
+            onError={() => setMissing(src())}
+          />
+        )}
       </Show>
     </span>
   );
