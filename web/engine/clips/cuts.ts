@@ -75,10 +75,12 @@ function joinClips(world: EditorWorld, clip: number, next: number): void {
   if (isFromSequence || isToSequence) {
     const sequence = isFromSequence ? from : to;
     const inside = stackingOrderOf(world, sequence);
-    const added = !isFromSequence ? [clip] : isToSequence ? stackingOrderOf(world, to) : [next];
+    // Of two sequences one behind the other the later one goes up in the earlier one.
+    const isMerged = isFromSequence && isToSequence && parentOf(world, from) === parentOf(world, to);
+    const added = !isFromSequence ? [clip] : isMerged ? stackingOrderOf(world, to) : [next];
     for (const eid of added) reparentInPlace(world, eid, sequence);
     arrangeLayers(world, sequence, isFromSequence ? [...inside, ...added] : [...added, ...inside]);
-    if (isFromSequence && isToSequence) deleteEntity(world, to);
+    if (isMerged) deleteEntity(world, to);
     return;
   }
   const order = stackingOrderOf(world, from);

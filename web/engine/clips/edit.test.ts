@@ -510,6 +510,16 @@ describe("a transition", () => {
   });
 });
 
+test("a transition leads out of a sequence into the clip behind it in the sequence around both", () => {
+  const [a, b, c] = [layer({ span: [0, 50] }), layer({ span: [50, 90] }), layer({ span: [90, 120] })];
+  selectEntities(world, [a, b]);
+  const inner = groupSelection(world, true)!;
+  selectEntities(world, [inner, c]);
+  const outer = groupSelection(world, true)!;
+  oneStep(() => addTransition(world, b, TransitionType.DISSOLVE));
+  expect([stackingOrderOf(world, inner), stackingOrderOf(world, outer)]).toEqual([[a, b, c], [inner]]);
+});
+
 test("what was deleted is selected again once it is back", () => {
   const gone = layer({});
   selectEntities(world, [gone]);

@@ -178,6 +178,9 @@ export function createEngine(projectId: string): EditorEngine {
   /** The window's size and that of the canvas in it, as they were last. */
   let sizes = { window: "", width: 0, height: 0 };
 
+  /** The view to which a window that was too small made the scene shrink. Any other is a person's own. */
+  let shrunkView = "";
+
   /** Another window has another middle; one that became too small for the open scene shows all of it. */
   function followWindow(): void {
     const { canvas } = world;
@@ -189,9 +192,12 @@ export function createEngine(projectId: string): EditorEngine {
       height: canvas.clientHeight,
     };
     if (!before.width || before.window === sizes.window) return;
+    const isShrunk = shrunkView === JSON.stringify(world.camera);
     world.camera.e += (sizes.width - before.width) / 2;
     world.camera.f += (sizes.height - before.height) / 2;
-    if (isCutOffSince(world, before)) camera.fitToActiveScene();
+    if (!isShrunk && !isCutOffSince(world, before)) return;
+    camera.fitToActiveScene();
+    shrunkView = JSON.stringify(world.camera);
   }
 
   function resize(): void {

@@ -98,7 +98,8 @@ export function drawTextHoverOutline(frame: HudFrame): void {
 const pointerInside = (world: EditorWorld, quad: Quad): boolean =>
   pointInQuad(world.pointer.clientX, world.pointer.clientY, quad);
 
-function drawSelectedTexts(frame: HudFrame): void {
+/** Lies below the chip with the selection's size, which may stand in the way of a line. */
+export function drawSelectedTexts(frame: HudFrame): void {
   const { world } = frame;
   const { Selected, Geometry, Hovering, Culled, Deleted, Hidden } = world.components;
   for (const eid of queryEntities(world, [Selected, Geometry, noneOf(Culled, Deleted, Hidden, Hovering)])) {
@@ -201,10 +202,9 @@ function drawCaret({ world, context, resolution }: HudFrame, edit: ActiveTextEdi
   context.stroke();
 }
 
-/** What the canvas shows of texts besides their letters: underlines, the caret and the region of an edit. */
+/** What the canvas shows of texts besides letters and underlines: the caret and the region of an edit. */
 export function drawTextEditHud(frame: HudFrame): void {
   const { world } = frame;
-  drawSelectedTexts(frame);
   drawTextUnderTool(frame);
   syncTextEditor(world);
   const edit = activeTextEdit();

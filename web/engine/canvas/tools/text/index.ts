@@ -8,7 +8,12 @@ import {
 import { labelFacts, registerHudPass, registerSelectionDisplay } from "@engine/canvas/hud";
 import { drawHooks } from "@engine/render/draw";
 import { GeometryKind, hasComponent } from "@engine/world/core";
-import { drawTextEditHud, drawTextHoverOutline, drawTextSelectionHighlight } from "./display";
+import {
+  drawSelectedTexts,
+  drawTextEditHud,
+  drawTextHoverOutline,
+  drawTextSelectionHighlight,
+} from "./display";
 import { beginTextEdit, endTextEdit } from "./edit";
 import { editLabel, labelInputOf } from "./label";
 import { textResizing } from "./resizing";
@@ -30,6 +35,7 @@ export { editLabel } from "./label";
 export { type ActiveTextEdit, activeTextEdit, isTextEdited, lastTextSelection } from "./state";
 
 registerHudPass("hoverOutlines", drawTextHoverOutline);
+registerHudPass("selection", drawSelectedTexts);
 registerHudPass("textEdit", drawTextEditHud);
 provide(drawHooks, { drawTextSelection: drawTextSelectionHighlight });
 provide(labelFacts, { nameInput: labelInputOf });
