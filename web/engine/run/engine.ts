@@ -178,8 +178,15 @@ export function createEngine(projectId: string): EditorEngine {
   /** The window's size and that of the canvas in it, as they were last. */
   let sizes = { window: "", width: 0, height: 0 };
 
-  /** The view to which a window that was too small made the scene shrink. Any other is a person's own. */
-  let shrunkView = "";
+  /** How small a small window made the scene, and how near it was before. Any other zoom is a person's own. */
+  let shrunk = { to: 0, from: 0 };
+
+  /** Brings all of the open scene into view, no nearer than the person had it. */
+  function showWholeScene(zoom: number): void {
+    camera.fitToActiveScene();
+    if (world.camera.a > zoom) camera.zoomBy(zoom / world.camera.a);
+    shrunk = { to: world.camera.a, from: zoom };
+  }
 
   /** Another window has another middle; one that became too small for the open scene shows all of it. */
   function followWindow(): void {
@@ -192,12 +199,10 @@ export function createEngine(projectId: string): EditorEngine {
       height: canvas.clientHeight,
     };
     if (!before.width || before.window === sizes.window) return;
-    const isShrunk = shrunkView === JSON.stringify(world.camera);
+    const isShrunk = shrunk.to === world.camera.a;
     world.camera.e += (sizes.width - before.width) / 2;
     world.camera.f += (sizes.height - before.height) / 2;
-    if (!isShrunk && !isCutOffSince(world, before)) return;
-    camera.fitToActiveScene();
-    shrunkView = JSON.stringify(world.camera);
+    if (isShrunk || isCutOffSince(world, before)) showWholeScene(isShrunk ? shrunk.from : world.camera.a);
   }
 
   function resize(): void {
@@ -252,7 +257,7 @@ export function createEngine(projectId: string): EditorEngine {
     followWindow();
     start();
     const { restoredCanvasSize } = world;
-    if (restoredCanvasSize && isCutOffSince(world, restoredCanvasSize)) camera.fitToActiveScene();
+    if (restoredCanvasSize && isCutOffSince(world, restoredCanvasSize)) showWholeScene(world.camera.a);
     setInitialized(true);
   }
 
