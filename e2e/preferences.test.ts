@@ -113,7 +113,12 @@ test("what someone had not sent when they left waits for them, and the next pers
     await goHome();
     await page.getByRole("button", { name: "Open account menu" }).click();
     await page.getByRole("menuitem", { name: "Log out" }).click();
-    await page.getByRole("button", { name: "Sign in" }).waitFor();
+    // Where the last changes take long to reach the account, it asks once more.
+    const signedOut = page.getByRole("button", { name: "Sign in" });
+    const asked = page.getByRole("button", { name: "Log out" });
+    await signedOut.or(asked).first().waitFor();
+    if (await asked.isVisible()) await asked.click();
+    await signedOut.waitFor();
   };
   await lookAround([person], async () => {
     await person.open();

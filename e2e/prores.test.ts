@@ -12,8 +12,9 @@ desktopRoad("someone hands a film on as ProRes, with its sound", async (person) 
   await tab.dropFiles(canvas, [await fixture("pulses.wav")]);
   const properties = tab.page.getByRole("complementary", { name: "Properties" });
   await tab.page.getByRole("region", { name: "Layers" }).getByText("pulses.wav").waitFor();
-  // The scene's name above it.
-  await tab.press({ x: 402, y: 123 });
+  // From the sound to the scene around it.
+  await tab.press(tab.page.getByRole("region", { name: "Layers" }).getByText("pulses.wav"));
+  await tab.keys("\\");
   for (const [field, value] of Object.entries({ Length: "1", Width: "320", Height: "180" })) {
     const box = properties.getByRole("textbox", { name: field, exact: true }).first();
     await box.fill(value);

@@ -1,5 +1,6 @@
 import { installPreferenceSync } from "@cloud/preferences";
 import { currentUser, serviceOrigin } from "@engine/cloud";
+import { listNotedProjects } from "@engine/cloud/project-access";
 import { desktopBridge } from "@engine/desktop";
 import { preferMemoryForCanvases } from "@engine/page";
 import { ANALYTICS_URL } from "@engine/settings";
@@ -56,6 +57,7 @@ export function startPageServices(): void {
     watchDiskSpace,
     installUserIdentification,
     installDailyPing,
+    () => void listNotedProjects().catch((error) => console.error("[velk/start]", error)),
     installPreferenceSync,
     installConsoleCapture,
     installActionTrail,

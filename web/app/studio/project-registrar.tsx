@@ -1,3 +1,4 @@
+import { forgetNewProject, noteNewProject } from "@engine/cloud/project-access";
 import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
 import { isUnseenProject, type ProjectStore } from "@engine/store";
@@ -28,9 +29,12 @@ export function NewProjectRegistrar() {
     // An edit may still be taken back; what is on disk already must be found again whatever happens.
     if (world.history.isTransacting && !hasSaved()) return;
     isBusy = true;
+    // Before anything that takes time: the page may end now.
+    if (isUnseenProject(world)) noteNewProject(world.projectId);
     try {
       await ensureProjectRegistered(world.projectId);
       isRegistered = true;
+      forgetNewProject(world.projectId);
       keepStorage();
     } catch (error) {
       console.error("[velk/projects] could not save the new project", error);

@@ -4,6 +4,7 @@ import {
   listRecentProjects,
   type ProjectRegistryEntry,
   SCRATCH_PROJECT_ID,
+  touchProject,
 } from "@engine/store/projects";
 import { currentUser } from "./session";
 
@@ -24,6 +25,43 @@ export async function isProjectSomeoneElses(projectId: string): Promise<boolean>
 export async function addProjectToAccount(projectId: string): Promise<void> {
   const userId = currentUser()?.id;
   if (userId && projectId !== SCRATCH_PROJECT_ID) await claimProjectForAccount(projectId, userId);
+}
+
+/** Where new projects wait for their place in the list: whose page ends meanwhile would never be found again. */
+const NEW_PROJECTS_KEY = "velk.newProjects";
+type NewProjects = Record<string, string | null>;
+
+function changeNewProjects(change: (projects: NewProjects) => void): void {
+  try {
+    const projects: NewProjects = JSON.parse(localStorage.getItem(NEW_PROJECTS_KEY) ?? "{}");
+    change(projects);
+    if (Object.keys(projects).length) localStorage.setItem(NEW_PROJECTS_KEY, JSON.stringify(projects));
+    else localStorage.removeItem(NEW_PROJECTS_KEY);
+  } catch (error) {
+    console.warn("[velk/projects] new projects can't be noted", error);
+  }
+}
+
+/** Notes a project that is about to be listed, for whoever is signed in. */
+export function noteNewProject(id: string): void {
+  if (id === SCRATCH_PROJECT_ID) return;
+  changeNewProjects((projects) => {
+    projects[id] = currentUser()?.id ?? null;
+  });
+}
+export const forgetNewProject = (id: string): void => changeNewProjects((projects) => delete projects[id]);
+
+/** Lists what pages that have ended could only note. */
+export async function listNotedProjects(): Promise<void> {
+  let noted: NewProjects = {};
+  changeNewProjects((projects) => {
+    noted = { ...projects };
+  });
+  for (const [id, ownerId] of Object.entries(noted)) {
+    if (ownerId) await claimProjectForAccount(id, ownerId);
+    await touchProject(id, true);
+    forgetNewProject(id);
+  }
 }
 
 /** What was made on this device without an account, the latest first. */
