@@ -75,19 +75,22 @@ export async function createProResEncoder(
   };
 
   const pictureSink = (): FrameSink => {
-    /** The next picture is drawn while the encoder takes the last one. */
-    let sent: Promise<unknown> = Promise.resolve();
+    /** The next picture is drawn while one is on its way and the encoder takes the one before. */
+    let last: Promise<unknown> = Promise.resolve();
+    let beforeLast = last;
     return {
       start: begin,
-      async add(context) {
+      async add(context, index) {
         const { width, height } = context.canvas;
         const { data } = context.getImageData(0, 0, width, height);
-        await sent;
-        sent = tell(MAIN_CHANNELS.PRORES_FRAME, new Uint8Array(data.buffer));
-        sent.catch(() => {}); // Who sends the next picture, or finishes, hears of it.
+        // The first one starts the encoder, and the second waits for that.
+        await (index === 1 ? last : beforeLast);
+        beforeLast = last;
+        last = tell(MAIN_CHANNELS.PRORES_FRAME, new Uint8Array(data.buffer));
+        last.catch(() => {}); // Who sends one of the next pictures, or finishes, hears of it.
       },
       async finish() {
-        await sent;
+        await Promise.all([beforeLast, last]);
         console.log("Finalizing ProRes file");
         const written = await tell<{ size: number } | undefined>(MAIN_CHANNELS.PRORES_FINISH);
         (target as NativeFileTarget).size = written?.size;
