@@ -11,9 +11,8 @@ import { SeparatedStack, SettingsCardGroup, useAuth } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";
 import { openOutside } from "../root/open-outside";
-import { PasswordField } from "../sign-in/fields";
 import { returnAddressOf } from "../sign-in/wording";
-import { AccountStatusRow, ChangeDialog } from "./security";
+import { AccountStatusRow, ChangeDialog, PresentPasswordField } from "./security";
 
 const PROVIDERS = [
   { id: "google", label: "Google", icon: "social.google" },
@@ -90,12 +89,7 @@ function ConnectDialog(props: { provider: Provider; onClose: () => void }) {
       onClose={props.onClose}
       send={send}
     >
-      <PasswordField
-        label="Present password"
-        autocomplete="current-password"
-        value={password()}
-        onInput={setPassword}
-      />
+      <PresentPasswordField value={password()} onInput={setPassword} />
     </ChangeDialog>
   );
 }

@@ -118,15 +118,20 @@ function EmailDialog(props: { onClose: () => void }) {
         value={email()}
         onInput={setEmail}
       />
-      <PasswordField
-        label="Present password"
-        autocomplete="current-password"
-        value={password()}
-        onInput={setPassword}
-      />
+      <PresentPasswordField value={password()} onInput={setPassword} />
     </ChangeDialog>
   );
 }
+
+/** Whoever found a device unlocked must not change how its owner gets in. */
+export const PresentPasswordField = (props: { value: string; onInput: (password: string) => void }) => (
+  <PasswordField
+    label="Present password"
+    autocomplete="current-password"
+    value={props.value}
+    onInput={props.onInput}
+  />
+);
 
 function PasswordDialog(props: { onClose: () => void }) {
   const [current, setCurrent] = createSignal("");
@@ -148,12 +153,7 @@ function PasswordDialog(props: { onClose: () => void }) {
       onClose={props.onClose}
       send={send}
     >
-      <PasswordField
-        label="Present password"
-        autocomplete="current-password"
-        value={current()}
-        onInput={setCurrent}
-      />
+      <PresentPasswordField value={current()} onInput={setCurrent} />
       <PasswordField
         label="New password"
         autocomplete="new-password"

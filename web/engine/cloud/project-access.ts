@@ -58,9 +58,14 @@ export async function listNotedProjects(): Promise<void> {
     noted = { ...projects };
   });
   for (const [id, ownerId] of Object.entries(noted)) {
-    if (ownerId) await claimProjectForAccount(id, ownerId);
-    await touchProject(id, true);
-    forgetNewProject(id);
+    try {
+      if (ownerId) await claimProjectForAccount(id, ownerId);
+      await touchProject(id, true);
+      forgetNewProject(id);
+    } catch (error) {
+      // The others are listed all the same, and the next page tries this one again.
+      console.error("[velk/projects] could not list a new project", id, error);
+    }
   }
 }
 
