@@ -2,6 +2,7 @@ import { expect, it } from "vitest";
 import { updateVersionLabel } from "./app-update";
 import { MAIN_CHANNELS } from "./channels";
 import { clampRecorderArea, mapPointerIntoArea, parseRecorderArea } from "./recorder";
+import { cleanAreaPresets, recorderBarBounds, setupImage, setupOptions } from "./recorder-overlay";
 import {
   describeDesktopTab,
   desktopTabDropIndex,
@@ -83,6 +84,29 @@ it("reads and clamps recording areas", () => {
   const area = { x: 100, y: 0, width: 100, height: 100 };
   expect(mapPointerIntoArea({ x: 96, y: 50 }, area)).toEqual({ cx: 0, cy: 0.5 });
   expect(mapPointerIntoArea({ x: 94, y: 50 }, area)).toBeNull();
+});
+
+it("takes from a page's set-up only what its bar can show", () => {
+  const picture = "data:image/png;base64,AAAA";
+  const options = setupOptions([
+    { value: 7, label: "no text" },
+    { value: "a", label: "", kind: "tab", thumbnail: "data:image/gif;base64,AAAA" },
+    ...Array.from({ length: 70 }, (_, index) => ({ value: `s${index}`, thumbnail: picture })),
+  ]);
+  expect(options[0]).toEqual({ value: "a", label: "a" });
+  expect(options).toHaveLength(59);
+  expect(options.filter(({ thumbnail }) => thumbnail)).toHaveLength(24);
+  expect(setupImage(picture, picture.length - 1)).toBeUndefined();
+  expect(setupImage(`${picture}" onerror="x`, 100)).toBeUndefined();
+  const areas = ["0,0,640,480", "9,9,640,480", "0,0,64"].map((value) => ({ value }));
+  expect(cleanAreaPresets(areas)).toEqual([{ value: "0,0,640,480", label: "640 × 480" }]);
+  expect(recorderBarBounds({ x: 0, y: 0, width: 1920, height: 1080 }).y).toBe(1004);
+  expect(recorderBarBounds({ x: 0, y: 5, width: 200, height: 60 })).toEqual({
+    x: 0,
+    y: 5,
+    width: 200,
+    height: 48,
+  });
 });
 
 it.each([

@@ -19,6 +19,45 @@ export const RECORDER_CHANNELS = {
 } as const;
 
 export const RECORDER_BRIDGE_VERSION = 2;
+export const RECORDER_CURSOR_INTERVAL_MS = 33;
+/** Pointer samples that travel together. */
+export const RECORDER_CURSOR_BATCH = 8;
+export const RECORDER_THUMBNAIL_WIDTH = 320;
+
+/** "screen:<display>:<number>" or "window:<window>:<number>". */
+export const isRecorderSourceId = (value: unknown): value is string =>
+  typeof value === "string" && value.length <= 120 && /^(screen|window):[A-Za-z0-9_-]+:\d+$/.test(value);
+
+/** "denied" and "unsupported" mean places without clicks and pointer shapes. */
+export type PointerAccess = "granted" | "denied" | "unsupported";
+
+export interface RecorderAvailability {
+  available: true;
+  version: number;
+  platform: string;
+  systemAudio: boolean;
+  pointer: PointerAccess;
+}
+
+/** A screen or window that can be recorded. */
+export interface RecorderSource {
+  id: string;
+  kind: "screen" | "window";
+  name: string;
+  thumbnail: string | null;
+  appIcon: string | null;
+  /** The display's place on the desktop; null for a window. */
+  bounds: RecorderArea | null;
+  scaleFactor: number;
+}
+
+export interface CursorSample {
+  timeMs: number;
+  x: number;
+  y: number;
+  event?: "down" | "up";
+  cursor?: string;
+}
 
 /** Window messages by which a page gets its port for captured frames. */
 export const RECORDER_FRAMES_OPEN = "velk:recorder-frames-open";
