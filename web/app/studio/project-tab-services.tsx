@@ -3,9 +3,13 @@ import { bindTabProjectTitle, desktopTabsState } from "@engine/page";
 import { useExport } from "@export/controller";
 import { useEngine } from "@ui/controls";
 import { createEffect, onCleanup } from "solid-js";
+import { receiveMedia } from "../handoff/receive-media";
 import { useProjectName } from "./project-name";
 
-/** What an open project does as one tab of several: it names the tab, and rests while another one is shown. */
+/**
+ * What an open project does as one tab of several: it names the tab, takes media from other tabs, and rests while another
+ * one is shown.
+ */
 export function ProjectTabServices() {
   const engine = useEngine();
   const { world } = engine;
@@ -15,6 +19,7 @@ export function ProjectTabServices() {
     isClosed = true;
   });
   bindTabProjectTitle(useProjectName(world.projectId));
+  receiveMedia();
 
   const isActive = () => desktopTabsState()?.activeId === desktopTabsState()?.ownId;
   function followActivation() {

@@ -1,6 +1,7 @@
 export * from "./cut-short";
 export * from "./file-permissions";
 export * from "./graphics";
+export * from "./handoff";
 export * from "./leave-guard";
 export * from "./notices";
 export * from "./online";

@@ -28,6 +28,16 @@ const [running, setRunning] = createSignal(0);
 /** Files that are on their way into the project, wherever they were dropped or chosen. Reactive. */
 export const importingCount = running;
 
+/** Lets a piece of work count as media that are on their way. */
+export async function whileImporting<T>(work: () => Promise<T>): Promise<T> {
+  setRunning((count) => count + 1);
+  try {
+    return await work();
+  } finally {
+    setRunning((count) => count - 1);
+  }
+}
+
 /** Imports files side by side, in their order. What can't be imported is told in one notice. */
 export async function importMediaFiles(
   world: EditorWorld,

@@ -21,7 +21,7 @@ export {
   type ImportOptions,
   importMediaAsset,
 } from "./import";
-export { importingCount, importMediaFiles, type PendingImport } from "./import-files";
+export { importingCount, importMediaFiles, type PendingImport, whileImporting } from "./import-files";
 export {
   addAssetClip,
   addAssetLayer,

@@ -1,0 +1,52 @@
+import { settleEdits } from "@engine/canvas/gestures";
+import { createScene } from "@engine/canvas/tools";
+import { selectInStep } from "@engine/clips";
+import { addAssetClip, createAssetLayer, importMediaAsset, whileImporting } from "@engine/media/import";
+import { DESTINATION_CHANGED } from "@engine/page";
+import type { EditorEngine } from "@engine/run";
+import { saveProjectNow } from "@engine/store";
+import { playbackClockFrame } from "@engine/world/animation";
+import { activateScene, type EditorWorld } from "@engine/world/core";
+
+/** The size of a frame for a picture that has none of its own, such as some drawings. */
+const USUAL_SIZE = { width: 1920, height: 1080 };
+
+/** The frame that handed-over media go into: the open one, else a new one of their size. */
+export function ensureTargetScene(world: EditorWorld, size: { width: number; height: number }): number {
+  const open = world.selection.scene;
+  if (open !== null) return open;
+  const scene = world.history.transaction("Add scene", () =>
+    createScene(world, { x: -size.width / 2, y: -size.height / 2, ...size }),
+  );
+  activateScene(world, scene);
+  return scene;
+}
+
+/**
+ * Puts a picture into the middle of the open frame, to begin at its playhead. `isStillValid` tells whether project and
+ * person are still the same once the file has been read. Resolves when it is saved.
+ */
+export const placeHandedOffImage = (
+  { camera, world }: EditorEngine,
+  file: File,
+  title: string,
+  isStillValid: () => boolean = () => true,
+): Promise<void> =>
+  whileImporting(async () => {
+    const asset = await importMediaAsset(world, file, { name: title });
+    settleEdits(world);
+    await world.history.whenFree();
+    if (!isStillValid()) throw new Error(DESTINATION_CHANGED);
+    if (asset.type !== "IMAGE") throw new Error("Could not add the image to the project");
+    const width = Math.round(asset.width ?? 0) || USUAL_SIZE.width;
+    const height = Math.round(asset.height ?? 0) || USUAL_SIZE.height;
+    const scene = world.history.transaction("Place asset", () => {
+      const target = ensureTargetScene(world, { width, height });
+      const layer = createAssetLayer(world, asset, null);
+      addAssetClip(world, layer, target, playbackClockFrame(world, target));
+      selectInStep(world, [layer]);
+      return target;
+    });
+    camera.focusEntities([scene]);
+    await saveProjectNow(world);
+  });
