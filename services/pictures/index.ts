@@ -1,0 +1,72 @@
+import { rgbaToThumbHash } from "thumbhash";
+import { findColors } from "./colors";
+import { type OpenedPicture, openPicture, type PictureRules, type PictureType, unreadable } from "./open";
+
+export type { PictureRules, PictureType } from "./open";
+
+export interface PictureFacts {
+  type: PictureType;
+  /** As people see it, turned upright. */
+  width: number;
+  height: number;
+  /** Up to five as "#rrggbb", the one that covers most first; none of a clear picture. */
+  colors: string[];
+  /** A blurred preview for the time until the picture is there: a ThumbHash in base64. */
+  thumbhash: string;
+}
+
+export interface SmallPicture {
+  bytes: Buffer;
+  type: PictureType;
+  width: number;
+  height: number;
+}
+
+/** ThumbHash takes no more. */
+const PREVIEW_SIDE = 100;
+const QUALITY = 80;
+
+async function readPixels(picture: OpenedPicture, longSide: number) {
+  const { data, info } = await picture
+    .draw(longSide)
+    .resize(longSide, longSide, { fit: "inside" })
+    .toColourspace("srgb")
+    .ensureAlpha()
+    .raw({ depth: "uchar" })
+    .toBuffer({ resolveWithObject: true })
+    .catch(unreadable);
+  return { pixels: data, width: info.width, height: info.height };
+}
+
+/** What lists want to know of a picture before they load it. A file that is none is refused, as the rules say. */
+export async function describePicture(bytes: Uint8Array, rules?: PictureRules): Promise<PictureFacts> {
+  const picture = await openPicture(bytes, rules);
+  const { pixels, width, height } = await readPixels(picture, PREVIEW_SIDE);
+  return {
+    type: picture.type,
+    width: picture.width,
+    height: picture.height,
+    colors: findColors(pixels),
+    thumbhash: Buffer.from(rgbaToThumbHash(width, height, pixels)).toString("base64"),
+  };
+}
+
+/**
+ * A copy whose longer side has at most these pixels, upright and without what the camera wrote into the file. Pictures
+ * that are smaller keep their size; vector ones are drawn as large as asked.
+ */
+export async function shrinkPicture(
+  bytes: Uint8Array,
+  longSide: number,
+  { type = "image/webp", ...rules }: PictureRules & { type?: "image/webp" | "image/jpeg" | "image/png" } = {},
+): Promise<SmallPicture> {
+  const picture = await openPicture(bytes, rules);
+  const small = picture
+    .draw(longSide)
+    .resize(longSide, longSide, { fit: "inside", withoutEnlargement: picture.type !== "image/svg+xml" });
+  if (type === "image/jpeg") small.flatten({ background: "#fff" }).jpeg({ quality: QUALITY, mozjpeg: true });
+  else if (type === "image/png") small.png();
+  else small.webp({ quality: QUALITY });
+  const { data, info } = await small.toBuffer({ resolveWithObject: true }).catch(unreadable);
+  return { bytes: data, type, width: info.width, height: info.height };
+}
