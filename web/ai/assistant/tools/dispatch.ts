@@ -1,0 +1,106 @@
+import type { EditorWorld } from "@engine/world/core";
+import { GUIDE_TOPICS } from "./guide-topics";
+import { externalInstructions, VELK_AI_INSTRUCTIONS } from "./instruction";
+import { quoted } from "./protocol/arguments";
+import { beginToolCall } from "./protocol/call";
+import { objectSchema, type Tool, type ToolArguments, type ToolResult } from "./protocol/tool";
+import { AI_TOOLS } from "./table";
+import { noteTurnUndo } from "./turn-undo";
+
+export const VELK_AI_API_VERSION = "1.0";
+
+/** The client name of the application's own chat; every other client is from outside. */
+const CHAT_CLIENT = "velk-chat";
+const CHAT_ONLY_TOOLS: ReadonlySet<string> = new Set(["get_taste", "cite_reference"]);
+const CHAT_ONLY_GUIDES: ReadonlySet<string> = new Set(["brand", "style"]);
+
+const isReadOnly = (name: string) => /^(get|list|search|render)_|^check_design$/.test(name);
+const DESTRUCTIVE: ReadonlySet<string> = new Set(["delete_layer", "edit_records"]);
+
+function toolAnnotations(name: string) {
+  const title = name.replaceAll("_", " ");
+  const readOnlyHint = isReadOnly(name);
+  return {
+    title: title[0].toUpperCase() + title.slice(1),
+    readOnlyHint,
+    destructiveHint: DESTRUCTIVE.has(name),
+    idempotentHint: readOnlyHint,
+    openWorldHint: false,
+  };
+}
+
+/** A tool as clients from outside see it, who have fewer guides; null when it isn't for them. */
+function forOthers(tool: Tool): Pick<Tool, "name" | "description" | "inputSchema"> | null {
+  if (CHAT_ONLY_TOOLS.has(tool.name)) return null;
+  if (tool.name !== "get_guide") return tool;
+  const topics = GUIDE_TOPICS.filter((topic) => !CHAT_ONLY_GUIDES.has(topic));
+  return {
+    name: tool.name,
+    description: tool.description.replace(/Topics: .*$/s, `Topics: ${topics.join(", ")}.`),
+    inputSchema: objectSchema({ topic: { type: "string", enum: topics } }, tool.inputSchema.required),
+  };
+}
+
+/** What a client is told first: how to work here, and the tools. */
+export function velkAiDescribe(client?: unknown) {
+  const isChat = client === CHAT_CLIENT;
+  const tools = AI_TOOLS.flatMap((tool) => (isChat ? tool : (forOthers(tool) ?? [])));
+  return {
+    version: VELK_AI_API_VERSION,
+    instructions: isChat ? VELK_AI_INSTRUCTIONS : externalInstructions(VELK_AI_INSTRUCTIONS),
+    tools: tools.map(({ name, description, inputSchema }) => ({
+      name,
+      description,
+      inputSchema,
+      annotations: toolAnnotations(name),
+    })),
+  };
+}
+
+const refuse = (text: string): ToolResult => ({ content: [{ type: "text", text }], isError: true });
+
+const isRecord = (value: unknown): value is ToolArguments =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+/** Runs one tool in the open project. Whatever goes wrong is a part of the answer. */
+export async function velkAiCallTool(
+  world: EditorWorld,
+  name: string,
+  args?: unknown,
+  client?: unknown,
+): Promise<ToolResult> {
+  const isFromChat = client === CHAT_CLIENT;
+  const tool = AI_TOOLS.find((known) => known.name === name);
+  if (!tool || (!isFromChat && CHAT_ONLY_TOOLS.has(name))) return refuse(`Unknown tool ${quoted(name)}`);
+  const given = isRecord(args) ? args : {};
+  if (!isFromChat && name === "get_guide" && CHAT_ONLY_GUIDES.has(String(given.topic)))
+    return refuse("No guide by that name.");
+  const call = beginToolCall(world, isFromChat);
+  try {
+    return await tool.run(world, given, call);
+  } catch (error) {
+    return refuse(error instanceof Error ? error.message : String(error));
+  } finally {
+    noteTurnUndo(world.history, call.steps);
+  }
+}
+
+const OTHER_PROJECT =
+  "The AI link is connected to a different project right now (another Velk tab took it). Nothing was changed. " +
+  'Ask the user to click "Use here" on the AI pill in their project, then try again.';
+
+/**
+ * Answers a request that arrived over the AI link: "describe" with {client}, or "call_tool" with {name, arguments,
+ * client, project}. Null for any other method.
+ */
+export async function velkAiLinkCall(
+  world: EditorWorld,
+  method: string,
+  params: Record<string, unknown>,
+): Promise<ReturnType<typeof velkAiDescribe> | ToolResult | null> {
+  if (method === "describe") return velkAiDescribe(params.client);
+  if (method !== "call_tool") return null;
+  const { project } = params;
+  if (typeof project === "string" && project && project !== world.projectId) return refuse(OTHER_PROJECT);
+  return velkAiCallTool(world, String(params.name ?? ""), params.arguments, params.client);
+}

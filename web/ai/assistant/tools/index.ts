@@ -1,0 +1,8 @@
+export {
+  VELK_AI_API_VERSION,
+  velkAiCallTool,
+  velkAiDescribe,
+  velkAiLinkCall,
+} from "./dispatch";
+export { VELK_AI_INSTRUCTIONS } from "./instruction";
+export type { ToolResult } from "./protocol/tool";

@@ -1,0 +1,72 @@
+import { loadFontWithTimeout } from "@engine/text";
+import { FontStyle, GeometryKind, setComponent, type TextAlign } from "@engine/world/core";
+import {
+  addSolidPaint,
+  createLayer,
+  PLACE_SCHEMA,
+  placeArgs,
+  requireParent,
+  TIME_SCHEMA,
+  timeArgs,
+} from "../methods/create-layer";
+import { type Limits, optionalNumberArg, optionalStringArg, velkParseColor } from "../protocol/arguments";
+import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
+
+export const FONT_SIZE: Limits = [1, 10_000];
+const LONGEST_TEXT = 20_000;
+/** In the order of their codes. */
+const ALIGNMENTS = ["left", "center", "right"];
+
+/** The characters for a text layer. */
+export function requireText(value: unknown): string {
+  if (typeof value !== "string" || !value) throw new Error(`"text" must be a text`);
+  if (value.length > LONGEST_TEXT) throw new Error(`"text" must have at most ${LONGEST_TEXT} characters`);
+  return value;
+}
+
+export const addTextTool: Tool = {
+  name: "add_text",
+  description: "Add a text to a frame. x and y place its top left corner, in pixels of the frame.",
+  inputSchema: objectSchema(
+    {
+      parent_id: number(),
+      text: text(),
+      ...PLACE_SCHEMA,
+      font_size: number(),
+      color: text(),
+      font_family: text("default Inter"),
+      font_weight: text('"400", "500", "700" …'),
+      align: { type: "string", enum: ALIGNMENTS },
+      ...TIME_SCHEMA,
+    },
+    ["parent_id", "text"],
+  ),
+  async run(world, args, call) {
+    requireParent(world, args.parent_id, "parent_id");
+    const chars = requireText(args.text);
+    const style = {
+      leading: 0,
+      fontSize: optionalNumberArg(args.font_size, "font_size", FONT_SIZE) ?? 64,
+      fontFamily: optionalStringArg(args.font_family) ?? "Inter",
+      fontWeight: optionalStringArg(args.font_weight) ?? "400",
+      fontStyle: FontStyle.NORMAL,
+      textAlign: Math.max(0, ALIGNMENTS.indexOf(String(args.align))) as TextAlign,
+      letterSpacing: 0,
+      lineHeightUnit: 1,
+    };
+    const color = velkParseColor(args.color ?? "#ffffff");
+    const place = placeArgs(args);
+    const time = timeArgs(args);
+    await loadFontWithTimeout(world, style.fontFamily, style.fontWeight, false);
+    const layer = await call.edit("add text", () => {
+      const parent = requireParent(world, args.parent_id, "parent_id");
+      const name = [...chars].slice(0, 40).join("");
+      const made = createLayer(world, { parent, geometry: GeometryKind.TEXT, name, ...place, time });
+      setComponent(world, made, world.components.Chars, chars);
+      setComponent(world, made, world.components.TextStyle, style);
+      addSolidPaint(world, made, color);
+      return made;
+    });
+    return toolTextResult({ layer_id: layer });
+  },
+};

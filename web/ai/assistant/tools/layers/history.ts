@@ -1,0 +1,21 @@
+import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
+
+const historyTool = (name: "undo" | "redo", description: string): Tool => ({
+  name,
+  description,
+  inputSchema: objectSchema(),
+  async run(world, _args, call) {
+    // Nothing can be taken back from underneath an edit that is still being made.
+    await call.whenFree();
+    const { history } = world;
+    history[name]();
+    world.rebuildTimelineIndex();
+    return toolTextResult({ canUndo: history.canUndo, canRedo: history.canRedo });
+  },
+});
+
+export const undoTool = historyTool(
+  "undo",
+  "Take back the newest step of the project's history. That may be one of the person's own.",
+);
+export const redoTool = historyTool("redo", "Bring back the step that was undone last.");

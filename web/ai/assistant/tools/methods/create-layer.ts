@@ -1,0 +1,81 @@
+import { isTextLayer } from "@engine/edit/kinds";
+import {
+  appendChild,
+  createEntity,
+  type EditorWorld,
+  type GeometryKind,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+import { LENGTH, optionalNumberArg, PLACE, TIME } from "../protocol/arguments";
+import { type ArgumentSchema, number, type ToolArguments } from "../protocol/tool";
+import { requireLayer } from "./entities";
+
+/** Frames that a layer is seen for when only its start is known. */
+const USUAL_LENGTH = 150;
+
+export interface NewLayer {
+  parent: number;
+  geometry: GeometryKind;
+  name: string;
+  x: number;
+  y: number;
+  size?: { width: number; height: number };
+  /** When it is seen; without it, always. */
+  time?: { start: number; length: number };
+}
+
+/** Makes a layer in front of what its parent holds. Call it within a step. */
+export function createLayer(
+  world: EditorWorld,
+  { parent, geometry, name, x, y, size, time }: NewLayer,
+): number {
+  const { Delay, Geometry, Name, Position, Trim } = world.components;
+  const layer = createEntity(world);
+  setComponent(world, layer, Geometry, geometry);
+  setComponent(world, layer, Name, name);
+  setComponent(world, layer, Position, { x, y });
+  if (size) resizeEntity(world, layer, { ...size });
+  appendChild(world, layer, parent);
+  if (time) {
+    setComponent(world, layer, Delay, time.start);
+    setComponent(world, layer, Trim, { start: 0, end: time.length });
+  }
+  return layer;
+}
+
+export function addSolidPaint(world: EditorWorld, layer: number, color: number): number {
+  const { Color, Paint } = world.components;
+  const fill = createEntity(world);
+  setComponent(world, fill, Paint, PaintKind.SOLID);
+  setComponent(world, fill, Color, color);
+  appendChild(world, fill, layer);
+  return fill;
+}
+
+/** The frame, group or shape that new layers go into. */
+export function requireParent(world: EditorWorld, value: unknown, name: string): number {
+  const parent = requireLayer(world, value, name);
+  if (isTextLayer(world, parent))
+    throw new Error(`${parent} is a text — give the frame or group to put it in`);
+  return parent;
+}
+
+export const PLACE_SCHEMA: Record<string, ArgumentSchema> = { x: number(), y: number() };
+export const TIME_SCHEMA: Record<string, ArgumentSchema> = {
+  start: number("frame it appears"),
+  duration: number("frames it stays"),
+};
+
+export const placeArgs = ({ x, y }: ToolArguments) => ({
+  x: optionalNumberArg(x, "x", PLACE) ?? 0,
+  y: optionalNumberArg(y, "y", PLACE) ?? 0,
+});
+
+export function timeArgs({ start, duration }: ToolArguments): NewLayer["time"] {
+  const from = optionalNumberArg(start, "start", TIME);
+  const length = optionalNumberArg(duration, "duration", LENGTH);
+  if (from === undefined && length === undefined) return undefined;
+  return { start: Math.round(from ?? 0), length: Math.round(length ?? USUAL_LENGTH) };
+}

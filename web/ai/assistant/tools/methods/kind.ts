@@ -1,0 +1,31 @@
+import { type EditorWorld, GeometryKind, hasComponent, isLive } from "@engine/world/core";
+
+/** The word by which an assistant knows what an entity is. */
+export function entityKindOf(world: EditorWorld, eid: number): string {
+  const c = world.components;
+  if (hasComponent(world, eid, c.Scene)) return "scene";
+  if (hasComponent(world, eid, c.Effect)) return "effect";
+  if (hasComponent(world, eid, c.KeyframeTrack)) return "track";
+  if (hasComponent(world, eid, c.Keyframe)) return "keyframe";
+  if (hasComponent(world, eid, c.TextAnimator)) return "animation";
+  const hasGeometry = hasComponent(world, eid, c.Geometry);
+  if (hasComponent(world, eid, c.Paint) && !hasGeometry) return "paint";
+  if (hasComponent(world, eid, c.AdjustmentLayer)) return "adjustment";
+  if (!hasGeometry) return "layer";
+  switch (c.Geometry[eid]) {
+    case GeometryKind.RECT: {
+      const holdsLayers = (c.Cache.children[eid] ?? []).some(
+        (child) => isLive(world, child) && hasComponent(world, child, c.Geometry),
+      );
+      return holdsLayers ? "frame" : "rect";
+    }
+    case GeometryKind.TEXT:
+      return "text";
+    case GeometryKind.ELLIPSE:
+      return "ellipse";
+    case GeometryKind.PATH:
+      return "vector";
+    default:
+      return "layer";
+  }
+}

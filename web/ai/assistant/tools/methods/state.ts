@@ -1,0 +1,40 @@
+import { playbackClockFrame } from "@engine/world/animation";
+import { ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+import { entityKindOf } from "./kind";
+
+/** The frames that stand on the canvas itself. */
+export function listTopLevelScenes(world: EditorWorld) {
+  const { Computed, Deleted, Name, Position, Scene } = world.components;
+  return queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))]).map((eid) => ({
+    eid,
+    name: Name[eid] ?? "",
+    x: Position.x[eid] ?? 0,
+    y: Position.y[eid] ?? 0,
+    width: Computed.width[eid] ?? 0,
+    height: Computed.height[eid] ?? 0,
+    frames: Computed.duration[eid] ?? 0,
+  }));
+}
+
+/** The frame of the open timeline at which the playhead stands; null when none is open. */
+export function getPlayheadFrame(world: EditorWorld): number | null {
+  const { root } = world.timelineIndex();
+  return root === null ? null : playbackClockFrame(world, root);
+}
+
+/** What an assistant sees of the project at first. */
+export function describeState(world: EditorWorld) {
+  const { Deleted, Name, Selected } = world.components;
+  return {
+    projectId: world.projectId,
+    frameRate: world.frameRate,
+    scenes: listTopLevelScenes(world),
+    activeScene: world.selection.scene,
+    playhead: getPlayheadFrame(world),
+    selected: queryEntities(world, [Selected, noneOf(Deleted)]).map((eid) => ({
+      eid,
+      name: (hasComponent(world, eid, Name) && Name[eid]) || null,
+      kind: entityKindOf(world, eid),
+    })),
+  };
+}

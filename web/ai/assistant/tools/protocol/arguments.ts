@@ -1,0 +1,46 @@
+/** How tools read what a model sends: a wrong type is an error where a value is needed, else as good as none. */
+
+/** The least and the most that a number may be. */
+export type Limits = readonly [least: number, most: number];
+
+/** Pixels of a frame or a layer. */
+export const SIDE: Limits = [1, 100_000];
+/** Pixels from the corner of what it lies in. */
+export const PLACE: Limits = [-1_000_000, 1_000_000];
+/** Frames from the beginning of what it plays in. */
+export const TIME: Limits = [0, 1_000_000];
+/** Frames that something lasts. */
+export const LENGTH: Limits = [1, 1_000_000];
+
+export function optionalNumberArg(value: unknown, name = "", limits?: Limits): number | undefined {
+  if (typeof value !== "number" || !Number.isFinite(value)) return undefined;
+  if (limits && (value < limits[0] || value > limits[1]))
+    throw new Error(`"${name}" must be between ${limits[0]} and ${limits[1]}`);
+  return value;
+}
+
+export function requireNumberArg(value: unknown, name: string, limits?: Limits): number {
+  const number = optionalNumberArg(value, name, limits);
+  if (number === undefined) throw new Error(`"${name}" must be a number`);
+  return number;
+}
+
+export const optionalStringArg = (value: unknown): string | undefined =>
+  typeof value === "string" && value ? value : undefined;
+
+export const clamp = (value: number, [least, most]: Limits): number => Math.min(most, Math.max(least, value));
+
+/** A value that was sent, as an answer quotes it. */
+export function quoted(value: unknown): string {
+  const said = typeof value === "object" && value !== null ? JSON.stringify(value) : String(value);
+  return `"${said.length > 80 ? `${said.slice(0, 79)}…` : said}"`;
+}
+
+/** The colour 0xRRGGBB of a number or of a text such as "#ff2900", "ff2900" or "#f20". */
+export function velkParseColor(value: unknown): number {
+  if (typeof value === "number" && Number.isFinite(value)) return value & 0xffffff;
+  const digits = String(value).trim().replace(/^#/, "");
+  const six = /^[\da-f]{3}$/i.test(digits) ? digits.replace(/./g, "$&$&") : digits;
+  if (!/^[\da-f]{6}$/i.test(six)) throw new Error(`Colour ${quoted(value)} — use hex like "#ff2900"`);
+  return Number.parseInt(six, 16);
+}
